@@ -38,8 +38,8 @@ struct Column {
     unsigned offset;  // of the field in its record
     std::uint8_t flags = 0;
     const char* caption = "";
-    const char* title = "";        // a short one for lists; empty = the caption
-    const char* picture = "";      // empty = the usual one of the kind
+    const char* title = "";         // a short one for lists; empty = the caption
+    const char* picture = "";       // empty = the usual one of the kind
     const char* initial = nullptr;  // what a new row gets; null = 0 or empty
     const Check* check = nullptr;
 };
@@ -74,6 +74,12 @@ enum class Place : std::uint8_t { business, invoices, work, station };
 
 struct Record;
 
+/** A further name and prefix, for formulas that see several records of one table at once. */
+struct Alias {
+    const char* name;
+    const char* prefix;
+};
+
 struct Table {
     const char* name;    // ProCliML; in capitals the name used everywhere
     const char* prefix;  // PRO
@@ -83,6 +89,7 @@ struct Table {
     std::span<const Key> keys;
     std::span<const Rule> rules;
     std::unique_ptr<Record> (*make)();
+    std::span<const Alias> aliases = {};
 
     int column(std::string_view name) const;  // -1: no such column; letter case free
     const Key* key(std::string_view name) const;
@@ -96,7 +103,10 @@ struct KeyNo {
 
 /** A row in memory. The record types of the tables derive from it; their fields are plain members. */
 struct Record {
+    virtual ~Record();
     const Table& table() const { return *table_; }
+    /** Formulas name its fields with it: the prefix of the table, or that of an alias: CpdocuML acp("ACP"). */
+    const char* prefix() const { return prefix_ ? prefix_ : table_->prefix; }
     Variable field(int column) const;
     Variable field(std::string_view name) const;
     /** The column that this variable is a field of, or -1. */
@@ -109,8 +119,8 @@ struct Record {
   protected:
     explicit Record(const Table& table);
     Record(const Record&);
-    Record& operator=(const Record&);
-    ~Record();
+    Record& operator=(const Record&);  // the prefix stays
+    const char* prefix_ = nullptr;
 
   private:
     friend struct RecordAccess;  // the store
@@ -122,7 +132,7 @@ struct Record {
 /** Copies the fields that both records have under the same name. */
 void copyFields(const Record& from, Record& to);
 
-/** All tables and their aliases by name and by prefix; each library adds its own when it is loaded. */
+/** All tables. They are found by their own name and prefix and by those of their aliases; each library adds its own. */
 void addTables(std::span<const Table* const> tables);
 const Table* findTable(std::string_view name);
 const Table* findPrefix(std::string_view prefix);
