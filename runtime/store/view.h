@@ -1,17 +1,32 @@
 #pragma once
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
 #include <string>
+#include <type_traits>
 #include <vector>
 
-#include "runtime/store/connection.h"
 #include "runtime/store/table.h"
 
 namespace qv {
 
-/** A place in a view: the values of its order and the identity of the row. */
+/** A place in a view: the values of its order and the identity of the row. It holds while other stations add and delete. */
 struct Position {
     std::vector<Value> values;
-    std::int64_t rid = 0;
+    std::int64_t rid = 0;  // rows in memory: their number, from 1
     bool empty() const { return values.empty() && !rid; }
+    bool operator==(const Position& other) const { return rid == other.rid; }
+};
+
+/** Rows in memory, of any type: a list of lines, a queue of work. */
+struct MemoryRows {
+    void* rows;
+    void* current;
+    std::size_t width;
+    std::size_t (*size)(const void* rows);
+    void* (*at)(void* rows, std::size_t index);
+    void (*copy)(void* to, const void* from);
 };
 
 /**
@@ -20,48 +35,109 @@ struct Position {
  *
  *     View v(pro, ProCliML::keypro01);
  *     v.join(zon, {{zon.codzon, pro.codzon}});
- *     v.where("side", "PRO:TIPREG = 1");
+ *     v.only(pro.tipreg, 1).where("saldo", "PRO:MONTODEB > PRO:MONTOCRE");
  *     while (v.next()) …                       // the records hold the row
+ *
+ * The same over rows in memory: View v(line, sale.lines); `line` takes the place of the record. What the rows depend on
+ * (variables in conditions) is read when they are opened: at the first use, and again after restart().
  */
 class View {
   public:
-    View(Record& main, KeyNo order = {});
+    explicit View(Record& main, KeyNo order = {});
+    template <class Row>
+    View(Row& current, std::vector<Row>& rows);
     ~View();
     View(const View&) = delete;
     View& operator=(const View&) = delete;
 
+    /** A field of the joined record, and what it must equal: a field of a record before it, or any variable. */
     struct Link {
         Variable joined, from;
     };
-    View& join(Record& joined, std::initializer_list<Link> links);  // outer: a missing row is cleared
-    View& fix(int fields);  // only rows that share the first fields of the order with the main record
-    /** A condition in the language of formulas. A slot holds one; an empty text takes it away. Variables are bound. */
+    /** Outer: a row that is missing clears the record. Where several match, each of them makes a row. */
+    View& join(Record& joined, std::initializer_list<Link> links) { return join(joined, std::vector<Link>(links)); }
+    View& join(Record& joined, const std::vector<Link>& links);
+
+    /** Rows with this value in a field: a constant, or whatever a variable holds when the rows are opened. */
+    template <class Equal>
+    View& only(Variable field, Equal&& equal);
+    /** A condition in the language of formulas. A slot holds one; an empty text takes it away. All slots must hold. */
     View& where(const std::string& slot, const std::string& condition);
-    View& name(const std::string& name, Variable variable);         // for conditions, besides the fields
-    View& order(KeyNo key);
-    View& order(const std::string& fields);                         // "+PRO:NOMBRE,-PRO:CODIGO"; by any column
-    View& need(std::vector<Variable> fields);                       // read only these; otherwise all
+    /** A name for conditions, besides the fields of the records. Rows in memory have no others. */
+    View& name(const std::string& name, Variable variable);
 
-    bool next();      // from the start on; closes by itself
-    void restart();
-
-    /** Up to `count` rows from a place on: forward after it (or at it), backward before it. Answers the rows read. */
-    struct Page {
-        std::vector<Value> cells;        // rows * needed fields
-        std::vector<Position> places;    // one a row
-        std::size_t rows() const { return places.size(); }
+    struct Sort {
+        Variable field;
+        bool descending = false;
     };
-    Page page(const Position& from, int count, bool backward = false, bool including = false);
-    Page page(std::int64_t offset, int count);                      // a dragged scroll bar
-    void load(const Page& page, std::size_t row);                   // into the records
-    Position find(const std::string& typed);                        // first row at or after a text in the first field
+    View& order(KeyNo key);
+    View& order(const std::string& fields);  // "+ZON:NOMBRE,-PRO:CODIGO"; empty = the order it began with
+    View& sort(const std::vector<Sort>& fields);
+    Variable leading() const;  // the first field of the order: what find() looks at
+
+    View& need(std::vector<Variable> fields);  // read only these; otherwise all
+
+    /** The next row into the records; false: that was the last one, and the next call begins anew. */
+    bool next();
+    /** Reads variables and rows again. */
+    void restart();
+    /** A variable in a condition has another value than when the rows were opened. */
+    bool stale() const;
+
+    /** Rows as they were read, in the order of the view. */
+    class Page {
+      public:
+        std::size_t size() const { return places.size(); }
+        bool empty() const { return places.empty(); }
+        std::vector<Position> places;  // one a row
+
+      private:
+        friend class View;
+        friend struct PageCells;
+        std::vector<Wide> cells;  // numbers, and where a text stands
+        std::string texts;
+    };
+    enum Way { from, after, before };  // from = the place itself, or what follows when it is gone
+    /** Up to `count` rows. Without a place, `before` gives the last rows, the others the first. */
+    Page page(const Position& place, Way way, int count);
+    Page pageAt(std::int64_t row, int count);      // by number from 0: a dragged scroll bar
+    void load(const Page& page, std::size_t row);  // into the records
+    /** All fields of this row into the records, as they are now. False: the row is gone. */
+    bool read(const Position& place);
+
+    /** The first row at or after a text in the leading field, letter case free. Empty: none. */
+    Position find(const std::string& typed);
     std::int64_t count();
     std::int64_t countBefore(const Position& place);
-    std::vector<Number> sums(const std::vector<Variable>& fields);  // over all rows, in one query
+    /** Sums of fields or formulas ("PRO:DEBE - PRO:HABER") over all rows, with the count in one query. */
+    std::vector<Number> sums(const std::vector<std::string>& formulas);
 
   private:
+    explicit View(const MemoryRows& rows, Record* current);
+    View& onlyVariable(Variable field, Variable equal);
+    View& onlyValue(Variable field, const Value& equal);
+
     struct Work;
-    Work* work_;
+    std::unique_ptr<Work> work_;
 };
+
+template <class Row>
+View::View(Row& current, std::vector<Row>& rows)
+    : View(MemoryRows{&rows, &current, sizeof(Row),
+                      [](const void* all) { return static_cast<const std::vector<Row>*>(all)->size(); },
+                      [](void* all, std::size_t i) -> void* { return &(*static_cast<std::vector<Row>*>(all))[i]; },
+                      [](void* to, const void* from) { *static_cast<Row*>(to) = *static_cast<const Row*>(from); }},
+           [&]() -> Record* {
+               if constexpr (std::is_base_of_v<Record, Row>) return &current;
+               return nullptr;
+           }()) {}
+
+template <class Equal>
+View& View::only(Variable field, Equal&& equal) {
+    if constexpr (std::is_lvalue_reference_v<Equal> && std::is_constructible_v<Variable, Equal>)
+        return onlyVariable(field, Variable(equal));
+    else
+        return onlyValue(field, Value(equal));
+}
 
 }  // namespace qv
