@@ -14,9 +14,10 @@ namespace qv {
 /** A place in a view: the values of its order and the identity of the row. It holds while other stations add and delete. */
 struct Position {
     std::vector<Value> values;
-    std::int64_t rid = 0;  // rows in memory: their number, from 1
+    std::int64_t rid = 0;            // rows in memory: their number, from 1
+    std::vector<std::int64_t> more;  // identities of the joined rows, where several match one
     bool empty() const { return values.empty() && !rid; }
-    bool operator==(const Position& other) const { return rid == other.rid; }
+    bool operator==(const Position& other) const { return rid == other.rid && more == other.more; }
 };
 
 /** Rows in memory, of any type: a list of lines, a queue of work. */
@@ -87,15 +88,18 @@ class View {
     /** Rows as they were read, in the order of the view. */
     class Page {
       public:
-        std::size_t size() const { return places.size(); }
-        bool empty() const { return places.empty(); }
-        std::vector<Position> places;  // one a row
+        std::size_t size() const { return ids_.size(); }
+        bool empty() const { return ids_.empty(); }
+        Position place(std::size_t row) const;
 
       private:
         friend class View;
-        friend struct PageCells;
-        std::vector<Wide> cells;  // numbers, and where a text stands
-        std::string texts;
+        friend struct PageAccess;
+        struct Layout;
+        std::shared_ptr<const Layout> layout_;
+        std::vector<std::int64_t> ids_;
+        std::vector<Wide> cells_;  // numbers, and where a text stands
+        std::string texts_;
     };
     enum Way { from, after, before };  // from = the place itself, or what follows when it is gone
     /** Up to `count` rows. Without a place, `before` gives the last rows, the others the first. */
@@ -105,8 +109,8 @@ class View {
     /** All fields of this row into the records, as they are now. False: the row is gone. */
     bool read(const Position& place);
 
-    /** The first row at or after a text in the leading field, letter case free. Empty: none. */
-    Position find(const std::string& typed);
+    /** The first row at or after a value in the leading field, letter case free. Empty: none. */
+    Position find(const Value& typed);
     std::int64_t count();
     std::int64_t countBefore(const Position& place);
     /** Sums of fields or formulas ("PRO:DEBE - PRO:HABER") over all rows, with the count in one query. */
