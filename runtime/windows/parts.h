@@ -1,0 +1,172 @@
+#pragma once
+#include <memory>
+#include <QKeyEvent>
+#include <QPoint>
+#include <QPointer>
+#include <QWidget>
+
+#include "runtime/values/picture.h"
+#include "runtime/windows/window.h"
+
+/**
+ * The inside of the window layer. A window is plain data (WindowState, ControlState) until it runs; then a panel in the
+ * program's one native window holds a Widget for each control.
+ *
+ * Keys and focus go one way, ours: the core takes every key and mouse press first. A widget never takes Qt's focus by
+ * itself, never opens a native window, and runs no handler directly: it calls the functions at the end of this file.
+ */
+namespace ui {
+
+struct ListState;  // of lists/
+class Panel;       // of the core
+struct Box;        // of the layout
+
+enum class Part : std::uint8_t {
+    entry,     // one line; with `pick` an icon at its right, with `beside` text the name of the row after it
+    memo,      // several lines: `rows`
+    text,      // a value, or words without one
+    total,     // an amount in large figures
+    check,     //
+    option,    // segments, of `choices`
+    drop,      // a drop list, of `choices`
+    tabs,      // the bar above pages: `choices` and the number of the open one in `variable`
+    button,    // among the controls
+    command,   // at the bottom or the right
+    tile,      // `caption`, `detail`, icon
+    keypad,    // figures, 00, point, back, Enter: each calls type()
+    image,     // the file named in `variable`
+    canvas,    // `drawing`
+    menu,      // the items of a menu or an open drop list: `choices`, the highlighted one in `variable`
+    calendar,  // a month, the day in `variable`
+    list,      //
+};
+
+struct KeyHandler {
+    int key;
+    Hook<void()> run;
+};
+
+class Widget;
+
+struct ControlState {
+    ControlState(WindowState& window, Part part) : window(window), part(part), handle(*this) {}
+    ControlState(const ControlState&) = delete;
+
+    WindowState& window;
+    const Part part;
+    List handle;  // what the window's procedure holds
+
+    // What was said about it
+    std::string caption, tip, icon, detail;  // caption with "&" before the letter for Alt
+    qv::Variable variable;
+    qv::Picture picture;  // the variable's own unless one was given
+    std::vector<Choice> choices;
+    Drawing* drawing = nullptr;
+    Tone tone = Tone::normal;
+    int rows = 0, width = 0, height = 0;  // 0 = its own
+    bool required = false, locked = false, touched = false, hidden = false, disabled = false;
+    bool beside = false, wide = false, password = false, upper = false, main = false;
+    Hook<bool()> showIf, enableIf;
+    Hook<std::string()> captionFrom;
+    Hook<void()> selected, accepted, pressed;
+    Hook<bool()> work;  // of a save button
+    std::vector<KeyHandler> keys;
+    std::string menuItems;
+    Hook<void(int)> menu;
+
+    // Lookups, dates and files. F2 or the icon runs `pick`: true = a value was chosen and is in the variable. `check`
+    // runs before the accepted handler: false = the value is refused and the focus stays. `name` stands after the field.
+    std::string pickIcon;
+    Hook<bool()> pick;
+    Hook<bool()> check;
+    qv::Variable name;
+
+    // How it is now; the core keeps it right before each refresh()
+    Widget* widget = nullptr;  // while the window runs
+    bool visible = true;       // hidden, showIf; not whether its page is open
+    bool enabled = true;       // disabled, enableIf
+    bool focused = false;      // has the keyboard's focus in its window
+    bool refused = false;      // holds a text that is no value: red
+
+    std::shared_ptr<ListState> list;  // of a list
+};
+
+/** What the core expects of a control on the screen. Widgets paint themselves with look.h. */
+class Widget : public QWidget {
+  public:
+    explicit Widget(ControlState& control, QWidget* parent) : QWidget(parent), control(control) {
+        setFocusPolicy(Qt::NoFocus);
+    }
+
+    /** Shows the variable, choices, caption and state as they are now. Called after every event: compare first, and
+     *  repaint only what differs. Text that the user is typing stays. */
+    virtual void refresh() = 0;
+
+    /** The user typed something that is not in the variable yet. */
+    virtual bool typed() const { return false; }
+    /** Puts it there. False: it is no value; the core then sets `refused`, and the text stays for mending. */
+    virtual bool accept() { return true; }
+
+    /** A key that no handler and no Alt letter took. True: used. Tab, Enter, Esc, F2 and the arrows that a field has no
+     *  use for are answered with false, and the core moves on. Memos, lists, options take what is theirs. */
+    virtual bool key(QKeyEvent&) { return false; }
+    /** The focus came or went (control.focused). An entry selects its text, and gives its inner editor Qt's focus. */
+    virtual void focusChanged() { update(); }
+
+    /** Its size without the caption at its left, in pixels. Width 0: all there is. Height: the least. */
+    virtual QSize wished() const = 0;
+    /** Height when it gets this width: texts that wrap. */
+    virtual int heightFor(int /*width*/) const { return wished().height(); }
+    /** Grows when there is height left: lists, memos, images, canvases. */
+    virtual bool tall() const { return false; }
+
+    /** What a user reads in it, for the test driver and screen readers. */
+    virtual QString shown() const { return {}; }
+
+    ControlState& control;
+};
+
+/** Every control's widget (controls/make.cpp); lists come from makeList (lists/). */
+Widget* makeWidget(ControlState& control, QWidget* parent);
+Widget* makeList(ControlState& control, QWidget* parent);
+
+/** The core lays out and paints the caption at the left of these; all others show it themselves. */
+constexpr bool captionAtLeft(Part part) {
+    return part == Part::entry || part == Part::memo || part == Part::text || part == Part::total ||
+           part == Part::option || part == Part::drop;
+}
+
+struct WindowState {
+    explicit WindowState(Window& window) : window(window) {}
+
+    Window& window;
+    std::string title, name;                              // name: of its procedure, for what is remembered
+    std::vector<std::unique_ptr<ControlState>> controls;  // in the order of Tab
+    std::shared_ptr<Box> layout;
+    bool full = false, commandsRight = false, arrowsMove = false;
+    bool touch = false;      // has a keypad or tiles: everything is larger
+    bool popup = false;      // a menu, a calendar: no title, a click outside closes it
+    QPoint at;               // where a popup opens, in the program's window
+    Panel* panel = nullptr;  // while it runs
+    ControlState* focus = nullptr;
+};
+
+ControlState& add(Window& window, Part part, Label caption = "", qv::Variable variable = {});
+
+/* What widgets call. Handlers run inside, and other windows may open and close before these return; the widget itself
+ * lives on until its own event is over. */
+void pressed(ControlState& control);      // a button by mouse; a list's row by double click
+void chosen(ControlState& control);       // a new value was chosen and is in the variable: option, check, drop, menu
+void pick(ControlState& control);         // the icon in a field was clicked
+void type(int key, const QString& text);  // from the keypad: as if the key had been pressed
+/** Anything else that runs a handler of the window's procedure: with its session, its errors told, the screen after. */
+void handle(ControlState& control, const Hook<void()>& work);
+/** Shows a window without title at a place of a widget: an open drop list, a calendar. */
+bool runPopup(Window& window, const QWidget& under);
+
+/** The key as window.h names it, with its modifiers. */
+int keyOf(const QKeyEvent& event);
+/** "&Código:" -> "Código:"; the letter in `letter`, its place in `place` (-1 = none). */
+QString plain(const std::string& caption, QChar* letter = nullptr, int* place = nullptr);
+
+}  // namespace ui
