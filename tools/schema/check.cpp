@@ -1,0 +1,227 @@
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <set>
+
+#include "tools/schema/text.h"
+
+namespace schema {
+
+std::string lower(std::string text) {
+    for (char& c : text)
+        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
+    return text;
+}
+
+bool same(const std::string& a, const std::string& b) { return lower(a) == lower(b); }
+
+const Field* Table::field(const std::string& called) const {
+    const auto found = std::find_if(fields.begin(), fields.end(), [&](const Field& f) { return same(f.name, called); });
+    return found == fields.end() ? nullptr : &*found;
+}
+
+const Key* Table::keyOf(const std::vector<std::string>& called) const {
+    const auto serves = [&](const Key& key) {
+        if (key.parts.size() < called.size()) return false;
+        return std::all_of(key.parts.begin(), key.parts.begin() + static_cast<long>(called.size()),
+                           [&](const Key::Part& part) {
+                               return std::any_of(called.begin(), called.end(),
+                                                  [&](const std::string& name) { return same(name, part.field); });
+                           });
+    };
+    const auto found = std::find_if(keys.begin(), keys.end(), serves);
+    return found == keys.end() ? nullptr : &*found;
+}
+
+const Table* Schema::find(const std::string& called) const {
+    for (const auto& table : tables) {
+        if (same(table->name, called)) return table.get();
+        for (const Alias& alias : table->aliases)
+            if (same(alias.name, called)) return table.get();
+    }
+    return nullptr;
+}
+
+void Schema::fault(const Table& table, int line, const std::string& what) {
+    faults.push_back(table.file + ":" + std::to_string(line) + ": " + what);
+}
+
+namespace {
+
+/** Takes the fields of the other table; those that this one tells itself replace them at their place. */
+void inherit(Schema& schema, Table& table, int depth = 0) {
+    if (!table.like) return;
+    const Like like = *table.like;
+    Table* other = const_cast<Table*>(schema.find(like.table));
+    if (!other) return schema.fault(table, like.line, "unknown table " + like.table);
+    if (depth > 9) return schema.fault(table, like.line, "tables that are like each other");
+    inherit(schema, *other, depth + 1);
+    table.like.reset();
+    for (const std::string& name : like.without)
+        if (!other->field(name)) schema.fault(table, like.line, "unknown field " + like.table + "." + name);
+    if (!like.last.empty() && !other->field(like.last))
+        schema.fault(table, like.line, "unknown field " + like.table + "." + like.last);
+
+    std::vector<Field> own = std::move(table.fields), all;
+    for (Field field : other->fields) {
+        const auto skip = [&](const std::string& name) { return same(name, field.name); };
+        const auto told =
+            std::find_if(own.begin(), own.end(), [&](const Field& f) { return same(f.name, field.name); });
+        field.line = like.line;
+        const std::string name = field.name;
+        if (told != own.end()) {
+            all.push_back(*told);
+            own.erase(told);
+        } else if (std::none_of(like.without.begin(), like.without.end(), skip)) {
+            all.push_back(std::move(field));
+        }
+        if (same(name, like.last)) break;
+    }
+    all.insert(all.end(), own.begin(), own.end());
+    table.fields = std::move(all);
+}
+
+bool number(const std::string& text) {
+    char* end = nullptr;
+    std::strtod(text.c_str(), &end);
+    return !text.empty() && !*end;
+}
+
+std::size_t characters(const std::string& text) {
+    return static_cast<std::size_t>(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
+/** Why a field cannot hold this value, or empty. */
+std::string misfit(const Field& field, const std::string& value) {
+    if (!field.text()) return number(value) ? "" : "\"" + value + "\" is no number";
+    return characters(value) <= static_cast<std::size_t>(field.width) ? ""
+                                                                      : "\"" + value + "\" is longer than the field";
+}
+
+std::string failedCheck(const Check& check, const std::string& value) {
+    if (!check.low.empty()) {
+        const double n = std::atof(value.c_str());
+        return n >= std::atof(check.low.c_str()) && n <= std::atof(check.high.c_str()) ? ""
+                                                                                       : check.low + ".." + check.high;
+    }
+    const bool listed =
+        std::any_of(check.choices.begin(), check.choices.end(), [&](const Choice& c) { return c.value == value; });
+    return listed || check.choices.empty() ? "" : "the list";
+}
+
+void checkField(Schema& schema, const Table& table, Field& field) {
+    const auto fault = [&](const std::string& what) { schema.fault(table, field.line, field.name + ": " + what); };
+    if (table.field(field.name) != &field) fault("told twice");
+    if (field.text() && field.width < 1) fault("a text needs a width");
+    if (field.type == "dec" && (field.width < 1 || field.width > 31 || field.places > field.width))
+        fault("impossible size");
+    if (field.counted && field.type != "long") fault("only a long can count by itself");
+    if (field.padded && field.type != "text") fault("only a text can be padded");
+    if (field.initial) {
+        const std::string why = misfit(field, *field.initial);
+        if (!why.empty()) fault("default " + why);
+    }
+    if (!field.check) return;
+    Check& check = *field.check;
+    for (const Choice& choice : check.choices) {
+        const std::string why = misfit(field, choice.value);
+        if (!why.empty()) fault(why);
+    }
+    if (!check.low.empty() && (field.text() || !number(check.low) || !number(check.high) ||
+                               std::atof(check.low.c_str()) >= std::atof(check.high.c_str())))
+        fault("impossible range");
+    const std::string initial = field.initial ? *field.initial : field.text() ? "" : "0";
+    if (const std::string why = failedCheck(check, initial); field.initial && !why.empty())
+        fault("its default \"" + initial + "\" is not in " + why);
+    if (check.table.empty()) return;
+    const Table* other = schema.find(check.table);
+    if (!other) return fault("unknown table " + check.table);
+    check.table = other->name;
+    if (check.field.empty()) check.field = other->field(field.name) ? field.name : "";
+    if (check.field.empty())
+        fault("say which field of " + other->name);
+    else if (!other->field(check.field))
+        fault("unknown field " + other->name + "." + check.field);
+    else if (!other->keyOf({check.field}))
+        fault(other->name + " has no key that begins with " + check.field);
+}
+
+void checkKeys(Schema& schema, const Table& table) {
+    std::set<std::string> names;
+    int primary = 0;
+    for (const Key& key : table.keys) {
+        const auto fault = [&](const std::string& what) { schema.fault(table, key.line, key.name + ": " + what); };
+        if (!names.insert(lower(key.name)).second || table.field(key.name)) fault("told twice");
+        if (key.primary && primary++) fault("a second primary key");
+        std::set<std::string> parts;
+        for (const Key::Part& part : key.parts) {
+            if (!table.field(part.field)) fault("unknown field " + part.field);
+            if (!parts.insert(lower(part.field)).second) fault(part.field + " told twice");
+        }
+    }
+}
+
+void checkRule(Schema& schema, const Table& table, Rule& rule) {
+    const auto fault = [&](const std::string& what) {
+        schema.fault(table, rule.line, "rule " + rule.child + ": " + what);
+    };
+    const Table* child = schema.find(rule.child);
+    if (!child) return fault("unknown table");
+    rule.child = child->name;
+    if (child->place != table.place) fault("its rows lie in another store");
+    std::vector<std::string> linked;
+    for (const Rule::Link& link : rule.links) {
+        if (!table.field(link.own)) fault("unknown field " + link.own);
+        if (!child->field(link.its)) fault("unknown field " + child->name + "." + link.its);
+        linked.push_back(link.its);
+    }
+    if (!child->keyOf(linked)) fault("no key of " + child->name + " serves it");
+    if (rule.change == "none" && rule.remove == "none") fault("neither change nor delete");
+    if (!rule.when.empty() && !table.field(rule.when.substr(0, rule.when.find('='))))
+        fault("unknown field in " + rule.when);
+}
+
+/** What MariaDB keeps inside its page at least; texts of 64 characters and more can move out but for a pointer. */
+void checkWidth(Schema& schema, const Table& table) {
+    int inside = 30, all = 0;
+    for (const Field& field : table.fields) {
+        const int bytes = field.text() ? 4 * field.width + 2 : field.type == "dec" ? field.width / 2 + 1 : 8;
+        inside += field.text() && field.width >= 40 ? 41 : bytes;
+        all += field.type == "memo" ? 12 : bytes;
+    }
+    if (inside > 8126 || all > 65535) schema.fault(table, table.line, "its row is too wide for MariaDB");
+}
+
+void checkNames(Schema& schema) {
+    std::map<std::string, std::string> names, prefixes, stored;
+    const auto once = [&](auto& known, const Table& table, int line, const std::string& name) {
+        const auto [found, fresh] = known.try_emplace(lower(name), table.file);
+        if (!fresh) schema.fault(table, line, name + " is already used by " + found->second);
+    };
+    for (const auto& table : schema.tables) {
+        if (!same(table->name + ".txt", table->file.substr(table->file.find_last_of("/\\") + 1)))
+            schema.fault(*table, table->line, "the file must have the name of its table");
+        once(names, *table, table->line, table->name);
+        once(prefixes, *table, table->line, table->prefix);
+        once(stored, *table, table->line, table->stored);
+        for (const Alias& alias : table->aliases) {
+            once(names, *table, alias.line, alias.name);
+            once(prefixes, *table, alias.line, alias.prefix);
+        }
+    }
+}
+
+}  // namespace
+
+void check(Schema& schema) {
+    checkNames(schema);
+    for (const auto& table : schema.tables) inherit(schema, *table);
+    for (const auto& table : schema.tables) {
+        for (Field& field : table->fields) checkField(schema, *table, field);
+        checkKeys(schema, *table);
+        for (Rule& rule : table->rules) checkRule(schema, *table, rule);
+        checkWidth(schema, *table);
+    }
+}
+
+}  // namespace schema

@@ -1,0 +1,98 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+/** The tables as their schema texts tell them. */
+namespace schema {
+
+struct Choice {
+    std::string value, text;
+};
+
+struct Check {
+    std::string low, high;        // a range
+    std::vector<Choice> choices;  // or a list
+    std::string table, field;     // or what another table holds
+};
+
+struct Field {
+    int line = 0;
+    std::string name, type;
+    int width = 0, places = 0;
+    bool padded = false, now = false, counted = false, ours = false;
+    std::string caption, title, picture, note;
+    std::optional<std::string> initial;
+    std::optional<Check> check;
+
+    bool text() const { return type == "text" || type == "memo"; }
+};
+
+struct Key {
+    struct Part {
+        std::string field;
+        bool descending = false;
+    };
+    int line = 0;
+    std::string name, caption;
+    std::vector<Part> parts;
+    bool primary = false, unique = false, full = false;
+};
+
+struct Rule {
+    struct Link {
+        std::string own, its;
+    };
+    int line = 0;
+    std::string child, change = "none", remove = "none", when;
+    std::vector<Link> links;
+};
+
+struct Alias {
+    int line = 0;
+    std::string name, prefix;
+};
+
+struct Like {
+    int line = 0;
+    std::string table, last;           // up to this field
+    std::vector<std::string> without;  // or all but these
+};
+
+struct Table {
+    std::string file, note;
+    int line = 0;
+    std::string name, prefix, stored, place = "business";
+    std::optional<Like> like;
+    std::vector<Alias> aliases;
+    std::vector<Field> fields;
+    std::vector<Key> keys;
+    std::vector<Rule> rules;
+
+    const Field* field(const std::string& called) const;  // letter case free
+    /** The key whose first fields are these, in any order. */
+    const Key* keyOf(const std::vector<std::string>& called) const;
+};
+
+struct Schema {
+    std::vector<std::unique_ptr<Table>> tables;
+    std::vector<std::string> faults;  // "zonas.txt:7: …"
+
+    const Table* find(const std::string& called) const;  // a table, or the one behind an alias
+    void fault(const Table& table, int line, const std::string& what);
+};
+
+void read(Schema& schema, const std::string& file, const std::string& text);
+/** Fills in what a table takes from another one, then looks for everything that cannot work. */
+void check(Schema& schema);
+/** The sources made from a schema, by their file names. */
+struct Source {
+    std::string name, text;
+};
+std::vector<Source> sources(const Schema& schema);
+
+bool same(const std::string& a, const std::string& b);  // letter case free
+std::string lower(std::string text);
+
+}  // namespace schema
