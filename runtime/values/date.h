@@ -16,7 +16,7 @@ struct Date {
     int year() const;
     int month() const;
     int dayOfMonth() const;
-    int weekday() const;  // 0 = Sunday
+    int weekday() const;               // 0 = Sunday
     Date addMonths(int months) const;  // the last day of the month when it is shorter
     bool empty() const { return day == 0; }
     explicit operator bool() const { return day != 0; }

@@ -115,6 +115,8 @@ std::string Number::text() const {
     return digits;
 }
 
+std::string Number::plain() const { return shorter(*this, 0).text(); }
+
 Number operator+(const Number& a, const Number& b) {
     Number x = a, y = b;
     align(x, y);

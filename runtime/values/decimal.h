@@ -33,7 +33,8 @@ struct Number {
     long long whole() const;  // digits after the point are cut
     double real() const;
     bool zero() const { return units == 0; }
-    std::string text() const;  // plain: no grouping, all places
+    std::string text() const;   // all places: 12.50
+    std::string plain() const;  // the shortest form: 12.5, 100
 
     Number operator-() const { return {-units, places}; }
     explicit operator bool() const { return units != 0; }
@@ -56,8 +57,7 @@ struct Decimal {
     constexpr Decimal() = default;
     Decimal(const Number& n) : units(n.rounded(Places).units) {}
     template <class N>
-        requires std::is_arithmetic_v<N>
-    Decimal(N n) : Decimal(Number(n)) {}
+    requires std::is_arithmetic_v<N> Decimal(N n) : Decimal(Number(n)) {}
     operator Number() const { return {units, Places}; }
     Decimal& operator+=(const Number& n) { return *this = Number(*this) + n; }
     Decimal& operator-=(const Number& n) { return *this = Number(*this) - n; }

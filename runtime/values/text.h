@@ -4,10 +4,10 @@
 
 namespace qv {
 
-std::string_view clip(std::string_view text);               // without trailing blanks
-std::size_t length(std::string_view utf8);                  // characters, not bytes
+std::string_view clip(std::string_view text);  // without trailing blanks
+std::size_t length(std::string_view utf8);     // characters, not bytes
 std::string_view first(std::string_view utf8, std::size_t characters);
-std::string upper(std::string_view utf8);                   // accents and ñ included
+std::string upper(std::string_view utf8);  // accents and ñ included
 std::string lower(std::string_view utf8);
 
 /** A text field without its width: what functions take that serve fields of any width. */

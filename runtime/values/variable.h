@@ -20,8 +20,7 @@ struct Value {
     Value() = default;
     Value(const Number& n) : number(n) {}
     template <class N>
-        requires std::is_arithmetic_v<N>
-    Value(N n) : number(n) {}
+    requires std::is_arithmetic_v<N> Value(N n) : number(n) {}
     Value(std::string t) : isText(true), text(std::move(t)) {}
     Value(std::string_view t) : isText(true), text(t) {}
     Value(const char* t) : isText(true), text(t) {}
@@ -30,7 +29,7 @@ struct Value {
     Value(Time t) : number(t.clock) {}
 
     Number asNumber() const { return isText ? Number::of(text) : number; }
-    std::string asText() const { return isText ? text : number.text(); }
+    std::string asText() const { return isText ? text : number.plain(); }
     bool empty() const { return isText ? clip(text).empty() : number.zero(); }
 };
 
@@ -40,7 +39,7 @@ struct Value {
  */
 struct Variable {
     Kind kind = Kind::none;
-    short width = 0;   // characters of a text (0 = any number), digits of a decimal
+    short width = 0;  // characters of a text (0 = any number), digits of a decimal
     short places = 0;
     void* data = nullptr;  // a text is a std::string here, whatever its width
 
@@ -67,7 +66,7 @@ struct Variable {
     void write(const Value& value) const;  // converts, cuts and rounds as the place needs it
     bool empty() const;                    // 0 or blank
     void clear() const { write(Value()); }
-    std::string picture() const;           // how values of this kind are shown unless something else is said
+    std::string picture() const;  // how values of this kind are shown unless something else is said
 };
 
 }  // namespace qv
