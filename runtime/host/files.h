@@ -1,0 +1,29 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace host {
+
+std::filesystem::path toPath(std::string_view utf8);  // file names are UTF-8 on every system
+std::string fromPath(const std::filesystem::path& path);
+
+std::optional<std::string> readFile(const std::filesystem::path& file);
+
+/** Puts a whole new content in place, or leaves the file as it was: no reader and no power cut ever sees half of it. */
+bool replaceFile(const std::filesystem::path& file, std::string_view content);
+
+/** While it lives, no other program or thread holds one for a file of the same folder. */
+class FolderLock {
+  public:
+    explicit FolderLock(const std::filesystem::path& file);
+    ~FolderLock();
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+  private:
+    void* lock_ = nullptr;
+};
+
+}  // namespace host
