@@ -6,14 +6,9 @@
 #include <utility>
 #include <vector>
 
-#include "runtime/values/variable.h"
+#include "runtime/store/view.h"
 
 class QPainter;
-namespace qv {
-struct Record;
-struct KeyNo;
-class View;
-}  // namespace qv
 
 /**
  * Windows. A window is a procedure: it lists its controls in the order of Tab, says how they behave, and runs:
@@ -204,34 +199,42 @@ struct Style {
     bool bold = false;
 };
 
-/** A list over a vector, a table or a view. What is said after column() concerns that column. */
+/**
+ * A list over a table, a view or a vector. The record, or the variable of a vector's rows, always holds the highlighted
+ * row. What is said after column() concerns that column.
+ */
 class List : public Control {
   public:
     using Control::Control;
 
-    List& column(Label heading, qv::Variable field, Label picture = "");
+    List& column(Label heading, qv::Variable field, Label picture = "");  // no field: the icon of the row
     List& width(int characters);
-    List& orderBy(Label fields);                // what a click on its heading sorts by: "+PRO:NOMBRE"
-    List& inPlace(Hook<void()> accepted = {});  // typed into the row
-    List& total(qv::Variable sum);              // gets the sum of the column over all rows
+    List& orderBy(Label fields);                      // what a click on its heading sorts by: "+PRO:NOMBRE"
+    List& inPlace(Hook<void()> accepted = {});        // typed into the row, which is stored then
+    List& total(qv::Variable sum, Label field = "");  // the sum over all rows, of another field or formula if given
 
-    List& marks(
-        std::vector<std::int64_t>& chosen);  // rows marked with Space; identities, or numbers of a vector's rows
+    List& marks(std::vector<std::int64_t>& chosen);  // rows marked with Space: identities; of a vector, numbers from 1
     List& row(Hook<void(Style&)> style);
     List& moved(Hook<void()> handler);         // another row is highlighted
     List& where(Label slot, Label condition);  // an empty condition takes it away
-    List& range(int fields);                   // only rows that share the first fields of the order with the record
-    List& locate(qv::Variable typed);          // goes to the first row at or after it
-    List& levels(qv::Variable level);          // a tree: 1 = top
-    List& drag(Label kind);                    // rows can be dragged to a list that takes this kind
-    List& drop(Label kind, Hook<void()> dropped);
+    template <class Equal>
+    List& only(qv::Variable field, Equal&& equal) {  // rows with this value; a variable may change
+        view().only(field, std::forward<Equal>(equal));
+        return *this;
+    }
+    List& locate(qv::Variable typed);              // goes to the first row at or after it
+    List& levels(qv::Variable level);              // a tree, of a vector: 1 = top
+    List& empty(Label text);                       // said in place of the rows when there are none
+    List& drag(Label kind);                        // its row, or the marked ones, can be dragged to another list
+    List& drop(Label kind, Hook<void()> dropped);  // takes rows of that kind
 
-    void reload();
+    void reload();     // rows were changed: the highlight stays on its row
     void go(int row);  // from 0 on; -1 = last
-    int row() const;   // of a vector; -1 = none
+    void go(const qv::Record& row);
+    int row() const;   // highlighted, of a vector its place there; -1 = none
     bool any() const;  // a row is highlighted
     std::int64_t count();
-    qv::View& view();  // of a list over a table
+    qv::View& view();
 };
 
 class Window {
@@ -268,15 +271,14 @@ class Window {
     Control& tile(Label caption, Label detail, Hook<void()> pressed);
     Control& keypad();  // types into the focused entry
 
-    /** A list over a vector: the row shown is copied into `row`. */
+    List& list(qv::Record& record, qv::KeyNo order = {});
+    List& list(qv::View& view);
     template <class Row>
     List& list(Row& row, std::vector<Row>& rows) {
-        return list([&rows] { return static_cast<int>(rows.size()); },
-                    [&row, &rows](int i) { row = rows[static_cast<std::size_t>(i)]; });
+        return list(std::make_unique<qv::View>(row, rows),
+                    [&row, &rows](int i) { rows[static_cast<std::size_t>(i)] = row; });
     }
-    List& list(Hook<int()> count, Hook<void(int)> load);
-    List& list(qv::Record& record, qv::KeyNo order);
-    List& list(qv::View& view);
+    List& list(std::unique_ptr<qv::View> view, Hook<void(int)> store);
 
     // Commands: at the bottom, or at the right
     Control& command(Label caption, Hook<void()> pressed);
