@@ -122,6 +122,10 @@ class Widget : public QWidget {
 
     /** What a user reads in it, for the test driver and screen readers. */
     virtual QString shown() const { return {}; }
+    /** The rows that a list shows at present, cells parted by tabs. */
+    virtual QStringList lines() const { return {}; }
+    /** Where its n-th choice (option, tabs, menu), key or shown row is; empty = nowhere. The icon of a field: 0. */
+    virtual QRect place(int /*n*/) const { return {}; }
 
     ControlState& control;
 };

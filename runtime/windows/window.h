@@ -315,7 +315,8 @@ class Window {
     WindowState* state_;
 };
 
-void message(Label text, Icon icon = Icon::info, Label title = "");
+/** "|" breaks the line. The title follows the icon: "Mensaje de Advertencia", "Mensaje de Error" … */
+void message(Label text, Icon icon = Icon::warning, Label title = "");
 bool ask(Label question, bool yes = false, Label title = "");  // yes: the default answer
 /** A box with buttons "&Imprimir|&Ver|&Salir"; answers the number of the one pressed, the last one for Esc. */
 int choose(Label text, Label buttons, int standard = 1, Icon icon = Icon::question, Label title = "");
@@ -333,11 +334,15 @@ class Wait {
     ~Wait();
     Wait(const Wait&) = delete;
     void say(Label line1, Label line2 = "", Label line3 = "");
-    void progress(std::int64_t done, std::int64_t all);
+    Wait& cancellable();
+    bool progress(std::int64_t done, std::int64_t all);  // false: the user wants it to end
 
   private:
     void* box_;
 };
+
+/** Starts the window system, runs the work, and closes whatever is open after it. For main(). */
+int program(int argc, char** argv, Hook<int()> work);
 
 /** What the bar above all windows shows: the company at the left, station, user and date at the right. */
 void topBar(Label company, std::vector<std::string> right);
