@@ -1,0 +1,40 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "runtime/store/connection.h"
+#include "runtime/values/expression.h"
+
+namespace qv {
+
+/** A column as a condition sees it. */
+struct SqlColumn {
+    std::string text;     // p."NOMBRE"
+    std::string sortKey;  // SQLite: p."NOMBRE_K" where the table has one
+    Kind kind = Kind::none;
+    short width = 0, places = 0;
+};
+
+/** A constant or the present value of a variable, kept so that a statement can take it. */
+struct SqlValue {
+    Kind kind = Kind::text;
+    short places = 0;
+    Wide units = 0;
+    std::string text;
+    Variable variable() { return kind == Kind::text ? Variable(text) : Variable(Kind::decimal, 36, places, &units); }
+};
+
+/** The part of a condition that the database decides, with "?" for each value, and the rest to check on each row. */
+struct SqlCondition {
+    std::string text;  // empty: everything is left
+    std::vector<SqlValue> values;
+    std::vector<Expression> rest;  // all must hold
+};
+
+/** Whether a variable is a column of the query (a field of its records): true and fills it in. Anything else is bound. */
+using SqlColumns = std::function<bool(const Variable& variable, SqlColumn& column)>;
+
+SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dialect, const SqlColumns& columns);
+
+}  // namespace qv

@@ -1,0 +1,16 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace qv {
+
+/**
+ * The order of texts, the same as the database server's: letter case and trailing blanks do not count, accents do, and
+ * Ñ comes after N. Keys compare byte by byte, so any database can index them.
+ */
+std::string sortKey(std::string_view utf8);
+/** Less than, equal to or greater than 0; as comparing the keys, only faster. */
+int compareTexts(std::string_view a, std::string_view b);
+inline bool sameText(std::string_view a, std::string_view b) { return compareTexts(a, b) == 0; }
+
+}  // namespace qv
