@@ -86,7 +86,12 @@ struct ControlState {
     bool visible = true;       // hidden, showIf; not whether its page is open
     bool enabled = true;       // disabled, enableIf
     bool focused = false;      // has the keyboard's focus in its window
-    bool refused = false;      // holds a text that is no value: red
+    bool refused = false;      // red: its text is no value, or it is required and empty
+    std::int32_t page = 1;     // of tabs: the open page; their `variable`
+    QRect captionPlace;        // where the core paints the caption, in the same parent as the widget
+
+    ControlState* tabs = nullptr;  // it stands on a page of these tabs:
+    int tabPage = 0;
 
     std::shared_ptr<ListState> list;  // of a list
 };
@@ -149,6 +154,7 @@ struct WindowState {
     std::shared_ptr<Box> layout;
     bool full = false, commandsRight = false, arrowsMove = false;
     bool touch = false;      // has a keypad or tiles: everything is larger
+    Icon icon = Icon::none;  // of a message box
     bool popup = false;      // a menu, a calendar: no title, a click outside closes it
     QPoint at;               // where a popup opens, in the program's window
     Panel* panel = nullptr;  // while it runs
@@ -170,7 +176,10 @@ bool runPopup(Window& window, const QWidget& under);
 
 /** The key as window.h names it, with its modifiers. */
 int keyOf(const QKeyEvent& event);
-/** "&Código:" -> "Código:"; the letter in `letter`, its place in `place` (-1 = none). */
-QString plain(const std::string& caption, QChar* letter = nullptr, int* place = nullptr);
+
+/** What a user chose stays for the next time: column widths, sorting, positions, by the window's name. Kept in a file of
+ *  the user's; scripted tests start with nothing and leave nothing. */
+std::string remembered(const WindowState& window, std::string_view what);
+void remember(const WindowState& window, std::string_view what, std::string_view value);
 
 }  // namespace ui

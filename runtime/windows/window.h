@@ -246,7 +246,7 @@ class Window {
 
     // Layout: controls stand below each other; bands below each other hold columns beside each other
     void band();
-    void column(int weight = 1);
+    void column(int share = 0);    // of the width; 0 = by what it holds
     void group(Label title = "");  // a card
     void tab(Label caption);       // a page; "" ends the pages
     void grid(int columns);        // for tiles
