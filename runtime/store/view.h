@@ -93,10 +93,8 @@ class View {
         Position place(std::size_t row) const;
 
       private:
-        friend class View;
         friend struct PageAccess;
-        struct Layout;
-        std::shared_ptr<const Layout> layout_;
+        std::shared_ptr<const struct PageLayout> layout_;
         std::vector<std::int64_t> ids_;
         std::vector<Wide> cells_;  // numbers, and where a text stands
         std::string texts_;
@@ -108,6 +106,9 @@ class View {
     void load(const Page& page, std::size_t row);  // into the records
     /** All fields of this row into the records, as they are now. False: the row is gone. */
     bool read(const Position& place);
+
+    /** The place of the row that the records hold, as after a form stored it. It need not be in the view. */
+    Position here() const;
 
     /** The first row at or after a value in the leading field, letter case free. Empty: none. */
     Position find(const Value& typed);
@@ -121,8 +122,7 @@ class View {
     View& onlyVariable(Variable field, Variable equal);
     View& onlyValue(Variable field, const Value& equal);
 
-    struct Work;
-    std::unique_ptr<Work> work_;
+    std::unique_ptr<struct ViewRows> rows_;
 };
 
 template <class Row>
