@@ -1,0 +1,33 @@
+# Files built into the program: fonts, icons, Qt's Spanish texts. They come from packages, nothing of them is kept here.
+
+# quorvis_resources(QuorvisRuntime)
+function(quorvis_resources target)
+  # The system's own Python first: that is the one with the package python3-fonttools.
+  find_program(FONT_PYTHON python3 PATHS /usr/bin NO_DEFAULT_PATH)
+  find_program(FONT_PYTHON python3 REQUIRED)
+  find_path(INTER Inter-Regular.otf PATHS /usr/share/fonts/opentype/inter REQUIRED NO_CMAKE_FIND_ROOT_PATH)
+  find_file(QT_SPANISH qtbase_es.qm PATHS /usr/share/qt6/translations REQUIRED NO_CMAKE_FIND_ROOT_PATH)
+  execute_process(COMMAND ${CMAKE_SOURCE_DIR}/tools/icons OUTPUT_VARIABLE icons OUTPUT_STRIP_TRAILING_WHITESPACE
+                  COMMAND_ERROR_IS_FATAL ANY)
+
+  set(folder ${CMAKE_BINARY_DIR}/generated/resources)
+  file(MAKE_DIRECTORY ${folder})
+  set(files "qtbase_es=${QT_SPANISH}")
+  foreach(face Regular Medium SemiBold Bold Italic)
+    string(TOLOWER ${face} name)
+    add_custom_command(OUTPUT ${folder}/${name}.ttf
+      COMMAND ${FONT_PYTHON} ${CMAKE_SOURCE_DIR}/tools/font.py ${INTER}/Inter-${face}.otf ${folder}/${name}.ttf
+      DEPENDS ${CMAKE_SOURCE_DIR}/tools/font.py VERBATIM)
+    list(APPEND files "font/${name}=${folder}/${name}.ttf")
+    list(APPEND faces ${folder}/${name}.ttf)
+  endforeach()
+
+  # Which icons are used stands in the sources, so all of them are looked through; an unchanged result builds nothing.
+  list(TRANSFORM FLOORS PREPEND ${CMAKE_SOURCE_DIR}/ OUTPUT_VARIABLE floors)
+  list(TRANSFORM floors APPEND /*.cpp OUTPUT_VARIABLE patterns)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${patterns})
+  add_custom_command(OUTPUT ${folder}/resources.cpp
+    COMMAND ${FONT_PYTHON} ${CMAKE_SOURCE_DIR}/tools/embed.py ${folder}/resources.cpp ${icons} ${CMAKE_SOURCE_DIR} ${files}
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/embed.py ${sources} ${faces} VERBATIM)
+  target_sources(${target} PRIVATE ${folder}/resources.cpp)
+endfunction()

@@ -1,0 +1,239 @@
+#include "runtime/windows/look.h"
+
+#include <cmath>
+#include <map>
+
+#include <QApplication>
+#include <QFontDatabase>
+#include <QFontMetrics>
+#include <QPainter>
+#include <QPainterPath>
+#include <QPixmap>
+#include <QTranslator>
+
+#include "runtime/host/resource.h"
+#include "runtime/windows/style.h"
+
+namespace ui::look {
+
+void start() {
+    for (const char* face : {"font/regular", "font/medium", "font/semibold"}) {
+        const std::string_view file = host::resource(face);
+        QFontDatabase::addApplicationFontFromData(QByteArray::fromRawData(file.data(), static_cast<int>(file.size())));
+    }
+    static QTranslator spanish;
+    const std::string_view texts = host::resource("qtbase_es");
+    if (spanish.load(reinterpret_cast<const uchar*>(texts.data()), static_cast<int>(texts.size())))
+        QApplication::installTranslator(&spanish);
+    QApplication::setStyle(newStyle());
+    QApplication::setFont(font());
+}
+
+const QFont& font(int pixels, Weight weight) {
+    static std::map<std::pair<int, int>, QFont> made;
+    auto [at, isNew] = made.try_emplace({pixels, weight}, "Quorvis");
+    if (isNew) at->second.setPixelSize(pixels), at->second.setWeight(static_cast<QFont::Weight>(weight));
+    return at->second;
+}
+
+int width(const QString& text, const QFont& font) { return QFontMetrics(font).horizontalAdvance(text); }
+
+QString plain(const QString& caption) {
+    QString text;
+    for (int i = 0; i < caption.size(); ++i) {
+        if (caption[i] == '&' && ++i == caption.size()) break;
+        text += caption[i];
+    }
+    return text;
+}
+
+static int letterPlace(const QString& caption) {  // in the plain text
+    for (int i = 0, place = 0; i + 1 < caption.size(); ++i, ++place)
+        if (caption[i] == '&') {
+            if (caption[i + 1] != '&') return place;
+            ++i;
+        }
+    return -1;
+}
+
+QChar letter(const QString& caption) {
+    const int at = letterPlace(caption);
+    return at < 0 ? QChar() : plain(caption)[at].toLower();
+}
+
+/** Where the letters stand: the height of capitals lies in the middle, so texts of every size share one centre. */
+static QPoint startOf(const QRect& r, const QFontMetrics& m, int width, Qt::Alignment side) {
+    const int left = side & Qt::AlignRight     ? r.right() + 1 - width
+                     : side & Qt::AlignHCenter ? r.x() + (r.width() - width) / 2
+                                               : r.x();
+    return {left, r.y() + (r.height() + m.capHeight()) / 2};
+}
+
+static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& colour, const QFont& font,
+                    Qt::Alignment side) {
+    const QFontMetrics m(font);
+    int width = m.horizontalAdvance(text);
+    if (width > r.width()) text = m.elidedText(text, Qt::ElideRight, r.width()), width = m.horizontalAdvance(text);
+    const QPoint start = startOf(r, m, width, side);
+    p.setFont(font);
+    p.setPen(colour);
+    p.drawText(start, text);
+    return start;
+}
+
+void text(QPainter& p, const QRect& r, const QString& text, const QColor& colour, const QFont& font,
+          Qt::Alignment side) {
+    if (!text.isEmpty()) write(p, r, text, colour, font, side);
+}
+
+void label(QPainter& p, const QRect& r, const QString& caption, const QColor& colour, const QFont& font,
+           Qt::Alignment side) {
+    const QString shown = plain(caption);
+    if (shown.isEmpty()) return;
+    const QPoint start = write(p, r, shown, colour, font, side);
+    const int at = letterPlace(caption);
+    if (at < 0) return;
+    const QFontMetrics m(font);
+    const int from = m.horizontalAdvance(shown, at), to = m.horizontalAdvance(shown, at + 1);
+    QColor quiet = colour;
+    quiet.setAlpha(140);
+    p.fillRect(start.x() + from, start.y() + 3, to - from, font.pixelSize() > captionSize ? 2 : 1, quiet);
+}
+
+void box(QPainter& p, const QRect& r, const QColor& fill, const QColor& edge, int radius, int width) {
+    p.save();
+    p.setRenderHint(QPainter::Antialiasing);
+    const double half = edge.isValid() ? width / 2.0 : 0;
+    p.setPen(edge.isValid() ? QPen(edge, width) : QPen(Qt::NoPen));
+    p.setBrush(fill.isValid() ? QBrush(fill) : QBrush(Qt::NoBrush));
+    p.drawRoundedRect(QRectF(r).adjusted(half, half, -half, -half), radius - half, radius - half);
+    p.restore();
+}
+
+void ring(QPainter& p, const QRect& r, int radius) { box(p, r, QColor(), accent, radius, 2); }
+void card(QPainter& p, const QRect& r) { box(p, r, paper, line, cardRadius); }
+void panel(QPainter& p, const QRect& r) { box(p, r, ground, QColor(), panelRadius); }
+
+void dim(QPainter& p, const QRect& r) {
+    QColor veil = ink;
+    veil.setAlphaF(0.2F);
+    p.fillRect(r, veil);
+}
+
+/** One corner region of a soft shadow, drawn once; the sides are stretched from its middle. */
+static QPixmap shadowPicture(qreal ratio) {
+    constexpr int inside = 2 * panelRadius + 2 * shadowWidth + 1, all = inside + 2 * shadowWidth;
+    QImage picture(QSize(all, all) * ratio, QImage::Format_ARGB32_Premultiplied);
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x) {
+            // distance to the rounded panel, whose shadow falls a little down
+            const double half = inside / 2.0 - panelRadius, middle = all / 2.0;
+            const double dx = std::max(0.0, std::abs((x + 0.5) / ratio - middle) - half);
+            const double dy = std::max(0.0, std::abs((y + 0.5) / ratio - middle) - half);
+            const double away = std::clamp((std::hypot(dx, dy) - panelRadius + 4) / (shadowWidth + 2), 0.0, 1.0);
+            const double strength = 0.17 * (1 - away) * (1 - away);
+            picture.setPixelColor(x, y, QColor::fromRgbF(0.08F, 0.07F, 0.22F, static_cast<float>(strength)));
+        }
+    QPixmap done = QPixmap::fromImage(picture);
+    done.setDevicePixelRatio(ratio);
+    return done;
+}
+
+void shadow(QPainter& p, const QRect& panel) {
+    static std::map<qreal, QPixmap> drawn;
+    const qreal ratio = p.device()->devicePixelRatio();
+    QPixmap& picture = drawn[ratio];
+    if (picture.isNull()) picture = shadowPicture(ratio);
+    constexpr int corner = 2 * shadowWidth + panelRadius;
+    const QRect r = panel.adjusted(-shadowWidth, -shadowWidth, shadowWidth, shadowWidth).translated(0, 5);
+    const int all = static_cast<int>(picture.width() / ratio);
+    const int xs[] = {r.x(), r.x() + corner, r.right() + 1 - corner, r.right() + 1};
+    const int ys[] = {r.y(), r.y() + corner, r.bottom() + 1 - corner, r.bottom() + 1};
+    const int from[] = {0, corner, all - corner, all};
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            if (i == 1 && j == 1) continue;
+            const QRectF part(from[i] * ratio, from[j] * ratio, (from[i + 1] - from[i]) * ratio,
+                              (from[j + 1] - from[j]) * ratio);
+            p.drawPixmap(QRectF(xs[i], ys[j], xs[i + 1] - xs[i], ys[j + 1] - ys[j]), picture, part);
+        }
+}
+
+void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStringList& facts) {
+    p.fillRect(r, topBar);
+    int right = r.right() + 1 - 16;
+    const QFont& small = font(captionSize);
+    for (int i = static_cast<int>(facts.size()) - 1; i >= 0; --i) {
+        const int wide = width(facts[i], small);
+        text(p, {right - wide, r.y(), wide, r.height()}, facts[i], rgb(0xC4CEDD), small);
+        right -= wide + 19;
+    }
+    text(p, {r.x() + 16, r.y(), right - r.x() - 32, r.height()}, company, paper, font(textSize, semibold));
+}
+
+void button(QPainter& p, const QRect& r, const Face& face) {
+    if (!face.main) {
+        box(p, r, face.down ? soft : !face.enabled ? ground : paper, face.hover && face.enabled ? accent : edge);
+        if (face.focus) ring(p, r);
+        return;
+    }
+    const QColor fill = !face.enabled ? rgb(0xA9BEDF) : face.down || face.hover ? pressed : accent;
+    if (!face.focus) return box(p, r, fill, QColor());
+    box(p, r, paper, ink, controlRadius, 2);
+    box(p, r.adjusted(3, 3, -3, -3), fill, QColor(), controlRadius - 3);
+}
+
+constexpr int iconSize = 18, iconGap = 9, buttonEdge = 14;
+
+int buttonWidth(const QString& caption, const QString& icon) {
+    const int text = width(plain(caption), font(textSize, medium));
+    return std::max(96, 2 * buttonEdge + text + (icon.isEmpty() ? 0 : iconSize + (text ? iconGap : 0)));
+}
+
+void button(QPainter& p, const QRect& r, const Face& face, const QString& caption, const QString& name, bool beside) {
+    button(p, r, face);
+    const QFont& letters = font(textSize, medium);
+    const int text = width(plain(caption), letters), before = name.isEmpty() ? 0 : iconSize + (text ? iconGap : 0);
+    const QColor colour = face.main ? paper : face.enabled ? ink : hint;
+    const int left = beside ? r.x() + 12 : r.x() + std::max(6, (r.width() - text - before) / 2);
+    icon(p, {left, r.y(), iconSize, r.height()}, name, face.main ? paper : face.enabled ? accent : hint, iconSize);
+    label(p, {left + before, r.y(), std::min(text, r.right() - 5 - left - before), r.height()}, caption, colour,
+          letters);
+}
+
+static QRect middle(const QRect& r, int size) {
+    return {r.x() + (r.width() - size) / 2, r.y() + (r.height() - size) / 2, size, size};
+}
+
+void check(QPainter& p, const QRect& r, bool on, const Face& face) {
+    const QRect place = middle(r, 18);
+    const QColor used = face.enabled ? accent : hint;
+    if (on)
+        box(p, place, used, QColor(), 5);
+    else
+        box(p, place, face.enabled ? paper : ground, edge, 5);
+    if (on) icon(p, place, "check", paper, 14);
+    if (face.focus) ring(p, place.adjusted(-3, -3, 3, 3), 8);
+}
+
+void mark(QPainter& p, const QRect& r, bool on) {
+    const QRect place = middle(r, 16);
+    box(p, place, QColor(), on ? accent : edge, 3);
+    if (on) icon(p, place, "check", accent, 12);
+}
+
+void keyCap(QPainter& p, const QRect& r, const QString& key) {
+    box(p, r, ground, line, 4);
+    text(p, r, key, caption, font(11, medium), Qt::AlignHCenter);
+}
+
+void grip(QPainter& p, const QRect& panel) {
+    p.save();
+    p.setRenderHint(QPainter::Antialiasing);
+    p.setPen(QPen(line, 1.2));
+    const QPointF corner = panel.bottomRight() + QPointF(1, 1);
+    for (int far : {12, 8}) p.drawLine(corner - QPointF(far, 4), corner - QPointF(4, far));
+    p.restore();
+}
+
+}  // namespace ui::look

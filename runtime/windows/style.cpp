@@ -1,0 +1,163 @@
+#include "runtime/windows/style.h"
+
+#include <QMenu>
+#include <QPainter>
+#include <QPalette>
+#include <QProxyStyle>
+#include <QStyleFactory>
+#include <QStyleOption>
+
+#include "runtime/windows/look.h"
+
+namespace ui::look {
+namespace {
+
+class Style : public QProxyStyle {
+  public:
+    Style() : QProxyStyle(QStyleFactory::create("fusion")) {}
+
+    QPalette standardPalette() const override {
+        QPalette colours(ink, paper, paper, edge, line, ink, paper, paper, ground);
+        colours.setColor(QPalette::Highlight, accent);
+        colours.setColor(QPalette::HighlightedText, paper);
+        colours.setColor(QPalette::PlaceholderText, hint);
+        colours.setColor(QPalette::ToolTipBase, ink);
+        colours.setColor(QPalette::ToolTipText, paper);
+        for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+            colours.setColor(QPalette::Disabled, role, hint);
+        return colours;
+    }
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        switch (metric) {
+            case PM_ScrollBarExtent:
+                return scrollWidth;
+            case PM_ScrollBarSliderMin:
+                return 30;
+            case PM_MenuPanelWidth:
+                return 1;
+            case PM_MenuHMargin:
+            case PM_MenuVMargin:
+                return 4;
+            case PM_ToolTipLabelFrameWidth:
+                return 6;
+            default:
+                return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+
+    int styleHint(StyleHint which, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* back) const override {
+        switch (which) {
+            case SH_ToolTip_WakeUpDelay:
+                return 500;
+            case SH_Menu_MouseTracking:
+                return 1;
+            case SH_ScrollBar_LeftClickAbsolutePosition:
+                return 0;
+            default:
+                return QProxyStyle::styleHint(which, option, widget, back);
+        }
+    }
+
+    void drawPrimitive(PrimitiveElement what, const QStyleOption* option, QPainter* p,
+                       const QWidget* widget) const override {
+        switch (what) {
+            case PE_PanelLineEdit:
+                return entry(*p, *option);
+            case PE_FrameLineEdit:
+            case PE_FrameFocusRect:
+                return;
+            case PE_PanelMenu:
+                return p->fillRect(option->rect, paper);
+            case PE_FrameMenu:
+                return box(*p, option->rect, QColor(), edge, 0);
+            case PE_PanelTipLabel:
+                return p->fillRect(option->rect, ink);
+            default:
+                QProxyStyle::drawPrimitive(what, option, p, widget);
+        }
+    }
+
+    void drawComplexControl(ComplexControl what, const QStyleOptionComplex* option, QPainter* p,
+                            const QWidget* widget) const override {
+        if (what != CC_ScrollBar) return QProxyStyle::drawComplexControl(what, option, p, widget);
+        const QRect thumb = subControlRect(what, option, SC_ScrollBarSlider, widget);
+        const bool upright = thumb.height() >= thumb.width() || option->rect.height() > option->rect.width();
+        const bool used = option->state & (State_MouseOver | State_Sunken);
+        if (option->state & State_Enabled)
+            box(*p, upright ? thumb.adjusted(3, 3, -3, -3) : thumb.adjusted(3, 3, -3, -3), used ? hint : edge, QColor(),
+                3);
+    }
+
+    QRect subControlRect(ComplexControl what, const QStyleOptionComplex* option, SubControl part,
+                         const QWidget* widget) const override {
+        auto bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (what != CC_ScrollBar || !bar) return QProxyStyle::subControlRect(what, option, part, widget);
+        const bool upright = bar->orientation == Qt::Vertical;
+        const int length = upright ? bar->rect.height() : bar->rect.width();
+        const double range = static_cast<double>(bar->maximum) - bar->minimum;
+        const int size =
+            range > 0 ? std::max(30, static_cast<int>(length * (bar->pageStep / (range + bar->pageStep)))) : length;
+        const int start =
+            sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - size, bar->upsideDown);
+        auto piece = [&](int from, int to) {
+            return upright ? QRect(0, from, bar->rect.width(), to - from)
+                           : QRect(from, 0, to - from, bar->rect.height());
+        };
+        switch (part) {
+            case SC_ScrollBarSlider:
+                return piece(start, start + size);
+            case SC_ScrollBarGroove:
+                return piece(0, length);
+            case SC_ScrollBarSubPage:
+                return piece(0, start);
+            case SC_ScrollBarAddPage:
+                return piece(start + size, length);
+            default:
+                return {};
+        }
+    }
+
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& inside,
+                           const QWidget* widget) const override {
+        auto item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (type != CT_MenuItem || !item) return QProxyStyle::sizeFromContents(type, option, inside, widget);
+        if (item->menuItemType == QStyleOptionMenuItem::Separator) return {10, 9};
+        return {width(plain(item->text.section('\t', 0, 0)), font()) + 64 +
+                    width(item->text.section('\t', 1), font(captionSize)),
+                rowHeight + 2};
+    }
+
+    void drawControl(ControlElement what, const QStyleOption* option, QPainter* p,
+                     const QWidget* widget) const override {
+        if (auto item = qstyleoption_cast<const QStyleOptionMenuItem*>(option); what == CE_MenuItem && item)
+            return menuItem(*p, *item);
+        QProxyStyle::drawControl(what, option, p, widget);
+    }
+
+  private:
+    static void entry(QPainter& p, const QStyleOption& option) {
+        const bool locked = option.state & State_ReadOnly || !(option.state & State_Enabled);
+        box(p, option.rect, locked ? ground : paper, locked ? line : edge);
+        if (option.state & State_HasFocus) ring(p, option.rect);
+    }
+
+    static void menuItem(QPainter& p, const QStyleOptionMenuItem& item) {
+        const QRect r = item.rect;
+        if (item.menuItemType == QStyleOptionMenuItem::Separator)
+            return p.fillRect(r.x() + 8, r.center().y(), r.width() - 16, 1, line);
+        const bool usable = item.state & State_Enabled;
+        if (item.state & State_Selected && usable) box(p, r, chosen, QColor(), 5);
+        if (item.checked) icon(p, {r.x() + 8, r.y(), 18, r.height()}, "check", accent, 16);
+        const QString words = item.text.section('\t', 0, 0), key = item.text.section('\t', 1);
+        label(p, r.adjusted(item.menuHasCheckableItems ? 32 : 12, 0, -12, 0), words, usable ? ink : hint, font());
+        text(p, r.adjusted(12, 0, -12, 0), key, hint, font(captionSize), Qt::AlignRight);
+    }
+};
+
+}  // namespace
+
+QStyle* newStyle() { return new Style; }
+
+}  // namespace ui::look
