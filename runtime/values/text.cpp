@@ -5,7 +5,6 @@ namespace {
 
 bool starts(char byte) { return (byte & 0xC0) != 0x80; }  // the first byte of a character
 
-/** Letters of the languages our users write: Latin-1 and the pairs of Latin Extended-A. */
 template <class Change>
 std::string changed(std::string_view utf8, Change change) {
     std::string result(utf8);
@@ -14,7 +13,7 @@ std::string changed(std::string_view utf8, Change change) {
         if (byte < 0x80) {
             result[i] = static_cast<char>(change(byte));
         } else if ((byte & 0xE0) == 0xC0 && i + 1 < result.size()) {
-            const unsigned letter = change((byte & 0x1Fu) << 6 | (static_cast<unsigned char>(result[i + 1]) & 0x3Fu));
+            const char32_t letter = change((byte & 0x1Fu) << 6 | (static_cast<unsigned char>(result[i + 1]) & 0x3Fu));
             result[i] = static_cast<char>(0xC0 | letter >> 6);
             result[++i] = static_cast<char>(0x80 | (letter & 0x3F));
         }
@@ -22,7 +21,11 @@ std::string changed(std::string_view utf8, Change change) {
     return result;
 }
 
-bool extendedPair(unsigned c) { return (c >= 0x100 && c < 0x138) || (c >= 0x14A && c < 0x178); }
+/** Beyond Latin-1 a capital and its small letter are neighbours: the capital is even in some ranges, odd in others. */
+bool evenCapital(char32_t c) {
+    return (c >= 0x100 && c < 0x130) || (c >= 0x132 && c < 0x138) || (c >= 0x14A && c < 0x178);
+}
+bool oddCapital(char32_t c) { return (c >= 0x139 && c < 0x149) || (c >= 0x179 && c < 0x17F); }
 
 }  // namespace
 
@@ -45,18 +48,38 @@ std::string_view first(std::string_view utf8, std::size_t characters) {
     return utf8.substr(0, i);
 }
 
+char32_t upper(char32_t c) {
+    if ((c >= 'a' && c <= 'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7)) return c - 32;
+    if (c == 0xFF) return 0x178;
+    return evenCapital(c) ? c & ~char32_t(1) : oddCapital(c) ? (c - 1) | 1 : c;
+}
+
+char32_t lower(char32_t c) {
+    if ((c >= 'A' && c <= 'Z') || (c >= 0xC0 && c <= 0xDE && c != 0xD7)) return c + 32;
+    if (c == 0x178) return 0xFF;
+    return evenCapital(c) ? c | 1 : oddCapital(c) ? (c + 1) & ~char32_t(1) : c;
+}
+
 std::string upper(std::string_view utf8) {
-    return changed(utf8, [](unsigned c) -> unsigned {
-        if ((c >= 'a' && c <= 'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7)) return c - 32;
-        return c == 0xFF ? 0x178 : extendedPair(c) ? c & ~1u : c;
-    });
+    return changed(utf8, [](char32_t c) { return upper(c); });
 }
 
 std::string lower(std::string_view utf8) {
-    return changed(utf8, [](unsigned c) -> unsigned {
-        if ((c >= 'A' && c <= 'Z') || (c >= 0xC0 && c <= 0xDE && c != 0xD7)) return c + 32;
-        return c == 0x178 ? 0xFF : extendedPair(c) ? c | 1u : c;
-    });
+    return changed(utf8, [](char32_t c) { return lower(c); });
+}
+
+char32_t takeCharacter(std::string_view& utf8) {
+    const auto lead = static_cast<unsigned char>(utf8.front());
+    std::size_t bytes = 1;
+    char32_t c = lead;
+    if (lead >= 0xC0) {
+        bytes = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
+        c = lead & (0x7F >> bytes);
+        for (std::size_t i = 1; i < bytes && i < utf8.size(); ++i)
+            c = c << 6 | (static_cast<unsigned char>(utf8[i]) & 0x3F);
+    }
+    utf8.remove_prefix(bytes < utf8.size() ? bytes : utf8.size());
+    return c;
 }
 
 }  // namespace qv

@@ -9,6 +9,9 @@ std::size_t length(std::string_view utf8);     // characters, not bytes
 std::string_view first(std::string_view utf8, std::size_t characters);
 std::string upper(std::string_view utf8);  // accents and ñ included
 std::string lower(std::string_view utf8);
+char32_t upper(char32_t letter);
+char32_t lower(char32_t letter);
+char32_t takeCharacter(std::string_view& utf8);  // the first one, and shortens the text by it
 
 /** A text field without its width: what functions take that serve fields of any width. */
 class TextField {
