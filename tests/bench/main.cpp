@@ -1,0 +1,38 @@
+#include <cstdio>
+#include <map>
+#include <span>
+#include <string_view>
+
+#include "tests/bench/bench.h"
+
+namespace {
+
+std::map<std::string, void (*)()>& parts() {
+    static std::map<std::string, void (*)()> all;
+    return all;
+}
+
+}  // namespace
+
+namespace bench {
+
+Part::Part(const char* name, void (*run)()) { parts()[name] = run; }
+
+void figure(const std::string& name, double value, const std::string& unit, const std::string& target) {
+    std::printf("  %-60s %10.*f %-12s %s%s\n", name.c_str(), value < 10 ? 2 : 0, value, unit.c_str(),
+                target.empty() ? "" : "target ", target.c_str());
+    std::fflush(stdout);
+}
+
+}  // namespace bench
+
+int main(int count, char** arguments) {
+    const std::span<char*> wanted(arguments + 1, static_cast<std::size_t>(count - 1));
+    for (const auto& [name, run] : parts()) {
+        bool chosen = wanted.empty();
+        for (const std::string_view part : wanted) chosen = chosen || part == name;
+        if (!chosen) continue;
+        std::printf("%s\n", name.c_str());
+        run();
+    }
+}
