@@ -114,6 +114,7 @@ class Expression {
     const Code* code() const { return code_.get(); }
 
   private:
+    friend class Parser;
     std::shared_ptr<const Code> code_;
     std::string error_;
     std::size_t errorAt_ = 0;
