@@ -171,6 +171,20 @@ void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStri
     text(p, {r.x() + 16, r.y(), right - r.x() - 32, r.height()}, company, paper, font(textSize, semibold));
 }
 
+void field(QPainter& p, const QRect& r, const Face& face) {
+    const QColor rim = face.refused ? danger : face.focus ? accent : face.enabled ? edge : line;
+    box(p, r, face.refused ? dangerGround : face.enabled ? paper : ground, rim, controlRadius, face.focus ? 2 : 1);
+}
+
+void tile(QPainter& p, const QRect& r, const Face& face) {
+    if (face.main) return box(p, r, face.down ? pressed : accent, face.focus ? ink : QColor(), cardRadius, 2);
+    box(p, r,
+        face.down      ? soft
+        : face.enabled ? paper
+                       : ground,
+        face.focus || face.hover ? accent : edge, cardRadius, face.focus ? 2 : 1);
+}
+
 void button(QPainter& p, const QRect& r, const Face& face) {
     if (!face.main) {
         box(p, r, face.down ? soft : !face.enabled ? ground : paper, face.hover && face.enabled ? accent : edge);
@@ -183,11 +197,11 @@ void button(QPainter& p, const QRect& r, const Face& face) {
     box(p, r.adjusted(3, 3, -3, -3), fill, QColor(), controlRadius - 3);
 }
 
-constexpr int iconSize = 18, iconGap = 9, buttonEdge = 14;
+constexpr int iconSize = 18, iconGap = 8;
 
 int buttonWidth(const QString& caption, const QString& icon) {
     const int text = width(plain(caption), font(textSize, medium));
-    return std::max(96, 2 * buttonEdge + text + (icon.isEmpty() ? 0 : iconSize + (text ? iconGap : 0)));
+    return std::max(96, 27 + text + (icon.isEmpty() ? 0 : iconSize + (text ? iconGap : 0)));
 }
 
 void button(QPainter& p, const QRect& r, const Face& face, const QString& caption, const QString& name, bool beside) {
@@ -208,12 +222,12 @@ static QRect middle(const QRect& r, int size) {
 void check(QPainter& p, const QRect& r, bool on, const Face& face) {
     const QRect place = middle(r, 18);
     const QColor used = face.enabled ? accent : hint;
-    if (on)
-        box(p, place, used, QColor(), 5);
+    if (!on) return box(p, place, face.enabled ? paper : ground, face.focus ? accent : edge, 5, face.focus ? 2 : 1);
+    if (face.focus)
+        box(p, place, paper, ink, 5, 2), box(p, place.adjusted(3, 3, -3, -3), used, QColor(), 2);
     else
-        box(p, place, face.enabled ? paper : ground, edge, 5);
-    if (on) icon(p, place, "check", paper, 14);
-    if (face.focus) ring(p, place.adjusted(-3, -3, 3, 3), 8);
+        box(p, place, used, QColor(), 5);
+    icon(p, place, "check", paper, face.focus ? 12 : 14);
 }
 
 void mark(QPainter& p, const QRect& r, bool on) {

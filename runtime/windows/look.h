@@ -64,8 +64,11 @@ void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStri
 
 struct Face {
     bool focus = false, down = false, hover = false, enabled = true;
-    bool main = false;  // the one filled button of a window
+    bool main = false;     // the one filled button of a window
+    bool refused = false;  // a field whose text is no value
 };
+void field(QPainter& p, const QRect& r, const Face& face);   // the box of an entry
+void tile(QPainter& p, const QRect& r, const Face& face);    // a large button, a key
 void button(QPainter& p, const QRect& r, const Face& face);  // without its caption
 /** A button with icon and caption; beside = both from the left edge, as in a column of commands. */
 void button(QPainter& p, const QRect& r, const Face& face, const QString& caption, const QString& icon,

@@ -138,9 +138,10 @@ class Style : public QProxyStyle {
 
   private:
     static void entry(QPainter& p, const QStyleOption& option) {
-        const bool locked = option.state & State_ReadOnly || !(option.state & State_Enabled);
-        box(p, option.rect, locked ? ground : paper, locked ? line : edge);
-        if (option.state & State_HasFocus) ring(p, option.rect);
+        auto frame = qstyleoption_cast<const QStyleOptionFrame*>(&option);
+        if (frame && frame->lineWidth == 0) return;  // its owner paints the box
+        const bool open = option.state & State_Enabled && !(option.state & State_ReadOnly);
+        field(p, option.rect, {.focus = bool(option.state & State_HasFocus), .enabled = open});
     }
 
     static void menuItem(QPainter& p, const QStyleOptionMenuItem& item) {

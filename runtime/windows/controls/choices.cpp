@@ -1,0 +1,421 @@
+// Controls that offer a few values: a check, segments, the bar above pages, a drop list and what opens from it.
+#include <QMouseEvent>
+#include <QPainter>
+
+#include "runtime/windows/controls/widgets.h"
+
+namespace ui {
+
+static bool same(const qv::Value& a, const qv::Value& b) {
+    return a.isText || b.isText ? qv::clip(a.asText()) == qv::clip(b.asText()) : a.number == b.number;
+}
+
+int chosenOf(const ControlState& c) {
+    const qv::Value now = c.variable.read();
+    for (std::size_t i = 0; i < c.choices.size(); ++i)
+        if (same(c.choices[i].value, now)) return static_cast<int>(i);
+    return -1;
+}
+
+void choose(ControlState& c, int place) {
+    if (place < 0 || place >= static_cast<int>(c.choices.size()) || place == chosenOf(c) || c.locked || !c.enabled)
+        return;
+    c.variable.write(c.choices[static_cast<std::size_t>(place)].value);
+    c.widget->update();
+    chosen(c);
+}
+
+namespace {
+
+QString textOf(const Choice& choice) { return words(choice.text.asText()); }
+QString textOf(const ControlState& c, int place) {
+    return place < 0 ? QString() : look::plain(textOf(c.choices[static_cast<std::size_t>(place)]));
+}
+
+class Check : public Widget {
+  public:
+    using Widget::Widget;
+
+    void refresh() override {
+        const bool on = !control.variable.empty();
+        if (on == on_ && control.enabled == enabled_ && control.caption == caption_) return;
+        on_ = on, enabled_ = control.enabled, caption_ = control.caption;
+        update();
+    }
+    bool key(QKeyEvent& event) override {
+        if (event.key() != Qt::Key_Space) return false;
+        toggle();
+        return true;
+    }
+    QSize wished() const override {
+        return {textLeft + look::width(look::plain(words(control.caption)), look::font()) + 2, look::entryHeight};
+    }
+    QString shown() const override { return on_ ? "Sí" : "No"; }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        const bool usable = control.enabled && !control.locked;
+        look::check(p, {1, 0, 18, height()}, on_, {.focus = control.focused, .enabled = usable});
+        look::label(p, {textLeft, 0, width() - textLeft, height()}, words(control.caption),
+                    control.enabled ? look::ink : look::hint, look::font());
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (event->button() == Qt::LeftButton && rect().contains(event->position().toPoint())) toggle();
+    }
+
+  private:
+    static constexpr int textLeft = 28;
+    void toggle() {
+        if (control.locked || !control.enabled) return;
+        control.variable.write(on_ ? 0 : 1);
+        refresh();
+        chosen(control);
+    }
+    bool on_ = false, enabled_ = true;
+    std::string caption_;
+};
+
+/** What options, tabs and menus share: numbered places, one of them chosen. */
+class Places : public Widget {
+  public:
+    using Widget::Widget;
+
+    void refresh() override {
+        if (chosenOf(control) == shown_ && control.enabled == enabled_) return;
+        shown_ = chosenOf(control), enabled_ = control.enabled;
+        update();
+    }
+    QString shown() const override { return textOf(control, chosenOf(control)); }
+
+  protected:
+    int count() const { return static_cast<int>(control.choices.size()); }
+    int at(const QPoint& point) const {
+        for (int i = 0; i < count(); ++i)
+            if (place(i).contains(point)) return i;
+        return -1;
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (event->button() == Qt::LeftButton) choose(control, at(event->position().toPoint()));
+    }
+
+  private:
+    int shown_ = -2;
+    bool enabled_ = true;
+};
+
+class Segments : public Places {
+  public:
+    using Places::Places;
+
+    bool key(QKeyEvent& event) override {
+        const int now = chosenOf(control);
+        switch (event.key()) {
+            case Qt::Key_Left:
+                choose(control, std::max(0, now - 1));
+                return true;
+            case Qt::Key_Right:
+                choose(control, std::min(count() - 1, now + 1));
+                return true;
+            case Qt::Key_Space:
+                choose(control, (now + 1) % std::max(1, count()));
+                return true;
+            default:
+                return false;
+        }
+    }
+    QSize wished() const override {
+        int width = 2 * edge - gap;
+        for (const Choice& c : control.choices) width += cell(c) + gap;
+        return {width, look::entryHeight};
+    }
+    int heightFor(int width) const override {
+        const auto cells = arranged(width);
+        return cells.empty() ? look::entryHeight : cells.back().bottom() + 1 + 3;
+    }
+    QRect place(int n) const override { return arranged(width()).value(n); }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        const bool usable = control.enabled && !control.locked;
+        const int used = wished().width();
+        const QRect box(0, 0, std::min(used, width()), height());
+        look::field(p, box, {.focus = control.focused, .enabled = usable, .refused = control.refused});
+        const auto cells = arranged(width());
+        const int now = chosenOf(control);
+        for (int i = 0; i < count(); ++i) {
+            const QRect r = cells[i];
+            if (i == now)
+                look::box(p, r, usable ? look::accent : look::hint, QColor(), 4);
+            else if (i && i - 1 != now && cells[i - 1].y() == r.y())
+                p.fillRect(r.x() - gap / 2 - 1, r.y() + 6, 1, r.height() - 12, look::line);
+            look::label(p, r, textOf(control.choices[static_cast<std::size_t>(i)]),
+                        i == now          ? look::paper
+                        : control.enabled ? look::ink
+                                          : look::hint,
+                        look::font(), Qt::AlignHCenter);
+        }
+    }
+
+  private:
+    static constexpr int edge = 4, gap = 6;
+    static int cell(const Choice& c) { return look::width(look::plain(textOf(c)), look::font()) + 16; }
+
+    QList<QRect> arranged(int width) const {  // in as many lines as they need
+        QList<QRect> cells;
+        int x = edge, y = 3;
+        for (const Choice& c : control.choices) {
+            const int wide = cell(c);
+            if (x > edge && x + wide + edge > width) x = edge, y += look::entryHeight - 6 + 2;
+            cells.append({x, y, std::min(wide, width - 2 * edge), look::entryHeight - 6});
+            x += wide + gap;
+        }
+        return cells;
+    }
+};
+
+class Tabs : public Places {
+  public:
+    using Places::Places;
+
+    bool key(QKeyEvent& event) override {
+        const int step = event.key() == Qt::Key_Left ? -1 : event.key() == Qt::Key_Right ? 1 : 0;
+        if (step) choose(control, std::clamp(chosenOf(control) + step, 0, count() - 1));
+        return step;
+    }
+    QSize wished() const override { return {0, height_}; }
+    QRect place(int n) const override {
+        int x = 0;
+        for (int i = 0; i < count(); ++i) {
+            const int wide = cell(i);
+            if (i == n) return {x, 0, wide, height_};
+            x += wide + 23;
+        }
+        return {};
+    }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        p.fillRect(0, height() - 1, width(), 1, look::line);
+        for (int i = 0; i < count(); ++i) {
+            const QRect r = place(i);
+            const bool open = i == chosenOf(control);
+            look::label(p, r.adjusted(5, 0, -5, 0), textOf(control.choices[static_cast<std::size_t>(i)]),
+                        open ? look::accent : look::caption, look::font(look::textSize, look::medium));
+            if (open) p.fillRect(r.x(), height() - 3, r.width(), 3, look::accent);
+            if (open && control.focused) look::ring(p, r.adjusted(0, 5, 0, -7));
+        }
+    }
+
+  private:
+    static constexpr int height_ = 40;
+    int cell(int i) const { return look::width(textOf(control, i), look::font(look::textSize, look::medium)) + 10; }
+};
+
+/** The items of a menu or of an open drop list; "-" parts them, "~" before one: not now. */
+class Menu : public Places {
+  public:
+    Menu(ControlState& control, QWidget* parent) : Places(control, parent) { setMouseTracking(true); }
+
+    void refresh() override {
+        Places::refresh();
+        reveal(chosenOf(control));
+    }
+    bool key(QKeyEvent& event) override {
+        const int now = chosenOf(control);
+        switch (event.key()) {
+            case Qt::Key_Up:
+                return go(now < 0 ? count() - 1 : now - 1, -1);
+            case Qt::Key_Down:
+                return go(now + 1, 1);
+            case Qt::Key_PageUp:
+                return go(std::max(0, now - 8), 1);
+            case Qt::Key_PageDown:
+                return go(std::min(count() - 1, now + 8), -1);
+            case Qt::Key_Home:
+                return go(0, 1);
+            case Qt::Key_End:
+                return go(count() - 1, -1);
+            case Qt::Key_Space:
+            case Qt::Key_Return:
+            case Qt::Key_Enter:
+                if (now >= 0) chosen(control);
+                return true;
+            default:
+                return !event.text().isEmpty() && letter(event.text()[0].toLower());
+        }
+    }
+    QSize wished() const override {
+        int width = 120, all = 2 * edge;
+        for (const Choice& c : control.choices) {
+            width = std::max(width, look::width(look::plain(textOf(c)), look::font()) + 2 * (edge + 12));
+            all += heightOf(c);
+        }
+        return {std::min(width, 640), std::min(all, 2 * edge + 12 * itemHeight)};
+    }
+    QRect place(int n) const override {
+        int y = edge - top_;
+        for (int i = 0; i < n; ++i) y += heightOf(control.choices[static_cast<std::size_t>(i)]);
+        const QRect r(edge, y, width() - 2 * edge, heightOf(control.choices[static_cast<std::size_t>(n)]));
+        return rect().intersects(r) ? r : QRect();
+    }
+    QStringList lines() const override {
+        QStringList list;
+        for (int i = 0; i < count(); ++i) list += textOf(control, i);
+        return list;
+    }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        look::box(p, rect(), look::paper, look::edge, look::cardRadius);
+        p.setClipRect(rect().adjusted(1, 1, -1, -1));
+        for (int i = 0; i < count(); ++i) {
+            const QRect r = place(i);
+            if (r.isEmpty()) continue;
+            QString text = textOf(control.choices[static_cast<std::size_t>(i)]);
+            if (text == "-") {
+                p.fillRect(r.x() + 8, r.center().y(), r.width() - 16, 1, look::line);
+                continue;
+            }
+            const bool usable = !text.startsWith('~');
+            if (!usable) text.remove(0, 1);
+            if (i == chosenOf(control)) look::box(p, r, look::chosen, QColor(), 5);
+            look::label(p, r.adjusted(12, 0, -12, 0), text, usable ? look::ink : look::hint, look::font());
+        }
+    }
+    void mouseMoveEvent(QMouseEvent* event) override {
+        if (const int i = at(event->position().toPoint()); usable(i)) highlight(i);
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        const int i = at(event->position().toPoint());
+        if (!usable(i)) return;
+        highlight(i);
+        chosen(control);
+    }
+    void wheelEvent(QWheelEvent* event) override { scroll(top_ - event->angleDelta().y() / 2); }
+
+  private:
+    static constexpr int edge = 5, itemHeight = 30;
+    static int heightOf(const Choice& c) { return textOf(c) == "-" ? 9 : itemHeight; }
+
+    bool usable(int i) const {
+        if (i < 0 || i >= count()) return false;
+        const QString text = textOf(control.choices[static_cast<std::size_t>(i)]);
+        return text != "-" && !text.startsWith('~');
+    }
+    void highlight(int i) {
+        control.variable.write(control.choices[static_cast<std::size_t>(i)].value);
+        refresh();
+    }
+    bool go(int i, int step) {
+        while (i >= 0 && i < count() && !usable(i)) i += step;
+        if (usable(i)) highlight(i);
+        return true;
+    }
+    bool letter(QChar typed) {  // after "&" it chooses at once, else it goes to the next item that begins with it
+        for (int i = 0; i < count(); ++i)
+            if (usable(i) && look::letter(textOf(control.choices[static_cast<std::size_t>(i)])) == typed) {
+                highlight(i);
+                chosen(control);
+                return true;
+            }
+        for (int k = 1, now = std::max(0, chosenOf(control)); k <= count(); ++k)
+            if (const int i = (now + k) % count();
+                usable(i) && textOf(control, i).startsWith(typed, Qt::CaseInsensitive)) {
+                highlight(i);
+                return true;
+            }
+        return false;
+    }
+    void scroll(int top) {
+        int all = 2 * edge;
+        for (const Choice& c : control.choices) all += heightOf(c);
+        top_ = std::clamp(top, 0, std::max(0, all - height()));
+        update();
+    }
+    void reveal(int i) {
+        if (i < 0 || !height()) return;
+        int y = 0;
+        for (int k = 0; k < i; ++k) y += heightOf(control.choices[static_cast<std::size_t>(k)]);
+        if (y < top_) scroll(y);
+        if (y + itemHeight + 2 * edge > top_ + height()) scroll(y + itemHeight + 2 * edge - height());
+    }
+    int top_ = 0;
+};
+
+bool openDrop(ControlState& control) {
+    std::int32_t place = chosenOf(control) + 1;
+    Window w("");
+    ControlState& menu = add(w, Part::menu, "", place);
+    for (const Choice& c : control.choices) menu.choices.push_back({c.text, static_cast<int>(menu.choices.size() + 1)});
+    menu.width = control.widget->width();
+    menu.accepted = [&] { w.close(true); };
+    if (!runPopup(w, *control.widget) || place < 1) return false;
+    control.variable.write(control.choices[static_cast<std::size_t>(place - 1)].value);
+    return true;
+}
+
+class Drop : public Places {
+  public:
+    Drop(ControlState& control, QWidget* parent) : Places(control, parent) {
+        control.pick = [&control] { return openDrop(control); };
+    }
+    bool key(QKeyEvent& event) override {
+        const int now = chosenOf(control);
+        switch (event.key()) {
+            case Qt::Key_Left:
+                choose(control, std::max(0, now - 1));
+                return true;
+            case Qt::Key_Right:
+                choose(control, std::min(count() - 1, now + 1));
+                return true;
+            case Qt::Key_Space:
+            case Qt::Key_F4:
+                if (control.enabled && !control.locked) pick(control);
+                return true;
+            default:
+                return !event.text().isEmpty() && event.text()[0].isPrint() && find(event.text());
+        }
+    }
+    QSize wished() const override {
+        int width = 0;
+        for (int i = 0; i < count(); ++i) width = std::max(width, look::width(textOf(control, i), look::font()));
+        return {std::max(112, width + 44), look::entryHeight};
+    }
+    QRect place(int) const override { return rect(); }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        const bool usable = control.enabled && !control.locked;
+        look::field(p, rect(), {.focus = control.focused, .enabled = usable, .refused = control.refused});
+        look::text(p, rect().adjusted(10, 0, -32, 0), shown(), control.enabled ? look::ink : look::hint);
+        look::icon(p, {width() - 30, 0, 24, height()}, "chevron-down", usable ? look::caption : look::edge, 16);
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (event->button() == Qt::LeftButton && control.enabled && !control.locked) pick(control);
+    }
+
+  private:
+    bool find(const QString& begin) {  // the next one that begins so
+        for (int k = 1, now = std::max(0, chosenOf(control)); k <= count(); ++k)
+            if (const int i = (now + k) % count(); textOf(control, i).startsWith(begin, Qt::CaseInsensitive)) {
+                choose(control, i);
+                return true;
+            }
+        return true;
+    }
+};
+
+}  // namespace
+
+Widget* newCheck(ControlState& control, QWidget* parent) { return new Check(control, parent); }
+Widget* newSegments(ControlState& control, QWidget* parent) { return new Segments(control, parent); }
+Widget* newTabs(ControlState& control, QWidget* parent) { return new Tabs(control, parent); }
+Widget* newMenu(ControlState& control, QWidget* parent) { return new Menu(control, parent); }
+Widget* newDrop(ControlState& control, QWidget* parent) { return new Drop(control, parent); }
+
+}  // namespace ui

@@ -1,0 +1,37 @@
+#pragma once
+#include <QString>
+
+#include "runtime/windows/look.h"
+#include "runtime/windows/parts.h"
+
+/** What the controls' widgets share. */
+namespace ui {
+
+inline QString words(std::string_view utf8) {
+    return QString::fromUtf8(utf8.data(), static_cast<qsizetype>(utf8.size()));
+}
+inline QString shownIn(const ControlState& c) {
+    return c.variable ? words(c.picture.show(c.variable.read())) : QString();
+}
+
+/** Figures and dates stand at the right, under each other. */
+inline bool atRight(const ControlState& c) { return c.picture.number() || c.variable.kind == qv::Kind::date; }
+
+/** The width of a field for so many characters; from the second on short codes look alike. */
+constexpr int fieldWidth(int characters) { return 22 + 9 * std::max(4, characters); }
+inline int characters(const ControlState& c) {
+    const int shown = c.picture.width();
+    return shown ? shown : c.variable.width;
+}
+
+inline QColor colourOf(Tone tone) {
+    constexpr QColor colours[] = {look::ink, look::accent, look::caption, look::good, look::warning, look::danger};
+    return colours[static_cast<int>(tone)];
+}
+
+/** The place in `choices` of what the variable holds; -1 = none. */
+int chosenOf(const ControlState& c);
+/** Takes another choice, as the user's own; nothing happens when there is none or it is locked. */
+void choose(ControlState& c, int place);
+
+}  // namespace ui

@@ -1,0 +1,195 @@
+#include "runtime/windows/controls/entry.h"
+
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QValidator>
+
+namespace ui {
+namespace {
+
+constexpr int textEdge = 10, iconPlaceWidth = 40;
+
+/** Refuses letters in figures and makes capitals, for typed and pasted text alike. */
+class Rules : public QValidator {
+  public:
+    Rules(const ControlState& control, QObject* parent) : QValidator(parent), control_(control) {}
+    State validate(QString& text, int&) const override {
+        if (control_.upper) text = text.toUpper();
+        const bool fits = !control_.picture.number() || std::all_of(text.begin(), text.end(), [](QChar c) {
+            return c.isDigit() || QStringView(u".,-()").contains(c);
+        });
+        return fits ? Acceptable : Invalid;
+    }
+
+  private:
+    const ControlState& control_;
+};
+
+}  // namespace
+
+/** The text being typed. It lies in the entry only while that has the focus. */
+class Entry::Editor : public QLineEdit {
+  public:
+    Editor(const ControlState& c, QWidget* parent) : QLineEdit(parent) {
+        setFrame(false);
+        setFocusPolicy(Qt::NoFocus);
+        setContextMenuPolicy(Qt::NoContextMenu);
+        setFont(look::font());
+        setAlignment(atRight(c) && c.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
+        setValidator(new Rules(c, this));
+        if (c.variable.isText() && c.variable.width) setMaxLength(c.variable.width);
+        if (c.password) setEchoMode(Password);
+    }
+    using QLineEdit::keyPressEvent;
+};
+
+Entry::Entry(ControlState& control, QWidget* parent) : Widget(control, parent) {
+    setMouseTracking(true);
+    taken_ = text_ = shownIn(control);
+}
+
+QString Entry::text() const { return editing() ? editor_->text() : text_; }
+bool Entry::editing() const { return editor_ && !editor_->isHidden(); }
+
+void Entry::show(const QString& text) {
+    text_ = text;
+    if (!editing()) return;
+    editor_->setText(text);
+    select();
+}
+
+/** All of it, so that typing replaces it; of a long text the beginning is seen. */
+void Entry::select() {
+    if (control.picture.number()) return editor_->selectAll();
+    const int length = static_cast<int>(editor_->text().size());
+    editor_->setSelection(length, -length);
+}
+
+void Entry::refresh() {
+    const QString now = shownIn(control);
+    if (now != taken_) {
+        const bool own = typed();
+        taken_ = now;
+        if (!own) show(now);
+    }
+    if (editing()) editor_->setReadOnly(control.locked || !control.enabled);
+    const State state{control.locked, control.enabled, control.refused, control.focused, shownName()};
+    if (state == painted_) return;
+    painted_ = state;
+    update();
+}
+
+QString Entry::shownName() const { return control.name ? words(qv::show(control.name)) : QString(); }
+
+bool Entry::typed() const { return text() != taken_; }
+
+bool Entry::accept() {
+    const std::string typedText = text().toStdString();
+    qv::Value value;
+    if (!control.picture.read(typedText, value)) return false;
+    control.variable.write(value);
+    taken_ = shownIn(control);
+    if (text() != taken_) show(taken_);
+    return true;
+}
+
+bool Entry::key(QKeyEvent& event) {
+    const int key = event.key();
+    if (!editing() || key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return || key == Qt::Key_Enter ||
+        key == Qt::Key_Escape || key == Qt::Key_Up || key == Qt::Key_Down)
+        return false;
+    if (event.modifiers() & Qt::KeypadModifier && event.text() == ",") {  // its point is a point on every keyboard
+        QKeyEvent point(QEvent::KeyPress, Qt::Key_Period, Qt::KeypadModifier, ".");
+        editor_->keyPressEvent(&point);
+        return true;
+    }
+    event.accept();
+    editor_->keyPressEvent(&event);
+    return event.isAccepted();
+}
+
+void Entry::focusChanged() {
+    if (!control.focused) {
+        text_ = text();
+        if (editor_) editor_->hide();
+    } else {
+        if (!editor_) editor_ = new Editor(control, this);
+        if (!editing()) {
+            editor_->setText(text_);
+            editor_->show();
+        }
+        editor_->setReadOnly(control.locked || !control.enabled);
+        placeEditor();
+        select();
+        editor_->setFocus(Qt::OtherFocusReason);
+    }
+    painted_.focused = control.focused;
+    update();
+}
+
+/** Its letters stand exactly where the entry paints them itself. */
+void Entry::placeEditor() {
+    if (!editor_) return;
+    const QFontMetrics m(look::font());
+    const QRect r = textPlace();
+    const int base = r.y() + (r.height() + m.capHeight()) / 2;
+    editor_->setGeometry(r.x() - 2, base - m.ascent() - 1, r.width() + 4, m.height() + 2);
+}
+
+void Entry::resizeEvent(QResizeEvent*) { placeEditor(); }
+
+bool Entry::iconBeside() const { return control.pick && (control.pickIcon.empty() || control.pickIcon == "search"); }
+
+QRect Entry::box() const {
+    if (!iconBeside()) return rect();
+    const int room = width() - iconPlaceWidth + 10,
+              own = control.width ? control.width : fieldWidth(characters(control));
+    return {0, 0, control.wide ? room : std::min(own, room), height()};
+}
+
+QRect Entry::place(int) const {
+    if (!control.pick) return {};
+    return iconBeside() ? QRect(box().right() + 1 + 6, 0, 28, height()) : QRect(width() - 30, 0, 28, height());
+}
+
+QRect Entry::textPlace() const {
+    return box().adjusted(textEdge, 0, control.pick && !iconBeside() ? -30 : -textEdge, 0);
+}
+
+void Entry::paintEvent(QPaintEvent*) {
+    QPainter p(this);
+    const bool open = control.enabled && !control.locked;
+    look::field(p, box(), {.focus = control.focused, .enabled = open, .refused = control.refused});
+    if (!editing()) {
+        const QString shown = control.password ? QString(text_.size(), QChar(0x2022)) : text_;
+        look::text(p, textPlace(), shown, control.enabled ? look::ink : look::hint, look::font(),
+                   control.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
+    }
+    if (!control.pick) return;
+    if (iconBeside()) {
+        look::icon(p, place(0), "search", open ? look::caption : look::edge);
+        const int left = box().right() + 1 + iconPlaceWidth;
+        look::text(p, {left, 0, width() - left, height()}, painted_.name);
+    } else {
+        look::icon(p, place(0), words(control.pickIcon), open ? look::caption : look::edge, 16);
+    }
+}
+
+void Entry::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint at = event->position().toPoint();
+    setCursor(place(0).contains(at) ? Qt::PointingHandCursor : box().contains(at) ? Qt::IBeamCursor : Qt::ArrowCursor);
+}
+
+void Entry::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton && place(0).contains(event->position().toPoint()) && control.enabled &&
+        !control.locked)
+        pick(control);
+}
+
+QSize Entry::wished() const {
+    const int own = control.width ? control.width : fieldWidth(characters(control));
+    return {own + (iconBeside() ? iconPlaceWidth - 10 : control.pick ? 12 : 0), look::entryHeight};
+}
+
+}  // namespace ui

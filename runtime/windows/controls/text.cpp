@@ -1,0 +1,71 @@
+#include <QPainter>
+
+#include "runtime/windows/controls/widgets.h"
+
+namespace ui {
+namespace {
+
+/** A value to read, an amount in large figures, or words that go on in the next line. */
+class Text : public Widget {
+  public:
+    using Widget::Widget;
+
+    void refresh() override {
+        const QString now = control.variable ? shownIn(control) : look::plain(words(control.caption));
+        if (now == text_ && control.tone == tone_) return;
+        text_ = now;
+        tone_ = control.tone;
+        update();
+    }
+
+    QSize wished() const override {
+        if (control.part == Part::total) return {0, figures() + figures() / 3};
+        if (control.variable) return {atRight(control) ? 7 + 9 * characters(control) : 0, lineHeight};
+        return {look::width(look::plain(words(control.caption)), look::font()) + 2, lineHeight};
+    }
+
+    int heightFor(int width) const override {
+        if (control.variable || !width) return wished().height();
+        const QRect needed =
+            QFontMetrics(look::font())
+                .boundingRect(0, 0, width, 9999, Qt::TextWordWrap, look::plain(words(control.caption)));
+        return std::max(lineHeight, needed.height() + 4);
+    }
+
+    QString shown() const override { return text_; }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        const QColor colour = control.enabled ? colourOf(tone_) : look::hint;
+        if (control.part == Part::total) {
+            const QColor strong = tone_ == Tone::normal ? look::accent : colour;
+            return look::text(p, rect(), text_, strong, look::font(fitting(), look::semibold), Qt::AlignRight);
+        }
+        if (control.variable)
+            return look::text(p, rect(), text_, colour, look::font(look::textSize, look::medium),
+                              atRight(control) ? Qt::AlignRight : Qt::AlignLeft);
+        p.setFont(look::font());
+        p.setPen(colour);
+        p.drawText(rect(), Qt::TextWordWrap | Qt::AlignVCenter, text_);
+    }
+
+  private:
+    static constexpr int lineHeight = 21;
+
+    int figures() const { return control.window.touch ? 42 : control.window.full ? 30 : 24; }
+    int fitting() const {  // an amount is never cut: it gets smaller
+        int size = figures();
+        while (size > look::captionSize && look::width(text_, look::font(size, look::semibold)) > width()) --size;
+        return size;
+    }
+
+    QString text_;
+    Tone tone_ = Tone::normal;
+};
+
+}  // namespace
+
+Widget* newText(ControlState& control, QWidget* parent) { return new Text(control, parent); }
+
+}  // namespace ui
