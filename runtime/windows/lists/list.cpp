@@ -1,0 +1,233 @@
+#include "runtime/windows/lists/list.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+
+#include "runtime/store/records.h"
+
+namespace ui {
+
+void ListState::format(Line& line) const {
+    line.cells.reserve(columns.size());
+    for (const auto& column : columns)
+        line.cells.push_back(column.field ? column.picture.show(column.field.read()) : std::string());
+    if (style) style(line.style);
+}
+
+ListModel& ListState::rows() {
+    if (!opened_) {
+        opened_ = true;
+        recall();
+        rows_.restart();
+    }
+    return rows_;
+}
+
+void ListState::again() {
+    if (opened_) rows_.restart();
+}
+
+void ListState::search(const std::string& text) {
+    typed_ = text;
+    if (locator) locator.write(text);
+    if (!text.empty()) rows().locate(text);
+}
+
+/** The field above the list searches while it is being typed into. */
+bool ListState::follow() {
+    if (!locator) return false;
+    for (const auto& control : control_.window.controls)
+        if (control->variable.data == locator.data && control->widget && control->widget->typed())
+            control->widget->accept();
+    const std::string now = locator.read().asText();
+    if (now == typed_) return false;
+    search(now);
+    return !now.empty();
+}
+
+void ListState::clearTyped() {
+    typed_.clear();
+    if (locator) locator.clear();
+}
+
+void ListState::sort(int column, bool descending) {
+    sorted_ = column, descending_ = descending;
+    if (column < 0) {
+        view.order(std::string());
+    } else if (std::string order = columns[static_cast<std::size_t>(column)].order; order.empty()) {
+        view.sort({{columns[static_cast<std::size_t>(column)].field, descending}});
+    } else {
+        if (descending)
+            for (char& c : order) c = c == '+' ? '-' : c == '-' ? '+' : c;
+        view.order(order);
+    }
+    again();
+}
+
+/** "2- 120 0 80": the column that sorts (from 1 on, "-" = downwards, 0 = none), then the widths that were dragged. */
+void ListState::remember() const {
+    std::string text = std::to_string(sorted_ + 1) + (descending_ ? "-" : "");
+    for (const auto& column : columns) text += ' ' + std::to_string(column.width);
+    ui::remember(control_.window, name(), text);
+}
+
+void ListState::recall() {
+    std::istringstream text(remembered(control_.window, name()));
+    std::string order;
+    if (!(text >> order)) return;
+    int column = 0;
+    std::from_chars(order.data(), order.data() + order.size(), column);
+    std::vector<int> widths;
+    for (int width = 0; text >> width;) widths.push_back(width);
+    if (widths.size() != columns.size()) return;  // the list has changed since
+    for (std::size_t i = 0; i < widths.size(); ++i) columns[i].width = std::clamp(widths[i], 0, 2000);
+    if (column > 0 && column <= static_cast<int>(columns.size()) && columns[static_cast<std::size_t>(column - 1)].field)
+        sort(column - 1, order.back() == '-');
+}
+
+/** A window's lists are told apart by their number. */
+std::string ListState::name() const {
+    int number = 1;
+    for (const auto& control : control_.window.controls) {
+        if (control.get() == &control_) break;
+        number += control->list != nullptr;
+    }
+    return "Lista_" + std::to_string(number);
+}
+
+void ListState::add() {
+    rows().count();
+    added_ = rows_.reads();
+    std::vector<std::string> fields;
+    for (const auto& column : columns)
+        if (column.sum) fields.push_back(column.summed);
+    if (fields.empty()) return;
+    const auto sums = view.sums(fields);
+    auto sum = sums.begin();
+    for (const auto& column : columns)
+        if (column.sum) column.sum.write(*sum++);
+}
+
+void ListState::put(const ListColumn& column, const qv::Value& value) {
+    column.field.write(value);
+    try {
+        if (column.accepted) column.accepted();
+        if (store)
+            store(static_cast<int>(rows_.place().rid) - 1);
+        else if (record)
+            qv::update(*record);
+    } catch (...) {
+        rows_.reload();  // the row as it is stored
+        throw;
+    }
+    rows_.reload();
+}
+
+bool ListState::marked(std::int64_t row) const {
+    return marks && std::ranges::find(*marks, rows_.placeOf(row).rid) != marks->end();
+}
+
+void ListState::mark(std::int64_t row) {
+    const std::int64_t id = rows_.placeOf(row).rid;
+    if (!id || !marks) return;
+    if (!std::erase(*marks, id)) marks->push_back(id);
+}
+
+// What the procedure of a window says
+
+namespace {
+
+ListColumn& last(ControlState& control) { return control.list->columns.back(); }
+
+List& add(Window& window, qv::View& view) {
+    ControlState& control = ui::add(window, Part::list);
+    control.list = std::make_shared<ListState>(control, view);
+    return control.handle;
+}
+
+}  // namespace
+
+List& Window::list(qv::View& view) { return add(*this, view); }
+
+List& Window::list(qv::Record& record, qv::KeyNo order) {
+    auto view = std::make_unique<qv::View>(record, order);
+    List& list = add(*this, *view);
+    list.state().list->own = std::move(view);
+    list.state().list->record = &record;
+    return list;
+}
+
+List& Window::list(std::unique_ptr<qv::View> view, Hook<void(int)> store) {
+    List& list = add(*this, *view);
+    list.state().list->own = std::move(view);
+    list.state().list->store = std::move(store);
+    return list;
+}
+
+List& List::column(Label heading, qv::Variable field, Label picture) {
+    ListColumn column;
+    column.heading = heading;
+    column.field = field;
+    column.picture = picture.empty() ? field.picture() : std::string(picture);
+    state_->list->columns.push_back(std::move(column));
+    return *this;
+}
+
+List& List::width(int characters) { return last(*state_).characters = characters, *this; }
+List& List::orderBy(Label fields) { return last(*state_).order = fields, *this; }
+
+List& List::inPlace(Hook<void()> accepted) {
+    last(*state_).inPlace = true;
+    last(*state_).accepted = std::move(accepted);
+    return *this;
+}
+
+List& List::total(qv::Variable sum, Label field) {
+    ListState& list = *state_->list;
+    ListColumn& column = list.columns.back();
+    column.sum = sum;
+    column.summed = field;
+    if (field.empty()) {
+        column.summed = "COLUMNA" + std::to_string(list.columns.size());
+        list.view.name(column.summed, column.field);
+    }
+    return *this;
+}
+
+List& List::marks(std::vector<std::int64_t>& chosen) { return state_->list->marks = &chosen, *this; }
+List& List::row(Hook<void(Style&)> style) { return state_->list->style = std::move(style), *this; }
+List& List::moved(Hook<void()> handler) { return state_->list->moved = std::move(handler), *this; }
+List& List::locate(qv::Variable typed) { return state_->list->locator = typed, *this; }
+List& List::levels(qv::Variable level) { return state_->list->levels(level), *this; }
+List& List::empty(Label text) { return state_->list->nothing = text, *this; }
+List& List::drag(Label kind) { return state_->list->drag = kind, *this; }
+
+List& List::drop(Label kind, Hook<void()> dropped) {
+    state_->list->drops.emplace_back(std::string(kind), std::move(dropped));
+    return *this;
+}
+
+List& List::where(Label slot, Label condition) {
+    state_->list->view.where(std::string(slot), std::string(condition));
+    state_->list->again();
+    return *this;
+}
+
+void List::reload() {
+    if (state_->list->opened()) state_->list->rows().reload();
+}
+
+void List::go(int row) { state_->list->rows().go(row < 0 ? INT64_MAX : row); }
+
+int List::row() const {
+    const ListState& list = *state_->list;
+    const ListModel& rows = state_->list->rows();
+    return static_cast<int>(list.record || rows.row() < 0 ? rows.row() : rows.place().rid - 1);
+}
+
+bool List::any() const { return state_->list->rows().row() >= 0; }
+std::int64_t List::count() { return state_->list->rows().count(); }
+qv::View& List::view() { return state_->list->view; }
+
+}  // namespace ui

@@ -1,0 +1,79 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "runtime/values/picture.h"
+#include "runtime/windows/lists/model.h"
+#include "runtime/windows/parts.h"
+
+namespace ui {
+
+struct ListColumn {
+    std::string heading;
+    qv::Variable field;  // none: the icon of the row
+    qv::Picture picture;
+    int characters = 0;
+    std::string order;  // instead of the field, when the heading is clicked
+    bool inPlace = false;
+    Hook<void()> accepted;
+    qv::Variable sum;
+    std::string summed;  // field or formula
+    int width = 0;       // as the user dragged it, pixels
+};
+
+/** What was said about a list, and where it stands. */
+class ListState {
+  public:
+    ListState(ControlState& control, qv::View& view)
+        : view(view), control_(control), rows_(view, [this](Line& line) { format(line); }) {}
+
+    qv::View& view;
+    std::unique_ptr<qv::View> own;  // when no procedure holds it
+    qv::Record* record = nullptr;   // of the table; null over a vector
+    Hook<void(int)> store;          // over a vector: a row that was typed into
+    std::vector<ListColumn> columns;
+    Hook<void(Style&)> style;
+    Hook<void()> moved;
+    std::vector<std::int64_t>* marks = nullptr;
+    qv::Variable locator;  // holds what is searched; none: typed into the list only
+    std::string nothing = "No hay registros";
+    std::string drag;  // kind of its rows, and what it does with those of others
+    std::vector<std::pair<std::string, Hook<void()>>> drops;
+
+    ListModel& rows();  // reads the first ones when first asked
+    bool opened() const { return opened_; }
+    void levels(qv::Variable level) { rows_.levels(level); }
+    void again();  // other rows than before
+
+    const std::string& typed() const { return typed_; }
+    void search(const std::string& text);
+    bool follow();  // what was typed into the field that searches; true = went there
+    void clearTyped();
+
+    void sort(int column, bool descending);  // -1: the list's own order
+    int sorted() const { return sorted_; }
+    bool descending() const { return descending_; }
+    void recall();  // sorting and widths that this user left behind
+    void remember() const;
+
+    void add();  // counts the rows and sums the columns up
+    bool added() const { return added_ == rows_.reads() && rows_.counted(); }
+    void put(const ListColumn& column, const qv::Value& value);  // typed into the highlighted row
+    bool marked(std::int64_t row) const;
+    void mark(std::int64_t row);
+
+  private:
+    void format(Line& line) const;
+    std::string name() const;
+
+    ControlState& control_;
+    ListModel rows_;
+    std::string typed_;
+    bool opened_ = false, descending_ = false;
+    int sorted_ = -1;
+    std::uint64_t added_ = 0;
+};
+
+}  // namespace ui

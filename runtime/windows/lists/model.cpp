@@ -1,0 +1,181 @@
+#include "runtime/windows/lists/model.h"
+
+#include <algorithm>
+
+#include "runtime/values/picture.h"
+
+namespace ui {
+
+using qv::Position;
+using qv::View;
+
+Position ListModel::Page::place(std::size_t row) const {
+    for (const auto& part : parts) {
+        if (row < part.size()) return part.place(row);
+        row -= part.size();
+    }
+    return {};
+}
+
+void ListModel::show(Page& page, View::Page part) {
+    for (std::size_t i = 0; i < part.size(); ++i) {
+        view_.load(part, i);
+        format_(page.lines.emplace_back());
+    }
+    page.parts.push_back(std::move(part));
+}
+
+void ListModel::showBranches(Page& page, std::int64_t first) {
+    const std::int64_t end = std::min<std::int64_t>(first + pageRows, tree_->size());
+    for (std::int64_t row = first; row < end; ++row) {
+        view_.read(tree_->place(static_cast<int>(row)));
+        format_(page.lines.emplace_back());
+    }
+}
+
+/** Reads a page from the nearest key that is known: the page before or after it, a located row, the start or the end. */
+void ListModel::read(Page& page, std::int64_t first) {
+    const auto before = pages_.find(first - pageRows), after = pages_.find(first + pageRows);
+    if (tree_) {
+        showBranches(page, first);
+    } else if (first == 0) {
+        show(page, view_.page({}, View::from, pageRows));
+    } else if (before != pages_.end()) {
+        show(page, view_.page(before->second.place(pageRows - 1), View::after, pageRows));
+    } else if (after != pages_.end()) {
+        show(page, view_.page(after->second.place(0), View::before, pageRows));
+    } else if (anchorRow_ >= first && anchorRow_ < first + pageRows) {
+        const int above = static_cast<int>(anchorRow_ - first);
+        if (above > 0) show(page, view_.page(anchor_, View::before, above));
+        show(page, view_.page(anchor_, View::from, pageRows - above));
+    } else if (counted_ && first + pageRows >= known_) {
+        show(page, view_.page({}, View::before, static_cast<int>(known_ - first)));
+    } else {
+        show(page, view_.pageAt(first, pageRows));
+    }
+}
+
+const ListModel::Page& ListModel::pageOf(std::int64_t row) {
+    static const Page nothing;
+    const std::int64_t first = row - row % pageRows;
+    if (const auto kept = pages_.find(first); kept != pages_.end()) {
+        kept->second.used = ++clock_;
+        return kept->second;
+    }
+    Page page;
+    page.used = ++clock_, ++version_;
+    read(page, first);
+    if (!place_.empty()) view_.read(place_);
+    const std::int64_t end = first + static_cast<std::int64_t>(page.lines.size());
+    const bool full = end == first + pageRows;
+    if (full ? counted_ && known_ < end : known_ > end) {  // other stations added or deleted rows
+        forget();
+        if (row_ >= 0) row_ = view_.countBefore(place_);
+        return pageOf(std::min(row, std::max<std::int64_t>(count() - 1, 0)));
+    }
+    if (first == 0 || end > first) seen(end, !full);
+    if (end == first) return nothing;
+    if (pages_.size() >= pagesKept)
+        pages_.erase(std::ranges::min_element(pages_, {}, [](const auto& kept) { return kept.second.used; }));
+    return pages_.emplace(first, std::move(page)).first->second;
+}
+
+void ListModel::seen(std::int64_t rows, bool all) {
+    if (all)
+        known_ = rows, counted_ = true;
+    else
+        known_ = std::max(known_, rows);
+}
+
+const Line* ListModel::line(std::int64_t row) {
+    if (row < 0 || (counted_ && row >= known_)) return nullptr;
+    const Lines& lines = pageOf(row).lines;
+    const auto i = static_cast<std::size_t>(row % pageRows);
+    return i < lines.size() ? &lines[i] : nullptr;
+}
+
+const Line* ListModel::kept(std::int64_t row) const {
+    const auto page = row < 0 ? pages_.end() : pages_.find(row - row % pageRows);
+    const auto i = static_cast<std::size_t>(row % pageRows);
+    return page != pages_.end() && i < page->second.lines.size() ? &page->second.lines[i] : nullptr;
+}
+
+Position ListModel::placeOf(std::int64_t row) const {
+    if (!kept(row)) return {};
+    if (tree_) return tree_->place(static_cast<int>(row));
+    return pages_.at(row - row % pageRows).place(static_cast<std::size_t>(row % pageRows));
+}
+
+std::int64_t ListModel::count() {
+    if (!counted_) seen(tree_ ? tree_->size() : view_.count(), true);
+    return known_;
+}
+
+void ListModel::none() { row_ = -1, place_ = {}, ++version_; }
+
+void ListModel::go(std::int64_t row) {
+    row = std::max<std::int64_t>(row, 0);
+    const Line* line = this->line(row);
+    if (!line && count() > 0) line = this->line(row = known_ - 1);
+    if (!line) return none();
+    row_ = row, place_ = placeOf(row), ++version_;
+    if (view_.read(place_)) return;
+    forget();  // another station deleted it
+    go(place_);
+}
+
+void ListModel::go(const Position& place) {
+    if (tree_) return go(tree_->row(place.rid));
+    const std::int64_t row = view_.countBefore(place);
+    if (!(placeOf(row) == place)) anchorRow_ = row, anchor_ = place;
+    go(row);
+}
+
+void ListModel::locate(const std::string& typed) {
+    qv::Value value(typed);
+    if (!view_.leading().isText() && !qv::Picture(view_.leading().picture()).read(typed, value)) return;
+    const Position found = view_.find(value);
+    if (found.empty())
+        go(count() - 1);
+    else
+        go(found);
+}
+
+void ListModel::forget() {
+    ++reads_, ++version_;
+    pages_.clear();
+    known_ = 0, counted_ = false, anchorRow_ = -1;
+    if (tree_) tree_->reload();
+}
+
+void ListModel::reload() {
+    const Position place = place_;
+    none();
+    forget();
+    view_.restart();
+    if (place.empty())
+        go(0);
+    else
+        go(place);
+}
+
+void ListModel::restart() {
+    none();
+    reload();
+}
+
+void ListModel::branch(bool open) {
+    const std::int64_t item = place_.rid;
+    if (tree_->branches(item) && tree_->isOpen(item) != open) {
+        tree_->open(item, open);
+        pages_.clear();
+        counted_ = false, known_ = 0, ++version_;
+        go(row_);
+    } else if (open && tree_->branches(item)) {
+        go(row_ + 1);
+    } else if (!open && tree_->parent(item)) {
+        go(tree_->row(tree_->parent(item)));
+    }
+}
+
+}  // namespace ui

@@ -1,0 +1,78 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "runtime/store/view.h"
+#include "runtime/windows/lists/tree.h"
+#include "runtime/windows/window.h"
+
+namespace ui {
+
+/** One row as a list shows it. */
+struct Line {
+    std::vector<std::string> cells;
+    Style style;
+};
+
+/**
+ * The rows of a view by their number, however many there are. They are read in pages, each from the nearest key that is
+ * known, and counted only when somebody has to know. One row is highlighted: the records of the view hold it whenever no
+ * row is being read.
+ */
+class ListModel {
+  public:
+    static constexpr int pageRows = 64, pagesKept = 40;
+
+    /** `format` fills in cells and style from the records. */
+    ListModel(qv::View& view, std::function<void(Line&)> format) : view_(view), format_(std::move(format)) {}
+    void levels(qv::Variable level) { tree_ = std::make_unique<Tree>(view_, level); }
+
+    const Line* line(std::int64_t row);        // null: there is none
+    const Line* kept(std::int64_t row) const;  // without reading; null also when it was not read yet
+    std::int64_t count();
+    bool counted() const { return counted_; }
+    std::int64_t known() const { return known_; }  // rows seen so far: at least so many there are
+
+    std::int64_t row() const { return row_; }  // highlighted; -1 = none, the list is empty
+    const qv::Position& place() const { return place_; }
+    qv::Position placeOf(std::int64_t row) const;  // of a row that was read
+    void go(std::int64_t row);                     // there, or to the last one
+    void go(const qv::Position& place);            // that row, or the one that follows it
+    void locate(const std::string& typed);         // the first row at or after a text, else the last one
+    void reload();                                 // rows may have changed: the highlight stays on its row
+    void restart();                                // other rows, or another order: from the top
+
+    std::uint64_t reads() const { return reads_; }      // grows when rows are read anew
+    std::uint64_t version() const { return version_; }  // and with anything else that can be seen
+
+    Tree* tree() const { return tree_.get(); }
+    void branch(bool open);  // opens or closes the highlighted row, or goes up to its parent
+
+  private:
+    using Lines = std::vector<Line>;
+    struct Page {
+        std::vector<qv::View::Page> parts;  // as they were read, one after the other
+        Lines lines;
+        std::uint64_t used = 0;
+        qv::Position place(std::size_t row) const;
+    };
+    const Page& pageOf(std::int64_t row);
+    void read(Page& page, std::int64_t first);
+    void show(Page& page, qv::View::Page part);
+    void showBranches(Page& page, std::int64_t first);
+    void seen(std::int64_t rows, bool all);
+    void forget();
+    void none();
+
+    qv::View& view_;
+    std::function<void(Line&)> format_;
+    std::unique_ptr<Tree> tree_;
+    std::map<std::int64_t, Page> pages_;  // by their first row
+    std::uint64_t clock_ = 0, reads_ = 0, version_ = 0;
+    std::int64_t known_ = 0, row_ = -1, anchorRow_ = -1;
+    bool counted_ = false;
+    qv::Position place_, anchor_;  // of the highlighted row; and a place whose row number is known
+};
+
+}  // namespace ui

@@ -1,0 +1,444 @@
+#include "runtime/windows/lists/widget.h"
+
+#include <algorithm>
+#include <QApplication>
+#include <QHelpEvent>
+#include <QMouseEvent>
+#include <QTimer>
+#include <QToolTip>
+
+#include "runtime/windows/look.h"
+
+namespace ui {
+namespace {
+
+constexpr int least = 40, widest = 420;  // pixels of a column, unless the user drags it
+
+QString text(const std::string& utf8) { return QString::fromStdString(utf8); }
+
+}  // namespace
+
+Widget* makeList(ControlState& control, QWidget* parent) { return new ListWidget(control, parent); }
+
+ListWidget::ListWidget(ControlState& state, QWidget* parent)
+    : Widget(state, parent), list_(*state.list), editor_(this) {
+    setMouseTracking(true);
+    editor_.setFrame(false);
+    editor_.setFocusPolicy(Qt::NoFocus);
+    editor_.hide();
+}
+
+/** Brings the rows on the screen into memory, so that painting never reads. */
+void ListWidget::refresh() {
+    try {
+        ListModel& rows = list_.rows();
+        if (list_.view.stale()) rows.restart();
+        if (list_.follow()) found_ = true;
+        if (rows.row() != row_) reveal();
+        if (rows.counted()) top_ = std::clamp<std::int64_t>(top_, 0, std::max<std::int64_t>(0, rows.known() - page()));
+        for (std::int64_t row = top_; row <= top_ + page(); ++row)
+            if (!rows.line(row)) break;
+        failed_.clear();
+    } catch (const std::exception& error) { failed_ = text(error.what()); }
+    const std::vector<std::int64_t> marks = list_.marks ? *list_.marks : std::vector<std::int64_t>();
+    if (list_.rows().version() == version_ && marks == marks_) return;
+    version_ = list_.rows().version(), marks_ = marks;
+    update();
+}
+
+/** Scrolls so that the highlighted row is on the screen; one that was searched comes to the top. */
+void ListWidget::reveal() {
+    row_ = std::max<std::int64_t>(list_.rows().row(), 0);
+    if (found_ && (row_ < top_ || row_ >= top_ + page())) top_ = row_;
+    found_ = false;
+    top_ = std::clamp(top_, std::max<std::int64_t>(0, row_ - page() + 1), row_);
+}
+
+// Where things are
+
+int ListWidget::rowHeight() const { return control.window.touch ? look::touchRow : look::rowHeight; }
+int ListWidget::markWidth() const { return list_.marks ? look::headerHeight + 6 : 0; }
+QRect ListWidget::heading() const { return {1, 1, width() - 2, look::headerHeight}; }
+QRect ListWidget::body() const { return rect().adjusted(1, look::headerHeight + 1, -1 - look::scrollWidth, -1); }
+int ListWidget::page() const { return std::max(1, body().height() / rowHeight()); }
+
+int ListWidget::natural(const ListColumn& column) const {
+    if (column.width) return column.width;
+    if (!column.field) return look::headerHeight;
+    const int letters = column.characters ? column.characters : column.picture.width();
+    const int cells = look::width("0", look::font()) * letters + 2 * look::cellEdge;
+    const int title =
+        look::width(text(column.heading), look::font(look::captionSize, look::medium)) + 2 * look::cellEdge + 14;
+    return std::max(std::min(cells, std::max(widest, title)), title);
+}
+
+/** Wished widths; what is left goes to the widest text, and what is missing is taken from the widest ones. */
+void ListWidget::layColumns() {
+    widths_.clear();
+    for (const auto& column : list_.columns) widths_.push_back(natural(column));
+    int left = body().width() - markWidth();
+    for (const int width : widths_) left -= width;
+    const auto most = [&] {
+        int found = -1;
+        for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
+            if (list_.columns[i].field.isText() && !list_.columns[i].width &&
+                (found < 0 || widths_[i] > widths_[found]))
+                found = i;
+        return found;
+    };
+    while (left < 0) {
+        const int column = most();
+        if (column < 0 || widths_[column] <= 3 * least) break;
+        --widths_[column], ++left;
+    }
+    if (left > 0 && !widths_.empty())
+        widths_[most() < 0 ? widths_.size() - 1 : static_cast<std::size_t>(most())] += left;
+    left_ = std::clamp(left_, 0, std::max(0, -left));
+}
+
+QRect ListWidget::cell(std::int64_t row, int column) const {
+    int x = body().left() + markWidth() - left_;
+    for (int i = 0; i < column; ++i) x += widths_[i];
+    const int y = body().top() + static_cast<int>(row - top_) * rowHeight();
+    return {x, y, widths_[column], rowHeight()};
+}
+
+QRect ListWidget::bar() const {
+    const ListModel& rows = list_.rows();
+    if (!rows.counted() || rows.known() <= page()) return {};
+    const int height = body().height() - 6;
+    const int handle = std::max<int>(28, static_cast<int>(height * page() / rows.known()));
+    const auto travel = rows.known() - page();
+    const int y = body().top() + 3 + static_cast<int>((height - handle) * std::min(top_, travel) / travel);
+    return {width() - 1 - look::scrollWidth + 3, y, look::scrollWidth - 6, handle};
+}
+
+ListWidget::Cell ListWidget::at(const QPoint& point) const {
+    if (!body().contains(point)) return {};
+    Cell found{top_ + (point.y() - body().top()) / rowHeight(), -1};
+    for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
+        if (const QRect r = cell(found.row, i); point.x() >= r.left() && point.x() <= r.right()) found.column = i;
+    return found;
+}
+
+int ListWidget::borderAt(const QPoint& point) const {
+    if (!heading().contains(point)) return -1;
+    for (int i = static_cast<int>(widths_.size()) - 1; i >= 0; --i)
+        if (std::abs(cell(top_, i).right() - point.x()) <= 4) return i;
+    return -1;
+}
+
+QSize ListWidget::wished() const {
+    int width = look::scrollWidth + 2 + markWidth();
+    for (const auto& column : list_.columns) width += natural(column);
+    const int rows = control.rows ? control.rows : 5;
+    return {width, look::headerHeight + rows * rowHeight() + 2};
+}
+
+QRect ListWidget::place(int n) const {
+    if (n < 0) {  // headings are counted -1, -2 …
+        const QRect r = cell(top_, -n - 1);
+        return {r.left(), heading().top(), r.width(), heading().height()};
+    }
+    return QRect(body().left(), body().top() + n * rowHeight(), body().width(), rowHeight()) & body();
+}
+
+QStringList ListWidget::lines() const {
+    QStringList lines;
+    for (std::int64_t row = top_; row < top_ + page(); ++row) {
+        const Line* line = list_.rows().kept(row);
+        if (!line) break;
+        QStringList cells;
+        for (const auto& cell : line->cells) cells << text(cell);
+        lines << cells.join('\t');
+    }
+    return lines;
+}
+
+QString ListWidget::shown() const {
+    const Line* line = list_.rows().kept(list_.rows().row());
+    QStringList cells;
+    if (line)
+        for (const auto& cell : line->cells) cells << text(cell);
+    return cells.join('\t');
+}
+
+// What the user does
+
+void ListWidget::move(std::int64_t row) {
+    handle(control, [&] {
+        ListModel& rows = list_.rows();
+        const std::int64_t before = rows.row();
+        rows.go(row);
+        list_.clearTyped();
+        if (list_.moved && rows.row() != before) list_.moved();
+    });
+}
+
+void ListWidget::scrollTo(std::int64_t row) {
+    const std::int64_t before = top_;
+    top_ = std::max<std::int64_t>(0, row);
+    if (top_ == before) return;
+    handle(control, [] {});
+    update();
+}
+
+void ListWidget::search(const QString& typed) {
+    handle(control, [&] {
+        list_.search(typed.toStdString());
+        found_ = true;
+        if (list_.moved) list_.moved();
+    });
+}
+
+void ListWidget::mark(std::int64_t row) {
+    handle(control, [&] { list_.mark(row); });
+}
+
+/** A click on a heading: upwards, downwards, then the list's own order again. */
+void ListWidget::sortBy(int column) {
+    const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
+    if (!by.field || list_.rows().tree()) return;
+    handle(control, [&] {
+        const bool same = list_.sorted() == column;
+        list_.sort(same && list_.descending() ? -1 : column, same);
+        list_.remember();
+        top_ = 0;
+    });
+}
+
+/** Rows are counted and added up when the first of them are on the screen. */
+void ListWidget::countLater() {
+    if (counting_ || list_.added()) return;
+    counting_ = true;
+    QTimer::singleShot(0, this, [this] {
+        handle(control, [this] { list_.add(); });
+        counting_ = false;
+        update();
+    });
+}
+
+bool ListWidget::moveKey(int key) {
+    const ListModel& rows = list_.rows();
+    const std::int64_t row = rows.row(), step = std::max(1, page() - 1);
+    switch (key) {
+        case Qt::Key_Up:
+            return move(row - 1), true;
+        case Qt::Key_Down:
+            return rows.counted() && row + 1 >= rows.known() ? true : (move(row + 1), true);
+        case Qt::Key_PageUp:
+            return move(row - step), true;
+        case Qt::Key_PageDown:
+            return move(row + step), true;
+        case Qt::Key_Home:
+            return move(0), true;
+        case Qt::Key_End:
+            return move(INT64_MAX), true;
+        default:
+            return false;
+    }
+}
+
+bool ListWidget::branchKey(int key) {
+    if (key != Qt::Key_Left && key != Qt::Key_Right) return false;
+    if (list_.rows().tree()) {
+        handle(control, [&] { list_.rows().branch(key == Qt::Key_Right); });
+    } else {
+        left_ += key == Qt::Key_Right ? 60 : -60;
+        layColumns();
+        update();
+    }
+    return true;
+}
+
+bool ListWidget::key(QKeyEvent& event) {
+    if (editing_ >= 0) return editKey(event);
+    if (moveKey(event.key()) || branchKey(event.key())) return true;
+    const QString typed = text(list_.typed());
+    if (event.key() == Qt::Key_Space && list_.marks && typed.isEmpty()) return mark(list_.rows().row()), true;
+    if (event.key() == Qt::Key_Backspace) return search(typed.chopped(typed.isEmpty() ? 0 : 1)), true;
+    const QString more = event.text();
+    if (more.isEmpty() || !more[0].isPrint()) return false;
+    if (const int column = cellToType(0); column >= 0 && typed.isEmpty() && begin(column, more)) return true;
+    search(typed + more);
+    return true;
+}
+
+// Typing into a cell
+
+int ListWidget::cellToType(int from, int step) const {
+    for (int i = from; i >= 0 && i < static_cast<int>(list_.columns.size()); i += step)
+        if (list_.columns[static_cast<std::size_t>(i)].inPlace) return i;
+    return -1;
+}
+
+bool ListWidget::begin(int column, const QString& typed) {
+    const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
+    if (list_.rows().row() < 0 || control.locked) return false;
+    if (by.picture.number() && !typed.isEmpty() && !typed[0].isDigit() && typed[0] != '-' && typed[0] != '.')
+        return false;
+    editing_ = column;
+    editor_.setFont(look::font());
+    editor_.setAlignment(by.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
+    editor_.setMaxLength(by.picture.width() ? by.picture.width() : 32767);
+    editor_.setText(typed.isEmpty() ? text(by.picture.show(by.field.read())) : typed);
+    if (typed.isEmpty()) editor_.selectAll();
+    editor_.setGeometry(cell(list_.rows().row(), column).adjusted(7, 3, -7, -3));
+    editor_.show();
+    editor_.setFocus(Qt::OtherFocusReason);
+    update();
+    return true;
+}
+
+void ListWidget::end() {
+    editing_ = -1;
+    editor_.hide();
+    update();
+}
+
+bool ListWidget::typed() const { return editing_ >= 0; }
+
+bool ListWidget::accept() {
+    if (editing_ < 0) return true;
+    const ListColumn& column = list_.columns[static_cast<std::size_t>(editing_)];
+    qv::Value value;
+    if (!column.picture.read(editor_.text().toStdString(), value)) return false;
+    end();
+    handle(control, [&] { list_.put(column, value); });
+    return true;
+}
+
+/** Enter and the arrows store and go to the next row, Tab to the next cell; Esc leaves the row as it was. */
+bool ListWidget::editKey(QKeyEvent& event) {
+    const int column = editing_, key = event.key();
+    const std::int64_t row = list_.rows().row();
+    const bool back = key == Qt::Key_Backtab, tab = key == Qt::Key_Tab || back;
+    if (key == Qt::Key_Escape) return end(), true;
+    if (!tab && key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Up && key != Qt::Key_Down)
+        return editor_.event(&event), true;
+    if (!accept()) return editor_.selectAll(), true;
+    if (!tab) return move(key == Qt::Key_Up ? row - 1 : row + 1), true;
+    int next = cellToType(column + (back ? -1 : 1), back ? -1 : 1);
+    if (next < 0) {
+        move(back ? row - 1 : row + 1);
+        next = back ? cellToType(static_cast<int>(list_.columns.size()) - 1, -1) : cellToType(0);
+    }
+    begin(next, {});
+    return true;
+}
+
+// The mouse
+
+void ListWidget::mousePressEvent(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    from_ = point.x();
+    if (const int border = borderAt(point); border >= 0) {
+        drag_ = Drag::width, dragged_ = border;
+    } else if (heading().contains(point)) {
+        for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
+            if (cell(top_, i).left() <= point.x() && point.x() <= cell(top_, i).right()) return sortBy(i);
+    } else if (point.x() > body().right()) {
+        if (const QRect handle = bar(); handle.isValid()) {
+            if (point.y() < handle.top() || point.y() > handle.bottom())
+                scrollTo(top_ + (point.y() < handle.top() ? -page() : page()));
+            drag_ = Drag::bar, dragged_ = point.y() - bar().top();
+        }
+    } else if (const Cell cell = at(point); cell.row >= 0 && list_.rows().line(cell.row)) {
+        move(cell.row);
+        if (list_.marks && cell.column < 0) return mark(cell.row);
+        if (Tree* tree = list_.rows().tree(); tree && cell.column == 0 && tree->branches(list_.rows().place().rid)) {
+            const QRect r = this->cell(cell.row, 0);
+            const int x = r.left() + 20 * tree->level(list_.rows().place().rid);
+            if (point.x() < x + 4)
+                return branchKey(tree->isOpen(list_.rows().place().rid) ? Qt::Key_Left : Qt::Key_Right), void();
+        }
+        if (cell.column >= 0 && list_.columns[static_cast<std::size_t>(cell.column)].inPlace) begin(cell.column, {});
+        if (!list_.drag.empty()) drag_ = Drag::row, dragged_ = point.y();
+    }
+}
+
+void ListWidget::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint point = event->position().toPoint();
+    if (drag_ == Drag::width) {
+        ListColumn& column = list_.columns[static_cast<std::size_t>(dragged_)];
+        column.width = std::max(least, widths_[dragged_] + point.x() - from_);
+        from_ = point.x();
+        layColumns();
+        update();
+    } else if (drag_ == Drag::bar) {
+        const int travel = body().height() - 6 - bar().height();
+        const double part =
+            std::clamp((point.y() - dragged_ - body().top() - 3) / std::max(1.0, double(travel)), 0.0, 1.0);
+        scrollTo(static_cast<std::int64_t>(part * double(list_.rows().known() - page()) + 0.5));
+    } else if (drag_ == Drag::row) {
+        if (std::abs(point.y() - dragged_) + std::abs(point.x() - from_) < QApplication::startDragDistance()) return;
+        if (target_) target_->update();
+        target_ = target(point);
+        setCursor(target_ ? Qt::DragCopyCursor : Qt::ForbiddenCursor);
+        if (target_) target_->update();
+    } else {
+        setCursor(borderAt(point) >= 0 ? Qt::SplitHCursor : Qt::ArrowCursor);
+    }
+}
+
+void ListWidget::mouseReleaseEvent(QMouseEvent*) {
+    const Drag drag = std::exchange(drag_, Drag::none);
+    if (drag == Drag::width) list_.remember();
+    if (drag != Drag::row) return;
+    setCursor(Qt::ArrowCursor);
+    if (ListWidget* to = std::exchange(target_, nullptr)) {
+        to->update();
+        for (const auto& [kind, dropped] : to->list_.drops)
+            if (kind == list_.drag) return handle(to->control, dropped);
+    }
+}
+
+ListWidget* ListWidget::target(const QPoint& point) const {
+    for (QWidget* under = window()->childAt(mapTo(window(), point)); under; under = under->parentWidget())
+        if (auto* list = dynamic_cast<ListWidget*>(under); list && list != this)
+            return std::ranges::any_of(list->list_.drops, [&](const auto& drop) { return drop.first == list_.drag; })
+                       ? list
+                       : nullptr;
+    return nullptr;
+}
+
+void ListWidget::mouseDoubleClickEvent(QMouseEvent* event) {
+    const Cell cell = at(event->position().toPoint());
+    if (cell.row < 0 || !list_.rows().kept(cell.row)) return mousePressEvent(event);
+    if (list_.marks && cell.column < 0) return mark(cell.row);
+    pressed(control);
+}
+
+void ListWidget::wheelEvent(QWheelEvent* event) {
+    event->accept();
+    const int notches = event->angleDelta().y() / 40;  // three rows a notch
+    if (notches < 0 && list_.rows().counted() && top_ + page() >= list_.rows().known()) return;
+    scrollTo(top_ - notches);
+}
+
+void ListWidget::resizeEvent(QResizeEvent*) {
+    layColumns();
+    QTimer::singleShot(0, this, [this] { handle(control, [] {}); });
+}
+
+void ListWidget::focusChanged() {
+    if (!control.focused && editing_ >= 0) end();
+    update();
+}
+
+/** The whole text of a cell that is cut off. */
+bool ListWidget::event(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return Widget::event(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const Cell found = at(help->pos());
+    const Line* line = found.row >= 0 && found.column >= 0 ? list_.rows().kept(found.row) : nullptr;
+    const QString whole = line ? text(line->cells[static_cast<std::size_t>(found.column)]) : QString();
+    const QFont& font = look::font(look::textSize, line && line->style.bold ? look::semibold : look::regular);
+    if (look::width(whole, font) > widths_[std::max(0, found.column)] - 2 * look::cellEdge)
+        QToolTip::showText(help->globalPos(), whole, this);
+    else
+        QToolTip::hideText();
+    return true;
+}
+
+}  // namespace ui

@@ -1,0 +1,94 @@
+#pragma once
+#include <QLineEdit>
+#include <QPointer>
+
+#include "runtime/windows/lists/list.h"
+#include "runtime/windows/parts.h"
+
+namespace ui {
+
+/** A list on the screen: heading, rows, a scroll bar counted in rows and an editor for cells that can be typed into. */
+class ListWidget : public Widget {
+  public:
+    ListWidget(ControlState& control, QWidget* parent);
+
+    void refresh() override;
+    bool key(QKeyEvent& event) override;
+    void focusChanged() override;
+    bool typed() const override;
+    bool accept() override;
+    QSize wished() const override;
+    bool tall() const override { return true; }
+    QString shown() const override;
+    QStringList lines() const override;
+    QRect place(int n) const override;
+
+  protected:
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    bool event(QEvent* event) override;
+
+  private:
+    struct Cell {
+        std::int64_t row = -1;  // -1: outside the rows
+        int column = -1;        // -1: the mark, or beside all columns
+    };
+    enum class Drag : std::uint8_t { none, width, bar, row };
+
+    // Where things are
+    int rowHeight() const;
+    int markWidth() const;
+    QRect heading() const;
+    QRect body() const;
+    int page() const;  // whole rows on the screen
+    void layColumns();
+    int natural(const ListColumn& column) const;
+    QRect cell(std::int64_t row, int column) const;
+    QRect bar() const;  // the handle of the scroll bar
+    Cell at(const QPoint& point) const;
+    int borderAt(const QPoint& point) const;  // column whose right border is there
+
+    // Painting
+    void paintHeading(QPainter& p);
+    void paintRow(QPainter& p, std::int64_t row);
+    void paintCell(QPainter& p, const Line& line, std::int64_t row, int column);
+
+    // What the user does
+    void move(std::int64_t row);
+    void scrollTo(std::int64_t row);
+    void reveal();
+    void search(const QString& text);
+    void mark(std::int64_t row);
+    void sortBy(int column);
+    void countLater();
+    bool moveKey(int key);
+    bool branchKey(int key);
+    bool editKey(QKeyEvent& event);
+    bool begin(int column, const QString& text);  // typing into a cell
+    void end();
+    int cellToType(int from, int step = 1) const;
+    ListWidget* target(const QPoint& point) const;  // list that would take the dragged row
+
+    ListState& list_;
+    std::vector<int> widths_;  // of the columns, pixels
+    std::int64_t top_ = 0, row_ = -1;
+    int left_ = 0;  // scrolled sideways, pixels
+    std::uint64_t version_ = 0;
+    std::vector<std::int64_t> marks_;
+    QString failed_;
+    bool counting_ = false, found_ = false;
+
+    Drag drag_ = Drag::none;
+    int dragged_ = -1, from_ = 0;
+    QPointer<ListWidget> target_;
+
+    QLineEdit editor_;
+    int editing_ = -1;  // column
+};
+
+}  // namespace ui
