@@ -80,6 +80,7 @@ struct ControlState {
     Hook<bool()> pick;
     Hook<bool()> check;
     qv::Variable name;
+    Hook<void()> follow;  // before each refresh: the row behind `name` follows the variable
 
     // How it is now; the core keeps it right before each refresh()
     Widget* widget = nullptr;  // while the window runs

@@ -230,7 +230,7 @@ class List : public Control {
 
     void reload();     // rows were changed: the highlight stays on its row
     void go(int row);  // from 0 on; -1 = last
-    void go(const qv::Record& row);
+    void show();       // rows were changed: highlights the one that the record holds now
     int row() const;   // highlighted, of a vector its place there; -1 = none
     bool any() const;  // a row is highlighted
     std::int64_t count();

@@ -24,6 +24,13 @@ ListModel& ListState::rows() {
     return rows_;
 }
 
+void ListState::show() {
+    if (!std::exchange(opened_, true)) recall();
+    const qv::Position place = view.here();
+    rows_.forget();
+    rows_.go(place);
+}
+
 void ListState::again() {
     if (opened_) rows_.restart();
 }
@@ -62,6 +69,20 @@ void ListState::sort(int column, bool descending) {
             for (char& c : order) c = c == '+' ? '-' : c == '-' ? '+' : c;
         view.order(order);
     }
+    again();
+}
+
+void ListState::sort(qv::KeyNo own) {
+    sorted_ = -1;
+    view.order(own);
+    again();
+}
+
+void ListState::sort(qv::Variable field) {
+    const auto column = std::ranges::find(columns, field.data, [](const ListColumn& c) { return c.field.data; });
+    if (column != columns.end()) return sort(static_cast<int>(column - columns.begin()), false);
+    sorted_ = -1;
+    view.sort({{field, false}});
     again();
 }
 
@@ -219,6 +240,8 @@ void List::reload() {
 }
 
 void List::go(int row) { state_->list->rows().go(row < 0 ? INT64_MAX : row); }
+
+void List::show() { state_->list->show(); }
 
 int List::row() const {
     const ListState& list = *state_->list;

@@ -46,6 +46,7 @@ class ListState {
     bool opened() const { return opened_; }
     void levels(qv::Variable level) { rows_.levels(level); }
     void again();  // other rows than before
+    void show();   // rows were changed: highlights the one that the records hold
 
     const std::string& typed() const { return typed_; }
     void search(const std::string& text);
@@ -53,6 +54,8 @@ class ListState {
     void clearTyped();
 
     void sort(int column, bool descending);  // -1: the list's own order
+    void sort(qv::KeyNo own);
+    void sort(qv::Variable field);
     int sorted() const { return sorted_; }
     bool descending() const { return descending_; }
     void recall();  // sorting and widths that this user left behind

@@ -41,6 +41,7 @@ class ListModel {
     void go(const qv::Position& place);            // that row, or the one that follows it
     void locate(const std::string& typed);         // the first row at or after a text, else the last one
     void reload();                                 // rows may have changed: the highlight stays on its row
+    void forget();                                 // what was read
     void restart();                                // other rows, or another order: from the top
 
     std::uint64_t reads() const { return reads_; }      // grows when rows are read anew
@@ -62,7 +63,6 @@ class ListModel {
     void show(Page& page, qv::View::Page part);
     void showBranches(Page& page, std::int64_t first);
     void seen(std::int64_t rows, bool all);
-    void forget();
     void none();
 
     qv::View& view_;

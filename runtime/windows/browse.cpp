@@ -1,0 +1,334 @@
+#include "runtime/windows/browse.h"
+
+#include <algorithm>
+
+#include "runtime/store/records.h"
+#include "runtime/windows/lists/list.h"
+
+namespace ui {
+namespace {
+
+/** The two fields that people know a row by: its code, and the first text after it. */
+struct Names {
+    int code = 0, name = -1;
+};
+
+Names namesOf(const qv::Table& table) {
+    const qv::Key* key = table.primary();
+    Names names{key ? key->parts[0].column : 0, -1};
+    for (int i = names.code + 1; i < static_cast<int>(table.columns.size()) && names.name < 0; ++i)
+        if (table.columns[static_cast<std::size_t>(i)].kind == qv::Kind::text) names.name = i;
+    return names;
+}
+
+std::string rowName(const qv::Record& row) {
+    const Names names = namesOf(row.table());
+    std::string text = show(row.field(names.code));
+    if (names.name >= 0 && !row.field(names.name).empty()) text += ' ' + show(row.field(names.name));
+    return text;
+}
+
+std::string fieldName(const qv::Record& row, const qv::Variable& field) {
+    return std::string(row.prefix()) + ':' +
+           row.table().columns[static_cast<std::size_t>(row.columnOf(field.data))].name;
+}
+
+}  // namespace
+
+// Lists
+
+Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, const char* name)
+    : Window(title, name),
+      request_(request),
+      row_(row),
+      selects_(request == Request::Select),
+      tabs_(option("", order_, {})),
+      locator_(entry("", typed_)),
+      wantedField_(entry("Buscar:", wanted_)),
+      rows(list(row, order)),
+      insertButton(command("&Agregar", [this] { change(Request::Insert); })),
+      changeButton(command("&Modificar", [this] { change(Request::Change); })),
+      deleteButton(command("&Borrar", [this] { change(Request::Delete); })),
+      searchButton(command("Buscar", [this] { asking_ = true, focus(wantedField_); })),
+      selectButton(command("S&eleccionar", [this] { choose(); })),
+      exitButton(cancel("&Salir")) {
+    tabs_.hidden();
+    locator_.wide().hidden();
+    wantedField_.wide().showIf([this] { return asking_; });
+    searchButton.icon("search").hidden();
+    insertButton.icon("plus");
+    changeButton.icon("pencil");
+    deleteButton.icon("trash-2");
+    rows.state().rows = 13;
+}
+
+Control& Browse::locator(Label caption) {
+    rows.locate(typed_);
+    locator_.on(key::Enter, [this] { focus(rows); }).on(key::Down, [this] { focus(rows); });
+    return locator_.caption(caption).hidden(false);
+}
+
+Browse& Browse::order(Label tab, qv::KeyNo key, Label caption) {
+    tabs_.state().choices.push_back({std::string(tab), static_cast<int>(orders_.size()) + 1});
+    orders_.push_back({std::string(caption), key});
+    if (orders_.size() == 1) locator(caption), tabs_.accepted([this] { reorder(); });
+    tabs_.hidden(orders_.size() < 2);
+    return *this;
+}
+
+void Browse::reorder() {
+    const Order& order = orders_[static_cast<std::size_t>(order_ - 1)];
+    locator_.caption(order.caption);
+    rows.state().list->sort(order.key);
+    focus(rows);
+}
+
+Browse& Browse::search(qv::Variable field, Label tip) {
+    searched_ = field;
+    rows.view().name("GLO:CAMPOINFO", pattern_);
+    searchButton.hidden(false);
+    rows.on(key::F2, [this] { post(searchButton); });
+    wantedField_.tip(tip).on(key::Enter, [this] { searchFor(true); });
+    for (const int leave : {key::Up, key::Down, key::Esc}) wantedField_.on(leave, [this] { searchFor(false); });
+    return *this;
+}
+
+/** Keeps the rows whose text matches, in the order of that text. A text alone finds what begins with it. */
+void Browse::searchFor(bool apply) {
+    if (apply) {
+        std::string pattern(qv::clip(wanted_.str()));
+        if (pattern.empty() || pattern.back() != '*') pattern += '*';
+        if (pattern == "**") pattern = "*";
+        wanted_ = pattern;
+        pattern_ = wanted_;
+        rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + fieldName(row_, searched_) + ",glo:campoinfo,17)");
+        rows.state().list->sort(searched_);
+    }
+    asking_ = false;
+    focus(rows);
+}
+
+Browse& Browse::fresh(Hook<void()> fill) { return fresh_ = std::move(fill), *this; }
+Browse& Browse::keeps(Hook<std::string()> reason) { return keeps_ = std::move(reason), *this; }
+Browse& Browse::alwaysSelects() { return selects_ = true, *this; }
+
+void Browse::change(Request request) {
+    if (request == Request::Delete && keeps_)
+        if (const std::string reason = keeps_(); !reason.empty())
+            return message(reason, Icon::warning, "Mensaje de Advertencia");
+    if (request == Request::Insert) {
+        row_.clear();
+        if (fresh_) fresh_();
+    }
+    if (form_(request) && request != Request::Delete)
+        rows.show();
+    else
+        rows.reload();
+    focus(rows);
+}
+
+void Browse::choose() {
+    if (qv::reread(row_)) return close(true);
+    message("Otra estación borró este registro.", Icon::warning, "Mensaje de Advertencia");
+    rows.reload();
+}
+
+bool Browse::run() {
+    const bool selecting = request_ == Request::Select, changes = form_ && request_ != Request::View;
+    const auto some = [this] { return rows.any(); };
+    for (Control* button : {&insertButton, &changeButton, &deleteButton})
+        if (!changes) button->hidden();
+    changeButton.enableIf(some);
+    deleteButton.enableIf(some);
+    selectButton.enableIf(some).hidden(!selects_);
+    if (selects_) selectButton.icon("check").main();
+
+    auto& controls = state().controls;  // commands of the window's own stand before these two
+    std::ranges::stable_partition(
+        controls, [&](const auto& c) { return c.get() != &selectButton.state() && c.get() != &exitButton.state(); });
+
+    rows.accepted([this, changes] {
+        if (selects_)
+            post(selectButton);
+        else if (changes && !changeButton.state().hidden)
+            post(changeButton);
+    });
+    if (changes && !insertButton.state().hidden) rows.on(key::Insert, [this] { post(insertButton); });
+    if (changes && !deleteButton.state().hidden)
+        rows.on(key::Delete, [this] {
+            if (rows.any()) post(deleteButton);
+        });
+    rows.on(key::BackTab, [this] { close(); });
+    if (selecting) rows.show();
+    focus(rows);
+
+    const bool chosen = Window::run();
+    if (!chosen) restore_();
+    return selecting ? chosen : true;
+}
+
+// Forms
+
+Form::Form(Label title, Request request, qv::Record& row, const char* name)
+    : Window(title, name), request_(request), row_(row) {
+    arrowsMove();
+}
+
+/** A new row has its table's defaults, except where the caller gave something. */
+void Form::begin() {
+    const auto fields = static_cast<int>(row_.table().columns.size());
+    std::vector<qv::Value> given;
+    for (int i = 0; i < fields; ++i) given.push_back(row_.field(i).read());
+    if (request_ == Request::Insert) {
+        row_.prime();
+        for (int i = 0; i < fields; ++i)
+            if (!given[static_cast<std::size_t>(i)].empty()) row_.field(i).write(given[static_cast<std::size_t>(i)]);
+    }
+    before_ = std::move(given);
+}
+
+Control& Form::save(Label caption, Hook<bool()> work) {
+    saves_ = true;
+    return Window::save(caption, [this, work = std::move(work)] { return store(work); });
+}
+
+Control& Form::cancel(Label caption) {
+    cancels_ = true;
+    return Window::cancel(caption);
+}
+
+Form& Form::keyMayChange() { return keyMayChange_ = true, *this; }
+Form& Form::stays() { return stays_ = true, *this; }
+Form& Form::deletes(Hook<bool()> work) { return deletes_ = std::move(work), *this; }
+
+Control* Form::fieldOf(int column) {
+    for (const auto& control : state().controls)
+        if (control->variable && row_.columnOf(control->variable.data) == column) return &control->handle;
+    return nullptr;
+}
+
+/** Stores the row and says what hinders it. False: the window stays open with what was typed. */
+bool Form::store(const Hook<bool()>& work) {
+    if (request_ == Request::View) return true;
+    int column = 0;
+    if (const std::string failed = qv::failedCheck(row_, column); !failed.empty()) {
+        message(failed, Icon::warning, "Mensaje de Advertencia");
+        if (Control* field = fieldOf(column)) focus(*field);
+        return false;
+    }
+    try {
+        if (work) {
+            if (!work()) return false;
+        } else if (request_ == Request::Insert) {
+            qv::insert(row_);
+        } else {
+            qv::update(row_);
+        }
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
+        if (error.kind == qv::Fail::changed) return merge(error.what()), false;
+        message(error.what(), Icon::warning, "Mensaje de Advertencia");
+        if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
+        return false;
+    }
+    if (!stays_ || request_ != Request::Insert) return true;
+    last_ = row_.rid;
+    restore_();
+    begin();
+    return false;
+}
+
+/** Another station stored the row meanwhile: its values come in, except where this user typed others. */
+void Form::merge(std::string text) {
+    std::vector<qv::Value> mine;
+    for (std::size_t i = 0; i < before_.size(); ++i) mine.push_back(row_.field(static_cast<int>(i)).read());
+    const auto same = [](const qv::Value& a, const qv::Value& b) {
+        return a.isText ? qv::clip(a.text) == qv::clip(b.text) : a.number == b.number;
+    };
+    if (!qv::reread(row_)) return message(text, Icon::warning, "Mensaje de Advertencia");
+    for (std::size_t i = 0; i < before_.size(); ++i) {
+        const qv::Variable field = row_.field(static_cast<int>(i));
+        const qv::Value stored = field.read();
+        if (!same(stored, before_[i]) && fieldOf(static_cast<int>(i)))
+            text += "|" + std::string(row_.table().columns[i].caption) + ": " + show(field);
+        if (!same(mine[i], before_[i])) field.write(mine[i]);
+        before_[i] = stored;
+    }
+    message(text, Icon::warning, "Mensaje de Advertencia");
+}
+
+bool Form::erase() {
+    if (!ask("¿Desea borrar " + rowName(row_) + "?", false, "Mensaje de Confirmación")) return false;
+    try {
+        if (deletes_) return deletes_();
+        qv::remove(row_);
+        return true;
+    } catch (const qv::DbError& error) {
+        message(error.what(), Icon::error, "Mensaje de Error");
+        return false;
+    }
+}
+
+bool Form::run() {
+    if (request_ == Request::Delete) return erase();
+    if (!saves_) save("&Aceptar", {});
+    if (!cancels_) cancel();
+    const qv::Key* key = row_.table().primary();
+    for (const auto& control : state().controls) {
+        const int column = control->variable ? row_.columnOf(control->variable.data) : -1;
+        const bool inKey =
+            key && std::ranges::any_of(key->parts, [&](const qv::KeyPart& part) { return part.column == column; });
+        if (request_ == Request::View || (request_ == Request::Change && inKey && !keyMayChange_))
+            control->locked = true;
+    }
+    const bool stored = Window::run();
+    if (!stored) restore_();
+    if (!last_) return stored;
+    row_.rid = last_;
+    return qv::reread(row_);
+}
+
+// Code fields
+
+Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code, qv::Variable name) {
+    const Names names = namesOf(row.table());
+    if (!code) code = row.field(names.code);
+    if (!name && names.name >= 0) name = row.field(names.name);
+    const qv::Variable typed = state_->variable;
+    const auto& keys = row.table().keys;
+    const auto key = std::ranges::find_if(keys, [&](const qv::Key& k) {
+        return k.unique && k.parts.size() == 1 && k.parts[0].column == row.columnOf(code.data);
+    });
+    const qv::KeyNo by{key == keys.end() ? short(-1) : static_cast<short>(key - keys.begin())};
+
+    const auto load = [&row, code, typed, by] {
+        row.clear();
+        if (typed.empty()) return true;
+        code.write(typed.read());
+        if (qv::getOrClear(row, by)) return true;
+        code.write(typed.read());  // the list begins there
+        return false;
+    };
+    const auto choose = std::make_shared<Hook<bool()>>(std::move(picker));
+    state_->name = name;
+    state_->pickIcon = "search";
+    state_->pick = [load, choose, code, typed] {
+        load();
+        if (!(*choose)()) return load(), false;
+        typed.write(code.read());
+        return true;
+    };
+    state_->check = [&row, load, choose, code, typed] {
+        if (load()) return typed.write(code.read()), true;
+        if ((*choose)()) return typed.write(code.read()), true;
+        row.clear();
+        typed.clear();
+        return false;
+    };
+    state_->follow = [load, typed, code] {
+        if (typed.read().asText() != code.read().asText()) load();
+    };
+    return *this;
+}
+
+}  // namespace ui

@@ -1,0 +1,119 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "runtime/windows/window.h"
+
+/**
+ * Master lists and their forms. What all of them do the same way is written here once:
+ *
+ *     static bool Update_Zonas(Request request, Zonas& zon) {
+ *         Form w("Datos zona", request, zon);
+ *         w.entry("Código:", zon.codzon);
+ *         w.entry("Nombre:", zon.nombre);
+ *         return w.run();                       // true = stored; otherwise zon is as it was
+ *     }
+ *     bool Zonas_Brw(Request request, Zonas& zon) {
+ *         Browse w("Zonas", request, zon, Zonas::keyzon01, Update_Zonas);
+ *         w.rows.column("Código", zon.codzon);
+ *         w.rows.column("Nombre", zon.nombre);
+ *         w.locator();
+ *         return w.run();                       // Select: true = the chosen row is in zon
+ *     }
+ */
+namespace ui {
+
+/**
+ * The rows of a table. Opened with Select it answers one of them and begins at the key that the record holds; with View
+ * it changes nothing; else its rows are added, changed and deleted with the form.
+ */
+class Browse : public Window {
+  public:
+    template <class Row>
+    Browse(Label title, Request request, Row& row, qv::KeyNo order = {}, bool (*form)(Request, Row&) = nullptr,
+           const char* name = __builtin_FUNCTION())
+        : Browse(title, request, row, order, name) {
+        restore_ = [before = row, &row] { row = before; };
+        if (form) form_ = [form, &row](Request wanted) { return form(wanted, row); };
+    }
+
+    /** The field above the list: goes to the first row at or after what is typed, in the present order. */
+    Control& locator(Label caption = "&Buscar:");
+    /** One of several orders, each with its tab: order("&1) Por código", Bancos::keyban01). */
+    Browse& order(Label tab, qv::KeyNo key, Label caption = "&Buscar:");
+    /** F2 and "Buscar" ask for a text and keep the rows where it matches: "*" stands for any letters, "?" for one. */
+    Browse& search(qv::Variable field, Label tip = "Indique la descripción a buscar.");
+    /** Fills in fields of a new row that follow from the list, such as the parent of its rows. */
+    Browse& fresh(Hook<void()> fill);
+    /** Why the highlighted row must stay; an empty text = it may be deleted. */
+    Browse& keeps(Hook<std::string()> reason);
+    Browse& alwaysSelects();  // has its button also when it was not opened for that
+
+    bool run();
+
+  private:
+    Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, const char* name);
+    void change(Request request);
+    void choose();
+    void searchFor(bool apply);
+    void reorder();
+
+    struct Order {
+        std::string caption;
+        qv::KeyNo key;
+    };
+    const Request request_;
+    qv::Record& row_;
+    Hook<void()> restore_, fresh_;
+    Hook<bool(Request)> form_;
+    Hook<std::string()> keeps_;
+    std::vector<Order> orders_;
+    std::int32_t order_ = 1;
+    std::string typed_, pattern_;
+    qv::Text<30> wanted_;
+    qv::Variable searched_;
+    bool asking_ = false, selects_;
+    Control &tabs_, &locator_, &wantedField_;
+
+  public:
+    List& rows;
+    Control &insertButton, &changeButton, &deleteButton, &searchButton, &selectButton, &exitButton;
+};
+
+/** The fields of one row: stored by "&Aceptar" as the request says. A Delete only asks, and shows no window. */
+class Form : public Window {
+  public:
+    template <class Row>
+    Form(Label title, Request request, Row& row, const char* name = __builtin_FUNCTION())
+        : Form(title, request, static_cast<qv::Record&>(row), name) {
+        restore_ = [before = row, &row] { row = before; };
+        begin();
+    }
+
+    /** Other work than storing the row; what is said of save() in Window holds. */
+    Control& save(Label caption, Hook<bool()> work);
+    Control& cancel(Label caption = "&Cancelar");
+    Form& keyMayChange();              // otherwise the fields of the primary key are locked on Change
+    Form& stays();                     // after an Insert it is ready for the next row
+    Form& deletes(Hook<bool()> work);  // instead of deleting the row alone
+
+    bool run();
+
+  private:
+    Form(Label title, Request request, qv::Record& row, const char* name);
+    void begin();
+    bool store(const Hook<bool()>& work);
+    void merge(std::string text);
+    bool erase();
+    Control* fieldOf(int column);
+
+    const Request request_;
+    qv::Record& row_;
+    Hook<void()> restore_;
+    Hook<bool()> deletes_;
+    std::vector<qv::Value> before_;  // to tell what the user changed
+    std::int64_t last_ = 0;          // the row stored last, while the form stays open
+    bool saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false;
+};
+
+}  // namespace ui
