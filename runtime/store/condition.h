@@ -18,11 +18,15 @@ struct SqlColumn {
 
 /** A constant or the present value of a variable, kept so that a statement can take it. */
 struct SqlValue {
-    Kind kind = Kind::text;
+    Kind kind = Kind::text;  // or decimal, or real
     short places = 0;
     Wide units = 0;
+    double real = 0;
     std::string text;
-    Variable variable() { return kind == Kind::text ? Variable(text) : Variable(Kind::decimal, 36, places, &units); }
+    Variable variable() {
+        if (kind == Kind::text) return text;
+        return kind == Kind::real ? Variable(real) : Variable(Kind::decimal, places ? 36 : 19, places, &units);
+    }
 };
 
 /** The part of a condition that the database decides, with "?" for each value, and the rest to check on each row. */
@@ -35,6 +39,10 @@ struct SqlCondition {
 /** Whether a variable is a column of the query (a field of its records): true and fills it in. Anything else is bound. */
 using SqlColumns = std::function<bool(const Variable& variable, SqlColumn& column)>;
 
+/**
+ * Cuts a condition at its "and"s and gives the database what it decides exactly as an Expression would. Columns are
+ * never null. On SQLite, LIKE and SORTKEY are the functions that our connections bring along.
+ */
 SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dialect, const SqlColumns& columns);
 
 }  // namespace qv

@@ -40,15 +40,17 @@ struct Node {
 };
 
 struct Expression::Code {
-    std::vector<Node> nodes;  // the last one is the whole
+    std::vector<Node> nodes;  // arguments stand before what takes them
     std::vector<int> arguments;
     std::vector<Cell> constants;
     std::forward_list<std::string> texts;  // of the constants
     std::vector<std::shared_ptr<const Names::Function>> hosts;
 
-    const Node& argument(const Node& node, int index) const {
-        return nodes[static_cast<std::size_t>(arguments[static_cast<std::size_t>(node.first + index)])];
+    const Node& at(int node) const { return nodes[static_cast<std::size_t>(node)]; }
+    int argumentAt(const Node& node, int index) const {
+        return arguments[static_cast<std::size_t>(node.first + index)];
     }
+    const Node& argument(const Node& node, int index) const { return at(argumentAt(node, index)); }
     Cell constant(const Node& node) const { return constants[static_cast<std::size_t>(node.first)]; }
 };
 

@@ -142,19 +142,19 @@ Cell::Cell(const Variable& variable) {
 Value Expression::value(const Source& source) const {
     if (!code_) return {};
     Scratch scratch;
-    return evaluate(*code_, code_->nodes.back(), source, scratch).value();
+    return evaluate(*code_, code_->at(root_), source, scratch).value();
 }
 
 Number Expression::number(const Source& source) const {
     if (!code_) return {};
     Scratch scratch;
-    return evaluate(*code_, code_->nodes.back(), source, scratch).number();
+    return evaluate(*code_, code_->at(root_), source, scratch).number();
 }
 
 bool Expression::holds(const Source& source) const {
     if (!code_) return error_.empty();
     Scratch scratch;
-    return isTrue(evaluate(*code_, code_->nodes.back(), source, scratch));
+    return isTrue(evaluate(*code_, code_->at(root_), source, scratch));
 }
 
 }  // namespace qv

@@ -262,6 +262,7 @@ class Parser {
             expression(0);
             insideTotal_ = false;
             each.code_ = std::exchange(code_, outer);
+            each.root_ = static_cast<int>(each.code_->nodes.size()) - 1;
         }
         if (take(',') || take(';')) scope = word();
         close();
@@ -338,17 +339,26 @@ std::string Names::nearest(std::string_view capitals, bool function) const {
 Expression::Expression(std::string_view text, Names& names) {
     try {
         code_ = Parser(text, names).all();
+        root_ = code_ ? static_cast<int>(code_->nodes.size()) - 1 : 0;
     } catch (const Fault& fault) {
         error_ = fault.text;
         errorAt_ = fault.at;
     }
 }
 
+Expression Expression::part(int node) const {
+    Expression one = *this;
+    one.root_ = node;
+    return one;
+}
+
 std::vector<int> Expression::places() const {
     std::vector<int> found;
-    if (code_)
-        for (const Node& node : code_->nodes)
-            if (node.op == Op::name && std::ranges::find(found, node.first) == found.end()) found.push_back(node.first);
+    const auto collect = [&](const auto& self, const Node& node) -> void {
+        if (node.op == Op::name && std::ranges::find(found, node.first) == found.end()) found.push_back(node.first);
+        for (int i = 0; i < node.count; ++i) self(self, code_->argument(node, i));
+    };
+    if (code_) collect(collect, code_->at(root_));
     return found;
 }
 
@@ -379,7 +389,7 @@ int Expression::like() const {
                 return -1;
         }
     };
-    return code_ ? search(search, code_->nodes.back()) : -1;
+    return code_ ? search(search, code_->at(root_)) : -1;
 }
 
 }  // namespace qv

@@ -110,17 +110,23 @@ class Expression {
     /** The name whose picture suits the result: PRO:DEBE for "PRO:DEBE - PRO:HABER"; -1 = none. */
     int like() const;
 
+    /** For what turns expressions into something else; see code.h. */
     struct Code;
     const Code* code() const { return code_.get(); }
+    int root() const { return root_; }
+    Expression part(int node) const;
 
   private:
     friend class Parser;
     std::shared_ptr<const Code> code_;
+    int root_ = 0;  // its node
     std::string error_;
     std::size_t errorAt_ = 0;
 };
 
 /** Whether the whole text matches: "*" any run of characters, "?" any one; letter case does not count. */
 bool matches(std::string_view text, std::string_view pattern);
+/** The same in the manner of SQL: "%" and "_"; what follows the escape character stands for itself. */
+bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape);
 
 }  // namespace qv

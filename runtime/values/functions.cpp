@@ -113,19 +113,25 @@ constexpr BuiltIn table[] = {
 
 std::span<const BuiltIn> builtIns() { return table; }
 
-bool matches(std::string_view text, std::string_view pattern) {
-    text = clip(text);
-    pattern = clip(pattern);
-    const auto take = [](std::string_view& rest) {
-        const auto byte = static_cast<unsigned char>(rest.front());
-        if (byte >= 0x80) return lower(takeCharacter(rest));
-        rest.remove_prefix(1);
-        return static_cast<char32_t>(byte >= 'A' && byte <= 'Z' ? byte + 32 : byte);
-    };
+namespace {
+
+char32_t takeFolded(std::string_view& rest) {
+    const auto byte = static_cast<unsigned char>(rest.front());
+    if (byte >= 0x80) return lower(takeCharacter(rest));
+    rest.remove_prefix(1);
+    return static_cast<char32_t>(byte >= 'A' && byte <= 'Z' ? byte + 32 : byte);
+}
+
+struct Wildcards {
+    char many;
+    char32_t one, escape;
+};
+
+bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view pattern) {
     std::string_view starPattern, starText;  // where to go on when what follows the last "*" does not fit here
     bool star = false;
     while (!text.empty()) {
-        if (!pattern.empty() && pattern.front() == '*') {
+        if (!pattern.empty() && pattern.front() == wild.many) {
             pattern.remove_prefix(1);
             if (pattern.empty()) return true;
             star = true;
@@ -134,15 +140,27 @@ bool matches(std::string_view text, std::string_view pattern) {
             continue;
         }
         if (!pattern.empty()) {
-            const char32_t wanted = take(pattern);
-            if (take(text) == wanted || wanted == U'?') continue;
+            char32_t wanted = takeFolded(pattern);
+            const bool literal = wild.escape && wanted == wild.escape && !pattern.empty();
+            if (literal) wanted = takeFolded(pattern);
+            if (takeFolded(text) == wanted || (wanted == wild.one && !literal)) continue;
         }
         if (!star) return false;
-        take(starText);
+        takeFolded(starText);
         text = starText;
         pattern = starPattern;
     }
-    return pattern.find_first_not_of('*') == pattern.npos;
+    return pattern.find_first_not_of(wild.many) == pattern.npos;
+}
+
+}  // namespace
+
+bool matches(std::string_view text, std::string_view pattern) {
+    return matchesWith({'*', U'?', 0}, clip(text), clip(pattern));
+}
+
+bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape) {
+    return matchesWith({'%', U'_', escape}, text, pattern);
 }
 
 }  // namespace qv
