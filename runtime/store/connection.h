@@ -10,7 +10,21 @@
 
 namespace qv {
 
-enum class Fail { duplicate, deadlock, lockWait, lost, cancelled, tooLong, denied, missing, changed, refused, full, other };
+enum class Fail : std::uint8_t {
+    duplicate,  // a unique key has these values already
+    deadlock,   // two stations waited for each other: the whole transaction is undone
+    lockWait,   // another station holds the row for too long
+    lost,       // no connection to the server
+    cancelled,
+    tooLong,  // a text or an amount does not fit into its column
+    denied,   // the account or the file allows no such thing
+    missing,  // no such table or column
+    gone,     // the row is no longer there
+    changed,  // another station changed the row meanwhile
+    refused,  // a check or a rule between tables says no
+    full,     // no room on the disk
+    other
+};
 
 /** Anything that went wrong with the data. what() is a Spanish sentence for the user; detail is for the log. */
 struct DbError : std::runtime_error {
@@ -21,38 +35,71 @@ struct DbError : std::runtime_error {
     std::string detail;
 };
 
-enum class Dialect { sqlite, mariadb, sqlserver };
+enum class Dialect : std::uint8_t { sqlite, mariadb, sqlserver };
 
+/**
+ * Texts lose their trailing blanks on the way in, memos keep them. Whole numbers wider than 32 bits, as identities and
+ * counts, travel in a Count. NULL arrives as 0 or empty.
+ */
 struct Statement {
     virtual ~Statement() = default;
     /** Runs it with these values; answers the rows changed. */
     virtual std::int64_t run(std::span<const Variable> in = {}) = 0;
+    std::int64_t run(std::initializer_list<Variable> in) { return run(std::span(in.begin(), in.size())); }
     /** The next row into these places; false: no more. "Not found" is no error. */
     virtual bool next(std::span<const Variable> out) = 0;
+    bool next(std::initializer_list<Variable> out) { return next(std::span(out.begin(), out.size())); }
+    /** No further rows are wanted. Read to the end or close before the next transaction. */
+    virtual void close() noexcept = 0;
+};
+using Count = Decimal<0, 19>;
+
+/** How a transaction stands. Records keep it to know whether what they wrote counts. */
+struct Transaction {
+    enum End : std::uint8_t { open, kept, undone } end = open;
+    std::int64_t writes = 0;  // statements that changed something
+    bool spoiled = false;     // a part of it stopped half way, so it cannot be kept
 };
 
 /** One per thread and store. */
 struct Connection {
     virtual ~Connection() = default;
     virtual Dialect dialect() const = 0;
-    virtual Statement& prepared(const std::string& sql) = 0;  // kept and used again
+    /** Kept and used again. The last 200 stay valid. */
+    virtual Statement& prepared(const std::string& sql) = 0;
     /** The same statement for many rows at once: rows.size() = count * columns. */
     virtual std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) = 0;
+    /** A statement that is needed once, as those that make tables. */
+    virtual void execute(const std::string& sql) = 0;
     virtual void begin() = 0;
     virtual void commit() = 0;
     virtual void rollback() noexcept = 0;
-    virtual bool inTransaction() const = 0;
     virtual void cancel() noexcept = 0;  // the only call allowed from another thread
     virtual std::int64_t lastId() = 0;
+
+    const std::shared_ptr<Transaction>& transaction() const { return transaction_; }  // null: none is open
+    bool inTransaction() const { return transaction_ != nullptr; }
+
+  protected:
+    std::shared_ptr<Transaction> transaction_;
 };
 
+/** As in the station's settings. */
 struct Server {
     std::string server, database, user, password, driver, port;
 };
-std::unique_ptr<Connection> openFile(const std::string& path);  // SQLite; ":memory:" for work tables
-std::unique_ptr<Connection> openServer(const Server& server);
+enum class Access : std::uint8_t { full, readOnly };
+/** SQLite: a file, made when it is missing; ":memory:" for work tables. */
+std::unique_ptr<Connection> openFile(const std::string& path, Access access = Access::full);
+/** Any server with an ODBC driver. Without a database: the server itself, to create one. */
+std::unique_ptr<Connection> openServer(const Server& server, Access access = Access::full);
+/** Makes the database that the settings name, with the order of texts that the program expects. */
+void createDatabase(const Server& server);
 
-/** Runs the work in one transaction: rolled back on any error, repeated after a deadlock. Work inside work joins it. */
+/**
+ * Runs the work in one transaction: rolled back on any error, repeated after a deadlock, so it may run several times and
+ * must change nothing but the database and its records until it has succeeded. Work inside work joins it.
+ */
 void inTransaction(Connection& connection, const std::function<void()>& work);
 /** The same for the business database of this thread. */
 void inTransaction(const std::function<void()>& work);

@@ -1,5 +1,6 @@
 #pragma once
 #include <initializer_list>
+#include <vector>
 
 #include "runtime/store/connection.h"
 #include "runtime/store/table.h"
@@ -17,7 +18,8 @@ struct Stores {
     Connection* work = nullptr;
     Connection* station = nullptr;
 };
-Stores& stores();                           // of the present session
+Stores& stores();                 // of the present session; one for the whole process until a session has its own
+Stores* useStores(Stores* mine);  // for this thread; answers those before. Null: the ones of the process
 Connection& connectionOf(const Table& table);
 
 /** Reads the row with the key values that the record holds. Not found: the record stays as it was. */
@@ -27,27 +29,45 @@ bool getOrClear(Record& record, KeyNo key = {});
 /** Reads the row again by its identity. */
 bool reread(Record& record);
 
-/** The first row at or after the record's key values, then the following ones: while the first `fixed` fields hold. */
+/**
+ * The first row at or after the record's key values, then the following ones: while the first `fixed` fields hold. They
+ * go on from the row as it was read, so its fields may change on the way. Lists of any length: see View.
+ */
 bool first(Record& record, KeyNo key, int fixed = 0);
 bool next(Record& record, KeyNo key, int fixed = 0);
+/** The last row that shares the first `fixed` fields, whatever the others hold; then back from it. */
 bool last(Record& record, KeyNo key, int fixed = 0);
 bool previous(Record& record, KeyNo key, int fixed = 0);
 
-/** Checks widths, field checks and relations, then writes. */
+/** Checks widths, field checks and relations, then adds the row. A number that the database gives is in the record. */
 void insert(Record& record);
-/** Writes the columns that differ from the row as it was read; Fail::changed when another station changed one of them. */
+/** Many rows of one table, as the lines of a document: they travel together. Read them again to change them later. */
+void insert(std::span<const Record* const> records);
+/**
+ * Writes the columns that differ from the row as it was read; Fail::changed when another station changed one of them.
+ * Rows of other tables follow a changed key, or forbid it, as the rules of the table say.
+ */
 void update(Record& record);
 /** Deletes the row with what its rules take along, or throws Fail::refused. */
 void remove(Record& record);
 
 struct Delta {
-    const void* field;  // of the record
+    Variable field;  // of the record
     Number by;
 };
 /** Adds to amounts in the database itself, so that two stations never lose a change. The record shows the sums. */
 void adjust(Record& record, std::initializer_list<Delta> deltas);
+/** The same for many rows of one table at once, in an order that keeps two stations from blocking each other. */
+struct Adjustment {
+    Record* record;
+    std::vector<Delta> deltas;
+};
+void adjust(std::vector<Adjustment> rows);
 
-/** The message of a failed check, or empty. `column` is the first field that fails. */
+/**
+ * The message of the first failed check, or empty; `column` is its field. A stored row is asked only for what changed.
+ * Forms ask before they save. Writing checks again, but lets an empty reference to another table pass.
+ */
 std::string failedCheck(const Record& record, int& column);
 
 }  // namespace qv

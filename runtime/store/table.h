@@ -20,7 +20,7 @@ struct Choice {
 /** What a field accepts. A range when low < high, a list, or the values that another table holds. */
 struct Check {
     double low = 0, high = 0;
-    std::span<const Choice> choices;
+    std::span<const Choice> choices = {};
     const char* table = nullptr;  // by its name, since tables name each other
     const char* field = nullptr;
 };
@@ -127,6 +127,24 @@ struct Record {
     const Table* table_;
     struct Stored;  // the row as it was read: an update writes what differs
     std::unique_ptr<Stored> stored_;
+};
+
+/** What the store notes in a record beside its fields. */
+struct RecordAccess {
+    /** The fields hold this row now, as it is stored. */
+    static void loaded(Record& record, std::int64_t rid);
+    /** The fields are written and count when the transaction is kept; otherwise the record is again what it was. */
+    static void written(Record& record, std::int64_t rid, const std::shared_ptr<struct Transaction>& transaction,
+                        std::span<const int> columns = {});  // only these; otherwise all
+    static void forget(Record& record);
+    /** Whether a field differs from the row as it was read; always for a new row. */
+    static bool changed(Record& record, int column);
+    /** The field as it was read. */
+    static Value before(Record& record, int column);
+    static bool stored(Record& record);
+
+  private:
+    static void settle(Record& record);
 };
 
 /** Copies the fields that both records have under the same name. */

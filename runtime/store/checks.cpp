@@ -1,0 +1,76 @@
+#include "runtime/store/rows.h"
+
+namespace qv {
+namespace {
+
+std::string numberText(double number) { return Number(number).plain(); }
+
+bool listed(const Check& check, const Value& value) {
+    const std::string text = value.asText();
+    for (const Choice& choice : check.choices)
+        if (clip(choice.value) == clip(text)) return true;
+    return false;
+}
+
+std::string listText(const Check& check) {
+    std::string text;
+    for (const Choice& choice : check.choices) text += (text.empty() ? "'" : ",'") + std::string(choice.text) + "'";
+    return text;
+}
+
+bool storedElsewhere(const Table& other, const char* field, const Value& value) {
+    const Key* primary = other.primary();
+    const int column = field ? other.column(field) : primary ? primary->parts[0].column : 0;
+    Connection& connection = connectionOf(other);
+    const Dialect dialect = connection.dialect();
+    sql::Values values;
+    values.add(other.columns[static_cast<std::size_t>(column)], value);
+    Statement& statement = connection.prepared(
+        "SELECT 1 FROM " + sql::quoted(other.stored) + " WHERE " + sql::ordered(other, column, dialect) + "=" +
+        sql::place(other, column, dialect) + (dialect == Dialect::sqlserver ? "" : " LIMIT 1"));
+    statement.run(values);
+    std::int32_t one = 0;
+    const bool found = statement.next({one});
+    statement.close();
+    return found;
+}
+
+/** Empty when the value is accepted. The texts end with what is allowed. */
+std::string complaint(const Column& column, const Value& value, bool emptyLinks) {
+    const Check& check = *column.check;
+    const std::string field = "«" + rows::captionOf(column) + "»: ";
+    if (check.low < check.high && (value.asNumber() < Number(check.low) || value.asNumber() > Number(check.high)))
+        return field + "el valor debe estar en el rango " + numberText(check.low) + " .. " + numberText(check.high);
+    if (!check.choices.empty() && !listed(check, value))
+        return field + "elija uno de estos valores: " + listText(check);
+    const Table* other = check.table ? findTable(check.table) : nullptr;
+    if (!other || (emptyLinks && value.empty()) || storedElsewhere(*other, check.field, value)) return {};
+    return field + "el valor «" + value.asText() + "» no está en " + check.table;
+}
+
+std::string firstComplaint(Record& record, int& column, bool emptyLinks) {
+    const auto& columns = record.table().columns;
+    for (column = 0; column < static_cast<int>(columns.size()); ++column) {
+        const Column& c = columns[static_cast<std::size_t>(column)];
+        if (!c.check || !RecordAccess::changed(record, column)) continue;
+        if (std::string text = complaint(c, record.field(column).read(), emptyLinks); !text.empty()) return text;
+    }
+    column = -1;
+    return {};
+}
+
+}  // namespace
+
+std::string failedCheck(const Record& record, int& column) {
+    return firstComplaint(const_cast<Record&>(record), column, false);
+}
+
+void rows::check(Record& record) {
+    int column = -1;
+    if (const std::string text = firstComplaint(record, column, true); !text.empty())
+        throw DbError(Fail::refused, text, record.table().name);
+}
+
+std::string rows::captionOf(const Column& column) { return *column.caption ? column.caption : column.name; }
+
+}  // namespace qv

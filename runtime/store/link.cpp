@@ -1,0 +1,165 @@
+#include "runtime/store/link.h"
+
+#include <chrono>
+#include <thread>
+
+#include "runtime/store/records.h"
+
+namespace qv {
+
+constexpr std::size_t keptStatements = 200;
+constexpr int deadlockTries = 5;
+
+Statement& Link::prepared(const std::string& sql) {
+    if (const auto found = index_.find(sql); found != index_.end()) {
+        kept_.splice(kept_.begin(), kept_, found->second);
+        return *kept_.front().statement;
+    }
+    kept_.push_front({sql, prepare(sql)});
+    index_[kept_.front().sql] = kept_.begin();
+    if (kept_.size() > keptStatements) {
+        index_.erase(kept_.back().sql);
+        kept_.pop_back();
+    }
+    return *kept_.front().statement;
+}
+
+void Link::execute(const std::string& sql) {
+    expectUsable();
+    send(sql);
+    ran(true);
+}
+
+void Link::begin() {
+    if (transaction_) throw DbError(Fail::other, "Ya hay una operación en curso.", "begin inside a transaction");
+    send(beginning());
+    transaction_ = std::make_shared<Transaction>();
+}
+
+void Link::commit() {
+    expectUsable();
+    send("COMMIT");
+    transaction_->end = Transaction::kept;
+    transaction_.reset();
+}
+
+void Link::rollback() noexcept {
+    if (!transaction_) return;
+    const bool open = !broken_;
+    broken_.reset();
+    transaction_->end = Transaction::undone;
+    transaction_.reset();
+    try {
+        if (open) send("ROLLBACK");
+    } catch (const std::exception&) {
+        // The database undoes it by itself: the connection is gone, or the transaction was.
+    }
+}
+
+void Link::expectUsable() const {
+    if (broken_) throw DbError(*broken_);
+}
+
+void Link::broken(const DbError& why) {
+    if (transaction_) broken_ = std::make_unique<DbError>(why);
+}
+
+namespace {
+
+/** Part of a larger transaction: when it stops half way, the whole cannot be kept any more. */
+void join(Transaction& transaction, const std::function<void()>& work) {
+    const auto writes = transaction.writes;
+    try {
+        work();
+    } catch (...) {
+        if (transaction.writes != writes) transaction.spoiled = true;
+        throw;
+    }
+}
+
+void once(Connection& connection, const std::function<void()>& work) {
+    connection.begin();
+    try {
+        work();
+        if (connection.transaction()->spoiled)
+            throw DbError(Fail::other, "No se guardó nada: una parte de la operación falló.",
+                          "kept after a failed part");
+        connection.commit();
+    } catch (...) {
+        connection.rollback();
+        throw;
+    }
+}
+
+}  // namespace
+
+void inTransaction(Connection& connection, const std::function<void()>& work) {
+    if (connection.inTransaction()) return join(*connection.transaction(), work);
+    for (int attempt = 1;; ++attempt) {
+        try {
+            return once(connection, work);
+        } catch (const DbError& error) {
+            if (error.kind != Fail::deadlock || attempt == deadlockTries) throw;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(3 << attempt));
+    }
+}
+
+void inTransaction(const std::function<void()>& work) {
+    Connection* business = stores().business;
+    if (!business) throw DbError(Fail::other, "No hay una base de datos abierta.");
+    inTransaction(*business, work);
+}
+
+void checkWidth(const Variable& value) {
+    if (value.width <= 0 || value.kind == Kind::none) return;
+    if (value.kind == Kind::decimal) {
+        Wide limit = 1;
+        for (int i = 0; i < value.width; ++i) limit *= 10;
+        const Wide units = *static_cast<const Wide*>(value.data);
+        if (units >= limit || units <= -limit) refuseAmount(value);
+    }
+    if (!value.isText()) return;
+    const std::string_view text = clip(*static_cast<const std::string*>(value.data));
+    if (text.size() <= static_cast<std::size_t>(value.width) || length(text) <= static_cast<std::size_t>(value.width))
+        return;
+    throw DbError(Fail::tooLong, "El texto «" + std::string(first(text, 30)) + "…» es demasiado largo: caben " +
+                                     std::to_string(value.width) + " caracteres.");
+}
+
+void refuseAmount(const Variable& value) {
+    throw DbError(Fail::tooLong, "El importe " + value.read().asText() + " es demasiado grande para guardarlo.");
+}
+
+std::string usualText(Fail kind) {
+    switch (kind) {
+        case Fail::duplicate:
+            return "Ya existe un registro con esos datos.";
+        case Fail::deadlock:
+        case Fail::lockWait:
+            return "Otra estación está usando estos datos. Espere un momento e intente de nuevo.";
+        case Fail::lost:
+            return "Se perdió la conexión con la base de datos. Revise la red e intente de nuevo.";
+        case Fail::cancelled:
+            return "La consulta fue cancelada.";
+        case Fail::tooLong:
+            return "Un texto o un importe es demasiado grande para guardarlo.";
+        case Fail::denied:
+            return "La base de datos no permite esta operación con el usuario de la estación.";
+        case Fail::missing:
+            return "A la base de datos le falta una tabla o una columna. Reinicie el programa para actualizarla.";
+        case Fail::gone:
+            return "El registro ya no existe: otra estación lo eliminó.";
+        case Fail::changed:
+            return "Otra estación modificó este registro. Ábralo de nuevo antes de cambiarlo.";
+        case Fail::refused:
+            return "Hay registros que dependen de este.";
+        case Fail::full:
+            return "No queda espacio en el disco: no se guardó nada. Libere espacio e intente de nuevo.";
+        case Fail::other:
+            break;
+    }
+    return "La base de datos no pudo completar la operación.";
+}
+
+}  // namespace qv

@@ -1,0 +1,251 @@
+#include "runtime/store/table.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "runtime/store/connection.h"
+
+namespace qv {
+namespace {
+
+struct Register {
+    std::vector<const Table*> tables;
+    std::unordered_map<std::string, const Table*> names, prefixes;
+};
+
+Register& tablesOfAll() {
+    static Register all;
+    return all;
+}
+
+const Table* findIn(const std::unordered_map<std::string, const Table*>& index, std::string_view name) {
+    const auto found = index.find(upper(name));
+    return found == index.end() ? nullptr : found->second;
+}
+
+bool same(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) {
+               return x == y || (std::isalpha(static_cast<unsigned char>(x)) && (x ^ y) == 0x20);
+           });
+}
+
+std::size_t bytesOf(Kind kind) {
+    switch (kind) {
+        case Kind::flag:
+        case Kind::byte:
+            return 1;
+        case Kind::shortInt:
+            return 2;
+        case Kind::longInt:
+        case Kind::date:
+        case Kind::time:
+            return 4;
+        case Kind::real:
+            return 8;
+        case Kind::decimal:
+            return sizeof(Wide);
+        default:
+            return 0;
+    }
+}
+
+std::string_view bytes(const Record& record, const Column& column) {
+    const char* field = reinterpret_cast<const char*>(&record) + column.offset;
+    if (const std::size_t size = bytesOf(column.kind)) return {field, size};
+    return clip(*reinterpret_cast<const std::string*>(field));
+}
+
+void append(std::string& all, const Column& column, std::string_view bytes) {
+    const auto size = static_cast<std::uint32_t>(bytes.size());
+    if (!bytesOf(column.kind)) all.append(reinterpret_cast<const char*>(&size), sizeof size);
+    all.append(bytes);
+}
+
+/** All fields one after another: numbers as they lie in memory, texts with their length before them. */
+void pack(const Record& record, std::string& all) {
+    all.clear();
+    for (const Column& column : record.table().columns) append(all, column, bytes(record, column));
+}
+
+std::string_view part(const Table& table, const std::string& all, int wanted) {
+    std::size_t at = 0;
+    for (int i = 0;; ++i) {
+        std::size_t bytes = bytesOf(table.columns[static_cast<std::size_t>(i)].kind);
+        if (!bytes) {
+            std::uint32_t size;
+            std::memcpy(&size, all.data() + at, sizeof size);
+            at += sizeof size;
+            bytes = size;
+        }
+        if (i == wanted) return std::string_view(all).substr(at, bytes);
+        at += bytes;
+    }
+}
+
+}  // namespace
+
+int Table::column(std::string_view wanted) const {
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        if (same(columns[i].name, wanted)) return static_cast<int>(i);
+    return -1;
+}
+
+const Key* Table::key(std::string_view wanted) const {
+    for (const Key& key : keys)
+        if (same(key.name, wanted)) return &key;
+    return nullptr;
+}
+
+const Key* Table::primary() const {
+    for (const Key& key : keys)
+        if (key.primary) return &key;
+    return nullptr;
+}
+
+struct Record::Stored {
+    std::string fields;
+    std::int64_t rid = 0;
+    // What holds again when the transaction is undone in which the record was written.
+    std::shared_ptr<Transaction> transaction;
+    std::string fieldsBefore;
+    std::int64_t ridBefore = 0;
+};
+
+Record::Record(const Table& table) : table_(&table) {}
+Record::~Record() = default;
+
+Record::Record(const Record& other)
+    : rid(other.rid),
+      prefix_(other.prefix_),
+      table_(other.table_),
+      stored_(other.stored_ ? std::make_unique<Stored>(*other.stored_) : nullptr) {}
+
+Record& Record::operator=(const Record& other) {
+    if (this == &other) return *this;
+    rid = other.rid;
+    stored_ = other.stored_ ? std::make_unique<Stored>(*other.stored_) : nullptr;
+    return *this;
+}
+
+Variable Record::field(int column) const {
+    if (column < 0 || static_cast<std::size_t>(column) >= table_->columns.size()) return {};
+    const Column& c = table_->columns[static_cast<std::size_t>(column)];
+    return {c.kind, c.width, c.places, reinterpret_cast<char*>(const_cast<Record*>(this)) + c.offset};
+}
+
+Variable Record::field(std::string_view name) const { return field(table_->column(name)); }
+
+int Record::columnOf(const void* place) const {
+    const auto offset = static_cast<const char*>(place) - reinterpret_cast<const char*>(this);
+    for (std::size_t i = 0; i < table_->columns.size(); ++i)
+        if (table_->columns[i].offset == offset) return static_cast<int>(i);
+    return -1;
+}
+
+void Record::clear() {
+    for (std::size_t i = 0; i < table_->columns.size(); ++i) field(static_cast<int>(i)).clear();
+    RecordAccess::forget(*this);
+}
+
+void Record::prime() {
+    clear();
+    for (std::size_t i = 0; i < table_->columns.size(); ++i)
+        if (const char* initial = table_->columns[i].initial) field(static_cast<int>(i)).write(Value(initial));
+}
+
+void RecordAccess::loaded(Record& record, std::int64_t rid) {
+    if (!record.stored_) record.stored_ = std::make_unique<Record::Stored>();
+    record.rid = record.stored_->rid = rid;
+    record.stored_->transaction.reset();
+    pack(record, record.stored_->fields);
+}
+
+void RecordAccess::written(Record& record, std::int64_t rid, const std::shared_ptr<Transaction>& transaction,
+                           std::span<const int> columns) {
+    settle(record);
+    if (!record.stored_) record.stored_ = std::make_unique<Record::Stored>();
+    Record::Stored& stored = *record.stored_;
+    const std::string old = std::exchange(stored.fields, {});
+    if (transaction && stored.transaction != transaction) {
+        stored.transaction = transaction;
+        stored.fieldsBefore = old;
+        stored.ridBefore = stored.rid;
+    }
+    record.rid = stored.rid = rid;
+    if (!rid) return;
+    if (columns.empty() || old.empty()) return pack(record, stored.fields);
+    const auto& all = record.table().columns;
+    for (int i = 0; i < static_cast<int>(all.size()); ++i) {
+        const Column& column = all[static_cast<std::size_t>(i)];
+        const bool fresh = std::find(columns.begin(), columns.end(), i) != columns.end();
+        append(stored.fields, column, fresh ? bytes(record, column) : part(record.table(), old, i));
+    }
+}
+
+void RecordAccess::forget(Record& record) {
+    record.rid = 0;
+    record.stored_.reset();
+}
+
+void RecordAccess::settle(Record& record) {
+    Record::Stored* stored = record.stored_.get();
+    if (!stored || !stored->transaction || stored->transaction->end == Transaction::open) return;
+    if (stored->transaction->end == Transaction::undone) {
+        stored->fields = std::move(stored->fieldsBefore);
+        record.rid = stored->rid = stored->ridBefore;
+    }
+    stored->transaction.reset();
+}
+
+bool RecordAccess::stored(Record& record) {
+    settle(record);
+    return record.rid && record.stored_ && record.stored_->rid == record.rid && !record.stored_->fields.empty();
+}
+
+bool RecordAccess::changed(Record& record, int column) {
+    if (!stored(record)) return true;
+    const Variable now = record.field(column);
+    const std::string_view before = part(record.table(), record.stored_->fields, column);
+    if (now.isText()) return clip(*static_cast<std::string*>(now.data)) != before;
+    return std::memcmp(now.data, before.data(), before.size()) != 0;
+}
+
+Value RecordAccess::before(Record& record, int column) {
+    if (!stored(record)) return {};
+    const std::string_view before = part(record.table(), record.stored_->fields, column);
+    Variable place = record.field(column);
+    if (place.isText()) return before;
+    alignas(Wide) char number[sizeof(Wide)];
+    std::memcpy(number, before.data(), before.size());
+    place.data = number;
+    return place.read();
+}
+
+void copyFields(const Record& from, Record& to) {
+    for (std::size_t i = 0; i < to.table().columns.size(); ++i)
+        if (const Variable source = from.field(to.table().columns[i].name))
+            to.field(static_cast<int>(i)).write(source.read());
+}
+
+void addTables(std::span<const Table* const> tables) {
+    Register& all = tablesOfAll();
+    for (const Table* table : tables) {
+        all.tables.push_back(table);
+        all.names.emplace(upper(table->name), table);
+        all.prefixes.emplace(upper(table->prefix), table);
+        for (const Alias& alias : table->aliases) {
+            all.names.emplace(upper(alias.name), table);
+            all.prefixes.emplace(upper(alias.prefix), table);
+        }
+    }
+}
+
+const Table* findTable(std::string_view name) { return findIn(tablesOfAll().names, name); }
+const Table* findPrefix(std::string_view prefix) { return findIn(tablesOfAll().prefixes, prefix); }
+std::span<const Table* const> allTables() { return tablesOfAll().tables; }
+
+}  // namespace qv

@@ -1,0 +1,223 @@
+#include <algorithm>
+
+#include "runtime/store/link.h"
+#include "runtime/store/rows.h"
+
+namespace qv {
+namespace {
+
+constexpr std::size_t rowsAtOnce = 500;
+
+/** The database gives these columns a value of its own when a new row brings none. */
+bool leftOut(const Record& record, int column) {
+    const auto flags = record.table().columns[static_cast<std::size_t>(column)].flags;
+    return (flags & Column::counted) || ((flags & Column::now) && record.field(column).empty());
+}
+
+struct Insertion {
+    Insertion(const Record& model, Dialect dialect) {
+        const Table& table = model.table();
+        std::string names, places;
+        for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
+            if (leftOut(model, i)) {
+                given = given || (table.columns[static_cast<std::size_t>(i)].flags & Column::now);
+                continue;
+            }
+            columns.push_back(i);
+            const std::string name = table.columns[static_cast<std::size_t>(i)].name;
+            const std::string place = dialect == Dialect::sqlite ? "?" + std::to_string(columns.size()) : "?";
+            names += (names.empty() ? "" : ",") + sql::quoted(name);
+            places += (places.empty() ? "" : ",") + place;
+            if (dialect == Dialect::sqlite && sql::keyed(table, i)) {
+                names += "," + sql::quoted(name + "_K");
+                places += ",SORTKEY(" + place + ")";
+            }
+        }
+        sql = "INSERT INTO " + sql::quoted(table.stored) + " (" + names + ") VALUES (" + places + ")";
+    }
+
+    void values(const Record& record, sql::Values& all) const {
+        for (const int column : columns) all.add(record, column);
+    }
+
+    std::string sql;
+    std::vector<int> columns;
+    bool given = false;  // the database fills in a time
+};
+
+void writeNew(Connection& connection, Record& record) {
+    const Insertion insertion(record, connection.dialect());
+    sql::Values values;
+    insertion.values(record, values);
+    try {
+        if (connection.prepared(insertion.sql).run(values) != 1)
+            throw DbError(Fail::other, usualText(Fail::other), "inserted nothing · " + insertion.sql);
+    } catch (const DbError& error) { rows::explain(connection, error, record); }
+    const std::int64_t rid = connection.lastId();
+    const int counted = sql::countedColumn(record.table());
+    if (counted >= 0) record.field(counted).write(Number(static_cast<long long>(rid)));
+    if (insertion.given) {
+        const auto stored = record.table().make();
+        rows::read(connection, *stored, rid);
+        copyFields(*stored, record);
+    }
+    RecordAccess::written(record, rid, connection.transaction());
+}
+
+std::vector<int> changedColumns(Record& record) {
+    std::vector<int> columns;
+    for (int i = 0; i < static_cast<int>(record.table().columns.size()); ++i)
+        if (i != sql::countedColumn(record.table()) && RecordAccess::changed(record, i)) columns.push_back(i);
+    return columns;
+}
+
+[[noreturn]] void tellGone(const Record& record) {
+    throw DbError(Fail::gone, usualText(Fail::gone), record.table().name);
+}
+
+void expectUnchanged(Record& record, const Record& now, std::span<const int> columns) {
+    for (const int column : columns) {
+        if (rows::sameValue(now.field(column).read(), RecordAccess::before(record, column))) continue;
+        const Column& c = record.table().columns[static_cast<std::size_t>(column)];
+        throw DbError(
+            Fail::changed,
+            "Otra estación modificó «" + rows::captionOf(c) + "» de este registro. Ábralo de nuevo antes de cambiarlo.",
+            std::string(record.table().name) + "." + c.name);
+    }
+}
+
+}  // namespace
+
+void insert(Record& record) {
+    record.rid = 0;  // whatever it was before, it is a new row: all of it is checked
+    rows::check(record);
+    Connection& connection = connectionOf(record.table());
+    inTransaction(connection, [&] { writeNew(connection, record); });
+}
+
+void insert(std::span<const Record* const> records) {
+    if (records.empty()) return;
+    const Table& table = records[0]->table();
+    Connection& connection = connectionOf(table);
+    for (const Record* record : records) {
+        const auto copy = table.make();
+        copyFields(*record, *copy);
+        rows::check(*copy);
+    }
+    const Insertion insertion(*records[0], connection.dialect());
+    inTransaction(connection, [&] {
+        for (auto rest = records; !rest.empty(); rest = rest.subspan(std::min(rest.size(), rowsAtOnce))) {
+            const auto part = rest.first(std::min(rest.size(), rowsAtOnce));
+            sql::Values values;
+            for (const Record* record : part) insertion.values(*record, values);
+            if (connection.runMany(insertion.sql, insertion.columns.size(), values) !=
+                static_cast<std::int64_t>(part.size()))
+                throw DbError(Fail::other, usualText(Fail::other), "rows are missing · " + insertion.sql);
+        }
+    });
+}
+
+void update(Record& record) {
+    if (!RecordAccess::stored(record)) tellGone(record);
+    const std::vector<int> columns = changedColumns(record);
+    if (columns.empty()) return;
+    rows::check(record);
+    Connection& connection = connectionOf(record.table());
+    inTransaction(connection, [&] {
+        const auto now = record.table().make();
+        if (!rows::read(connection, *now, record.rid, true)) tellGone(record);
+        expectUnchanged(record, *now, columns);
+        rows::rewrite(connection, record, *now, columns);
+        RecordAccess::written(record, record.rid, connection.transaction(), columns);
+    });
+}
+
+void remove(Record& record) {
+    Connection& connection = connectionOf(record.table());
+    inTransaction(connection, [&] {
+        const auto now = record.table().make();
+        if (!record.rid || !rows::read(connection, *now, record.rid, true)) tellGone(record);
+        rows::erase(connection, *now);
+        RecordAccess::written(record, 0, connection.transaction());
+    });
+}
+
+// ---- amounts that several stations change
+
+namespace {
+
+std::vector<int> columnsOf(const std::vector<Adjustment>& rows) {
+    std::vector<int> columns;
+    for (const Adjustment& row : rows)
+        for (const Delta& delta : row.deltas) columns.push_back(row.record->columnOf(delta.field.data));
+    std::sort(columns.begin(), columns.end());
+    columns.erase(std::unique(columns.begin(), columns.end()), columns.end());
+    return columns;
+}
+
+std::string adding(const Table& table, std::span<const int> columns, Dialect dialect) {
+    std::string sql = "UPDATE " + sql::quoted(table.stored) + " SET ";
+    for (const int column : columns) {
+        const std::string name = sql::quoted(table.columns[static_cast<std::size_t>(column)].name);
+        sql += (column == columns[0] ? "" : ",") + name + "=" + name + "+" + sql::place(table, column, dialect);
+    }
+    return sql + " WHERE " + sql::identity(table) + "=?";
+}
+
+Number deltaOf(const Adjustment& row, int column) {
+    Number by;
+    for (const Delta& delta : row.deltas)
+        if (row.record->columnOf(delta.field.data) == column) by = by + delta.by;
+    return by;
+}
+
+/** The sums as they are stored now; one that has outgrown its column takes the whole change back. */
+void readSums(Connection& connection, Record& record, std::span<const int> columns) {
+    std::string names;
+    sql::Values identity, sums;
+    for (const int column : columns) {
+        const Column& c = record.table().columns[static_cast<std::size_t>(column)];
+        names += (names.empty() ? "" : ",") + sql::quoted(c.name);
+        sums.add(c, {});
+    }
+    identity.add(record.rid);
+    Statement& statement = connection.prepared("SELECT " + names + " FROM " + sql::quoted(record.table().stored) +
+                                               " WHERE " + sql::identity(record.table()) + "=?");
+    statement.run(identity);
+    if (!statement.next(sums)) tellGone(record);
+    statement.close();
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        const Variable sum = std::span<const Variable>(sums)[i], field = record.field(columns[i]);
+        field.write(sum.read());
+        checkWidth(field);
+        if (!rows::sameValue(field.read(), sum.read())) refuseAmount(sum);
+    }
+    RecordAccess::written(record, record.rid, connection.transaction(), columns);
+}
+
+}  // namespace
+
+void adjust(Record& record, std::initializer_list<Delta> deltas) { adjust({{&record, deltas}}); }
+
+void adjust(std::vector<Adjustment> rows) {
+    if (rows.empty()) return;
+    const Table& table = rows[0].record->table();
+    Connection& connection = connectionOf(table);
+    const std::vector<int> columns = columnsOf(rows);
+    std::stable_sort(rows.begin(), rows.end(),
+                     [](const Adjustment& a, const Adjustment& b) { return a.record->rid < b.record->rid; });
+    inTransaction(connection, [&] {
+        sql::Values values;
+        for (const Adjustment& row : rows) {
+            for (const int column : columns)
+                values.add(table.columns[static_cast<std::size_t>(column)], deltaOf(row, column));
+            values.add(row.record->rid);
+        }
+        const std::int64_t found =
+            connection.runMany(adding(table, columns, connection.dialect()), columns.size() + 1, values);
+        if (found != static_cast<std::int64_t>(rows.size())) tellGone(*rows[0].record);
+        for (const Adjustment& row : rows) readSums(connection, *row.record, columns);
+    });
+}
+
+}  // namespace qv
