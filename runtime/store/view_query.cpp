@@ -1,0 +1,330 @@
+#include "runtime/store/view_query.h"
+
+#include <algorithm>
+
+namespace qv {
+namespace {
+
+constexpr std::uint64_t bit(std::size_t source) { return std::uint64_t(1) << source; }
+bool unique(const Key& key) { return key.unique || key.primary; }
+std::string aliasOf(std::size_t source) { return "t" + std::to_string(source) + "."; }
+
+}  // namespace
+
+void Query::bind(const Value& value, Kind kind, int places) {
+    Landing& place = kept_.emplace_back();
+    if (kind != Kind::text && kind != Kind::memo && kind != Kind::real) kind = Kind::decimal;
+    values.push_back(place.like({kind, kind == Kind::decimal ? 36 : 0, places, nullptr}));
+    values.back().write(value);
+}
+
+// ---- fields
+
+Variable ViewQuery::variable(const Field& field) const {
+    if (field.column == Field::identity) return {Kind::decimal, 19, 0, nullptr};
+    return told_.sources[field.source].record->field(field.column);
+}
+
+Field ViewQuery::fieldOf(const Variable& wanted) const {
+    for (std::size_t i = 0; i < told_.sources.size(); ++i)
+        if (const int column = told_.sources[i].record->columnOf(wanted.data); column >= 0) return {i, column};
+    return {};
+}
+
+bool ViewQuery::fixed(int column) const {
+    return std::any_of(told_.only.begin(), told_.only.end(), [&](const ViewRows::Only& only) {
+        return fieldOf(only.field) == Field{0, column};
+    });
+}
+
+// ---- the order
+
+/** Whether a key, read forwards or backwards, yields the wanted order once the fixed columns are left out. */
+bool ViewQuery::follow(const Key& candidate, const std::vector<Part>& wanted, std::vector<Part>& found,
+                       int& same) const {
+    bool reversed = false;
+    for (const KeyPart& part : candidate.parts) {
+        if (fixed(part.column)) {
+            ++same;
+            continue;
+        }
+        if (found.size() < wanted.size()) {
+            const Part& next = wanted[found.size()];
+            const bool opposite = next.descending != part.descending;
+            if (found.empty()) reversed = opposite;
+            if (next.field != Field{0, part.column} || opposite != reversed) return false;
+        }
+        found.push_back({{0, part.column}, part.descending != reversed});
+    }
+    return found.size() >= wanted.size();
+}
+
+void ViewQuery::settleOrder() {
+    index = nullptr;
+    parts.clear();
+    int most = -1, same = 0;
+    if (told_.sorts.empty()) {
+        index = told_.key.index < 0 ? table().primary() : &table().keys[static_cast<std::size_t>(told_.key.index)];
+        if (index) follow(*index, {}, parts, same);
+    }
+    for (const View::Sort& sort : told_.sorts)
+        if (const Field field = fieldOf(sort.field); field && (field.source || !fixed(field.column)))
+            parts.push_back({field, sort.descending});
+    const std::vector<Part> wanted = parts;
+    for (const Key& key : table().keys) {
+        std::vector<Part> found;
+        // Other keys would hide the rows that have nothing in their fields.
+        const bool complete = key.full || key.primary || !key.unique;
+        if (same = 0; told_.sorts.empty() || !complete || !follow(key, wanted, found, same) || same <= most) continue;
+        most = same;
+        index = &key;
+        parts = std::move(found);
+    }
+    sorted = !index && !told_.sorts.empty();
+    present_ = index && (unique(*index) || told_.sorts.empty());
+    if (!index || !unique(*index)) parts.push_back({{0, Field::identity}, false});
+}
+
+// ---- the conditions
+
+void ViewQuery::settle(Dialect dialect) {
+    dialect_ = dialect;
+    filter_ = {};
+    filtered_ = 0;
+    contains = false;
+    values_.clear();
+    rest.clear();
+    variables.clear();
+    many.clear();
+    names = {};
+    names.more = [this](std::string_view name) { return told_.named(name); };
+    settleOrder();
+    for (std::size_t i = 1; i < told_.sources.size(); ++i) {
+        if (const Key* key = linked(i); !key || !unique(*key)) many.push_back(i);
+        for (const View::Link& link : told_.sources[i].links)
+            if (!fieldOf(link.from)) variables.push_back(link.from);
+    }
+    for (const ViewRows::Only& only : told_.only) {
+        equal(fieldOf(only.field), only.now());
+        if (only.from && !fieldOf(only.from)) variables.push_back(only.from);
+    }
+    for (const auto& [slot, condition] : told_.conditions) satisfy(condition);
+    for (const Variable& used : names.used())
+        if (!fieldOf(used)) variables.push_back(used);
+}
+
+void ViewQuery::equal(const Field& field, const Value& value) {
+    if (!field) throw DbError(Fail::other, "La lista no tiene el campo que debe ser igual para todos sus registros.");
+    if (!filter_.text.empty()) filter_ += " AND ";
+    filter_ += ordered(field) + "=";
+    bind(filter_, field, value);
+    filtered_ |= bit(field.source);
+}
+
+void ViewQuery::satisfy(const std::string& condition) {
+    const Expression expression = compiled(condition, names);
+    SqlCondition sql = sqlOf(expression, names, dialect_, [&](const Variable& variable, SqlColumn& column) {
+        const Field field = fieldOf(variable);
+        if (!field) return false;
+        filtered_ |= bit(field.source);
+        column = {plain(field), sql::keyed(table(field.source), field.column) ? ordered(field) : "", variable.kind,
+                  variable.width, variable.places};
+        return true;
+    });
+    if (!sql.text.empty()) filter_ += (filter_.text.empty() ? "(" : " AND (") + sql.text + ")";
+    for (SqlValue& value : sql.values) {
+        values_.push_back(std::move(value));
+        filter_.values.push_back(values_.back().variable());
+        contains |= values_.back().text.starts_with('%');
+    }
+    rest.insert(rest.end(), sql.rest.begin(), sql.rest.end());
+}
+
+// ---- the pieces
+
+/** The column itself. A joined row that is missing counts as an empty one. */
+std::string ViewQuery::plain(const Field& field) const {
+    const Table& t = table(field.source);
+    if (field.column == Field::identity) return aliasOf(field.source) + sql::identity(t);
+    const std::string name =
+        aliasOf(field.source) + sql::quoted(t.columns[static_cast<std::size_t>(field.column)].name);
+    if (!field.source) return name;
+    return "COALESCE(" + name + (variable(field).isText() ? ",'')" : ",0)");
+}
+
+/** What a column is compared and ordered by: texts by the rules of Spanish on every database. */
+std::string ViewQuery::ordered(const Field& field) const {
+    const Table& t = table(field.source);
+    if (dialect_ != Dialect::sqlite || field.column < 0 || !variable(field).isText()) return plain(field);
+    if (!sql::keyed(t, field.column)) return "SORTKEY(" + plain(field) + ")";
+    const std::string key = sql::ordered(t, field.column, dialect_, aliasOf(field.source));
+    return field.source ? "COALESCE(" + key + ",x'')" : key;
+}
+
+void ViewQuery::bind(Query& query, const Field& field, const Value& value) const {
+    const Variable like = variable(field);
+    const bool text = like.isText(), plainly = text || field.column == Field::identity;
+    query += text && dialect_ == Dialect::sqlite ? "SORTKEY(?)"
+             : plainly                           ? "?"
+                                                 : sql::place(table(field.source), field.column, dialect_);
+    query.bind(text ? Value(value.asText()) : value, like.kind, like.places);
+}
+
+/** The key by which the rows of a joined record are found: a unique one, or any that begins with a linked column. */
+const Key* ViewQuery::linked(std::size_t source) const {
+    const auto& links = told_.sources[source].links;
+    const auto names = [&](const KeyPart& part) {
+        return std::any_of(links.begin(), links.end(), [&](const View::Link& link) {
+            return fieldOf(link.joined) == Field{source, part.column};
+        });
+    };
+    const Key* found = nullptr;
+    for (const Key& key : table(source).keys) {
+        if (unique(key) && std::all_of(key.parts.begin(), key.parts.end(), names)) return &key;
+        if (!found && !unique(key) && names(key.parts[0])) found = &key;
+    }
+    return found;
+}
+
+void ViewQuery::from(Query& query, std::uint64_t used, bool byKey) const {
+    for (const std::size_t i : many) used |= bit(i);
+    for (std::size_t i = told_.sources.size(); i-- > 1;)
+        for (const View::Link& link : told_.sources[i].links)
+            if (const Field field = fieldOf(link.from); field && (used & bit(i))) used |= bit(field.source);
+    query += " FROM " + sql::quoted(table().stored) + " t0";
+    if (byKey && index) query += sql::hint(table(), *index, dialect_);
+    for (std::size_t i = 1; i < told_.sources.size(); ++i) {
+        if (!(used & bit(i))) continue;
+        query += " LEFT JOIN " + sql::quoted(table(i).stored) + " t" + std::to_string(i);
+        const char* word = " ON ";
+        for (const View::Link& link : told_.sources[i].links) {
+            const Field joined = fieldOf(link.joined), other = fieldOf(link.from);
+            query += word + sql::ordered(table(i), joined.column, dialect_, aliasOf(i)) + "=";
+            word = " AND ";
+            if (other)
+                query += ordered(other);
+            else
+                bind(query, joined, link.from.read());
+        }
+        if (const Key* key = linked(i))
+            if (const std::string present = sql::present(table(i), *key, dialect_, aliasOf(i)); !present.empty())
+                query += " AND " + present;
+    }
+}
+
+void ViewQuery::filter(Query& query) const {
+    const std::string present = present_ ? sql::present(table(), *index, dialect_, "t0.") : "";
+    if (!present.empty()) query.condition() += present;
+    if (!filter_.text.empty()) query.condition().add(filter_);
+}
+
+void ViewQuery::past(Query& query, const std::vector<Value>& place, std::size_t level, bool back,
+                     bool including) const {
+    for (std::size_t i = 0; i <= level; ++i) {
+        const bool last = i == level;
+        const char* sign = !last ? "=" : back != parts[i].descending ? "<" : ">";
+        query.condition() += ordered(parts[i].field) + sign + (last && including ? "=" : "");
+        bind(query, parts[i].field, place[i]);
+    }
+}
+
+/** Whether a row comes before a place, as far as the place says something. */
+bool ViewQuery::precedes(const std::vector<Value>& row, const std::vector<Value>& place) const {
+    for (std::size_t i = 0; i < std::min(row.size(), place.size()); ++i)
+        if (const int order = compare(row[i], place[i])) return (order < 0) != parts[i].descending;
+    return false;
+}
+
+void ViewQuery::orderBy(Query& query, std::size_t first, bool back) const {
+    for (std::size_t i = first; i < parts.size(); ++i) {
+        query += (i == first ? " ORDER BY " : ",") + ordered(parts[i].field);
+        if (back != parts[i].descending) query += " DESC";
+    }
+}
+
+void ViewQuery::limit(Query& query, std::int64_t count, std::int64_t skip) const {
+    if (dialect_ == Dialect::sqlserver) {
+        query += " OFFSET ? ROWS FETCH NEXT ? ROWS ONLY";
+        query.bind(skip);
+        return query.bind(count);
+    }
+    query += " LIMIT ?";
+    query.bind(count);
+    if (!skip) return;
+    query += " OFFSET ?";
+    query.bind(skip);
+}
+
+Reading ViewQuery::reading(std::vector<Field> fields, bool places) const {
+    Reading result;
+    result.layout = std::make_shared<PageLayout>();
+    result.fields = {{0, Field::identity}};
+    const auto add = [&](const Field& field) {
+        const auto found = std::find(result.fields.begin(), result.fields.end(), field);
+        const auto number = static_cast<std::size_t>(found - result.fields.begin());
+        if (number == result.fields.size()) result.fields.push_back(field);
+        return number;
+    };
+    for (const Field& field : fields) add(field);
+    const std::size_t loaded = result.fields.size();
+    for (const Part& part : parts)
+        if (places && part.field != result.fields[0]) result.layout->order.push_back(add(part.field) - 1);
+    if (places)
+        for (const std::size_t source : many) result.layout->more.push_back(add({source, Field::identity}) - 1);
+    result.landings.resize(result.fields.size());
+    for (std::size_t i = 0; i < result.fields.size(); ++i) {
+        Variable target = variable(result.fields[i]);
+        result.places.push_back(result.landings[i].like(target));
+        if (i >= loaded) target.data = nullptr;
+        if (i) result.layout->targets.push_back(target);
+    }
+    return result;
+}
+
+Query ViewQuery::select(const Reading& reading) const {
+    Query query;
+    std::uint64_t used = filtered_;
+    for (const Field& field : reading.fields) {
+        query += (query.text.empty() ? "SELECT " : ",") + plain(field);
+        used |= bit(field.source);
+    }
+    for (const Part& part : parts) used |= bit(part.field.source);
+    from(query, used, true);
+    filter(query);
+    return query;
+}
+
+Query ViewQuery::aggregate(const std::vector<Field>& sums) const {
+    Query query;
+    query += "SELECT COUNT(*)";
+    std::uint64_t used = filtered_;
+    for (const Field& field : sums) {
+        query += ",SUM(" + plain(field) + ")";
+        used |= bit(field.source);
+    }
+    from(query, used, false);
+    filter(query);
+    return query;
+}
+
+Query ViewQuery::among(const Reading& reading, std::span<const std::int64_t> ids) const {
+    Query query;
+    std::uint64_t used = 0;
+    for (const Field& field : reading.fields) {
+        query += (query.text.empty() ? "SELECT " : ",") + plain(field);
+        used |= bit(field.source);
+    }
+    from(query, used, false);
+    query.condition() += identity(0) + " IN (";
+    // Few different statements, so that they are prepared once.
+    std::size_t places = 1;
+    while (places < ids.size()) places *= 4;
+    for (std::size_t i = 0; i < places; ++i) {
+        query += i ? ",?" : "?";
+        query.bind(i < ids.size() ? ids[i] : std::int64_t(0));
+    }
+    query += ")";
+    return query;
+}
+
+}  // namespace qv

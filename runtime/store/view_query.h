@@ -1,0 +1,114 @@
+#pragma once
+#include <deque>
+
+#include "runtime/store/condition.h"
+#include "runtime/store/sql.h"
+#include "runtime/store/view_rows.h"
+
+namespace qv {
+
+/** A statement as it grows: its words and what is bound to them. */
+struct Query {
+    std::string text;
+    std::vector<Variable> values;
+    bool narrowed = false;
+
+    Query& operator+=(std::string_view words) {
+        text += words;
+        return *this;
+    }
+    /** Begins a further condition. */
+    Query& condition() {
+        text += narrowed ? " AND " : " WHERE ";
+        narrowed = true;
+        return *this;
+    }
+    void add(const Query& part) {
+        text += part.text;
+        values.insert(values.end(), part.values.begin(), part.values.end());
+    }
+    /** Keeps a value of this kind until the statement has run. Texts may be longer than their column. */
+    void bind(const Value& value, Kind kind = Kind::decimal, int places = 0);
+
+  private:
+    std::deque<Landing> kept_;
+};
+
+/** A column of one of the records. */
+struct Field {
+    static constexpr int identity = -1, none = -2;
+    std::size_t source = 0;
+    int column = none;
+    explicit operator bool() const { return column != none; }
+    bool operator==(const Field&) const = default;
+};
+
+/** Columns on their way into a page. */
+struct Reading {
+    std::vector<Field> fields;  // the identity of the main row first
+    std::shared_ptr<PageLayout> layout;
+    std::vector<Landing> landings;
+    std::vector<Variable> places;
+};
+
+/** What a view was told, as pieces of statements. */
+class ViewQuery {
+  public:
+    explicit ViewQuery(const ViewRows& told) : told_(told) {}
+
+    struct Part {
+        Field field;
+        bool descending = false;
+    };
+    /** Finds the key that yields the order. */
+    void settleOrder();
+    /** Takes the variables' present values. */
+    void settle(Dialect dialect);
+
+    std::vector<Part> parts;          // of the order, without what is the same in all rows
+    const Key* index = nullptr;       // that yields it
+    bool sorted = false;              // no key does
+    std::vector<std::size_t> many;    // joined records of which several can match one row
+    std::vector<Expression> rest;     // conditions to check on each row
+    std::vector<Variable> variables;  // that conditions read
+    Names names;
+    bool contains = false;  // a text is looked for inside of others
+
+    Variable variable(const Field& field) const;
+    Field fieldOf(const Variable& variable) const;
+    std::string identity(std::size_t source) const { return plain({source, Field::identity}); }
+    bool precedes(const std::vector<Value>& row, const std::vector<Value>& place) const;
+    Reading reading(std::vector<Field> fields, bool places) const;
+
+    Query select(const Reading& reading) const;
+    Query aggregate(const std::vector<Field>& sums) const;
+    /** Rows that share the first `level` values with a place, and go on from the next one. */
+    void past(Query& query, const std::vector<Value>& place, std::size_t level, bool back, bool including) const;
+    void orderBy(Query& query, std::size_t first, bool back) const;
+    void limit(Query& query, std::int64_t count, std::int64_t skip = 0) const;
+    /** Rows by their identities, whatever the conditions say. */
+    Query among(const Reading& reading, std::span<const std::int64_t> ids) const;
+
+  private:
+    const Table& table(std::size_t source = 0) const { return told_.sources[source].record->table(); }
+    bool fixed(int column) const;
+    bool follow(const Key& candidate, const std::vector<Part>& wanted, std::vector<Part>& found, int& same) const;
+    const Key* linked(std::size_t source) const;
+
+    std::string plain(const Field& field) const;
+    std::string ordered(const Field& field) const;
+    void bind(Query& query, const Field& field, const Value& value) const;
+    void equal(const Field& field, const Value& value);
+    void satisfy(const std::string& condition);
+    void from(Query& query, std::uint64_t used, bool byKey) const;
+    void filter(Query& query) const;
+
+    const ViewRows& told_;
+    Dialect dialect_ = Dialect::sqlite;
+    bool present_ = false;  // rows that are not in the key are left out
+    Query filter_;
+    std::deque<SqlValue> values_;  // that the filter binds
+    std::uint64_t filtered_ = 0;   // records that it looks at
+};
+
+}  // namespace qv

@@ -1,0 +1,102 @@
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "runtime/store/view.h"
+#include "runtime/values/expression.h"
+
+namespace qv {
+
+/** What the cells of a page are. */
+struct PageLayout {
+    std::vector<Variable> targets;   // the field of a record that a cell goes to; none = only the order reads it
+    std::vector<std::size_t> order;  // cells with the values of the order
+    std::vector<std::size_t> more;   // cells with the identities of joined rows that belong to a place
+};
+
+/** A typed place of its own, for values on their way. */
+struct Landing {
+    Wide number = 0;
+    std::string text;
+    Variable like(const Variable& field) {
+        return {field.kind, field.width, field.places, field.isText() ? static_cast<void*>(&text) : &number};
+    }
+};
+
+/** The inside of pages, for those who fill them. */
+struct PageAccess {
+    static View::Page start(std::shared_ptr<const PageLayout> layout);
+    /** A row: its identity, then the cells in the order of the layout. */
+    static void add(View::Page& page, const std::vector<Landing>& row);
+    static void add(View::Page& page, const View::Page& other, std::size_t row);  // of the same layout
+    static void reverse(View::Page& page);
+    static std::int64_t id(const View::Page& page, std::size_t row) { return page.ids_[row]; }
+    static std::int64_t number(const View::Page& page, std::size_t row, std::size_t cell);
+    static void copy(const View::Page& page, std::size_t row, std::size_t cell, const Variable& to);
+    static Wide keep(View::Page& page, std::string_view text);
+    static std::string_view text(const View::Page& page, Wide cell);
+    static const PageLayout& layout(const View::Page& page) { return *page.layout_; }
+};
+
+/** What a view was told, and the rows behind it: a table's or those of a vector. */
+struct ViewRows {
+    struct From {
+        Record* record;
+        std::vector<View::Link> links;
+    };
+    struct Only {
+        Variable field, from;  // without `from` the value is a constant
+        Value value;
+        Value now() const { return from ? from.read() : value; }
+    };
+
+    virtual ~ViewRows() = default;
+    virtual View::Page page(const Position& place, View::Way way, int count) = 0;
+    virtual View::Page pageAt(std::int64_t row, int count) = 0;
+    virtual void load(const View::Page& page, std::size_t row) = 0;
+    virtual bool read(const Position& place) = 0;
+    virtual Position find(const Value& typed) = 0;
+    virtual Position here() = 0;
+    virtual std::int64_t count() = 0;
+    virtual std::int64_t countBefore(const Position& place) = 0;
+    virtual std::vector<Number> sums(const std::vector<std::string>& formulas) = 0;
+    virtual Variable leading() = 0;
+    virtual void close() = 0;  // the next use opens the rows anew
+
+    /** What a name in a condition or an order means: "PRO:CODIGO", or one that was given to the view. */
+    Variable named(std::string_view name) const;
+    std::vector<View::Sort> sortsOf(const std::string& fields) const;
+    bool stale() const;
+
+    std::vector<From> sources;  // the first is the main record
+    std::vector<Only> only;
+    std::map<std::string, std::string> conditions;
+    std::map<std::string, Variable> names;  // in capitals
+    KeyNo key;
+    std::vector<View::Sort> sorts;  // instead of the key
+    std::vector<Variable> needed;
+
+    View::Page ahead;  // of next()
+    std::size_t at = 0;
+    bool reading = false, last = false;
+
+  protected:
+    void see(const Variable& variable) { seen_.emplace_back(variable, variable.read()); }
+    std::vector<std::pair<Variable, Value>> seen_;  // the variables that the open rows depend on
+};
+
+/** Texts as the databases order them, numbers by size. */
+int compare(const Cell& a, const Cell& b);
+int compare(const Value& a, const Value& b);
+/** After it no text begins with the one before: the last of those that do. */
+constexpr const char* lastText = "\xF4\x8F\xBF\xBF";
+/** Compiled, or refused with a text for the user. */
+Expression compiled(const std::string& formula, Names& names);
+
+std::unique_ptr<ViewRows> tableRows(Record& main, KeyNo key);
+std::unique_ptr<ViewRows> memoryRows(const MemoryRows& rows, Record* current);
+
+}  // namespace qv
