@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <typeinfo>
 #include <vector>
 
 #include "runtime/store/records.h"
@@ -24,9 +25,9 @@ class Session {
     static Session& current();
 
     std::string user;  // whose window positions and column widths are used
-    /** Opens the databases: fills in `stores` and hands over what it opened with own(). */
+    Stores& stores;    // a report has its own; all other work shares those of the process
+    /** Opens the databases for a copy: fills in `stores` and hands over what it opened with own(). */
     std::function<void(Session&)> connect;
-    Stores stores;
     Connection* own(std::unique_ptr<Connection> connection);
 
     /** The shared variables of one library, made when first asked for: session.shared<Globals>().coduser */
@@ -46,6 +47,7 @@ class Session {
 
       private:
         Session* before_;
+        Stores* storesBefore_;
     };
 
   private:
@@ -57,6 +59,7 @@ class Session {
     };
     void* place(const char* type, Make make);
 
+    Stores ownStores_;
     std::vector<Shared> shared_;
     std::vector<std::unique_ptr<Connection>> connections_;
 };

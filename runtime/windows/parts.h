@@ -19,7 +19,7 @@ namespace ui {
 
 struct ListState;  // of lists/
 class Panel;       // of the core
-struct Box;        // of the layout
+class Layout;
 
 enum class Part : std::uint8_t {
     entry,     // one line; with `pick` an icon at its right, with `beside` text the name of the row after it
@@ -69,7 +69,9 @@ struct ControlState {
     Hook<bool()> showIf, enableIf;
     Hook<std::string()> captionFrom;
     Hook<void()> selected, accepted, pressed;
-    Hook<bool()> work;  // of a save button
+    enum Role : std::uint8_t { plain, ok, cancel } role = plain;  // of a command
+    bool atRight = false;                                         // of the commands, besides those that end the window
+    Hook<bool()> work;                                            // of ok, before the window closes
     std::vector<KeyHandler> keys;
     std::string menuItems;
     Hook<void(int)> menu;
@@ -132,6 +134,8 @@ class Widget : public QWidget {
     virtual QStringList lines() const { return {}; }
     /** Where its n-th choice (option, tabs, menu), key or shown row is; empty = nowhere. The icon of a field: 0. */
     virtual QRect place(int /*n*/) const { return {}; }
+    /** Where the heading of a list's column is. */
+    virtual QRect heading(const QString& /*text*/) const { return {}; }
 
     ControlState& control;
 };
@@ -146,20 +150,36 @@ constexpr bool captionAtLeft(Part part) {
            part == Part::option || part == Part::drop;
 }
 
+struct Timer {
+    int milliseconds;
+    Hook<void()> run;
+};
+
 struct WindowState {
-    explicit WindowState(Window& window) : window(window) {}
+    WindowState(Window& window, Label title, const char* name);
+    ~WindowState();
 
     Window& window;
     std::string title, name;                              // name: of its procedure, for what is remembered
     std::vector<std::unique_ptr<ControlState>> controls;  // in the order of Tab
-    std::shared_ptr<Box> layout;
+    std::unique_ptr<Layout> layout;
+    ControlState* tabs = nullptr;  // the open ones, while the window is described
     bool full = false, commandsRight = false, arrowsMove = false;
-    bool touch = false;      // has a keypad or tiles: everything is larger
+    bool home = false;       // the main menu: windows of reports may take the keyboard from it
+    bool touch = false;      // has a keypad: everything is larger
     Icon icon = Icon::none;  // of a message box
     bool popup = false;      // a menu, a calendar: no title, a click outside closes it
     QPoint at;               // where a popup opens, in the program's window
-    Panel* panel = nullptr;  // while it runs
-    ControlState* focus = nullptr;
+
+    Hook<void()> opened;
+    Hook<bool()> closing;
+    std::vector<KeyHandler> keys;
+    std::vector<std::pair<int, int>> aliases;
+    std::vector<Timer> timers;
+
+    Panel* panel = nullptr;         // while it runs
+    ControlState* focus = nullptr;  // the control with the focus, also while another window is in use
+    bool completed = false;
 };
 
 ControlState& add(Window& window, Part part, Label caption = "", qv::Variable variable = {});

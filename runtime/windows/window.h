@@ -251,6 +251,7 @@ class Window {
     void tab(Label caption);       // a page; "" ends the pages
     void grid(int columns);        // for tiles
     void full();                   // fills the program's window
+    void home();                   // the main menu: windows that reports open may take the keyboard from it
     void commandsRight();
     void arrowsMove();  // Down = Tab, Up and Esc = Shift+Tab
 
@@ -338,7 +339,8 @@ class Wait {
     bool progress(std::int64_t done, std::int64_t all);  // false: the user wants it to end
 
   private:
-    void* box_;
+    struct Box;
+    Box* box_;
 };
 
 /** Starts the window system, runs the work, and closes whatever is open after it. For main(). */

@@ -1,0 +1,400 @@
+#include "runtime/windows/driver.h"
+
+#include <condition_variable>
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <QApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QMouseEvent>
+#include <QTimer>
+#include <QWindow>
+#include <thread>
+
+#include "runtime/windows/look.h"
+#include "runtime/windows/screen.h"
+
+namespace ui {
+namespace {
+
+constexpr auto longest = std::chrono::seconds(60);  // for one turn of the program
+constexpr int thinking = 1000;                      // a user's, by the program's clock
+
+struct Stopped : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+QString words(std::string_view text) { return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())); }
+QString plain(const std::string& caption) { return look::plain(words(caption)); }
+
+}  // namespace
+
+/** Script and program take turns: the script hands over an act and sleeps until the program waits for input again. */
+struct Stage {
+    std::mutex lock;
+    std::condition_variable changed;
+    bool scriptsTurn = false, ended = false;
+    std::string problem;      // of an act or a question
+    Panel* chosen = nullptr;  // another window than the one with the keyboard
+
+    void turn(const std::function<void()>& act);
+    void watch(int delay = 0);
+    bool over();
+    User user() { return User(*this); }
+    Panel& panel();
+    ControlState& control(std::string_view caption);
+    ControlState& list(int number);
+    int line(ControlState& list, std::string_view text);
+    void clickAt(const QPoint& place, Qt::MouseButton button = Qt::LeftButton, bool twice = false);
+    void clickOn(const ControlState& control, const QRect& place, Qt::MouseButton button = Qt::LeftButton,
+                 bool twice = false);
+    void send(int key, const QString& text, bool reading = true);
+};
+
+/** Runs the act on the thread of the windows, in whatever event loop runs there. */
+void Stage::turn(const std::function<void()>& act) {
+    std::unique_lock guard(lock);
+    if (ended) throw Stopped("the program has ended, but the script goes on");
+    scriptsTurn = false;
+    problem.clear();
+    QMetaObject::invokeMethod(
+        &Entrance::get(),
+        [this, &act] {
+            watch();
+            try {
+                act();
+            } catch (const Stopped& stop) { problem = stop.what(); }
+        },
+        Qt::QueuedConnection);
+    if (!changed.wait_for(guard, longest, [&] { return scriptsTurn || ended; })) {
+        std::fprintf(stderr, "The program does not come back to wait for input.\n");
+        std::_Exit(3);
+    }
+    if (!problem.empty()) throw Stopped(problem);
+}
+
+/** Ends the program's turn once an event loop has nothing left to do: this comes after all that waits. */
+void Stage::watch(int delay) {
+    QTimer::singleShot(delay, &Entrance::get(), [this] {
+        Entrance& entrance = Entrance::get();
+        Panel* const keyboard = Screen::get().keyboard();
+        const bool keysWait = !entrance.empty() && keyboard && !keyboard->busy();
+        if (entrance.paused() || atWork() || keysWait || (keyboard && keyboard->busy())) return watch(1);
+        const std::lock_guard guard(lock);
+        scriptsTurn = true;
+        changed.notify_all();
+    });
+}
+
+bool Stage::over() {
+    const std::lock_guard guard(lock);
+    return ended;
+}
+
+Panel& Stage::panel() {
+    const auto& open = Screen::get().panels();
+    if (chosen && std::find(open.begin(), open.end(), chosen) != open.end()) return *chosen;
+    chosen = nullptr;
+    if (!Screen::get().keyboard()) throw Stopped("no window is open");
+    return *Screen::get().keyboard();
+}
+
+ControlState& Stage::control(std::string_view caption) {
+    for (auto& c : panel().state().controls)
+        if (c->visible && (plain(c->caption) == words(caption))) return *c;
+    throw Stopped("\"" + panel().state().title + "\" has no control \"" + std::string(caption) + "\"");
+}
+
+ControlState& Stage::list(int number) {
+    for (auto& c : panel().state().controls)
+        if (c->part == Part::list && c->visible && !--number) return *c;
+    throw Stopped("\"" + panel().state().title + "\" has no such list");
+}
+
+int Stage::line(ControlState& list, std::string_view text) {
+    const QStringList lines = list.widget->lines();
+    for (int i = 0; i < lines.size(); ++i)
+        if (lines[i].contains(words(text))) return i;
+    throw Stopped("no row on the screen holds \"" + std::string(text) + "\"");
+}
+
+void Stage::clickAt(const QPoint& at, Qt::MouseButton button, bool twice) {
+    Entrance::get().skip(thinking);
+    QWindow* const window = Screen::get().windowHandle();
+    const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
+        QMouseEvent event(type, at, window->mapToGlobal(at), button, held, Qt::NoModifier);
+        QCoreApplication::sendEvent(window, &event);
+    };
+    send(QEvent::MouseButtonPress, button);
+    if (twice) {
+        send(QEvent::MouseButtonRelease, {});
+        send(QEvent::MouseButtonDblClick, button);
+    }
+    send(QEvent::MouseButtonRelease, {});
+}
+
+void Stage::clickOn(const ControlState& c, const QRect& place, Qt::MouseButton button, bool twice) {
+    if (!c.widget->isVisible()) throw Stopped("\"" + c.caption + "\" is not on the open page");
+    clickAt(c.widget->mapTo(&Screen::get(), place.center()), button, twice);
+}
+
+void Stage::send(int key, const QString& text, bool reading) {
+    if (reading) Entrance::get().skip(thinking);
+    if (chosen) Screen::get().give(panel());
+    Qt::KeyboardModifiers modifiers;
+    if (key & key::Shift) modifiers |= Qt::ShiftModifier;
+    if (key & key::Ctrl) modifiers |= Qt::ControlModifier;
+    if (key & key::Alt) modifiers |= Qt::AltModifier;
+    QKeyEvent event(QEvent::KeyPress, key & ~(key::Shift | key::Ctrl | key::Alt), modifiers, text);
+    QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+}
+
+namespace {
+
+std::vector<std::pair<int, QString>> keys(std::string_view text) {
+    std::vector<std::pair<int, QString>> keys;
+    for (const QChar c : words(text)) {
+        if (c == '\n')
+            keys.emplace_back(key::Enter, "\r");
+        else if (c == '\t')
+            keys.emplace_back(key::Tab, "\t");
+        else
+            keys.emplace_back(c.toUpper().unicode(), QString(c));
+    }
+    return keys;
+}
+
+}  // namespace
+
+void User::type(std::string_view text) {
+    for (const auto& [key, typed] : keys(text)) stage_.turn([&, key = key, typed = typed] { stage_.send(key, typed); });
+}
+
+void User::press(int key) {
+    stage_.turn([&] {
+        const int plain = key & ~key::Shift;
+        stage_.send(key, plain < 128 && plain >= 32 ? QString(QChar(plain)).toLower() : QString());
+    });
+}
+
+void User::burst(std::string_view text, int milliseconds) {
+    const auto all = keys(text);
+    if (milliseconds) {
+        QElapsedTimer pace;
+        pace.start();
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            while (pace.elapsed() < static_cast<qint64>(i) * milliseconds) std::this_thread::yield();
+            const auto [key, typed] = all[i];
+            QMetaObject::invokeMethod(
+                &Entrance::get(), [this, key, typed] { stage_.send(key, typed, false); }, Qt::QueuedConnection);
+        }
+        stage_.turn([] {});
+        return;
+    }
+    stage_.turn([&] {
+        Entrance::get().skip(thinking);
+        Entrance::get().pause(true);
+        for (const auto& [key, typed] : all) stage_.send(key, typed, false);
+        Entrance::get().pause(false);
+        Entrance::get().pump();
+    });
+}
+
+void User::click(std::string_view caption) {
+    stage_.turn([&] {
+        for (auto& c : stage_.panel().state().controls) {  // pages, segments and open menus go by their choices
+            if (!c->visible || c->part == Part::drop) continue;
+            for (std::size_t i = 0; i < c->choices.size(); ++i)
+                if (plain(c->choices[i].text.asText()) == words(caption))
+                    return stage_.clickOn(*c, c->widget->place(static_cast<int>(i)));
+        }
+        ControlState& c = stage_.control(caption);
+        stage_.clickOn(c, QRect(0, 0, std::min(c.widget->width(), 60), c.widget->height()));
+    });
+}
+
+void User::rightClick(std::string_view what) {
+    stage_.turn([&] {
+        for (auto& c : stage_.panel().state().controls)
+            if (c->part == Part::list && c->visible && !c->widget->lines().filter(words(what)).isEmpty())
+                return stage_.clickOn(*c, c->widget->place(stage_.line(*c, what)), Qt::RightButton);
+        ControlState& c = stage_.control(what);
+        stage_.clickOn(c, c.widget->rect(), Qt::RightButton);
+    });
+}
+
+void User::pick(std::string_view caption) {
+    stage_.turn([&] {
+        ControlState& c = stage_.control(caption);
+        stage_.clickOn(c, c.widget->place(0));
+    });
+}
+
+void User::answer(std::string_view button) {
+    stage_.turn([&] {
+        if (stage_.panel().state().icon == Icon::none)
+            throw Stopped("no message is open to answer \"" + std::string(button) + "\"");
+        ControlState& c = stage_.control(button);
+        stage_.clickOn(c, c.widget->rect());
+    });
+}
+
+std::string User::title() {
+    std::string title;
+    stage_.turn([&] { title = stage_.panel().state().title; });
+    return title;
+}
+
+std::string User::message() {
+    std::string text;
+    stage_.turn([&] {
+        const WindowState& window = stage_.panel().state();
+        if (window.icon != Icon::none) text = window.controls.front()->caption;
+    });
+    std::replace(text.begin(), text.end(), '\n', '|');
+    return text;
+}
+
+std::string User::focus() {
+    std::string caption;
+    stage_.turn([&] {
+        if (const ControlState* c = stage_.panel().state().focus) caption = plain(c->caption).toStdString();
+    });
+    return caption;
+}
+
+std::string User::value(std::string_view caption) {
+    std::string value;
+    stage_.turn([&] { value = stage_.control(caption).widget->shown().toStdString(); });
+    return value;
+}
+
+bool User::shows(std::string_view caption) {
+    bool shown = false;
+    stage_.turn([&] {
+        for (auto& c : stage_.panel().state().controls)
+            shown |= c->visible && c->widget->isVisible() && plain(c->caption) == words(caption);
+    });
+    return shown;
+}
+
+bool User::enabled(std::string_view caption) {
+    bool enabled = false;
+    stage_.turn([&] {
+        const ControlState& c = stage_.control(caption);
+        enabled = c.enabled && !c.locked;
+    });
+    return enabled;
+}
+
+std::int64_t User::rows(int list) {
+    std::int64_t count = 0;
+    stage_.turn([&] { count = stage_.list(list).handle.count(); });
+    return count;
+}
+
+std::vector<std::string> User::lines(int list) {
+    std::vector<std::string> lines;
+    stage_.turn([&] {
+        for (const QString& line : stage_.list(list).widget->lines()) lines.push_back(line.toStdString());
+    });
+    return lines;
+}
+
+std::string User::row(int list) {
+    std::string row;
+    stage_.turn([&] { row = stage_.list(list).widget->shown().toStdString(); });
+    return row;
+}
+
+void User::row(std::string_view text, int list) {
+    stage_.turn([&] {
+        ControlState& c = stage_.list(list);
+        stage_.clickOn(c, c.widget->place(stage_.line(c, text)));
+    });
+}
+
+void User::doubleClick(std::string_view text, int list) {
+    stage_.turn([&] {
+        ControlState& c = stage_.list(list);
+        stage_.clickOn(c, c.widget->place(stage_.line(c, text)), Qt::LeftButton, true);
+    });
+}
+
+void User::heading(std::string_view text, int list) {
+    stage_.turn([&] {
+        ControlState& c = stage_.list(list);
+        const QRect place = c.widget->heading(words(text));
+        if (place.isEmpty()) throw Stopped("the list has no column \"" + std::string(text) + "\"");
+        stage_.clickOn(c, place);
+    });
+}
+
+void User::other(std::string_view title) {
+    stage_.turn([&] {
+        for (Panel* panel : Screen::get().panels())
+            if (words(panel->state().title) == words(title)) {
+                stage_.chosen = panel;
+                return;
+            }
+        throw Stopped("no window \"" + std::string(title) + "\" is open");
+    });
+}
+
+void User::wait(int milliseconds) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    stage_.turn([] {});
+}
+
+void User::shot(const std::string& file) {
+    stage_.turn([&] {
+        QString path = words(file);
+        if (QFileInfo(path).isRelative()) path = QCoreApplication::applicationDirPath() + "/../shots/" + path;
+        QDir().mkpath(QFileInfo(path).path());
+        Screen& screen = Screen::get();
+        const bool painted = screen.updatesEnabled();
+        screen.setUpdatesEnabled(true);
+        if (!screen.grab().save(path)) throw Stopped("cannot write " + path.toStdString());
+        screen.setUpdatesEnabled(painted);
+    });
+}
+
+void play(Hook<void()> program, Hook<void(User&)> script) {
+    Screen& screen = Screen::get();
+    Entrance::get();
+    forgetAfterwards(true);
+    screen.setUpdatesEnabled(QGuiApplication::platformName() != "offscreen");
+    screen.show();
+    Stage stage;
+    std::string failure;
+    std::thread user([&] {
+        User u = stage.user();
+        try {
+            stage.turn([] {});
+            script(u);
+            std::string open;
+            if (!stage.over()) stage.turn([&] { open = screen.keyboard() ? screen.keyboard()->state().title : ""; });
+            if (!open.empty()) failure = "the script leaves \"" + open + "\" open";
+        } catch (const std::exception& problem) { failure = problem.what(); }
+        onScreen([&] { screen.endAll(); });
+    });
+    std::string thrown;
+    try {
+        program();
+    } catch (const std::exception& error) { thrown = error.what(); }
+    qv::endBeside();
+    {
+        const std::lock_guard guard(stage.lock);
+        stage.ended = true;
+        stage.changed.notify_all();
+    }
+    user.join();
+    QCoreApplication::processEvents();
+    screen.begin();
+    forgetAfterwards(false);
+    if (!thrown.empty()) throw std::runtime_error(thrown);
+    if (!failure.empty()) throw std::runtime_error("The scripted user: " + failure);
+}
+
+}  // namespace ui

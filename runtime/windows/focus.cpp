@@ -1,0 +1,283 @@
+#include <algorithm>
+
+#include "runtime/windows/panel.h"
+#include "runtime/windows/screen.h"
+
+/** From control to control: what is checked on the way, buttons, and how a window ends. */
+namespace ui {
+namespace {
+
+/** A handler that keeps sending the focus on would never let the user type. */
+constexpr int mostHops = 20;
+
+bool onOpenPage(const ControlState& c) { return !c.tabs || (c.tabs->visible && c.tabs->page == c.tabPage); }
+
+}  // namespace
+
+bool canFocus(const ControlState& c) {
+    switch (c.part) {
+        case Part::text:
+        case Part::total:
+        case Part::image:
+        case Part::keypad:
+        case Part::tabs:
+        case Part::tile:
+            return false;
+        default:
+            return c.visible && c.enabled && !c.locked;
+    }
+}
+
+void Panel::event(Cause cause, const std::function<void()>& work) {
+    const qv::Session::Scope scope(session_);
+    const Cause before = std::exchange(now, cause);
+    ++busy_;
+    try {
+        work();
+        if (busy_ == 1) settle();
+    } catch (const std::exception& error) {
+        sent_ = nullptr;
+        leaving_ = false;
+        posted_.clear();
+        message(error.what(), Icon::error);
+    }
+    if (busy_ == 1 && !done_) showNow();
+    --busy_;
+    now = before;
+    if (busy_) return;
+    if (done_ && !std::exchange(told_, true)) return ended();  // nothing of this window is touched after it
+    Entrance::get().pump();
+}
+
+void Panel::start() {
+    event({}, [this] {
+        if (state_.opened) state_.opened();
+        if (!leaving_ && !sent_) moveTo(firstFocus(), false);
+    });
+}
+
+/** What handlers asked for: the focus, presses, the end. In this order, until nothing is left. */
+void Panel::settle() {
+    for (int turns = 0; !done_ && turns < 1000; ++turns) {
+        if (leaving_) {
+            leaving_ = false;
+            if (mayLeave()) done_ = true, state_.completed = completed_;
+        } else if (sent_) {
+            ControlState* target = std::exchange(sent_, nullptr);
+            if (target == state_.focus)
+                setFocus(target);
+            else
+                moveTo(target, false);
+        } else if (!posted_.empty()) {
+            ControlState& button = *posted_.front();
+            posted_.pop_front();
+            checked_ = &button;  // its own checks belong to the user's way there
+            press(button);
+        } else {
+            return;
+        }
+    }
+}
+
+void Panel::leave(bool completed) {
+    leaving_ = true;
+    completed_ = completed;
+}
+
+bool Panel::mayLeave() { return !state_.closing || state_.closing(); }
+
+void Panel::end() {
+    if (done_) return;
+    done_ = true;
+    state_.completed = false;
+    if (!busy_ && !std::exchange(told_, true)) ended();
+}
+
+void Panel::setFocus(ControlState* control) {
+    ControlState* const from = std::exchange(state_.focus, control);
+    if (from && from != control) {
+        from->focused = false;
+        from->widget->focusChanged();
+    }
+    if (!control) return;
+    reveal(*control);
+    control->focused = true;
+    control->widget->refresh();
+    control->widget->focusChanged();
+}
+
+/** True when the focus is on the wished control in the end. A handler's own wish wins over the user's. */
+bool Panel::moveTo(ControlState* wished, bool check) {
+    ControlState* target = wished;
+    if (state_.focus && check && target != state_.focus && !accept(*state_.focus, false)) {
+        setFocus(state_.focus);
+        return false;
+    }
+    if (leaving_ || done_) return false;
+    if (sent_) target = std::exchange(sent_, nullptr);
+    for (int hop = 0; target && hop < mostHops; ++hop) {
+        if (!canFocus(*target)) target = near(target, 1);
+        if (!target) break;
+        const bool same = target == state_.focus;
+        setFocus(target);
+        if (same || !target->selected) break;
+        checked_ = target;
+        target->selected();
+        if (leaving_ || !sent_ || sent_ == target) break;
+        target = std::exchange(sent_, nullptr);
+    }
+    sent_ = nullptr;
+    if (state_.focus != checked_) checked_ = nullptr;
+    return !leaving_ && state_.focus == wished;
+}
+
+/** What was typed goes into the variable and to the handlers. False: the focus stays. */
+bool Panel::accept(ControlState& field, bool all) {
+    const bool typed = field.widget->typed();
+    if (typed && !field.widget->accept()) {
+        field.refused = true;
+        field.widget->refresh();
+        return false;
+    }
+    field.refused = false;
+    if (!isField(field) || (!typed && !field.touched && !all)) return true;
+    if (field.check && !field.check()) return false;
+    if (field.accepted) field.accepted();
+    return true;
+}
+
+/** Every entry of all pages in order; stops at the first that refuses, and at an empty one that is required. */
+bool Panel::acceptAll() {
+    for (auto& control : state_.controls) {
+        ControlState& c = *control;
+        if (!isField(c) || !canFocus(c)) continue;
+        const bool good = accept(c, true);
+        if (leaving_ || sent_) return false;
+        if (good && !(c.required && c.variable.empty())) continue;
+        c.refused = true;
+        setFocus(&c);
+        return false;
+    }
+    return true;
+}
+
+void Panel::finish(ControlState& ok) {
+    now.accepting = true;
+    const bool good = acceptAll();
+    now.accepting = false;
+    if (!good) return;
+    if (ok.accepted) ok.accepted();
+    if (sent_ || leaving_ || (ok.work && !ok.work()) || sent_) return;
+    remember();
+    leave(true);
+}
+
+/** The checks of a button, unless they have just run because the focus came to it. */
+bool Panel::arrive(ControlState& button) {
+    if (std::exchange(checked_, nullptr) == &button || !button.selected) return true;
+    button.selected();
+    return !sent_ && !leaving_;
+}
+
+void Panel::press(ControlState& c) {
+    if (c.role == ControlState::cancel) {
+        if (c.accepted) c.accepted();
+        if (!sent_) leave(false);
+        return;
+    }
+    if (!arrive(c)) return;
+    if (c.role == ControlState::ok) return finish(c);
+    if (c.pressed) c.pressed();
+    if (c.accepted) c.accepted();
+}
+
+bool Panel::pressAllowed(ControlState* c) {
+    if (!c || c->part == Part::keypad || !c->visible || !c->enabled || c->role == ControlState::cancel) return true;
+    bool allowed = true;
+    event({}, [&] {
+        if (c->part == Part::tile || c->part == Part::tabs)
+            allowed = !state_.focus || accept(*state_.focus, false);
+        else if (canFocus(*c))
+            allowed = c == state_.focus || moveTo(c);
+        allowed = allowed && !leaving_ && !sent_;
+    });
+    return allowed && !done_;
+}
+
+void Panel::chosen(ControlState& c) {
+    c.refused = false;
+    if (c.part == Part::tabs) return openPage(c);
+    c.widget->refresh();
+    if (c.check && !c.check()) return;
+    if (c.accepted) c.accepted();
+}
+
+void Panel::openPage(ControlState& tabs) {
+    showNow();
+    for (auto& c : state_.controls)
+        if (c->tabs == &tabs && c->tabPage == tabs.page && canFocus(*c) && !isButton(*c)) {
+            moveTo(c.get(), false);
+            return;
+        }
+}
+
+void Panel::pick(ControlState& c) {
+    if (!c.pick || !canFocus(c)) return;
+    if (c.widget->typed()) c.widget->accept();
+    if (c.pick()) chosen(c);
+}
+
+void pressed(ControlState& c) {
+    c.window.panel->event({}, [&c] { c.window.panel->press(c); });
+}
+void chosen(ControlState& c) {
+    c.window.panel->event({}, [&c] { c.window.panel->chosen(c); });
+}
+void pick(ControlState& c) {
+    c.window.panel->event({}, [&c] { c.window.panel->pick(c); });
+}
+void handle(ControlState& c, const Hook<void()>& work) {
+    c.window.panel->event({}, [&work] { work(); });
+}
+void type(int key, const QString& text) { Entrance::get().add(key, text); }
+
+/** The menu of the right button: the control's own, or that of every text. */
+void Panel::openMenu(ControlState& c) {
+    event({}, [&] {
+        if (c.menu) {
+            if (const int item = menu(c.menuItems)) c.menu(item);
+            return;
+        }
+        if (!isField(c) || !canFocus(c)) return;
+        static constexpr int keys[] = {Qt::Key_X, Qt::Key_C, Qt::Key_V, Qt::Key_A};
+        if (const int item = menu("Cor&tar|&Copiar|&Pegar|-|&Seleccionar todo")) {
+            QKeyEvent shortcut(QEvent::KeyPress, keys[item - 1], Qt::ControlModifier);
+            c.widget->key(shortcut);
+        }
+    });
+}
+
+ControlState* Panel::near(ControlState* from, int step) const {
+    const int count = static_cast<int>(state_.controls.size());
+    int at = 0;
+    while (at < count && state_.controls[static_cast<std::size_t>(at)].get() != from) ++at;
+    if (at == count) at = step > 0 ? -1 : count;
+    for (int i = 0; i < count; ++i) {
+        at = (at + step + count) % count;
+        ControlState* c = state_.controls[static_cast<std::size_t>(at)].get();
+        if (canFocus(*c) && onOpenPage(*c)) return c;
+    }
+    return nullptr;
+}
+
+/** The default answer of a box, else the first control that can be typed into, else any. */
+ControlState* Panel::firstFocus() const {
+    if (state_.focus && canFocus(*state_.focus)) return state_.focus;
+    ControlState* const first = near(nullptr, 1);
+    if (!first || !isButton(*first)) return first;
+    for (auto& c : state_.controls)
+        if (c->main && canFocus(*c)) return c.get();
+    return first;
+}
+
+}  // namespace ui

@@ -1,0 +1,173 @@
+#include <algorithm>
+#include <map>
+
+#include "runtime/windows/look.h"
+#include "runtime/windows/panel.h"
+#include "runtime/windows/screen.h"
+
+/** What a key does, in the order in which it is offered: handlers, aliases, the control's own, letters, moving on. */
+namespace ui {
+namespace {
+
+/** These know what to do with arrows and Enter, so aliases leave them alone. */
+bool hasOwnKeys(const ControlState& c) {
+    return c.part == Part::list || c.part == Part::memo || c.part == Part::canvas || c.part == Part::menu ||
+           c.part == Part::calendar;
+}
+
+/** AltGr arrives as Ctrl+Alt; with a printable text that is not the key's own letter it types, and is no shortcut. */
+bool isAltGr(const QKeyEvent& event) {
+    const QString text = event.text();
+    return !text.isEmpty() && text[0].isPrint() && event.modifiers().testFlags(Qt::ControlModifier | Qt::AltModifier) &&
+           text[0].toUpper().unicode() != event.nativeVirtualKey();
+}
+
+QKeyEvent plainKey(int key) { return {QEvent::KeyPress, key, Qt::NoModifier, key == key::Space ? " " : ""}; }
+
+std::map<std::string, std::vector<qv::Value>>& lastSaved() {
+    static std::map<std::string, std::vector<qv::Value>> values;  // by the window's name
+    return values;
+}
+
+}  // namespace
+
+int keyOf(const QKeyEvent& event) {
+    int key = event.key();
+    Qt::KeyboardModifiers modifiers = event.modifiers();
+    if (isAltGr(event)) modifiers &= ~(Qt::ControlModifier | Qt::AltModifier);
+    if (modifiers.testFlag(Qt::KeypadModifier) && key >= '0' && key <= '9') modifiers &= ~Qt::AltModifier;  // Alt+164
+    if (key == Qt::Key_Enter) key = key::Enter;
+    if (key == key::Tab && modifiers.testFlag(Qt::ShiftModifier)) key = key::BackTab;
+    if (key == key::BackTab) modifiers &= ~Qt::ShiftModifier;
+    if (modifiers.testFlag(Qt::ShiftModifier) && (key >= key::Esc || modifiers & ~Qt::ShiftModifier)) key |= key::Shift;
+    if (modifiers.testFlag(Qt::ControlModifier)) key |= key::Ctrl;
+    if (modifiers.testFlag(Qt::AltModifier)) key |= key::Alt;
+    return key;
+}
+
+void Panel::key(QKeyEvent& typed) {
+    event({keyOf(typed)}, [&] { take(typed); });
+}
+
+void Panel::take(QKeyEvent& typed) {
+    ControlState* const c = state_.focus;
+    int key = keyOf(typed);
+    if (handled(c, key)) return;
+    const bool own = c && hasOwnKeys(*c);
+    const auto alias =
+        std::find_if(state_.aliases.begin(), state_.aliases.end(), [&](auto& a) { return a.first == key; });
+    if (!own && alias != state_.aliases.end()) {
+        key = now.key = alias->second;
+        if (handled(c, key)) return;
+    }
+    if (own && c->widget->key(typed)) return;
+    if (key & key::Alt && reach(static_cast<char16_t>(key & 0xFFFF))) return;
+    switch (key) {
+        case key::Enter:
+            if (c && c->part == Part::list && c->accepted) return press(*c);
+            if (c && isButton(*c)) return press(*c);
+            if (c && (c->part == Part::list || !canFocus(*c)))
+                for (auto& button : state_.controls)
+                    if (button->main && canFocus(*button)) return press(*button);
+            return step(false, false);
+        case key::Space:
+            if (c && isButton(*c)) return press(*c);
+            break;
+        case key::F2:
+            if (c && c->pick) return pick(*c);
+            break;
+        case key::Ctrl + 'H':
+            if (c && isField(*c)) return recall(*c);
+            break;
+        case key::Tab:
+            return step(false, false);
+        case key::BackTab:
+            return step(true, false);
+        default:
+            break;
+    }
+    const bool editing = c && c->widget && !own && c->widget->key(typed);
+    if (editing) return;
+    if (c && isButton(*c) && (key == key::Left || key == key::Up)) return step(true, false);
+    if (c && isButton(*c) && (key == key::Right || key == key::Down)) return step(false, false);
+    if (state_.arrowsMove && key == key::Down) return step(false, false);
+    if (state_.arrowsMove && (key == key::Up || key == key::Esc)) return step(true, true);
+    if (key == key::Esc) {
+        for (auto& button : state_.controls)
+            if (button->role == ControlState::cancel && button->visible && button->enabled) return press(*button);
+        return leave(false);
+    }
+    if (c && isButton(*c) && !typed.text().isEmpty()) reach(typed.text().toUpper()[0].unicode());
+}
+
+/** Runs the handler that the control, or else the window, has for the key. What was typed is in the variable by then. */
+bool Panel::handled(ControlState* c, int key) {
+    const auto run = [&](std::vector<KeyHandler>& handlers) {
+        const auto found = std::find_if(handlers.rbegin(), handlers.rend(), [&](auto& h) { return h.key == key; });
+        if (found == handlers.rend()) return false;
+        if (c && c->widget->typed()) c->refused = !c->widget->accept();
+        found->run();
+        return true;
+    };
+    return (c && run(c->keys)) || run(state_.keys);
+}
+
+void Panel::step(bool back, bool mayLeave) {
+    now.back = back;
+    ControlState* const from = state_.focus;
+    ControlState* const target = near(from, back ? -1 : 1);
+    const bool first = !target || target == from || target == near(nullptr, -1);
+    if (first && mayLeave) return leave(false);
+    if (target) moveTo(target);
+}
+
+/** Alt and a letter: a field gets the focus, a button is pressed, a page opens, a choice is taken. */
+bool Panel::reach(char16_t letter) {
+    const auto has = [&](const std::string& caption) {
+        return look::letter(QString::fromStdString(caption)).toUpper().unicode() == letter;
+    };
+    for (auto& control : state_.controls) {
+        ControlState& c = *control;
+        if (!c.visible || !c.enabled || (c.tabs && c.tabs->page != c.tabPage)) continue;
+        for (const Choice& choice : c.choices)
+            if ((c.part == Part::option || c.part == Part::tabs) && has(choice.text.text)) {
+                const bool there = c.part == Part::tabs ? !state_.focus || accept(*state_.focus, false)
+                                                        : state_.focus == &c || moveTo(&c);
+                if (there) c.variable.write(choice.value), chosen(c);
+                return true;
+            }
+        if (!has(c.caption)) continue;
+        if (c.role == ControlState::cancel)
+            press(c);
+        else if (c.part == Part::tile)
+            press(c);
+        else if (!canFocus(c))
+            continue;
+        else if ((&c == state_.focus || moveTo(&c)) && isButton(c))
+            press(c);
+        else if (&c == state_.focus && c.part == Part::check) {
+            QKeyEvent space = plainKey(key::Space);
+            c.widget->key(space);
+        }
+        return true;
+    }
+    return false;
+}
+
+/** The value that this field had when its window was last completed. */
+void Panel::recall(ControlState& field) {
+    const auto found = lastSaved().find(state_.name);
+    if (found == lastSaved().end() || !canFocus(field)) return;
+    field.widget->accept();
+    for (std::size_t i = 0; i < state_.controls.size() && i < found->second.size(); ++i)
+        if (state_.controls[i].get() == &field) field.variable.write(found->second[i]);
+    chosen(field);
+}
+
+void Panel::remember() {
+    std::vector<qv::Value>& values = lastSaved()[state_.name];
+    values.clear();
+    for (auto& c : state_.controls) values.push_back(isField(*c) && !c->password ? c->variable.read() : qv::Value());
+}
+
+}  // namespace ui

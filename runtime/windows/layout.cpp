@@ -1,0 +1,459 @@
+#include "runtime/windows/layout.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "runtime/windows/look.h"
+
+namespace ui {
+namespace {
+
+constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560;
+
+using Row = std::vector<ControlState*>;
+
+/** Rows of controls: captions and fields that stand at the same place in their rows are aligned. */
+struct Rows {
+    std::vector<Row> rows;
+    std::vector<int> captions, fields;  // widths by place in the row
+    bool figures = true;                // only values to read: they share the whole width
+
+    explicit Rows(const Box& box) {
+        for (ControlState* c : box.controls) {
+            if (!c->visible || !c->widget) continue;
+            if (!c->beside || rows.empty()) rows.emplace_back();
+            rows.back().push_back(c);
+            figures &= c->part == Part::text || c->part == Part::total;
+        }
+        for (const Row& row : rows)
+            for (std::size_t i = 0; i < row.size(); ++i) {
+                if (captions.size() <= i) captions.push_back(0), fields.push_back(0);
+                captions[i] = std::max(captions[i], captionWidth(*row[i]));
+                if (i + 1 < row.size()) fields[i] = std::max(fields[i], fieldWidth(*row[i]));
+            }
+    }
+
+    static bool spans(const ControlState& c) { return c.part == Part::text && !c.variable && !c.captionFrom; }
+
+    static int captionWidth(const ControlState& c) {
+        if (!captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;
+        const QFont& font = c.part == Part::total ? look::font(16, look::semibold) : look::font(look::captionSize);
+        const int star = c.required ? 11 : 0;
+        return look::width(look::plain(QString::fromStdString(c.caption)), font) + star + look::captionGap;
+    }
+
+    static int fieldWidth(const ControlState& c) {
+        const int wished = c.width ? c.width : c.widget->wished().width();
+        return wished ? std::min(wished, widestField) : leastField;
+    }
+
+    int start(std::size_t i) const {  // of the i-th caption in its row
+        int x = 0;
+        for (std::size_t k = 0; k < i; ++k) x += captions[k] + fields[k] + cellGap;
+        return x;
+    }
+
+    int wished() const {
+        int width = 0;
+        for (const Row& row : rows) {
+            const std::size_t last = row.size() - 1;
+            const int field = spans(*row[last]) ? fieldWidth(*row[last]) - captions[last] : fieldWidth(*row[last]);
+            width = std::max(width, start(last) + captions[last] + field);
+        }
+        return width;
+    }
+
+    int least() const {
+        int width = 0;
+        for (const Row& row : rows) {
+            int sum = 0;
+            for (std::size_t i = 0; i < row.size(); ++i) {
+                const bool fixed = row[i]->part == Part::option || row[i]->part == Part::check;
+                sum += (i ? cellGap : 0) + captions[i] +
+                       (fixed ? fieldWidth(*row[i]) : std::min(fieldWidth(*row[i]), leastField));
+            }
+            width = std::max(width, sum);
+        }
+        return width;
+    }
+
+    /** Fits the places to the width there is: fields shrink where they are widest, figures spread. */
+    void fit(int width) {
+        if (fields.size() < 2) return;
+        if (figures) {
+            const int captionsAll = std::accumulate(captions.begin(), captions.end(), 0);
+            const int gaps = 2 * cellGap * static_cast<int>(fields.size() - 1);
+            const int each = (width - captionsAll - gaps) / static_cast<int>(fields.size());
+            for (int& f : fields) f = std::max(f, each + cellGap);
+            return;
+        }
+        int over = 0;
+        for (const Row& row : rows)
+            if (row.size() > 1) {
+                const std::size_t last = row.size() - 1;
+                over = std::max(over, start(last) + captions[last] + fieldWidth(*row[last]) - width);
+            }
+        for (; over > 0; --over) {
+            const auto widest = std::max_element(fields.begin(), fields.end());
+            if (*widest <= leastField) break;
+            // The last field of a row shrinks by itself: it gets what is left.
+            --*widest;
+            over -= *widest > 200 ? 0 : 1;
+        }
+    }
+
+    /** The place of a field, from the left edge of the rows; its height is still open. */
+    QRect field(const Row& row, std::size_t i, int width) const {
+        const ControlState& c = *row[i];
+        const int x = spans(c) ? start(i) : start(i) + captions[i];
+        const int room = i + 1 < row.size() ? captions[i] + fields[i] + start(i) - x : width - x;
+        const int wished = c.width ? c.width : c.widget->wished().width();
+        const bool all = !wished || c.wide || c.name || figures;
+        return {x, 0, all ? room : std::min(room, wished), 0};
+    }
+
+    int height(const Row& row, int width) const {
+        int height = 0;
+        for (std::size_t i = 0; i < row.size(); ++i)
+            height = std::max(
+                height, row[i]->height ? row[i]->height : row[i]->widget->heightFor(field(row, i, width).width()));
+        return height;
+    }
+};
+
+int padding(const Box& box) { return box.card ? look::cardEdge : 0; }
+int heading(const Box& box) { return box.title.empty() ? 0 : titleHeight; }
+
+bool tallRow(const Row& row) {
+    return std::any_of(row.begin(), row.end(), [](ControlState* c) { return c->widget->tall() && !c->height; });
+}
+
+int rowsHeight(const Box& box, int width) {
+    Rows rows(box);
+    const int inner = width - 2 * padding(box);
+    rows.fit(inner);
+    int height = 2 * padding(box) + heading(box) - look::rowGap;
+    for (const Row& row : rows.rows) height += rows.height(row, inner) + look::rowGap;
+    return height;
+}
+
+void arrangeRows(const Box& box, const QRect& place) {
+    Rows rows(box);
+    const QRect inner = place.adjusted(padding(box), padding(box) + heading(box), -padding(box), -padding(box));
+    rows.fit(inner.width());
+    const int talls = static_cast<int>(std::count_if(rows.rows.begin(), rows.rows.end(), tallRow));
+    const int extra = talls ? std::max(0, place.height() - rowsHeight(box, place.width())) / talls : 0;
+    int y = inner.top();
+    for (const Row& row : rows.rows) {
+        const int height = rows.height(row, inner.width()) + (tallRow(row) ? extra : 0);
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            ControlState& c = *row[i];
+            QRect field = rows.field(row, i, inner.width());
+            const int own = c.widget->tall() ? height : c.height ? c.height : c.widget->heightFor(field.width());
+            field.setHeight(std::min(own, height));
+            field.translate(inner.left(), y + (c.part == Part::memo ? 0 : (height - field.height()) / 2));
+            c.widget->setGeometry(field);
+            const int x = inner.left() + rows.start(i);
+            c.captionPlace = QRect(x, field.top(), field.left() - x,
+                                   std::min(field.height(), c.part == Part::total ? 99 : int(look::entryHeight)));
+        }
+        y += height + look::rowGap;
+    }
+}
+
+std::vector<ControlState*> visible(const Box& box) {
+    std::vector<ControlState*> list;
+    for (ControlState* c : box.controls)
+        if (c->visible && c->widget) list.push_back(c);
+    return list;
+}
+
+int tileHeight(const std::vector<ControlState*>& tiles) {
+    int height = look::touchTile;
+    for (ControlState* c : tiles) height = std::max(height, c->widget->wished().height());
+    return height;
+}
+
+int gridRows(const Box& box, std::size_t tiles) {
+    return static_cast<int>((tiles + static_cast<std::size_t>(box.share) - 1) / static_cast<std::size_t>(box.share));
+}
+
+void arrangeGrid(const Box& box, const QRect& place) {
+    const auto tiles = visible(box);
+    const int rows = gridRows(box, tiles.size());
+    if (!rows) return;
+    const int height = std::min((place.height() + tileGap) / rows - tileGap, 2 * tileHeight(tiles));
+    for (std::size_t i = 0; i < tiles.size(); ++i) {
+        const int column = static_cast<int>(i) % box.share, row = static_cast<int>(i) / box.share;
+        const int left = place.left() + column * (place.width() + tileGap) / box.share;
+        const int right = place.left() + (column + 1) * (place.width() + tileGap) / box.share - tileGap;
+        tiles[i]->widget->setGeometry(left, place.top() + row * (height + tileGap), right - left, height);
+    }
+}
+
+std::vector<Box*> shown(const Box& box) {
+    std::vector<Box*> list;
+    for (const auto& part : box.parts)
+        if (shows(*part)) list.push_back(part.get());
+    return list;
+}
+
+/** Widths of columns beside each other; none = they do not fit and stand below each other. */
+std::vector<int> columnWidths(const std::vector<Box*>& columns, int width) {
+    const int room = width - look::cardGap * static_cast<int>(columns.size() - 1);
+    int shares = 0, least = 0;
+    std::vector<int> weights;
+    for (Box* c : columns) shares += c->share, least += leastWidth(*c);
+    if (least > room && columns.size() > 1) return {};
+    for (Box* c : columns) weights.push_back(shares ? std::max(1, c->share) : std::max(1, wishedWidth(*c)));
+    const int all = std::accumulate(weights.begin(), weights.end(), 0);
+    std::vector<int> widths;
+    for (int w : weights) widths.push_back(room * w / all);
+    for (std::size_t i = 0; i < columns.size(); ++i) {  // what is too narrow takes from the widest
+        const int lack = leastWidth(*columns[i]) - widths[i];
+        if (lack <= 0) continue;
+        *std::max_element(widths.begin(), widths.end()) -= lack;
+        widths[i] += lack;
+    }
+    widths.back() += room - std::accumulate(widths.begin(), widths.end(), 0);
+    return widths;
+}
+
+int stackHeight(const std::vector<Box*>& parts, int width) {
+    int height = parts.empty() ? 0 : -look::cardGap;
+    for (Box* part : parts) height += heightFor(*part, width) + look::cardGap;
+    return height;
+}
+
+/** Below each other. Height that is left goes to what is tall; else the last card of a column reaches to the bottom. */
+void arrangeStack(const std::vector<Box*>& parts, const QRect& place, bool fillLast) {
+    const int talls = static_cast<int>(std::count_if(parts.begin(), parts.end(), [](Box* b) { return tall(*b); }));
+    const int extra = place.height() - stackHeight(parts, place.width());
+    int y = place.top(), left = talls;
+    for (Box* part : parts) {
+        int height = heightFor(*part, place.width());
+        if (tall(*part))
+            height += extra / talls + (--left ? 0 : extra % talls);
+        else if (!talls && fillLast && part == parts.back() && extra > 0)
+            height += extra;
+        arrange(*part, QRect(place.left(), y, place.width(), std::max(0, height)));
+        y += height + look::cardGap;
+    }
+}
+
+void arrangeBand(const std::vector<Box*>& columns, const QRect& place) {
+    const std::vector<int> widths = columnWidths(columns, place.width());
+    if (widths.empty()) return arrangeStack(columns, place, false);
+    int x = place.left();
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        arrange(*columns[i], QRect(x, place.top(), widths[i], place.height()));
+        x += widths[i] + look::cardGap;
+    }
+}
+
+void hide(Box& box) {
+    box.place = {};
+    for (ControlState* c : box.controls)
+        if (c->widget) c->widget->hide();
+    for (auto& part : box.parts) hide(*part);
+}
+
+const Box* openPage(const Box& box) {
+    const std::size_t page = static_cast<std::size_t>(std::max(1, box.controls[0]->page)) - 1;
+    return page < box.parts.size() ? box.parts[page].get() : nullptr;
+}
+
+int barHeight(const Box& box) { return box.controls[0]->widget->wished().height() + tabGap; }
+
+void arrangePages(Box& box, const QRect& place) {
+    Widget& bar = *box.controls[0]->widget;
+    bar.setGeometry(place.left(), place.top(), place.width(), bar.wished().height());
+    const Box* open = openPage(box);
+    for (auto& page : box.parts)
+        if (page.get() == open)
+            arrange(*page, place.adjusted(0, barHeight(box), 0, 0));
+        else
+            hide(*page);
+}
+
+}  // namespace
+
+bool shows(const Box& box) {
+    if (box.kind == Box::pages) return box.controls[0]->visible;
+    return std::any_of(box.controls.begin(), box.controls.end(), [](ControlState* c) { return c->visible; }) ||
+           std::any_of(box.parts.begin(), box.parts.end(), [](const auto& part) { return shows(*part); });
+}
+
+bool tall(const Box& box) {
+    return std::any_of(box.controls.begin(), box.controls.end(),
+                       [](ControlState* c) { return c->visible && c->widget && c->widget->tall() && !c->height; }) ||
+           std::any_of(box.parts.begin(), box.parts.end(),
+                       [](const auto& part) { return shows(*part) && tall(*part); });
+}
+
+int leastWidth(const Box& box) {
+    int width = 0;
+    switch (box.kind) {
+        case Box::rows:
+            return Rows(box).least() + 2 * padding(box);
+        case Box::grid:
+            return box.share * (120 + tileGap) - tileGap;
+        case Box::single:
+            return std::min(280, wishedWidth(box));
+        default:
+            for (Box* part : shown(box)) width = std::max(width, leastWidth(*part));
+            return width;
+    }
+}
+
+int wishedWidth(const Box& box) {
+    const auto parts = shown(box);
+    int width = 0;
+    switch (box.kind) {
+        case Box::rows:
+            return Rows(box).wished() + 2 * padding(box);
+        case Box::grid:
+            return box.share * (144 + tileGap) - tileGap;
+        case Box::single: {
+            const ControlState& c = *box.controls[0];
+            return c.width ? c.width : std::max(240, c.widget->wished().width());
+        }
+        case Box::band:
+            for (Box* part : parts) width += wishedWidth(*part) + look::cardGap;
+            return width - look::cardGap;
+        case Box::pages:
+            width = box.controls[0]->widget->wished().width();
+            break;
+        default:
+            break;
+    }
+    for (Box* part : parts) width = std::max(width, wishedWidth(*part));
+    return width;
+}
+
+int heightFor(const Box& box, int width) {
+    const auto parts = shown(box);
+    int height = 0;
+    switch (box.kind) {
+        case Box::rows:
+            return rowsHeight(box, width);
+        case Box::grid: {
+            const auto tiles = visible(box);
+            return gridRows(box, tiles.size()) * (tileHeight(tiles) + tileGap) - tileGap;
+        }
+        case Box::single: {
+            const ControlState& c = *box.controls[0];
+            return c.height ? c.height : c.widget->heightFor(width);
+        }
+        case Box::band: {
+            const std::vector<int> widths = columnWidths(parts, width);
+            if (widths.empty()) return stackHeight(parts, width);
+            for (std::size_t i = 0; i < parts.size(); ++i) height = std::max(height, heightFor(*parts[i], widths[i]));
+            return height;
+        }
+        case Box::pages:
+            for (Box* part : parts) height = std::max(height, heightFor(*part, width));
+            return height + barHeight(box);
+        default:
+            return stackHeight(parts, width);
+    }
+}
+
+void arrange(Box& box, const QRect& place) {
+    if (!shows(box)) return hide(box);
+    box.place = place;
+    switch (box.kind) {
+        case Box::rows:
+            arrangeRows(box, place);
+            break;
+        case Box::grid:
+            arrangeGrid(box, place);
+            break;
+        case Box::single:
+            box.controls[0]->widget->setGeometry(place);
+            break;
+        case Box::pages:
+            arrangePages(box, place);
+            break;
+        case Box::band:
+            arrangeBand(shown(box), place);
+            break;
+        case Box::column:
+            arrangeStack(shown(box), place, true);
+            break;
+        case Box::area:
+            arrangeStack(shown(box), place, false);
+            break;
+    }
+    for (ControlState* c : box.controls) c->widget->setVisible(c->visible);
+    for (auto& part : box.parts)
+        if (!shows(*part)) hide(*part);
+}
+
+void Layout::enter(Box& area) {
+    area_ = &area;
+    area.parts.push_back(std::make_unique<Box>(Box::band));
+    area.parts.back()->parts.push_back(std::make_unique<Box>(Box::column));
+    column_ = area.parts.back()->parts.back().get();
+    block_ = nullptr;
+}
+
+void Layout::band() {
+    if (!column_->parts.empty()) enter(*area_);
+}
+
+void Layout::column(int share) {
+    Box& band = *area_->parts.back();
+    if (!column_->parts.empty()) band.parts.push_back(std::make_unique<Box>(Box::column));
+    column_ = band.parts.back().get();
+    column_->share = share;
+    block_ = nullptr;
+}
+
+Box& Layout::block(Box::Kind kind, int share) {
+    column_->parts.push_back(std::make_unique<Box>(kind, share));
+    return *(block_ = column_->parts.back().get());
+}
+
+void Layout::group(Label title) {
+    Box& card = block(Box::rows);
+    card.card = true;
+    card.title = title;
+}
+
+void Layout::grid(int columns) { block(Box::grid, std::max(1, columns)); }
+
+void Layout::pages(ControlState& bar) {
+    Box& pages = block(Box::pages);
+    pages.controls.push_back(&bar);
+    outer_ = area_;
+    outerColumn_ = column_;
+}
+
+void Layout::page() {
+    Box& pages = *outerColumn_->parts.back();
+    pages.parts.push_back(std::make_unique<Box>(Box::area));
+    enter(*pages.parts.back());
+}
+
+void Layout::endPages() {
+    if (!outer_) return;
+    area_ = outer_;
+    column_ = outerColumn_;
+    block_ = outer_ = outerColumn_ = nullptr;
+}
+
+void Layout::add(ControlState& control) {
+    const Part part = control.part;
+    if (part == Part::list || part == Part::keypad || part == Part::canvas || part == Part::menu ||
+        part == Part::calendar) {
+        block(Box::single).controls.push_back(&control);
+        block_ = nullptr;
+        return;
+    }
+    if (!block_ || (block_->kind == Box::grid) != (part == Part::tile))
+        part == Part::tile ? grid(4) : void(block(Box::rows));
+    block_->controls.push_back(&control);
+}
+
+}  // namespace ui

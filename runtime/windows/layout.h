@@ -1,0 +1,62 @@
+#pragma once
+#include <memory>
+#include <QRect>
+#include <string>
+#include <vector>
+
+#include "runtime/windows/parts.h"
+
+namespace ui {
+
+/**
+ * Where the controls of a window stand. An area (the window, or a page of its tabs) holds bands below each other, a band
+ * columns beside each other, a column blocks: controls in rows with or without a card around them, a grid of tiles, one
+ * large control by itself, or pages.
+ */
+struct Box {
+    enum Kind : std::uint8_t { area, band, column, rows, grid, single, pages };
+
+    explicit Box(Kind kind, int share = 0) : kind(kind), share(share) {}
+
+    Kind kind;
+    int share;                            // of a column: its part of the width, 0 = by what it holds; columns of a grid
+    bool card = false;                    // rows on a white card
+    std::string title;                    // of the card
+    std::vector<ControlState*> controls;  // of rows, grid, single; of pages the bar above them
+    std::vector<std::unique_ptr<Box>> parts;
+
+    QRect place;  // as arranged; empty when nothing in it shows
+};
+
+/** Follows the calls band(), column(), group() … and builds the boxes. */
+class Layout {
+  public:
+    Layout() { enter(top); }
+    void band();
+    void column(int share);
+    void group(Label title);
+    void grid(int columns);
+    bool pagesOpen() const { return outer_ != nullptr; }
+    void pages(ControlState& bar);
+    void page();
+    void endPages();
+    void add(ControlState& control);
+
+    Box top{Box::area};
+
+  private:
+    void enter(Box& area);
+    Box& block(Box::Kind kind, int share = 0);
+
+    Box *area_ = nullptr, *column_ = nullptr, *block_ = nullptr;
+    Box *outer_ = nullptr, *outerColumn_ = nullptr;  // while pages are open
+};
+
+bool shows(const Box& box);      // any control in it is visible
+bool tall(const Box& box);       // makes use of more height
+int leastWidth(const Box& box);  // below it columns go below each other
+int wishedWidth(const Box& box);
+int heightFor(const Box& box, int width);
+void arrange(Box& box, const QRect& place);  // puts, shows and hides the widgets
+
+}  // namespace ui

@@ -1,0 +1,343 @@
+#include "runtime/windows/panel.h"
+
+#include <algorithm>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollArea>
+#include <QScrollBar>
+
+#include "runtime/windows/layout.h"
+#include "runtime/windows/look.h"
+#include "runtime/windows/screen.h"
+
+/** A running window on the screen: what it shows, and where. */
+namespace ui {
+namespace {
+
+constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
+constexpr int iconWidth = 56;  // of a message box
+constexpr int popupEdge = 5;
+constexpr int leastPanel = 280;
+
+bool right(const ControlState& c) { return c.main || c.atRight || c.role != ControlState::plain; }
+
+}  // namespace
+
+/** The part of a panel that scrolls: cards, captions and the controls. */
+class Page : public QWidget {
+  public:
+    explicit Page(WindowState& state) : state_(state) { setFocusPolicy(Qt::NoFocus); }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        cards(p, state_.layout->top);
+        for (const auto& c : state_.controls)
+            if (c->visible && c->widget && c->widget->isVisibleTo(this) && captionAtLeft(c->part)) caption(p, *c);
+    }
+
+  private:
+    static void cards(QPainter& p, const Box& box) {
+        if (box.place.isEmpty()) return;
+        if (box.card) {
+            look::card(p, box.place);
+            const QRect title = box.place.adjusted(look::cardEdge, 10, -look::cardEdge, 0);
+            if (!box.title.empty())
+                look::text(p, {title.topLeft(), QSize(title.width(), 22)}, QString::fromStdString(box.title), look::ink,
+                           look::font(look::captionSize, look::semibold));
+        }
+        for (const auto& part : box.parts) cards(p, *part);
+    }
+
+    static void caption(QPainter& p, const ControlState& c) {
+        const QString text = QString::fromStdString(c.caption);
+        const bool total = c.part == Part::total;
+        const QFont& font = total ? look::font(16, look::semibold) : look::font(look::captionSize);
+        look::label(p, c.captionPlace, text, total ? look::ink : look::caption, font);
+        if (!c.required || c.locked) return;
+        const QRect star = c.captionPlace.adjusted(look::width(look::plain(text), font) + 4, 0, 4, 0);
+        look::text(p, star, "*", look::danger, font);
+    }
+
+    WindowState& state_;
+};
+
+Panel::Panel(WindowState& state, qv::Session& session, bool beside, QWidget* screen)
+    : QWidget(screen), state_(state), session_(session), beside_(beside) {
+    setFocusPolicy(Qt::NoFocus);
+    state_.panel = this;
+}
+
+Panel::~Panel() {
+    state_.panel = nullptr;
+    for (auto& c : state_.controls) c->widget = nullptr;
+}
+
+void Panel::open() {
+    makeWidgets();
+    follow();
+    if (!state_.full && !state_.popup && state_.icon == Icon::none) {
+        int w = 0, h = 0, x = 0, y = 0;
+        if (std::sscanf(remembered(state_, "Ventana").c_str(), "%d,%d,%d,%d", &x, &y, &w, &h) == 4) {
+            moved_ = {x, y};
+            asked_ = {w, h};
+        }
+    }
+    place();
+    for (auto& c : state_.controls) c->widget->refresh();
+    show();
+    for (std::size_t i = 0; i < state_.timers.size(); ++i) {
+        timers_.emplace_back();
+        timers_.back().start(state_.timers[i].milliseconds, this);
+    }
+}
+
+void Panel::makeWidgets() {
+    scroll_ = new QScrollArea(this);
+    scroll_->setFrameShape(QFrame::NoFrame);
+    scroll_->setFocusPolicy(Qt::NoFocus);
+    scroll_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll_->viewport()->setAutoFillBackground(false);
+    scroll_->verticalScrollBar()->setFocusPolicy(Qt::NoFocus);
+    page_ = new Page(state_);
+    for (auto& c : state_.controls) {
+        QWidget* const parent = c->part == Part::command ? static_cast<QWidget*>(this) : page_;
+        c->widget = makeWidget(*c, parent);
+    }
+    scroll_->setWidget(page_);
+    page_->setAutoFillBackground(false);
+}
+
+bool Panel::follow() {
+    bool changed = false;
+    for (auto& control : state_.controls) {
+        ControlState& c = *control;
+        const bool visible = !c.hidden && (!c.showIf || c.showIf());
+        changed |= visible != std::exchange(c.visible, visible);
+        c.enabled = !c.disabled && (!c.enableIf || c.enableIf());
+        if (c.follow) c.follow();
+        if (c.captionFrom) {
+            std::string text = c.captionFrom();
+            changed |= text != c.caption;
+            c.caption = std::move(text);
+        }
+    }
+    return changed;
+}
+
+void Panel::showNow() {
+    const qv::Session::Scope scope(session_);
+    if (follow()) place(), update();
+    for (auto& c : state_.controls)
+        if (c->visible) c->widget->refresh();
+    if (state_.focus && !canFocus(*state_.focus) && !sent_ && !leaving_) setFocus(near(state_.focus, 1));
+}
+
+void Panel::activated() {
+    if (state_.focus) state_.focus->widget->focusChanged();
+    update();
+}
+
+void Panel::reveal(ControlState& c) {
+    if (c.tabs && c.tabs->page != c.tabPage) {
+        c.tabs->page = c.tabPage;
+        c.tabs->widget->refresh();
+        place();
+    }
+    if (c.part != Part::command) scroll_->ensureWidgetVisible(c.widget, 0, 40);
+}
+
+void Panel::timerEvent(QTimerEvent* event) {
+    for (std::size_t i = 0; i < timers_.size(); ++i)
+        if (timers_[i].timerId() == event->timerId() && !busy() && !done_ && !Entrance::get().paused()) {
+            this->event({}, [&] { state_.timers[i].run(); });
+            return;
+        }
+}
+
+// ---------------------------------------------------------------------------------------------------------- its place
+
+/** Commands in one row if they fit, those that end the window at the right. */
+QSize Panel::commandSize() const {
+    QSize size;
+    for (auto& c : state_.controls) {
+        if (c->part != Part::command || !c->visible) continue;
+        const QSize wished = c->widget->wished();
+        if (state_.commandsRight) {
+            size = {sideCommands, size.height() + wished.height() + commandGap};
+        } else {
+            size = {size.width() + wished.width() + commandGap, std::max(size.height(), wished.height())};
+        }
+    }
+    return size;
+}
+
+QSize Panel::wishedSize() const {
+    const QSize commands = commandSize();
+    const QSize most = static_cast<Screen*>(parentWidget())->desk().size() - QSize(24, 24);
+    const int edge = state_.popup ? popupEdge : look::panelEdge;
+    const int side = state_.commandsRight ? sideCommands + sideGap : state_.icon != Icon::none ? iconWidth : 0;
+    int width = wishedWidth(state_.layout->top) + side;
+    if (!state_.popup) {
+        width = std::max(
+            {width, leastPanel, state_.commandsRight ? 0 : commands.width() + 20,
+             look::width(QString::fromStdString(state_.title), look::font(look::titleSize, look::semibold)) + 50});
+    }
+    width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
+    int height = heightFor(state_.layout->top, width - 2 * edge - side);
+    if (state_.icon != Icon::none) height = std::max(height, 36);
+    if (state_.popup) return {width, std::min(height + 2 * edge, most.height())};
+    height += header + belowCommands;
+    if (state_.commandsRight)
+        height = std::max(height, header + commands.height() + belowCommands);
+    else if (commands.height())
+        height += aboveCommands + commands.height();
+    return {width, std::min(std::max(height, asked_.height()), most.height())};
+}
+
+void Panel::place() {
+    const QRect desk = static_cast<Screen*>(parentWidget())->desk();
+    if (state_.full) {
+        body_ = desk;
+    } else if (state_.popup) {
+        body_ = QRect(state_.at, wishedSize());
+        body_.moveRight(std::min(body_.right(), desk.right() - 4));
+        if (body_.bottom() > desk.bottom() - 4) body_.moveBottom(desk.bottom() - 4);
+        body_.moveTopLeft({std::max(4, body_.left()), std::max(desk.top() + 4, body_.top())});
+    } else {
+        const QSize size = wishedSize();
+        const int share = beside_ ? 2 : 2;
+        body_ = QRect(QPoint(desk.left() + (desk.width() - size.width()) / share,
+                             desk.top() + (desk.height() - size.height()) / 2),
+                      size);
+        body_.translate(moved_);
+        body_.moveLeft(std::clamp(body_.left(), 0, std::max(0, desk.right() + 1 - size.width())));
+        body_.moveTop(std::clamp(body_.top(), desk.top(), std::max(desk.top(), desk.bottom() + 1 - size.height())));
+    }
+    const int shadow = look::shadowWidth;
+    setGeometry(beside_ ? body_.adjusted(-shadow, -shadow, shadow, shadow) : desk);
+    arrangeAll();
+}
+
+void Panel::arrangeAll() {
+    const QRect own = body_.translated(-pos());
+    const int edge = state_.popup ? popupEdge : look::panelEdge;
+    QRect inner = own.adjusted(edge, state_.popup ? edge : header, -edge, state_.popup ? -edge : -belowCommands);
+    const QSize commands = commandSize();
+    if (state_.commandsRight) {
+        arrangeCommands(QRect(inner.right() + 1 - sideCommands, inner.top(), sideCommands, inner.height()));
+        inner.setRight(inner.right() - sideCommands - sideGap);
+    } else if (commands.height()) {
+        arrangeCommands(QRect(inner.left(), inner.bottom() + 1 - commands.height(), inner.width(), commands.height()));
+        inner.setBottom(inner.bottom() - commands.height() - aboveCommands);
+    }
+    if (state_.icon != Icon::none) inner.setLeft(inner.left() + iconWidth);
+    int height = heightFor(state_.layout->top, inner.width());
+    const bool scrolls = height > inner.height();
+    scroll_->setGeometry(inner.adjusted(0, 0, scrolls ? look::scrollWidth : 0, 0));
+    page_->resize(inner.width(), std::max(height, inner.height()));
+    arrange(state_.layout->top, page_->rect());
+    page_->update();
+}
+
+void Panel::arrangeCommands(QRect place) {
+    int left = place.left(), rightEnd = place.right() + 1, top = place.top(), bottom = place.bottom() + 1;
+    const auto put = [&](ControlState& c) {
+        c.widget->setVisible(c.visible);
+        if (!c.visible) return;
+        const QSize size = c.widget->wished();
+        if (state_.commandsRight) {
+            const bool last = c.role == ControlState::cancel;
+            const int y = last ? bottom -= size.height() : top;
+            if (last)
+                bottom -= commandGap;
+            else
+                top += size.height() + commandGap;
+            c.widget->setGeometry(place.left(), y, place.width(), size.height());
+        } else if (right(c)) {
+            rightEnd -= size.width();
+            c.widget->setGeometry(rightEnd, place.top(), size.width(), size.height());
+            rightEnd -= commandGap;
+        } else {
+            c.widget->setGeometry(left, place.top(), size.width(), size.height());
+            left += size.width() + commandGap;
+        }
+    };
+    for (auto& c : state_.controls)
+        if (c->part == Part::command && (state_.commandsRight || !right(*c))) put(*c);
+    if (state_.commandsRight) return;
+    for (auto c = state_.controls.rbegin(); c != state_.controls.rend(); ++c)
+        if ((*c)->part == Part::command && right(**c)) put(**c);
+}
+
+// ------------------------------------------------------------------------------------------------ painting and mouse
+
+QRect Panel::closeIcon() const {
+    const QRect own = body_.translated(-pos());
+    return {own.right() - look::panelEdge - 24, own.top() + 10, 34, 32};
+}
+
+void Panel::paintEvent(QPaintEvent*) {
+    static constexpr struct {
+        const char* name;
+        QColor colour;
+    } icons[] = {{"", {}},
+                 {"info", look::accent},
+                 {"circle-help", look::accent},
+                 {"triangle-alert", look::warning},
+                 {"circle-x", look::danger},
+                 {"circle-check", look::good}};
+    QPainter p(this);
+    const QRect own = body_.translated(-pos());
+    if (state_.full) {
+        p.fillRect(own, look::ground);
+    } else {
+        if (!beside_ && !state_.popup && Screen::get().modal() == this) look::dim(p, rect());
+        look::shadow(p, own);
+        look::panel(p, own);
+    }
+    if (state_.popup) return;
+    look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},
+               QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
+    look::icon(p, closeIcon(), "x", look::caption, 18);
+    if (!state_.full) look::grip(p, own);
+    if (state_.icon != Icon::none) {
+        const auto& icon = icons[static_cast<int>(state_.icon)];
+        look::icon(p, {own.left() + look::panelEdge + 4, own.top() + header, 36, 36}, icon.name, icon.colour, 34);
+    }
+}
+
+void Panel::mousePressEvent(QMouseEvent* event) {
+    const QPoint at = event->position().toPoint();
+    const QRect own = body_.translated(-pos());
+    if (state_.popup || !own.contains(at)) return;
+    if (closeIcon().contains(at)) return this->event({}, [this] { leave(false); });
+    if (state_.full) return;
+    drag_ = QRect(own.bottomRight() - QPoint(18, 18), QSize(20, 20)).contains(at) ? sizing
+            : at.y() < own.top() + header                                         ? moving
+                                                                                  : none;
+    grab_ = event->globalPosition().toPoint();
+    if (drag_ == sizing) asked_ = body_.size();
+}
+
+void Panel::mouseMoveEvent(QMouseEvent* event) {
+    if (drag_ == none) return;
+    const QPoint at = event->globalPosition().toPoint(), by = at - std::exchange(grab_, at);
+    if (drag_ == moving) {
+        moved_ += by;
+    } else {
+        asked_ += QSize(by.x(), by.y());
+        moved_ += by / 2;  // the corner at the upper left stays
+    }
+    place();
+    update();
+}
+
+void Panel::mouseReleaseEvent(QMouseEvent*) {
+    if (std::exchange(drag_, none) == none || state_.icon != Icon::none) return;
+    char text[60];
+    std::snprintf(text, sizeof text, "%d,%d,%d,%d", moved_.x(), moved_.y(), asked_.width(), asked_.height());
+    ui::remember(state_, "Ventana", text);
+}
+
+}  // namespace ui

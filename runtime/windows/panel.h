@@ -1,0 +1,129 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <QBasicTimer>
+#include <QEventLoop>
+
+#include "runtime/session.h"
+#include "runtime/windows/parts.h"
+
+class QScrollArea;
+
+namespace ui {
+
+class Page;  // holds the controls; scrolls when the screen is small
+
+/** What caused the present event of a window, for its handlers. */
+struct Cause {
+    int key = 0;
+    bool back = false, accepting = false;
+};
+
+/**
+ * A running window: its controls on the screen, its focus, its keys. A modal one covers the program's window and takes
+ * what is clicked beside it. One that a report opened on its own thread stands beside the others.
+ */
+class Panel : public QWidget {
+  public:
+    Panel(WindowState& state, qv::Session& session, bool beside, QWidget* screen);
+    ~Panel() override;
+
+    void open();   // shows it
+    void start();  // the first events: opened, the first focus, keys typed ahead
+    WindowState& state() const { return state_; }
+    qv::Session& session() const { return session_; }
+    bool beside() const { return beside_; }
+    bool done() const { return done_; }
+    bool busy() const { return busy_ > 0; }  // a handler is at work: keys wait
+    std::function<void()> ended;             // told when it is done and no handler runs any more
+
+    // For the window's procedure; focus, presses and the end come when the present handler is through
+    Cause now;
+    void send(ControlState& control) { sent_ = &control; }
+    void post(ControlState& button) { posted_.push_back(&button); }
+    void leave(bool completed);
+    void end();      // closes it unasked: the program ends
+    void showNow();  // the screen follows the variables
+
+    // Events, each with the window's session and its errors told
+    void event(Cause cause, const std::function<void()>& work);
+    void key(QKeyEvent& event);
+    bool pressAllowed(ControlState* control);  // moves the focus there; false: the press is swallowed
+    void press(ControlState& button);
+    void chosen(ControlState& control);
+    void pick(ControlState& control);
+    void openMenu(ControlState& control);
+    void activated();  // got the keyboard back
+
+    QRect body() const { return body_; }  // without cover and shadow, in the program's window
+    void place();                         // the program's window changed its size
+    ControlState* find(char16_t letter) const;
+
+  protected:
+    using QWidget::event;
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
+    void mouseMoveEvent(QMouseEvent*) override;
+    void mouseReleaseEvent(QMouseEvent*) override;
+    void timerEvent(QTimerEvent*) override;
+
+  private:
+    // panel.cpp: the screen
+    void makeWidgets();
+    bool follow();  // conditions and captions; true: something appeared, went or changed its width
+    QSize wishedSize() const;
+    QSize commandSize() const;
+    void arrangeAll();
+    void arrangeCommands(QRect place);
+    QRect closeIcon() const;
+    void reveal(ControlState& control);  // its page, and the part of a long form
+
+    // focus.cpp: from control to control
+    void settle();
+    bool mayLeave();
+    bool moveTo(ControlState* target, bool check = true);
+    void setFocus(ControlState* control);
+    bool accept(ControlState& field, bool all);
+    bool acceptAll();
+    void finish(ControlState& ok);
+    bool arrive(ControlState& control);
+    ControlState* near(ControlState* from, int step) const;
+    ControlState* firstFocus() const;
+    void openPage(ControlState& tabs);
+
+    // keys.cpp
+    void take(QKeyEvent& event);
+    bool handled(ControlState* control, int key);
+    bool reach(char16_t letter);
+    void step(bool back, bool mayLeave);
+    void recall(ControlState& field);
+    void remember();
+
+    WindowState& state_;
+    qv::Session& session_;
+    const bool beside_;
+    bool done_ = false, leaving_ = false, completed_ = false, told_ = false;
+    int busy_ = 0;
+    ControlState* sent_ = nullptr;
+    std::deque<ControlState*> posted_;
+    ControlState* checked_ = nullptr;  // its selected handler has just run
+
+    Page* page_ = nullptr;
+    QScrollArea* scroll_ = nullptr;
+    QRect body_;
+    QSize asked_;   // as the user made it
+    QPoint moved_;  // from the middle
+    QPoint grab_;   // while the mouse moves or resizes it
+    enum { none, moving, sizing } drag_ = none;
+    std::vector<QBasicTimer> timers_;
+};
+
+bool canFocus(const ControlState& control);
+inline bool isButton(const ControlState& c) {
+    return c.part == Part::button || c.part == Part::command || c.part == Part::tile;
+}
+inline bool isField(const ControlState& c) {
+    return c.part == Part::entry || c.part == Part::memo || c.part == Part::drop;
+}
+
+}  // namespace ui

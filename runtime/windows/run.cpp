@@ -1,0 +1,172 @@
+#include <condition_variable>
+#include <mutex>
+#include <QApplication>
+#include <QCursor>
+#include <QTimer>
+
+#include "runtime/windows/look.h"
+#include "runtime/windows/screen.h"
+
+/** How windows run: on the thread of the windows in a loop of their own, for a report while its thread sleeps. */
+namespace ui {
+namespace {
+
+bool runHere(WindowState& state) {
+    Screen& screen = Screen::get();
+    if (screen.ending()) return false;
+    screen.followAll();
+    Panel panel(state, qv::Session::current(), false, &screen);
+    QEventLoop loop;
+    panel.ended = [&loop] { loop.quit(); };
+    screen.add(panel);
+    panel.open();
+    if (state.icon != Icon::none) Entrance::get().hold(panel);
+    panel.start();
+    if (!panel.done()) loop.exec();
+    screen.remove(panel);
+    Entrance::get().release(panel);
+    return state.completed;
+}
+
+/** Several reports can wait for their answers in any order, since no loop is nested for them. */
+bool runBeside(WindowState& state) {
+    std::mutex lock;
+    std::condition_variable changed;
+    bool ended = false;
+    qv::Session& session = qv::Session::current();
+    const auto wake = [&] {
+        ++atWork();
+        const std::lock_guard guard(lock);
+        ended = true;
+        changed.notify_all();
+    };
+    onScreen([&] {
+        Screen& screen = Screen::get();
+        --atWork();
+        if (screen.ending()) return wake();
+        Panel* panel = new Panel(state, session, true, &screen);
+        panel->ended = [&screen, panel, &wake] {
+            panel->hide();
+            screen.remove(*panel);
+            // Its last event is still on the way back through the widgets
+            QTimer::singleShot(0, &Entrance::get(), [panel, &wake] {
+                delete panel;
+                wake();
+                Entrance::get().pump();
+            });
+        };
+        screen.add(*panel);
+        panel->open();
+        panel->start();
+    });
+    std::unique_lock guard(lock);
+    changed.wait(guard, [&] { return ended; });
+    return state.completed;
+}
+
+}  // namespace
+
+bool Window::run() { return Screen::here() ? runHere(*state_) : runBeside(*state_); }
+
+bool runPopup(Window& window, const QWidget& under) {
+    window.state().popup = true;
+    window.state().at = under.mapTo(&Screen::get(), QPoint(0, under.height() + 2));
+    return window.run();
+}
+
+std::atomic<int>& atWork() {
+    static std::atomic<int> count = 0;
+    return count;
+}
+
+void giveTurn() {
+    if (Screen::here() && qApp) QCoreApplication::processEvents();
+}
+
+int program(int argc, char** argv, Hook<int()> work) {
+    static int count = argc;  // Qt keeps the reference
+    new QApplication(count, argv);
+    Screen::get().show();
+    int result = 1;
+    try {
+        result = work();
+    } catch (const std::exception& error) { message(error.what(), Icon::error); }
+    Screen::get().endAll();
+    qv::endBeside();
+    Screen::get().hide();
+    return result;
+}
+
+void topBar(Label company, std::vector<std::string> right) {
+    onScreen([company = std::string(company), right = std::move(right)] { Screen::get().bar(company, right); });
+}
+
+// ------------------------------------------------------------------------------------------------------------- boxes
+
+namespace {
+
+std::vector<std::string> parted(std::string_view text) {
+    std::vector<std::string> parts;
+    for (std::size_t from = 0; from <= text.size();) {
+        const std::size_t to = std::min(text.find('|', from), text.size());
+        parts.emplace_back(text.substr(from, to - from));
+        from = to + 1;
+    }
+    return parts;
+}
+
+const char* usualTitle(Icon icon) {
+    switch (icon) {
+        case Icon::error:
+            return "Mensaje de Error";
+        case Icon::question:
+            return "Mensaje de Confirmación";
+        default:
+            return "Mensaje de Advertencia";
+    }
+}
+
+}  // namespace
+
+int choose(Label text, Label buttons, int standard, Icon icon, Label title) {
+    Window w(title.empty() ? Label(usualTitle(icon)) : title, "");
+    w.state().icon = icon == Icon::none ? Icon::info : icon;
+    std::string lines(text);
+    for (char& c : lines)
+        if (c == '|') c = '\n';
+    w.text(lines);
+    const std::vector<std::string> captions = parted(buttons);
+    int answer = static_cast<int>(captions.size()), number = 0;
+    for (const std::string& caption : captions) {
+        ++number;
+        Control& button = w.command(caption, [&w, &answer, number] { answer = number, w.close(true); });
+        button.state().atRight = true;
+        if (number == standard) button.main(), w.focus(button);
+    }
+    w.run();
+    return answer;
+}
+
+void message(Label text, Icon icon, Label title) { choose(text, "&Aceptar", 1, icon, title); }
+bool ask(Label question, bool yes, Label title) {
+    return choose(question, "&Sí|&No", yes ? 1 : 2, Icon::question, title) == 1;
+}
+
+int menu(Label items) {
+    Screen& screen = Screen::get();
+    Window w("", "");
+    std::int32_t chosen = 0;
+    ControlState& list = add(w, Part::menu, "", chosen);
+    int number = 0;
+    for (const std::string& item : parted(items)) list.choices.push_back({item, item == "-" ? 0 : ++number});
+    list.accepted = [&w] { w.close(true); };
+    w.state().popup = true;
+    w.state().at = Entrance::get().pointer();
+    if (const Panel* panel = screen.keyboard(); panel && panel->now.key && panel->state().focus) {
+        const QWidget* widget = panel->state().focus->widget;
+        w.state().at = widget->mapTo(&screen, QPoint(12, std::min(widget->height(), 60)));
+    }
+    return w.run() ? chosen : 0;
+}
+
+}  // namespace ui

@@ -1,0 +1,111 @@
+#include "runtime/windows/screen.h"
+
+#include <algorithm>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QPainter>
+#include <QThread>
+
+#include "runtime/windows/look.h"
+
+namespace ui {
+namespace {
+
+QApplication& application() {
+    static int count = 1;
+    static char name[] = "quorvis", *names[] = {name, nullptr};
+    return qApp ? *static_cast<QApplication*>(qApp) : *new QApplication(count, names);
+}
+
+}  // namespace
+
+Screen& Screen::get() {
+    static Screen* screen = [] {
+        application();
+        look::start();
+        return new Screen;  // the application deletes no widgets, and nothing may outlive it: it stays
+    }();
+    return *screen;
+}
+
+bool Screen::here() { return !qApp || QThread::currentThread() == qApp->thread(); }
+
+Screen::Screen() {
+    setWindowTitle("Quorvis");
+    setAttribute(Qt::WA_InputMethodEnabled);
+    setMinimumSize(800, 560);
+    resize(1366, 768);
+    winId();  // the filter must know the native window from the first key on
+}
+
+QRect Screen::desk() const { return rect().adjusted(0, look::topBarHeight, 0, 0); }
+
+void Screen::add(Panel& panel) {
+    Panel* const used = keyboard_;
+    panels_.push_back(&panel);
+    panel.raise();
+    if (!panel.beside() || !used || used->state().home) keyboard_ = &panel;
+    update();
+}
+
+void Screen::remove(Panel& panel) {
+    std::erase(panels_, &panel);
+    if (keyboard_ != &panel) return update();
+    keyboard_ = modal();
+    if (!panels_.empty() && (!keyboard_ || keyboard_->state().home)) keyboard_ = panels_.back();
+    if (keyboard_) keyboard_->activated();
+    update();
+}
+
+Panel* Screen::modal() const {
+    const auto found = std::find_if(panels_.rbegin(), panels_.rend(), [](Panel* p) { return !p->beside(); });
+    return found == panels_.rend() ? nullptr : *found;
+}
+
+void Screen::give(Panel& panel) {
+    if (keyboard_ == &panel) return;
+    keyboard_ = &panel;
+    if (panel.beside()) panel.raise();
+    panel.activated();
+}
+
+void Screen::followAll() {
+    for (Panel* panel : panels_)
+        if (panel->busy()) panel->showNow();
+}
+
+void Screen::endAll() {
+    ending_ = true;
+    for (const auto panels = panels_; Panel * panel : panels) panel->end();
+}
+
+void Screen::bar(std::string company, std::vector<std::string> facts) {
+    company_ = std::move(company);
+    facts_ = std::move(facts);
+    update(0, 0, width(), look::topBarHeight);
+}
+
+void Screen::paintEvent(QPaintEvent*) {
+    QPainter p(this);
+    p.fillRect(desk(), look::desktop);
+    QStringList facts;
+    for (const std::string& fact : facts_) facts << QString::fromStdString(fact);
+    look::desktopBar(p, QRect(0, 0, width(), look::topBarHeight), QString::fromStdString(company_), facts);
+}
+
+void Screen::resizeEvent(QResizeEvent*) {
+    for (Panel* panel : panels_) panel->place();
+}
+
+/** The close button of the native window means the window in use, which may ask first. */
+void Screen::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    if (Panel* panel = keyboard_; panel && !panel->busy()) panel->event({}, [panel] { panel->leave(false); });
+}
+
+void onScreen(std::function<void()> work) {
+    if (Screen::here()) return work();
+    QMetaObject::invokeMethod(&Entrance::get(), std::move(work), Qt::QueuedConnection);
+}
+
+}  // namespace ui

@@ -1,0 +1,118 @@
+#pragma once
+#include <atomic>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <QElapsedTimer>
+#include <QKeyEvent>
+#include <QWidget>
+#include <string>
+#include <vector>
+
+#include "runtime/windows/panel.h"
+
+namespace ui {
+
+/**
+ * The program's one native window: the bar at the top and the stack of panels. The keyboard never changes hands between
+ * native windows, so no key falls between them.
+ */
+class Screen : public QWidget {
+  public:
+    static Screen& get();  // makes the application and the window when there are none
+    static bool here();    // the present thread is the one of the windows
+
+    void add(Panel& panel);
+    void remove(Panel& panel);
+    const std::vector<Panel*>& panels() const { return panels_; }  // from below
+    Panel* keyboard() const { return keyboard_; }                  // who gets the keys
+    void give(Panel& panel);                                       // the keyboard, after a click
+    Panel* modal() const;                                          // the highest that covers all below
+    QRect desk() const;                                            // below the top bar
+    void followAll();                                              // before another window opens
+    void endAll();                                                 // every window closes unasked
+    bool ending() const { return ending_; }
+    void begin() { ending_ = false; }  // windows may open again
+    void bar(std::string company, std::vector<std::string> facts);
+
+  protected:
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void closeEvent(QCloseEvent*) override;
+
+  private:
+    Screen();
+    std::vector<Panel*> panels_;
+    Panel* keyboard_ = nullptr;
+    bool ending_ = false;
+    std::string company_;
+    std::vector<std::string> facts_;
+};
+
+/**
+ * The only entrance for keys and mouse presses. Keys wait in one queue and go to a window that is neither at work nor
+ * closing, so that what is typed ahead reaches the window it was meant for.
+ */
+class Entrance : public QObject {
+  public:
+    static Entrance& get();
+
+    void add(int key, const QString& text);  // the keypad
+    void pump();                             // gives the keys that can be given
+    bool empty() const { return keys_.empty(); }
+
+    /** A message box: what was typed before it could be read is kept for the window below, so no scan closes it unseen. */
+    void hold(Panel& box);
+    void release(Panel& box);
+
+    /** While a wait window is up keys wait, clicks and timers are dropped. */
+    void pause(bool on) { paused_ += on ? 1 : -1; }
+    bool paused() const { return paused_ > 0; }
+
+    QPoint pointer() const { return pointer_; }  // of the last press
+
+    qint64 clock() const { return time_.elapsed() + skipped_; }
+    void skip(qint64 milliseconds) { skipped_ += milliseconds; }  // scripted users take their time
+
+  protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+  private:
+    struct Typed {
+        std::unique_ptr<QKeyEvent> event;
+        qint64 time;
+    };
+    struct Held {
+        Panel* box;
+        qint64 readable;  // from then on a key is an answer
+        std::deque<Typed> keys;
+    };
+
+    Entrance();
+    void add(std::unique_ptr<QKeyEvent> event);
+    bool keep(Panel& panel, Typed& typed);
+    bool press(QMouseEvent& event);
+    qint64 timeOf(const QKeyEvent& event);
+
+    std::deque<Typed> keys_;
+    std::deque<Held> held_;
+    Panel* pumping_ = nullptr;
+    QPoint pointer_;
+    int paused_ = 0;
+    QElapsedTimer time_;
+    qint64 skipped_ = 0, lag_ = 0;
+    bool lagKnown_ = false, later_ = false;
+};
+
+/** Runs work on the thread of the windows, after what it is doing; at once when that is the present one. */
+void onScreen(std::function<void()> work);
+/** Lets waiting events run once: painting, work of other threads, the system's own. */
+void giveTurn();
+/** A press while a wait window holds the program: its cancel button is all that answers. */
+void pressWhileWaiting(const QPoint& place);
+/** From now on what windows remember is kept in memory, and starts empty: for scripted users. */
+void forgetAfterwards(bool scripted);
+/** How many threads of reports are calculating, not waiting for an answer in a window. */
+std::atomic<int>& atWork();
+
+}  // namespace ui

@@ -1,0 +1,173 @@
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <QPainter>
+#include <QStringList>
+
+#include "runtime/windows/look.h"
+#include "runtime/windows/screen.h"
+
+/** Notices while something takes its time: in the middle over a program that is at work, in the corner for a report. */
+namespace ui {
+namespace {
+
+constexpr int noticeWidth = 440, edge = 20, lineHeight = 22, barHeight = 6, cancelHeight = 36, turn = 100;
+
+struct Content {
+    std::mutex lock;
+    QStringList lines;
+    int percent = -1;
+    bool cancellable = false;
+    std::atomic<bool> cancelled = false;
+};
+
+class Notice : public QWidget {
+  public:
+    Notice(std::shared_ptr<Content> content, bool corner)
+        : QWidget(&Screen::get()), content_(std::move(content)), corner_(corner) {
+        follow();
+        show();
+        raise();
+    }
+
+    void follow() {
+        const std::lock_guard guard(content_->lock);
+        const QRect desk = Screen::get().desk();
+        int height = 2 * edge + lineHeight * static_cast<int>(content_->lines.size());
+        if (content_->percent >= 0) height += 14 + barHeight;
+        if (content_->cancellable) height += 14 + cancelHeight;
+        QRect body(0, 0, noticeWidth, height);
+        if (corner_)
+            body.moveBottomRight(desk.bottomRight() - QPoint(24, 24));
+        else
+            body.moveCenter(desk.center());
+        const int s = look::shadowWidth;
+        setGeometry(corner_ ? body.adjusted(-s, -s, s, s) : desk);
+        body_ = body.translated(-pos());
+    }
+
+    void press(const QPoint& place) {
+        const std::lock_guard guard(content_->lock);
+        if (content_->cancellable && cancel().contains(place)) content_->cancelled = true;
+    }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        const std::lock_guard guard(content_->lock);
+        QPainter p(this);
+        if (!corner_) look::dim(p, rect());
+        look::shadow(p, body_);
+        look::panel(p, body_);
+        QRect line(body_.left() + edge, body_.top() + edge, noticeWidth - 2 * edge, lineHeight);
+        for (const QString& text : content_->lines) {
+            look::text(p, line, text, look::ink);
+            line.translate(0, lineHeight);
+        }
+        if (content_->percent >= 0) {
+            const QRect bar(line.left(), line.top() + 10, line.width(), barHeight);
+            look::box(p, bar, look::soft, {}, barHeight / 2);
+            if (content_->percent)
+                look::box(p,
+                          {bar.topLeft(), QSize(std::max(barHeight, bar.width() * content_->percent / 100), barHeight)},
+                          look::accent, {}, barHeight / 2);
+        }
+        if (content_->cancellable) look::button(p, cancel(), {}, content_->cancelled ? "Cancelando…" : "Cancelar", "");
+    }
+    void mousePressEvent(QMouseEvent* event) override { press(event->position().toPoint()), update(); }
+
+  private:
+    QRect cancel() const {
+        return {body_.right() - edge - 120, body_.bottom() - edge - cancelHeight + 1, 120, cancelHeight};
+    }
+
+    std::shared_ptr<Content> content_;
+    bool corner_;
+    QRect body_;
+};
+
+Notice* inTheWay = nullptr;  // the one that holds the program
+
+}  // namespace
+
+struct Wait::Box {
+    std::shared_ptr<Content> content = std::make_shared<Content>();
+    std::shared_ptr<Notice*> notice = std::make_shared<Notice*>(nullptr);  // of the windows' thread alone
+    QElapsedTimer since;
+    Notice* outer = nullptr;
+
+    void show(bool now);
+};
+
+void pressWhileWaiting(const QPoint& place) {
+    if (inTheWay) inTheWay->press(inTheWay->mapFromParent(place));
+}
+
+/** Here the notice is painted at once, and the system gets its turn: keys wait, clicks and timers are dropped. */
+void Wait::Box::show(bool now) {
+    if (!now && since.isValid() && since.elapsed() < turn) return;
+    since.start();
+    if (!Screen::here()) {
+        onScreen([notice = notice] {
+            if (*notice) (*notice)->follow(), (*notice)->update();
+        });
+        return;
+    }
+    (*notice)->follow();
+    (*notice)->repaint();
+    Entrance::get().pause(true);
+    giveTurn();
+    Entrance::get().pause(false);
+}
+
+Wait::Wait(Label line1, Label line2, Label line3) : box_(new Box) { say(line1, line2, line3); }
+
+Wait::~Wait() {
+    if (Screen::here()) {
+        if (*box_->notice) inTheWay = box_->outer;
+        delete *box_->notice;
+    } else {
+        onScreen([notice = box_->notice] { delete *notice; });
+    }
+    delete box_;
+}
+
+void Wait::say(Label line1, Label line2, Label line3) {
+    {
+        const std::lock_guard guard(box_->content->lock);
+        box_->content->lines.clear();
+        for (const Label& line : {line1, line2, line3})
+            if (!line.empty())
+                box_->content->lines << QString::fromUtf8(line.data(), static_cast<qsizetype>(line.size()));
+    }
+    if (!box_->since.isValid()) {
+        const bool here = Screen::here();
+        if (here) Screen::get().followAll();
+        const auto open = [notice = box_->notice, content = box_->content, here] {
+            *notice = new Notice(content, !here);
+        };
+        onScreen(open);
+        if (here) box_->outer = std::exchange(inTheWay, *box_->notice);
+    }
+    box_->show(true);
+}
+
+Wait& Wait::cancellable() {
+    {
+        const std::lock_guard guard(box_->content->lock);
+        box_->content->cancellable = true;
+    }
+    box_->show(true);
+    return *this;
+}
+
+bool Wait::progress(std::int64_t done, std::int64_t all) {
+    const int percent = all > 0 ? static_cast<int>(std::clamp<std::int64_t>(done * 100 / all, 0, 100)) : 0;
+    {
+        const std::lock_guard guard(box_->content->lock);
+        box_->content->percent = percent;
+    }
+    box_->show(false);
+    return !box_->content->cancelled;
+}
+
+}  // namespace ui

@@ -1,0 +1,254 @@
+#include "runtime/windows/window.h"
+
+#include "runtime/windows/layout.h"
+#include "runtime/windows/panel.h"
+
+/** What a window's procedure says, kept as data until the window runs. */
+namespace ui {
+
+WindowState::WindowState(Window& window, Label title, const char* name)
+    : window(window), title(title), name(name), layout(std::make_unique<Layout>()) {}
+WindowState::~WindowState() = default;
+
+Window::Window(Label title, const char* name) : state_(new WindowState(*this, title, name)) {}
+Window::~Window() { delete state_; }
+
+ControlState& add(Window& window, Part part, Label caption, qv::Variable variable) {
+    WindowState& w = window.state();
+    ControlState& c = *w.controls.emplace_back(std::make_unique<ControlState>(w, part));
+    c.caption = caption;
+    c.variable = variable;
+    if (variable) c.picture = qv::Picture(variable.picture());
+    if (w.tabs && part != Part::command && part != Part::tabs) {
+        c.tabs = w.tabs;
+        c.tabPage = static_cast<int>(w.tabs->choices.size());
+    }
+    if (part != Part::command && part != Part::tabs) w.layout->add(c);
+    return c;
+}
+
+namespace {
+
+Control& field(Window& window, Part part, Label caption, qv::Variable variable, Label picture) {
+    ControlState& c = add(window, part, caption, variable);
+    if (!picture.empty()) c.picture = qv::Picture(picture);
+    return c.handle;
+}
+
+Control& choices(Window& window, Part part, Label caption, qv::Variable variable, std::vector<Choice> choices) {
+    ControlState& c = add(window, part, caption, variable);
+    c.choices = std::move(choices);
+    return c.handle;
+}
+
+ControlState& button(Window& window, Part part, Label caption, Hook<void()> pressed) {
+    ControlState& c = add(window, part, caption);
+    c.pressed = std::move(pressed);
+    return c;
+}
+
+bool chooseDay(ControlState& field) {
+    std::int32_t day = static_cast<std::int32_t>(field.variable.read().asNumber().whole());
+    Window w("");
+    ControlState& calendar = add(w, Part::calendar, "", day);
+    calendar.accepted = [&] { w.close(true); };
+    if (!runPopup(w, *field.widget)) return false;
+    field.variable.write(day);
+    return true;
+}
+
+}  // namespace
+
+void Window::band() { state_->layout->band(); }
+void Window::column(int share) { state_->layout->column(share); }
+void Window::group(Label title) { state_->layout->group(title); }
+void Window::grid(int columns) { state_->layout->grid(columns); }
+void Window::full() { state_->full = true; }
+void Window::home() { state_->home = state_->full = true; }
+void Window::commandsRight() { state_->commandsRight = true; }
+void Window::arrowsMove() { state_->arrowsMove = true; }
+
+void Window::tab(Label caption) {
+    WindowState& w = *state_;
+    if (caption.empty()) {
+        w.layout->endPages();
+        w.tabs = nullptr;
+        return;
+    }
+    if (!w.tabs) {
+        w.tabs = &add(*this, Part::tabs);
+        w.tabs->variable = w.tabs->page;
+        w.layout->pages(*w.tabs);
+    }
+    w.tabs->choices.push_back({std::string(caption), static_cast<int>(w.tabs->choices.size() + 1)});
+    w.layout->page();
+}
+
+Control& Window::entry(Label caption, qv::Variable variable, Label picture) {
+    ControlState& c = field(*this, Part::entry, caption, variable, picture).state();
+    if (variable.kind == qv::Kind::date) {
+        c.pickIcon = "calendar";
+        c.pick = [&c] { return chooseDay(c); };
+    }
+    return c.handle;
+}
+
+Control& Window::memo(Label caption, qv::Variable variable, int rows) {
+    ControlState& c = add(*this, Part::memo, caption, variable);
+    c.rows = rows;
+    return c.handle;
+}
+
+Control& Window::check(Label caption, qv::Variable variable) {
+    return add(*this, Part::check, caption, variable).handle;
+}
+
+Control& Window::option(Label caption, qv::Variable variable, std::vector<Choice> list) {
+    return choices(*this, Part::option, caption, variable, std::move(list));
+}
+
+Control& Window::drop(Label caption, qv::Variable variable, std::vector<Choice> list) {
+    return choices(*this, Part::drop, caption, variable, std::move(list));
+}
+
+Control& Window::file(Label caption, qv::Variable path, Label kinds) {
+    ControlState& c = add(*this, Part::entry, caption, path);
+    c.pickIcon = "folder-open";
+    c.pick = [&c, kinds = std::string(kinds)] {
+        std::string file = c.variable.read().text;
+        if (!chooseFile(file, "Elegir archivo", kinds)) return false;
+        c.variable.write(file);
+        return true;
+    };
+    return c.handle;
+}
+
+Control& Window::folder(Label caption, qv::Variable path) {
+    ControlState& c = add(*this, Part::entry, caption, path);
+    c.pickIcon = "folder-open";
+    c.pick = [&c] {
+        std::string folder = c.variable.read().text;
+        if (!chooseFolder(folder, "Elegir carpeta")) return false;
+        c.variable.write(folder);
+        return true;
+    };
+    return c.handle;
+}
+
+Control& Window::text(Label caption, qv::Variable variable, Label picture) {
+    return field(*this, Part::text, caption, variable, picture);
+}
+Control& Window::text(Label words) { return add(*this, Part::text, words).handle; }
+Control& Window::total(Label caption, qv::Variable variable, Label picture) {
+    return field(*this, Part::total, caption, variable, picture);
+}
+Control& Window::image(qv::Variable file) { return add(*this, Part::image, "", file).handle; }
+
+Control& Window::canvas(Drawing& drawing) {
+    ControlState& c = add(*this, Part::canvas);
+    c.drawing = &drawing;
+    return c.handle;
+}
+
+Control& Window::button(Label caption, Hook<void()> pressed) {
+    return ui::button(*this, Part::button, caption, std::move(pressed)).handle;
+}
+
+Control& Window::tile(Label caption, Label detail, Hook<void()> pressed) {
+    ControlState& c = ui::button(*this, Part::tile, caption, std::move(pressed));
+    c.detail = detail;
+    return c.handle;
+}
+
+Control& Window::keypad() {
+    state_->touch = true;
+    return add(*this, Part::keypad).handle;
+}
+
+Control& Window::command(Label caption, Hook<void()> pressed) {
+    return ui::button(*this, Part::command, caption, std::move(pressed)).handle;
+}
+
+Control& Window::ok(Label caption) { return save(caption, {}); }
+
+Control& Window::save(Label caption, Hook<bool()> work) {
+    ControlState& c = add(*this, Part::command, caption);
+    c.role = ControlState::ok;
+    c.work = std::move(work);
+    c.icon = "check";
+    c.main = true;
+    return c.handle;
+}
+
+Control& Window::cancel(Label caption) {
+    ControlState& c = add(*this, Part::command, caption);
+    c.role = ControlState::cancel;
+    return c.handle;
+}
+
+void Window::opened(Hook<void()> handler) { state_->opened = std::move(handler); }
+void Window::closing(Hook<bool()> mayClose) { state_->closing = std::move(mayClose); }
+void Window::on(int key, Hook<void()> handler) { state_->keys.push_back({key, std::move(handler)}); }
+void Window::alias(int key, int meaning) { state_->aliases.emplace_back(key, meaning); }
+void Window::timer(int milliseconds, Hook<void()> handler) {
+    state_->timers.push_back({milliseconds, std::move(handler)});
+}
+void Window::title(Label title) { state_->title = title; }
+
+void Window::focus(Control& control) {
+    if (state_->panel)
+        state_->panel->send(control.state());
+    else
+        state_->focus = &control.state();
+}
+void Window::post(Control& button) { state_->panel->post(button.state()); }
+void Window::close(bool completed) {
+    if (state_->panel) state_->panel->leave(completed);
+}
+void Window::refuse(Control& control, Label text) {
+    message(text);
+    control.state().variable.clear();
+    focus(control);
+}
+void Window::refresh() {
+    if (state_->panel) state_->panel->showNow();
+}
+int Window::key() const { return state_->panel ? state_->panel->now.key : 0; }
+bool Window::back() const { return state_->panel && state_->panel->now.back; }
+bool Window::accepting() const { return state_->panel && state_->panel->now.accepting; }
+bool Window::open() const { return state_->panel && !state_->panel->done(); }
+
+Control& Control::tip(Label text) { return state_->tip = text, *this; }
+Control& Control::icon(Label name) { return state_->icon = name, *this; }
+Control& Control::beside() { return state_->beside = true, *this; }
+Control& Control::picture(Label picture) { return state_->picture = qv::Picture(picture), *this; }
+Control& Control::caption(Label text) { return state_->caption = text, *this; }
+Control& Control::captionFrom(Hook<std::string()> text) { return state_->captionFrom = std::move(text), *this; }
+Control& Control::tone(Tone tone) { return state_->tone = tone, *this; }
+Control& Control::wide() { return state_->wide = true, *this; }
+Control& Control::size(int width, int height) { return state_->width = width, state_->height = height, *this; }
+Control& Control::password() { return state_->password = true, *this; }
+Control& Control::upper() { return state_->upper = true, *this; }
+Control& Control::required(bool yes) { return state_->required = yes, *this; }
+Control& Control::locked(bool yes) { return state_->locked = yes, *this; }
+Control& Control::touched(bool yes) { return state_->touched = yes, *this; }
+Control& Control::hidden(bool yes) { return state_->hidden = yes, *this; }
+Control& Control::enable(bool yes) { return state_->disabled = !yes, *this; }
+Control& Control::showIf(Hook<bool()> condition) { return state_->showIf = std::move(condition), *this; }
+Control& Control::enableIf(Hook<bool()> condition) { return state_->enableIf = std::move(condition), *this; }
+Control& Control::selected(Hook<void()> handler) { return state_->selected = std::move(handler), *this; }
+Control& Control::accepted(Hook<void()> handler) { return state_->accepted = std::move(handler), *this; }
+Control& Control::on(int key, Hook<void()> handler) { return state_->keys.push_back({key, std::move(handler)}), *this; }
+
+Control& Control::main() {
+    for (auto& c : state_->window.controls) c->main = false;
+    return state_->main = true, *this;
+}
+
+Control& Control::menu(Label items, Hook<void(int)> handler) {
+    state_->menuItems = items;
+    state_->menu = std::move(handler);
+    return *this;
+}
+
+}  // namespace ui
