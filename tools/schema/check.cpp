@@ -20,17 +20,11 @@ const Field* Table::field(const std::string& called) const {
     return found == fields.end() ? nullptr : &*found;
 }
 
-const Key* Table::keyOf(const std::vector<std::string>& called) const {
-    const auto serves = [&](const Key& key) {
-        if (key.parts.size() < called.size()) return false;
-        return std::all_of(key.parts.begin(), key.parts.begin() + static_cast<long>(called.size()),
-                           [&](const Key::Part& part) {
-                               return std::any_of(called.begin(), called.end(),
-                                                  [&](const std::string& name) { return same(name, part.field); });
-                           });
-    };
-    const auto found = std::find_if(keys.begin(), keys.end(), serves);
-    return found == keys.end() ? nullptr : &*found;
+bool Table::keyFrom(const std::vector<std::string>& called) const {
+    return std::any_of(keys.begin(), keys.end(), [&](const Key& key) {
+        return std::any_of(called.begin(), called.end(),
+                           [&](const std::string& name) { return same(name, key.parts.front().field); });
+    });
 }
 
 const Table* Schema::find(const std::string& called) const {
@@ -142,7 +136,7 @@ void checkField(Schema& schema, const Table& table, Field& field) {
         fault("say which field of " + other->name);
     else if (!other->field(check.field))
         fault("unknown field " + other->name + "." + check.field);
-    else if (!other->keyOf({check.field}))
+    else if (!other->keyFrom({check.field}))
         fault(other->name + " has no key that begins with " + check.field);
 }
 
@@ -175,19 +169,28 @@ void checkRule(Schema& schema, const Table& table, Rule& rule) {
         if (!child->field(link.its)) fault("unknown field " + child->name + "." + link.its);
         linked.push_back(link.its);
     }
-    if (!child->keyOf(linked)) fault("no key of " + child->name + " serves it");
+    if (!child->keyFrom(linked)) fault("no key of " + child->name + " serves it");
     if (rule.change == "none" && rule.remove == "none") fault("neither change nor delete");
     if (!rule.when.empty() && !table.field(rule.when.substr(0, rule.when.find('='))))
         fault("unknown field in " + rule.when);
 }
 
-/** What MariaDB keeps inside its page at least; texts of 64 characters and more can move out but for a pointer. */
+/** Bytes of a column in a row of MariaDB. */
+int bytesOf(const Field& field) {
+    if (field.text()) return 4 * field.width + 2;
+    if (field.type == "flag" || field.type == "byte") return 1;
+    if (field.type == "real") return 8;
+    if (field.type != "dec") return 4;
+    const auto digits = [](int n) { return n / 9 * 4 + (n % 9 + 1) / 2; };
+    return digits(field.width - field.places) + digits(field.places);
+}
+
+/** Texts of 40 characters and more may leave the page, which holds 8126 bytes of a row, but for 41 bytes. */
 void checkWidth(Schema& schema, const Table& table) {
-    int inside = 30, all = 0;
+    int inside = 26, all = 8;  // identity and what the database adds
     for (const Field& field : table.fields) {
-        const int bytes = field.text() ? 4 * field.width + 2 : field.type == "dec" ? field.width / 2 + 1 : 8;
-        inside += field.text() && field.width >= 40 ? 41 : bytes;
-        all += field.type == "memo" ? 12 : bytes;
+        inside += field.text() && field.width >= 40 ? 41 : bytesOf(field);
+        all += field.type == "memo" ? 12 : bytesOf(field);
     }
     if (inside > 8126 || all > 65535) schema.fault(table, table.line, "its row is too wide for MariaDB");
 }

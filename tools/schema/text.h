@@ -71,8 +71,8 @@ struct Table {
     std::vector<Rule> rules;
 
     const Field* field(const std::string& called) const;  // letter case free
-    /** The key whose first fields are these, in any order. */
-    const Key* keyOf(const std::vector<std::string>& called) const;
+    /** Whether a key begins with one of these fields. */
+    bool keyFrom(const std::vector<std::string>& called) const;
 };
 
 struct Schema {

@@ -84,11 +84,11 @@ std::string checks(const Table& table) {
         }
         out += "constexpr Check " + name + "Check = {";
         if (!check.low.empty())
-            out += check.low + ", " + check.high;
+            out += check.low + ", " + check.high + ", {}, nullptr, nullptr";
         else if (!check.table.empty())
             out += "0, 0, {}, " + quote(check.table) + ", " + quote(upper(check.field));
         else
-            out += "0, 0, " + name + "Choices";
+            out += "0, 0, " + name + "Choices, nullptr, nullptr";
         out += "};\n";
     }
     return out;
