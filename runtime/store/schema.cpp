@@ -58,7 +58,8 @@ std::string initial(const Column& column, Dialect dialect, bool added) {
 std::string definition(const Column& column, Dialect dialect, bool added = false) {
     std::string text =
         quoted(column.name) + " " + type(column, dialect) + " NOT NULL DEFAULT " + initial(column, dialect, added);
-    if (dialect == Dialect::mariadb && (column.flags & Column::ours)) text += " INVISIBLE";
+    // Other programs select and insert without naming columns: they must not meet one that is new to them.
+    if (dialect == Dialect::mariadb && (added || (column.flags & Column::ours))) text += " INVISIBLE";
     return text;
 }
 
@@ -170,27 +171,36 @@ const StoredColumn* StoredTable::column(const std::string& wanted) const {
 
 namespace {
 
+const char* const sqliteColumns = R"(
+    SELECT t.name, c.name, c.type, '', 0, 0, c.pk, 0 FROM sqlite_master t, pragma_table_info(t.name) c
+    WHERE t.type='table' AND t.name NOT LIKE 'sqlite_%' ORDER BY t.name, c.cid)";
+const char* const serverColumns = R"(
+    SELECT table_name, column_name, column_type,
+           COALESCE(CONCAT('CHARACTER SET ', character_set_name, ' COLLATE ', collation_name), ''),
+           COALESCE(character_maximum_length, numeric_precision, 0), COALESCE(numeric_scale, 0),
+           extra LIKE '%auto_increment%', is_nullable='YES'
+    FROM information_schema.columns WHERE table_schema=DATABASE() ORDER BY table_name, ordinal_position)";
+const char* const sqliteIndexes = R"(
+    SELECT t.name, i.name, COALESCE(c.name, ''), i."unique"
+    FROM sqlite_master t, pragma_index_list(t.name) i, pragma_index_info(i.name) c
+    WHERE t.type='table' ORDER BY t.name, i.name, c.seqno)";
+const char* const serverIndexes = R"(
+    SELECT table_name, index_name, column_name, 1 - non_unique
+    FROM information_schema.statistics WHERE table_schema=DATABASE() ORDER BY table_name, index_name, seq_in_index)";
+
 void readColumns(Connection& connection, std::map<std::string, StoredTable>& tables) {
-    Statement& statement = connection.prepared(
-        connection.dialect() == Dialect::sqlite
-            ? "SELECT t.name, c.name, c.type, '', 0, 0, c.pk FROM sqlite_master t, pragma_table_info(t.name) c WHERE "
-              "t.type='table' "
-              "AND t.name NOT LIKE 'sqlite_%' ORDER BY t.name, c.cid"
-            : "SELECT table_name, column_name, column_type, "
-              "COALESCE(CONCAT('CHARACTER SET ', character_set_name, ' COLLATE ', collation_name), ''), "
-              "COALESCE(character_maximum_length, numeric_precision, 0), COALESCE(numeric_scale, 0), extra LIKE "
-              "'%auto_increment%' "
-              "FROM information_schema.columns WHERE table_schema=DATABASE() ORDER BY table_name, ordinal_position");
+    Statement& statement = connection.prepared(connection.dialect() == Dialect::sqlite ? sqliteColumns : serverColumns);
     statement.run();
     std::string table;
     StoredColumn column;
     Count width, places;
-    std::uint8_t automatic = 0;
-    while (statement.next({table, column.name, column.type, column.collation, width, places, automatic})) {
+    std::uint8_t automatic = 0, nullable = 0;
+    while (statement.next({table, column.name, column.type, column.collation, width, places, automatic, nullable})) {
         column.type = lower(column.type);
         column.width = static_cast<int>(std::min<Wide>(width.units, 1 << 30));
         column.places = static_cast<int>(places.units);
         column.automatic = automatic;
+        column.nullable = nullable;
         StoredTable& stored = tables[upper(table)];
         stored.name = table;
         stored.columns.push_back(column);
@@ -198,13 +208,7 @@ void readColumns(Connection& connection, std::map<std::string, StoredTable>& tab
 }
 
 void readIndexes(Connection& connection, std::map<std::string, StoredTable>& tables) {
-    Statement& statement = connection.prepared(
-        connection.dialect() == Dialect::sqlite
-            ? "SELECT t.name, i.name, COALESCE(c.name, ''), i.\"unique\" FROM sqlite_master t, "
-              "pragma_index_list(t.name) i, "
-              "pragma_index_info(i.name) c WHERE t.type='table' ORDER BY t.name, i.name, c.seqno"
-            : "SELECT table_name, index_name, column_name, 1 - non_unique FROM information_schema.statistics WHERE "
-              "table_schema=DATABASE() ORDER BY table_name, index_name, seq_in_index");
+    Statement& statement = connection.prepared(connection.dialect() == Dialect::sqlite ? sqliteIndexes : serverIndexes);
     statement.run();
     std::string table, index, column;
     std::uint8_t single = 0;
@@ -253,7 +257,9 @@ std::string widened(const Column& column, const StoredColumn& stored) {
             static_cast<short>(std::max(column.width - column.places, stored.width - stored.places) + wider.places);
     }
     std::string text = definition(wider, Dialect::mariadb);
-    if (const auto at = text.find(" NOT NULL"); !stored.collation.empty()) text.insert(at, " " + stored.collation);
+    const std::string rule = " NOT NULL";
+    text.replace(text.find(rule), rule.size(),
+                 (stored.collation.empty() ? "" : " " + stored.collation) + (stored.nullable ? " NULL" : rule));
     return text.replace(0, quoted(column.name).size(), quoted(stored.name));
 }
 

@@ -20,6 +20,7 @@ struct StoredColumn {
     std::string collation;      // with its character set, as a definition repeats it
     int width = 0, places = 0;  // characters of a text, digits of a number
     bool automatic = false;     // the database numbers it
+    bool nullable = false;
 };
 struct StoredIndex {
     std::string name;

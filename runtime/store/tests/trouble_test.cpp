@@ -1,0 +1,189 @@
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "runtime/store/tests/fixture.h"
+
+using namespace qv;
+
+namespace {
+
+class Trouble : public OnEachDatabase {
+  protected:
+    std::int64_t number(const char* sql) {
+        Statement& statement = connection->prepared(sql);
+        Count count;
+        statement.run();
+        statement.next({count});
+        statement.close();
+        return static_cast<std::int64_t>(count.units);
+    }
+};
+ON_EACH_DATABASE(Trouble);
+
+std::string refusal(Server server) {
+    std::string text;
+    failureOf([&] { openServer(server); }, &text);
+    return text;
+}
+
+}  // namespace
+
+TEST_P(Trouble, KillingAProgramLeavesARowBeforeOrAfter) {
+    Articulo art = articulo("A");
+    insert(art);
+    for (int round = 0; round < 5; ++round) {
+        connection.reset();  // no connection lives in two programs
+        const pid_t program = fork();
+        if (!program) {
+            // Number and row belong together, as counter and document do.
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            const Station station(database);
+            Articulo counter = articulo("A");
+            get(counter, Articulo::porCodigo);
+            while (true)
+                inTransaction([&] {
+                    adjust(counter, {{counter.veces, 1}});
+                    Movimiento mov;
+                    mov.codigo = "A";
+                    insert(mov);
+                });
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(60 + round * 7));
+        kill(program, SIGKILL);
+        waitpid(program, nullptr, 0);
+        connection = database.open();
+        mine.business = connection.get();
+        Articulo now = articulo("A");
+        inTransaction([&] {  // waits for what the killed one still held
+            ASSERT_TRUE(get(now, Articulo::porCodigo));
+            adjust(now, {{now.orden, 0}});
+        });
+        ASSERT_TRUE(reread(now));
+        EXPECT_EQ(now.veces, number("SELECT COUNT(*) FROM \"PRMOVIMIENTO\""));
+        EXPECT_GT(now.veces, 0);
+    }
+}
+
+TEST_P(Trouble, AQueryStopsWhenItIsCancelled) {
+    std::thread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        connection->cancel();
+    });
+    const auto started = std::chrono::steady_clock::now();
+    const char* const endless =
+        GetParam() == Dialect::sqlite
+            ? "WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM n) SELECT COUNT(*) FROM n"
+            : "SELECT COUNT(*) FROM seq_1_to_1000000 a, seq_1_to_1000000 b";
+    EXPECT_EQ(failureOf([&] { number(endless); }), Fail::cancelled);
+    EXPECT_LT(std::chrono::steady_clock::now() - started, std::chrono::seconds(5));
+    other.join();
+    EXPECT_EQ(number("SELECT 5"), 5);
+}
+
+TEST_P(Trouble, ReadingOnlyWritesNothing) {
+    const auto reader = database.open(Access::readOnly);
+    EXPECT_EQ(failureOf([&] { reader->execute("DELETE FROM \"PRARTICULO\""); }), Fail::denied);
+}
+
+TEST(LostConnection, IsToldOnceAndWorkGoesOn) {
+    tests::MariaDb server;
+    Server settings = server.settings();
+    settings.database = "tienda";
+    createDatabase(settings);
+    const auto connection = openServer(settings);
+    Stores mine;
+    mine.business = connection.get();
+    useStores(&mine);
+    createTable(*connection, Articulo().table());
+    Articulo art = articulo("A", "antes");
+    insert(art);
+
+    server.kill();
+    std::string text;
+    art.nombre = "después";
+    EXPECT_EQ(failureOf([&] { update(art); }, &text), Fail::lost);
+    EXPECT_EQ(text,
+              "El servidor «127.0.0.1» (puerto " + settings.port +
+                  ") no responde. Revise que esté encendido, la red y «server» en la configuración de la estación.");
+    server.start();
+    update(art);  // what was typed is still there
+
+    server.kill();
+    server.start();
+    EXPECT_TRUE(reread(art));  // reading begins anew by itself
+    EXPECT_EQ(art.nombre, "después");
+
+    // In the middle of a save nothing is repeated: it is told that nothing was stored.
+    int tries = 0;
+    const auto save = [&] {
+        ++tries;
+        adjust(art, {{art.veces, 1}});
+        if (tries == 1) server.kill(), server.start();
+        adjust(art, {{art.veces, 1}});
+    };
+    EXPECT_EQ(failureOf([&] { inTransaction(save); }, &text), Fail::lost);
+    EXPECT_EQ(
+        text,
+        "Se perdió la conexión con el servidor «127.0.0.1»: no se guardó nada. Revise la red e intente de nuevo.");
+    EXPECT_EQ(tries, 1);
+    EXPECT_TRUE(reread(art));
+    EXPECT_EQ(art.veces, 0);
+    inTransaction(save);
+    EXPECT_EQ(art.veces, 2);
+    useStores(nullptr);
+}
+
+TEST(BadSettings, SayWhatToDo) {
+    Server server = tests::sharedServer();
+    server.driver = "Nadie";
+    EXPECT_NE(refusal(server).find("No está instalado el controlador de base de datos «Nadie»"), std::string::npos);
+    server = tests::sharedServer();
+    server.password = "pw;{x}";
+    EXPECT_NE(refusal(server).find("no aceptó al usuario «root»"), std::string::npos);
+    server = tests::sharedServer();
+    server.database = "ninguna";
+    EXPECT_NE(refusal(server).find("no existe la base de datos «ninguna»"), std::string::npos);
+    server = tests::sharedServer();
+    server.port = "1";
+    EXPECT_NE(refusal(server).find("no responde"), std::string::npos);
+
+    std::string text;
+    EXPECT_EQ(failureOf([] { openFile("/no/hay/tal.db"); }, &text), Fail::other);
+    EXPECT_NE(text.find("Revise que la carpeta exista"), text.npos);
+    const tests::Database folder(Dialect::sqlite);
+    std::ofstream(folder.file()) << std::string(5000, 'x');
+    failureOf([&] { folder.open(); }, &text);
+    EXPECT_NE(text.find("no es una base de datos"), text.npos) << text;
+}
+
+TEST(FullDisk, IsToldAndNothingIsStored) {
+    const tests::Database database(Dialect::sqlite);
+    const Station station(database);
+    Connection& connection = *stores().business;
+    createTable(connection, Articulo().table());
+    connection.execute("PRAGMA max_page_count=40");
+    std::string text;
+    int stored = 0;
+    EXPECT_EQ(failureOf(
+                  [&] {
+                      for (;; ++stored) {
+                          Articulo art = articulo(std::to_string(stored).c_str());
+                          art.nota = std::string(3000, 'x');
+                          inTransaction([&] { insert(art); });
+                      }
+                  },
+                  &text),
+              Fail::full);
+    EXPECT_EQ(text, "No queda espacio en el disco: no se guardó nada. Libere espacio e intente de nuevo.");
+    Articulo art = articulo(std::to_string(stored - 1).c_str());
+    EXPECT_TRUE(get(art, Articulo::porCodigo));
+    connection.execute("PRAGMA max_page_count=4000");
+    art.codigo = "otra";
+    insert(art);
+}
