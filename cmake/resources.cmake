@@ -13,13 +13,14 @@ function(quorvis_resources target)
   set(folder ${CMAKE_BINARY_DIR}/generated/resources)
   file(MAKE_DIRECTORY ${folder})
   set(files "qtbase_es=${QT_SPANISH}")
-  foreach(face Regular Medium SemiBold Bold Italic)
-    string(TOLOWER ${face} name)
-    add_custom_command(OUTPUT ${folder}/${name}.ttf
-      COMMAND ${FONT_PYTHON} ${CMAKE_SOURCE_DIR}/tools/font.py ${INTER}/Inter-${face}.otf ${folder}/${name}.ttf
+  foreach(face Regular.ttf Medium.ttf SemiBold.ttf Bold.ttf Italic.ttf Regular.otf Medium.otf SemiBold.otf)
+    cmake_path(REPLACE_EXTENSION face otf OUTPUT_VARIABLE source)
+    string(TOLOWER ${face} file)
+    add_custom_command(OUTPUT ${folder}/${file}
+      COMMAND ${FONT_PYTHON} ${CMAKE_SOURCE_DIR}/tools/font.py ${INTER}/Inter-${source} ${folder}/${file}
       DEPENDS ${CMAKE_SOURCE_DIR}/tools/font.py VERBATIM)
-    list(APPEND files "font/${name}=${folder}/${name}.ttf")
-    list(APPEND faces ${folder}/${name}.ttf)
+    list(APPEND files "font/${file}=${folder}/${file}")
+    list(APPEND faces ${folder}/${file})
   endforeach()
 
   # Which icons are used stands in the sources, so all of them are looked through; an unchanged result builds nothing.

@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
-"""font.py SOURCE.otf TARGET.ttf: the suite's own cut of Inter for screen and paper.
+"""font.py SOURCE.otf TARGET: the suite's own cut of Inter for screen and paper.
 
-Figures get one width by default, so that columns align; Latin letters with their kerning stay; outlines become
-TrueType, which printers and PDF take as they are. The licence asks for no other name, but a font of the same name
+Figures get one width by default, so that columns align; Latin letters with their kerning stay. A target that ends in
+.ttf gets TrueType outlines, which printers and PDF take as they are; the others look crisper on a screen. The licence asks for no other name, but a font of the same name
 on the user's system must not be taken instead.
 """
 import sys
@@ -65,11 +65,12 @@ def rename(font):
 def main(source, target):
     font = TTFont(source)
     tabular_figures(font)
-    options = subset.Options(layout_features=["kern"], name_IDs=["*"], hinting=False, notdef_outline=True)
+    options = subset.Options(layout_features=["kern"], name_IDs=["*"], hinting=not target.endswith(".ttf"), notdef_outline=True)
     cutter = subset.Subsetter(options)
     cutter.populate(unicodes=LETTERS)
     cutter.subset(font)
-    true_type(font)
+    if target.endswith(".ttf"):
+        true_type(font)
     rename(font)
     font.save(target)
 

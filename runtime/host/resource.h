@@ -5,7 +5,8 @@ namespace host {
 
 /**
  * A file built into the program, empty when there is none of this name: "icon/search" (drawing elements of an SVG),
- * "font/regular", "font/medium", "font/semibold", "font/bold", "font/italic" (TrueType), "qtbase_es" (Qt's own texts).
+ * "qtbase_es" (Qt's own texts), the suite's typeface as "font/regular.ttf", and medium, semibold, bold, italic; for the
+ * screen "font/regular.otf", and medium, semibold.
  */
 std::string_view resource(std::string_view name);
 

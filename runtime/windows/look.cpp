@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <QPixmap>
+#include <QStyle>
 #include <QTranslator>
 
 #include "runtime/host/resource.h"
@@ -17,7 +18,7 @@
 namespace ui::look {
 
 void start() {
-    for (const char* face : {"font/regular", "font/medium", "font/semibold"}) {
+    for (const char* face : {"font/regular.otf", "font/medium.otf", "font/semibold.otf"}) {
         const std::string_view file = host::resource(face);
         QFontDatabase::addApplicationFontFromData(QByteArray::fromRawData(file.data(), static_cast<int>(file.size())));
     }
@@ -25,7 +26,9 @@ void start() {
     const std::string_view texts = host::resource("qtbase_es");
     if (spanish.load(reinterpret_cast<const uchar*>(texts.data()), static_cast<int>(texts.size())))
         QApplication::installTranslator(&spanish);
-    QApplication::setStyle(newStyle());
+    QStyle* const style = newStyle();
+    QApplication::setStyle(style);
+    QApplication::setPalette(style->standardPalette());
     QApplication::setFont(font());
 }
 
@@ -61,12 +64,8 @@ QChar letter(const QString& caption) {
     return at < 0 ? QChar() : plain(caption)[at].toLower();
 }
 
-/** Where the letters stand: the height of capitals lies in the middle, so texts of every size share one centre. */
-static QPoint startOf(const QRect& r, const QFontMetrics& m, int width, Qt::Alignment side) {
-    const int left = side & Qt::AlignRight     ? r.right() + 1 - width
-                     : side & Qt::AlignHCenter ? r.x() + (r.width() - width) / 2
-                                               : r.x();
-    return {left, r.y() + (r.height() + m.capHeight()) / 2};
+int baseline(const QRect& r, const QFont& font) {
+    return r.y() + (r.height() + QFontMetrics(font).capHeight() + 1) / 2;
 }
 
 static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& colour, const QFont& font,
@@ -74,7 +73,10 @@ static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& col
     const QFontMetrics m(font);
     int width = m.horizontalAdvance(text);
     if (width > r.width()) text = m.elidedText(text, Qt::ElideRight, r.width()), width = m.horizontalAdvance(text);
-    const QPoint start = startOf(r, m, width, side);
+    const int left = side & Qt::AlignRight     ? r.right() + 1 - width
+                     : side & Qt::AlignHCenter ? r.x() + (r.width() - width) / 2
+                                               : r.x();
+    const QPoint start(left, baseline(r, font));
     p.setFont(font);
     p.setPen(colour);
     p.drawText(start, text);
@@ -201,7 +203,8 @@ constexpr int iconSize = 18, iconGap = 8;
 
 int buttonWidth(const QString& caption, const QString& icon) {
     const int text = width(plain(caption), font(textSize, medium));
-    return std::max(96, 27 + text + (icon.isEmpty() ? 0 : iconSize + (text ? iconGap : 0)));
+    if (!text) return buttonHeight + 4;
+    return std::max(96, 27 + text + (icon.isEmpty() ? 0 : iconSize + iconGap));
 }
 
 void button(QPainter& p, const QRect& r, const Face& face, const QString& caption, const QString& name, bool beside) {

@@ -38,6 +38,8 @@ enum Weight { regular = QFont::Normal, medium = QFont::Medium, semibold = QFont:
 const QFont& font(int pixels = textSize, Weight weight = regular);
 int width(const QString& text, const QFont& font);
 
+/** Where letters stand in a row: capitals lie in the middle, and captions and fields beside each other share the line. */
+int baseline(const QRect& r, const QFont& font);
 /** A line of text, centred in height; what does not fit ends in "…". */
 void text(QPainter& p, const QRect& r, const QString& text, const QColor& colour = ink,
           const QFont& font = look::font(), Qt::Alignment side = Qt::AlignLeft);

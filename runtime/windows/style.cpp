@@ -51,8 +51,8 @@ class Style : public QProxyStyle {
         switch (which) {
             case SH_ToolTip_WakeUpDelay:
                 return 500;
-            case SH_Menu_MouseTracking:
-                return 1;
+            case SH_LineEdit_PasswordCharacter:
+                return 0x2022;
             case SH_ScrollBar_LeftClickAbsolutePosition:
                 return 0;
             default:

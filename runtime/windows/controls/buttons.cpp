@@ -79,6 +79,7 @@ class Tile : public Button {
     QSize wished() const override {
         return {0, control.icon.empty() && control.detail.empty() ? look::touchTile : look::touchTile + 26};
     }
+    bool tall() const override { return control.window.full; }
     QString shown() const override { return caption(); }
 
   protected:

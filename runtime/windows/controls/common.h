@@ -34,4 +34,7 @@ int chosenOf(const ControlState& c);
 /** Takes another choice, as the user's own; nothing happens when there is none or it is locked. */
 void choose(ControlState& c, int place);
 
+void beReadable();               // screen readers learn to ask our widgets; once
+void tellFocus(Widget& widget);  // and hear that the focus came here
+
 }  // namespace ui

@@ -133,8 +133,7 @@ void Entry::placeEditor() {
     if (!editor_) return;
     const QFontMetrics m(look::font());
     const QRect r = textPlace();
-    const int base = r.y() + (r.height() + m.capHeight()) / 2;
-    editor_->setGeometry(r.x() - 2, base - m.ascent() - 1, r.width() + 4, m.height() + 2);
+    editor_->setGeometry(r.x() - 2, look::baseline(r, look::font()) - m.ascent() - 1, r.width() + 4, m.height() + 2);
 }
 
 void Entry::resizeEvent(QResizeEvent*) { placeEditor(); }
@@ -168,7 +167,7 @@ void Entry::paintEvent(QPaintEvent*) {
     }
     if (!control.pick) return;
     if (iconBeside()) {
-        look::icon(p, place(0), "search", open ? look::caption : look::edge);
+        look::icon(p, place(0), "search", open ? look::caption : look::edge, 18);
         const int left = box().right() + 1 + iconPlaceWidth;
         look::text(p, {left, 0, width() - left, height()}, painted_.name);
     } else {

@@ -4,6 +4,7 @@
 namespace ui {
 
 Widget* makeWidget(ControlState& control, QWidget* parent) {
+    static const bool readable = (beReadable(), true);
     Widget* widget = nullptr;
     switch (control.part) {
         case Part::entry:
@@ -51,8 +52,7 @@ Widget* makeWidget(ControlState& control, QWidget* parent) {
         case Part::list:
             return makeList(control, parent);
     }
-    if (!control.tip.empty()) widget->setToolTip(words(control.tip));
-    return widget;
+    return readable ? widget : nullptr;
 }
 
 }  // namespace ui

@@ -16,7 +16,7 @@ class Memo : public Widget {
         edit_.viewport()->setAutoFillBackground(false);
         edit_.setContextMenuPolicy(Qt::NoContextMenu);
         edit_.setFont(look::font());
-        edit_.setTabChangesFocus(true);
+        edit_.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         edit_.document()->setDocumentMargin(0);
         show(shownIn(control));
     }

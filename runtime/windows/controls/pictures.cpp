@@ -22,7 +22,7 @@ class Image : public Widget {
         picture_ = {};
         update();
     }
-    QSize wished() const override { return {160, 120}; }
+    QSize wished() const override { return {0, 120}; }
     bool tall() const override { return true; }
     QString shown() const override { return words(file_); }
 

@@ -56,7 +56,7 @@ void ListWidget::paintEvent(QPaintEvent*) {
 }
 
 void ListWidget::paintHeading(QPainter& p) {
-    const QRect whole = headings();
+    const QRect whole = heading();
     p.save();
     p.setClipRect(whole);
     look::box(p, whole, look::ground, {}, look::cardRadius - 1);

@@ -1,0 +1,134 @@
+// Choosing a file or a folder, in a window like all others.
+#include <QDateTime>
+#include <QDir>
+#include <QStandardPaths>
+
+#include "runtime/windows/controls/common.h"
+
+namespace ui {
+namespace {
+
+struct Found {
+    qv::Text<255> name;
+    qv::Text<12> size;
+    qv::Date changed;
+    bool folder = false;
+};
+
+QString sizeText(qint64 bytes) {
+    if (bytes < 1024) return QString("%1 B").arg(bytes);
+    return bytes < 1024 * 1024 ? QString("%1 KB").arg(bytes / 1024) : QString("%1 MB").arg(bytes / (1024 * 1024));
+}
+
+/** "Imágenes (*.png *.jpg)": what stands in parentheses. */
+QStringList patterns(std::string_view kinds) {
+    return words(kinds).section('(', 1).section(')', 0, 0).split(' ', Qt::SkipEmptyParts);
+}
+
+std::vector<Found> read(const QString& folder, const QStringList& kinds, bool foldersOnly) {
+    std::vector<Found> rows;
+    if (folder.isEmpty()) {  // above all drives
+        for (const QFileInfo& drive : QDir::drives()) rows.push_back({drive.filePath().toStdString(), {}, {}, true});
+        return rows;
+    }
+    const auto what = (foldersOnly ? QDir::Dirs : QDir::AllEntries) | QDir::AllDirs | QDir::NoDotAndDotDot;
+    for (const QFileInfo& f :
+         QDir(folder).entryInfoList(kinds, what, QDir::DirsFirst | QDir::IgnoreCase | QDir::LocaleAware)) {
+        const QDate day = f.lastModified().date();
+        rows.push_back({f.fileName().toStdString(), f.isDir() ? "" : sizeText(f.size()).toStdString(),
+                        qv::Date(day.year(), day.month(), day.day()), f.isDir()});
+    }
+    return rows;
+}
+
+QString above(const QString& folder) {
+    QDir up(folder);
+    if (!up.isRoot()) return QFileInfo(up.absolutePath()).path();
+    return QDir::drives().size() > 1 ? QString() : folder;
+}
+
+QString beginning(const std::string& path) {
+    static const QString home = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    QFileInfo given(words(path));
+    while (!path.empty() && !given.isDir() && !given.isRoot()) given = QFileInfo(given.path());
+    if (!path.empty() && given.isAbsolute()) return given.absoluteFilePath();
+    return QDir(home).exists() ? home : QDir::homePath();
+}
+
+enum class Wanted { file, newFile, folder };
+
+bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted wanted) {
+    std::string place = beginning(path).toStdString();
+    qv::Text<255> name;
+    if (wanted == Wanted::newFile) name = QFileInfo(words(path)).fileName().toStdString();
+    Found row;
+    std::vector<Found> rows;
+
+    Window w(title, "ElegirArchivo");
+    auto& folder = w.entry("&Carpeta:", place).wide();
+    auto& up = w.button("", {}).icon("arrow-up").tip("Carpeta superior (Retroceso)").beside();
+    auto& list = w.list(row, rows);
+    list.column("", {});
+    list.column("Nombre", row.name).width(44);
+    list.column("Modificado", row.changed);
+    list.column("Tamaño", row.size);
+    list.row([&](Style& style) { style.icon = row.folder ? "folder" : "file"; });
+    list.size(0, 380);
+    list.empty("No hay archivos de esta clase aquí");
+    auto& file = w.entry("&Archivo:", name).wide().hidden(wanted == Wanted::folder);
+
+    auto full = [&](const qv::TextField& part) {
+        return place.empty() ? part.str() : QDir(words(place)).absoluteFilePath(words(part.str())).toStdString();
+    };
+    auto enter = [&](const std::string& to) {
+        place = to;
+        rows = read(words(place), kinds, wanted == Wanted::folder);
+        list.reload();
+        list.go(0);
+    };
+    enter(place);
+    auto goUp = [&] { enter(above(words(place)).toStdString()); };
+    up.state().pressed = goUp;
+    list.on(key::Backspace, goUp);
+
+    folder.accepted([&] {
+        if (QFileInfo(words(place)).isDir()) return enter(place);
+        message("No existe la carpeta " + place);
+        w.focus(folder);
+    });
+    list.moved([&] {
+        if (!row.folder && wanted != Wanted::folder) name = row.name;
+    });
+    auto& ok = w.save(wanted == Wanted::newFile ? "&Guardar" : "&Elegir", [&] {
+        const std::string chosen = wanted == Wanted::folder ? place : full(name);
+        if (wanted == Wanted::newFile && QFileInfo::exists(words(chosen)) &&
+            !ask("El archivo " + name + " ya existe. ¿Desea reemplazarlo?"))
+            return false;
+        path = chosen;
+        return true;
+    });
+    ok.selected([&] {
+        const QFileInfo typed(words(full(name)));
+        if (wanted == Wanted::folder) return;
+        if (name.empty()) return w.refuse(file, "Indique el archivo");
+        if (typed.isDir()) return enter(typed.filePath().toStdString()), name.clear(), w.focus(list);
+        if (wanted == Wanted::file && !typed.exists()) return w.refuse(file, "No existe el archivo " + name);
+    });
+    list.accepted([&] {
+        if (row.folder) return enter(full(row.name));
+        name = row.name;
+        w.post(ok);
+    });
+    w.cancel("&Salir");
+    w.focus(list);
+    return w.run();
+}
+
+}  // namespace
+
+bool chooseFile(std::string& path, Label title, Label kinds, bool toSave) {
+    return choosePath(path, title, patterns(kinds), toSave ? Wanted::newFile : Wanted::file);
+}
+bool chooseFolder(std::string& path, Label title) { return choosePath(path, title, {}, Wanted::folder); }
+
+}  // namespace ui
