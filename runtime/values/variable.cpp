@@ -59,6 +59,8 @@ void Variable::write(const Value& value) const {
             break;
         }
         case Kind::flag:
+            at<bool>(data) = !value.asNumber().zero();
+            break;
         case Kind::byte:
             store<std::uint8_t>(data, value.asNumber());
             break;

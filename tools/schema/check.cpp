@@ -140,16 +140,18 @@ void checkField(Schema& schema, const Table& table, Field& field) {
         fault(other->name + " has no key that begins with " + check.field);
 }
 
-void checkKeys(Schema& schema, const Table& table) {
+void checkKeys(Schema& schema, Table& table) {
     std::set<std::string> names;
     int primary = 0;
-    for (const Key& key : table.keys) {
+    for (Key& key : table.keys) {
         const auto fault = [&](const std::string& what) { schema.fault(table, key.line, key.name + ": " + what); };
         if (!names.insert(lower(key.name)).second || table.field(key.name)) fault("told twice");
         if (key.primary && primary++) fault("a second primary key");
         std::set<std::string> parts;
         for (const Key::Part& part : key.parts) {
-            if (!table.field(part.field)) fault("unknown field " + part.field);
+            const Field* field = table.field(part.field);
+            if (!field) fault("unknown field " + part.field);
+            if (field && field->counted) key.full = true;  // no row is without its number
             if (!parts.insert(lower(part.field)).second) fault(part.field + " told twice");
         }
     }
