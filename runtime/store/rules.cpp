@@ -23,100 +23,144 @@ bool linked(const Rule& rule, Columns changed) {
                        [&](const Rule::Link& link) { return has(changed, link.own); });
 }
 
-/** The rows of another table that belong to one of ours. */
-struct Children {
-    Children(Connection& connection, const Rule& rule, const Record& row)
-        : connection(connection), rule(rule), parent(row) {
-        const Table* found = findTable(rule.child);
-        // Rules never cross stores, and nothing belongs to a row whose linking fields are empty.
-        const bool any = std::any_of(rule.links.begin(), rule.links.end(),
-                                     [&](const Rule::Link& link) { return !row.field(link.own).empty(); });
-        if (found && any && applies(rule, row) && found->place != Place::work && &connectionOf(*found) == &connection)
-            table = found;
-    }
-    explicit operator bool() const { return table != nullptr; }
+enum class Event : std::uint8_t { change, remove };
+Rule::Action actionOf(const Rule& rule, Event event) { return event == Event::change ? rule.change : rule.remove; }
 
-    std::string where(sql::Values& values) const {
+bool isText(const Table& table, int column) {
+    const Kind kind = table.columns[static_cast<std::size_t>(column)].kind;
+    return kind == Kind::text || kind == Kind::memo;
+}
+
+/** Nothing belongs to a row whose code is empty, or every unlinked row would go with it. */
+bool linking(const Rule& rule, const Record& row) {
+    bool any = false;
+    for (const Rule::Link& link : rule.links) {
+        const Variable field = row.field(link.own);
+        if (field.isText() && field.empty()) return false;
+        any = any || !field.empty();
+    }
+    return any;
+}
+
+/** Two columns of different tables, compared as their keys are. */
+std::string equal(const Table& a, int column, const Table& b, int other, Dialect dialect) {
+    const auto side = [&](const Table& table, int c, const char* alias) {
+        const std::string text = sql::ordered(table, c, dialect, alias);
+        return dialect == Dialect::sqlite && isText(table, c) && !sql::keyed(table, c) ? "SORTKEY(" + text + ")" : text;
+    };
+    return side(a, column, "a.") + "=" + side(b, other, "b.");
+}
+
+/** The rows of another table that belong to one of ours. */
+class Children {
+  public:
+    Children(Connection& connection, const Rule& rule, const Record& row)
+        : connection_(connection), dialect_(connection.dialect()), rule_(rule), parent_(row) {
+        if (linking(rule, row) && applies(rule, row)) table_ = reached(rule);
+    }
+    explicit operator bool() const { return table_ != nullptr; }
+
+    void refuse(const char* doing) const {
+        sql::Values values;
+        if (identities(where(values, "a.") + " LIMIT 1", values).empty()) return;
+        throw DbError(
+            Fail::refused,
+            std::string("No se puede ") + doing + ": hay registros en " + table_->name + " que dependen de este.",
+            parent_.table().name);
+    }
+
+    void erase() const {
+        for (const std::int64_t rid : withOthers(Event::remove, {})) {
+            const auto row = table_->make();
+            if (rows::read(connection_, *row, rid, true)) rows::erase(connection_, *row);
+        }
+        sql::Values values;
+        const std::string condition = where(values);
+        connection_.prepared("DELETE FROM " + sql::quoted(table_->stored) + condition).run(values);
+    }
+
+    /** Their linking fields take the new values of the parent. */
+    void follow(const Record& parent) const {
+        std::vector<int> columns;
+        for (const Rule::Link& link : rule_.links) columns.push_back(table_->column(link.field));
+        for (const std::int64_t rid : withOthers(Event::change, columns)) {
+            const auto before = table_->make(), row = table_->make();
+            if (!rows::read(connection_, *before, rid, true)) continue;
+            copyFields(*before, *row);
+            row->rid = rid;
+            for (const Rule::Link& link : rule_.links) row->field(link.field).write(parent.field(link.own).read());
+            rows::rewrite(connection_, *row, *before, columns);
+        }
+        sql::Values values;
+        std::string set;
+        for (std::size_t i = 0; i < columns.size(); ++i) {
+            set += (set.empty() ? "" : ",") + sql::assignment(*table_, columns[i], dialect_, static_cast<int>(i + 1));
+            values.add(table_->columns[static_cast<std::size_t>(columns[i])], parent.field(rule_.links[i].own).read());
+        }
+        const std::string condition = where(values);
+        connection_.prepared("UPDATE " + sql::quoted(table_->stored) + " SET " + set + condition).run(values);
+    }
+
+  private:
+    /** Rules never cross stores. */
+    const Table* reached(const Rule& rule) const {
+        const Table* table = findTable(rule.child);
+        return table && table->place != Place::work && &connectionOf(*table) == &connection_ ? table : nullptr;
+    }
+
+    std::string where(sql::Values& values, const char* alias = "") const {
         std::string text;
-        for (const Rule::Link& link : rule.links) {
-            const int column = table->column(link.field);
-            text += (text.empty() ? " WHERE " : " AND ") + sql::ordered(*table, column, connection.dialect()) + "=" +
-                    sql::place(*table, column, connection.dialect());
-            values.add(table->columns[static_cast<std::size_t>(column)], parent.field(link.own).read());
+        for (const Rule::Link& link : rule_.links) {
+            const int column = table_->column(link.field);
+            text += (text.empty() ? " WHERE " : " AND ") + sql::ordered(*table_, column, dialect_, alias) + "=" +
+                    sql::place(*table_, column, dialect_);
+            values.add(table_->columns[static_cast<std::size_t>(column)], parent_.field(link.own).read());
         }
         return text;
     }
 
-    std::vector<std::int64_t> identities(bool onlyOne) const {
-        sql::Values values;
-        const std::string condition = where(values);
-        Statement& statement =
-            connection.prepared("SELECT " + sql::identity(*table) + " FROM " + sql::quoted(table->stored) + condition +
-                                (onlyOne ? " LIMIT 1" : ""));
+    std::vector<std::int64_t> identities(const std::string& condition, const sql::Values& values) const {
+        Statement& statement = connection_.prepared("SELECT a." + sql::identity(*table_) + " FROM " +
+                                                    sql::quoted(table_->stored) + " a" + condition);
         statement.run(values);
         std::vector<std::int64_t> all;
         for (Count rid; statement.next({rid});) all.push_back(static_cast<std::int64_t>(rid.units));
         return all;
     }
 
-    void refuse(const char* doing) const {
-        if (identities(true).empty()) return;
-        throw DbError(
-            Fail::refused,
-            std::string("No se puede ") + doing + ": hay registros en " + table->name + " que dependen de este.",
-            parent.table().name);
+    /** Those that rows of further tables hang on: they go one by one, all others in one statement. */
+    std::vector<std::int64_t> withOthers(Event event, Columns changed) const {
+        std::vector<std::int64_t> all;
+        for (const Rule& rule : table_->rules) {
+            const Table* further = reached(rule);
+            if (!further || actionOf(rule, event) == Rule::none || (event == Event::change && !linked(rule, changed)))
+                continue;
+            std::string matching;
+            for (const Rule::Link& link : rule.links) {
+                const int column = further->column(link.field);
+                if (isText(*table_, link.own) == isText(*further, column))  // a number stored as text is compared later
+                    matching +=
+                        (matching.empty() ? "" : " AND ") + equal(*table_, link.own, *further, column, dialect_);
+            }
+            sql::Values values;
+            std::string condition = where(values, "a.");
+            if (!matching.empty())
+                condition +=
+                    " AND EXISTS (SELECT 1 FROM " + sql::quoted(further->stored) + " b WHERE " + matching + ")";
+            const auto found = identities(condition, values);
+            all.insert(all.end(), found.begin(), found.end());
+        }
+        std::sort(all.begin(), all.end());
+        all.erase(std::unique(all.begin(), all.end()), all.end());
+        return all;
     }
 
-    Connection& connection;
-    const Rule& rule;
-    const Record& parent;
-    const Table* table = nullptr;
+    Connection& connection_;
+    Dialect dialect_;
+    const Rule& rule_;
+    const Record& parent_;
+    const Table* table_ = nullptr;
 };
-
-void eraseChildren(const Children& children) {
-    const Table& table = *children.table;
-    if (std::any_of(table.rules.begin(), table.rules.end(),
-                    [](const Rule& rule) { return rule.remove != Rule::none; })) {
-        for (const std::int64_t rid : children.identities(false)) {
-            const auto row = table.make();
-            if (rows::read(children.connection, *row, rid, true)) rows::erase(children.connection, *row);
-        }
-        return;
-    }
-    sql::Values values;
-    const std::string condition = children.where(values);
-    children.connection.prepared("DELETE FROM " + sql::quoted(table.stored) + condition).run(values);
-}
-
-/** The linking fields of the children take the new values of their parent. */
-void moveChildren(const Children& children, const Record& parent) {
-    const Table& table = *children.table;
-    std::vector<int> columns;
-    for (const Rule::Link& link : children.rule.links) columns.push_back(table.column(link.field));
-    if (std::any_of(table.rules.begin(), table.rules.end(),
-                    [&](const Rule& rule) { return rule.change != Rule::none && linked(rule, columns); })) {
-        for (const std::int64_t rid : children.identities(false)) {
-            const auto before = table.make(), row = table.make();
-            if (!rows::read(children.connection, *before, rid, true)) continue;
-            copyFields(*before, *row);
-            row->rid = rid;
-            for (const Rule::Link& link : children.rule.links)
-                row->field(link.field).write(parent.field(link.own).read());
-            rows::rewrite(children.connection, *row, *before, columns);
-        }
-        return;
-    }
-    sql::Values values;
-    std::string set;
-    for (std::size_t i = 0; i < columns.size(); ++i) {
-        set += (set.empty() ? "" : ",") +
-               sql::assignment(table, columns[i], children.connection.dialect(), static_cast<int>(i + 1));
-        values.add(table.columns[static_cast<std::size_t>(columns[i])],
-                   parent.field(children.rule.links[i].own).read());
-    }
-    const std::string condition = children.where(values);
-    children.connection.prepared("UPDATE " + sql::quoted(table.stored) + " SET " + set + condition).run(values);
-}
 
 void writeColumns(Connection& connection, const Record& row, Columns columns) {
     const Table& table = row.table();
@@ -158,7 +202,7 @@ void erase(Connection& connection, const Record& row) {
         .run(identity);
     for (const Rule& rule : rules)
         if (rule.remove == Rule::cascade)
-            if (const Children children(connection, rule, row); children) eraseChildren(children);
+            if (const Children children(connection, rule, row); children) children.erase();
 }
 
 void rewrite(Connection& connection, const Record& row, const Record& before, std::span<const int> columns) {
@@ -169,7 +213,7 @@ void rewrite(Connection& connection, const Record& row, const Record& before, st
     writeColumns(connection, row, columns);
     for (const Rule& rule : rules)
         if (rule.change == Rule::cascade && linked(rule, columns))
-            if (const Children children(connection, rule, before); children) moveChildren(children, row);
+            if (const Children children(connection, rule, before); children) children.follow(row);
 }
 
 void explain(Connection& connection, const DbError& error, const Record& row) {
