@@ -72,7 +72,9 @@ std::string identityDefinition(const Table& table, Dialect dialect) {
 
 bool unique(const Key& key) { return key.unique || key.primary; }
 /** MariaDB has no conditions on indexes: a further part that is NULL keeps empty rows out of a unique one. */
-bool marked(const Key& key) { return unique(key) && !key.full; }
+bool marked(const Table& table, const Key& key) {
+    return unique(key) && !sql::present(table, key, Dialect::mariadb).empty();
+}
 std::string mark(const Key& key) { return std::string("U_") + key.name; }
 
 std::string markDefinition(const Table& table, const Key& key) {
@@ -85,7 +87,7 @@ std::string parts(const Table& table, const Key& key, Dialect dialect) {
     for (const KeyPart& part : key.parts)
         text +=
             (text.empty() ? "(" : ",") + sql::ordered(table, part.column, dialect) + (part.descending ? " DESC" : "");
-    return text + (dialect == Dialect::mariadb && marked(key) ? "," + quoted(mark(key)) : "") + ")";
+    return text + (dialect == Dialect::mariadb && marked(table, key) ? "," + quoted(mark(key)) : "") + ")";
 }
 
 std::string indexClause(const Table& table, const Key& key) {
@@ -98,7 +100,7 @@ std::string sqliteIndex(const Table& table, const Key& key) {
     return std::string("CREATE ") + (unique(key) ? "UNIQUE " : "") + "INDEX IF NOT EXISTS " +
            quoted(std::string(table.stored) + "." + key.name) + " ON " + quoted(table.stored) + " " +
            parts(table, key, Dialect::sqlite) +
-           (marked(key) ? " WHERE " + sql::present(table, key, Dialect::sqlite) : "");
+           (marked(table, key) ? " WHERE " + sql::present(table, key, Dialect::sqlite) : "");
 }
 
 std::string joined(const std::vector<std::string>& texts) {
@@ -116,7 +118,7 @@ std::vector<std::string> createForMariadb(const Table& table) {
     if (sql::countedColumn(table) < 0) all.push_back(identityDefinition(table, Dialect::mariadb));
     for (const Key& key : table.keys) {
         if (sql::isIdentity(table, key)) continue;
-        if (marked(key)) all.push_back(markDefinition(table, key));
+        if (marked(table, key)) all.push_back(markDefinition(table, key));
         all.push_back(indexClause(table, key));
     }
     return {"CREATE TABLE IF NOT EXISTS " + quoted(table.stored) + " (" + joined(all) +
@@ -296,7 +298,8 @@ std::vector<std::string> changesForMariadb(const Table& table, const StoredTable
         if (sql::isIdentity(table, key)) continue;
         const StoredIndex* index = sameIndex(table, key, stored, Dialect::mariadb);
         if (!index) {
-            if (marked(key) && !stored.column(mark(key))) changes.push_back("ADD COLUMN " + markDefinition(table, key));
+            if (marked(table, key) && !stored.column(mark(key)))
+                changes.push_back("ADD COLUMN " + markDefinition(table, key));
             changes.push_back("ADD " + indexClause(table, key));
         } else if (upper(index->name) != upper(key.name)) {
             changes.push_back("RENAME INDEX " + quoted(index->name) + " TO " + quoted(key.name));

@@ -62,7 +62,8 @@ std::string place(const Table& table, int column, Dialect dialect) {
 }
 
 std::string present(const Table& table, const Key& key, Dialect dialect, std::string_view alias) {
-    if (key.full || isIdentity(table, key)) return {};
+    const auto counted = [&](const KeyPart& part) { return part.column == countedColumn(table); };
+    if (key.full || std::any_of(key.parts.begin(), key.parts.end(), counted)) return {};  // a number is never empty
     std::string result;
     for (const KeyPart& part : key.parts) {
         const bool text = isText(at(table, part.column));

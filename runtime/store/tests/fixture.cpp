@@ -57,10 +57,11 @@ constexpr Column movimientoColumns[] = {
     {"REGISTRO", Kind::text, 19, 0, AT(registro), Column::now, "Registro"},
 };
 #undef AT
-constexpr KeyPart secondPart[] = {{1}};
+constexpr KeyPart secondPart[] = {{1}}, bothParts[] = {{1}, {0}};
 constexpr Key movimientoKeys[] = {
     {"KEYMOV01", codigoPart, true, true, false, "Por Número"},
     {"KEYMOV02", secondPart, false, false, false, "Por Código"},
+    {"KEYMOV03", bothParts, true, false, false, "Por Código y Número"},
 };
 constexpr Rule::Link porNumero[] = {{0, "NUMERO"}}, suCodigo[] = {{0, "NUMERO"}, {1, "CODIGO"}};
 constexpr Rule movimientoRules[] = {
