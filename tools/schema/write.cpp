@@ -1,5 +1,8 @@
 #include <algorithm>
+#include <cstdint>
+#include <iomanip>
 #include <map>
+#include <sstream>
 
 #include "tools/schema/text.h"
 
@@ -165,15 +168,40 @@ std::string source(const Table& table) {
     return out + "const Table& " + of + "description() { return tables::" + lower(type) + "; }\n";
 }
 
+/** All that decides how the tables are stored; captions and checks do not. */
+std::string fingerprint(const Schema& schema) {
+    std::string all;
+    const auto add = [&all](const std::string& part) { all += part + "|"; };
+    for (const auto& table : schema.tables) {
+        if (table->place == "work") continue;
+        add(table->stored);
+        for (const Field& field : table->fields) {
+            add(field.name + " " + field.type + " " + std::to_string(field.width) + " " + std::to_string(field.places));
+            add(std::to_string(field.counted + 2 * field.now + 4 * field.ours) + field.initial.value_or(""));
+        }
+        for (const Key& key : table->keys) {
+            add(key.name + std::to_string(key.unique + 2 * key.full));
+            for (const Key::Part& part : key.parts) add((part.descending ? "-" : "") + part.field);
+        }
+    }
+    std::uint64_t hash = 0xcbf29ce484222325;  // FNV-1a
+    for (const unsigned char c : all) hash = (hash ^ c) * 0x100000001b3;
+    std::ostringstream hex;
+    hex << std::hex << std::setw(16) << std::setfill('0') << hash;
+    return hex.str();
+}
+
 std::string registration(const Schema& schema) {
     std::string names, list;
     for (const auto& table : schema.tables) {
         names += "extern const qv::Table " + lower(table->name) + ";\n";
         list += "    &tables::" + lower(table->name) + ",\n";
     }
-    return "#include \"runtime/store/table.h\"\n\nnamespace tables {\n" + names +
+    return "#include \"data/tables/register.h\"\n\n#include \"runtime/store/table.h\"\n\nnamespace tables {\n" + names +
            "}\n\nnamespace {\nconst qv::Table* const all[] = {\n" + list +
-           "};\n[[maybe_unused]] const bool added = (qv::addTables(all), true);\n}  // namespace\n";
+           "};\n[[maybe_unused]] const bool added = (qv::addTables(all), true);\n}  // namespace\n\nconst char* "
+           "tablesFingerprint() { return \"" +
+           fingerprint(schema) + "\"; }\n";
 }
 
 }  // namespace
@@ -184,6 +212,10 @@ std::vector<Source> sources(const Schema& schema) {
         all.push_back({lower(table->name) + ".h", header(*table)});
         all.push_back({lower(table->name) + ".cpp", source(*table)});
     }
+    all.push_back(
+        {"register.h",
+         "#pragma once\n\n/** Changes with every stored table, column and key: what a database is compared with. "
+         "*/\nconst char* tablesFingerprint();\n"});
     all.push_back({"register.cpp", registration(schema)});
     return all;
 }

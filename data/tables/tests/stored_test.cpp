@@ -1,72 +1,8 @@
-#include <gtest/gtest.h>
-
-#include <algorithm>
-#include <cstring>
-#include <set>
-
 #include "data/tables/cpdocuml.h"
-#include "runtime/store/records.h"
-#include "runtime/store/schema.h"
-#include "tests/mariadb.h"
+#include "data/tables/tempcpdocu.h"
+#include "data/tables/tests/all_tables.h"
 
 using namespace qv;
-
-namespace {
-
-/** Every table of the suite in one empty database. */
-class AllTables : public testing::TestWithParam<Dialect> {
-  protected:
-    AllTables() {
-        mine.business = mine.work = mine.station = connection.get();
-        useStores(&mine);
-        for (const Table* table : allTables()) createTable(*connection, *table);
-    }
-    ~AllTables() override { useStores(nullptr); }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<Connection> connection = database.open();
-    Stores mine;
-};
-INSTANTIATE_TEST_SUITE_P(, AllTables, testing::Values(Dialect::sqlite, Dialect::mariadb),
-                         [](const auto& of) { return of.param == Dialect::sqlite ? "SQLite" : "MariaDB"; });
-
-/** The largest or the most negative value of a field; a text as long as it can be, the same in all fields of a width. */
-Value extreme(const Column& column, bool largest) {
-    if (column.check && !column.check->choices.empty()) return column.check->choices.back().value;
-    if (column.check && column.check->low < column.check->high) return largest ? column.check->high : column.check->low;
-    switch (column.kind) {
-        case Kind::text:
-        case Kind::memo: {
-            std::string text;
-            while (length(text) < static_cast<std::size_t>(column.width)) text += largest ? "Ñandú áéíóü€" : "z";
-            return std::string(first(text, static_cast<std::size_t>(column.width)));
-        }
-        case Kind::decimal: {
-            const int digits = std::min<int>(column.width, 18);  // what an embedded database holds
-            Number number(0, column.places);
-            for (int i = 0; i < digits; ++i) number.units = number.units * 10 + 9;
-            return largest ? number : -number;
-        }
-        case Kind::flag:
-        case Kind::byte:
-            return largest ? Number(column.kind == Kind::flag ? 1 : 255) : Number(0);
-        case Kind::shortInt:
-            return largest ? 32767 : -32768;
-        case Kind::real:
-            return largest ? 1.0 / 3 : -1e15;
-        default:
-            return largest ? 2147483647 : 1;
-    }
-}
-
-void fill(Record& record, bool largest) {
-    int at = 0;
-    for (const Column& column : record.table().columns) record.field(at++).write(extreme(column, largest));
-}
-
-std::string textOf(const Record& record, int column) { return std::string(clip(record.field(column).read().asText())); }
-
-}  // namespace
 
 TEST_P(AllTables, AreCompleteOnceMade) {
     const auto stored = storedTables(*connection);
@@ -102,4 +38,21 @@ TEST_P(AllTables, KeepRowsOfFullWidth) {
         }
         EXPECT_TRUE(open.empty()) << why;
     }
+}
+
+TEST(Tables, AreFoundByTheNamesOfTheirAliases) {
+    const Table& headers = CpdocuML::description();
+    for (const char* name : {"CPDOCUML", "CPDALIAS", "CDPALIAS2"}) EXPECT_EQ(findTable(name), &headers) << name;
+    for (const char* prefix : {"CPD", "ACP", "ACDP2"}) EXPECT_EQ(findPrefix(prefix), &headers) << prefix;
+    EXPECT_STREQ(CpdocuML("ACP").prefix(), "ACP");
+}
+
+TEST(Tables, AWorkCopyTakesTheWholeHeader) {
+    CpdocuML header;
+    TEMPCPDOCU copy;
+    fill(header, true);
+    copyFields(header, copy);
+    ASSERT_EQ(header.table().columns.size(), copy.table().columns.size());
+    for (int i = 0; i < static_cast<int>(copy.table().columns.size()); ++i)
+        EXPECT_EQ(textOf(copy, i), textOf(header, i)) << copy.table().columns[i].name;
 }

@@ -58,3 +58,16 @@ TEST(SchemaText, ARowMustFitIntoMariadb) {
     for (int i = 0; i < 60; ++i) lines += "T" + std::to_string(i) + " text 39\n";
     EXPECT_EQ(faults(lines), "uno.txt:1: its row is too wide for MariaDB");
 }
+
+TEST(SchemaText, TheFingerprintChangesWithWhatIsStored) {
+    const auto made = [](const std::string& lines) {
+        schema::Schema all;
+        schema::read(all, "uno.txt", "table Uno UNO TUNO\n" + lines);
+        schema::check(all);
+        return schema::sources(all).back().text;
+    };
+    const std::string before = made("A text 4 \"Uno\"");
+    EXPECT_EQ(made("A text 4 \"Otro\" in \"a\", \"b\"  # note"), before);
+    for (const char* lines : {"A text 5", "A memo 4", "A text 4\nB byte", "A text 4\nkey K A", "A text 4 = \"x\""})
+        EXPECT_NE(made(lines), before) << lines;
+}
