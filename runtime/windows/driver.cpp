@@ -349,14 +349,16 @@ void User::wait(int milliseconds) {
 
 void User::shot(const std::string& file) {
     stage_.turn([&] {
-        QString path = words(file);
-        if (QFileInfo(path).isRelative()) path = QCoreApplication::applicationDirPath() + "/../shots/" + path;
-        QDir().mkpath(QFileInfo(path).path());
         Screen& screen = Screen::get();
         const bool painted = screen.updatesEnabled();
         screen.setUpdatesEnabled(true);
-        if (!screen.grab().save(path)) throw Stopped("cannot write " + path.toStdString());
+        const QPixmap picture = screen.grab();
         screen.setUpdatesEnabled(painted);
+        if (file.empty()) return;
+        QString path = words(file);
+        if (QFileInfo(path).isRelative()) path = QCoreApplication::applicationDirPath() + "/../shots/" + path;
+        QDir().mkpath(QFileInfo(path).path());
+        if (!picture.save(path)) throw Stopped("cannot write " + path.toStdString());
     });
 }
 

@@ -46,7 +46,7 @@ class User {
 
     void other(std::string_view title);  // goes to the window of a report that waits beside the others
     void wait(int milliseconds);         // lets timers run
-    void shot(const std::string& file);  // the whole program window; relative names go to build/shots
+    void shot(const std::string& file);  // the program window; relative names go to build/shots, none only paints
 
   private:
     friend struct Stage;
