@@ -43,7 +43,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       row_(row),
       selects_(request == Request::Select),
       tabs_(option("", order_, {})),
-      locator_(entry("", typed_)),
+      locator_(entry("", typed_, "s40")),
       wantedField_(entry("Buscar:", wanted_)),
       rows(list(row, order)),
       insertButton(command("&Agregar", [this] { change(Request::Insert); })),
@@ -53,8 +53,8 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       selectButton(command("S&eleccionar", [this] { choose(); })),
       exitButton(cancel("&Salir")) {
     tabs_.hidden();
-    locator_.wide().hidden();
-    wantedField_.wide().showIf([this] { return asking_; });
+    locator_.wide().size(160).hidden();
+    wantedField_.wide().size(160).showIf([this] { return asking_; });
     searchButton.icon("search").hidden();
     insertButton.icon("plus");
     changeButton.icon("pencil");
@@ -158,7 +158,7 @@ bool Browse::run() {
         rows.on(key::Delete, [this] {
             if (rows.any()) post(deleteButton);
         });
-    rows.on(key::BackTab, [this] { close(); });
+    rows.on(key::Shift + key::Tab, [this] { close(); });
     if (selecting) rows.show();
     focus(rows);
 
@@ -231,10 +231,15 @@ bool Form::store(const Hook<bool()>& work) {
         if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
         return false;
     }
-    if (!stays_ || request_ != Request::Insert) return true;
+    return stored_ = true;
+}
+
+/** After a stored row the form is ready for the next one. */
+bool Form::again() {
     last_ = row_.rid;
     restore_();
     begin();
+    if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
     return false;
 }
 
@@ -281,6 +286,9 @@ bool Form::run() {
         if (request_ == Request::View || (request_ == Request::Change && inKey && !keyMayChange_))
             control->locked = true;
     }
+    if (stays_ && request_ == Request::Insert)
+        closing(
+            [this, own = std::move(state().closing)] { return stored_ ? stored_ = false, again() : !own || own(); });
     const bool stored = Window::run();
     if (!stored) restore_();
     if (!last_) return stored;

@@ -104,6 +104,7 @@ class Form : public Window {
     void begin();
     bool store(const Hook<bool()>& work);
     void merge(std::string text);
+    bool again();
     bool erase();
     Control* fieldOf(int column);
 
@@ -113,7 +114,7 @@ class Form : public Window {
     Hook<bool()> deletes_;
     std::vector<qv::Value> before_;  // to tell what the user changed
     std::int64_t last_ = 0;          // the row stored last, while the form stays open
-    bool saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false;
+    bool stored_ = false, saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false;
 };
 
 }  // namespace ui

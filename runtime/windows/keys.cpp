@@ -52,6 +52,7 @@ void Panel::key(QKeyEvent& typed) {
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
+    if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
     if (handled(c, key)) return;
     const bool own = c && hasOwnKeys(*c);
     const auto alias =

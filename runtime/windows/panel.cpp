@@ -112,6 +112,7 @@ bool Panel::follow() {
     bool changed = false;
     for (auto& control : state_.controls) {
         ControlState& c = *control;
+        if (c.follow) c.follow();
         const bool visible = !c.hidden && (!c.showIf || c.showIf());
         changed |= visible != std::exchange(c.visible, visible);
         c.enabled = !c.disabled && (!c.enableIf || c.enableIf());

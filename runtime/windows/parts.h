@@ -118,6 +118,8 @@ class Widget : public QWidget {
     /** A key that no handler and no Alt letter took. True: used. Tab, Enter, Esc, F2 and the arrows that a field has no
      *  use for are answered with false, and the core moves on. Memos, lists, options take what is theirs. */
     virtual bool key(QKeyEvent&) { return false; }
+    /** While a cell of a list is typed into, its keys come before all handlers. */
+    virtual bool takesAllKeys() const { return false; }
     /** The focus came or went (control.focused). An entry selects its text, and gives its inner editor Qt's focus. */
     virtual void focusChanged() { update(); }
 

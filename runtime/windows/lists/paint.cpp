@@ -56,7 +56,7 @@ void ListWidget::paintEvent(QPaintEvent*) {
 }
 
 void ListWidget::paintHeading(QPainter& p) {
-    const QRect whole = heading();
+    const QRect whole = headings();
     p.save();
     p.setClipRect(whole);
     look::box(p, whole, look::ground, {}, look::cardRadius - 1);

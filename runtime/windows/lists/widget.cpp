@@ -58,7 +58,7 @@ void ListWidget::reveal() {
 
 int ListWidget::rowHeight() const { return control.window.touch ? look::touchRow : look::rowHeight; }
 int ListWidget::markWidth() const { return list_.marks ? look::headerHeight + 6 : 0; }
-QRect ListWidget::heading() const { return {1, 1, width() - 2, look::headerHeight}; }
+QRect ListWidget::headings() const { return {1, 1, width() - 2, look::headerHeight}; }
 QRect ListWidget::body() const { return rect().adjusted(1, look::headerHeight + 1, -1 - look::scrollWidth, -1); }
 int ListWidget::page() const { return std::max(1, body().height() / rowHeight()); }
 
@@ -122,7 +122,7 @@ ListWidget::Cell ListWidget::at(const QPoint& point) const {
 }
 
 int ListWidget::borderAt(const QPoint& point) const {
-    if (!heading().contains(point)) return -1;
+    if (!headings().contains(point)) return -1;
     for (int i = static_cast<int>(widths_.size()) - 1; i >= 0; --i)
         if (std::abs(cell(top_, i).right() - point.x()) <= 4) return i;
     return -1;
@@ -136,11 +136,14 @@ QSize ListWidget::wished() const {
 }
 
 QRect ListWidget::place(int n) const {
-    if (n < 0) {  // headings are counted -1, -2 …
-        const QRect r = cell(top_, -n - 1);
-        return {r.left(), heading().top(), r.width(), heading().height()};
-    }
     return QRect(body().left(), body().top() + n * rowHeight(), body().width(), rowHeight()) & body();
+}
+
+QRect ListWidget::heading(const QString& title) const {
+    for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
+        if (text(list_.columns[static_cast<std::size_t>(i)].heading) == title)
+            return QRect(cell(top_, i).left() + 5, headings().top(), widths_[i] - 10, headings().height()) & headings();
+    return {};
 }
 
 QStringList ListWidget::lines() const {
@@ -334,7 +337,7 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
     from_ = point.x();
     if (const int border = borderAt(point); border >= 0) {
         drag_ = Drag::width, dragged_ = border;
-    } else if (heading().contains(point)) {
+    } else if (headings().contains(point)) {
         for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
             if (cell(top_, i).left() <= point.x() && point.x() <= cell(top_, i).right()) return sortBy(i);
     } else if (point.x() > body().right()) {

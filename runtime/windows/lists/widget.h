@@ -22,6 +22,8 @@ class ListWidget : public Widget {
     QString shown() const override;
     QStringList lines() const override;
     QRect place(int n) const override;
+    QRect heading(const QString& text) const override;
+    bool takesAllKeys() const override { return editing_ >= 0; }
 
   protected:
     void paintEvent(QPaintEvent*) override;
@@ -43,7 +45,7 @@ class ListWidget : public Widget {
     // Where things are
     int rowHeight() const;
     int markWidth() const;
-    QRect heading() const;
+    QRect headings() const;
     QRect body() const;
     int page() const;  // whole rows on the screen
     void layColumns();

@@ -1,0 +1,169 @@
+#include "data/lookups/zonas.h"
+
+#include <gtest/gtest.h>
+
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/windows/browse.h"
+#include "runtime/windows/driver.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+namespace {
+
+class ZonesOn : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    ZonesOn() {
+        qv::createTable(*connection, Zonas::description());
+        qv::Session::current().stores.business = connection.get();
+        add("01", "Centro");
+        add("02", "Norte");
+        add("03", "Sur");
+    }
+    ~ZonesOn() override { qv::Session::current().stores = {}; }
+
+    static void add(const char* code, const char* name) {
+        Zonas zon;
+        zon.codzon = code;
+        zon.nombre = name;
+        qv::insert(zon);
+    }
+    static std::string nameOf(const char* code) {
+        Zonas zon;
+        zon.codzon = code;
+        return qv::get(zon) ? zon.nombre.str() : "none";
+    }
+
+    tests::Database database{GetParam()};
+    std::unique_ptr<qv::Connection> connection = database.open();
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(, ZonesOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
+                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+
+TEST_P(ZonesOn, AreAddedChangedAndDeleted) {
+    Zonas zon;
+    play([&] { EXPECT_TRUE(Zonas_Brw(Request::Change, zon)); },
+         [](User& u) {
+             EXPECT_EQ(u.rows(), 3);
+             EXPECT_FALSE(u.shows("Seleccionar"));
+             u.click("Agregar");
+             EXPECT_EQ(u.title(), "Datos zona");
+             u.type("03\tOeste");
+             u.click("Aceptar");
+             EXPECT_NE(u.message(), "") << "the code exists";
+             u.answer("Aceptar");
+             EXPECT_EQ(u.value("Nombre:"), "Oeste") << "what was typed stays";
+             EXPECT_EQ(u.focus(), "Código:");
+             u.type("00");
+             u.click("Aceptar");
+             EXPECT_EQ(u.title(), "Zonas");
+             EXPECT_EQ(u.row(), "00\tOeste") << "the new row is highlighted";
+             EXPECT_EQ(u.rows(), 4);
+
+             u.press(key::End);
+             u.press(key::Enter);
+             EXPECT_EQ(u.focus(), "Nombre:") << "the code of a stored row is fixed";
+             u.type("Sureste");
+             u.press(key::Ctrl + 'H');
+             EXPECT_EQ(u.value("Nombre:"), "Oeste") << "as saved last";
+             u.type("Sureste");
+             u.click("Aceptar");
+             EXPECT_EQ(u.row(), "03\tSureste");
+
+             u.click("Modificar");
+             u.type("Nada");
+             u.press(key::Esc);
+             EXPECT_EQ(u.row(), "03\tSureste");
+
+             u.click("Borrar");
+             EXPECT_EQ(u.message(), "¿Desea borrar 03 Sureste?");
+             u.press(key::Enter);
+             EXPECT_EQ(u.rows(), 4) << "No is the default";
+             u.press(key::Delete);
+             u.answer("Sí");
+             EXPECT_EQ(u.rows(), 3);
+             EXPECT_EQ(u.row(), "02\tNorte");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(nameOf("03"), "none");
+    EXPECT_EQ(nameOf("00"), "Oeste");
+}
+
+TEST_P(ZonesOn, AreChosen) {
+    Zonas zon;
+    zon.codzon = "02";
+    play([&] { EXPECT_TRUE(Zonas_Brw(Request::Select, zon)); },
+         [](User& u) {
+             EXPECT_EQ(u.row(), "02\tNorte") << "the list opens at the code of the caller";
+             u.type("03");
+             EXPECT_EQ(u.value("Buscar:"), "03");
+             u.press(key::Enter);
+         });
+    EXPECT_EQ(zon.nombre, "Sur");
+
+    play([&] { EXPECT_FALSE(Zonas_Brw(Request::Select, zon)); },
+         [](User& u) {
+             u.press(key::Home);
+             u.click("Salir");
+         });
+    EXPECT_EQ(zon.nombre, "Sur") << "a cancelled choice changes nothing";
+}
+
+TEST_P(ZonesOn, AreAskedForByTheirCode) {
+    qv::Text<4> code = "01";
+    Zonas zon;
+    play(
+        [&] {
+            Window w("Cliente");
+            w.entry("Zona:", code).lookup(zon, Zonas_Brw);
+            w.ok();
+            EXPECT_TRUE(w.run());
+        },
+        [&](User& u) {
+            EXPECT_EQ(zon.nombre, "Centro") << "the name of the stored code stands beside it";
+            u.type("02\n");
+            EXPECT_EQ(zon.nombre, "Norte");
+            u.click("Zona:");
+            u.type("99\n");
+            EXPECT_EQ(u.title(), "Zonas") << "an unknown code opens the list";
+            u.press(key::Esc);
+            EXPECT_EQ(u.focus(), "Zona:");
+            EXPECT_EQ(u.value("Zona:"), "") << "and must be mended";
+            u.press(key::F2);
+            u.row("Sur");
+            u.press(key::Enter);
+            EXPECT_EQ(code, "03");
+            u.click("Aceptar");
+        });
+}
+
+TEST_P(ZonesOn, KeepWhatAnotherStationStored) {
+    Zonas zon;
+    play([&] { Zonas_Brw(Request::Change, zon); },
+         [](User& u) {
+             u.click("Modificar");
+             u.type("Mío");
+             Zonas other;
+             other.codzon = "01";
+             qv::get(other);
+             other.nombre = "Suyo";
+             other.clase = "A";
+             qv::update(other);
+             u.click("Aceptar");
+             EXPECT_NE(u.message().find("Suyo"), std::string::npos) << u.message();
+             u.answer("Aceptar");
+             EXPECT_EQ(u.value("Nombre:"), "Mío");
+             u.click("Aceptar");
+             EXPECT_EQ(u.row(), "01\tMío");
+             u.press(key::Esc);
+         });
+    Zonas stored;
+    stored.codzon = "01";
+    ASSERT_TRUE(qv::get(stored));
+    EXPECT_EQ(stored.nombre, "Mío");
+    EXPECT_EQ(stored.clase, "A") << "fields that this form did not change are left alone";
+}

@@ -1,0 +1,78 @@
+#include <algorithm>
+#include <filesystem>
+#include <string_view>
+
+#include "data/lookups/zonas.h"
+#include "runtime/host/folders.h"
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/driver.h"
+
+namespace {
+
+/** The embedded database, with its tables as this program knows them. */
+qv::Connection& openDatabase() {
+    std::filesystem::create_directories(host::dataFolder());
+    qv::Session& session = qv::Session::current();
+    qv::Connection& database = *session.own(qv::openFile((host::dataFolder() / "Quorvis.db").string()));
+    session.stores.business = &database;
+    const auto stored = qv::storedTables(database);
+    qv::inTransaction(database, [&] {
+        if (!stored.contains("CFZONA")) qv::createTable(database, Zonas::description());
+    });
+    return database;
+}
+
+void addFirstZone() {
+    Zonas zon;
+    if (qv::first(zon, Zonas::keyzon01)) return;
+    zon.prime();
+    zon.codzon = "01";
+    zon.nombre = "UNICA";
+    qv::insert(zon);
+}
+
+/** A user who looks around, for machines without a screen; leaves pictures. */
+void tour(const std::filesystem::path& folder) {
+    const auto picture = [&](const char* name) { return (std::filesystem::absolute(folder) / name).string(); };
+    Zonas zon;
+    ui::play([&] { Zonas_Brw(ui::Request::Change, zon); },
+             [&](ui::User& u) {
+                 static constexpr const char* names[] = {"Centro",  "Norte",    "Sur",       "Este",
+                                                         "Oeste",   "Colón",    "Chiriquí",  "Coclé",
+                                                         "Herrera", "Veraguas", "Los Santos"};
+                 u.click("Agregar");
+                 int code = 2;
+                 for (const char* name : names) {
+                     u.type((code < 10 ? "0" : "") + std::to_string(code) + "\t" + name);
+                     u.click("Aceptar");
+                     if (++code < 13) u.click("Agregar");
+                 }
+                 u.type("04");
+                 u.shot(picture("1-zonas.png"));
+                 u.click("Modificar");
+                 u.shot(picture("2-zona.png"));
+                 u.press(ui::key::Esc);
+                 u.click("Borrar");
+                 u.shot(picture("3-pregunta.png"));
+                 u.answer("No");
+                 u.press(ui::key::Esc);
+             });
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    return ui::program(count, arguments, [&] {
+        openDatabase();
+        addFirstZone();
+        ui::topBar("Empresa para Demostración", {"Estación 01", qv::show(qv::Date::today(), "d06")});
+        Zonas zon;
+        if (count > 2 && std::string_view(arguments[1]) == "--tour")
+            tour(arguments[2]);
+        else
+            Zonas_Brw(ui::Request::Change, zon);
+        return 0;
+    });
+}

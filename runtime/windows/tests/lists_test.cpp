@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include "runtime/windows/driver.h"
+#include "runtime/windows/lists/model.h"
+
+using namespace ui;
+
+namespace {
+
+struct Item {
+    qv::Text<10> code;
+    std::int32_t amount = 0;
+    std::int32_t level = 1;
+};
+
+std::vector<Item> items(int count) {
+    std::vector<Item> all(static_cast<std::size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        const std::string number = std::to_string(i);
+        all[static_cast<std::size_t>(i)].code = std::string(4 - number.size(), '0') + number;
+        all[static_cast<std::size_t>(i)].amount = i;
+    }
+    return all;
+}
+
+struct Shown {
+    explicit Shown(std::vector<Item>& all) : view(item, all) {}
+    Item item;
+    qv::View view;
+    int formatted = 0;
+    ListModel rows{view, [this](Line& line) { line.cells.push_back(item.code.str()), ++formatted; }};
+    std::string at(std::int64_t row) {
+        const Line* line = rows.line(row);
+        return line ? line->cells[0] : "none";
+    }
+};
+
+}  // namespace
+
+TEST(Lists, EveryRowIsFoundByItsNumberWhateverWayOneComes) {
+    auto all = items(5000);
+    Shown s(all);
+    s.rows.restart();
+    EXPECT_EQ(s.formatted, ListModel::pageRows) << "a list opens with one page";
+    EXPECT_FALSE(s.rows.counted());
+    for (const int row : {63, 64, 4999, 4900, 2500, 2430, 2570, 0, 1000}) EXPECT_EQ(s.at(row), all[row].code) << row;
+    EXPECT_EQ(s.at(5000), "none");
+    EXPECT_EQ(s.rows.count(), 5000);
+    for (int row = 4999; row >= 0; row -= 7) ASSERT_EQ(s.at(row), all[row].code);
+    EXPECT_EQ(s.item.code, "0000") << "the variable holds the highlighted row again";
+}
+
+TEST(Lists, TheHighlightStaysOnItsRow) {
+    auto all = items(300);
+    Shown s(all);
+    s.view.sort({{s.item.code}});
+    s.rows.restart();
+    s.rows.locate("0150");
+    EXPECT_EQ(s.rows.row(), 150);
+    EXPECT_EQ(s.item.amount, 150);
+    all.erase(all.begin() + 10, all.begin() + 20);
+    s.rows.reload();
+    EXPECT_EQ(s.at(0), "0000");
+    EXPECT_EQ(s.rows.count(), 290);
+    s.rows.locate("02995");
+    EXPECT_EQ(s.item.code, "0299") << "nothing follows: the last row";
+    all.clear();
+    s.rows.reload();
+    EXPECT_EQ(s.rows.row(), -1);
+    all = items(3);
+    s.rows.reload();
+    EXPECT_EQ(s.rows.row(), 0);
+}
+
+TEST(Lists, BranchesOpenAndClose) {
+    auto all = items(6);  // 0 (1 (2, 3), 4), 5
+    const int levels[] = {1, 2, 3, 3, 2, 1};
+    for (int i = 0; i < 6; ++i) all[static_cast<std::size_t>(i)].level = levels[i];
+    Shown s(all);
+    s.rows.levels(s.item.level);
+    s.rows.restart();
+    EXPECT_EQ(s.rows.count(), 6);
+    s.rows.go(3);
+    s.rows.branch(false);  // from a leaf up to its parent
+    EXPECT_EQ(s.item.code, "0001");
+    s.rows.branch(false);
+    EXPECT_EQ(s.rows.count(), 4);
+    EXPECT_EQ(s.at(2), "0004");
+    s.rows.go(0);
+    s.rows.branch(false);
+    EXPECT_EQ(s.rows.count(), 2);
+    s.rows.branch(true);
+    EXPECT_EQ(s.rows.count(), 4) << "the branch inside is still closed";
+}
+
+TEST(Lists, AUserMovesSearchesMarksAndTypesIntoRows) {
+    auto all = items(500);
+    std::vector<std::int64_t> marked;
+    Item item;
+    int moves = 0, opened = 0;
+    play(
+        [&] {
+            Window w("Etiquetas");
+            auto& list = w.list(item, all);
+            list.marks(marked).moved([&] { ++moves; }).accepted([&] { ++opened; });
+            list.column("Código", item.code);
+            list.column("Etiquetas", item.amount, "n6").inPlace();
+            w.cancel();
+            EXPECT_FALSE(w.run());
+        },
+        [&](User& u) {
+            EXPECT_EQ(u.rows(), 500);
+            EXPECT_EQ(u.row(), "0000\t0");
+            u.press(key::Down);
+            u.press(key::Space);
+            EXPECT_EQ(marked, std::vector<std::int64_t>{2});
+            u.press(key::End);
+            EXPECT_EQ(item.code, "0499");
+            u.press(key::Home);
+            u.type("12\n");
+            EXPECT_EQ(all[0].amount, 12);
+            EXPECT_EQ(item.code, "0001") << "Enter goes on to the next row";
+            u.type("7");
+            u.press(key::Esc);
+            EXPECT_EQ(all[1].amount, 1);
+            EXPECT_EQ(u.title(), "Etiquetas") << "Esc left the cell, not the window";
+            u.heading("Etiquetas");
+            u.heading("Etiquetas");
+            EXPECT_EQ(u.row(), "0499\t499");
+            u.doubleClick("0495");
+            EXPECT_EQ(opened, 1);
+            u.press(key::Esc);
+        });
+    EXPECT_GE(moves, 4);
+}
