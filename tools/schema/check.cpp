@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -27,7 +28,7 @@ bool Table::keyFrom(const std::vector<std::string>& called) const {
     });
 }
 
-const Table* Schema::find(const std::string& called) const {
+Table* Schema::find(const std::string& called) const {
     for (const auto& table : tables) {
         if (same(table->name, called)) return table.get();
         for (const Alias& alias : table->aliases)
@@ -46,7 +47,7 @@ namespace {
 void inherit(Schema& schema, Table& table, int depth = 0) {
     if (!table.like) return;
     const Like like = *table.like;
-    Table* other = const_cast<Table*>(schema.find(like.table));
+    Table* other = schema.find(like.table);
     if (!other) return schema.fault(table, like.line, "unknown table " + like.table);
     if (depth > 9) return schema.fault(table, like.line, "tables that are like each other");
     inherit(schema, *other, depth + 1);
@@ -92,6 +93,7 @@ std::string misfit(const Field& field, const std::string& value) {
                                                                       : "\"" + value + "\" is longer than the field";
 }
 
+/** What is allowed, when this value is not; otherwise empty. */
 std::string failedCheck(const Check& check, const std::string& value) {
     if (!check.low.empty()) {
         const double n = std::atof(value.c_str());
@@ -103,6 +105,34 @@ std::string failedCheck(const Check& check, const std::string& value) {
     return listed || check.choices.empty() ? "" : "the list";
 }
 
+/** Whether the allowed values fit the field, and its default is one of them. */
+void checkValues(const Field& field, const std::function<void(const std::string&)>& fault) {
+    const Check& check = *field.check;
+    for (const Choice& choice : check.choices)
+        if (const std::string why = misfit(field, choice.value); !why.empty()) fault(why);
+    if (!check.low.empty() && (field.text() || !number(check.low) || !number(check.high) ||
+                               std::atof(check.low.c_str()) >= std::atof(check.high.c_str())))
+        fault("impossible range");
+    if (!field.initial) return;
+    if (const std::string allowed = failedCheck(check, *field.initial); !allowed.empty())
+        fault("its default \"" + *field.initial + "\" is not in " + allowed);
+}
+
+/** `in Zonas` means the field of the same name there; from here on it is told. */
+void checkReference(const Schema& schema, Field& field, const std::function<void(const std::string&)>& fault) {
+    Check& check = *field.check;
+    const Table* other = schema.find(check.table);
+    if (!other) return fault("unknown table " + check.table);
+    check.table = other->name;
+    if (check.field.empty() && other->field(field.name)) check.field = field.name;
+    if (check.field.empty())
+        fault("say which field of " + other->name);
+    else if (!other->field(check.field))
+        fault("unknown field " + other->name + "." + check.field);
+    else if (!other->keyFrom({check.field}))
+        fault(other->name + " has no key that begins with " + check.field);
+}
+
 void checkField(Schema& schema, const Table& table, Field& field) {
     const auto fault = [&](const std::string& what) { schema.fault(table, field.line, field.name + ": " + what); };
     if (table.field(field.name) != &field) fault("told twice");
@@ -110,34 +140,11 @@ void checkField(Schema& schema, const Table& table, Field& field) {
     if (field.type == "dec" && (field.width < 1 || field.width > 31 || field.places > field.width))
         fault("impossible size");
     if (field.counted && field.type != "long") fault("only a long can count by itself");
-    if (field.padded && field.type != "text") fault("only a text can be padded");
-    if (field.initial) {
-        const std::string why = misfit(field, *field.initial);
-        if (!why.empty()) fault("default " + why);
-    }
-    if (!field.check) return;
-    Check& check = *field.check;
-    for (const Choice& choice : check.choices) {
-        const std::string why = misfit(field, choice.value);
-        if (!why.empty()) fault(why);
-    }
-    if (!check.low.empty() && (field.text() || !number(check.low) || !number(check.high) ||
-                               std::atof(check.low.c_str()) >= std::atof(check.high.c_str())))
-        fault("impossible range");
-    const std::string initial = field.initial ? *field.initial : field.text() ? "" : "0";
-    if (const std::string why = failedCheck(check, initial); field.initial && !why.empty())
-        fault("its default \"" + initial + "\" is not in " + why);
-    if (check.table.empty()) return;
-    const Table* other = schema.find(check.table);
-    if (!other) return fault("unknown table " + check.table);
-    check.table = other->name;
-    if (check.field.empty()) check.field = other->field(field.name) ? field.name : "";
-    if (check.field.empty())
-        fault("say which field of " + other->name);
-    else if (!other->field(check.field))
-        fault("unknown field " + other->name + "." + check.field);
-    else if (!other->keyFrom({check.field}))
-        fault(other->name + " has no key that begins with " + check.field);
+    if ((field.padded || field.now) && field.type != "text") fault("only a text can be padded or now");
+    if (field.initial)
+        if (const std::string why = misfit(field, *field.initial); !why.empty()) fault("default " + why);
+    if (field.check) checkValues(field, fault);
+    if (field.check && !field.check->table.empty()) checkReference(schema, field, fault);
 }
 
 void checkKeys(Schema& schema, Table& table) {

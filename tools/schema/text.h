@@ -79,7 +79,7 @@ struct Schema {
     std::vector<std::unique_ptr<Table>> tables;
     std::vector<std::string> faults;  // "zonas.txt:7: …"
 
-    const Table* find(const std::string& called) const;  // a table, or the one behind an alias
+    Table* find(const std::string& called) const;  // a table, or the one behind an alias
     void fault(const Table& table, int line, const std::string& what);
 };
 

@@ -1,8 +1,9 @@
-#include <algorithm>
 #include <cstdint>
+#include <initializer_list>
 #include <iomanip>
 #include <map>
 #include <sstream>
+#include <string_view>
 
 #include "tools/schema/text.h"
 
@@ -47,26 +48,43 @@ std::string upper(std::string text) {
     return text;
 }
 
+/** The text with the words in place of $1, $2 … */
+std::string filled(std::string_view text, std::initializer_list<std::string> words) {
+    std::string out;
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if (text[i] == '$')
+            out += words.begin()[text[++i] - '1'];
+        else
+            out += text[i];
+    return out;
+}
+
+std::string remark(const std::string& text) { return text.empty() ? "\n" : "  // " + text + "\n"; }
+
 std::string header(const Table& table) {
-    std::string out = "// Made from " + table.file + "\n#pragma once\n#include \"runtime/store/table.h\"\n\n";
-    if (!table.note.empty()) out += "/** " + table.note + " */\n";
-    out += "struct " + table.name + " : qv::Record {\n";
-    for (const Field& field : table.fields) {
-        const std::string note = field.note.empty() ? field.caption : field.note;
-        out += "    " + member(field) + ";" + (note.empty() ? "" : "  // " + note) + "\n";
-    }
-    out += "\n";
-    for (std::size_t i = 0; i < table.keys.size(); ++i) {
-        const Key& key = table.keys[i];
-        out += "    static constexpr qv::KeyNo " + lower(key.name) + "{" + std::to_string(i) + "};" +
-               (key.caption.empty() ? "" : "  // " + key.caption) + "\n";
-    }
-    out += "\n    " + table.name + "();\n";
-    out += "    explicit " + table.name + "(const char* prefix);  // of one of the aliases\n";
-    out += "    " + table.name + "(const " + table.name + "&);\n";
-    out += "    " + table.name + "& operator=(const " + table.name + "&);\n";
-    out += "    ~" + table.name + "() override;\n";
-    return out + "    static const qv::Table& description();\n};\n";
+    std::string fields, keys;
+    for (const Field& field : table.fields)
+        fields += "    " + member(field) + ";" + remark(field.note.empty() ? field.caption : field.note);
+    for (std::size_t i = 0; i < table.keys.size(); ++i)
+        keys += "    static constexpr qv::KeyNo " + lower(table.keys[i].name) + "{" + std::to_string(i) + "};" +
+                remark(table.keys[i].caption);
+    return filled(R"(// Made from $1
+#pragma once
+#include "runtime/store/table.h"
+
+/** $2 */
+struct $3 : qv::Record {
+$4
+$5
+    $3();
+    explicit $3(const char* prefix);  // of one of the aliases
+    $3(const $3&);
+    $3& operator=(const $3&);
+    ~$3() override;
+    static const qv::Table& description();
+};
+)",
+                  {table.file, table.note, table.name, fields, keys});
 }
 
 int columnOf(const Table& table, const std::string& name) {
@@ -148,24 +166,37 @@ std::string aliases(const Table& table) {
 }
 
 std::string source(const Table& table) {
-    const std::string type = table.name;
-    std::string out =
-        "// Made from " + table.file + "\n#include \"data/tables/" + lower(type) + ".h\"\n\n#include <cstddef>\n\n";
-    out += "#pragma GCC diagnostic ignored \"-Winvalid-offsetof\"\n#define AT(field) offsetof(" + type + ", field)\n\n";
-    out += "namespace {\nusing namespace qv;\n" + checks(table) + columns(table) + keys(table) + rules(table) +
-           aliases(table);
-    out += "std::unique_ptr<Record> make() { return std::make_unique<" + type + ">(); }\n}  // namespace\n\n";
-    out += "namespace tables {\nextern const Table " + lower(type) + ";\nconstinit const Table " + lower(type) +
-           " = {" + quote(type) + ", " + quote(table.prefix) + ", " + quote(table.stored) + ", Place::" + table.place +
-           ", columns, " + (table.keys.empty() ? "{}" : "keys") + ", " + (table.rules.empty() ? "{}" : "rules") +
-           ", make, " + (table.aliases.empty() ? "{}" : "aliases") + "};\n}  // namespace tables\n\n";
-    const std::string of = type + "::";
-    out += of + type + "() : Record(tables::" + lower(type) + ") {}\n";
-    out += of + type + "(const char* prefix) : " + type + "() { prefix_ = prefix; }\n";
-    out += of + type + "(const " + type + "&) = default;\n";
-    out += type + "& " + of + "operator=(const " + type + "&) = default;\n";
-    out += of + "~" + type + "() = default;\n";
-    return out + "const Table& " + of + "description() { return tables::" + lower(type) + "; }\n";
+    const std::string arrays = checks(table) + columns(table) + keys(table) + rules(table) + aliases(table);
+    const std::string description = quote(table.name) + ", " + quote(table.prefix) + ", " + quote(table.stored) +
+                                    ", Place::" + table.place + ", columns, " + (table.keys.empty() ? "{}" : "keys") +
+                                    ", " + (table.rules.empty() ? "{}" : "rules") + ", make, " +
+                                    (table.aliases.empty() ? "{}" : "aliases");
+    return filled(R"(// Made from $1
+#include "data/tables/$2.h"
+
+#include <cstddef>
+
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
+#define AT(field) offsetof($3, field)
+
+namespace {
+using namespace qv;
+$4std::unique_ptr<Record> make() { return std::make_unique<$3>(); }
+}  // namespace
+
+namespace tables {
+extern const Table $2;
+constinit const Table $2 = {$5};
+}  // namespace tables
+
+$3::$3() : Record(tables::$2) {}
+$3::$3(const char* prefix) : $3() { prefix_ = prefix; }
+$3::$3(const $3&) = default;
+$3& $3::operator=(const $3&) = default;
+$3::~$3() = default;
+const Table& $3::description() { return tables::$2; }
+)",
+                  {table.file, lower(table.name), table.name, arrays, description});
 }
 
 /** All that decides how the tables are stored; captions and checks do not. */
@@ -197,25 +228,38 @@ std::string registration(const Schema& schema) {
         names += "extern const qv::Table " + lower(table->name) + ";\n";
         list += "    &tables::" + lower(table->name) + ",\n";
     }
-    return "#include \"data/tables/register.h\"\n\n#include \"runtime/store/table.h\"\n\nnamespace tables {\n" + names +
-           "}\n\nnamespace {\nconst qv::Table* const all[] = {\n" + list +
-           "};\n[[maybe_unused]] const bool added = (qv::addTables(all), true);\n}  // namespace\n\nconst char* "
-           "tablesFingerprint() { return \"" +
-           fingerprint(schema) + "\"; }\n";
+    return filled(R"(#include "data/tables/register.h"
+
+#include "runtime/store/table.h"
+
+namespace tables {
+$1}
+
+namespace {
+const qv::Table* const all[] = {
+$2};
+[[maybe_unused]] const bool added = (qv::addTables(all), true);
+}  // namespace
+
+const char* tablesFingerprint() { return "$3"; }
+)",
+                  {names, list, fingerprint(schema)});
 }
+
+constexpr const char* registerHeader = R"(#pragma once
+
+/** Changes with every stored table, column and key: what a database is compared with. */
+const char* tablesFingerprint();
+)";
 
 }  // namespace
 
 std::vector<Source> sources(const Schema& schema) {
-    std::vector<Source> all;
+    std::vector<Source> all{{"register.h", registerHeader}};
     for (const auto& table : schema.tables) {
         all.push_back({lower(table->name) + ".h", header(*table)});
         all.push_back({lower(table->name) + ".cpp", source(*table)});
     }
-    all.push_back(
-        {"register.h",
-         "#pragma once\n\n/** Changes with every stored table, column and key: what a database is compared with. "
-         "*/\nconst char* tablesFingerprint();\n"});
     all.push_back({"register.cpp", registration(schema)});
     return all;
 }
