@@ -119,7 +119,10 @@ void Panel::step(bool back, bool mayLeave) {
     ControlState* const target = near(from, back ? -1 : 1);
     const bool first = !target || target == from || target == near(nullptr, -1);
     if (first && mayLeave) return leave(false);
-    if (target) moveTo(target);
+    if (target == from && from)
+        accept(*from, false);  // the only one
+    else if (target)
+        moveTo(target);
 }
 
 /** Alt and a letter: a field gets the focus, a button is pressed, a page opens, a choice is taken. */

@@ -2,22 +2,16 @@
 #include "runtime/windows/look.h"
 
 #include <gtest/gtest.h>
-#include <QApplication>
 #include <QFontInfo>
 #include <QPainter>
 #include <QPixmap>
 
+#include "runtime/windows/screen.h"
+
 using namespace ui;
 
 struct Look : testing::Test {
-    static void SetUpTestSuite() {
-        static int count = 1;
-        static char name[] = "look", *names[] = {name, nullptr};
-        app = new QApplication(count, names);
-        look::start();
-    }
-    static void TearDownTestSuite() { delete app; }
-    static inline QApplication* app = nullptr;
+    static void SetUpTestSuite() { Screen::get(); }  // with the application
 };
 
 static QPixmap sheet(QSize size) {

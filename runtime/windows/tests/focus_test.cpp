@@ -1,0 +1,177 @@
+#include <gtest/gtest.h>
+
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+namespace {
+
+/** Three fields and what happened to them, as a line of words. */
+struct Three {
+    qv::Text<10> a = "1", b = "2", c = "3";
+    qv::Decimal<2> amount = 5;
+    std::string log;
+    Window w{"Prueba"};
+    Control &first = w.entry("&Uno:", a), &second = w.entry("&Dos:", b), &third = w.entry("&Tres:", c),
+            &sum = w.entry("&Monto:", amount);
+
+    Three() {
+        Control* const fields[] = {&first, &second, &third};
+        const char* const names[] = {"a", "b", "c"};
+        for (int i = 0; i < 3; ++i) {
+            fields[i]->accepted([this, name = names[i]] { log += std::string(name) + "! "; });
+            fields[i]->selected([this, name = names[i]] { log += std::string(name) + " "; });
+        }
+    }
+    std::string said() { return std::exchange(log, ""); }
+};
+
+}  // namespace
+
+TEST(Focus, OnlyWhatChangedIsAcceptedOnTheWay) {
+    Three t;
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             EXPECT_EQ(t.said(), "a ");
+             u.type("x\t");
+             EXPECT_EQ(t.said(), "a! b ");
+             EXPECT_EQ(t.a, "x");
+             u.press(key::Enter);
+             EXPECT_EQ(t.said(), "c ");
+             u.press(key::BackTab);
+             EXPECT_EQ(t.said(), "b ");
+             u.press(key::Alt + 'U');
+             EXPECT_EQ(t.said(), "a ");
+             u.click("Tres:");
+             EXPECT_EQ(t.said(), "c ");
+             u.press(key::Esc);
+         });
+}
+
+TEST(Focus, AHandlersWishWinsOverTheUsers) {
+    Three t;
+    t.first.accepted([&] { t.w.focus(t.a == "stay" ? t.first : t.third); });
+    t.second.selected([&] { t.w.refuse(t.third, "Primero tres"); });
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             u.type("stay\t");
+             EXPECT_EQ(u.focus(), "Uno:");
+             u.type("x\t");
+             EXPECT_EQ(u.focus(), "Tres:");
+             u.click("Dos:");
+             EXPECT_EQ(u.message(), "Primero tres");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "Tres:");
+             EXPECT_EQ(u.value("Tres:"), "");
+             u.press(key::Esc);
+         });
+}
+
+TEST(Focus, ATextThatIsNoValueStays) {
+    Three t;
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             u.click("Monto:");
+             u.type("1-2-\t");
+             EXPECT_EQ(u.focus(), "Monto:");
+             EXPECT_EQ(t.amount.text(), "5.00");
+             u.click("Uno:");
+             EXPECT_EQ(u.focus(), "Monto:");
+             u.press(key::Ctrl + 'A');
+             u.type("7.5\t");
+             EXPECT_EQ(t.amount.text(), "7.50");
+             EXPECT_NE(u.focus(), "Monto:");
+             u.press(key::Esc);
+         });
+}
+
+TEST(Focus, ARefusedMoveSwallowsThePress) {
+    Three t;
+    int presses = 0;
+    t.w.command("&Pulsar", [&] { ++presses; });
+    t.first.accepted([&] {
+        if (t.a == "no") t.w.refuse(t.first, "No vale");
+    });
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             for (const bool byLetter : {false, true}) {
+                 u.type("no");
+                 byLetter ? u.press(key::Alt + 'P') : u.click("Pulsar");
+                 EXPECT_EQ(u.message(), "No vale");
+                 u.press(key::Enter);
+                 EXPECT_EQ(u.focus(), "Uno:");
+                 EXPECT_EQ(presses, 0);
+             }
+             u.type("si");
+             u.click("Pulsar");
+             u.press(key::Alt + 'P');
+             u.press(key::Enter);
+             EXPECT_EQ(presses, 3);
+             u.press(key::Esc);
+         });
+}
+
+TEST(Focus, ArrowsAndEscGoBackAndLeaveFromTheFirst) {
+    Three t;
+    t.w.arrowsMove();
+    bool back = false;
+    t.first.selected([&] { back = t.w.back(); });
+    play([&] { EXPECT_FALSE(t.w.run()); },
+         [&](User& u) {
+             u.press(key::Down);
+             u.press(key::Down);
+             EXPECT_EQ(u.focus(), "Tres:");
+             u.press(key::Esc);
+             u.press(key::Up);
+             EXPECT_EQ(u.focus(), "Uno:");
+             EXPECT_TRUE(back);
+             u.press(key::Esc);
+         });
+}
+
+TEST(Focus, OkAcceptsEveryEntryInOrder) {
+    Three t;
+    bool full = false, stored = false;
+    t.w.tab("&Más");
+    qv::Text<5> hidden;
+    auto& late = t.w.entry("Tarde:", hidden).required();
+    late.accepted([&] { t.log += t.w.accepting() ? "late! " : "?"; });
+    t.w.save("&Aceptar", [&] { return stored = full; }).selected([&] {
+        if (t.b.empty()) return t.w.refuse(t.second, "Falta dos");
+    });
+    play([&] { EXPECT_TRUE(t.w.run()); },
+         [&](User& u) {
+             u.click("Dos:");
+             u.press(key::Ctrl + 'A');
+             u.press(key::Delete);
+             t.said();
+             u.click("Aceptar");
+             EXPECT_EQ(t.said(), "b! ");
+             EXPECT_EQ(u.message(), "Falta dos");
+             u.press(key::Enter);
+             u.type("2");
+             t.said();
+             u.click("Aceptar");  // the page with the empty field opens
+             EXPECT_EQ(t.said(), "b! a! b! c! late! ");
+             EXPECT_EQ(u.focus(), "Tarde:");
+             u.type("x");
+             u.click("Aceptar");  // the work says no: it stays open
+             EXPECT_EQ(u.title(), "Prueba");
+             full = true;
+             u.press(key::Enter);
+         });
+    EXPECT_TRUE(stored);
+}
+
+TEST(Focus, PostedPressesComeBeforeTheNextKey) {
+    Three t;
+    Control& hidden = t.w.command("Oculto", [&] { t.log += "pressed:" + t.b.str(); }).hidden();
+    t.first.accepted([&] { t.w.post(hidden); });
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             t.said();
+             u.burst("x\tzz\t");
+             EXPECT_EQ(t.said(), "b pressed:2b! c ");
+             u.press(key::Esc);
+         });
+}

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "runtime/session.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+namespace {
+
+struct Dates {
+    std::string from = "ninguna";
+};
+std::string& from() { return qv::Session::current().shared<Dates>().from; }
+
+}  // namespace
+
+TEST(Session, ReportsAskBesideEachOtherAndAreAnsweredInAnyOrder) {
+    std::string answers[2], below;
+    from() = "enero";
+    const auto report = [&](int i, const char* title) {
+        return [&, i, title] {
+            qv::Text<20> typed;
+            EXPECT_EQ(from(), "enero");
+            Window w(title);
+            auto& field = w.entry("Desde:", typed);
+            field.accepted([&] { from() = typed; });  // runs on the windows' thread, in this report's session
+            w.ok();
+            if (w.run()) answers[i] = from();
+        };
+    };
+    play(
+        [&] {
+            Window w("Venta");
+            w.entry("Producto:", below);
+            w.command("&Informes", [&] {
+                qv::beside(report(0, "Ventas"));
+                qv::beside(report(1, "Caja"));
+            });
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.press(key::Alt + 'I');
+            EXPECT_EQ(u.title(), "Venta");  // who types keeps the keyboard
+            u.click("Producto:");
+            u.type("abc");
+            u.other("Ventas");
+            u.type("marzo\n");
+            u.other("Caja");
+            u.type("abril\n\n");
+            u.other("Ventas");
+            u.press(key::Enter);
+            u.press(key::Esc);
+        });
+    EXPECT_EQ(answers[0], "marzo");
+    EXPECT_EQ(answers[1], "abril");
+    EXPECT_EQ(from(), "enero");
+}
+
+TEST(Session, WhatAReportThrowsIsTold) {
+    play(
+        [&] {
+            Window w("Venta");
+            w.command("&Informe", [] { qv::beside([] { throw std::runtime_error("No hay papel"); }); });
+            w.run();
+        },
+        [](User& u) {
+            u.press(key::Enter);
+            u.other("Mensaje de Error");
+            EXPECT_EQ(u.message(), "No hay papel");
+            u.answer("Aceptar");
+            u.other("Venta");
+            u.press(key::Esc);
+        });
+}
