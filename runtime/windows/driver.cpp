@@ -32,6 +32,7 @@ QString plain(const std::string& caption) { return look::plain(words(caption)); 
 
 /** Script and program take turns: the script hands over an act and sleeps until the program waits for input again. */
 struct Stage {
+    QObject here;  // of the windows' thread; what was left for later goes with it
     std::mutex lock;
     std::condition_variable changed;
     bool scriptsTurn = false, ended = false;
@@ -49,7 +50,7 @@ struct Stage {
     void clickAt(const QPoint& place, Qt::MouseButton button = Qt::LeftButton, bool twice = false);
     void clickOn(const ControlState& control, const QRect& place, Qt::MouseButton button = Qt::LeftButton,
                  bool twice = false);
-    void send(int key, const QString& text, bool reading = true);
+    void send(int key, const QString& text, qint64 time = 0);  // 0: now, after a user's time to think
 };
 
 /** Runs the act on the thread of the windows, in whatever event loop runs there. */
@@ -59,7 +60,7 @@ void Stage::turn(const std::function<void()>& act) {
     scriptsTurn = false;
     problem.clear();
     QMetaObject::invokeMethod(
-        &Entrance::get(),
+        &here,
         [this, &act] {
             watch();
             try {
@@ -76,7 +77,7 @@ void Stage::turn(const std::function<void()>& act) {
 
 /** Ends the program's turn once an event loop has nothing left to do: this comes after all that waits. */
 void Stage::watch(int delay) {
-    QTimer::singleShot(delay, &Entrance::get(), [this] {
+    QTimer::singleShot(delay, &here, [this] {
         Entrance& entrance = Entrance::get();
         Panel* const keyboard = Screen::get().keyboard();
         const bool keysWait = !entrance.empty() && keyboard && !keyboard->busy();
@@ -139,14 +140,15 @@ void Stage::clickOn(const ControlState& c, const QRect& place, Qt::MouseButton b
     clickAt(c.widget->mapTo(&Screen::get(), place.center()), button, twice);
 }
 
-void Stage::send(int key, const QString& text, bool reading) {
-    if (reading) Entrance::get().skip(thinking);
+void Stage::send(int key, const QString& text, qint64 time) {
+    if (!time) Entrance::get().skip(thinking);
     if (chosen) Screen::get().give(panel());
     Qt::KeyboardModifiers modifiers;
     if (key & key::Shift) modifiers |= Qt::ShiftModifier;
     if (key & key::Ctrl) modifiers |= Qt::ControlModifier;
     if (key & key::Alt) modifiers |= Qt::AltModifier;
     QKeyEvent event(QEvent::KeyPress, key & ~(key::Shift | key::Ctrl | key::Alt), modifiers, text);
+    event.setTimestamp(static_cast<quint64>(time));
     QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
 }
 
@@ -180,25 +182,25 @@ void User::press(int key) {
 
 void User::burst(std::string_view text, int milliseconds) {
     const auto all = keys(text);
-    if (milliseconds) {
-        QElapsedTimer pace;
-        pace.start();
-        for (std::size_t i = 0; i < all.size(); ++i) {
-            while (pace.elapsed() < static_cast<qint64>(i) * milliseconds) std::this_thread::yield();
-            const auto [key, typed] = all[i];
-            QMetaObject::invokeMethod(
-                &Entrance::get(), [this, key, typed] { stage_.send(key, typed, false); }, Qt::QueuedConnection);
-        }
-        stage_.turn([] {});
-        return;
-    }
+    qint64 start = 0;
     stage_.turn([&] {
         Entrance::get().skip(thinking);
+        start = Entrance::get().clock();
+        if (milliseconds) return;
         Entrance::get().pause(true);
-        for (const auto& [key, typed] : all) stage_.send(key, typed, false);
+        for (const auto& [key, typed] : all) stage_.send(key, typed, start);
         Entrance::get().pause(false);
         Entrance::get().pump();
     });
+    if (!milliseconds) return;
+    QElapsedTimer pace;
+    pace.start();
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const qint64 due = static_cast<qint64>(i) * milliseconds;
+        std::this_thread::sleep_for(std::chrono::milliseconds(std::max<qint64>(0, due - pace.elapsed())));
+        onScreen([this, start, due, key = all[i]] { stage_.send(key.first, key.second, start + due); });
+    }
+    stage_.turn([] {});
 }
 
 void User::click(std::string_view caption) {

@@ -9,7 +9,7 @@
 namespace ui {
 namespace {
 
-constexpr qint64 reading = 80;   // nobody reads a message in less
+constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
 constexpr qint64 patience = 40;  // then the screen gets its turn to paint
 
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
@@ -135,11 +135,18 @@ void Entrance::release(Panel& box) {
     keys_ = std::move(kept);
 }
 
-/** Each key of a burst prolongs the time in which no key counts as an answer. */
-bool Entrance::keep(Panel& panel, Typed& typed) {
-    if (held_.empty() || held_.back().box != &panel || typed.time >= held_.back().readable) return false;
-    held_.back().readable = std::max(held_.back().readable, typed.time + reading);
-    held_.back().keys.push_back(std::move(typed));
+/**
+ * Each key of a burst prolongs the time in which no key counts as an answer. A figure or letter that no button has is
+ * none either, and begins such a burst: the next scan, while nobody looks.
+ */
+bool Entrance::keep(Panel& box, Typed& typed) {
+    if (held_.empty() || held_.back().box != &box) return false;
+    Held& held = held_.back();
+    const QString text = typed.event->text();
+    const bool stray = !text.isEmpty() && text[0].isLetterOrNumber() && !box.hasLetter(text[0]);
+    if (typed.time >= held.readable && !stray) return false;
+    held.readable = std::max(held.readable, typed.time + reading);
+    held.keys.push_back(std::move(typed));
     return true;
 }
 

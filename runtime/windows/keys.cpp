@@ -158,6 +158,12 @@ bool Panel::reach(char16_t letter) {
     return false;
 }
 
+bool Panel::hasLetter(QChar letter) const {
+    return std::any_of(state_.controls.begin(), state_.controls.end(), [&](const auto& c) {
+        return look::letter(QString::fromStdString(c->caption)) == letter.toLower();
+    });
+}
+
 /** The value that this field had when its window was last completed. */
 void Panel::recall(ControlState& field) {
     const auto found = lastSaved().find(state_.name);

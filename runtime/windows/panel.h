@@ -57,7 +57,7 @@ class Panel : public QWidget {
 
     QRect body() const { return body_; }  // without cover and shadow, in the program's window
     void place();                         // the program's window changed its size
-    ControlState* find(char16_t letter) const;
+    bool hasLetter(QChar letter) const;   // one of its buttons is reached by it
 
   protected:
     using QWidget::event;

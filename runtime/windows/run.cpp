@@ -28,30 +28,39 @@ bool runHere(WindowState& state) {
     return state.completed;
 }
 
-/** Several reports can wait for their answers in any order, since no loop is nested for them. */
-bool runBeside(WindowState& state) {
+/** The thread of a report that waits for its answer. */
+struct Sleeper {
     std::mutex lock;
     std::condition_variable changed;
-    bool ended = false;
-    qv::Session& session = qv::Session::current();
-    const auto wake = [&] {
+    bool awake = false;
+
+    void wake() {
         ++atWork();
         const std::lock_guard guard(lock);
-        ended = true;
+        awake = true;
         changed.notify_all();
-    };
-    onScreen([&] {
+    }
+    void sleep() {
+        std::unique_lock guard(lock);
+        changed.wait(guard, [this] { return awake; });
+    }
+};
+
+/** Several reports can wait for their answers in any order, since no loop is nested for them. */
+bool runBeside(WindowState& state) {
+    const auto sleeper = std::make_shared<Sleeper>();
+    onScreen([&state, &session = qv::Session::current(), sleeper] {
         Screen& screen = Screen::get();
         --atWork();
-        if (screen.ending()) return wake();
+        if (screen.ending()) return sleeper->wake();
         Panel* panel = new Panel(state, session, true, &screen);
-        panel->ended = [&screen, panel, &wake] {
+        panel->ended = [&screen, panel, sleeper] {
             panel->hide();
             screen.remove(*panel);
             // Its last event is still on the way back through the widgets
-            QTimer::singleShot(0, &Entrance::get(), [panel, &wake] {
+            QTimer::singleShot(0, &Entrance::get(), [panel, sleeper] {
                 delete panel;
-                wake();
+                sleeper->wake();
                 Entrance::get().pump();
             });
         };
@@ -59,8 +68,7 @@ bool runBeside(WindowState& state) {
         panel->open();
         panel->start();
     });
-    std::unique_lock guard(lock);
-    changed.wait(guard, [&] { return ended; });
+    sleeper->sleep();
     return state.completed;
 }
 

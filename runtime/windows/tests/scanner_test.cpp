@@ -65,7 +65,7 @@ std::string scans(int from, int to, const char* enter) {
 }
 
 void expectAll(const Till& till) {
-    ASSERT_EQ(till.sold.size(), 60u);
+    ASSERT_GE(till.sold.size(), 60u);
     for (int i = 0; i < 60; ++i) EXPECT_EQ(till.sold[static_cast<std::size_t>(i)], code(i));
 }
 
@@ -92,10 +92,13 @@ TEST(Scanner, AnUnknownCodeLeavesItsBoxUpAndKeepsTheRest) {
                  u.burst(scans(0, 20, "\n") + "9999999999999\n" + scans(20, 60, "\n"), pace);
                  EXPECT_EQ(u.message(), "Producto no encontrado: 9999999999999");
                  EXPECT_EQ(till.sold.size(), 20u);
+                 u.burst(code(3) + "\n");  // another scan, long after: no answer either
+                 EXPECT_NE(u.message(), "");
                  u.press(key::Enter);
                  EXPECT_EQ(u.message(), "");
                  u.press(key::Esc);
              });
         expectAll(till);
+        EXPECT_EQ(till.sold.back(), code(3));
     }
 }
