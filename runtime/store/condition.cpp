@@ -56,6 +56,7 @@ class Writer {
 
     std::string text;
     std::vector<SqlValue> values;
+    Variable searched;
 
     void condition(const Node& node) {
         if (!hasColumn(node)) {
@@ -257,6 +258,11 @@ class Writer {
         return columnOf(node, column) && (column.kind == Kind::text || column.kind == Kind::memo);
     }
 
+    const Variable& variableOf(const Node& node) const {
+        if (node.op != Op::name) return variableOf(argument(node, 0));
+        return names_.used()[static_cast<std::size_t>(node.first)];
+    }
+
     /** What to compare a text column by; empty: it is none. */
     std::string words(const Node& node) const {
         SqlColumn column;
@@ -280,18 +286,37 @@ class Writer {
             text += "1=1";
             return;
         }
-        const std::string_view beginning = pattern.substr(0, pattern.find_first_of("*?"));
+        const std::string_view beginning = pattern.substr(0, pattern.find_first_of("*?")), part = longestPart(pattern);
+        searched = variableOf(node);
         if (dialect_ == Dialect::sqlite && !column.sortKey.empty() && !beginning.empty()) {
             text += '(' + column.sortKey + ">=";
             bind(beginning);
             text += " AND " + column.sortKey + "<=";
             bind(std::string(beginning) + std::string(beyondAll));
-            text += " AND ";
-            like(column, pattern);
-            text += ')';
+        } else if (dialect_ == Dialect::sqlite && !column.search.empty() && !part.empty()) {
+            text += '(' + column.search;
+            bind(part);
+            text += ")>0)";
+        } else if (dialect_ == Dialect::mariadb && beginning.empty()) {
+            text += '(' + column.text + "<>''";  // a range, so that the index alone leaves out most rows
         } else {
-            like(column, pattern);
+            return like(column, pattern);
         }
+        text += " AND ";
+        like(column, pattern);
+        text += ')';
+    }
+
+    /** The longest run of plain letters: it stands in the sort key of a text as it does in the text. */
+    static std::string_view longestPart(std::string_view pattern) {
+        std::string_view longest;
+        for (std::size_t at = 0; at < pattern.size(); ++at) {
+            std::size_t end = at;
+            while (end < pattern.size() && pattern[end] > ' ' && pattern[end] != '*' && pattern[end] != '?') ++end;
+            if (end - at > longest.size()) longest = pattern.substr(at, end - at);
+            at = end;
+        }
+        return longest;
     }
 
     void like(const SqlColumn& column, std::string_view pattern) {
@@ -337,6 +362,8 @@ SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dial
         if (writer.text == "1=1") return;
         if (!sql.text.empty()) sql.text += " AND ";
         sql.text += writer.text;
+        sql.search |= static_cast<bool>(writer.searched);
+        if (nameOf(node) == "MATCH" && !sql.searched) sql.searched = writer.searched;
         std::move(writer.values.begin(), writer.values.end(), std::back_inserter(sql.values));
     };
     cut(cut, condition.root());

@@ -14,6 +14,8 @@ struct SqlColumn {
     std::string sortKey;  // SQLite: p."NOMBRE_K" where the table has one
     Kind kind = Kind::none;
     short width = 0, places = 0;
+    /** SQLite: p."RID" IN (SELECT "RID" FROM … WHERE INSTR("NOMBRE_K", to be ended by a sort key and ")>0)". */
+    std::string search = {};
 };
 
 /** A constant or the present value of a variable, kept so that a statement can take it. */
@@ -34,6 +36,8 @@ struct SqlCondition {
     std::string text;  // empty: everything is left
     std::vector<SqlValue> values;
     std::vector<Expression> rest;  // all must hold
+    bool search = false;           // texts are looked through
+    Variable searched;             // and these alone decide: the index of this column is shorter than the table
 };
 
 /** Whether a variable is a column of the query (a field of its records): true and fills it in. Anything else is bound. */

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "runtime/store/link.h"
+#include "runtime/values/expression.h"
 #include "runtime/values/sortkey.h"
 
 namespace qv {
@@ -122,6 +123,17 @@ void sortKeyFunction(sqlite3_context* context, int, sqlite3_value** values) {
     sqlite3_result_blob(context, key.data(), static_cast<int>(key.size()), SQLITE_TRANSIENT);
 }
 
+/** LIKE that knows accented capitals: the pattern, the text and the escape character. */
+void likeFunction(sqlite3_context* context, int count, sqlite3_value** values) {
+    const auto text = [&](int i) {
+        const auto* bytes = reinterpret_cast<const char*>(sqlite3_value_text(values[i]));
+        return std::string_view(bytes ? bytes : "", static_cast<std::size_t>(sqlite3_value_bytes(values[i])));
+    };
+    std::string_view escape = count > 2 ? text(2) : "";
+    const char32_t character = escape.empty() ? 0 : takeCharacter(escape);
+    sqlite3_result_int(context, matchesLike(text(1), text(0), character));
+}
+
 SqliteLink::SqliteLink(const std::string& path, Access access) : readOnly_(access == Access::readOnly) {
     const int flags = readOnly_ ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     const int code = sqlite3_open_v2(path.c_str(), &db_, flags | SQLITE_OPEN_NOMUTEX, nullptr);
@@ -150,7 +162,11 @@ void SqliteLink::setUp(const std::string& path) {
     sqlite3_db_config(db_, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
     sqlite3_create_function(db_, "SORTKEY", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, sortKeyFunction, nullptr,
                             nullptr);
+    for (const int values : {2, 3})
+        sqlite3_create_function(db_, "LIKE", values, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, likeFunction, nullptr,
+                                nullptr);
     if (!readOnly_ && path != ":memory:") send("PRAGMA journal_mode=WAL");
+    send("PRAGMA cache_size=-65536");            // 64 MB at most: lists in the order of a name read all over the table
     send("PRAGMA synchronous=FULL");             // a sale that was confirmed survives a power cut
     send("SELECT count(*) FROM sqlite_master");  // says now when the file is something else
 }

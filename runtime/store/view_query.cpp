@@ -91,7 +91,8 @@ void ViewQuery::settle(Dialect dialect) {
     dialect_ = dialect;
     filter_ = {};
     filtered_ = 0;
-    contains = false;
+    searching = false;
+    through_ = nullptr;
     values_.clear();
     rest.clear();
     variables.clear();
@@ -127,17 +128,33 @@ void ViewQuery::satisfy(const std::string& condition) {
         const Field field = fieldOf(variable);
         if (!field) return false;
         filtered_ |= bit(field.source);
-        column = {plain(field), sql::keyed(table(field.source), field.column) ? ordered(field) : "", variable.kind,
-                  variable.width, variable.places};
+        column = {plain(field), "", variable.kind, variable.width, variable.places};
+        if (sql::keyed(table(field.source), field.column)) column.sortKey = ordered(field);
+        if (!field.source && !column.sortKey.empty()) column.search = among(field);
         return true;
     });
     if (!sql.text.empty()) filter_ += (filter_.text.empty() ? "(" : " AND (") + sql.text + ")";
     for (SqlValue& value : sql.values) {
         values_.push_back(std::move(value));
         filter_.values.push_back(values_.back().variable());
-        contains |= values_.back().text.starts_with('%');
     }
+    searching |= sql.search;
+    if (const Field field = fieldOf(sql.searched); field && !field.source && !through_)
+        through_ = beginning(field.column);
     rest.insert(rest.end(), sql.rest.begin(), sql.rest.end());
+}
+
+/** SQLite: rows whose sort keys hold another one, by the index alone. */
+std::string ViewQuery::among(const Field& field) const {
+    const std::string id = sql::identity(table());
+    return "t0." + id + " IN (SELECT " + id + " FROM " + sql::quoted(table().stored) + " WHERE INSTR(" +
+           sql::ordered(table(), field.column, dialect_) + ",";
+}
+
+const Key* ViewQuery::beginning(int column) const {
+    for (const Key& key : table().keys)
+        if (key.parts[0].column == column) return &key;
+    return nullptr;
 }
 
 // ---- the pieces
@@ -186,13 +203,13 @@ const Key* ViewQuery::linked(std::size_t source) const {
     return found;
 }
 
-void ViewQuery::from(Query& query, std::uint64_t used, bool byKey) const {
+void ViewQuery::from(Query& query, std::uint64_t used, const Key* leading) const {
     for (const std::size_t i : many) used |= bit(i);
     for (std::size_t i = told_.sources.size(); i-- > 1;)
         for (const View::Link& link : told_.sources[i].links)
             if (const Field field = fieldOf(link.from); field && (used & bit(i))) used |= bit(field.source);
     query += " FROM " + sql::quoted(table().stored) + " t0";
-    if (byKey && index) query += sql::hint(table(), *index, dialect_);
+    if (leading) query += sql::hint(table(), *leading, dialect_);
     for (std::size_t i = 1; i < told_.sources.size(); ++i) {
         if (!(used & bit(i))) continue;
         query += " LEFT JOIN " + sql::quoted(table(i).stored) + " t" + std::to_string(i);
@@ -281,7 +298,7 @@ Reading ViewQuery::reading(std::vector<Field> fields, bool places) const {
     return result;
 }
 
-Query ViewQuery::select(const Reading& reading) const {
+Query ViewQuery::select(const Reading& reading, bool byKey) const {
     Query query;
     std::uint64_t used = filtered_;
     for (const Field& field : reading.fields) {
@@ -289,12 +306,12 @@ Query ViewQuery::select(const Reading& reading) const {
         used |= bit(field.source);
     }
     for (const Part& part : parts) used |= bit(part.field.source);
-    from(query, used, true);
+    from(query, used, byKey ? index : through_);
     filter(query);
     return query;
 }
 
-Query ViewQuery::aggregate(const std::vector<Field>& sums) const {
+Query ViewQuery::aggregate(const std::vector<Field>& sums, bool byKey) const {
     Query query;
     query += "SELECT COUNT(*)";
     std::uint64_t used = filtered_;
@@ -302,7 +319,7 @@ Query ViewQuery::aggregate(const std::vector<Field>& sums) const {
         query += ",SUM(" + plain(field) + ")";
         used |= bit(field.source);
     }
-    from(query, used, false);
+    from(query, used, byKey ? index : through_);
     filter(query);
     return query;
 }
@@ -314,7 +331,7 @@ Query ViewQuery::among(const Reading& reading, std::span<const std::int64_t> ids
         query += (query.text.empty() ? "SELECT " : ",") + plain(field);
         used |= bit(field.source);
     }
-    from(query, used, false);
+    from(query, used, nullptr);
     query.condition() += identity(0) + " IN (";
     // Few different statements, so that they are prepared once.
     std::size_t places = 1;

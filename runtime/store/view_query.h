@@ -72,7 +72,7 @@ class ViewQuery {
     std::vector<Expression> rest;     // conditions to check on each row
     std::vector<Variable> variables;  // that conditions read
     Names names;
-    bool contains = false;  // a text is looked for inside of others
+    bool searching = false;  // texts are looked through
 
     Variable variable(const Field& field) const;
     Field fieldOf(const Variable& variable) const;
@@ -80,8 +80,9 @@ class ViewQuery {
     bool precedes(const std::vector<Value>& row, const std::vector<Value>& place) const;
     Reading reading(std::vector<Field> fields, bool places) const;
 
-    Query select(const Reading& reading) const;
-    Query aggregate(const std::vector<Field>& sums) const;
+    /** `byKey`: led by the index of the order; otherwise by whatever finds the rows soonest. */
+    Query select(const Reading& reading, bool byKey) const;
+    Query aggregate(const std::vector<Field>& sums, bool byKey) const;
     /** Rows that share the first `level` values with a place, and go on from the next one. */
     void past(Query& query, const std::vector<Value>& place, std::size_t level, bool back, bool including) const;
     void orderBy(Query& query, std::size_t first, bool back) const;
@@ -94,18 +95,21 @@ class ViewQuery {
     bool fixed(int column) const;
     bool follow(const Key& candidate, const std::vector<Part>& wanted, std::vector<Part>& found, int& same) const;
     const Key* linked(std::size_t source) const;
+    const Key* beginning(int column) const;  // with it
+    std::string among(const Field& field) const;
 
     std::string plain(const Field& field) const;
     std::string ordered(const Field& field) const;
     void bind(Query& query, const Field& field, const Value& value) const;
     void equal(const Field& field, const Value& value);
     void satisfy(const std::string& condition);
-    void from(Query& query, std::uint64_t used, bool byKey) const;
+    void from(Query& query, std::uint64_t used, const Key* leading) const;
     void filter(Query& query) const;
 
     const ViewRows& told_;
     Dialect dialect_ = Dialect::sqlite;
-    bool present_ = false;  // rows that are not in the key are left out
+    bool present_ = false;          // rows that are not in the key are left out
+    const Key* through_ = nullptr;  // that a search looks through
     Query filter_;
     std::deque<SqlValue> values_;  // that the filter binds
     std::uint64_t filtered_ = 0;   // records that it looks at

@@ -33,8 +33,13 @@ struct Conditions : testing::Test {
 
     std::string sql(const std::string& text, Dialect dialect) {
         const std::pair<const void*, SqlColumn> columns[] = {
-            {&name, {"NOMBRE", "NOMBRE_K"}}, {&code, {"CODIGO", ""}},  {&side, {"TIPREG", ""}}, {&total, {"TOTAL", ""}},
-            {&paid, {"PAGADO", ""}},         {&issued, {"FECHA", ""}}, {&rate, {"TASA", ""}},
+            {&name, {"NOMBRE", "NOMBRE_K", {}, 0, 0, "ID IN (INSTR("}},
+            {&code, {"CODIGO", ""}},
+            {&side, {"TIPREG", ""}},
+            {&total, {"TOTAL", ""}},
+            {&paid, {"PAGADO", ""}},
+            {&issued, {"FECHA", ""}},
+            {&rate, {"TASA", ""}},
         };
         const Expression condition(text, names);
         EXPECT_EQ(condition.error(), "");
@@ -70,8 +75,10 @@ TEST_F(Conditions, BecomeSqlWithEveryValueBound) {
         {"MATCH(PRO:NOMBRE,glo:campoinfo,17)",
          "(NOMBRE_K>=SORTKEY(?) AND NOMBRE_K<=SORTKEY(?) AND NOMBRE LIKE ? ESCAPE '!') | por | por\U0010FFFF | por%",
          "NOMBRE LIKE ? ESCAPE '!' | por%"},
+        {"MATCH(PRO:NOMBRE, '*ó par?')", "(ID IN (INSTR(SORTKEY(?))>0) AND NOMBRE LIKE ? ESCAPE '!') | par | %ó par_",
+         "(NOMBRE<>'' AND NOMBRE LIKE ? ESCAPE '!') | %ó par_"},
         {"not match(upper(pro:codigo), '*5%_?')", "NOT (CODIGO LIKE ? ESCAPE '!') | %5!%!__",
-         "NOT (CODIGO LIKE ? ESCAPE '!') | %5!%!__"},
+         "NOT ((CODIGO<>'' AND CODIGO LIKE ? ESCAPE '!')) | %5!%!__"},
         {"MATCH(PRO:NOMBRE, '*')", "", ""},
         {"INLIST(PRO:CODIGO, 'A', 'B') <> 0", "((SORTKEY(CODIGO)=SORTKEY(?) OR SORTKEY(CODIGO)=SORTKEY(?))) | A | B",
          "((CODIGO=? OR CODIGO=?)) | A | B"},

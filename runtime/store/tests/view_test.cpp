@@ -154,8 +154,8 @@ TEST_P(ViewTest, PagesInBothDirectionsGiveTheWholeList) {
          code,
          {}},
         {"a text inside of another",
-         [](View& v) { v.where("search", "MATCH(ART:NOMBRE, '*Z?C*', 17)").order("-ART:NOMBRE"); },
-         [](const Articulo& a) { return a.nombre == "azucar" || a.nombre == "Azúcar"; },
+         [](View& v) { v.where("search", "MATCH(ART:NOMBRE, '*ZÚC*', 17)").order("-ART:NOMBRE"); },
+         [](const Articulo& a) { return a.nombre == "Azúcar"; },
          name,
          {true}},
     };
