@@ -1,5 +1,6 @@
 #include "runtime/store/link.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -8,7 +9,7 @@
 namespace qv {
 
 constexpr std::size_t keptStatements = 200;
-constexpr int deadlockTries = 5;
+constexpr int deadlockTries = 10;  // the one that gives way may have to do so again and again
 
 Statement& Link::prepared(const std::string& sql) {
     if (const auto found = index_.find(sql); found != index_.end()) {
@@ -101,7 +102,7 @@ void inTransaction(Connection& connection, const std::function<void()>& work) {
         } catch (const DbError& error) {
             if (error.kind != Fail::deadlock || attempt == deadlockTries) throw;
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(3 << attempt));
+        std::this_thread::sleep_for(std::chrono::milliseconds(3 << std::min(attempt, 5)));
     }
 }
 

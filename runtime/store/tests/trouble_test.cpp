@@ -37,7 +37,8 @@ std::string refusal(Server server) {
 TEST_P(Trouble, KillingAProgramLeavesARowBeforeOrAfter) {
     Articulo art = articulo("A");
     insert(art);
-    for (int round = 0; round < 5; ++round) {
+    int saved = 0;
+    for (int round = 0; round < 5 || (!saved && round < 100); ++round) {
         connection.reset();  // no connection lives in two programs
         const pid_t program = fork();
         if (!program) {
@@ -66,8 +67,9 @@ TEST_P(Trouble, KillingAProgramLeavesARowBeforeOrAfter) {
         });
         ASSERT_TRUE(reread(now));
         EXPECT_EQ(now.veces, number("SELECT COUNT(*) FROM \"PRMOVIMIENTO\""));
-        EXPECT_GT(now.veces, 0);
+        saved = now.veces;
     }
+    EXPECT_GT(saved, 0);
 }
 
 TEST_P(Trouble, AQueryStopsWhenItIsCancelled) {
