@@ -160,7 +160,7 @@ void Panel::timerEvent(QTimerEvent* event) {
 
 /** Commands in one row if they fit, those that end the window at the right. */
 QSize Panel::commandSize() const {
-    QSize size;
+    QSize size(0, 0);
     for (auto& c : state_.controls) {
         if (c->part != Part::command || !c->visible) continue;
         const QSize wished = c->widget->wished();
@@ -278,6 +278,13 @@ QRect Panel::closeIcon() const {
     return {own.right() - look::panelEdge - 24, own.top() + 10, 34, 32};
 }
 
+/** Only the window in use is undimmed; a menu that opens over it changes nothing. */
+bool Panel::dims() const {
+    const auto& open = Screen::get().panels();
+    const auto top = std::find_if(open.rbegin(), open.rend(), [](Panel* p) { return !p->beside_ && !p->state_.popup; });
+    return top != open.rend() && *top == this;
+}
+
 void Panel::paintEvent(QPaintEvent*) {
     static constexpr struct {
         const char* name;
@@ -293,9 +300,12 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.full) {
         p.fillRect(own, look::ground);
     } else {
-        if (!beside_ && !state_.popup && Screen::get().modal() == this) look::dim(p, rect());
+        if (dims()) look::dim(p, rect());
         look::shadow(p, own);
-        look::panel(p, own);
+        if (state_.popup)
+            look::box(p, own, look::paper, look::line, look::cardRadius);
+        else
+            look::panel(p, own);
     }
     if (state_.popup) return;
     look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},

@@ -76,6 +76,7 @@ class Panel : public QWidget {
     void arrangeAll();
     void arrangeCommands(QRect place);
     QRect closeIcon() const;
+    bool dims() const;
     void reveal(ControlState& control);  // its page, and the part of a long form
 
     // focus.cpp: from control to control

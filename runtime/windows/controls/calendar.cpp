@@ -54,7 +54,6 @@ class Calendar : public Widget {
                                                  "Julio", "Agosto",  "Septiembre", "Octubre", "Noviembre", "Diciembre"};
         static constexpr const char* weekdays[] = {"Lu", "Ma", "Mi", "Ju", "Vi", "Sá", "Do"};
         QPainter p(this);
-        look::box(p, rect(), look::paper, look::edge, look::cardRadius);
         const qv::Date now = day(), today = qv::Date::today(), first = firstDay();
         look::icon(p, place(0), "chevron-left", look::caption, 18);
         look::icon(p, place(32), "chevron-right", look::caption, 18);
@@ -88,7 +87,7 @@ class Calendar : public Widget {
     void wheelEvent(QWheelEvent* event) override { go(day().addMonths(event->angleDelta().y() > 0 ? -1 : 1)); }
 
   private:
-    static constexpr int cell = 34, edge = 10, headHeight = 36, dayNames = 22;
+    static constexpr int cell = 34, edge = 5, headHeight = 36, dayNames = 22;
 
     qv::Date day() const {
         const qv::Date date(static_cast<std::int32_t>(control.variable.read().asNumber().whole()));

@@ -248,17 +248,17 @@ class Menu : public Places {
         }
     }
     QSize wished() const override {
-        int width = 120, all = 2 * edge;
+        int width = 120, all = 0;
         for (const Choice& c : control.choices) {
-            width = std::max(width, look::width(look::plain(textOf(c)), look::font()) + 2 * (edge + 12));
+            width = std::max(width, look::width(look::plain(textOf(c)), look::font()) + 24);
             all += heightOf(c);
         }
-        return {std::min(width, 640), std::min(all, 2 * edge + 12 * itemHeight)};
+        return {std::min(width, 640), std::min(all, 12 * itemHeight)};
     }
     QRect place(int n) const override {
-        int y = edge - top_;
+        int y = -top_;
         for (int i = 0; i < n; ++i) y += heightOf(control.choices[static_cast<std::size_t>(i)]);
-        const QRect r(edge, y, width() - 2 * edge, heightOf(control.choices[static_cast<std::size_t>(n)]));
+        const QRect r(0, y, width(), heightOf(control.choices[static_cast<std::size_t>(n)]));
         return rect().intersects(r) ? r : QRect();
     }
     QStringList lines() const override {
@@ -270,8 +270,6 @@ class Menu : public Places {
   protected:
     void paintEvent(QPaintEvent*) override {
         QPainter p(this);
-        look::box(p, rect(), look::paper, look::edge, look::cardRadius);
-        p.setClipRect(rect().adjusted(1, 1, -1, -1));
         for (int i = 0; i < count(); ++i) {
             const QRect r = place(i);
             if (r.isEmpty()) continue;
@@ -298,7 +296,7 @@ class Menu : public Places {
     void wheelEvent(QWheelEvent* event) override { scroll(top_ - event->angleDelta().y() / 2); }
 
   private:
-    static constexpr int edge = 5, itemHeight = 30;
+    static constexpr int itemHeight = 30;
     static int heightOf(const Choice& c) { return textOf(c) == "-" ? 9 : itemHeight; }
 
     bool usable(int i) const {
@@ -331,7 +329,7 @@ class Menu : public Places {
         return false;
     }
     void scroll(int top) {
-        int all = 2 * edge;
+        int all = 0;
         for (const Choice& c : control.choices) all += heightOf(c);
         top_ = std::clamp(top, 0, std::max(0, all - height()));
         update();
@@ -341,7 +339,7 @@ class Menu : public Places {
         int y = 0;
         for (int k = 0; k < i; ++k) y += heightOf(control.choices[static_cast<std::size_t>(k)]);
         if (y < top_) scroll(y);
-        if (y + itemHeight + 2 * edge > top_ + height()) scroll(y + itemHeight + 2 * edge - height());
+        if (y + itemHeight > top_ + height()) scroll(y + itemHeight - height());
     }
     int top_ = 0;
 };
@@ -351,7 +349,7 @@ bool openDrop(ControlState& control) {
     Window w("");
     ControlState& menu = add(w, Part::menu, "", place);
     for (const Choice& c : control.choices) menu.choices.push_back({c.text, static_cast<int>(menu.choices.size() + 1)});
-    menu.width = control.widget->width();
+    menu.width = control.widget->width() - 10;
     menu.accepted = [&] { w.close(true); };
     if (!runPopup(w, *control.widget) || place < 1) return false;
     control.variable.write(control.choices[static_cast<std::size_t>(place - 1)].value);
