@@ -8,7 +8,8 @@
 namespace ui {
 namespace {
 
-constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560;
+constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
+              longField = 380;  // longer ones reach to the edge
 
 using Row = std::vector<ControlState*>;
 
@@ -100,6 +101,10 @@ struct Rows {
             --*widest;
             over -= *widest > 200 ? 0 : 1;
         }
+        for (const Row& row : rows)  // a wide one also before others
+            for (std::size_t i = 0, last = row.size() - 1; i < last; ++i)
+                if (row[i]->wide)
+                    fields[i] += std::max(0, width - start(last) - captions[last] - fieldWidth(*row[last]));
     }
 
     /** The place of a field, from the left edge of the rows; its height is still open. */
@@ -108,7 +113,7 @@ struct Rows {
         const int x = spans(c) ? start(i) : start(i) + captions[i];
         const int room = i + 1 < row.size() ? captions[i] + fields[i] + start(i) - x : width - x;
         const int wished = c.width ? c.width : c.widget->wished().width();
-        const bool all = !wished || c.wide || c.name || figures;
+        const bool all = !wished || c.wide || c.name || figures || wished >= longField;
         return {x, 0, all ? room : std::min(room, wished), 0};
     }
 

@@ -203,7 +203,9 @@ void Panel::place() {
     } else if (state_.popup) {
         body_ = QRect(state_.at, wishedSize());
         body_.moveRight(std::min(body_.right(), desk.right() - 4));
-        if (body_.bottom() > desk.bottom() - 4) body_.moveBottom(desk.bottom() - 4);
+        if (body_.bottom() > desk.bottom() - 4)  // above its field rather than over it
+            body_.moveBottom(
+                std::min(state_.above - body_.height() > desk.top() ? state_.above : desk.bottom(), desk.bottom() - 4));
         body_.moveTopLeft({std::max(4, body_.left()), std::max(desk.top() + 4, body_.top())});
     } else {
         const QSize size = wishedSize();

@@ -172,6 +172,7 @@ struct WindowState {
     Icon icon = Icon::none;  // of a message box
     bool popup = false;      // a menu, a calendar: no title, a click outside closes it
     QPoint at;               // where a popup opens, in the program's window
+    int above = 0;           // its lower end when there is no room below
 
     Hook<void()> opened;
     Hook<bool()> closing;

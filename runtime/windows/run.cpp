@@ -79,6 +79,7 @@ bool Window::run() { return Screen::here() ? runHere(*state_) : runBeside(*state
 bool runPopup(Window& window, const QWidget& under) {
     window.state().popup = true;
     window.state().at = under.mapTo(&Screen::get(), QPoint(0, under.height() + 2));
+    window.state().above = window.state().at.y() - under.height() - 5;
     return window.run();
 }
 
