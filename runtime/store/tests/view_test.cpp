@@ -15,7 +15,7 @@ const char* const names[] = {"Ñame",   "nuez",   "Nata", "Árbol", "arbol", "Az
 
 class ViewTest : public OnEachDatabase {
   protected:
-    /** 300 articles with many equal names and types; 400 movements, some of them of no article. */
+    /** 300 articles with many equal names and types. */
     ViewTest() {
         inTransaction([&] {
             for (int i = 0; i < 300; ++i) {
@@ -25,7 +25,13 @@ class ViewTest : public OnEachDatabase {
                 insert(a);
                 articles.push_back(a);
             }
-            for (int i = 0; i < 400; ++i) {
+        });
+    }
+
+    /** 200 movements, some of them of no article. */
+    void move() {
+        inTransaction([&] {
+            for (int i = 0; i < 200; ++i) {
                 Movimiento m;
                 m.codigo = i % 10 ? articles[static_cast<std::size_t>(i * 17 % 50)].codigo : Text<10>();
                 m.cantidad = Number(i * 13 % 100, 1);
@@ -169,6 +175,7 @@ TEST_P(ViewTest, PagesInBothDirectionsGiveTheWholeList) {
 }
 
 TEST_P(ViewTest, JoinedRowsCountAsEmptyWhereTheyAreMissing) {
+    move();
     const auto every = [](const Movimiento&) { return true; };
     const std::vector<Case<Movimiento>> cases = {
         {"key",
@@ -201,6 +208,181 @@ TEST_P(ViewTest, JoinedRowsCountAsEmptyWhereTheyAreMissing) {
     }
 }
 
+TEST_P(ViewTest, EachOfSeveralMatchesMakesARow) {
+    move();
+    Articulo a;
+    Movimiento m;
+    View view(a);
+    view.join(m, {{m.codigo, a.codigo}}).where("", "ART:VECES < 5");
+    const auto read = [&] { return std::pair(a.rid, m.rid); };
+    std::vector<std::pair<std::int64_t, std::int64_t>> all, pages;
+    while (view.next()) all.push_back(read());
+    std::vector<Articulo> sorted = articles;
+    std::ranges::sort(sorted, {}, [](const Articulo& row) { return sortKey(row.codigo.str()); });
+    decltype(all) wanted;
+    for (const Articulo& row : sorted) {
+        if (row.veces >= 5) continue;
+        const std::size_t before = wanted.size();
+        for (const Movimiento& his : movements)
+            if (his.codigo == row.codigo) wanted.emplace_back(row.rid, his.rid);
+        if (wanted.size() == before) wanted.emplace_back(row.rid, 0);
+    }
+    EXPECT_EQ(all, wanted);
+    for (View::Page page = view.page({}, View::after, 7); !page.empty();
+         page = view.page(page.place(page.size() - 1), View::after, 7))
+        for (std::size_t i = 0; i < page.size(); ++i) view.load(page, i), pages.push_back(read());
+    EXPECT_EQ(pages, wanted);
+    EXPECT_EQ(view.count(), static_cast<std::int64_t>(wanted.size()));
+}
+
+/** Neighbours are neither repeated nor left out, whether the rows come by key or by number. */
+TEST_P(ViewTest, OtherStationsAddAndDeleteBetweenThePages) {
+    for (const char* order : {"+ART:NOMBRE", "+ART:PRECIO"}) {
+        SCOPED_TRACE(order);
+        Articulo a;
+        View view(a);
+        view.order(order);
+        const Rows before = walk(view, a, View::after, 1000);
+        Rows seen;
+        int added = 0;
+        for (View::Page page = view.page({}, View::after, 10); !page.empty();) {
+            for (std::size_t i = 0; i < page.size(); ++i) add(view, page, i, a, seen);
+            Position last = page.place(page.size() - 1);
+            const Station other(database);
+            Articulo gone;
+            gone.rid = last.rid;  // the very row from which the list goes on
+            ASSERT_TRUE(reread(gone));
+            remove(gone);
+            Articulo fresh = articulo(("N" + std::string(order + 5, 2) + std::to_string(++added)).c_str(), "Aaa");
+            insert(fresh);
+            page = view.page(last, View::after, 10);
+        }
+        std::erase_if(seen, [&](std::int64_t rid) { return rid > std::ranges::max(before); });  // added below
+        EXPECT_EQ(seen, before);
+    }
+}
+
+TEST_P(ViewTest, FindsTheFirstRowAtOrAfterWhatIsTyped) {
+    Articulo a;
+    View view(a);
+    const auto found = [&](const Value& typed) {
+        const Position place = view.find(typed);
+        return !place.empty() && view.read(place) ? a.nombre.str() + "/" + std::to_string(view.countBefore(place))
+                                                  : "-";
+    };
+    struct {
+        const char *order, *typed, *found;
+    } const cases[] = {
+        {"+ART:NOMBRE", "ARB", "arbol/25"}, {"+ART:NOMBRE", "ñ", "Ñame/175"},
+        {"+ART:NOMBRE", "nz", "Ñame/175"},  {"+ART:NOMBRE", "zz", "-"},
+        {"-ART:NOMBRE", "n", "nuez/125"},   {"-ART:NOMBRE,+ART:NOTA", "n", "nuez/125"},
+    };
+    for (const auto& c : cases) {
+        view.order(c.order);
+        EXPECT_EQ(found(c.typed), c.found) << c.order << " " << c.typed;
+    }
+    view.order("+ART:PRECIO");
+    view.read(view.find(Number(33)));
+    EXPECT_EQ(a.precio, Number(33));
+    view.order("");
+    EXPECT_EQ(view.leading().data, &a.codigo);
+    a = articles[7];
+    const Position place = view.here();
+    EXPECT_EQ(view.page(place, View::from, 1).place(0), place);
+}
+
+TEST_P(ViewTest, SumsFieldsAndFormulasOverAllRows) {
+    Articulo a;
+    View view(a);
+    view.name("glo:limit", a.orden).only(a.tipo, 1);
+    Number price, product;
+    std::int64_t count = 0;
+    for (const Articulo& row : articles)
+        if (row.tipo == 1) price = price + row.precio, product = product + Number(row.precio) * row.veces, ++count;
+    EXPECT_EQ(view.sums({"ART:PRECIO"})[0], price);
+    EXPECT_EQ(view.count(), count);
+    EXPECT_EQ(view.sums({"art:precio", "ART:PRECIO * ART:VECES"}), (std::vector<Number>{price, product}));
+    view.where("", "ART:VECES % 2 = 5");
+    EXPECT_EQ(view.sums({"ART:PRECIO"})[0], Number(0));
+}
+
+TEST_P(ViewTest, VariablesCountWhenTheRowsAreOpened) {
+    Articulo a;
+    std::uint8_t side = 1;
+    std::string search = "ÁRB*";
+    View view(a);
+    view.name("glo:campoinfo", search).only(a.tipo, side).where("9DOS", "MATCH(ART:NOMBRE,glo:campoinfo,17)");
+    EXPECT_EQ(view.count(), 0);
+    EXPECT_FALSE(view.stale());
+    side = 0;
+    EXPECT_TRUE(view.stale());
+    EXPECT_EQ(view.count(), 0);
+    view.restart();
+    EXPECT_EQ(view.count(), 25);
+    search = "*";
+    view.restart();
+    EXPECT_EQ(view.count(), 100);
+    EXPECT_THROW(view.where("9DOS", "ART:NOMBER = 1").count(), DbError);
+}
+
+/** What was not read is neither another row's nor written back. */
+TEST_P(ViewTest, ReadsOnlyWhatIsNeeded) {
+    Articulo a = articles[3];
+    View view(a);
+    view.need({a.codigo, a.veces});
+    int rows = 0;
+    while (view.next()) {
+        ASSERT_TRUE(a.nombre.empty());
+        if (++rows > 120) continue;
+        a.veces += 1;
+        update(a);
+    }
+    EXPECT_EQ(rows, 300);
+    Articulo stored = articles[3];
+    ASSERT_TRUE(reread(stored));
+    EXPECT_EQ(stored.nombre, articles[3].nombre);
+    a = articles[3];
+    a.nombre.clear();
+    EXPECT_TRUE(view.read(view.here()));
+    EXPECT_EQ(a.nombre, stored.nombre);
+}
+
 ON_EACH_DATABASE(ViewTest);
+
+struct Line {
+    Text<15> code;
+    Decimal<2> total;
+};
+
+TEST(MemoryView, ChoosesAndOrdersLikeADatabase) {
+    Line line;
+    std::vector<Line> lines = {{"ñandú", 5}, {"nuez", 3}, {"Árbol", 4}, {"arbol", 2}, {"zeta", 1}};
+    View view(line, lines);
+    view.name("CODE", line.code).name("TOTAL", line.total);
+    const auto all = [&] {
+        std::string codes;
+        while (view.next()) codes += line.code + " ";
+        return codes;
+    };
+    EXPECT_EQ(all(), "ñandú nuez Árbol arbol zeta ");
+    EXPECT_EQ(view.order("+CODE").leading().data, &line.code);
+    EXPECT_EQ(all(), "arbol Árbol nuez ñandú zeta ");
+    EXPECT_EQ(view.find("O").rid, 5);
+    EXPECT_EQ(view.page(view.find("O"), View::before, 2).place(1).rid, 1);
+    view.where("", "TOTAL > 1.5 and CODE <> 'NUEZ'").sort({{line.total, true}});
+    EXPECT_EQ(all(), "ñandú Árbol arbol ");
+    EXPECT_EQ(view.sums({"TOTAL * 2"})[0], Number(22));
+    line = {};
+    const View::Page page = view.pageAt(1, 5);
+    EXPECT_TRUE(line.code.empty());
+    ASSERT_EQ(page.size(), 2U);
+    view.load(page, 1);
+    EXPECT_EQ(line.code, "arbol");
+    EXPECT_EQ(view.countBefore(view.here()), 2);
+    lines.resize(2);
+    view.restart();
+    EXPECT_EQ(view.count(), 1);
+    EXPECT_FALSE(view.read(page.place(1)));
+}
 
 }  // namespace
