@@ -112,22 +112,22 @@ class Tile : public Button {
 
 struct Key {
     int key;
-    const char *text, *icon;
-    QRect cell;  // columns and rows
+    const char *text, *icon;  // with an icon the text is its name
+    QRect cell;               // columns and rows
 };
 constexpr int keyGap = 8, keyHeight = 52;
 const Key keys[] = {
     {Qt::Key_7, "7", "", {0, 0, 1, 1}},
     {Qt::Key_8, "8", "", {1, 0, 1, 1}},
     {Qt::Key_9, "9", "", {2, 0, 1, 1}},
-    {Qt::Key_Backspace, "", "delete", {3, 0, 1, 2}},
+    {Qt::Key_Backspace, "Borrar", "delete", {3, 0, 1, 2}},
     {Qt::Key_4, "4", "", {0, 1, 1, 1}},
     {Qt::Key_5, "5", "", {1, 1, 1, 1}},
     {Qt::Key_6, "6", "", {2, 1, 1, 1}},
     {Qt::Key_1, "1", "", {0, 2, 1, 1}},
     {Qt::Key_2, "2", "", {1, 2, 1, 1}},
     {Qt::Key_3, "3", "", {2, 2, 1, 1}},
-    {Qt::Key_Return, "", "corner-down-left", {3, 2, 1, 2}},
+    {Qt::Key_Return, "Entrar", "corner-down-left", {3, 2, 1, 2}},
     {Qt::Key_0, "0", "", {0, 3, 1, 1}},
     {Qt::Key_0, "00", "", {1, 3, 1, 1}},
     {Qt::Key_Period, ".", "", {2, 3, 1, 1}},
@@ -135,7 +135,10 @@ const Key keys[] = {
 
 class Keypad : public Pressable {
   public:
-    using Pressable::Pressable;
+    Keypad(ControlState& control, QWidget* parent) : Pressable(control, parent) {
+        if (control.choices.empty())  // their names, for who cannot see them
+            for (const Key& k : keys) control.choices.push_back({k.text, k.key});
+    }
 
     void refresh() override {}
     QSize wished() const override { return {0, 4 * keyHeight + 3 * keyGap}; }
@@ -151,8 +154,10 @@ class Keypad : public Pressable {
     void press(const QPoint& at) override {
         for (int n = 0; const Key& k : keys)
             if (place(n++).contains(at) && place(n - 1).contains(at_)) {
-                if (!*k.text) type(k.key, {});
-                for (const char* c = k.text; *c; ++c) type(k.key, QString(QLatin1Char(*c)));
+                if (*k.icon)
+                    type(k.key, {});
+                else
+                    for (const char* c = k.text; *c; ++c) type(k.key, QString(QLatin1Char(*c)));
             }
     }
     void paintEvent(QPaintEvent*) override {

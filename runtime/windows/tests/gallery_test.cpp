@@ -19,7 +19,7 @@ struct Customer {
     qv::Text<40> sellerName = "Carmen Ortega", zoneName = "Los Santos";
     std::int32_t kind = 2, price = 1, days = 30;
     bool special = true, withholds = false, credit = true;
-    qv::Decimal<15, 2> limit = qv::Decimal<15, 2>(2500), part = qv::Decimal<15, 2>(5);
+    qv::Decimal<2> limit = qv::Decimal<2>(2500), part = qv::Decimal<2>(5);
     qv::Date since = qv::Date(2024, 6, 5);
     std::string notes = "Entregar en obra, portón lateral, de 7:00 a 11:00 a.m.\nPreguntar por el Ing. Samudio.";
 };
@@ -71,17 +71,17 @@ bool customer(Customer& c) {
 struct Sold {
     qv::Text<15> code;
     qv::Text<40> name;
-    qv::Decimal<15, 2> price, total;
+    qv::Decimal<2> price, total;
 };
 
 void pointOfSale() {
     Sold line;
     std::vector<Sold> lines;
     for (const char* name : {"Café con leche", "Pan de jamón", "Ensalada César"})
-        lines.push_back({"P001", name, qv::Decimal<15, 2>(3), qv::Decimal<15, 2>(3)});
+        lines.push_back({"P001", name, qv::Decimal<2>(3), qv::Decimal<2>(3)});
     qv::Text<19> typed = "7591";
     std::int32_t articles = 5;
-    qv::Decimal<15, 2> tax(3), total(98);
+    qv::Decimal<2> tax(3), total(98);
     Window w("Punto de venta");
     w.full();
     w.column(6);

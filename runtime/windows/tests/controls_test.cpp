@@ -1,0 +1,171 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+using qv::Date;
+using Amount = qv::Decimal<2>;
+
+TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
+    Amount price;
+    Date since;
+    qv::Text<5> code;
+    qv::Text<20> plain;
+    const auto form = [&] {
+        Window w("Campos");
+        w.entry("Precio:", price, "n12.2");
+        w.entry("Desde:", since);
+        w.entry("Código:", code).upper();
+        w.entry("Nombre:", plain);
+        w.ok();
+        w.cancel();
+        w.run();
+    };
+    play(form, [](User& u) {
+        u.type("12a50.5\t");  // letters do nothing
+        EXPECT_EQ(u.value("Precio:"), "1,250.50");
+        u.type("31/2/24\t");
+        EXPECT_EQ(u.focus(), "Desde:");  // no such day: it stays, as it was typed
+        EXPECT_EQ(u.value("Desde:"), "31/2/24");
+        u.type("5/6/24\t");
+        EXPECT_EQ(u.value("Desde:"), "05/06/2024");
+        u.type("añb1234\t");
+        EXPECT_EQ(u.value("Código:"), "AÑB12");
+        u.type("uno");
+        u.press(key::Ctrl + 'A');
+        u.type("dos");  // what is selected goes
+        u.press(key::Home);
+        u.type("x");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(price, qv::Number::of("1250.50"));
+    EXPECT_EQ(since, Date(2024, 6, 5));
+    EXPECT_EQ(plain, "xdos");
+}
+
+TEST(Controls, ChoicesByKeysAndMouse) {
+    std::int32_t kind = 1, route = 1;
+    bool special = false;
+    int told = 0;
+    const auto form = [&] {
+        Window w("Opciones");
+        w.option("Tipo:", kind, {{"Libre", 1}, {"&Mayor", 2}, {"Detal", 3}}).accepted([&] { ++told; });
+        w.check("Especial", special);
+        w.drop("Ruta:", route, {{"Ninguna", 1}, {"Interior", 2}, {"Ciudad", 3}});
+        w.ok();
+        w.run();
+    };
+    play(form, [&](User& u) {
+        u.press(key::Right);
+        u.press(key::Right);
+        u.press(key::Right);  // the last one stays
+        EXPECT_EQ(u.value("Tipo:"), "Detal");
+        EXPECT_EQ(told, 2);
+        u.press(key::Alt + 'M');
+        EXPECT_EQ(kind, 2);
+        u.click("Libre");
+        EXPECT_EQ(kind, 1);
+        u.press(key::Tab);
+        u.press(key::Space);
+        EXPECT_TRUE(special);
+        u.click("Especial");
+        EXPECT_FALSE(special);
+        u.press(key::Tab);
+        u.type("c");
+        EXPECT_EQ(route, 3);
+        u.press(key::F2);
+        u.press(key::Up);
+        u.press(key::Enter);
+        EXPECT_EQ(u.value("Ruta:"), "Interior");
+        u.pick("Ruta:");
+        u.click("Ninguna");
+        EXPECT_EQ(route, 1);
+        u.pick("Ruta:");
+        u.press(key::Down);
+        u.press(key::Esc);  // as it was
+        EXPECT_EQ(route, 1);
+        u.click("Aceptar");
+    });
+}
+
+TEST(Controls, CalendarAndMemo) {
+    Date day(2024, 1, 31);
+    std::string notes = "uno\r\ndos";
+    const auto form = [&] {
+        Window w("Visita");
+        w.entry("Día:", day);
+        w.memo("Notas:", notes);
+        w.ok();
+        w.run();
+    };
+    play(form, [&](User& u) {
+        u.press(key::F2);
+        u.press(key::PageDown);  // a shorter month: its last day
+        u.press(key::Enter);
+        EXPECT_EQ(day, Date(2024, 2, 29));
+        u.click("Notas:");
+        u.press(key::Tab);
+        EXPECT_EQ(notes, "uno\r\ndos");  // only looked at
+        u.click("Notas:");
+        u.press(key::Ctrl + key::End);
+        u.type("\ntres\t");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(notes, "uno\ndos\ntres");
+}
+
+TEST(Controls, KeypadTypesIntoTheFocusedField) {
+    Amount paid;
+    int entered = 0;
+    const auto form = [&] {
+        Window w("Pago");
+        w.entry("Recibido:", paid, "n12.2").touched().accepted([&] { ++entered; });
+        w.keypad();
+        w.ok();
+        w.run();
+    };
+    play(form, [&](User& u) {
+        for (const char* key : {"1", "00", "5", "Borrar", ".", "5", "Entrar"}) u.click(key);
+        EXPECT_EQ(u.value("Recibido:"), "100.50");
+        EXPECT_EQ(entered, 1);
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(paid, qv::Number::of("100.50"));
+}
+
+TEST(Controls, FilesAreChosenAndNotReplacedUnasked) {
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::temp_directory_path() / ("qv-files-" + std::to_string(::getpid()));
+    fs::create_directories(folder / "logos");
+    for (const char* name : {"nota.txt", "logos/tienda.png", "logos/nota.txt"}) std::ofstream(folder / name) << "x";
+
+    std::string path = folder.string();
+    play([&] { EXPECT_TRUE(chooseFile(path, "Elegir logo", "Imágenes (*.png *.jpg)")); },
+         [&](User& u) {
+             EXPECT_EQ(u.rows(), 1);  // the folder; the text is no picture
+             u.press(key::Enter);
+             EXPECT_EQ(u.rows(), 1);
+             u.press(key::Backspace);
+             EXPECT_EQ(u.value("Carpeta:"), folder.string());
+             u.press(key::Enter);
+             u.doubleClick("tienda.png");
+         });
+    EXPECT_EQ(path, (folder / "logos/tienda.png").string());
+
+    path = (folder / "nota.txt").string();
+    play([&] { EXPECT_TRUE(chooseFile(path, "Guardar", "", true)); },
+         [&](User& u) {
+             u.click("Guardar");
+             EXPECT_EQ(u.message(), "El archivo nota.txt ya existe. ¿Desea reemplazarlo?");
+             u.answer("No");
+             u.click("Archivo:");
+             u.press(key::Ctrl + 'A');
+             u.type("nueva.txt");
+             u.click("Guardar");
+         });
+    EXPECT_EQ(path, (folder / "nueva.txt").string());
+    fs::remove_all(folder);
+}
