@@ -39,7 +39,15 @@ const QFont& font(int pixels, Weight weight) {
     return at->second;
 }
 
-int width(const QString& text, const QFont& font) { return QFontMetrics(font).horizontalAdvance(text); }
+/** Captions and values are measured again and again while a window is laid out. */
+int width(const QString& text, const QFont& font) {
+    static QHash<std::pair<int, QString>, int> measured;
+    if (text.isEmpty()) return 0;
+    const std::pair key(font.pixelSize() * 1000 + font.weight(), text);
+    if (const auto known = measured.constFind(key); known != measured.cend()) return *known;
+    if (measured.size() > 20'000) measured.clear();
+    return measured[key] = QFontMetrics(font).horizontalAdvance(text);
+}
 
 QString plain(const QString& caption) {
     QString text;
@@ -70,9 +78,11 @@ int baseline(const QRect& r, const QFont& font) {
 
 static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& colour, const QFont& font,
                     Qt::Alignment side) {
-    const QFontMetrics m(font);
-    int width = m.horizontalAdvance(text);
-    if (width > r.width()) text = m.elidedText(text, Qt::ElideRight, r.width()), width = m.horizontalAdvance(text);
+    int width = look::width(text, font);
+    if (width > r.width()) {
+        text = QFontMetrics(font).elidedText(text, Qt::ElideRight, r.width());
+        width = look::width(text, font);
+    }
     const int left = side & Qt::AlignRight     ? r.right() + 1 - width
                      : side & Qt::AlignHCenter ? r.x() + (r.width() - width) / 2
                                                : r.x();
@@ -102,14 +112,55 @@ void label(QPainter& p, const QRect& r, const QString& caption, const QColor& co
     p.fillRect(start.x() + from, start.y() + 3, to - from, font.pixelSize() > captionSize ? 2 : 1, quiet);
 }
 
-void box(QPainter& p, const QRect& r, const QColor& fill, const QColor& edge, int radius, int width) {
-    p.save();
+static void draw(QPainter& p, const QRectF& r, const QColor& fill, const QColor& edge, int radius, int width) {
     p.setRenderHint(QPainter::Antialiasing);
-    const double half = edge.isValid() ? width / 2.0 : 0;
-    p.setPen(edge.isValid() ? QPen(edge, width) : QPen(Qt::NoPen));
+    p.setPen(width ? QPen(edge, width) : QPen(Qt::NoPen));
     p.setBrush(fill.isValid() ? QBrush(fill) : QBrush(Qt::NoBrush));
-    p.drawRoundedRect(QRectF(r).adjusted(half, half, -half, -half), radius - half, radius - half);
-    p.restore();
+    const double half = width / 2.0;
+    p.drawRoundedRect(r.adjusted(half, half, -half, -half), radius - half, radius - half);
+}
+
+/** Rounded corners are costly to draw, and a form has hundreds: each kind is drawn once and cut into its four. */
+static const QPixmap& corners(const QColor& fill, const QColor& edge, int radius, int width, qreal ratio) {
+    static std::map<std::tuple<QRgb, QRgb, int, int, qreal>, QPixmap> drawn;
+    QPixmap& picture = drawn[{fill.isValid() ? fill.rgba() : 0, width ? edge.rgba() : 0, radius, width, ratio}];
+    if (picture.isNull()) {
+        picture = QPixmap(QSize(2 * radius, 2 * radius) * ratio);
+        picture.setDevicePixelRatio(ratio);
+        picture.fill(Qt::transparent);
+        QPainter p(&picture);
+        draw(p, QRectF(0, 0, 2 * radius, 2 * radius), fill, edge, radius, width);
+    }
+    return picture;
+}
+
+void box(QPainter& p, const QRect& r, const QColor& fill, const QColor& edge, int radius, int width) {
+    if (!edge.isValid()) width = 0;
+    const qreal ratio = p.device()->devicePixelRatio();
+    const bool whole = ratio == std::floor(ratio) && p.transform().type() <= QTransform::TxTranslate;
+    if (!whole || r.width() < 2 * radius || r.height() < 2 * radius) {
+        p.save();
+        draw(p, r, fill, edge, radius, width);
+        p.restore();
+        return;
+    }
+    const QPixmap& picture = corners(fill, edge, radius, width, ratio);
+    const int x = r.x(), y = r.y(), right = r.right() + 1 - radius, bottom = r.bottom() + 1 - radius;
+    const int across = right - x - radius, down = bottom - y - radius, part = static_cast<int>(radius * ratio);
+    p.drawPixmap(x, y, picture, 0, 0, part, part);
+    p.drawPixmap(right, y, picture, part, 0, part, part);
+    p.drawPixmap(x, bottom, picture, 0, part, part, part);
+    p.drawPixmap(right, bottom, picture, part, part, part, part);
+    if (fill.isValid()) {
+        p.fillRect(x + radius, y + width, across, r.height() - 2 * width, fill);
+        p.fillRect(x + width, y + radius, radius - width, down, fill);
+        p.fillRect(right, y + radius, radius - width, down, fill);
+    }
+    if (!width) return;
+    p.fillRect(x + radius, y, across, width, edge);
+    p.fillRect(x + radius, r.bottom() + 1 - width, across, width, edge);
+    p.fillRect(x, y + radius, width, down, edge);
+    p.fillRect(r.right() + 1 - width, y + radius, width, down, edge);
 }
 
 void ring(QPainter& p, const QRect& r, int radius) { box(p, r, QColor(), accent, radius, 2); }
