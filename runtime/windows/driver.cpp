@@ -48,7 +48,7 @@ struct Stage {
     ControlState& list(int number);
     int line(ControlState& list, std::string_view text);
     void clickAt(const QPoint& place, Qt::MouseButton button = Qt::LeftButton, bool twice = false);
-    void clickOn(const ControlState& control, const QRect& place, Qt::MouseButton button = Qt::LeftButton,
+    void clickOn(ControlState& control, const QRect& place, Qt::MouseButton button = Qt::LeftButton,
                  bool twice = false);
     void send(int key, const QString& text, qint64 time = 0);  // 0: now, after a user's time to think
 };
@@ -135,8 +135,9 @@ void Stage::clickAt(const QPoint& at, Qt::MouseButton button, bool twice) {
     send(QEvent::MouseButtonRelease, {});
 }
 
-void Stage::clickOn(const ControlState& c, const QRect& place, Qt::MouseButton button, bool twice) {
+void Stage::clickOn(ControlState& c, const QRect& place, Qt::MouseButton button, bool twice) {
     if (!c.widget->isVisible()) throw Stopped("\"" + c.caption + "\" is not on the open page");
+    panel().reveal(c);
     clickAt(c.widget->mapTo(&Screen::get(), place.center()), button, twice);
 }
 

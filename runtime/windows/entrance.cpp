@@ -163,7 +163,14 @@ bool Entrance::press(QMouseEvent& event) {
         target.panel->event({}, [&] { target.panel->leave(false); });
         return false;
     }
-    return target.panel->pressAllowed(target.widget ? &target.widget->control : nullptr);
+    if (!target.widget) return target.panel->pressAllowed(nullptr);
+    ControlState& control = target.widget->control;
+    const bool there = control.focused;
+    if (!target.panel->pressAllowed(&control)) return false;
+    // A field selects its text when it is reached; only the next press puts the caret
+    const QPoint inside = target.widget->mapFrom(&screen, at);
+    return there || control.part != Part::entry || !control.focused || event.button() != Qt::LeftButton ||
+           target.widget->place(0).contains(inside);
 }
 
 }  // namespace ui

@@ -213,7 +213,8 @@ void Panel::chosen(ControlState& c) {
 }
 
 void Panel::openPage(ControlState& tabs) {
-    showNow();
+    tabs.widget->refresh();
+    place();
     for (auto& c : state_.controls)
         if (c->tabs == &tabs && c->tabPage == tabs.page && canFocus(*c) && !isButton(*c)) {
             moveTo(c.get(), false);

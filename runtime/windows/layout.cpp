@@ -4,48 +4,71 @@
 #include <numeric>
 
 #include "runtime/windows/look.h"
+#include "runtime/windows/panel.h"
 
 namespace ui {
 namespace {
 
 constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
-              longField = 380;  // longer ones reach to the edge
+              nameWidth = 150;
 
-using Row = std::vector<ControlState*>;
+struct Cell {
+    ControlState* control;
+    int caption, field;  // widths, as wished
+    bool rigid;          // choices, checks and texts cannot be narrower
+};
+using Row = std::vector<Cell>;
+
+bool spans(const ControlState& c) { return c.part == Part::text && !c.variable; }  // words begin where captions do
+
+int captionWidth(const ControlState& c) {
+    if (!captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;
+    const QFont& font = c.part == Part::total ? look::font(16, look::semibold) : look::font(look::captionSize);
+    const int star = c.required ? 11 : 0;
+    return look::width(look::plain(QString::fromStdString(c.caption)), font) + star + look::captionGap;
+}
+
+Cell cellOf(ControlState& c) {
+    const int own = c.width ? c.width : c.widget->wished().width();
+    const int field = own ? std::min(own + (c.name ? nameWidth : 0), widestField) : leastField;
+    return {&c, captionWidth(c), field, !isField(c)};
+}
 
 /** Rows of controls: captions and fields that stand at the same place in their rows are aligned. */
 struct Rows {
     std::vector<Row> rows;
-    std::vector<int> captions, fields;  // widths by place in the row
+    std::vector<int> captions, fields;  // widths by place in the row; the last field of a row takes what is left
     bool figures = true;                // only values to read: they share the whole width
 
     explicit Rows(const Box& box) {
         for (ControlState* c : box.controls) {
             if (!c->visible || !c->widget) continue;
             if (!c->beside || rows.empty()) rows.emplace_back();
-            rows.back().push_back(c);
+            rows.back().push_back(cellOf(*c));
             figures &= c->part == Part::text || c->part == Part::total;
         }
         for (const Row& row : rows)
             for (std::size_t i = 0; i < row.size(); ++i) {
-                if (captions.size() <= i) captions.push_back(0), fields.push_back(0);
-                captions[i] = std::max(captions[i], captionWidth(*row[i]));
-                if (i + 1 < row.size()) fields[i] = std::max(fields[i], fieldWidth(*row[i]));
+                if (captions.size() <= i) captions.push_back(0);
+                captions[i] = std::max(captions[i], row[i].caption);
             }
+        limit(widestField);
     }
 
-    static bool spans(const ControlState& c) { return c.part == Part::text && !c.variable && !c.captionFrom; }
+    static int limited(const Cell& cell, int limit) { return cell.rigid ? cell.field : std::min(cell.field, limit); }
 
-    static int captionWidth(const ControlState& c) {
-        if (!captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;
-        const QFont& font = c.part == Part::total ? look::font(16, look::semibold) : look::font(look::captionSize);
-        const int star = c.required ? 11 : 0;
-        return look::width(look::plain(QString::fromStdString(c.caption)), font) + star + look::captionGap;
-    }
-
-    static int fieldWidth(const ControlState& c) {
-        const int wished = c.width ? c.width : c.widget->wished().width();
-        return wished ? std::min(wished, widestField) : leastField;
+    /** No field is wider than this; answers the width of the rows. */
+    int limit(int most) {
+        fields.assign(captions.size(), 0);
+        for (const Row& row : rows)
+            for (std::size_t i = 0; i + 1 < row.size(); ++i) fields[i] = std::max(fields[i], limited(row[i], most));
+        int width = 0;
+        for (const Row& row : rows) {
+            const std::size_t last = row.size() - 1;
+            const int caption = spans(*row[last].control) ? 0 : captions[last];
+            width = std::max(width, start(last) + caption + limited(row[last], most));
+        }
+        return width;
     }
 
     int start(std::size_t i) const {  // of the i-th caption in its row
@@ -54,40 +77,15 @@ struct Rows {
         return x;
     }
 
-    int wished() const {
-        int width = 0;
-        for (const Row& row : rows) {
-            const std::size_t last = row.size() - 1;
-            const int field = spans(*row[last]) ? fieldWidth(*row[last]) - captions[last] : fieldWidth(*row[last]);
-            width = std::max(width, start(last) + captions[last] + field);
-        }
-        return width;
-    }
-
-    int least() const {
-        int width = 0;
-        for (const Row& row : rows) {
-            int sum = 0;
-            for (std::size_t i = 0; i < row.size(); ++i) {
-                const bool fixed = row[i]->part == Part::option || row[i]->part == Part::check;
-                sum += (i ? cellGap : 0) + captions[i] +
-                       (fixed ? fieldWidth(*row[i]) : std::min(fieldWidth(*row[i]), leastField));
-            }
-            width = std::max(width, sum);
-        }
-        return width;
-    }
-
-    /** Fits the places to the width there is: fields shrink where they are widest, figures spread. */
+    /** Fits the places to the width there is: the widest fields shrink first, figures spread. */
     void fit(int width) {
-        if (fields.size() < 2) return;
-        if (figures) {
-            const int captionsAll = std::accumulate(captions.begin(), captions.end(), 0);
-            const int gaps = 2 * cellGap * static_cast<int>(fields.size() - 1);
-            const int each = (width - captionsAll - gaps) / static_cast<int>(fields.size());
-            for (int& f : fields) f = std::max(f, each + cellGap);
+        if (figures && fields.size() > 1) {
+            const int gaps = cellGap * static_cast<int>(fields.size() - 1);
+            const int room = width - gaps - std::accumulate(captions.begin(), captions.end(), 0);
+            for (int& field : fields) field = std::max(field, room / static_cast<int>(fields.size()));
             return;
         }
+<<<<<<< HEAD
         int over = 0;
         for (const Row& row : rows)
             if (row.size() > 1) {
@@ -105,13 +103,19 @@ struct Rows {
             for (std::size_t i = 0, last = row.size() - 1; i < last; ++i)
                 if (row[i]->wide)
                     fields[i] += std::max(0, width - start(last) - captions[last] - fieldWidth(*row[last]));
+=======
+        for (int most = widestField; most > leastField && limit(most) > width; most -= 8) {}
+        for (const Row& row : rows)  // a wide one also before others
+            for (std::size_t i = 0, last = row.size() - 1; i < last; ++i)
+                if (row[i].control->wide)
+                    fields[i] += std::max(0, width - start(last) - captions[last] - row[last].field);
     }
 
     /** The place of a field, from the left edge of the rows; its height is still open. */
     QRect field(const Row& row, std::size_t i, int width) const {
-        const ControlState& c = *row[i];
+        const ControlState& c = *row[i].control;
         const int x = spans(c) ? start(i) : start(i) + captions[i];
-        const int room = i + 1 < row.size() ? captions[i] + fields[i] + start(i) - x : width - x;
+        const int room = (i + 1 < row.size() ? start(i) + captions[i] + fields[i] : width) - x;
         const int wished = c.width ? c.width : c.widget->wished().width();
         const bool all = !wished || c.wide || c.name || figures || wished >= longField;
         return {x, 0, all ? room : std::min(room, wished), 0};
@@ -119,9 +123,10 @@ struct Rows {
 
     int height(const Row& row, int width) const {
         int height = 0;
-        for (std::size_t i = 0; i < row.size(); ++i)
-            height = std::max(
-                height, row[i]->height ? row[i]->height : row[i]->widget->heightFor(field(row, i, width).width()));
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            const ControlState& c = *row[i].control;
+            height = std::max(height, c.height ? c.height : c.widget->heightFor(field(row, i, width).width()));
+        }
         return height;
     }
 };
@@ -130,7 +135,8 @@ int padding(const Box& box) { return box.card ? look::cardEdge : 0; }
 int heading(const Box& box) { return box.title.empty() ? 0 : titleHeight; }
 
 bool tallRow(const Row& row) {
-    return std::any_of(row.begin(), row.end(), [](ControlState* c) { return c->widget->tall() && !c->height; });
+    return std::any_of(row.begin(), row.end(),
+                       [](const Cell& cell) { return cell.control->widget->tall() && !cell.control->height; });
 }
 
 int rowsHeight(const Box& box, int width) {
@@ -152,7 +158,7 @@ void arrangeRows(const Box& box, const QRect& place) {
     for (const Row& row : rows.rows) {
         const int height = rows.height(row, inner.width()) + (tallRow(row) ? extra : 0);
         for (std::size_t i = 0; i < row.size(); ++i) {
-            ControlState& c = *row[i];
+            ControlState& c = *row[i].control;
             QRect field = rows.field(row, i, inner.width());
             const int own = c.widget->tall() ? height : c.height ? c.height : c.widget->heightFor(field.width());
             field.setHeight(std::min(own, height));
@@ -211,6 +217,8 @@ std::vector<int> columnWidths(const std::vector<Box*>& columns, int width) {
     for (Box* c : columns) shares += c->share, least += leastWidth(*c);
     if (least > room && columns.size() > 1) return {};
     for (Box* c : columns) weights.push_back(shares ? std::max(1, c->share) : std::max(1, wishedWidth(*c)));
+    const auto [low, high] = std::minmax_element(weights.begin(), weights.end());
+    if (!shares && *high * 3 < *low * 4) std::fill(weights.begin(), weights.end(), 1);  // nearly equal looks untidy
     const int all = std::accumulate(weights.begin(), weights.end(), 0);
     std::vector<int> widths;
     for (int w : weights) widths.push_back(room * w / all);
@@ -300,7 +308,7 @@ int leastWidth(const Box& box) {
     int width = 0;
     switch (box.kind) {
         case Box::rows:
-            return Rows(box).least() + 2 * padding(box);
+            return Rows(box).limit(leastField) + 2 * padding(box);
         case Box::grid:
             return box.share * (120 + tileGap) - tileGap;
         case Box::single:
@@ -316,12 +324,12 @@ int wishedWidth(const Box& box) {
     int width = 0;
     switch (box.kind) {
         case Box::rows:
-            return Rows(box).wished() + 2 * padding(box);
+            return Rows(box).limit(widestField) + 2 * padding(box);
         case Box::grid:
             return box.share * (144 + tileGap) - tileGap;
         case Box::single: {
             const ControlState& c = *box.controls[0];
-            return c.width ? c.width : std::max(240, c.widget->wished().width());
+            return c.width ? c.width : c.widget->wished().width();
         }
         case Box::band:
             for (Box* part : parts) width += wishedWidth(*part) + look::cardGap;

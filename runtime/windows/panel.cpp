@@ -15,8 +15,8 @@ namespace ui {
 namespace {
 
 constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
-constexpr int iconWidth = 56;  // of a message box
 constexpr int popupEdge = 5;
+constexpr int iconWidth = 56, iconHeight = 36;  // of a message box
 constexpr int leastPanel = 280;
 
 bool right(const ControlState& c) { return c.main || c.atRight || c.role != ControlState::plain; }
@@ -186,7 +186,7 @@ QSize Panel::wishedSize() const {
     }
     width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
-    if (state_.icon != Icon::none) height = std::max(height, 36);
+    if (state_.icon != Icon::none) height = std::max(height, iconHeight);
     if (state_.popup) return {width, std::min(height + 2 * edge, most.height())};
     height += header + belowCommands;
     if (state_.commandsRight)
@@ -209,10 +209,9 @@ void Panel::place() {
         body_.moveTopLeft({std::max(4, body_.left()), std::max(desk.top() + 4, body_.top())});
     } else {
         const QSize size = wishedSize();
-        const int share = beside_ ? 2 : 2;
-        body_ = QRect(QPoint(desk.left() + (desk.width() - size.width()) / share,
-                             desk.top() + (desk.height() - size.height()) / 2),
-                      size);
+        body_ = QRect(
+            QPoint(desk.left() + (desk.width() - size.width()) / 2, desk.top() + (desk.height() - size.height()) / 2),
+            size);
         body_.translate(moved_);
         body_.moveLeft(std::clamp(body_.left(), 0, std::max(0, desk.right() + 1 - size.width())));
         body_.moveTop(std::clamp(body_.top(), desk.top(), std::max(desk.top(), desk.bottom() + 1 - size.height())));
@@ -235,7 +234,8 @@ void Panel::arrangeAll() {
         inner.setBottom(inner.bottom() - commands.height() - aboveCommands);
     }
     if (state_.icon != Icon::none) inner.setLeft(inner.left() + iconWidth);
-    int height = heightFor(state_.layout->top, inner.width());
+    const int height = heightFor(state_.layout->top, inner.width());
+    if (state_.icon != Icon::none && height < iconHeight) inner.setTop(inner.top() + (iconHeight - height) / 2);
     const bool scrolls = height > inner.height();
     scroll_->setGeometry(inner.adjusted(0, 0, scrolls ? look::scrollWidth : 0, 0));
     page_->resize(inner.width(), std::max(height, inner.height()));
@@ -316,7 +316,8 @@ void Panel::paintEvent(QPaintEvent*) {
     if (!state_.full) look::grip(p, own);
     if (state_.icon != Icon::none) {
         const auto& icon = icons[static_cast<int>(state_.icon)];
-        look::icon(p, {own.left() + look::panelEdge + 4, own.top() + header, 36, 36}, icon.name, icon.colour, 34);
+        look::icon(p, {own.left() + look::panelEdge + 4, own.top() + header, 36, iconHeight}, icon.name, icon.colour,
+                   34);
     }
 }
 

@@ -57,6 +57,7 @@ class Panel : public QWidget {
 
     QRect body() const { return body_; }  // without cover and shadow, in the program's window
     void place();                         // the program's window changed its size
+    void reveal(ControlState& control);   // opens its page, scrolls to it
     bool hasLetter(QChar letter) const;   // one of its buttons is reached by it
 
   protected:
@@ -77,7 +78,6 @@ class Panel : public QWidget {
     void arrangeCommands(QRect place);
     QRect closeIcon() const;
     bool dims() const;
-    void reveal(ControlState& control);  // its page, and the part of a long form
 
     // focus.cpp: from control to control
     void settle();
