@@ -62,6 +62,7 @@ void Stage::turn(const std::function<void()>& act) {
     QMetaObject::invokeMethod(
         &here,
         [this, &act] {
+            if (over()) return;  // nobody waits for it any more
             watch();
             try {
                 act();

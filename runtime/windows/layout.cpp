@@ -10,7 +10,7 @@ namespace ui {
 namespace {
 
 constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
-              nameWidth = 150;
+              nameWidth = 150, longField = 380;  // longer ones reach to the edge
 
 struct Cell {
     ControlState* control;
@@ -85,25 +85,6 @@ struct Rows {
             for (int& field : fields) field = std::max(field, room / static_cast<int>(fields.size()));
             return;
         }
-<<<<<<< HEAD
-        int over = 0;
-        for (const Row& row : rows)
-            if (row.size() > 1) {
-                const std::size_t last = row.size() - 1;
-                over = std::max(over, start(last) + captions[last] + fieldWidth(*row[last]) - width);
-            }
-        for (; over > 0; --over) {
-            const auto widest = std::max_element(fields.begin(), fields.end());
-            if (*widest <= leastField) break;
-            // The last field of a row shrinks by itself: it gets what is left.
-            --*widest;
-            over -= *widest > 200 ? 0 : 1;
-        }
-        for (const Row& row : rows)  // a wide one also before others
-            for (std::size_t i = 0, last = row.size() - 1; i < last; ++i)
-                if (row[i]->wide)
-                    fields[i] += std::max(0, width - start(last) - captions[last] - fieldWidth(*row[last]));
-=======
         for (int most = widestField; most > leastField && limit(most) > width; most -= 8) {}
         for (const Row& row : rows)  // a wide one also before others
             for (std::size_t i = 0, last = row.size() - 1; i < last; ++i)
