@@ -74,6 +74,79 @@ struct Sold {
     qv::Decimal<2> price, total;
 };
 
+/** The document window with its line form and a question over it. */
+void invoice() {
+    Sold line;
+    std::vector<Sold> lines;
+    int code = 100;
+    for (const char* name : {"Tornillo bronce 1/4 pulg. serie 100", "Disco madera 1/4 pulg. serie 250",
+                             "Llave goma 1 pulg. serie 220", "Sierra plástico 1/2 pulg. serie 777"})
+        lines.push_back({"P0000" + std::to_string(code += 111), name, qv::Decimal<2>(72), qv::Decimal<2>(216)});
+    qv::Text<12> client = "C-00012";
+    qv::Text<8> seller = "V03";
+    qv::Text<30> clientName = "Iván Quintero García", sellerName = "Carmen Ortega";
+    std::int32_t number = 41, price = 2, items = 5;
+    qv::Date day(2024, 6, 5);
+    qv::Decimal<2> sum(3452), tax(502), total(5256);
+    const auto lookup = [](Control& field, qv::Variable name) {
+        field.state().pick = [] { return false; };
+        field.state().name = name;
+    };
+    Window w("Facturación");
+    w.full();
+    w.commandsRight();
+    w.column(3);
+    w.group();
+    lookup(w.entry("&Cliente:", client).required(), clientName);
+    lookup(w.entry("Vendedor:", seller), sellerName);
+    w.column(2);
+    w.group();
+    w.text("Factura número:", number, "n06");
+    w.text("Fecha:", day).beside();
+    w.option("Precio:", price, {{"Libre", 1}, {"Mayor", 2}, {"Detal", 3}, {"Empleado", 4}});
+    w.band();
+    auto& list = w.list(line, lines);
+    list.column("Código", line.code);
+    list.column("Descripción", line.name);
+    list.column("Precio", line.price, "n12.2");
+    list.column("Subtotal", line.total, "n12.2");
+    w.band();
+    w.column(2);
+    w.group();
+    w.text("Monto productos:", sum);
+    w.text("IVA(16%):", tax).beside();
+    w.text("Monto servicio:", sum);
+    w.text("IVA(8%):", tax).beside();
+    w.text("Descuento:", tax);
+    w.text("IVA(31%):", tax).beside();
+    w.column(1);
+    w.group();
+    w.text("Total items:", items);
+    w.total("Total:", total);
+    w.command("&Agregar", [&] {
+         qv::Text<15> product = "P0000900";
+         qv::Text<40> name = "Tornillo bronce 1/4 pulg. serie 900";
+         qv::Decimal<2> amount(12);
+         Window form("Agregar línea");
+         form.group();
+         lookup(form.entry("Producto:", product), name);
+         form.entry("Cantidad:", amount, "n12.2");
+         form.entry("Precio:", amount, "n12.2");
+         form.total("Subtotal:", total);
+         form.ok();
+         form.cancel();
+         form.run();
+     }).icon("plus");
+    w.command("&Modificar", [] {}).icon("pencil");
+    w.command("&Borrar", [] {}).icon("trash-2");
+    w.command("&Guardar", [] {}).icon("pause");
+    w.command("&Imprimir", [] {}).icon("printer");
+    w.command("&Totalizar", [] {}).icon("receipt-text").main();
+    w.cancel("&Salir").icon("log-out");
+    w.closing([] { return ask("¿Desea salir totalmente del módulo de facturación?"); });
+    w.run();
+}
+
 void pointOfSale() {
     Sold line;
     std::vector<Sold> lines;
@@ -171,6 +244,16 @@ TEST(Gallery, Pictures) {
              u.shot("menu.png");
              u.press(key::Esc);
              u.press(key::Esc);
+         });
+    topBar("Empresa Demostración, S.A.", {"Estación 01", "Usuario ANA", "05/06/2024"});
+    play([&] { invoice(); },
+         [](User& u) {
+             u.click("Agregar");
+             u.shot("line.png");
+             u.press(key::Esc);
+             u.press(key::Esc);
+             u.shot("question.png");
+             u.press(key::Alt + 'S');
          });
     play([&] { pointOfSale(); },
          [](User& u) {
