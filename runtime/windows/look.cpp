@@ -165,6 +165,18 @@ void box(QPainter& p, const QRect& r, const QColor& fill, const QColor& edge, in
 
 void ring(QPainter& p, const QRect& r, int radius) { box(p, r, QColor(), accent, radius, 2); }
 void card(QPainter& p, const QRect& r) { box(p, r, paper, line, cardRadius); }
+
+void roundOff(QPainter& p, const QRect& card) {
+    QPainterPath outside;
+    outside.addRect(card);
+    outside.addRoundedRect(QRectF(card), cardRadius, cardRadius);
+    p.save();
+    p.setRenderHint(QPainter::Antialiasing);
+    p.fillPath(outside, ground);
+    p.restore();
+    box(p, card, QColor(), line, cardRadius);
+}
+
 void panel(QPainter& p, const QRect& r) { box(p, r, ground, QColor(), panelRadius); }
 
 void dim(QPainter& p, const QRect& r) {

@@ -59,6 +59,7 @@ void box(QPainter& p, const QRect& r, const QColor& fill, const QColor& edge, in
          int width = 1);
 void ring(QPainter& p, const QRect& r, int radius = controlRadius);  // this has the keyboard
 void card(QPainter& p, const QRect& r);
+void roundOff(QPainter& p, const QRect& card);  // after rows were painted up to its corners
 void shadow(QPainter& p, const QRect& panel);  // reaches shadowWidth beyond the panel
 void panel(QPainter& p, const QRect& r);       // ground of a window
 void dim(QPainter& p, const QRect& r);         // lies over windows that wait for the one above

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
 constexpr int popupEdge = 5;
-constexpr int iconWidth = 56, iconHeight = 36;  // of a message box
+constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
 constexpr int leastPanel = 280;
 
 bool right(const ControlState& c) { return c.main || c.atRight || c.role != ControlState::plain; }
@@ -186,7 +186,7 @@ QSize Panel::wishedSize() const {
     }
     width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
-    if (state_.icon != Icon::none) height = std::max(height, iconHeight);
+    if (state_.icon != Icon::none) height = std::max(height, iconHeight + 6);
     if (state_.popup) return {width, std::min(height + 2 * edge, most.height())};
     height += header + belowCommands;
     if (state_.commandsRight)

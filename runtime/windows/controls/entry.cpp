@@ -188,7 +188,8 @@ void Entry::mouseReleaseEvent(QMouseEvent* event) {
 
 QSize Entry::wished() const {
     const int own = control.width ? control.width : fieldWidth(characters(control));
-    return {own + (iconBeside() ? iconPlaceWidth - 10 : control.pick ? 12 : 0), look::entryHeight};
+    const int name = control.name ? 10 + std::clamp(8 * control.name.width, 60, 190) : 0;
+    return {own + (iconBeside() ? iconPlaceWidth - 10 + name : control.pick ? 12 : 0), look::entryHeight};
 }
 
 }  // namespace ui

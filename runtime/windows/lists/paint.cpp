@@ -1,30 +1,12 @@
 #include <QPainter>
 
+#include "runtime/windows/controls/common.h"
 #include "runtime/windows/lists/widget.h"
-#include "runtime/windows/look.h"
 
 namespace ui {
 namespace {
 
 QString text(const std::string& utf8) { return QString::fromStdString(utf8); }
-
-QColor colour(Tone tone) {
-    switch (tone) {
-        case Tone::normal:
-            return look::ink;
-        case Tone::accent:
-            return look::accent;
-        case Tone::muted:
-            return look::hint;
-        case Tone::good:
-            return look::good;
-        case Tone::warning:
-            return look::warning;
-        case Tone::danger:
-            return look::danger;
-    }
-    return look::ink;
-}
 
 }  // namespace
 
@@ -33,9 +15,10 @@ void ListWidget::paintEvent(QPaintEvent*) {
     look::box(p, rect(), look::paper, look::line, look::cardRadius);
     paintHeading(p);
     p.save();
-    p.setClipRect(body());
+    p.setClipRect(bar().isValid() ? body() : body().adjusted(0, 0, look::scrollWidth, 0));
     for (std::int64_t row = top_; row <= top_ + page(); ++row) paintRow(p, row);
     p.restore();
+    look::roundOff(p, rect());
     if (const QRect handle = bar(); handle.isValid()) look::box(p, handle, look::edge, {}, 3);
 
     const QString words = !failed_.isEmpty() ? failed_ : list_.rows().row() < 0 ? text(list_.nothing) : QString();
@@ -86,7 +69,7 @@ void ListWidget::paintRow(QPainter& p, std::int64_t row) {
     const QColor ground = highlighted ? (control.focused ? look::chosen : look::chosenIdle)
                           : row % 2   ? look::stripe
                                       : look::paper;
-    p.fillRect(r, ground);
+    p.fillRect(r.adjusted(0, 0, look::scrollWidth, 0), ground);  // where no bar is needed rows reach the edge
     if (highlighted && control.focused) p.fillRect(r.left(), r.top(), 3, r.height(), look::accent);
     const Line* line = list_.rows().kept(row);
     if (!line) return;
@@ -101,7 +84,7 @@ void ListWidget::paintCell(QPainter& p, const Line& line, std::int64_t row, int 
     if (!by.field) {
         if (!line.style.icon.empty())
             look::icon(p, r, text(line.style.icon),
-                       line.style.colour == Tone::normal ? look::caption : colour(line.style.colour), 18);
+                       line.style.colour == Tone::normal ? look::accent : colourOf(line.style.colour), 18);
         return;
     }
     QRect words = r.adjusted(look::cellEdge, 0, -look::cellEdge, 0);
@@ -112,7 +95,7 @@ void ListWidget::paintCell(QPainter& p, const Line& line, std::int64_t row, int 
             look::icon(p, {words.left() - 20, r.top(), 16, r.height()},
                        tree->isOpen(item) ? "chevron-down" : "chevron-right", look::caption, 16);
     }
-    look::text(p, words, text(line.cells[static_cast<std::size_t>(column)]), colour(line.style.colour),
+    look::text(p, words, text(line.cells[static_cast<std::size_t>(column)]), colourOf(line.style.colour),
                look::font(look::textSize, line.style.bold ? look::semibold : look::regular),
                by.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
 }
