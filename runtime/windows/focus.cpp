@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "runtime/windows/controls/common.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
 
@@ -104,6 +105,7 @@ void Panel::setFocus(ControlState* control) {
     control->focused = true;
     control->widget->refresh();
     control->widget->focusChanged();
+    tellFocus(*control->widget);
 }
 
 /** True when the focus is on the wished control in the end. A handler's own wish wins over the user's. */

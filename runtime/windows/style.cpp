@@ -1,6 +1,5 @@
 #include "runtime/windows/style.h"
 
-#include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
@@ -34,11 +33,6 @@ class Style : public QProxyStyle {
                 return scrollWidth;
             case PM_ScrollBarSliderMin:
                 return 30;
-            case PM_MenuPanelWidth:
-                return 1;
-            case PM_MenuHMargin:
-            case PM_MenuVMargin:
-                return 4;
             case PM_ToolTipLabelFrameWidth:
                 return 6;
             default:
@@ -63,15 +57,9 @@ class Style : public QProxyStyle {
     void drawPrimitive(PrimitiveElement what, const QStyleOption* option, QPainter* p,
                        const QWidget* widget) const override {
         switch (what) {
-            case PE_PanelLineEdit:
-                return entry(*p, *option);
-            case PE_FrameLineEdit:
+            case PE_PanelLineEdit:  // our widgets paint the box around an editor
             case PE_FrameFocusRect:
                 return;
-            case PE_PanelMenu:
-                return p->fillRect(option->rect, paper);
-            case PE_FrameMenu:
-                return box(*p, option->rect, QColor(), edge, 0);
             case PE_PanelTipLabel:
                 return p->fillRect(option->rect, ink);
             default:
@@ -117,43 +105,6 @@ class Style : public QProxyStyle {
             default:
                 return {};
         }
-    }
-
-    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& inside,
-                           const QWidget* widget) const override {
-        auto item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
-        if (type != CT_MenuItem || !item) return QProxyStyle::sizeFromContents(type, option, inside, widget);
-        if (item->menuItemType == QStyleOptionMenuItem::Separator) return {10, 9};
-        return {width(plain(item->text.section('\t', 0, 0)), font()) + 64 +
-                    width(item->text.section('\t', 1), font(captionSize)),
-                rowHeight + 2};
-    }
-
-    void drawControl(ControlElement what, const QStyleOption* option, QPainter* p,
-                     const QWidget* widget) const override {
-        if (auto item = qstyleoption_cast<const QStyleOptionMenuItem*>(option); what == CE_MenuItem && item)
-            return menuItem(*p, *item);
-        QProxyStyle::drawControl(what, option, p, widget);
-    }
-
-  private:
-    static void entry(QPainter& p, const QStyleOption& option) {
-        auto frame = qstyleoption_cast<const QStyleOptionFrame*>(&option);
-        if (frame && frame->lineWidth == 0) return;  // its owner paints the box
-        const bool open = option.state & State_Enabled && !(option.state & State_ReadOnly);
-        field(p, option.rect, {.focus = bool(option.state & State_HasFocus), .enabled = open});
-    }
-
-    static void menuItem(QPainter& p, const QStyleOptionMenuItem& item) {
-        const QRect r = item.rect;
-        if (item.menuItemType == QStyleOptionMenuItem::Separator)
-            return p.fillRect(r.x() + 8, r.center().y(), r.width() - 16, 1, line);
-        const bool usable = item.state & State_Enabled;
-        if (item.state & State_Selected && usable) box(p, r, chosen, QColor(), 5);
-        if (item.checked) icon(p, {r.x() + 8, r.y(), 18, r.height()}, "check", accent, 16);
-        const QString words = item.text.section('\t', 0, 0), key = item.text.section('\t', 1);
-        label(p, r.adjusted(item.menuHasCheckableItems ? 32 : 12, 0, -12, 0), words, usable ? ink : hint, font());
-        text(p, r.adjusted(12, 0, -12, 0), key, hint, font(captionSize), Qt::AlignRight);
     }
 };
 

@@ -4,7 +4,7 @@ class QStyle;
 
 namespace ui::look {
 
-/** Fusion with the suite's own entries, scroll bars, menus and tips. */
+/** Fusion with the suite's own colours, scroll bars and tips. */
 QStyle* newStyle();
 
 }  // namespace ui::look
