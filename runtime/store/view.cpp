@@ -39,6 +39,7 @@ View::View(const MemoryRows& rows, Record* current) : rows_(memoryRows(rows, cur
 View::~View() = default;
 
 View& View::join(Record& joined, const std::vector<Link>& links) {
+    if (!rows_->joins(joined)) rows_ = apartRows(std::move(rows_));
     rows_->sources.push_back({&joined, links});
     restart();
     return *this;
@@ -154,6 +155,11 @@ Wide PageAccess::keep(View::Page& page, std::string_view text) {
 std::string_view PageAccess::text(const View::Page& page, Wide cell) {
     return std::string_view(page.texts_)
         .substr(static_cast<std::size_t>(cell >> 32), static_cast<std::size_t>(cell & 0xffffffff));
+}
+
+std::shared_ptr<const PageLayout> PageAccess::bare() {
+    static const auto layout = std::make_shared<const PageLayout>();
+    return layout;
 }
 
 void PageAccess::add(View::Page& page, const std::vector<Landing>& row) {

@@ -55,7 +55,10 @@ class View {
     struct Link {
         Variable joined, from;
     };
-    /** Outer: a row that is missing clears the record. Where several match, each of them makes a row. */
+    /**
+     * Outer: a row that is missing clears the record. Where several match, each of them makes a row. Rows in memory and
+     * those of another store are joined in the same way, but to one row each; they are meant to be few.
+     */
     View& join(Record& joined, std::initializer_list<Link> links) { return join(joined, std::vector<Link>(links)); }
     View& join(Record& joined, const std::vector<Link>& links);
 

@@ -21,6 +21,11 @@ class VectorRows final : public ViewRows, private Source {
     std::int64_t countBefore(const Position& place) override { return open(), static_cast<std::int64_t>(rowOf(place)); }
     std::vector<Number> sums(const std::vector<std::string>& formulas) override;
     Variable leading() override { return sorts.empty() ? Variable() : sorts[0].field; }
+    bool joins(const Record&) const override { return false; }
+    bool owns(const Variable& variable) const override {
+        const auto offset = static_cast<char*>(variable.data) - static_cast<char*>(rows_.current);
+        return offset >= 0 && offset < static_cast<std::ptrdiff_t>(rows_.width);
+    }
     void close() override { opened_ = false; }
 
   private:
@@ -42,9 +47,9 @@ class VectorRows final : public ViewRows, private Source {
 };
 
 Variable VectorRows::in(std::size_t row, Variable field) const {
-    const auto offset = static_cast<char*>(field.data) - static_cast<char*>(rows_.current);
-    if (offset >= 0 && offset < static_cast<std::ptrdiff_t>(rows_.width))
-        field.data = static_cast<char*>(rows_.at(rows_.rows, row)) + offset;
+    if (owns(field))
+        field.data = static_cast<char*>(rows_.at(rows_.rows, row)) +
+                     (static_cast<char*>(field.data) - static_cast<char*>(rows_.current));
     return field;
 }
 
@@ -56,15 +61,13 @@ void VectorRows::open() {
     std::vector<Expression> expressions;
     for (const auto& [slot, condition] : conditions) expressions.push_back(compiled(condition, names_));
     const auto note = [this](const Variable& variable) {
-        if (variable && in(0, variable).data == variable.data) see(variable);
+        if (variable && !owns(variable)) see(variable);
     };
     order_.clear();
     for (row_ = 0; row_ < size(); ++row_)
         if (chosen(expressions)) order_.push_back(row_);
-    if (size()) {
-        for (const Variable& used : names_.used()) note(used);
-        for (const Only& o : only) note(o.from);
-    }
+    for (const Variable& used : names_.used()) note(used);
+    for (const Only& o : only) note(o.from);
     if (!sorts.empty())
         std::stable_sort(order_.begin(), order_.end(), [this](std::size_t a, std::size_t b) { return precedes(a, b); });
     opened_ = true;
@@ -107,13 +110,9 @@ View::Page VectorRows::page(const Position& place, View::Way way, int count) {
 
 View::Page VectorRows::pageAt(std::int64_t row, int count) {
     open();
-    static const auto layout = std::make_shared<const PageLayout>();
-    View::Page page = PageAccess::start(layout);
-    std::vector<Landing> cells(1);
-    for (auto i = static_cast<std::size_t>(std::max<std::int64_t>(row, 0)); i < order_.size() && count-- > 0; ++i) {
-        cells[0].number = static_cast<Wide>(order_[i] + 1);
-        PageAccess::add(page, cells);
-    }
+    View::Page page = PageAccess::start(PageAccess::bare());
+    for (auto i = static_cast<std::size_t>(std::max<std::int64_t>(row, 0)); i < order_.size() && count-- > 0; ++i)
+        PageAccess::add(page, static_cast<std::int64_t>(order_[i] + 1));
     return page;
 }
 

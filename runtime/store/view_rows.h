@@ -31,7 +31,9 @@ struct PageAccess {
     static View::Page start(std::shared_ptr<const PageLayout> layout);
     /** A row: its identity, then the cells in the order of the layout. */
     static void add(View::Page& page, const std::vector<Landing>& row);
-    static void add(View::Page& page, const View::Page& other, std::size_t row);  // of the same layout
+    static void add(View::Page& page, const View::Page& other, std::size_t row);     // of the same layout
+    static void add(View::Page& page, std::int64_t id) { page.ids_.push_back(id); }  // without cells
+    static std::shared_ptr<const PageLayout> bare();                                 // for those
     static void reverse(View::Page& page);
     static std::int64_t id(const View::Page& page, std::size_t row) { return page.ids_[row]; }
     static std::int64_t number(const View::Page& page, std::size_t row, std::size_t cell);
@@ -64,7 +66,9 @@ struct ViewRows {
     virtual std::int64_t countBefore(const Position& place) = 0;
     virtual std::vector<Number> sums(const std::vector<std::string>& formulas) = 0;
     virtual Variable leading() = 0;
-    virtual void close() = 0;  // the next use opens the rows anew
+    virtual bool joins(const Record& joined) const = 0;     // one statement reads both
+    virtual bool owns(const Variable& variable) const = 0;  // a field that differs from row to row
+    virtual void close() = 0;                               // the next use opens the rows anew
 
     /** What a name in a condition or an order means: "PRO:CODIGO", or one that was given to the view. */
     Variable named(std::string_view name) const;
@@ -97,6 +101,8 @@ constexpr const char* lastText = "\xF4\x8F\xBF\xBF";
 Expression compiled(const std::string& formula, Names& names);
 
 std::unique_ptr<ViewRows> tableRows(Record& main, KeyNo key);
+/** The same rows, for joined records that no statement reaches. */
+std::unique_ptr<ViewRows> apartRows(std::unique_ptr<ViewRows> main);
 std::unique_ptr<ViewRows> memoryRows(const MemoryRows& rows, Record* current);
 
 }  // namespace qv

@@ -48,6 +48,11 @@ class TableRows final : public ViewRows {
     std::int64_t countBefore(const Position& place) override;
     std::vector<Number> sums(const std::vector<std::string>& formulas) override;
     Variable leading() override;
+    bool joins(const Record& joined) const override {
+        const Table &own = sources[0].record->table(), &other = joined.table();
+        return own.place == other.place || &connectionOf(own) == &connectionOf(other);
+    }
+    bool owns(const Variable& variable) const override { return static_cast<bool>(query_.fieldOf(variable)); }
     void close() override { connection_ = nullptr; }
 
   private:

@@ -1,10 +1,13 @@
 #include "runtime/store/view.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <functional>
 
 #include "runtime/store/tests/fixture.h"
 #include "runtime/values/sortkey.h"
+
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
 
 using namespace qv;
 
@@ -347,12 +350,76 @@ TEST_P(ViewTest, ReadsOnlyWhatIsNeeded) {
     EXPECT_EQ(a.nombre, stored.nombre);
 }
 
-ON_EACH_DATABASE(ViewTest);
-
 struct Line {
-    Text<15> code;
+    Text<10> code;
     Decimal<2> total;
 };
+
+/** Lines of a document beside their articles. */
+TEST_P(ViewTest, RowsInMemoryAreJoinedInTheSameWay) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 24; ++i) lines.push_back({articles[static_cast<std::size_t>(i)].codigo, i});
+    lines.push_back({"nothing", 50});
+    Line line = lines[5];
+    Articulo a;
+    View view(line, lines);
+    view.name("TOTAL", line.total).join(a, {{a.codigo, line.code}});
+    view.where("", "ART:NOMBRE <> 'PAN' and TOTAL > 6").order("+ART:NOMBRE,-TOTAL");
+    std::string found;
+    while (view.next()) found += a.nombre + line.total.text() + " ";
+    EXPECT_EQ(found,
+              "50.00 21.00 9.00 arbol16.00 Árbol15.00 azucar18.00 Azúcar17.00 Nata14.00 nuez13.00 Ñame12.00 Oso20.00 "
+              "Oso8.00 Zapato19.00 Zapato7.00 ");
+    EXPECT_EQ(view.sums({"TOTAL + ART:VECES"})[0], Number(293));
+    EXPECT_EQ(view.find("ñ").rid, 13);
+}
+
+/** What a report gathers for itself, in a store of its own. */
+struct Gathered : Record {
+    Text<10> code;
+    std::int32_t pieces = 0;
+    Gathered();
+};
+constexpr Column gatheredColumns[] = {{"CODE", Kind::text, 10, 0, offsetof(Gathered, code)},
+                                      {"PIECES", Kind::longInt, 0, 0, offsetof(Gathered, pieces)}};
+constexpr KeyPart gatheredCode[] = {{0}};
+constexpr Key gatheredKeys[] = {{"KEYGAT01", gatheredCode}};
+constinit const Table gatheredTable = {"Gathered",
+                                       "GAT",
+                                       "GATHERED",
+                                       Place::work,
+                                       gatheredColumns,
+                                       gatheredKeys,
+                                       {},
+                                       []() -> std::unique_ptr<Record> {
+        return std::make_unique<Gathered>(); }};
+Gathered::Gathered() : Record(gatheredTable) {}
+
+TEST_P(ViewTest, RowsOfAStoreOfTheirOwnAreJoinedInTheSameWay) {
+    const auto work = openFile(":memory:");
+    mine.work = work.get();
+    createTable(*work, gatheredTable);
+    Gathered g;
+    for (int i = 0; i < 30; ++i) {
+        g.clear();
+        g.code = articles[static_cast<std::size_t>(i)].codigo;
+        g.pieces = i;
+        insert(g);
+    }
+    Articulo a;
+    View view(g);
+    view.join(a, {{a.codigo, g.code}})
+        .where("", "ART:NOMBRE = 'OSO' or GAT:PIECES = 9")
+        .order("-ART:NOMBRE,+GAT:PIECES");
+    EXPECT_EQ(g.pieces, 29);
+    std::string found;
+    while (view.next()) found += a.nombre + std::to_string(g.pieces) + " ";
+    EXPECT_EQ(found, "Oso8 Oso20 9 ");
+    EXPECT_EQ(view.count(), 3);
+    EXPECT_EQ(g.pieces, 9);  // counting leaves the records alone
+}
+
+ON_EACH_DATABASE(ViewTest);
 
 TEST(MemoryView, ChoosesAndOrdersLikeADatabase) {
     Line line;
