@@ -51,7 +51,7 @@ int width(const QString& text, const QFont& font) {
 
 QString plain(const QString& caption) {
     QString text;
-    for (int i = 0; i < caption.size(); ++i) {
+    for (int i = 0; i < caption.size() && caption[i] != '\t'; ++i) {
         if (caption[i] == '&' && ++i == caption.size()) break;
         text += caption[i];
     }
@@ -185,43 +185,40 @@ void dim(QPainter& p, const QRect& r) {
     p.fillRect(r, veil);
 }
 
-/** One corner region of a soft shadow, drawn once; the sides are stretched from its middle. */
-static QPixmap shadowPicture(qreal ratio) {
-    constexpr int inside = 2 * panelRadius + 2 * shadowWidth + 1, all = inside + 2 * shadowWidth;
-    QImage picture(QSize(all, all) * ratio, QImage::Format_ARGB32_Premultiplied);
+/** The four corners of a soft shadow, in pixels of the screen, and between them one line to stretch. */
+static QPixmap shadowPicture(int corner, qreal ratio) {
+    constexpr double centre = shadowWidth + panelRadius;  // of the rounding, from the outer end of the shadow
+    QImage picture(2 * corner + 1, 2 * corner + 1, QImage::Format_ARGB32_Premultiplied);
+    const auto inwards = [&](int i) { return std::max(0.0, centre - (std::min(i, 2 * corner - i) + 0.5) / ratio); };
     for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x) {
-            // distance to the rounded panel, whose shadow falls a little down
-            const double half = inside / 2.0 - panelRadius, middle = all / 2.0;
-            const double dx = std::max(0.0, std::abs((x + 0.5) / ratio - middle) - half);
-            const double dy = std::max(0.0, std::abs((y + 0.5) / ratio - middle) - half);
-            const double away = std::clamp((std::hypot(dx, dy) - panelRadius + 4) / (shadowWidth + 2), 0.0, 1.0);
-            const double strength = 0.17 * (1 - away) * (1 - away);
+            const double away = (std::hypot(inwards(x), inwards(y)) - panelRadius + 4) / (shadowWidth + 2);
+            const double light = std::clamp(1 - away, 0.0, 1.0), strength = 0.17 * light * light;
             picture.setPixelColor(x, y, QColor::fromRgbF(0.08F, 0.07F, 0.22F, static_cast<float>(strength)));
         }
-    QPixmap done = QPixmap::fromImage(picture);
-    done.setDevicePixelRatio(ratio);
-    return done;
+    return QPixmap::fromImage(picture);
 }
 
 void shadow(QPainter& p, const QRect& panel) {
     static std::map<qreal, QPixmap> drawn;
     const qreal ratio = p.device()->devicePixelRatio();
+    const int corner = static_cast<int>(std::ceil((2 * shadowWidth + panelRadius) * ratio));
     QPixmap& picture = drawn[ratio];
-    if (picture.isNull()) picture = shadowPicture(ratio);
-    constexpr int corner = 2 * shadowWidth + panelRadius;
-    const QRect r = panel.adjusted(-shadowWidth, -shadowWidth, shadowWidth, shadowWidth).translated(0, 5);
-    const int all = static_cast<int>(picture.width() / ratio);
-    const int xs[] = {r.x(), r.x() + corner, r.right() + 1 - corner, r.right() + 1};
-    const int ys[] = {r.y(), r.y() + corner, r.bottom() + 1 - corner, r.bottom() + 1};
-    const int from[] = {0, corner, all - corner, all};
+    if (picture.isNull()) picture = shadowPicture(corner, ratio);
+    const QRect r =
+        panel.adjusted(-shadowWidth, -shadowWidth + 5, shadowWidth, shadowWidth + 5);  // falls a little down
+    const auto pixel = [&](int place) { return static_cast<int>(std::lround(place * ratio)); };
+    const int xs[] = {pixel(r.x()), pixel(r.x()) + corner, pixel(r.right() + 1) - corner, pixel(r.right() + 1)};
+    const int ys[] = {pixel(r.y()), pixel(r.y()) + corner, pixel(r.bottom() + 1) - corner, pixel(r.bottom() + 1)};
+    const int from[] = {0, corner, corner + 1, 2 * corner + 1};
+    p.save();
+    p.scale(1 / ratio, 1 / ratio);
     for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) {
-            if (i == 1 && j == 1) continue;
-            const QRectF part(from[i] * ratio, from[j] * ratio, (from[i + 1] - from[i]) * ratio,
-                              (from[j + 1] - from[j]) * ratio);
-            p.drawPixmap(QRectF(xs[i], ys[j], xs[i + 1] - xs[i], ys[j + 1] - ys[j]), picture, part);
-        }
+        for (int j = 0; j < 3; ++j)
+            if (i != 1 || j != 1)
+                p.drawPixmap(QRect(xs[i], ys[j], xs[i + 1] - xs[i], ys[j + 1] - ys[j]), picture,
+                             QRect(from[i], from[j], from[i + 1] - from[i], from[j + 1] - from[j]));
+    p.restore();
 }
 
 void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStringList& facts) {

@@ -46,7 +46,7 @@ void text(QPainter& p, const QRect& r, const QString& text, const QColor& colour
 /** The same for a caption whose letter after & is underlined; "&&" is an &. */
 void label(QPainter& p, const QRect& r, const QString& caption, const QColor& colour = look::caption,
            const QFont& font = look::font(captionSize), Qt::Alignment side = Qt::AlignLeft);
-QString plain(const QString& caption);  // without its &
+QString plain(const QString& caption);  // without its &, and without the key that follows a tab
 QChar letter(const QString& caption);   // the letter after &, small; null when there is none
 
 /** An icon by its Lucide name, in the middle of a place. Names must stand in quotes somewhere in the sources. */
@@ -60,9 +60,9 @@ void box(QPainter& p, const QRect& r, const QColor& fill, const QColor& edge, in
 void ring(QPainter& p, const QRect& r, int radius = controlRadius);  // this has the keyboard
 void card(QPainter& p, const QRect& r);
 void roundOff(QPainter& p, const QRect& card);  // after rows were painted up to its corners
-void shadow(QPainter& p, const QRect& panel);  // reaches shadowWidth beyond the panel
-void panel(QPainter& p, const QRect& r);       // ground of a window
-void dim(QPainter& p, const QRect& r);         // lies over windows that wait for the one above
+void shadow(QPainter& p, const QRect& panel);   // reaches shadowWidth beyond the panel
+void panel(QPainter& p, const QRect& r);        // ground of a window
+void dim(QPainter& p, const QRect& r);          // lies over windows that wait for the one above
 void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStringList& facts);
 
 struct Face {

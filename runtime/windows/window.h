@@ -268,9 +268,9 @@ class Window {
     Control& total(Label caption, qv::Variable variable, Label picture = "");
     Control& image(qv::Variable file);
     Control& canvas(Drawing& drawing);
-    Control& button(Label caption, Hook<void()> pressed);  // among the other controls
-    Control& tile(Label caption, Label detail, Hook<void()> pressed);
-    Control& keypad();  // types into the focused entry
+    Control& button(Label caption, Hook<void()> pressed);              // among the other controls
+    Control& tile(Label caption, Label detail, Hook<void()> pressed);  // "Efectivo\tF5" shows the key too
+    Control& keypad();                                                 // types into the focused entry
 
     List& list(qv::Record& record, qv::KeyNo order = {});
     List& list(qv::View& view);

@@ -80,7 +80,6 @@ class Tile : public Button {
         return {0, control.icon.empty() && control.detail.empty() ? look::touchTile : look::touchTile + 26};
     }
     bool tall() const override { return control.window.full; }
-    QString shown() const override { return caption(); }
 
   protected:
     void paintEvent(QPaintEvent*) override {
@@ -107,7 +106,7 @@ class Tile : public Button {
     }
 
   private:
-    QString caption() const { return look::plain(words(control.caption).section('\t', 0, 0)); }
+    QString caption() const { return look::plain(words(control.caption)); }
 };
 
 struct Key {

@@ -19,10 +19,8 @@ inline bool atRight(const ControlState& c) { return c.picture.number() || c.vari
 
 /** The width of a field for so many characters; from the second on short codes look alike. */
 constexpr int fieldWidth(int characters) { return 22 + 9 * std::max(4, characters); }
-inline int characters(const ControlState& c) {
-    const int shown = c.picture.width();
-    return shown ? shown : c.variable.width;
-}
+inline int most(const ControlState& c) { return c.picture.width() ? c.picture.width() : c.variable.width; }  // 0 = any
+inline int characters(const ControlState& c) { return most(c) ? most(c) : 40; }
 
 inline QColor colourOf(Tone tone) {
     constexpr QColor colours[] = {look::ink, look::accent, look::caption, look::good, look::warning, look::danger};

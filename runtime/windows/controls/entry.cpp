@@ -38,7 +38,7 @@ class Entry::Editor : public QLineEdit {
         setFont(look::font());
         setAlignment(atRight(c) && c.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
         setValidator(new Rules(c, this));
-        if (c.variable.isText() && c.variable.width) setMaxLength(c.variable.width);
+        if (c.variable.isText() && most(c)) setMaxLength(most(c));
         if (c.password) setEchoMode(Password);
     }
     using QLineEdit::keyPressEvent;
@@ -85,6 +85,7 @@ QString Entry::shownName() const { return control.name ? words(qv::show(control.
 bool Entry::typed() const { return text() != taken_; }
 
 bool Entry::accept() {
+    if (!typed()) return true;  // what the picture leaves out stays in the variable
     const std::string typedText = text().toStdString();
     qv::Value value;
     if (!control.picture.read(typedText, value)) return false;
@@ -133,7 +134,9 @@ void Entry::placeEditor() {
     if (!editor_) return;
     const QFontMetrics m(look::font());
     const QRect r = textPlace();
-    editor_->setGeometry(r.x() - 2, look::baseline(r, look::font()) - m.ascent() - 1, r.width() + 4, m.height() + 2);
+    const int caret = control.picture.number() ? 2 : 0;  // stands after figures at the right
+    editor_->setGeometry(r.x() - 2, look::baseline(r, look::font()) - m.ascent() - 1, r.width() + 4 + caret,
+                         m.height() + 2);
 }
 
 void Entry::resizeEvent(QResizeEvent*) { placeEditor(); }

@@ -112,7 +112,10 @@ class Canvas : public Widget {
         m.modifiers =
             static_cast<int>(event.modifiers().toInt() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
         bool used = false;
-        handle(control, [&] { used = control.drawing->mouse(m); });
+        if (m.kind == Mouse::move && !m.button)
+            used = control.drawing->mouse(m);  // passing over it changes nothing in the window
+        else
+            handle(control, [&] { used = control.drawing->mouse(m); });
         if (used) update();
         return used;
     }

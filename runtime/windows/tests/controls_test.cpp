@@ -14,12 +14,16 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
     Date since;
     qv::Text<5> code;
     qv::Text<20> plain;
+    std::string notes = "un texto más largo";
+    Amount rate = qv::Number::of("1.25");
     const auto form = [&] {
         Window w("Campos");
         w.entry("Precio:", price, "n12.2");
         w.entry("Desde:", since);
         w.entry("Código:", code).upper();
         w.entry("Nombre:", plain);
+        w.entry("Notas:", notes, "s8");
+        w.entry("Tasa:", rate, "n6.1");
         w.ok();
         w.cancel();
         w.run();
@@ -44,6 +48,8 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
     EXPECT_EQ(price, qv::Number::of("1250.50"));
     EXPECT_EQ(since, Date(2024, 6, 5));
     EXPECT_EQ(plain, "xdos");
+    EXPECT_EQ(notes, "un texto más largo");  // what a picture leaves out is not lost by OK
+    EXPECT_EQ(rate, qv::Number::of("1.25"));
 }
 
 TEST(Controls, ChoicesByKeysAndMouse) {
