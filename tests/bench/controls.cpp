@@ -3,28 +3,19 @@
 
 using namespace ui;
 
-/** Fields, not the window around them: what sixty more of them cost. */
-static double formOf(int fields) {
-    std::vector<qv::Text<20>> values(static_cast<std::size_t>(fields), "Panamá");
-    return bench::milliseconds(
-        [&] {
-            play(
-                [&] {
-                    Window w("Campos");
-                    for (std::size_t i = 0; i < values.size(); ++i)
-                        i % 4 ? w.entry("Campo:", values[i]).beside() : w.entry("Campo:", values[i]);
-                    w.cancel();
-                    w.run();
-                },
-                [](User& u) {
-                    u.shot("");
-                    u.press(key::Esc);
-                });
-        },
-        20);
-}
-
 static const bench::Part part("controls", [] {
-    const double empty = formOf(1);
-    bench::figure("60 fields: built, laid out and painted", formOf(61) - empty, "ms", "3");
+    std::vector<qv::Text<20>> values(60, "Panamá");
+    const auto form = [&] {
+        Window w("Campos");
+        for (std::size_t i = 0; i < values.size(); ++i)
+            i % 4 ? w.entry("Campo:", values[i]).beside() : w.entry("Campo:", values[i]);
+        w.cancel();
+        w.run();
+    };
+    const auto look = [](User& u) {
+        u.shot("");  // paints the whole program window
+        u.press(key::Esc);
+    };
+    bench::figure("form of 60 fields: opened, painted and closed", bench::milliseconds([&] { play(form, look); }, 50),
+                  "ms", "50");
 });
