@@ -95,7 +95,7 @@ void giveTurn() {
 int program(int argc, char** argv, Hook<int()> work) {
     static int count = argc;  // Qt keeps the reference
     new QApplication(count, argv);
-    Screen::get().show();
+    Screen::get().showMaximized();
     int result = 1;
     try {
         result = work();
