@@ -40,7 +40,9 @@ struct Stage {
     Panel* chosen = nullptr;  // another window than the one with the keyboard
 
     void turn(const std::function<void()>& act);
+    void perform(const std::function<void()>& act);
     void watch(int delay = 0);
+    bool idle() const;
     bool over();
     User user() { return User(*this); }
     Panel& panel();
@@ -60,15 +62,7 @@ void Stage::turn(const std::function<void()>& act) {
     scriptsTurn = false;
     problem.clear();
     QMetaObject::invokeMethod(
-        &here,
-        [this, &act] {
-            if (over()) return;  // nobody waits for it any more
-            watch();
-            try {
-                act();
-            } catch (const Stopped& stop) { problem = stop.what(); }
-        },
-        Qt::QueuedConnection);
+        &here, [this, &act] { perform(act); }, Qt::QueuedConnection);
     if (!changed.wait_for(guard, longest, [&] { return scriptsTurn || ended; })) {
         std::fprintf(stderr, "The program does not come back to wait for input.\n");
         std::_Exit(3);
@@ -76,13 +70,26 @@ void Stage::turn(const std::function<void()>& act) {
     if (!problem.empty()) throw Stopped(problem);
 }
 
+void Stage::perform(const std::function<void()>& act) {
+    if (over()) return;  // nobody waits for it any more
+    if (!idle()) return QTimer::singleShot(1, &here, [this, &act] { perform(act); });
+    watch();
+    try {
+        act();
+    } catch (const Stopped& stop) { problem = stop.what(); }
+}
+
+/** The program waits for input: nothing calculates, no key is under way, no window is closing. */
+bool Stage::idle() const {
+    const Panel* const keyboard = Screen::get().keyboard();
+    if (Entrance::get().paused() || atWork()) return false;
+    return !keyboard || (!keyboard->busy() && !keyboard->done() && Entrance::get().empty());
+}
+
 /** Ends the program's turn once an event loop has nothing left to do: this comes after all that waits. */
 void Stage::watch(int delay) {
     QTimer::singleShot(delay, &here, [this] {
-        Entrance& entrance = Entrance::get();
-        Panel* const keyboard = Screen::get().keyboard();
-        const bool keysWait = !entrance.empty() && keyboard && !keyboard->busy();
-        if (entrance.paused() || atWork() || keysWait || (keyboard && keyboard->busy())) return watch(1);
+        if (!idle()) return watch(1);
         const std::lock_guard guard(lock);
         scriptsTurn = true;
         changed.notify_all();

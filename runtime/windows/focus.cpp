@@ -42,7 +42,7 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
         posted_.clear();
         message(error.what(), Icon::error);
     }
-    if (busy_ == 1 && !done_) showNow();
+    if (busy_ == 1 && !done_) showNow(), complain();
     --busy_;
     now = before;
     if (busy_) return;
@@ -53,7 +53,10 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
 void Panel::start() {
     event({}, [this] {
         if (state_.opened) state_.opened();
-        if (!leaving_ && !sent_) moveTo(firstFocus(), false);
+        if (leaving_ || sent_) return;
+        ControlState* const first = firstFocus();
+        state_.focus = nullptr;
+        moveTo(first, false);
     });
 }
 

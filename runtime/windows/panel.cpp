@@ -75,7 +75,6 @@ Panel::~Panel() {
 
 void Panel::open() {
     makeWidgets();
-    follow();
     if (!state_.full && !state_.popup && state_.icon == Icon::none) {
         int w = 0, h = 0, x = 0, y = 0;
         if (std::sscanf(remembered(state_, "Ventana").c_str(), "%d,%d,%d,%d", &x, &y, &w, &h) == 4) {
@@ -84,7 +83,7 @@ void Panel::open() {
         }
     }
     place();
-    for (auto& c : state_.controls) c->widget->refresh();
+    showNow();
     show();
     for (std::size_t i = 0; i < state_.timers.size(); ++i) {
         timers_.emplace_back();
@@ -126,12 +125,23 @@ bool Panel::follow() {
     return changed;
 }
 
+/** What fails here, such as a name that the database does not give, is told once when the event is over. */
 void Panel::showNow() {
     const qv::Session::Scope scope(session_);
-    if (follow()) place(), update();
-    for (auto& c : state_.controls)
-        if (c->visible) c->widget->refresh();
+    try {
+        if (follow()) place(), update();
+        for (auto& c : state_.controls)
+            if (c->visible) c->widget->refresh();
+        complained_.clear();
+    } catch (const std::exception& error) { trouble_ = error.what(); }
     if (state_.focus && !canFocus(*state_.focus) && !sent_ && !leaving_) setFocus(near(state_.focus, 1));
+}
+
+void Panel::complain() {
+    const std::string trouble = std::exchange(trouble_, {});
+    if (trouble.empty() || trouble == complained_) return;
+    complained_ = trouble;
+    message(trouble, Icon::error);
 }
 
 void Panel::activated() {

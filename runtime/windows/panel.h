@@ -72,6 +72,7 @@ class Panel : public QWidget {
     // panel.cpp: the screen
     void makeWidgets();
     bool follow();  // conditions and captions; true: something appeared, went or changed its width
+    void complain();
     QSize wishedSize() const;
     QSize commandSize() const;
     void arrangeAll();
@@ -105,6 +106,7 @@ class Panel : public QWidget {
     const bool beside_;
     bool done_ = false, leaving_ = false, completed_ = false, told_ = false;
     int busy_ = 0;
+    std::string trouble_, complained_;  // while the screen followed the variables
     ControlState* sent_ = nullptr;
     std::deque<ControlState*> posted_;
     ControlState* checked_ = nullptr;  // its selected handler has just run

@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+#include <QCoreApplication>
+#include <QMouseEvent>
+#include <QWindow>
+
+#include <thread>
+
+#include "runtime/windows/driver.h"
+#include "runtime/windows/screen.h"
+
+using namespace ui;
+
+TEST(Window, TellsTroubleOnceAndStaysOpen) {
+    bool gone = true;
+    qv::Text<10> code;
+    const auto fail = [&] {
+        if (gone) throw std::runtime_error("No hay conexión con la base de datos");
+        return true;
+    };
+    Window w("Zona");
+    w.entry("Código:", code).showIf(fail);
+    w.save("&Aceptar", fail);
+    w.cancel();
+    play([&] { EXPECT_TRUE(w.run()); },
+         [&](User& u) {
+             EXPECT_EQ(u.message(), "No hay conexión con la base de datos");
+             u.answer("Aceptar");
+             u.type("07");  // goes on, and is not told at every key
+             EXPECT_EQ(u.title(), "Zona");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No hay conexión con la base de datos");
+             u.answer("Aceptar");
+             gone = false;
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(code, "07");
+}
+
+TEST(Window, CtrlHRecallsWhatWasSavedLast) {
+    qv::Text<10> code, name;
+    const auto form = [&] {
+        code = name = "";
+        Window w("Zona", "Update_Zonas");
+        w.entry("Código:", code);
+        w.entry("Nombre:", name);
+        w.ok();
+        w.cancel();
+        return w.run();
+    };
+    play([&] { form() && form() && form(); },
+         [&](User& u) {
+             u.type("01\tCentro");
+             u.click("Aceptar");
+             u.type("02\t");
+             u.press(key::Ctrl + 'H');
+             EXPECT_EQ(u.value("Nombre:"), "Centro");
+             u.click("Aceptar");
+             u.press(key::Esc);
+         });
+}
+
+TEST(Window, MayRefuseToCloseHoweverItIsAsked) {
+    int asked = 0;
+    bool may = false;
+    Window w("Factura");
+    w.closing([&] { return ++asked, may; });
+    w.ok();
+    w.cancel();
+    play([&] { EXPECT_FALSE(w.run()); },
+         [&](User& u) {
+             u.press(key::Esc);
+             u.click("Salir");
+             u.click("Aceptar");
+             onScreen([] { Screen::get().close(); });
+             EXPECT_EQ(u.title(), "Factura");
+             EXPECT_EQ(asked, 4);
+             may = true;
+             u.press(key::Esc);
+         });
+}
+
+TEST(Window, AliasesBelongToTheirWindow) {
+    qv::Text<10> a, b;
+    std::string log;
+    Window w("Factura");
+    w.alias(key::F8, key::Tab);
+    w.entry("Uno:", a);
+    auto& second = w.entry("Dos:", b);
+    second.on(key::Insert, [&] {
+        log += "typed " + b.str();  // what was typed so far is in the variable
+        Window nested("Cliente");
+        nested.entry("Tres:", a);
+        nested.on(key::F8, [&] { log += ", nested"; });
+        nested.run();
+    });
+    play([&] { w.run(); },
+         [&](User& u) {
+             u.press(key::F8);
+             EXPECT_EQ(u.focus(), "Dos:");
+             u.type("xy");
+             u.press(key::Insert);
+             u.press(key::F8);
+             EXPECT_EQ(log, "typed xy, nested");
+             u.press(key::Esc);
+             EXPECT_EQ(u.focus(), "Dos:");
+             u.press(key::Esc);
+         });
+}
+
+TEST(Window, MenusAnswerTheirNumberAndCloseByAClickBeside) {
+    std::vector<int> chosen;
+    qv::Text<10> a;
+    Window w("Factura");
+    w.entry("Uno:", a).menu("&Agregar|-|&Borrar|&Ver", [&](int n) { chosen.push_back(n); });
+    w.cancel();
+    play([&] { w.run(); },
+         [&](User& u) {
+             u.rightClick("Uno:");
+             u.click("Borrar");
+             u.rightClick("Uno:");
+             u.type("v");
+             u.rightClick("Uno:");
+             onScreen([] {
+                 const QPointF beside(30, 700);
+                 QMouseEvent press(QEvent::MouseButtonPress, beside, beside, Qt::LeftButton, Qt::LeftButton, {});
+                 QCoreApplication::sendEvent(Screen::get().windowHandle(), &press);
+             });
+             EXPECT_EQ(u.title(), "Factura");
+             EXPECT_EQ(chosen, (std::vector<int>{2, 3}));
+             u.press(key::Esc);
+         });
+}
+
+TEST(Window, KeysTypedWhileItWaitsComeAfterwards) {
+    qv::Text<20> a, b;
+    Window w("Factura");
+    auto& first = w.entry("Uno:", a);
+    w.entry("Dos:", b);
+    first.accepted([&] {
+        Wait wait("Un momento por favor");
+        for (int i = 0; i < 6; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(30));
+            EXPECT_TRUE(wait.progress(i, 6));
+        }
+    });
+    play([&] { w.run(); },
+         [&](User& u) {
+             u.burst("abc\tdef\t", 10);
+             EXPECT_EQ(a, "abc");
+             EXPECT_EQ(b, "def");
+             u.press(key::Esc);
+         });
+}
