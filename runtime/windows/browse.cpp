@@ -59,7 +59,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
     insertButton.icon("plus");
     changeButton.icon("pencil");
     deleteButton.icon("trash-2");
-    rows.state().rows = 13;
+    rows.rows(13);
 }
 
 Control& Browse::locator(Label caption) {

@@ -223,6 +223,7 @@ class List : public Control {
         return *this;
     }
     List& locate(qv::Variable typed);              // goes to the first row at or after it
+    List& rows(int least);                         // on the screen
     List& levels(qv::Variable level);              // a tree, of a vector: 1 = top
     List& empty(Label text);                       // said in place of the rows when there are none
     List& drag(Label kind);                        // its row, or the marked ones, can be dragged to another list

@@ -8,6 +8,8 @@
 
 namespace ui {
 
+using namespace std::string_view_literals;
+
 void ListState::format(Line& line) const {
     line.cells.reserve(columns.size());
     for (const auto& column : columns)
@@ -191,6 +193,10 @@ List& List::column(Label heading, qv::Variable field, Label picture) {
     column.heading = heading;
     column.field = field;
     column.picture = picture.empty() ? field.picture() : std::string(picture);
+    if (field.isText() && "sS"sv.find(column.picture.text()[column.picture.text()[0] == '@']) != std::string::npos) {
+        column.characters = column.picture.width();  // the whole text, cut off by the width on the screen
+        column.picture = {};
+    }
     state_->list->columns.push_back(std::move(column));
     return *this;
 }
@@ -221,6 +227,7 @@ List& List::row(Hook<void(Style&)> style) { return state_->list->style = std::mo
 List& List::moved(Hook<void()> handler) { return state_->list->moved = std::move(handler), *this; }
 List& List::locate(qv::Variable typed) { return state_->list->locator = typed, *this; }
 List& List::levels(qv::Variable level) { return state_->list->levels(level), *this; }
+List& List::rows(int least) { return state_->rows = least, *this; }
 List& List::empty(Label text) { return state_->list->nothing = text, *this; }
 List& List::drag(Label kind) { return state_->list->drag = kind, *this; }
 

@@ -131,7 +131,16 @@ void ListModel::go(const Position& place) {
     go(row);
 }
 
+/** Rows without an order: the first one where a cell begins with the text. */
+void ListModel::look(const std::string& typed) {
+    const std::string wanted = qv::upper(typed);
+    const auto begins = [&](const std::string& cell) { return qv::upper(cell).starts_with(wanted); };
+    for (std::int64_t row = 0; const Line* line = this->line(row); ++row)
+        if (std::ranges::any_of(line->cells, begins)) return go(row);
+}
+
 void ListModel::locate(const std::string& typed) {
+    if (!view_.leading()) return look(typed);
     qv::Value value(typed);
     if (!view_.leading().isText() && !qv::Picture(view_.leading().picture()).read(typed, value)) return;
     const Position found = view_.find(value);

@@ -64,6 +64,7 @@ class ListModel {
     void showBranches(Page& page, std::int64_t first);
     void seen(std::int64_t rows, bool all);
     void none();
+    void look(const std::string& typed);
 
     qv::View& view_;
     std::function<void(Line&)> format_;

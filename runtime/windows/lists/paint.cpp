@@ -19,7 +19,8 @@ void ListWidget::paintEvent(QPaintEvent*) {
     for (std::int64_t row = top_; row <= top_ + page(); ++row) paintRow(p, row);
     p.restore();
     look::roundOff(p, rect());
-    if (const QRect handle = bar(); handle.isValid()) look::box(p, handle, look::edge, {}, 3);
+    for (const QRect& handle : {bar(), sideBar()})
+        if (handle.isValid()) look::box(p, handle, look::edge, {}, 3);
 
     const QString words = !failed_.isEmpty() ? failed_ : list_.rows().row() < 0 ? text(list_.nothing) : QString();
     if (!words.isEmpty()) {

@@ -8,6 +8,7 @@
 #include <QToolTip>
 
 #include "runtime/windows/look.h"
+#include "runtime/windows/screen.h"
 
 namespace ui {
 namespace {
@@ -30,6 +31,7 @@ ListWidget::ListWidget(ControlState& state, QWidget* parent)
 
 /** Brings the rows on the screen into memory, so that painting never reads. */
 void ListWidget::refresh() {
+    if (covered()) return;
     try {
         ListModel& rows = list_.rows();
         if (list_.view.stale()) rows.restart();
@@ -46,6 +48,13 @@ void ListWidget::refresh() {
     update();
 }
 
+/** While another window lies above, the record may be in its hands: nothing is read into it. */
+bool ListWidget::covered() const {
+    const auto& panels = Screen::get().panels();
+    const auto own = std::ranges::find(panels, control.window.panel), above = std::ranges::find(panels, Screen::get().modal());
+    return list_.record && own < above && above != panels.end();
+}
+
 /** Scrolls so that the highlighted row is on the screen; one that was searched comes to the top. */
 void ListWidget::reveal() {
     row_ = std::max<std::int64_t>(list_.rows().row(), 0);
@@ -59,7 +68,9 @@ void ListWidget::reveal() {
 int ListWidget::rowHeight() const { return control.window.touch ? look::touchRow : look::rowHeight; }
 int ListWidget::markWidth() const { return list_.marks ? look::headerHeight + 6 : 0; }
 QRect ListWidget::headings() const { return {1, 1, width() - 2, look::headerHeight}; }
-QRect ListWidget::body() const { return rect().adjusted(1, look::headerHeight + 1, -1 - look::scrollWidth, -1); }
+QRect ListWidget::body() const {
+    return rect().adjusted(1, look::headerHeight + 1, -1 - look::scrollWidth, hidden_ ? -1 - look::scrollWidth : -1);
+}
 int ListWidget::page() const { return std::max(1, body().height() / rowHeight()); }
 
 int ListWidget::natural(const ListColumn& column) const {
@@ -93,7 +104,8 @@ void ListWidget::layColumns() {
     }
     if (left > 0 && !widths_.empty())
         widths_[most() < 0 ? widths_.size() - 1 : static_cast<std::size_t>(most())] += left;
-    left_ = std::clamp(left_, 0, std::max(0, -left));
+    hidden_ = std::max(0, -left);
+    left_ = std::clamp(left_, 0, hidden_);
 }
 
 QRect ListWidget::cell(std::int64_t row, int column) const {
@@ -111,6 +123,12 @@ QRect ListWidget::bar() const {
     const auto travel = rows.known() - page();
     const int y = body().top() + 3 + static_cast<int>((height - handle) * std::min(top_, travel) / travel);
     return {width() - 1 - look::scrollWidth + 3, y, look::scrollWidth - 6, handle};
+}
+
+QRect ListWidget::sideBar() const {
+    if (!hidden_) return {};
+    const int room = body().width() - 6, handle = std::max(28, room * body().width() / (body().width() + hidden_));
+    return {body().left() + 3 + (room - handle) * left_ / hidden_, body().bottom() + 4, handle, look::scrollWidth - 6};
 }
 
 ListWidget::Cell ListWidget::at(const QPoint& point) const {
@@ -247,11 +265,14 @@ bool ListWidget::branchKey(int key) {
     if (list_.rows().tree()) {
         handle(control, [&] { list_.rows().branch(key == Qt::Key_Right); });
     } else {
-        left_ += key == Qt::Key_Right ? 60 : -60;
-        layColumns();
-        update();
+        scrollSideways(key == Qt::Key_Right ? 60 : -60);
     }
     return true;
+}
+
+void ListWidget::scrollSideways(int pixels) {
+    left_ = std::clamp(left_ + pixels, 0, hidden_);
+    update();
 }
 
 bool ListWidget::key(QKeyEvent& event) {
@@ -283,7 +304,8 @@ bool ListWidget::begin(int column, const QString& typed) {
     editing_ = column;
     editor_.setFont(look::font());
     editor_.setAlignment(by.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
-    editor_.setMaxLength(by.picture.width() ? by.picture.width() : 32767);
+    const int letters = by.field.isText() ? by.field.width : by.picture.width();
+    editor_.setMaxLength(letters ? letters : 32767);
     editor_.setText(typed.isEmpty() ? text(by.picture.show(by.field.read())) : typed);
     if (typed.isEmpty()) editor_.selectAll();
     editor_.setGeometry(cell(list_.rows().row(), column).adjusted(7, 3, -7, -3));
@@ -340,6 +362,8 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
     } else if (headings().contains(point)) {
         for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
             if (cell(top_, i).left() <= point.x() && point.x() <= cell(top_, i).right()) return sortBy(i);
+    } else if (point.y() > body().bottom()) {
+        if (hidden_) drag_ = Drag::sideBar;
     } else if (point.x() > body().right()) {
         if (const QRect handle = bar(); handle.isValid()) {
             if (point.y() < handle.top() || point.y() > handle.bottom())
@@ -373,6 +397,9 @@ void ListWidget::mouseMoveEvent(QMouseEvent* event) {
         const double part =
             std::clamp((point.y() - dragged_ - body().top() - 3) / std::max(1.0, double(travel)), 0.0, 1.0);
         scrollTo(static_cast<std::int64_t>(part * double(list_.rows().known() - page()) + 0.5));
+    } else if (drag_ == Drag::sideBar) {
+        scrollSideways((point.x() - from_) * (body().width() + hidden_) / std::max(1, body().width()));
+        from_ = point.x();
     } else if (drag_ == Drag::row) {
         if (std::abs(point.y() - dragged_) + std::abs(point.x() - from_) < QApplication::startDragDistance()) return;
         if (target_) target_->update();
@@ -414,6 +441,7 @@ void ListWidget::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void ListWidget::wheelEvent(QWheelEvent* event) {
     event->accept();
+    if (event->angleDelta().x()) return scrollSideways(-event->angleDelta().x() / 2);
     const int notches = event->angleDelta().y() / 40;  // three rows a notch
     if (notches < 0 && list_.rows().counted() && top_ + page() >= list_.rows().known()) return;
     scrollTo(top_ - notches);

@@ -40,7 +40,7 @@ class ListWidget : public Widget {
         std::int64_t row = -1;  // -1: outside the rows
         int column = -1;        // -1: the mark, or beside all columns
     };
-    enum class Drag : std::uint8_t { none, width, bar, row };
+    enum class Drag : std::uint8_t { none, width, bar, sideBar, row };
 
     // Where things are
     int rowHeight() const;
@@ -52,6 +52,7 @@ class ListWidget : public Widget {
     int natural(const ListColumn& column) const;
     QRect cell(std::int64_t row, int column) const;
     QRect bar() const;  // the handle of the scroll bar
+    QRect sideBar() const;
     Cell at(const QPoint& point) const;
     int borderAt(const QPoint& point) const;  // column whose right border is there
 
@@ -63,7 +64,9 @@ class ListWidget : public Widget {
     // What the user does
     void move(std::int64_t row);
     void scrollTo(std::int64_t row);
+    void scrollSideways(int pixels);
     void reveal();
+    bool covered() const;
     void search(const QString& text);
     void mark(std::int64_t row);
     void sortBy(int column);
@@ -79,7 +82,7 @@ class ListWidget : public Widget {
     ListState& list_;
     std::vector<int> widths_;  // of the columns, pixels
     std::int64_t top_ = 0, row_ = -1;
-    int left_ = 0;  // scrolled sideways, pixels
+    int left_ = 0, hidden_ = 0;  // scrolled sideways; what is wider than the list, pixels
     std::uint64_t version_ = 0;
     std::vector<std::int64_t> marks_;
     QString failed_;
