@@ -57,6 +57,10 @@ View& View::onlyValue(Variable field, const Value& equal) {
     return *this;
 }
 
+void View::adopt() {
+    for (const auto& only : rows_->only) only.field.write(only.now());
+}
+
 View& View::where(const std::string& slot, const std::string& condition) {
     if (clip(condition).empty())
         rows_->conditions.erase(slot);

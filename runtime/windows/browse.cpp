@@ -15,7 +15,7 @@ struct Names {
 
 Names namesOf(const qv::Table& table) {
     const qv::Key* key = table.primary();
-    Names names{key ? key->parts[0].column : 0, -1};
+    Names names{key ? key->parts.back().column : 0, -1};
     for (int i = names.code + 1; i < static_cast<int>(table.columns.size()) && names.name < 0; ++i)
         if (table.columns[static_cast<std::size_t>(i)].kind == qv::Kind::text) names.name = i;
     return names;
@@ -49,7 +49,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       insertButton(command("&Agregar", [this] { change(Request::Insert); })),
       changeButton(command("&Modificar", [this] { change(Request::Change); })),
       deleteButton(command("&Borrar", [this] { change(Request::Delete); })),
-      searchButton(command("Buscar", [this] { asking_ = true, focus(wantedField_); })),
+      searchButton(command("Buscar", [this] { asking_ = true, refresh(), focus(wantedField_); })),
       selectButton(command("S&eleccionar", [this] { choose(); })),
       exitButton(cancel("&Salir")) {
     tabs_.hidden();
@@ -113,24 +113,32 @@ Browse& Browse::keeps(Hook<std::string()> reason) { return keeps_ = std::move(re
 Browse& Browse::alwaysSelects() { return selects_ = true, *this; }
 
 void Browse::change(Request request) {
-    if (request == Request::Delete && keeps_)
-        if (const std::string reason = keeps_(); !reason.empty())
-            return message(reason, Icon::warning, "Mensaje de Advertencia");
+    focus(rows);
     if (request == Request::Insert) {
         row_.clear();
+        rows.view().adopt();
         if (fresh_) fresh_();
+    } else if (!stillThere()) {
+        return;
     }
+    const std::string reason = request == Request::Delete && keeps_ ? keeps_() : "";
+    if (!reason.empty()) return message(reason, Icon::warning, "Mensaje de Advertencia");
     if (form_(request) && request != Request::Delete)
         rows.show();
     else
         rows.reload();
-    focus(rows);
 }
 
 void Browse::choose() {
-    if (qv::reread(row_)) return close(true);
+    if (stillThere()) close(true);
+}
+
+/** Reads the highlighted row as it is now. */
+bool Browse::stillThere() {
+    if (qv::reread(row_)) return true;
     message("Otra estación borró este registro.", Icon::warning, "Mensaje de Advertencia");
     rows.reload();
+    return false;
 }
 
 bool Browse::run() {
@@ -298,44 +306,72 @@ bool Form::run() {
 
 // Code fields
 
+namespace {
+
+/** The row behind a code field. */
+struct Code {
+    qv::Record& row;
+    qv::Variable typed, code;
+    const ControlState& field;
+    Hook<bool()> picker;
+
+    /** The key that finds one row by the code and what the rows must hold. */
+    qv::KeyNo key() const {
+        const auto keys = row.table().keys;
+        const auto fits = [&](const qv::Key& key) {
+            return (key.unique || key.primary) && key.parts.size() == field.within.size() + 1 &&
+                   key.parts.back().column == row.columnOf(code.data);
+        };
+        const auto found = std::ranges::find_if(keys, fits);
+        return {static_cast<short>(found == keys.end() ? -1 : found - keys.begin())};
+    }
+
+    void prepare() const {
+        row.clear();
+        for (const auto& [place, value] : field.within) place.write(value());
+        code.write(typed.read());
+    }
+
+    /** False: there is no such row. The record then holds the code only, and the list begins there. */
+    bool load() const {
+        prepare();
+        if (typed.empty() || qv::get(row, key())) return true;
+        return false;
+    }
+
+    bool choose() const {
+        prepare();
+        if (!picker()) return false;
+        typed.write(code.read());
+        return true;
+    }
+};
+
+}  // namespace
+
 Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code, qv::Variable name) {
     const Names names = namesOf(row.table());
     if (!code) code = row.field(names.code);
     if (!name && names.name >= 0) name = row.field(names.name);
-    const qv::Variable typed = state_->variable;
-    const auto& keys = row.table().keys;
-    const auto key = std::ranges::find_if(keys, [&](const qv::Key& k) {
-        return k.unique && k.parts.size() == 1 && k.parts[0].column == row.columnOf(code.data);
-    });
-    const qv::KeyNo by{key == keys.end() ? short(-1) : static_cast<short>(key - keys.begin())};
-
-    const auto load = [&row, code, typed, by] {
-        row.clear();
-        if (typed.empty()) return true;
-        code.write(typed.read());
-        if (qv::getOrClear(row, by)) return true;
-        code.write(typed.read());  // the list begins there
-        return false;
-    };
-    const auto choose = std::make_shared<Hook<bool()>>(std::move(picker));
+    const auto found = std::make_shared<Code>(Code{row, state_->variable, code, *state_, std::move(picker)});
     state_->name = name;
     state_->pickIcon = "search";
-    state_->pick = [load, choose, code, typed] {
-        load();
-        if (!(*choose)()) return load(), false;
-        typed.write(code.read());
-        return true;
-    };
-    state_->check = [&row, load, choose, code, typed] {
-        if (load()) return typed.write(code.read()), true;
-        if ((*choose)()) return typed.write(code.read()), true;
-        row.clear();
-        typed.clear();
+    state_->pick = [found] { return found->choose() || (found->load(), false); };
+    state_->check = [found] {
+        if (found->load()) return found->typed.write(found->code.read()), true;
+        if (found->choose()) return true;
+        found->typed.clear();
+        found->prepare();
         return false;
     };
-    state_->follow = [load, typed, code] {
-        if (typed.read().asText() != code.read().asText()) load();
+    state_->follow = [found] {
+        if (found->typed.read().asText() != found->code.read().asText()) found->load();
     };
+    return *this;
+}
+
+Control& Control::within(qv::Variable field, qv::Variable from, const qv::Value& value) {
+    state_->within.emplace_back(field, [from, value] { return from ? from.read() : value; });
     return *this;
 }
 

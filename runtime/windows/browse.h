@@ -55,6 +55,7 @@ class Browse : public Window {
     Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, const char* name);
     void change(Request request);
     void choose();
+    bool stillThere();
     void searchFor(bool apply);
     void reorder();
 

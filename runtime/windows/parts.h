@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <QKeyEvent>
 #include <QPoint>
@@ -82,6 +83,7 @@ struct ControlState {
     Hook<bool()> pick;
     Hook<bool()> check;
     qv::Variable name;
+    std::vector<std::pair<qv::Variable, std::function<qv::Value()>>> within;  // what the rows must hold
     Hook<void()> follow;  // before each refresh: the row behind `name` follows the variable
 
     // How it is now; the core keeps it right before each refresh()

@@ -176,7 +176,7 @@ class Control {
 
     /**
      * A code field: the name of its row stands beside it, F2 and the icon open the picker, an unknown code opens it too,
-     * cancel empties the field and stays. `code` and `name` are fields of the row; without them the first field of its
+     * cancel empties the field and stays. `code` and `name` are fields of the row; without them the last field of its
      * primary key and its first text after it.
      */
     template <class Row>
@@ -185,6 +185,15 @@ class Control {
             static_cast<qv::Record&>(row), [&row, picker] { return picker(Request::Select, row); }, code, name);
     }
     Control& lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code, qv::Variable name);
+    /** Only rows with this value, a constant or a variable: lookup(pro, SelecClientes).within(pro.tipreg, 1) */
+    template <class Equal>
+    Control& within(qv::Variable field, Equal&& equal) {
+        if constexpr (std::is_lvalue_reference_v<Equal> && std::is_constructible_v<qv::Variable, Equal>)
+            return within(field, qv::Variable(equal), {});
+        else
+            return within(field, {}, qv::Value(equal));
+    }
+    Control& within(qv::Variable field, qv::Variable from, const qv::Value& value);
 
     ControlState& state() const { return *state_; }
 

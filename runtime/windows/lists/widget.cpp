@@ -51,7 +51,8 @@ void ListWidget::refresh() {
 /** While another window lies above, the record may be in its hands: nothing is read into it. */
 bool ListWidget::covered() const {
     const auto& panels = Screen::get().panels();
-    const auto own = std::ranges::find(panels, control.window.panel), above = std::ranges::find(panels, Screen::get().modal());
+    const auto own = std::ranges::find(panels, control.window.panel),
+               above = std::ranges::find(panels, Screen::get().modal());
     return list_.record && own < above && above != panels.end();
 }
 

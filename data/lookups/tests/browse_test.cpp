@@ -1,0 +1,199 @@
+#include "runtime/windows/browse.h"
+
+#include <gtest/gtest.h>
+
+#include "data/tables/bancos.h"
+#include "data/tables/entidadgeo1.h"
+#include "data/tables/entidadgeo2.h"
+#include "data/tables/entidadgeo3.h"
+#include "data/tables/procliml.h"
+#include "data/tables/tiposdevolucion.h"
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/windows/driver.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+/** Master lists that differ from each other, to see that one engine carries them. */
+namespace {
+
+class MastersOn : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    MastersOn() { qv::Session::current().stores.business = connection.get(); }
+    ~MastersOn() override { qv::Session::current().stores = {}; }
+
+    tests::Database database{GetParam()};
+    std::unique_ptr<qv::Connection> connection = database.open();
+};
+
+bool TiposDevolucion_Frm(Request request, TiposDevolucion& dev) {
+    Form w("Tipos devolución", request, dev);
+    w.entry("Código:", dev.coddev);
+    w.entry("Descripción:", dev.nombre);
+    w.stays();
+    return w.run();
+}
+
+bool TiposDevolucion_Brw(Request request, TiposDevolucion& dev) {
+    Browse w("Tipos devolución", request, dev, TiposDevolucion::keydev01, TiposDevolucion_Frm);
+    w.rows.column("Código", dev.coddev);
+    w.rows.column("Descripción", dev.nombre, "s40");
+    w.keeps([&] { return dev.coddev == "MD" ? "Este código es de uso restringido, no puede eliminarse" : ""; });
+    w.alwaysSelects();
+    w.locator();
+    return w.run();
+}
+
+bool Bancos_Brw(Request request, Bancos& ban) {
+    Browse w("Bancos", request, ban);
+    w.rows.column("Código", ban.codigo);
+    w.rows.column("Nombre", ban.nombre, "s40");
+    w.order("&1) Por código", Bancos::keyban01, "Código:");
+    w.order("&2) Por nombre", Bancos::keyban03, "Nombre:");
+    w.search(ban.nombre);
+    return w.run();
+}
+
+bool Region2_Frm(Request request, EntidadGeo2& eng2) {
+    Form w("Región", request, eng2);
+    w.entry("Nombre:", eng2.nombreegeo2);
+    w.keyMayChange();
+    return w.run();
+}
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(, MastersOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
+                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+
+TEST_P(MastersOn, StayOpenForTheNextRowAndKeepSomeRows) {
+    qv::createTable(*connection, TiposDevolucion::description());
+    TiposDevolucion dev;
+    play([&] { TiposDevolucion_Brw(Request::Change, dev); },
+         [](User& u) {
+             EXPECT_FALSE(u.enabled("Modificar")) << "the list is empty";
+             EXPECT_FALSE(u.enabled("Seleccionar"));
+             u.click("Agregar");
+             for (const char* row : {"MD\tMercancía dañada", "CI\tCliente inconforme"}) {
+                 EXPECT_EQ(u.focus(), "Código:");
+                 u.type(row);
+                 u.click("Aceptar");
+             }
+             EXPECT_EQ(u.value("Código:"), "") << "ready for the next one";
+             u.press(key::Ctrl + 'H');
+             EXPECT_EQ(u.value("Código:"), "CI");
+             u.click("Cancelar");
+             EXPECT_EQ(u.rows(), 2);
+             EXPECT_EQ(u.row(), "CI\tCliente inconforme");
+             u.row("MD");
+             u.click("Borrar");
+             EXPECT_EQ(u.message(), "Este código es de uso restringido, no puede eliminarse");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Enter);  // its button is there in every mode
+         });
+    EXPECT_EQ(dev.coddev, "MD");
+}
+
+TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
+    qv::createTable(*connection, Bancos::description());
+    const char* names[][2] = {{"1", "Banco Norte"}, {"2", "Mercantil"}, {"3", "Ahorro del Norte"}, {"4", "100% Banco"}};
+    Bancos ban;
+    for (const auto& [code, name] : names) {
+        ban.prime();
+        ban.codigo = code;
+        ban.nombre = name;
+        qv::insert(ban);
+    }
+    play([&] { EXPECT_TRUE(Bancos_Brw(Request::Select, ban)); },
+         [](User& u) {
+             EXPECT_FALSE(u.shows("Agregar")) << "this one only picks";
+             u.click("2) Por nombre");
+             EXPECT_EQ(u.lines()[0], "4\t100% Banco");
+             u.type("m");
+             EXPECT_EQ(u.row(), "2\tMercantil");
+             u.press(key::F2);
+             u.type("*norte\n");
+             EXPECT_EQ(u.lines(), (std::vector<std::string>{"3\tAhorro del Norte", "1\tBanco Norte"}));
+             u.press(key::F2);
+             EXPECT_EQ(u.value("Buscar:"), "*norte*");
+             u.type("100%");
+             u.press(key::Esc);
+             EXPECT_EQ(u.rows(), 2) << "left without searching";
+             u.press(key::F2);
+             u.press(key::Enter);
+             EXPECT_EQ(u.rows(), 1) << "% is a character like any other";
+             u.press(key::F2);
+             u.type("x\n");
+             EXPECT_EQ(u.rows(), 0);
+             EXPECT_FALSE(u.enabled("Seleccionar"));
+             u.press(key::F2);
+             u.type(" ");
+             u.press(key::Enter);
+             EXPECT_EQ(u.rows(), 4);
+             u.press(key::Enter);
+         });
+    EXPECT_EQ(ban.nombre, "100% Banco");
+}
+
+TEST_P(MastersOn, ShowTheChildrenOfOneRowAndAddToThem) {
+    for (const qv::Table* table :
+         {&EntidadGeo1::description(), &EntidadGeo2::description(), &EntidadGeo3::description()})
+        qv::createTable(*connection, *table);
+    EntidadGeo1 eng1;
+    for (const char* name : {"Panamá", "Perú"}) eng1.prime(), eng1.nombreegeo1 = name, qv::insert(eng1);
+    EntidadGeo2 eng2;
+    play(
+        [&] {
+            Browse w("Regiones", Request::Change, eng2, EntidadGeo2::keyeng201, Region2_Frm);
+            w.rows.column("Nombre", eng2.nombreegeo2).only(eng2.nombreegeo1, eng1.nombreegeo1);
+            w.run();
+        },
+        [](User& u) {
+            u.click("Agregar");
+            u.type("Lima");
+            u.click("Aceptar");
+            EXPECT_EQ(u.lines(), std::vector<std::string>{"Lima"});
+            u.click("Modificar");
+            u.type("Lima Norte");
+            u.click("Aceptar");
+            EXPECT_EQ(u.row(), "Lima Norte");
+            u.press(key::Esc);
+        });
+    EXPECT_EQ(eng2.nombreegeo1, "");
+    eng2.nombreegeo1 = "Perú";
+    eng2.nombreegeo2 = "Lima Norte";
+    EXPECT_TRUE(qv::get(eng2)) << "it belongs to the region shown";
+}
+
+TEST_P(MastersOn, FindCodesAmongTheRowsOfOneKind) {
+    qv::createTable(*connection, ProCliML::description());
+    ProCliML pro;
+    for (const int kind : {0, 1}) {
+        pro.prime();
+        pro.tipreg = kind;
+        pro.codigo = "A1";
+        pro.nombre = kind ? "Cliente" : "Proveedor";
+        qv::insert(pro);
+    }
+    pro.clear();
+    qv::Text<25> code;
+    play(
+        [&] {
+            Window w("Factura");
+            w.entry("Cliente:", code)
+                .lookup(
+                    pro, +[](Request, ProCliML&) { return false; })
+                .within(pro.tipreg, 1);
+            w.entry("Nota:", pro.direcc1);
+            w.ok();
+            w.run();
+        },
+        [&](User& u) {
+            u.type("a1\t");
+            EXPECT_EQ(pro.nombre, "Cliente");
+            EXPECT_EQ(code, "A1") << "as it is stored";
+            u.press(key::Esc);
+        });
+}
