@@ -333,6 +333,23 @@ void User::doubleClick(std::string_view text, int list) {
     });
 }
 
+void User::drag(std::string_view text, int from, int to) {
+    stage_.turn([&] {
+        ControlState& source = stage_.list(from);
+        Screen& screen = Screen::get();
+        const QPoint start = source.widget->mapTo(&screen, source.widget->place(stage_.line(source, text)).center());
+        const QPoint end = stage_.list(to).widget->mapTo(&screen, stage_.list(to).widget->rect().center());
+        QWindow* const window = screen.windowHandle();
+        const auto send = [&](QEvent::Type type, const QPoint& at, Qt::MouseButton button, Qt::MouseButtons held) {
+            QMouseEvent event(type, at, window->mapToGlobal(at), button, held, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &event);
+        };
+        send(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
+        for (const QPoint& at : {(start + end) / 2, end}) send(QEvent::MouseMove, at, Qt::NoButton, Qt::LeftButton);
+        send(QEvent::MouseButtonRelease, end, Qt::LeftButton, {});
+    });
+}
+
 void User::heading(std::string_view text, int list) {
     stage_.turn([&] {
         ControlState& c = stage_.list(list);

@@ -42,7 +42,8 @@ class User {
     std::string row(int list = 1);                  // the highlighted one
     void row(std::string_view text, int list = 1);  // clicks the row on the screen that holds the text
     void doubleClick(std::string_view text, int list = 1);
-    void heading(std::string_view text, int list = 1);  // clicks a column's heading
+    void drag(std::string_view text, int from, int to);  // the row that holds the text, from list to list
+    void heading(std::string_view text, int list = 1);   // clicks a column's heading
 
     void other(std::string_view title);  // goes to the window of a report that waits beside the others
     void wait(int milliseconds);         // lets timers run

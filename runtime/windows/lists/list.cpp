@@ -120,7 +120,8 @@ std::string ListState::name() const {
 }
 
 void ListState::add() {
-    rows().count();
+    added_ = rows().reads();  // also when it fails: told once
+    rows_.count();
     added_ = rows_.reads();
     std::vector<std::string> fields;
     for (const auto& column : columns)

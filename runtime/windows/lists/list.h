@@ -62,7 +62,7 @@ class ListState {
     void remember() const;
 
     void add();  // counts the rows and sums the columns up
-    bool added() const { return added_ == rows_.reads() && rows_.counted(); }
+    bool added() const { return added_ == rows_.reads(); }
     void put(const ListColumn& column, const qv::Value& value);  // typed into the highlighted row
     bool marked(std::int64_t row) const;
     void mark(std::int64_t row);

@@ -133,3 +133,53 @@ TEST(Lists, AUserMovesSearchesMarksAndTypesIntoRows) {
         });
     EXPECT_GE(moves, 4);
 }
+
+TEST(Lists, RowsAreDraggedToAnotherList) {
+    auto free = items(5);
+    std::vector<Item> chosen;
+    Item item, taken;
+    play(
+        [&] {
+            Window w("Campos");
+            w.column();
+            auto& from = w.list(item, free);
+            from.drag("field").column("Libres", item.code);
+            w.column();
+            auto& to = w.list(taken, chosen);
+            to.column("Elegidos", taken.code).drop("field", [&] {
+                chosen.push_back(item);
+                to.reload();
+            });
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.drag("0003", 1, 2);
+            EXPECT_EQ(u.lines(2), std::vector<std::string>{"0003"});
+            u.drag("0003", 2, 1);
+            EXPECT_EQ(u.rows(1), 5) << "this list takes none";
+            u.press(key::Esc);
+        });
+}
+
+TEST(Lists, ComeBackSortedAsTheirUserLeftThem) {
+    auto all = items(9);
+    Item item;
+    const auto show = [&] {
+        Window w("Productos", "Productos_Brw");
+        w.list(item, all).column("Código", item.code).column("Cantidad", item.amount);
+        w.cancel();
+        w.run();
+    };
+    play([&] { show(), show(), show(); },
+         [&](User& u) {
+             u.heading("Cantidad");
+             u.heading("Cantidad");
+             u.press(key::Esc);
+             EXPECT_EQ(u.row(), "0008\t8");
+             u.heading("Cantidad");  // the third click gives the list its own order again
+             u.press(key::Esc);
+             EXPECT_EQ(u.row(), "0000\t0");
+             u.press(key::Esc);
+         });
+}
