@@ -95,7 +95,10 @@ void giveTurn() {
 int program(int argc, char** argv, Hook<int()> work) {
     static int count = argc;  // Qt keeps the reference
     new QApplication(count, argv);
-    Screen::get().showMaximized();
+    if (QGuiApplication::platformName() == "offscreen")
+        Screen::get().show();  // in the size of its pictures
+    else
+        Screen::get().showMaximized();
     int result = 1;
     try {
         result = work();

@@ -167,3 +167,26 @@ TEST_P(ZonesOn, KeepWhatAnotherStationStored) {
     EXPECT_EQ(stored.nombre, "Mío");
     EXPECT_EQ(stored.clase, "A") << "fields that this form did not change are left alone";
 }
+
+TEST_P(ZonesOn, TellWhatHappenedToTheirRows) {
+    Zonas zon;
+    play([&] { Zonas_Brw(Request::Change, zon); },
+         [&](User& u) {
+             u.press(key::Down);
+             Zonas other;
+             other.codzon = "02";
+             qv::get(other);
+             qv::remove(other);
+             u.press(key::Enter);
+             EXPECT_EQ(u.message(), "Otra estación borró este registro.");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.row(), "03\tSur");
+             connection->prepared("DROP TABLE \"CFZONA\"").run();
+             u.heading("Nombre");
+             EXPECT_NE(u.message(), "");
+             u.answer("Aceptar");
+             u.shot("");
+             EXPECT_EQ(u.title(), "Zonas") << "told once, and the window stays";
+             u.press(key::Esc);
+         });
+}
