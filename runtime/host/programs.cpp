@@ -1,10 +1,18 @@
 #include "runtime/host/programs.h"
 
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/system.h"
 #include "runtime/values/text.h"
 
 namespace host {
+
+int running(std::string_view program) {
+    const std::string wanted = qv::lower(program.empty() ? fromPath(executable().filename()) : qv::clip(program));
+    for (const Process& process : processes())
+        if (qv::lower(process.program) == wanted) return process.id;
+    return 0;
+}
 
 bool open(std::string_view fileOrPage) {
     const std::string name = qv::lower(fileOrPage);

@@ -17,6 +17,9 @@ bool start(const std::filesystem::path& program, const Arguments& arguments = {}
 std::optional<int> run(const std::filesystem::path& program, const Arguments& arguments = {},
                        const std::filesystem::path& folder = {});
 
+/** The process of another running program with this file name, in any letter case; without name: of another copy of us. */
+int running(std::string_view program = "");
+
 /** Shows a file, a folder or a page (http, https, mailto) with the desktop's program for it. */
 bool open(std::string_view fileOrPage);
 

@@ -1,5 +1,7 @@
 #include "runtime/host/system.h"
 
+#include <unistd.h>
+
 #include <cstdlib>
 
 namespace host {
@@ -18,6 +20,18 @@ std::filesystem::path systemFolder(UserFolder kind) {
 std::filesystem::path executable() {
     std::error_code error;
     return std::filesystem::read_symlink("/proc/self/exe", error);
+}
+
+std::vector<Process> processes() {
+    std::vector<Process> all;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc", error)) {
+        const int id = std::atoi(entry.path().filename().c_str());
+        if (id <= 0 || id == getpid()) continue;
+        const auto program = std::filesystem::read_symlink(entry.path() / "exe", error);
+        if (!error) all.push_back({id, program.filename().string()});
+    }
+    return all;
 }
 
 }  // namespace host

@@ -2,7 +2,11 @@
 
 #include <windows.h>
 
+#include <tlhelp32.h>
+
 #include <cstdlib>
+
+#include "runtime/host/files.h"
 
 namespace host {
 
@@ -15,6 +19,19 @@ std::filesystem::path systemFolder(UserFolder kind) {
 std::filesystem::path executable() {
     wchar_t name[32768];
     return std::filesystem::path(name, name + GetModuleFileNameW(nullptr, name, 32768));
+}
+
+std::vector<Process> processes() {
+    std::vector<Process> all;
+    const HANDLE list = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);
+    if (list == INVALID_HANDLE_VALUE) return all;
+    PROCESSENTRY32W process{};
+    process.dwSize = sizeof process;
+    for (BOOL more = Process32FirstW(list, &process); more; more = Process32NextW(list, &process))
+        if (process.th32ProcessID != GetCurrentProcessId())
+            all.push_back({int(process.th32ProcessID), fromPath(process.szExeFile)});
+    CloseHandle(list);
+    return all;
 }
 
 }  // namespace host

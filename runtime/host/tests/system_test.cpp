@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -43,6 +44,15 @@ TEST_F(Folder, StartDoesNotWait) {
     std::ofstream{folder / "go"};
     for (int i = 0; i < 500 && !fs::exists(folder / "done"); ++i) usleep(10'000);
     EXPECT_TRUE(fs::exists(folder / "done"));
+}
+
+TEST_F(Folder, RunningProgramsAreFoundByName) {
+    fs::copy_file("/bin/sleep", folder / "Otro-Programa");
+    EXPECT_EQ(host::running("otro-programa"), 0);
+    ASSERT_TRUE(host::start(folder / "Otro-Programa", {"20"}));
+    const int process = host::running("otro-programa  ");
+    ASSERT_GT(process, 0);
+    kill(process, SIGKILL);
 }
 
 TEST_F(Folder, OnlyFilesAndPagesAreOpened) {
