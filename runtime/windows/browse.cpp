@@ -21,6 +21,8 @@ Names namesOf(const qv::Table& table) {
     return names;
 }
 
+constexpr const char* gone = "Otra estación borró este registro.";
+
 std::string rowName(const qv::Record& row) {
     const Names names = namesOf(row.table());
     std::string text = show(row.field(names.code));
@@ -136,7 +138,7 @@ void Browse::choose() {
 /** Reads the highlighted row as it is now. */
 bool Browse::stillThere() {
     if (qv::reread(row_)) return true;
-    message("Otra estación borró este registro.", Icon::warning, "Mensaje de Advertencia");
+    message(gone, Icon::warning, "Mensaje de Advertencia");
     rows.reload();
     return false;
 }
@@ -234,7 +236,7 @@ bool Form::store(const Hook<bool()>& work) {
         }
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
-        if (error.kind == qv::Fail::changed) return merge(error.what()), false;
+        if (error.kind == qv::Fail::changed) return merge(), false;
         message(error.what(), Icon::warning, "Mensaje de Advertencia");
         if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
         return false;
@@ -252,22 +254,26 @@ bool Form::again() {
 }
 
 /** Another station stored the row meanwhile: its values come in, except where this user typed others. */
-void Form::merge(std::string text) {
+void Form::merge() {
     std::vector<qv::Value> mine;
     for (std::size_t i = 0; i < before_.size(); ++i) mine.push_back(row_.field(static_cast<int>(i)).read());
     const auto same = [](const qv::Value& a, const qv::Value& b) {
         return a.isText ? qv::clip(a.text) == qv::clip(b.text) : a.number == b.number;
     };
-    if (!qv::reread(row_)) return message(text, Icon::warning, "Mensaje de Advertencia");
+    if (!qv::reread(row_)) return message(gone, Icon::warning, "Mensaje de Advertencia");
+    std::string text = "Otra estación modificó este registro mientras tanto:";
     for (std::size_t i = 0; i < before_.size(); ++i) {
         const qv::Variable field = row_.field(static_cast<int>(i));
         const qv::Value stored = field.read();
-        if (!same(stored, before_[i]) && fieldOf(static_cast<int>(i)))
-            text += "|" + std::string(row_.table().columns[i].caption) + ": " + show(field);
-        if (!same(mine[i], before_[i])) field.write(mine[i]);
+        if (!same(mine[i], before_[i])) {
+            if (!same(stored, before_[i]))
+                text += "|" + std::string(row_.table().columns[i].caption) + ": " + show(field);
+            field.write(mine[i]);
+        }
         before_[i] = stored;
     }
-    message(text, Icon::warning, "Mensaje de Advertencia");
+    message(text + "|Lo que usted escribió se conserva, y «Aceptar» lo guarda.", Icon::warning,
+            "Mensaje de Advertencia");
 }
 
 bool Form::erase() {

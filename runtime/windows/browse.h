@@ -104,7 +104,7 @@ class Form : public Window {
     Form(Label title, Request request, qv::Record& row, const char* name);
     void begin();
     bool store(const Hook<bool()>& work);
-    void merge(std::string text);
+    void merge();
     bool again();
     bool erase();
     Control* fieldOf(int column);

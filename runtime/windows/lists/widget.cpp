@@ -371,7 +371,7 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
                 scrollTo(top_ + (point.y() < handle.top() ? -page() : page()));
             drag_ = Drag::bar, dragged_ = point.y() - bar().top();
         }
-    } else if (const Cell cell = at(point); cell.row >= 0 && list_.rows().line(cell.row)) {
+    } else if (const Cell cell = at(point); cell.row >= 0 && list_.rows().kept(cell.row)) {
         move(cell.row);
         if (list_.marks && cell.column < 0) return mark(cell.row);
         if (Tree* tree = list_.rows().tree(); tree && cell.column == 0 && tree->branches(list_.rows().place().rid)) {
@@ -466,10 +466,9 @@ bool ListWidget::event(QEvent* event) {
     const Line* line = found.row >= 0 && found.column >= 0 ? list_.rows().kept(found.row) : nullptr;
     const QString whole = line ? text(line->cells[static_cast<std::size_t>(found.column)]) : QString();
     const QFont& font = look::font(look::textSize, line && line->style.bold ? look::semibold : look::regular);
-    if (look::width(whole, font) > widths_[std::max(0, found.column)] - 2 * look::cellEdge)
-        QToolTip::showText(help->globalPos(), whole, this);
-    else
-        QToolTip::hideText();
+    if (whole.isEmpty() || look::width(whole, font) <= widths_[std::max(0, found.column)] - 2 * look::cellEdge)
+        return Widget::event(event);
+    QToolTip::showText(help->globalPos(), whole, this);
     return true;
 }
 
