@@ -44,7 +44,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       request_(request),
       row_(row),
       selects_(request == Request::Select),
-      tabs_(option("", order_, {})),
+      tabs_(option("Orden:", order_, {})),
       locator_(entry("", typed_, "s40")),
       wantedField_(entry("Buscar:", wanted_)),
       rows(list(row, order)),
@@ -55,7 +55,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       selectButton(command("S&eleccionar", [this] { choose(); })),
       exitButton(cancel("&Salir")) {
     tabs_.hidden();
-    locator_.wide().size(160).hidden();
+    locator_.wide().size(160).hidden().showIf([this] { return !asking_; });  // the other one takes its place
     wantedField_.wide().size(160).showIf([this] { return asking_; });
     searchButton.icon("search").hidden();
     insertButton.icon("plus");
@@ -106,6 +106,7 @@ void Browse::searchFor(bool apply) {
         rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + fieldName(row_, searched_) + ",glo:campoinfo,17)");
         rows.state().list->sort(searched_);
     }
+    rows.state().list->clearTyped();
     asking_ = false;
     focus(rows);
 }
