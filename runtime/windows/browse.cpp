@@ -111,7 +111,6 @@ void Browse::searchFor(bool apply) {
     focus(rows);
 }
 
-Browse& Browse::fresh(Hook<void()> fill) { return fresh_ = std::move(fill), *this; }
 Browse& Browse::keeps(Hook<std::string()> reason) { return keeps_ = std::move(reason), *this; }
 Browse& Browse::alwaysSelects() { return selects_ = true, *this; }
 
@@ -120,7 +119,6 @@ void Browse::change(Request request) {
     if (request == Request::Insert) {
         row_.clear();
         rows.view().adopt();
-        if (fresh_) fresh_();
     } else if (!stillThere()) {
         return;
     }

@@ -43,8 +43,6 @@ class Browse : public Window {
     Browse& order(Label tab, qv::KeyNo key, Label caption = "&Buscar:");
     /** F2 and "Buscar" ask for a text and keep the rows where it matches: "*" stands for any letters, "?" for one. */
     Browse& search(qv::Variable field, Label tip = "Indique la descripción a buscar.");
-    /** Fills in fields of a new row that follow from the list, such as the parent of its rows. */
-    Browse& fresh(Hook<void()> fill);
     /** Why the highlighted row must stay; an empty text = it may be deleted. */
     Browse& keeps(Hook<std::string()> reason);
     Browse& alwaysSelects();  // has its button also when it was not opened for that
@@ -65,7 +63,7 @@ class Browse : public Window {
     };
     const Request request_;
     qv::Record& row_;
-    Hook<void()> restore_, fresh_;
+    Hook<void()> restore_;
     Hook<bool(Request)> form_;
     Hook<std::string()> keeps_;
     std::vector<Order> orders_;
