@@ -190,3 +190,36 @@ TEST_P(ZonesOn, TellWhatHappenedToTheirRows) {
              u.press(key::Esc);
          });
 }
+
+TEST_P(ZonesOn, AreChosenForAReportOnItsOwnThread) {
+    qv::Session::current().connect = [&](qv::Session& session) {
+        session.stores.business = session.own(database.open());
+    };
+    std::string chosen;
+    play(
+        [&] {
+            Window w("Menú");
+            w.command("&Informe", [&] {
+                qv::beside([&] {
+                    Zonas zon;
+                    zon.codzon = "02";
+                    if (Zonas_Brw(Request::Select, zon)) chosen = zon.nombre;
+                });
+            });
+            w.cancel();
+            w.run();
+        },
+        [](User& u) {
+            u.click("Informe");
+            u.other("Zonas");
+            EXPECT_EQ(u.row(), "02\tNorte");
+            u.row("Sur");
+            u.heading("Nombre");
+            u.row("Sur");
+            u.click("Seleccionar");
+            u.other("Menú");
+            u.press(key::Esc);
+        });
+    EXPECT_EQ(chosen, "Sur");
+    qv::Session::current().connect = {};
+}
