@@ -32,6 +32,13 @@ Hit hit(QObject* object) {
     return hit;
 }
 
+/** Enter or Esc held down would run through one window after the other; Alt+164 is the system's own way to type ñ. */
+bool unmeant(const QKeyEvent& event) {
+    const int key = event.key();
+    if (event.modifiers().testFlags(Qt::KeypadModifier | Qt::AltModifier)) return key >= Qt::Key_0 && key <= Qt::Key_9;
+    return event.isAutoRepeat() && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
+}
+
 bool isMouse(QEvent::Type type) {
     return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
            type == QEvent::MouseButtonDblClick || type == QEvent::Wheel || type == QEvent::ContextMenu;
@@ -66,7 +73,8 @@ bool Entrance::eventFilter(QObject* object, QEvent* event) {
             return native;
         case QEvent::KeyPress:
             if (!native) return false;  // sent by us to an editor
-            add(std::unique_ptr<QKeyEvent>(static_cast<QKeyEvent*>(event->clone())));
+            if (!unmeant(*static_cast<QKeyEvent*>(event)))
+                add(std::unique_ptr<QKeyEvent>(static_cast<QKeyEvent*>(event->clone())));
             return true;
         case QEvent::InputMethod: {  // accents by dead key
             const QString text = static_cast<QInputMethodEvent*>(event)->commitString();

@@ -35,7 +35,6 @@ int keyOf(const QKeyEvent& event) {
     int key = event.key();
     Qt::KeyboardModifiers modifiers = event.modifiers();
     if (isAltGr(event)) modifiers &= ~(Qt::ControlModifier | Qt::AltModifier);
-    if (modifiers.testFlag(Qt::KeypadModifier) && key >= '0' && key <= '9') modifiers &= ~Qt::AltModifier;  // Alt+164
     if (key == Qt::Key_Enter || key == '\n') key = key::Enter;  // some scanners end with a line feed
     if (key == key::Tab && modifiers.testFlag(Qt::ShiftModifier)) key = key::BackTab;
     if (key == key::BackTab) modifiers &= ~Qt::ShiftModifier;

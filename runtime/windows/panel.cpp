@@ -82,6 +82,9 @@ void Panel::open() {
             asked_ = {w, h};
         }
     }
+    if (beside_)  // several reports: each title stays in sight
+        for (const Panel* other : Screen::get().panels())
+            if (other != this && other->beside_) moved_ += QPoint(34, 34);
     place();
     showNow();
     show();

@@ -42,6 +42,11 @@ QRect Screen::desk() const { return rect().adjusted(0, look::topBarHeight, 0, 0)
 
 void Screen::add(Panel& panel) {
     Panel* const used = keyboard_;
+    const bool question = used && !used->beside() && (used->state().icon != Icon::none || used->state().popup);
+    if (panel.beside() && question) {  // a report does not cover what the user must answer
+        panels_.insert(std::find(panels_.begin(), panels_.end(), used), &panel);
+        return panel.stackUnder(used);
+    }
     panels_.push_back(&panel);
     panel.raise();
     if (!panel.beside() || !used || used->state().home) keyboard_ = &panel;

@@ -11,7 +11,8 @@
 namespace ui {
 namespace {
 
-constexpr int noticeWidth = 440, edge = 20, lineHeight = 22, barHeight = 6, cancelHeight = 36, turn = 100;
+constexpr int leastWidth = 440, edge = 20, lineHeight = 22, barHeight = 6, cancelHeight = 36, turn = 100;
+constexpr int aboveCommands = 76;  // those of the window below stay in reach
 
 struct Content {
     std::mutex lock;
@@ -36,9 +37,12 @@ class Notice : public QWidget {
         int height = 2 * edge + lineHeight * static_cast<int>(content_->lines.size());
         if (content_->percent >= 0) height += 14 + barHeight;
         if (content_->cancellable) height += 14 + cancelHeight;
-        QRect body(0, 0, noticeWidth, height);
+        int width = leastWidth;
+        for (const QString& line : content_->lines)
+            width = std::max(width, look::width(line, look::font()) + 2 * edge + 4);
+        QRect body(0, 0, width, height);
         if (corner_)
-            body.moveBottomRight(desk.bottomRight() - QPoint(24, 24));
+            body.moveBottomRight(desk.bottomRight() - QPoint(24, aboveCommands + below()));
         else
             body.moveCenter(desk.center());
         const int s = look::shadowWidth;
@@ -58,7 +62,7 @@ class Notice : public QWidget {
         if (!corner_) look::dim(p, rect());
         look::shadow(p, body_);
         look::panel(p, body_);
-        QRect line(body_.left() + edge, body_.top() + edge, noticeWidth - 2 * edge, lineHeight);
+        QRect line(body_.left() + edge, body_.top() + edge, body_.width() - 2 * edge, lineHeight);
         for (const QString& text : content_->lines) {
             look::text(p, line, text, look::ink);
             line.translate(0, lineHeight);
@@ -76,6 +80,17 @@ class Notice : public QWidget {
     void mousePressEvent(QMouseEvent* event) override { press(event->position().toPoint()), update(); }
 
   private:
+    /** Several reports: their notices stand on each other. */
+    int below() const {
+        int height = 0;
+        for (QObject* child : parent()->children()) {
+            if (child == this) break;
+            if (const auto* other = dynamic_cast<Notice*>(child); other && other->corner_)
+                height += other->body_.height() + 12;
+        }
+        return height;
+    }
+
     QRect cancel() const {
         return {body_.right() - edge - 120, body_.bottom() - edge - cancelHeight + 1, 120, cancelHeight};
     }

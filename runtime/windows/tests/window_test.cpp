@@ -131,6 +131,31 @@ TEST(Window, MenusAnswerTheirNumberAndCloseByAClickBeside) {
          });
 }
 
+TEST(Window, OpensWhereTheUserLeftIt) {
+    QPoint before, after;
+    const auto zones = [](QPoint& place) {
+        Window w("Zonas", "Zonas_Brw");
+        w.cancel();
+        w.opened([&] { place = w.state().panel->body().topLeft(); });
+        w.run();
+    };
+    const auto mouse = [](QEvent::Type type, QPointF at) {
+        QMouseEvent event(type, at, at, Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+    };
+    play([&] { zones(before), zones(after); },
+         [&](User& u) {
+             onScreen([&] {
+                 mouse(QEvent::MouseButtonPress, before + QPoint(60, 20));
+                 mouse(QEvent::MouseMove, before + QPoint(160, 70));
+                 mouse(QEvent::MouseButtonRelease, before + QPoint(160, 70));
+             });
+             u.press(key::Esc);
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(after - before, QPoint(100, 50));
+}
+
 TEST(Window, KeysTypedWhileItWaitsComeAfterwards) {
     qv::Text<20> a, b;
     Window w("Factura");
