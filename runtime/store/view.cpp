@@ -75,6 +75,12 @@ View& View::name(const std::string& name, Variable variable) {
     return *this;
 }
 
+View& View::names(const Names& known) {
+    rows_->known = known;
+    restart();
+    return *this;
+}
+
 View& View::order(KeyNo key) {
     rows_->key = key;
     return sort({});
@@ -213,6 +219,15 @@ Variable ViewRows::named(std::string_view name) const {
             (colon == std::string::npos || upper(source.record->prefix()) == capitals.substr(0, colon)))
             if (const Variable field = source.record->field(capitals.substr(colon + 1))) return field;
     return {};
+}
+
+Names ViewRows::formulaNames() const {
+    Names all = known;
+    all.more = [this](std::string_view name) {
+        const Variable found = named(name);
+        return found || !known.more ? found : known.more(name);
+    };
+    return all;
 }
 
 std::vector<View::Sort> ViewRows::sortsOf(const std::string& fields) const {

@@ -71,6 +71,8 @@ class View {
     View& where(const std::string& slot, const std::string& condition);
     /** A name for conditions, besides the fields of the records. Rows in memory have no others. */
     View& name(const std::string& name, Variable variable);
+    /** The same for what a report brings along: variables and functions. */
+    View& names(const class Names& known);
 
     struct Sort {
         Variable field;

@@ -49,6 +49,7 @@ class ApartRows final : public ViewRows {
         main_->sources.resize(1);
         only = main_->only;
         names = main_->names;
+        known = main_->known;
         key = main_->key;
         sorts = std::exchange(main_->sorts, {});
         conditions = std::exchange(main_->conditions, {});
@@ -73,7 +74,7 @@ class ApartRows final : public ViewRows {
         std::vector<Value> values;  // of the order
     };
     void open();
-    void choose(const std::vector<Expression>& expressions, const Names& known);
+    void choose(const std::vector<Expression>& expressions, const Names& all);
     bool beside(const Variable& variable) const;  // a field of a joined record
     std::size_t rowOf(const Position& place) const;
 
@@ -94,12 +95,11 @@ void ApartRows::open() {
     if (opened_) return;
     lookups_.clear();
     for (std::size_t i = 1; i < sources.size(); ++i) lookups_.push_back(std::make_unique<Lookup>(sources[i]));
-    Names known;
-    known.more = [this](std::string_view name) { return named(name); };
+    Names all = formulaNames();
     std::vector<Expression> expressions;
-    for (const auto& [slot, condition] : conditions) expressions.push_back(compiled(condition, known));
+    for (const auto& [slot, condition] : conditions) expressions.push_back(compiled(condition, all));
     seen_.clear();
-    for (const Variable& used : known.used())
+    for (const Variable& used : all.used())
         if (!owns(used)) see(used);
     main_->key = key;
     main_->only.clear();
@@ -108,7 +108,7 @@ void ApartRows::open() {
         if (!beside(o.field)) main_->only.push_back(o);
     }
     main_->close();
-    choose(expressions, known);
+    choose(expressions, all);
     std::ranges::stable_sort(rows_, [this](const Row& a, const Row& b) {
         for (std::size_t i = 0; i < sorts.size(); ++i)
             if (const int order = compare(a.values[i], b.values[i])) return (order < 0) != sorts[i].descending;
@@ -117,10 +117,10 @@ void ApartRows::open() {
     opened_ = true;
 }
 
-void ApartRows::choose(const std::vector<Expression>& expressions, const Names& known) {
+void ApartRows::choose(const std::vector<Expression>& expressions, const Names& all) {
     const Position before = main_->here();
     const auto same = [this](const Only& o) { return !beside(o.field) || compare(o.field.read(), o.now()) == 0; };
-    const auto holds = [&](const Expression& expression) { return expression.holds(known); };
+    const auto holds = [&](const Expression& expression) { return expression.holds(all); };
     constexpr int size = 1000;
     rows_.clear();
     for (View::Page part = main_->page({}, View::after, size); !part.empty();
@@ -182,16 +182,15 @@ Position ApartRows::find(const Value& typed) {
 std::vector<Number> ApartRows::sums(const std::vector<std::string>& formulas) {
     open();
     const Position before = main_->here();
-    Names known;
-    known.more = [this](std::string_view name) { return named(name); };
+    Names all = formulaNames();
     std::vector<Expression> expressions;
-    for (const std::string& formula : formulas) expressions.push_back(compiled(formula, known));
+    for (const std::string& formula : formulas) expressions.push_back(compiled(formula, all));
     std::vector<Number> result(formulas.size());
     for (const Row& row : rows_) {
         Position place;
         place.rid = row.rid;
         if (!read(place)) continue;
-        for (std::size_t i = 0; i < formulas.size(); ++i) result[i] = result[i] + expressions[i].number(known);
+        for (std::size_t i = 0; i < formulas.size(); ++i) result[i] = result[i] + expressions[i].number(all);
     }
     read(before);
     return result;

@@ -56,8 +56,7 @@ Variable VectorRows::in(std::size_t row, Variable field) const {
 void VectorRows::open() {
     if (opened_) return;
     seen_.clear();
-    names_ = {};
-    names_.more = [this](std::string_view name) { return named(name); };
+    names_ = formulaNames();
     std::vector<Expression> expressions;
     for (const auto& [slot, condition] : conditions) expressions.push_back(compiled(condition, names_));
     const auto note = [this](const Variable& variable) {

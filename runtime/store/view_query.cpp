@@ -97,8 +97,7 @@ void ViewQuery::settle(Dialect dialect) {
     rest.clear();
     variables.clear();
     many.clear();
-    names = {};
-    names.more = [this](std::string_view name) { return told_.named(name); };
+    names = told_.formulaNames();
     settleOrder();
     for (std::size_t i = 1; i < told_.sources.size(); ++i) {
         if (const Key* key = linked(i); !key || !unique(*key)) many.push_back(i);

@@ -72,6 +72,8 @@ struct ViewRows {
 
     /** What a name in a condition or an order means: "PRO:CODIGO", or one that was given to the view. */
     Variable named(std::string_view name) const;
+    /** For conditions and formulas over these rows. */
+    Names formulaNames() const;
     std::vector<View::Sort> sortsOf(const std::string& fields) const;
     bool stale() const;
 
@@ -79,6 +81,7 @@ struct ViewRows {
     std::vector<Only> only;
     std::map<std::string, std::string> conditions;
     std::map<std::string, Variable> names;  // in capitals
+    Names known;                            // besides them
     KeyNo key;
     std::vector<View::Sort> sorts;  // instead of the key
     std::vector<Variable> needed;

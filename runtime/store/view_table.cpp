@@ -27,6 +27,10 @@ class Landed final : public Source {
     std::vector<Variable> places_;
 };
 
+void land(const View::Page& page, std::size_t row, const Reading& reading) {
+    for (std::size_t i = 1; i < reading.places.size(); ++i) PageAccess::copy(page, row, i - 1, reading.places[i]);
+}
+
 /**
  * Rows by key: short queries from a place on, whatever the size of the table. Where no key yields the order, or each
  * page would have to look for its rows all over the table, the rows are numbered instead: their identities are read
@@ -68,7 +72,8 @@ class TableRows final : public ViewRows {
     void numberRows();
     std::size_t numbered() const { return ids_.size() / width_; }
     std::vector<std::int64_t> identities(const Position& place) const;
-    View::Page byNumber(std::size_t begin, std::size_t end);
+    void byNumber(std::size_t begin, std::size_t end, View::Page& page);
+    View::Page byNumber(std::size_t from, bool back, std::size_t count);
     void byIdentity(Reading& reading, std::span<const std::int64_t> ids, View::Page& page);
     std::size_t rowOf(const Position& place, bool following);
     std::size_t firstFrom(const std::vector<Value>& place);
@@ -157,13 +162,16 @@ void TableRows::numberRows() {
     Query query = query_.select(row, false);
     query_.orderBy(query, 0, false);
     for (const std::size_t source : query_.many) query += "," + query_.identity(source);
+    // Read to the end first: a condition may call functions that read something themselves.
+    View::Page all = PageAccess::start(row.layout);
+    take(query, row, all);
     ids_.clear();
-    Statement& statement = connection_->prepared(query.text);
-    statement.run(query.values);
-    while (statement.next(row.places)) {
-        const auto holds = [&](const Expression& condition) { return condition.holds(landed); };
+    const auto holds = [&](const Expression& condition) { return condition.holds(landed); };
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (!query_.rest.empty()) land(all, i, row);
         if (!std::all_of(query_.rest.begin(), query_.rest.end(), holds)) continue;
-        for (std::size_t i = 0; i < width_; ++i) ids_.push_back(static_cast<std::int64_t>(row.landings[i].number));
+        ids_.push_back(PageAccess::id(all, i));
+        for (std::size_t more = 1; more < width_; ++more) ids_.push_back(PageAccess::number(all, i, more - 1));
     }
 }
 
@@ -187,11 +195,24 @@ void TableRows::byIdentity(Reading& reading, std::span<const std::int64_t> ids, 
             PageAccess::add(page, found, row->second);
 }
 
-View::Page TableRows::byNumber(std::size_t begin, std::size_t end) {
-    View::Page page = PageAccess::start(needed_.layout);
+void TableRows::byNumber(std::size_t begin, std::size_t end, View::Page& page) {
     for (end = std::min(end, numbered()); begin < end; begin += largest) {
         const std::size_t count = std::min(largest, end - begin);
         byIdentity(needed_, std::span(ids_).subspan(begin * width_, count * width_), page);
+    }
+}
+
+/** Rows that were deleted meanwhile are made up for by those beyond. */
+View::Page TableRows::byNumber(std::size_t from, bool back, std::size_t count) {
+    View::Page page = PageAccess::start(needed_.layout);
+    for (std::size_t size = count; back; size += count - page.size()) {
+        page = PageAccess::start(needed_.layout);
+        byNumber(from - std::min(from, size), from, page);
+        if (page.size() >= count || size >= from) return page;
+    }
+    for (std::size_t missing = count; missing && from < numbered(); missing = count - page.size()) {
+        byNumber(from, from + missing, page);
+        from += missing;
     }
     return page;
 }
@@ -229,18 +250,15 @@ View::Page TableRows::page(const Position& place, View::Way way, int count) {
     open();
     const auto wanted = static_cast<std::size_t>(std::max(count, 0));
     if (!byNumber_) return byKey(place, way, wanted);
-    if (way != View::before) {
-        const std::size_t begin = place.empty() ? 0 : rowOf(place, way == View::after);
-        return byNumber(begin, begin + wanted);
-    }
-    const std::size_t end = place.empty() ? numbered() : rowOf(place, false);
-    return byNumber(end - std::min(end, wanted), end);
+    const bool back = way == View::before;
+    if (place.empty()) return byNumber(back ? numbered() : 0, back, wanted);
+    return byNumber(rowOf(place, way == View::after), back, wanted);
 }
 
 View::Page TableRows::pageAt(std::int64_t row, int count) {
     open();
     row = std::max<std::int64_t>(row, 0);
-    if (byNumber_) return byNumber(static_cast<std::size_t>(row), static_cast<std::size_t>(row + count));
+    if (byNumber_) return byNumber(static_cast<std::size_t>(row), false, static_cast<std::size_t>(count));
     // Only the place of the row is looked for: its key knows that, so the rows passed over are not read.
     const bool back = count_ && row > *count_ / 2;
     const std::int64_t skip = back ? *count_ - 1 - row : row;
@@ -363,8 +381,7 @@ std::vector<Number> TableRows::totalsByRow(const std::vector<Expression>& formul
             const View::Page part = page(place, View::after, largest);
             rows = part.size();
             for (std::size_t row = 0; row < rows; ++row) {
-                for (std::size_t i = 1; i < needed_.places.size(); ++i)
-                    PageAccess::copy(part, row, i - 1, needed_.places[i]);
+                land(part, row, needed_);
                 for (std::size_t i = 0; i < formulas.size(); ++i) result[i] = result[i] + formulas[i].number(landed);
             }
             if (rows) place = part.place(rows - 1);
@@ -379,8 +396,7 @@ std::vector<Number> TableRows::totalsByRow(const std::vector<Expression>& formul
 
 std::vector<Number> TableRows::sums(const std::vector<std::string>& formulas) {
     open();
-    Names names;
-    names.more = query_.names.more;
+    Names names = formulaNames();
     std::vector<Expression> expressions;
     std::vector<Field> sums;
     for (const std::string& formula : formulas) {

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "runtime/store/tests/fixture.h"
+#include "runtime/values/expression.h"
 #include "runtime/values/sortkey.h"
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
@@ -265,6 +266,17 @@ TEST_P(ViewTest, OtherStationsAddAndDeleteBetweenThePages) {
     }
 }
 
+TEST_P(ViewTest, RowsThatAreGoneShortenNoPage) {
+    Articulo a;
+    View view(a);
+    EXPECT_EQ(view.order("-ART:PRECIO").count(), 300);
+    connection->execute("DELETE FROM \"PRARTICULO\" WHERE \"VECES\"=8");
+    EXPECT_EQ(view.page({}, View::after, 100).size(), 100U);
+    EXPECT_EQ(view.page({}, View::before, 100).size(), 100U);
+    EXPECT_EQ(walk(view, a, View::after, 100).size(), 267U);
+    EXPECT_EQ(walk(view, a, View::before, 100).size(), 267U);
+}
+
 TEST_P(ViewTest, FindsTheFirstRowAtOrAfterWhatIsTyped) {
     Articulo a;
     View view(a);
@@ -305,6 +317,12 @@ TEST_P(ViewTest, SumsFieldsAndFormulasOverAllRows) {
     EXPECT_EQ(view.sums({"ART:PRECIO"})[0], price);
     EXPECT_EQ(view.count(), count);
     EXPECT_EQ(view.sums({"art:precio", "ART:PRECIO * ART:VECES"}), (std::vector<Number>{price, product}));
+    Names names;
+    names.function("DOBLE", 1, [](std::span<const Value> of) { return of[0].asNumber() + of[0].asNumber(); });
+    view.names(names).where("", "DOBLE(ART:VECES) = 8 and ART:CODIGO <> 'X'");
+    std::int64_t fours = 0;
+    for (const Articulo& row : articles) fours += row.tipo == 1 && row.veces == 4;
+    EXPECT_EQ(view.count(), fours);
     view.where("", "ART:VECES % 2 = 5");
     EXPECT_EQ(view.sums({"ART:PRECIO"})[0], Number(0));
 }
