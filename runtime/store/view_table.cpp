@@ -69,6 +69,8 @@ class TableRows final : public ViewRows {
     std::vector<Value> valuesOf(const Position& place) const;
     View::Page byKey(const Position& place, View::Way way, std::size_t count);
 
+    bool onlySorted() const;
+    void list();
     void numberRows();
     std::size_t numbered() const { return ids_.size() / width_; }
     std::vector<std::int64_t> identities(const Position& place) const;
@@ -83,7 +85,7 @@ class TableRows final : public ViewRows {
     Reading needed_;
     std::optional<std::int64_t> count_;
     std::vector<std::int64_t> loaded_;  // the rows that load() put into the records
-    bool byNumber_ = false;
+    bool byNumber_ = false, listed_ = false;
     std::vector<std::int64_t> ids_;
     std::size_t width_ = 1;  // identities of one row
 };
@@ -99,7 +101,18 @@ void TableRows::open() {
     loaded_.assign(sources.size(), -1);
     connection_ = &connection;
     byNumber_ = query_.sorted || query_.searching || !query_.many.empty() || !query_.rest.empty();
-    if (byNumber_) numberRows();
+    listed_ = false;
+    if (byNumber_ && !onlySorted()) list();
+}
+
+/** Sorted rows alone are numbered when somebody goes on from the first page. */
+bool TableRows::onlySorted() const {
+    return query_.sorted && !query_.searching && query_.many.empty() && query_.rest.empty();
+}
+
+void TableRows::list() {
+    if (!listed_) numberRows();
+    listed_ = true;
 }
 
 /** The columns to load: identities of the joined records first. */
@@ -249,8 +262,9 @@ std::size_t TableRows::firstFrom(const std::vector<Value>& place) {
 View::Page TableRows::page(const Position& place, View::Way way, int count) {
     open();
     const auto wanted = static_cast<std::size_t>(std::max(count, 0));
-    if (!byNumber_) return byKey(place, way, wanted);
     const bool back = way == View::before;
+    if (!byNumber_ || (!listed_ && place.empty() && !back)) return byKey(place, way, wanted);
+    list();
     if (place.empty()) return byNumber(back ? numbered() : 0, back, wanted);
     return byNumber(rowOf(place, way == View::after), back, wanted);
 }
@@ -258,7 +272,10 @@ View::Page TableRows::page(const Position& place, View::Way way, int count) {
 View::Page TableRows::pageAt(std::int64_t row, int count) {
     open();
     row = std::max<std::int64_t>(row, 0);
-    if (byNumber_) return byNumber(static_cast<std::size_t>(row), false, static_cast<std::size_t>(count));
+    if (byNumber_) {
+        list();
+        return byNumber(static_cast<std::size_t>(row), false, static_cast<std::size_t>(count));
+    }
     // Only the place of the row is looked for: its key knows that, so the rows passed over are not read.
     const bool back = count_ && row > *count_ / 2;
     const std::int64_t skip = back ? *count_ - 1 - row : row;
@@ -325,14 +342,17 @@ Variable TableRows::leading() {
 
 std::int64_t TableRows::count() {
     open();
-    if (byNumber_) return static_cast<std::int64_t>(numbered());
+    if (byNumber_ && listed_) return static_cast<std::int64_t>(numbered());
     if (!count_) totals({});
     return *count_;
 }
 
 std::int64_t TableRows::countBefore(const Position& place) {
     open();
-    if (byNumber_) return static_cast<std::int64_t>(rowOf(place, false));
+    if (byNumber_) {
+        list();
+        return static_cast<std::int64_t>(rowOf(place, false));
+    }
     const std::vector<Value> values = valuesOf(place);
     std::int64_t rows = 0;
     for (std::size_t level = 0; level < values.size(); ++level) {
