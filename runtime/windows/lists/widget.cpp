@@ -231,7 +231,7 @@ void ListWidget::sortBy(int column) {
 
 /** Rows are counted and added up when the first of them are on the screen. */
 void ListWidget::countLater() {
-    if (counting_ || list_.added()) return;
+    if (counting_ || !failed_.isEmpty() || list_.added()) return;
     counting_ = true;
     QTimer::singleShot(0, this, [this] {
         handle(control, [this] { list_.add(); });
