@@ -1,0 +1,100 @@
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "runtime/print/format.h"
+
+/**
+ * Finished pages: what the preview, the printer and every kind of file read. A page never changes once it is here, so
+ * they can be read from any thread while the report still runs.
+ */
+namespace print {
+
+enum class Face : std::uint8_t { regular, medium, semibold, bold, italic };
+
+/** Something on the paper. Colours are 0xAARRGGBB, 0 = none; lengths hundredths of a millimetre. */
+struct Item {
+    enum Kind : std::uint8_t { text, box, picture, bars };
+    Kind kind = text;
+    Face face = Face::regular;
+    std::uint16_t size = 0;  // text: height of the letters in hundredths of a point; box: radius of its corners
+    std::int32_t x = 0;      // left edge
+    std::int32_t y = 0;      // upper edge; of a text its base line
+    std::int32_t width = 0, height = 0;  // text: height = 0
+    std::uint32_t color = 0;             // of a text, the bars, or the inside of a box
+    std::uint32_t edge = 0;              // colour of a box's edge
+    std::uint32_t first = 0;   // text: its first byte in Page::texts; picture: its number; bars: the first one
+    std::uint16_t count = 0;   // text: bytes; bars: how many; box: width of its edge
+    std::int16_t spacing = 0;  // text: more room after each letter, in thousandths of its size
+    std::uint16_t object = 0;  // that made it: Format's objects counted through all bands from 1; 0 = none
+};
+
+/** A bar or a module of a code, from the item's corner, in thousandths of a millimetre. All of a code are one shape. */
+struct Bar {
+    std::int32_t x, y, width, height;
+};
+
+/** Stands in a text for the number of pages, which is not known before the last one. */
+constexpr char pagesMark = '\x01';
+
+struct Page {
+    int width = 0, height = 0;
+    std::vector<Item> items;  // in the order of painting
+    std::vector<Bar> bars;
+    std::string texts;
+};
+
+/** A picture file as it is stored (PNG, JPEG or SVG), kept once for all pages. */
+struct PictureFile {
+    std::string name;
+    std::string data;
+};
+
+struct Hit {
+    std::size_t page = 0;
+    Box box;
+};
+
+class Pages {
+  public:
+    std::size_t size() const;
+    bool complete() const;
+    const Page& operator[](std::size_t page) const;  // stays valid as long as this object
+    const PictureFile& picture(std::uint32_t number) const;
+    /** Of a text item, with the number of pages in it. "…" while that is not known. */
+    std::string words(const Page& page, const Item& item) const;
+    /** The texts of a page from top to bottom, one line of the paper a line: for tests, the clipboard, screen readers. */
+    std::string lines(std::size_t page) const;
+    /** Where a text stands, letter case and accents free; from page `first` on, so that a search can go on. */
+    std::vector<Hit> find(std::string_view text, std::size_t first = 0) const;
+
+    std::string title;  // of the report
+    int columns = 0;    // pages for a text printer: characters a line
+
+    // For who makes them.
+    void add(Page page);
+    std::uint32_t addPicture(PictureFile picture);
+    void finish();
+
+  private:
+    mutable std::mutex mutex_;
+    std::deque<Page> pages_;
+    std::deque<PictureFile> pictures_;
+    bool complete_ = false;
+};
+
+/** "1-3, 7, 12-" as numbers from 0, each once, in order. Empty text: all. Throws Trouble when it is no such list. */
+std::vector<std::size_t> pageRange(std::string_view text, std::size_t pages);
+
+/** A PDF file: texts can be searched and copied. Without a list of pages all of them, in the order of the list. */
+std::string pdf(const Pages& pages, const std::vector<std::size_t>& only = {});
+
+/** Pages made for a text printer (Request::columns) as UTF-8 lines. */
+std::string plainText(const Pages& pages);
+
+}  // namespace print

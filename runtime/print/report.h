@@ -1,0 +1,182 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "runtime/print/pages.h"
+#include "runtime/store/view.h"
+#include "runtime/values/expression.h"
+
+namespace print {
+
+class Report;
+struct Output;
+
+/** What is to be printed and how. It travels by value, so that two runs never share anything. */
+struct Request {
+    enum Action : unsigned char { print, preview, design };
+
+    std::string file;                // the format
+    std::shared_ptr<Format> format;  // or the format itself, as made by a generator
+    Action action = print;
+    int copies = 1;
+    int columns = 0;                 // for a text printer: 40, 80 or 132 characters a line; 0 = paper
+    std::shared_ptr<Output> output;  // where to; none = the program's own: Output::usual
+};
+
+/**
+ * Where pages go: the output window with preview, printer and files, or whatever a caller brings. Called on the thread of
+ * the report.
+ */
+struct Output {
+    virtual ~Output() = default;
+    /** Before anything is asked or read: the format is loaded. May change the request; false = the user left. */
+    virtual bool ask(const Format&, Request&) { return true; }
+    /** The first page is there, the others follow while the report goes on; see Pages::complete(). */
+    virtual void begin(const std::shared_ptr<const Pages>&, const Request&) {}
+    /** Every now and then, with the rows read so far; false = the user stops the report. */
+    virtual bool goOn(std::int64_t) { return true; }
+    /** All pages are there. Throws Trouble when they cannot be put out. */
+    virtual void end(const std::shared_ptr<const Pages>& pages, const Request& request) = 0;
+    /** The report ended early: stopped, or by an error that its caller tells. `begin` may have been called. */
+    virtual void broken() {}
+    /** Request::design: opens the designer on the file and returns when it is left. */
+    virtual void design(Report&, const Request&) {}
+
+    static std::shared_ptr<Output> usual;  // set by the part of the program that has windows
+};
+
+enum class Outcome {
+    done,
+    cancelled,  // by the user, in a window of the format or on the way
+    empty       // there were no rows: nothing is printed
+};
+
+/** What a format can name, as the designer offers it. */
+struct Datum {
+    std::string name;     // "PRO:NOMBRE", "Cancelo", "MontoEscrito"
+    std::string caption;  // "Nombre"
+    std::string picture;
+    qv::Variable variable;  // of a field or variable
+    int arguments = -1;     // of a function
+};
+struct DataTable {
+    enum Kind : unsigned char { main, joined, other, variables, functions };
+    std::string caption;  // "Tabla de Zonas"
+    Kind kind = main;
+    std::string under;  // joined: the caption of the table that it hangs on
+    std::vector<Datum> data;
+};
+
+/** What is wrong in a format, and where: shown on the object. */
+struct Fault {
+    int band = -1, object = -1;  // -1: a line of the head, or the band itself
+    std::string property;        // empty: the text
+    std::string text;            // "Objeto «{Deditos}» de la banda «detalle»: No existe el nombre Deditos. …"
+};
+
+/** Rows kept for the designer: a changed format is laid out anew in a moment, without the database. */
+class Sample {
+  public:
+    virtual ~Sample() = default;
+    /** Faulty objects are left out and told. */
+    virtual std::shared_ptr<const Pages> pages(const Format& format, std::vector<Fault>& faults) const = 0;
+    /** In the first row, as it would be printed. */
+    virtual std::string shown(const Datum& datum) const = 0;
+    virtual std::size_t rows() const = 0;
+};
+
+/**
+ * What a launcher tells: rows, names, and its own work on the way. All its variables are local and declared before it.
+ *
+ *     ProCliML pro; Zonas zon; ParameML par;
+ *     Text<60> desde, hasta; Text<2> cancelo = "No";
+ *
+ *     Report r("Clientes", request);
+ *     r.rows(pro, "Tabla de Proveedores y Clientes").where("PRO:TIPREG = 1");
+ *     r.join(zon, "Tabla de Zonas", {{"CODZON", "PRO:CODZON"}});
+ *     r.one(par, "Tabla de Parametros de Empresa");
+ *     r.variable("TipoStringdesde", desde, "Tipo de Dato (Cadena) (1)");
+ *     r.function("MontoEscrito", 1, words, "Convierte Nro. en Monto Escrito");
+ *     r.window("PantallaGeneral", [&] { cancelo = optionsWindow(desde, hasta) ? "No" : "Si"; }, "Opciones Genericas");
+ *     return r.run();
+ *
+ * A run goes: load the format, check every expression in it, `start` and the windows it names, `cancel`, `begin`, the
+ * filter, then for each row: the filter's rest, `each`, `copies`, and the paper.
+ */
+class Report {
+  public:
+    Report(std::string type, Request request);
+    ~Report();
+    Report(const Report&) = delete;
+    Report& operator=(const Report&) = delete;
+
+    /** The rows of a table, in the order of a key unless the format says otherwise. */
+    Report& rows(qv::Record& main, std::string caption, qv::KeyNo order = {});
+    /** Rows in memory, such as a work table of this run: `main` takes the place of each. They may be filled by `begin`. */
+    template <class Row>
+    Report& rows(Row& main, std::vector<Row>& all, std::string caption) {
+        return rowsFrom(
+            main, [&] { return std::make_unique<qv::View>(main, all); }, std::move(caption));
+    }
+    /** Rows that somebody else brings, in his order: each call puts the next one into the variables; false = no more. */
+    Report& rows(std::function<bool()> next);
+
+    struct Link {
+        std::string field;  // of the joined record
+        std::string from;   // what it must equal: "PRO:CODZON", or a variable told before
+    };
+    /** A row for each match; none = one row with this record empty. */
+    Report& join(qv::Record& record, std::string caption, const std::vector<Link>& links);
+    /** Which rows belong to the report, whatever the format's own filter adds. Several: all must hold. */
+    Report& where(const std::string& condition);
+
+    /** A table of which the first row holds for the whole report: the company. Read before the format's questions. */
+    Report& one(qv::Record& record, std::string caption);
+    /** A table whose record the launcher fills in `each` or `begin`. It is empty in rows where nobody does. */
+    Report& other(qv::Record& record, std::string caption);
+
+    Report& variable(std::string name, qv::Variable variable, std::string caption, std::string picture = {});
+    Report& function(std::string name, int arguments, qv::Names::Function function, std::string caption,
+                     std::string picture = {});
+    /**
+     * A function without arguments, which opens a window or changes data: runs once for each place where it is written,
+     * in the order of the format, before the first row. The designer shows its sample instead.
+     */
+    Report& window(std::string name, std::function<qv::Value()> open, std::string caption, std::string picture = {},
+                   qv::Value sample = {});
+    template <class Open>
+    requires std::is_void_v<std::invoke_result_t<Open>> Report& window(std::string name, Open open,
+                                                                       std::string caption) {
+        return window(std::move(name), std::function<qv::Value()>([open] { return open(), qv::Value(); }),
+                      std::move(caption));
+    }
+
+    /** After the format's questions, before the rows are read: fills work tables. */
+    std::function<void()> begin;
+    /** After each row that the filter lets through: balances, taxes, companions. */
+    std::function<void()> each;
+    /** After that: how often the row is handed over; 0 leaves it out. */
+    std::function<int()> copies;
+
+    /** Throws Trouble, or what the store throws; then nothing was printed. */
+    Outcome run();
+    /** Makes the pages without putting them out; null when it was cancelled or there are no rows. */
+    std::shared_ptr<const Pages> pages();
+
+    // For the designer.
+    const std::string& type() const;
+    std::vector<DataTable> catalogue() const;
+    /** Reads some rows once; what asks or changes data is not run. */
+    std::unique_ptr<Sample> sample(int rows = 200);
+
+  private:
+    Report& rowsFrom(qv::Record& main, std::function<std::unique_ptr<qv::View>()> open, std::string caption);
+    struct Run;
+    std::unique_ptr<Run> run_;
+};
+
+}  // namespace print
