@@ -111,19 +111,19 @@ void Panel::makeWidgets() {
 }
 
 bool Panel::follow() {
-    bool changed = false;
+    bool changed = title_ != state_.title;
+    title_ = state_.title;
+    captions_.resize(state_.controls.size());
+    std::string* shown = captions_.data();
     for (auto& control : state_.controls) {
         ControlState& c = *control;
         if (c.follow) c.follow();
         const bool visible = !c.hidden && (!c.showIf || c.showIf());
         changed |= visible != std::exchange(c.visible, visible);
         c.enabled = !c.disabled && (!c.enableIf || c.enableIf());
-        if (c.follow) c.follow();
-        if (c.captionFrom) {
-            std::string text = c.captionFrom();
-            changed |= text != c.caption;
-            c.caption = std::move(text);
-        }
+        if (c.captionFrom) c.caption = c.captionFrom();
+        if (*shown != c.caption) *shown = c.caption, changed = true;
+        ++shown;
     }
     return changed;
 }

@@ -111,6 +111,8 @@ class Panel : public QWidget {
     std::deque<ControlState*> posted_;
     ControlState* checked_ = nullptr;  // its selected handler has just run
 
+    std::string title_;  // as shown
+    std::vector<std::string> captions_;
     Page* page_ = nullptr;
     QScrollArea* scroll_ = nullptr;
     QRect body_;

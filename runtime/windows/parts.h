@@ -15,6 +15,10 @@
  *
  * Keys and focus go one way, ours: the core takes every key and mouse press first. A widget never takes Qt's focus by
  * itself, never opens a native window, and runs no handler directly: it calls the functions at the end of this file.
+ *
+ * To read on: window.cpp what a procedure says about its window, layout.cpp where its controls stand; panel.cpp,
+ * focus.cpp and keys.cpp the running window; screen.cpp the native one, entrance.cpp the way in for keys and mouse;
+ * run.cpp loops, boxes and menus; controls/ and lists/ what is seen; driver.cpp the scripted user.
  */
 namespace ui {
 

@@ -1,5 +1,7 @@
 #include "runtime/windows/window.h"
 
+#include <algorithm>
+
 #include "runtime/windows/layout.h"
 #include "runtime/windows/panel.h"
 
@@ -176,7 +178,8 @@ Control& Window::save(Label caption, Hook<bool()> work) {
     c.role = ControlState::ok;
     c.work = std::move(work);
     c.icon = "check";
-    c.main = true;
+    c.main =
+        std::none_of(state_->controls.begin(), state_->controls.end(), [](const auto& other) { return other->main; });
     return c.handle;
 }
 
@@ -211,7 +214,9 @@ void Window::refuse(Control& control, Label text) {
     focus(control);
 }
 void Window::refresh() {
-    if (state_->panel) state_->panel->showNow();
+    if (!state_->panel) return;
+    state_->panel->showNow();
+    state_->panel->repaint();
 }
 int Window::key() const { return state_->panel ? state_->panel->now.key : 0; }
 bool Window::back() const { return state_->panel && state_->panel->now.back; }

@@ -79,10 +79,17 @@ TEST(Layout, NothingOverlapsOrIsCutOnAnyScreen) {
 
 TEST(Layout, TheScreenFollowsTheVariables) {
     Customer form;
-    form.w.on(key::F5, [&] { form.limit = 10, form.w.title("Otro"); });
+    ControlState& code = *form.w.state().controls[1];
+    form.w.on(key::F5, [&] {
+        form.limit = 10;
+        form.w.title("Otro");
+        code.handle.caption("Código del cliente:");
+    });
     play([&] { form.w.run(); },
          [&](User& u) {
+             const int before = code.captionPlace.width();
              u.press(key::F5);
+             EXPECT_GT(code.captionPlace.width(), before);
              EXPECT_EQ(u.value("Límite:"), "10.00");
              EXPECT_EQ(u.title(), "Otro");
              u.click("Permite crédito");
