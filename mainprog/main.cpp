@@ -2,7 +2,8 @@
 #include <filesystem>
 #include <string_view>
 
-#include "data/lookups/zonas.h"
+#include "data/lookups/lookups.h"
+#include "data/tables/zonas.h"
 #include "runtime/host/folders.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"

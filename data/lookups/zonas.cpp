@@ -1,5 +1,6 @@
-#include "data/lookups/zonas.h"
+#include "data/lookups/lookups.h"
 
+#include "data/tables/zonas.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;

@@ -1,6 +1,7 @@
 #include <algorithm>
 
-#include "data/lookups/zonas.h"
+#include "data/lookups/lookups.h"
+#include "data/tables/zonas.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"

@@ -1,7 +1,8 @@
-#include "data/lookups/zonas.h"
+#include "data/lookups/lookups.h"
 
 #include <gtest/gtest.h>
 
+#include "data/tables/zonas.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
 #include "runtime/windows/browse.h"
