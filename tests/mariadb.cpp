@@ -19,10 +19,10 @@ namespace fs = std::filesystem;
 namespace {
 
 /** In memory where there is room: the server is ready four times sooner. */
-fs::path newFolder() {
+fs::path newFolder(bool durable) {
     struct statvfs room {};
-    const bool roomy =
-        statvfs("/dev/shm", &room) == 0 && room.f_bavail * room.f_frsize > 512u << 20 && !access("/dev/shm", W_OK);
+    const bool roomy = !durable && statvfs("/dev/shm", &room) == 0 && room.f_bavail * room.f_frsize > 512u << 20 &&
+                       !access("/dev/shm", W_OK);
     std::string name = ((roomy ? fs::path("/dev/shm") : fs::temp_directory_path()) / "quorvis-XXXXXX").string();
     if (!mkdtemp(name.data())) throw std::runtime_error("no folder for a test database: " + name);
     return name;
@@ -40,16 +40,19 @@ std::string freePort() {
     return std::to_string(ntohs(address.sin_port));
 }
 
-void writeSettings(const fs::path& folder, const std::string& port) {
+void writeSettings(const fs::path& folder, const std::string& port, bool durable) {
     const std::string at = folder.string();
-    std::ofstream(folder / "my.cnf")
-        << "[mysqld]\ndatadir=" << at << "/data\nsocket=" << at << "/s\npid-file=" << at << "/pid\nlog-error=" << at
-        << "/log\ntmpdir=" << at << "\nport=" << port
-        << "\nbind-address=127.0.0.1\nskip-name-resolve\nskip-log-bin\nperformance_schema=OFF\n"
-           "innodb_buffer_pool_size=32M\ninnodb_log_file_size=8M\naria_pagecache_buffer_size=8M\n"
-           "character-set-server=utf8mb4\ninnodb_flush_log_at_trx_commit=0\n"
-           "innodb_flush_method=nosync\ninnodb_doublewrite=OFF\nsync_frm=0\n"
-        << (geteuid() ? "" : "user=root\n");
+    std::ofstream file(folder / "my.cnf");
+    file << "[mysqld]\ndatadir=" << at << "/data\nsocket=" << at << "/s\npid-file=" << at << "/pid\nlog-error=" << at
+         << "/log\ntmpdir=" << at << "\nport=" << port
+         << "\nbind-address=127.0.0.1\nskip-name-resolve\nskip-log-bin\nperformance_schema=OFF\n"
+            "character-set-server=utf8mb4\naria_pagecache_buffer_size=8M\n";
+    if (durable)
+        file << "innodb_buffer_pool_size=256M\n";
+    else
+        file << "innodb_buffer_pool_size=32M\ninnodb_log_file_size=8M\ninnodb_flush_log_at_trx_commit=0\n"
+                "innodb_flush_method=nosync\ninnodb_doublewrite=OFF\nsync_frm=0\n";
+    if (!geteuid()) file << "user=root\n";
 }
 
 pid_t launch(std::vector<std::string> words) {
@@ -94,9 +97,9 @@ pid_t launch(std::vector<std::string> words) {
 
 }  // namespace
 
-MariaDb::MariaDb() : folder_(newFolder()) {
+MariaDb::MariaDb(bool durable) : folder_(newFolder(durable)) {
     settings_ = {"127.0.0.1", "", "root", "", "MariaDB Unicode", freePort()};
-    writeSettings(folder_, settings_.port);
+    writeSettings(folder_, settings_.port, durable);
     int to[2], from[2];
     if (pipe2(to, O_CLOEXEC) || pipe2(from, O_CLOEXEC)) throw std::runtime_error("no pipe for a test database");
     if (const pid_t guardian = fork(); !guardian) guard(folder_, to[0], from[1]);
@@ -164,15 +167,16 @@ const qv::Server& sharedServer() {
     return own.settings();
 }
 
-Database::Database(qv::Dialect dialect) {
+Database::Database(qv::Dialect dialect) : Database(dialect == qv::Dialect::sqlite ? qv::Server{} : sharedServer()) {}
+
+Database::Database(const qv::Server& server) : server_(server) {
     static int number = 0;
-    if (dialect == qv::Dialect::sqlite) {
+    if (server.server.empty()) {
         std::string folder = (fs::temp_directory_path() / "quorvis-XXXXXX").string();
         if (!mkdtemp(folder.data())) throw std::runtime_error("no folder for a test database");
         file_ = fs::path(folder) / "prueba.db";
         return;
     }
-    server_ = sharedServer();
     server_.database = "q" + std::to_string(getpid()) + "_" + std::to_string(++number);
     qv::createDatabase(server_);
 }
@@ -182,7 +186,7 @@ Database::~Database() {
     if (!file_.empty()) fs::remove_all(file_.parent_path(), ignored);
     if (server_.database.empty()) return;
     try {
-        qv::openServer(sharedServer())->execute("DROP DATABASE " + server_.database);
+        open()->execute("DROP DATABASE " + server_.database);
     } catch (const qv::DbError&) {
         // The server goes with the tests anyway.
     }

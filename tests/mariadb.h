@@ -8,10 +8,10 @@
 /** Databases for tests. Nothing of them is left behind, even when a test is killed. */
 namespace tests {
 
-/** A private MariaDB server in a folder of its own. */
+/** A private MariaDB server in a folder of its own. `durable`: on the disk and waiting for it, as a shop's server. */
 class MariaDb {
   public:
-    MariaDb();
+    explicit MariaDb(bool durable = false);
     ~MariaDb();
     MariaDb(const MariaDb&) = delete;
     MariaDb& operator=(const MariaDb&) = delete;
@@ -39,6 +39,7 @@ const qv::Server& sharedServer();
 class Database {
   public:
     explicit Database(qv::Dialect dialect);
+    explicit Database(const qv::Server& server);
     ~Database();
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;

@@ -48,12 +48,13 @@ std::string complaint(const Column& column, const Value& value, bool emptyLinks)
     return field + "el valor «" + value.asText() + "» no está en " + check.table;
 }
 
-std::string firstComplaint(Record& record, int& column, bool emptyLinks) {
-    const auto& columns = record.table().columns;
-    for (column = 0; column < static_cast<int>(columns.size()); ++column) {
-        const Column& c = columns[static_cast<std::size_t>(column)];
-        if (!c.check || !RecordAccess::changed(record, column)) continue;
-        if (std::string text = complaint(c, record.field(column).read(), emptyLinks); !text.empty()) return text;
+std::string firstComplaint(const Record& record, std::span<const int> asked, int& column, bool emptyLinks) {
+    for (const int number : asked) {
+        const Column& c = record.table().columns[static_cast<std::size_t>(number)];
+        std::string text = c.check ? complaint(c, record.field(number).read(), emptyLinks) : std::string();
+        if (text.empty()) continue;
+        column = number;
+        return text;
     }
     column = -1;
     return {};
@@ -62,13 +63,20 @@ std::string firstComplaint(Record& record, int& column, bool emptyLinks) {
 }  // namespace
 
 std::string failedCheck(const Record& record, int& column) {
-    return firstComplaint(const_cast<Record&>(record), column, false);
+    return firstComplaint(record, rows::changedColumns(record), column, false);
 }
 
-void rows::check(Record& record) {
+void rows::check(const Record& record, std::span<const int> columns) {
     int column = -1;
-    if (const std::string text = firstComplaint(record, column, true); !text.empty())
+    if (const std::string text = firstComplaint(record, columns, column, true); !text.empty())
         throw DbError(Fail::refused, text, record.table().name);
+}
+
+std::vector<int> rows::changedColumns(const Record& record) {
+    std::vector<int> columns;
+    for (int i = 0; i < static_cast<int>(record.table().columns.size()); ++i)
+        if (RecordAccess::changed(const_cast<Record&>(record), i)) columns.push_back(i);
+    return columns;
 }
 
 std::string rows::captionOf(const Column& column) { return *column.caption ? column.caption : column.name; }

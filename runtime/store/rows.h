@@ -12,8 +12,10 @@ bool read(Connection& connection, const std::string& sql, std::span<const Variab
 /** By identity. `locked`: no other station can change the row before the transaction ends. */
 bool read(Connection& connection, Record& record, std::int64_t rid, bool locked = false);
 
-/** Refuses a row with a value that its table does not accept. */
-void check(Record& record);
+/** Refuses a row with a value that its table does not accept in one of these columns. */
+void check(const Record& record, std::span<const int> columns);
+/** The columns that differ from the row as it was read; all of them for a new row. */
+std::vector<int> changedColumns(const Record& record);
 bool sameValue(const Value& a, const Value& b);
 std::string captionOf(const Column& column);
 

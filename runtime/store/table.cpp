@@ -71,20 +71,26 @@ void pack(const Record& record, std::string& all) {
     for (const Column& column : record.table().columns) append(all, column, bytes(record, column));
 }
 
-std::string_view part(const Table& table, const std::string& all, int wanted) {
-    std::size_t at = 0;
-    for (int i = 0;; ++i) {
-        std::size_t bytes = bytesOf(table.columns[static_cast<std::size_t>(i)].kind);
-        if (!bytes) {
-            std::uint32_t size;
-            std::memcpy(&size, all.data() + at, sizeof size);
-            at += sizeof size;
-            bytes = size;
+/** Reads packed fields one after another. */
+class Unpacked {
+  public:
+    explicit Unpacked(std::string_view all) : rest_(all) {}
+    std::string_view next(const Column& column) {
+        std::size_t size = bytesOf(column.kind);
+        if (!size) {
+            std::uint32_t length;
+            std::memcpy(&length, rest_.data(), sizeof length);
+            rest_.remove_prefix(sizeof length);
+            size = length;
         }
-        if (i == wanted) return std::string_view(all).substr(at, bytes);
-        at += bytes;
+        const std::string_view field = rest_.substr(0, size);
+        rest_.remove_prefix(size);
+        return field;
     }
-}
+
+  private:
+    std::string_view rest_;
+};
 
 }  // namespace
 
@@ -178,11 +184,12 @@ void RecordAccess::written(Record& record, std::int64_t rid, const std::shared_p
     record.rid = stored.rid = rid;
     if (!rid) return;
     if (columns.empty() || old.empty()) return pack(record, stored.fields);
-    const auto& all = record.table().columns;
-    for (int i = 0; i < static_cast<int>(all.size()); ++i) {
-        const Column& column = all[static_cast<std::size_t>(i)];
-        const bool fresh = std::find(columns.begin(), columns.end(), i) != columns.end();
-        append(stored.fields, column, fresh ? bytes(record, column) : part(record.table(), old, i));
+    Unpacked before(old);
+    int number = 0;
+    for (const Column& column : record.table().columns) {
+        const std::string_view kept = before.next(column);
+        const bool fresh = std::find(columns.begin(), columns.end(), number++) != columns.end();
+        append(stored.fields, column, fresh ? bytes(record, column) : kept);
     }
 }
 
@@ -208,24 +215,31 @@ bool RecordAccess::stored(Record& record) {
 
 bool RecordAccess::changed(Record& record, int column) {
     if (!stored(record)) return true;
-    const Variable now = record.field(column);
-    const std::string_view before = part(record.table(), record.stored_->fields, column);
-    if (now.isText()) return clip(*static_cast<std::string*>(now.data)) != before;
-    return std::memcmp(now.data, before.data(), before.size()) != 0;
+    Unpacked before(record.stored_->fields);
+    for (int i = 0; i < column; ++i) before.next(record.table().columns[static_cast<std::size_t>(i)]);
+    const Column& c = record.table().columns[static_cast<std::size_t>(column)];
+    return bytes(record, c) != before.next(c);
 }
 
-Value RecordAccess::before(Record& record, int column) {
+Value RecordAccess::before(Record& record, int wanted) {
     if (!stored(record)) return {};
-    const std::string_view before = part(record.table(), record.stored_->fields, column);
-    Variable place = record.field(column);
-    if (place.isText()) return before;
+    Unpacked all(record.stored_->fields);
+    std::string_view field;
+    for (int column = 0; column <= wanted; ++column)
+        field = all.next(record.table().columns[static_cast<std::size_t>(column)]);
+    Variable place = record.field(wanted);
+    if (place.isText()) return field;
     alignas(Wide) char number[sizeof(Wide)];
-    std::memcpy(number, before.data(), before.size());
+    std::memcpy(number, field.data(), field.size());
     place.data = number;
     return place.read();
 }
 
 void copyFields(const Record& from, Record& to) {
+    if (&from.table() == &to.table()) {
+        for (int i = 0; i < static_cast<int>(to.table().columns.size()); ++i) to.field(i).write(from.field(i).read());
+        return;
+    }
     for (std::size_t i = 0; i < to.table().columns.size(); ++i)
         if (const Variable source = from.field(to.table().columns[i].name))
             to.field(static_cast<int>(i)).write(source.read());

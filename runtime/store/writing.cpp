@@ -45,8 +45,7 @@ struct Insertion {
     bool given = false;  // the database fills in a time
 };
 
-void writeNew(Connection& connection, Record& record) {
-    const Insertion insertion(record, connection.dialect());
+void writeNew(Connection& connection, Record& record, const Insertion& insertion) {
     sql::Values values;
     insertion.values(record, values);
     try {
@@ -62,13 +61,6 @@ void writeNew(Connection& connection, Record& record) {
         copyFields(*stored, record);
     }
     RecordAccess::written(record, rid, connection.transaction());
-}
-
-std::vector<int> changedColumns(Record& record) {
-    std::vector<int> columns;
-    for (int i = 0; i < static_cast<int>(record.table().columns.size()); ++i)
-        if (i != sql::countedColumn(record.table()) && RecordAccess::changed(record, i)) columns.push_back(i);
-    return columns;
 }
 
 [[noreturn]] void tellGone(const Record& record) {
@@ -89,22 +81,18 @@ void expectUnchanged(Record& record, const Record& now, std::span<const int> col
 }  // namespace
 
 void insert(Record& record) {
-    record.rid = 0;  // whatever it was before, it is a new row: all of it is checked
-    rows::check(record);
     Connection& connection = connectionOf(record.table());
-    inTransaction(connection, [&] { writeNew(connection, record); });
+    const Insertion insertion(record, connection.dialect());
+    rows::check(record, insertion.columns);
+    inTransaction(connection, [&] { writeNew(connection, record, insertion); });
 }
 
 void insert(std::span<const Record* const> records) {
     if (records.empty()) return;
     const Table& table = records[0]->table();
     Connection& connection = connectionOf(table);
-    for (const Record* record : records) {
-        const auto copy = table.make();
-        copyFields(*record, *copy);
-        rows::check(*copy);
-    }
     const Insertion insertion(*records[0], connection.dialect());
+    for (const Record* record : records) rows::check(*record, insertion.columns);
     inTransaction(connection, [&] {
         for (auto rest = records; !rest.empty(); rest = rest.subspan(std::min(rest.size(), rowsAtOnce))) {
             const auto part = rest.first(std::min(rest.size(), rowsAtOnce));
@@ -119,9 +107,10 @@ void insert(std::span<const Record* const> records) {
 
 void update(Record& record) {
     if (!RecordAccess::stored(record)) tellGone(record);
-    const std::vector<int> columns = changedColumns(record);
+    std::vector<int> columns = rows::changedColumns(record);
+    std::erase(columns, sql::countedColumn(record.table()));
     if (columns.empty()) return;
-    rows::check(record);
+    rows::check(record, columns);
     Connection& connection = connectionOf(record.table());
     inTransaction(connection, [&] {
         const auto now = record.table().make();
@@ -171,28 +160,41 @@ Number deltaOf(const Adjustment& row, int column) {
     return by;
 }
 
-/** The sums as they are stored now; one that has outgrown its column takes the whole change back. */
-void readSums(Connection& connection, Record& record, std::span<const int> columns) {
-    std::string names;
-    sql::Values identity, sums;
+/** Takes over what is stored now; a sum that has outgrown its column takes the whole change back. */
+void show(Record& record, std::span<const int> columns, std::span<const Variable> sums) {
     for (const int column : columns) {
-        const Column& c = record.table().columns[static_cast<std::size_t>(column)];
-        names += (names.empty() ? "" : ",") + sql::quoted(c.name);
-        sums.add(c, {});
-    }
-    identity.add(record.rid);
-    Statement& statement = connection.prepared("SELECT " + names + " FROM " + sql::quoted(record.table().stored) +
-                                               " WHERE " + sql::identity(record.table()) + "=?");
-    statement.run(identity);
-    if (!statement.next(sums)) tellGone(record);
-    statement.close();
-    for (std::size_t i = 0; i < columns.size(); ++i) {
-        const Variable sum = std::span<const Variable>(sums)[i], field = record.field(columns[i]);
+        const Variable sum = sums.front(), field = record.field(column);
         field.write(sum.read());
         checkWidth(field);
         if (!rows::sameValue(field.read(), sum.read())) refuseAmount(sum);
+        sums = sums.subspan(1);
     }
-    RecordAccess::written(record, record.rid, connection.transaction(), columns);
+}
+
+void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::span<const int> columns) {
+    const Table& table = rows[0].record->table();
+    std::string sql = "SELECT ", marks;
+    sql::Values identities, sums;
+    for (const int column : columns) {
+        const Column& c = table.columns[static_cast<std::size_t>(column)];
+        sql += sql::quoted(c.name) + ",";
+        sums.add(c, {});
+    }
+    Count rid;
+    std::vector<Variable> places(std::span<const Variable>(sums).begin(), std::span<const Variable>(sums).end());
+    places.emplace_back(rid);
+    for (const Adjustment& row : rows) {
+        identities.add(row.record->rid);
+        marks += marks.empty() ? "?" : ",?";
+    }
+    Statement& statement = connection.prepared(sql + sql::identity(table) + " FROM " + sql::quoted(table.stored) +
+                                               " WHERE " + sql::identity(table) + " IN (" + marks + ")");
+    statement.run(identities);
+    while (statement.next(places))
+        for (const Adjustment& row : rows)
+            if (row.record->rid == static_cast<std::int64_t>(rid.units)) show(*row.record, columns, sums);
+    for (const Adjustment& row : rows)
+        RecordAccess::written(*row.record, row.record->rid, connection.transaction(), columns);
 }
 
 }  // namespace
@@ -216,7 +218,7 @@ void adjust(std::vector<Adjustment> rows) {
         const std::int64_t found =
             connection.runMany(adding(table, columns, connection.dialect()), columns.size() + 1, values);
         if (found != static_cast<std::int64_t>(rows.size())) tellGone(*rows[0].record);
-        for (const Adjustment& row : rows) readSums(connection, *row.record, columns);
+        readSums(connection, rows, columns);
     });
 }
 
