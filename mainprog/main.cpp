@@ -5,6 +5,7 @@
 #include "data/lookups/lookups.h"
 #include "data/tables/zonas.h"
 #include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
 #include "runtime/values/picture.h"
@@ -12,17 +13,26 @@
 
 namespace {
 
-/** The embedded database, with its tables as this program knows them. */
-qv::Connection& openDatabase() {
-    std::filesystem::create_directories(host::dataFolder());
+/** Where the station's settings say: on a server when they name one, else in a file of this computer. */
+std::unique_ptr<qv::Connection> openStationDatabase() {
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    const auto setting = [&](const char* key) { return station.get("Sistemas", key); };
+    const qv::Server server{setting("server"),   setting("database"), setting("user"),
+                            setting("password"), setting("driver"),   setting("port")};
+    const auto all = {&server.server, &server.database, &server.user, &server.password, &server.driver, &server.port};
+    const auto missing = std::count_if(all.begin(), all.end(), [](const std::string* text) { return text->empty(); });
+    if (missing == 6) return qv::openFile((host::dataFolder() / "Quorvis.db").string());
+    if (missing) throw std::runtime_error("Faltan datos de conexión en la configuración de la estación (Quorvis.ini).");
+    return qv::openServer(server);
+}
+
+/** With its tables as this program knows them. */
+void openDatabase() {
     qv::Session& session = qv::Session::current();
-    qv::Connection& database = *session.own(qv::openFile((host::dataFolder() / "Quorvis.db").string()));
-    session.stores.business = &database;
-    const auto stored = qv::storedTables(database);
-    qv::inTransaction(database, [&] {
-        if (!stored.contains("CFZONA")) qv::createTable(database, Zonas::description());
-    });
-    return database;
+    session.connect = [](qv::Session& own) { own.stores.business = own.own(openStationDatabase()); };
+    session.connect(session);
+    qv::Connection& database = *session.stores.business;
+    if (!qv::storedTables(database).contains("CFZONA")) qv::createTable(database, Zonas::description());
 }
 
 void addFirstZone() {

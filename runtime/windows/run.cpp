@@ -1,4 +1,5 @@
 #include <condition_variable>
+#include <iostream>
 #include <mutex>
 #include <QApplication>
 #include <QCursor>
@@ -102,7 +103,12 @@ int program(int argc, char** argv, Hook<int()> work) {
     int result = 1;
     try {
         result = work();
-    } catch (const std::exception& error) { message(error.what(), Icon::error); }
+    } catch (const std::exception& error) {
+        if (QGuiApplication::platformName() == "offscreen")
+            std::cerr << error.what() << '\n';  // nobody could answer a message
+        else
+            message(error.what(), Icon::error);
+    }
     Screen::get().endAll();
     qv::endBeside();
     Screen::get().hide();
