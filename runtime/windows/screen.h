@@ -44,7 +44,7 @@ class Screen : public QWidget {
     Screen();
     std::vector<Panel*> panels_;
     Panel* keyboard_ = nullptr;
-    bool ending_ = false;
+    std::atomic<bool> ending_ = false;  // reports ask too
     std::string company_;
     std::vector<std::string> facts_;
 };

@@ -182,7 +182,7 @@ bool Wait::progress(std::int64_t done, std::int64_t all) {
         box_->content->percent = percent;
     }
     box_->show(false);
-    return !box_->content->cancelled;
+    return !box_->content->cancelled && !Screen::get().ending();
 }
 
 }  // namespace ui
