@@ -167,10 +167,12 @@ std::string aliases(const Table& table) {
 
 std::string source(const Table& table) {
     const std::string arrays = checks(table) + columns(table) + keys(table) + rules(table) + aliases(table);
+    const std::string mine = lower(table.name) + "_::";
+    const auto list = [&](bool empty, const char* name) { return empty ? ", {}" : ", " + mine + name; };
     const std::string description = quote(table.name) + ", " + quote(table.prefix) + ", " + quote(table.stored) +
-                                    ", Place::" + table.place + ", columns, " + (table.keys.empty() ? "{}" : "keys") +
-                                    ", " + (table.rules.empty() ? "{}" : "rules") + ", make, " +
-                                    (table.aliases.empty() ? "{}" : "aliases");
+                                    ", Place::" + table.place + ", " + mine + "columns" +
+                                    list(table.keys.empty(), "keys") + list(table.rules.empty(), "rules") + ", " +
+                                    mine + "make" + list(table.aliases.empty(), "aliases");
     return filled(R"(// Made from $1
 #include "data/tables/$2.h"
 
@@ -179,14 +181,17 @@ std::string source(const Table& table) {
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
 #define AT(field) offsetof($3, field)
 
+namespace $2_ {
 namespace {
 using namespace qv;
 $4std::unique_ptr<Record> make() { return std::make_unique<$3>(); }
 }  // namespace
+}  // namespace $2_
 
 namespace tables {
-extern const Table $2;
-constinit const Table $2 = {$5};
+using qv::Place;
+extern const qv::Table $2;
+constinit const qv::Table $2 = {$5};
 }  // namespace tables
 
 $3::$3() : Record(tables::$2) {}
@@ -194,9 +199,16 @@ $3::$3(const char* prefix) : $3() { prefix_ = prefix; }
 $3::$3(const $3&) = default;
 $3& $3::operator=(const $3&) = default;
 $3::~$3() = default;
-const Table& $3::description() { return tables::$2; }
+const qv::Table& $3::description() { return tables::$2; }
+#undef AT
 )",
                   {table.file, lower(table.name), table.name, arrays, description});
+}
+
+std::uint64_t hashOf(const std::string& text) {
+    std::uint64_t hash = 0xcbf29ce484222325;  // FNV-1a
+    for (const unsigned char c : text) hash = (hash ^ c) * 0x100000001b3;
+    return hash;
 }
 
 /** All that decides how the tables are stored; captions and checks do not. */
@@ -215,10 +227,8 @@ std::string fingerprint(const Schema& schema) {
             for (const Key::Part& part : key.parts) add((part.descending ? "-" : "") + part.field);
         }
     }
-    std::uint64_t hash = 0xcbf29ce484222325;  // FNV-1a
-    for (const unsigned char c : all) hash = (hash ^ c) * 0x100000001b3;
     std::ostringstream hex;
-    hex << std::hex << std::setw(16) << std::setfill('0') << hash;
+    hex << std::hex << std::setw(16) << std::setfill('0') << hashOf(all);
     return hex.str();
 }
 
@@ -255,11 +265,16 @@ const char* tablesFingerprint();
 }  // namespace
 
 std::vector<Source> sources(const Schema& schema) {
-    std::vector<Source> all{{"register.h", registerHeader}};
+    std::vector<Source> all{{"register.h", registerHeader}}, groups;
+    for (int i = 0; i < 12; ++i) groups.push_back({"group" + std::to_string(i) + ".cpp", {}});
     for (const auto& table : schema.tables) {
-        all.push_back({lower(table->name) + ".h", header(*table)});
-        all.push_back({lower(table->name) + ".cpp", source(*table)});
+        const std::string name = lower(table->name);
+        all.push_back({name + ".h", header(*table)});
+        all.push_back({name + ".cpp", source(*table)});
+        // Reading the common headers costs more than most tables, so several are compiled together.
+        groups[hashOf(name) % groups.size()].text += "#include \"data/tables/" + name + ".cpp\"\n";
     }
+    all.insert(all.end(), groups.begin(), groups.end());
     all.push_back({"register.cpp", registration(schema)});
     return all;
 }

@@ -1,6 +1,7 @@
 #include "data/tables/cpdocuml.h"
 #include "data/tables/tempcpdocu.h"
 #include "data/tables/tests/all_tables.h"
+#include "runtime/store/dictionary.h"
 
 using namespace qv;
 
@@ -45,6 +46,9 @@ TEST(Tables, AreFoundByTheNamesOfTheirAliases) {
     for (const char* name : {"CPDOCUML", "CPDALIAS", "CDPALIAS2"}) EXPECT_EQ(findTable(name), &headers) << name;
     for (const char* prefix : {"CPD", "ACP", "ACDP2"}) EXPECT_EQ(findPrefix(prefix), &headers) << prefix;
     EXPECT_STREQ(CpdocuML("ACP").prefix(), "ACP");
+    ASSERT_TRUE(findField("acp:Devuelta"));
+    EXPECT_STREQ(findField("acp:Devuelta")->caption, "Factura Devuelta");
+    for (const char* none : {"CPD:NADA", "NADA:CONTROL", "CONTROL", ":", ""}) EXPECT_FALSE(findField(none)) << none;
 }
 
 TEST(Tables, AWorkCopyTakesTheWholeHeader) {
