@@ -1,0 +1,41 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/menu/registry.h"
+#include "data/tables/parameml.h"
+#include "data/tables/secusuml.h"
+
+/**
+ * What the main window offers to a user: one function of user, company, station and registered procedures, worked out
+ * anew as a whole. An item is there when its conditions and those above it hold and its procedure is registered. What
+ * there is stands in menu.txt.
+ */
+struct MenuRow {
+    enum Kind { menu, item, separator, tile, key } kind = item;
+    std::string text, tip, icon;  // "&" stands before the letter of Alt
+    std::string shortcut;         // "Ctrl+F5", for the eye
+    int keys = 0;                 // and as ui::key
+    bool main = false;            // the tile of the day's work
+    std::string procedure, then;  // `then` follows when the first was not given up
+    std::string question;         // asked before; No leaves the procedure out
+    bool beside = false;          // on a thread of its own
+    Context context;
+    std::vector<std::string> when;  // all must hold, for this user
+    std::vector<MenuRow> rows;      // of a menu
+};
+
+struct Menu {
+    std::vector<MenuRow> bar, tiles, keys;  // keys: those of items and tiles too, each once
+    bool modules = false;                   // the user has something to work with
+};
+Menu menuOf(const SecUsuML& sec, const ParameML& par);
+
+/**
+ * Runs what was chosen, by whatever road: reads the rights of the signed-in user again, and refuses when the conditions
+ * no longer hold. False: refused.
+ */
+bool runMenuRow(const MenuRow& row);
+
+/** Rows whose procedure nobody registered, "place > text: procedure", one a line. */
+std::string rowsWithoutProcedure();

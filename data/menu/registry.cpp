@@ -1,0 +1,23 @@
+#include "data/menu/registry.h"
+
+#include <map>
+
+#include "runtime/values/text.h"
+
+namespace {
+
+std::map<std::string, Procedure>& procedures() {
+    static std::map<std::string, Procedure> all;
+    return all;
+}
+
+}  // namespace
+
+void addProcedure(std::string_view name, Procedure procedure) { procedures()[qv::upper(name)] = std::move(procedure); }
+
+bool procedureExists(std::string_view name) { return procedures().contains(qv::upper(name)); }
+
+bool runProcedure(std::string_view name, const Context& context) {
+    const auto found = procedures().find(qv::upper(name));
+    return found != procedures().end() && found->second(context);
+}

@@ -1,0 +1,69 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "runtime/windows/window.h"
+
+/**
+ * The procedures that menu, tiles and keys can run. Each library registers its own by name when it starts; the menu shows
+ * an item only while its procedure is here, so a window appears in it by being registered:
+ *
+ *     registerProcedure("CLIENTES_BRW", Clientes_Brw);                     // a list to maintain
+ *     registerProcedure("COMPRAS_FRM", [](const Context& c) { … c.movimiento … });
+ *     registerProcedure("GoogleMaps", GoogleMaps);                         // needs nothing
+ *     if (procedureExists("BANCOS_BRW")) …                                 // of a library that may be absent
+ *
+ * Letter case does not count in names.
+ */
+
+/** What a procedure works on. The same values go into the session's variables, which print formats read. */
+struct Context {
+    std::uint8_t movimiento = 0;   // document: 1 invoice or purchase, 2 quote or order, 3 return, 4 request
+    std::uint8_t tipsalida = 0;    // sales: 0 invoice, 1 delivery note
+    std::uint8_t tipcompra = 0;    // purchases: 0 invoice, 1 delivery note
+    std::uint8_t tipreg = 0;       // 1 customers, 0 suppliers
+    std::uint8_t compraventa = 0;  // return of: 0 invoices, 1 delivery notes
+    std::int32_t carpeta = 0;      // of a report: the number of its folder
+    std::string reporte;           // and its file
+};
+
+/** False: the user gave up, and what should follow does not. */
+using Procedure = std::function<bool(const Context&)>;
+void addProcedure(std::string_view name, Procedure procedure);
+
+template <class F>
+void registerProcedure(std::string_view name, F run) {
+    addProcedure(name, [run](const Context& context) -> bool {
+        if constexpr (std::is_invocable_v<F, const Context&>) {
+            if constexpr (std::is_same_v<std::invoke_result_t<F, const Context&>, bool>)
+                return run(context);
+            else
+                return run(context), true;
+        } else if constexpr (std::is_same_v<std::invoke_result_t<F>, bool>) {
+            return run();
+        } else {
+            return run(), true;
+        }
+    });
+}
+template <class Row>
+void registerProcedure(std::string_view name, bool (*browse)(ui::Request, Row&)) {
+    addProcedure(name, [browse](const Context&) {
+        Row row;
+        return browse(ui::Request::Change, row), true;
+    });
+}
+
+bool procedureExists(std::string_view name);
+/** Runs it at once, whatever the user may do; false also when nobody registered it. */
+bool runProcedure(std::string_view name, const Context& context = {});
+
+/**
+ * A window that the menu does not name brings its row, written as in menu.txt, and the place it belongs to:
+ * addMenuRow("&Movimientos > &Ventas", "item \"Facturación &clínica\" FACTURACLINICA when SEC:SERFACTURA<>0").
+ * The places "tiles" and "keys" are for those.
+ */
+void addMenuRow(std::string_view place, std::string_view row);

@@ -1,0 +1,26 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "data/tables/secusuml.h"
+
+/** How a program asks for its user. */
+struct SignIn {
+    bool portal = false;              // the entry portal: version at the foot, no keyboard on the screen
+    std::function<void()> database;   // Ctrl+M: where the data are
+    std::string* password = nullptr;  // gets the typed one, for the outside programs that need it
+};
+/**
+ * Asks for user and password, lets an expired or forgotten one be changed, and loads the rights of whoever signs in.
+ * False: given up, or five wrong passwords.
+ */
+bool Login(SecUsuML& sec, const SignIn& how = {});
+
+/** The one change of password, for a user who has shown that he is one. `sec` holds the stored row afterwards. */
+bool CambiaClave(SecUsuML& sec, std::string* password = nullptr);
+
+/**
+ * The consent of a user who has this right, for one action: Autorizacion(&SecUsuML::accgaveta, "Ud. no está …").
+ * `by` gets his code. Nobody is signed in by it.
+ */
+bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string* by = nullptr);
