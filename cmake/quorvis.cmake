@@ -1,6 +1,7 @@
 # What every target shares, and two functions that keep the folders' own files short.
 
 add_compile_options(-Wall -Wextra -Wshadow=local -Werror)
+add_compile_options(-Wno-restrict) # GCC 12 sees overlaps in "a" + text that are not there
 if(CMAKE_BUILD_TYPE STREQUAL "")
   set(CMAKE_BUILD_TYPE Quick)
 endif()

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "runtime/values/expression.h"
+#include "runtime/values/picture.h"
 
 /** A compiled expression, for what evaluates it or turns it into something else. */
 namespace qv {
@@ -29,14 +30,15 @@ enum class Op : std::uint8_t {
     minus,
     choice,
     call,
-    host
+    host,
+    format  // with a picture that is known beforehand
 };
 
 struct Node {
     Op op;
-    std::uint8_t function = 0;  // of a call: its row in the table of functions, or in Code::hosts
-    std::uint16_t count = 0;    // of arguments
-    int first = 0;              // its arguments in Code::arguments; or the constant, or the place
+    std::uint16_t function = 0;  // of a call: its row in the table of functions, in Code::hosts or pictures
+    std::uint16_t count = 0;     // of arguments
+    int first = 0;               // its arguments in Code::arguments; or the constant, or the place
 };
 
 struct Expression::Code {
@@ -45,6 +47,7 @@ struct Expression::Code {
     std::vector<Cell> constants;
     std::forward_list<std::string> texts;  // of the constants
     std::vector<std::shared_ptr<const Names::Function>> hosts;
+    std::vector<Picture> pictures;
 
     const Node& at(int node) const { return nodes[static_cast<std::size_t>(node)]; }
     int argumentAt(const Node& node, int index) const {

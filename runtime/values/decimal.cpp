@@ -1,6 +1,7 @@
 #include "runtime/values/decimal.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -9,11 +10,13 @@ namespace {
 
 constexpr int mostPlaces = 36;
 
-constexpr Wide power(int places) {
-    Wide p = 1;
-    while (places-- > 0) p *= 10;
-    return p;
-}
+constexpr auto powers = [] {
+    std::array<Wide, mostPlaces + 1> all{1};
+    for (std::size_t i = 1; i < all.size(); ++i) all[i] = all[i - 1] * 10;
+    return all;
+}();
+
+constexpr Wide power(int places) { return powers[static_cast<std::size_t>(places)]; }
 
 bool fits(Wide units, int morePlaces) {
     Wide product;
@@ -89,7 +92,8 @@ Number Number::rounded(int to) const {
 
 Number Number::truncated(int to) const {
     if (to >= places) return rounded(to);
-    const Wide divisor = power(std::min(places - to, mostPlaces));
+    if (places - to > mostPlaces) return {};
+    const Wide divisor = power(places - to);
     return to >= 0 ? Number(units / divisor, to) : Number(units / divisor * power(-to), 0);
 }
 
@@ -120,7 +124,9 @@ std::string Number::plain() const { return shorter(*this, 0).text(); }
 Number operator+(const Number& a, const Number& b) {
     Number x = a, y = b;
     align(x, y);
-    return {x.units + y.units, x.places};
+    Wide sum;
+    if (!__builtin_add_overflow(x.units, y.units, &sum)) return {sum, x.places};
+    return x.places > 0 ? x.rounded(x.places - 1) + y.rounded(y.places - 1) : Number();
 }
 
 Number operator-(const Number& a, const Number& b) { return a + -b; }

@@ -77,6 +77,8 @@ struct Evaluation {
                 return call(node);
             case Op::host:
                 return host(node);
+            case Op::format:
+                return scratch.keep(code.pictures[node.function].show(part(node, 0).value()));
         }
         return {};
     }

@@ -108,7 +108,7 @@ class Parser {
     int node(Op op, std::size_t function, const std::vector<int>& arguments) {
         const int first = static_cast<int>(code_->arguments.size());
         code_->arguments.insert(code_->arguments.end(), arguments.begin(), arguments.end());
-        return add({op, static_cast<std::uint8_t>(function), static_cast<std::uint16_t>(arguments.size()), first});
+        return add({op, static_cast<std::uint16_t>(function), static_cast<std::uint16_t>(arguments.size()), first});
     }
 
     int add(const Node& made) {
@@ -234,6 +234,10 @@ class Parser {
             return node(Op::choice, capitals == "CHOOSE", arguments);
         }
         check(start, written, count, known->least, known->most);
+        if (capitals == "FORMAT" && code_->nodes.back().op == Op::constant) {
+            code_->pictures.emplace_back(code_->constant(code_->nodes.back()).value().asText());
+            return node(Op::format, code_->pictures.size() - 1, {arguments[0]});
+        }
         return node(Op::call, static_cast<std::size_t>(known - builtIns().begin()), arguments);
     }
 

@@ -115,16 +115,24 @@ std::span<const BuiltIn> builtIns() { return table; }
 
 namespace {
 
+constexpr auto folded = [] {  // ASCII letters as small ones
+    std::array<unsigned char, 256> bytes{};
+    for (std::size_t i = 0; i < bytes.size(); ++i)
+        bytes[i] = static_cast<unsigned char>(i >= 'A' && i <= 'Z' ? i + 32 : i);
+    return bytes;
+}();
+
+unsigned char foldedFront(std::string_view text) { return folded[static_cast<unsigned char>(text.front())]; }
+
 char32_t takeFolded(std::string_view& rest) {
-    const auto byte = static_cast<unsigned char>(rest.front());
+    const unsigned char byte = foldedFront(rest);
     if (byte >= 0x80) return lower(takeCharacter(rest));
     rest.remove_prefix(1);
-    return static_cast<char32_t>(byte >= 'A' && byte <= 'Z' ? byte + 32 : byte);
+    return byte;
 }
 
 struct Wildcards {
-    char many;
-    char32_t one, escape;
+    char many, one, escape;
 };
 
 bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view pattern) {
@@ -136,19 +144,24 @@ bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view 
             if (pattern.empty()) return true;
             star = true;
             starPattern = pattern;
-            starText = text;
-            continue;
+        } else {
+            if (!pattern.empty()) {
+                const bool literal = wild.escape && pattern.front() == wild.escape && pattern.size() > 1;
+                if (literal) pattern.remove_prefix(1);
+                const bool any = !literal && pattern.front() == wild.one;
+                if (takeFolded(text) == takeFolded(pattern) || any) continue;
+            }
+            if (!star) return false;
+            pattern = starPattern;
+            text = starText;
+            takeFolded(text);
         }
-        if (!pattern.empty()) {
-            char32_t wanted = takeFolded(pattern);
-            const bool literal = wild.escape && wanted == wild.escape && !pattern.empty();
-            if (literal) wanted = takeFolded(pattern);
-            if (takeFolded(text) == wanted || (wanted == wild.one && !literal)) continue;
-        }
-        if (!star) return false;
-        takeFolded(starText);
-        text = starText;
-        pattern = starPattern;
+        // After "*": on to the next place where its first letter stands.
+        const char next = pattern.front();
+        const unsigned char letter = foldedFront(pattern);
+        if (letter < 0x80 && next != wild.many && next != wild.one && next != wild.escape)
+            while (!text.empty() && foldedFront(text) != letter) text.remove_prefix(1);
+        starText = text;
     }
     return pattern.find_first_not_of(wild.many) == pattern.npos;
 }
@@ -156,11 +169,11 @@ bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view 
 }  // namespace
 
 bool matches(std::string_view text, std::string_view pattern) {
-    return matchesWith({'*', U'?', 0}, clip(text), clip(pattern));
+    return matchesWith({'*', '?', 0}, clip(text), clip(pattern));
 }
 
-bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape) {
-    return matchesWith({'%', U'_', escape}, text, pattern);
+bool matchesLike(std::string_view text, std::string_view pattern, char escape) {
+    return matchesWith({'%', '_', escape}, text, pattern);
 }
 
 }  // namespace qv

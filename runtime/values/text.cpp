@@ -5,13 +5,14 @@ namespace {
 
 bool starts(char byte) { return (byte & 0xC0) != 0x80; }  // the first byte of a character
 
+/** `from` is the first plain letter of those that change. */
 template <class Change>
-std::string changed(std::string_view utf8, Change change) {
+std::string changed(std::string_view utf8, unsigned from, Change change) {
     std::string result(utf8);
     for (std::size_t i = 0; i < result.size(); ++i) {
         const auto byte = static_cast<unsigned char>(result[i]);
         if (byte < 0x80) {
-            result[i] = static_cast<char>(change(byte));
+            if (byte - from < 26) result[i] = static_cast<char>(byte ^ 0x20);
         } else if ((byte & 0xE0) == 0xC0 && i + 1 < result.size()) {
             const char32_t letter = change((byte & 0x1Fu) << 6 | (static_cast<unsigned char>(result[i + 1]) & 0x3Fu));
             result[i] = static_cast<char>(0xC0 | letter >> 6);
@@ -61,11 +62,11 @@ char32_t lower(char32_t c) {
 }
 
 std::string upper(std::string_view utf8) {
-    return changed(utf8, [](char32_t c) { return upper(c); });
+    return changed(utf8, 'a', [](char32_t c) { return upper(c); });
 }
 
 std::string lower(std::string_view utf8) {
-    return changed(utf8, [](char32_t c) { return lower(c); });
+    return changed(utf8, 'A', [](char32_t c) { return lower(c); });
 }
 
 char32_t takeCharacter(std::string_view& utf8) {
