@@ -127,6 +127,6 @@ class Expression {
 /** Whether the whole text matches: "*" any run of characters, "?" any one; letter case does not count. */
 bool matches(std::string_view text, std::string_view pattern);
 /** The same in the manner of SQL: "%" and "_"; what follows the escape character stands for itself. */
-bool matchesLike(std::string_view text, std::string_view pattern, char escape);
+bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape);
 
 }  // namespace qv

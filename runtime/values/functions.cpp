@@ -172,8 +172,8 @@ bool matches(std::string_view text, std::string_view pattern) {
     return matchesWith({'*', '?', 0}, clip(text), clip(pattern));
 }
 
-bool matchesLike(std::string_view text, std::string_view pattern, char escape) {
-    return matchesWith({'%', '_', escape}, text, pattern);
+bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape) {
+    return matchesWith({'%', '_', static_cast<char>(escape)}, text, pattern);
 }
 
 }  // namespace qv

@@ -1,6 +1,7 @@
 #include "runtime/store/condition.h"
 
-#include <gtest/gtest.h>
+#include "runtime/store/tests/fixture.h"
+#include "runtime/store/view.h"
 
 using namespace qv;
 
@@ -93,3 +94,81 @@ TEST_F(Conditions, BecomeSqlWithEveryValueBound) {
         EXPECT_EQ(sql(c.condition, Dialect::mariadb), c.mariadb) << c.condition;
     }
 }
+
+namespace {
+
+struct ConditionsInTheDatabase : OnEachDatabase {};
+
+}  // namespace
+
+TEST_P(ConditionsInTheDatabase, ChooseTheRowsThatTheyHoldFor) {
+    const char* const words[] = {"",     "Ana",  "ÁRBOL", "árbol", "Peña", "PEÑA 50%",
+                                 "pena", "Zo_a", "zona",  "7",     "007",  "a*b"};
+    inTransaction([&] {
+        for (int i = 0; i < 120; ++i) {
+            Articulo a = articulo(("C" + std::to_string(i)).c_str(), words[i % 12], i % 3, i % 7 - 3);
+            a.precio = Number(i % 11 * 50 - 200, 2);
+            a.exacto = Number(i % 11 * 50000 - 200001, 5);
+            a.factor = i % 5 * 0.5;
+            a.nota = words[i * 5 % 12];
+            a.desde = i % 3 ? Date(2024, 1 + i % 12, 5) : Date();
+            insert(a);
+        }
+    });
+    Articulo row;
+    std::size_t rows = 0;
+    Names names;
+    names.more = [&](std::string_view name) { return row.field(name.substr(4)); };
+    for (const char* condition : {
+             "ART:PRECIO > 0.505",
+             "ART:PRECIO >= -0.005",
+             "ART:PRECIO < -1.005",
+             "ART:PRECIO <= 0.5",
+             "ART:PRECIO = 0.505",
+             "ART:PRECIO <> 0.5 and not ART:PRECIO",
+             "ART:PRECIO = ART:EXACTO",
+             "ART:PRECIO - ART:EXACTO <= 0",
+             "ART:PRECIO + ART:VECES > 1.5",
+             "10 - ART:PRECIO < 9.75",
+             "ART:EXACTO > ART:VECES",
+             "ART:FACTOR >= 1.5",
+             "ART:FACTOR * 2 = ART:TIPO",
+             "ART:TIPO = 1 or ART:VECES = -2 and ART:TIPO > 1",
+             "ART:TIPO = '2'",
+             "ART:NOMBRE = 'pena'",
+             "ART:NOMBRE = 'peña  '",
+             "ART:NOMBRE >= 'arbol' and ART:NOMBRE < 'pena'",
+             "ART:NOMBRE",
+             "ART:NOMBRE = 7",
+             "ART:NOMBRE = ART:NOTA",
+             "ART:NOTA > 'b'",
+             "UPPER(ART:NOTA) <> 'ÁRBOL'",
+             "MATCH(ART:NOMBRE, 'PEÑA*', 17)",
+             "MATCH(ART:NOMBRE, 'á*')",
+             "MATCH(ART:NOTA, '*o*a')",
+             "MATCH(ART:NOMBRE, '*50%*')",
+             "MATCH(ART:NOMBRE, 'zo_a')",
+             "MATCH(ART:NOMBRE, '?e?a')",
+             "not MATCH(ART:NOMBRE, 'a*') and ART:TIPO = 1",
+             "INRANGE(ART:DESDE, DATE(5, 3, 2024), DATE(5, 6, 2024))",
+             "NULL(ART:DESDE) = 1",
+             "MONTH(ART:DESDE) = 2",
+             "INLIST(ART:NOMBRE, 'ana', 'zona', '007') <> 0",
+             "not (INLIST(ART:TIPO, 1, 3) <> 0)",
+         }) {
+        const Expression expression(condition, names);
+        ASSERT_EQ(expression.error(), "") << condition;
+        std::vector<std::string> expected, chosen;
+        View all(row, Articulo::porCodigo);
+        while (all.next())
+            if (expression.holds(names)) expected.push_back(row.codigo);
+        View some(row, Articulo::porCodigo);
+        some.where("", condition);
+        while (some.next()) chosen.push_back(row.codigo);
+        EXPECT_EQ(chosen, expected) << condition;
+        rows += expected.size();
+    }
+    EXPECT_GT(rows, 1000u);
+}
+
+ON_EACH_DATABASE(ConditionsInTheDatabase);
