@@ -297,7 +297,7 @@ class Writer {
             text += '(' + column.search;
             bind(part);
             text += ")>0)";
-        } else if (dialect_ == Dialect::mariadb && beginning.empty()) {
+        } else if (dialect_ == Dialect::mariadb && beginning.empty() && !pattern.empty()) {
             text += '(' + column.text + "<>''";  // a range, so that the index alone leaves out most rows
         } else {
             return like(column, pattern);

@@ -148,7 +148,7 @@ TEST_P(ConditionsInTheDatabase, ChooseTheRowsThatTheyHoldFor) {
              "MATCH(ART:NOTA, '*o*a')",
              "MATCH(ART:NOMBRE, '*50%*')",
              "MATCH(ART:NOMBRE, 'zo_a')",
-             "MATCH(ART:NOMBRE, '?e?a')",
+             "MATCH(ART:NOMBRE, '?e?a') or MATCH(ART:NOTA, '')",
              "not MATCH(ART:NOMBRE, 'a*') and ART:TIPO = 1",
              "INRANGE(ART:DESDE, DATE(5, 3, 2024), DATE(5, 6, 2024))",
              "NULL(ART:DESDE) = 1",
