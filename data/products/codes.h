@@ -1,0 +1,24 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+/**
+ * Where the codes of products and services are stored, and what becomes of those rows when a product goes or gets another
+ * code. Both are statements over many rows in one transaction: a failure throws qv::DbError and changes nothing.
+ */
+struct CodeColumn {
+    const char* table;
+    const char* field;
+    bool goes = false;    // the row is deleted with the product
+    bool follows = true;  // it takes the new code
+};
+std::span<const CodeColumn> productCodes();
+
+/** The product or service with all that is only its own. Issued documents lose its lines and keep their totals. */
+void deleteProduct(std::string_view code);
+
+/** Why a product cannot get this code, as a sentence; empty = it can. */
+const char* codeRefused(std::string_view from, std::string_view to);
+/** Every document, kit, serial number and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
+void changeProductCode(std::string_view from, std::string_view to);

@@ -1,0 +1,82 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "data/tables/inventml.h"
+
+/**
+ * Cost, margins and prices of a product or service, which always agree. A form binds its entries to the record and to
+ * the fields here, and tells what was typed:
+ *
+ *     Prices prices(inv);
+ *     w.entry("Precio 1:", inv.precio1).touched().accepted([&] { prices.priceTyped(1); });
+ *     w.entry("", inv.utilprecio1).accepted([&] { if (!prices.marginTyped(1)) w.focus(margin1); });
+ *     w.entry("", prices.withTax[0]).accepted([&] { if (auto why = prices.withTaxTyped(1); !why.empty()) … });
+ *
+ * Margins are percents of the sale price and refer to the average cost. Scales are numbered 1 to 3. While OK accepts
+ * every entry once more (Window::accepting) nothing has to be told.
+ */
+class Prices {
+  public:
+    using Amount = qv::Decimal<2, 17>;
+    /** What differs between the windows. */
+    struct Rules {
+        bool clearsPrice = false;      // a margin above the limit clears the price too
+        bool smallMargins = false;     // a margin below 1 gives a price
+        bool marginOfRounded = false;  // the margin is worked out again from the rounded price, and may be negative
+        bool reachable = true;         // a price with tax must be one that some price gives
+    };
+    static const Rules form, adjustment;  // product and service forms; correcting prices one by one
+
+    /** Works on this record; prices with tax are worked out at once. */
+    explicit Prices(InventML& inv, const Rules& rules = form);
+
+    void priceTyped(int scale);
+    bool marginTyped(int scale);             // false: above the limit, so the entry keeps the focus
+    std::string withTaxTyped(int scale);     // why the amount was corrected; empty = it stands
+    void taxTyped();                         // the rate, or whether it is exempt
+    void currentCostTyped(bool newProduct);  // of a new product the other costs follow
+    void averageCostTyped(bool newProduct);
+    void serviceCostTyped(bool newService);     // as an amount: the percent goes
+    void servicePercentTyped(bool newService);  // and the other way round
+    void importTyped();  // exchange factor or foreign cost, or the product became an imported one
+    void recalculate();  // all prices from cost and margins
+    void clear();        // costs stay: of a category without prices
+    void showWithTax();  // prices came from elsewhere
+
+    Amount withTax[3];    // 0 for what pays no tax
+    Amount reference[3];  // in the foreign currency, of imported products
+
+  private:
+    struct Scale;
+    Scale scale(int number);
+    void clearWithCosts();
+    void refer(int scale);
+
+    InventML& inv_;
+    const Rules& rules_;
+};
+
+/** 1, 2 or 3 of a product. */
+qv::Number priceOf(const InventML& inv, int scale);
+/** The rate that applies: exempt products have none, whatever they hold. */
+qv::Number taxOf(const InventML& inv);
+/** With tax, for lists and lines; the price itself where there is none. */
+qv::Number priceWithTax(const InventML& inv, int scale);
+/** As the company rounds the prices that are worked out: 0 not at all, 1 down, 2 up to a whole, 3 to tenths. */
+qv::Number REDONDEO(const qv::Number& price, int mode);
+qv::Number REDONDEO(const qv::Number& price);  // by the company's own
+
+// Kits
+
+/** Costs and prices of all parts, each by its quantity. */
+struct KitSums {
+    Prices::Amount costopro, costoact, costoant, precio[3];
+};
+KitSums kitSums(std::string_view kit);
+/** The first kit that this product is a part of; empty: none. */
+std::string kitOf(std::string_view part);
+/** A kit that holds these sums: margins follow. */
+void takeKitSums(InventML& kit, const KitSums& sums);
+/** Reads and stores it. Throws qv::DbError. */
+void updateKit(std::string_view kit);
