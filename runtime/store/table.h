@@ -31,6 +31,7 @@ struct Column {
         now = 2,      // the database fills in its local time
         counted = 4,  // the database numbers the row, and this column is its identity
         ours = 8,     // unknown to the other programs that use the table
+        secret = 16,  // no formula or print format can name it
     };
     const char* name;
     Kind kind;
@@ -42,6 +43,7 @@ struct Column {
     const char* picture = "";       // empty = the usual one of the kind
     const char* initial = nullptr;  // what a new row gets; null = 0 or empty
     const Check* check = nullptr;
+    const char* from = nullptr;  // the field it is a copy of: "PAR:MONEDA"
 };
 
 struct KeyPart {
@@ -70,7 +72,7 @@ struct Rule {
     const char* when = nullptr;  // "TIPREG=1": only for such rows
 };
 
-enum class Place : std::uint8_t { business, invoices, work, station };
+enum class Place : std::uint8_t { business, invoices, work, station, none };  // none: only in memory
 
 struct Record;
 

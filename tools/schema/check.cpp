@@ -76,6 +76,23 @@ void inherit(Schema& schema, Table& table, int depth = 0) {
     table.fields = std::move(all);
 }
 
+/** A copy of another table's field is as wide, and called the same unless it says something else. */
+void resolve(Schema& schema, const Table& table, Field& field) {
+    const std::size_t point = std::min(field.from.find('.'), field.from.size());
+    const Table* other = schema.find(field.from.substr(0, point));
+    const std::string name = point < field.from.size() ? field.from.substr(point + 1) : field.name;
+    const Field* its = other ? other->field(name) : nullptr;
+    field.type = "byte";
+    if (!its) return schema.fault(table, field.line, field.name + ": unknown field " + field.from);
+    if (its->type == "of") return schema.fault(table, field.line, field.name + ": a copy of a copy");
+    field.type = its->type;
+    field.width = its->width;
+    field.places = its->places;
+    field.picture = its->picture;
+    if (field.caption.empty()) field.caption = its->caption;
+    field.from = other->prefix + ":" + its->name;
+}
+
 bool number(const std::string& text) {
     char* end = nullptr;
     std::strtod(text.c_str(), &end);
@@ -196,6 +213,7 @@ int bytesOf(const Field& field) {
 
 /** Texts of 40 characters and more may leave the page, which holds 8126 bytes of a row, but for 41 bytes. */
 void checkWidth(Schema& schema, const Table& table) {
+    if (table.place == "none") return;
     int inside = 26, all = 8;  // identity and what the database adds
     for (const Field& field : table.fields) {
         inside += field.text() && field.width >= 40 ? 41 : bytesOf(field);
@@ -215,7 +233,7 @@ void checkNames(Schema& schema) {
             schema.fault(*table, table->line, "the file must have the name of its table");
         once(names, *table, table->line, table->name);
         once(prefixes, *table, table->line, table->prefix);
-        once(stored, *table, table->line, table->stored);
+        if (table->place != "none") once(stored, *table, table->line, table->stored);
         for (const Alias& alias : table->aliases) {
             once(names, *table, alias.line, alias.name);
             once(prefixes, *table, alias.line, alias.prefix);
@@ -228,6 +246,9 @@ void checkNames(Schema& schema) {
 void check(Schema& schema) {
     checkNames(schema);
     for (const auto& table : schema.tables) inherit(schema, *table);
+    for (const auto& table : schema.tables)
+        for (Field& field : table->fields)
+            if (field.type == "of") resolve(schema, *table, field);
     for (const auto& table : schema.tables) {
         for (Field& field : table->fields) checkField(schema, *table, field);
         checkKeys(schema, *table);

@@ -98,7 +98,9 @@ Check readCheck(Words& words) {
 void readType(Words& words, Field& field) {
     static const char* const plain[] = {"flag", "byte", "short", "long", "real", "date", "time"};
     field.type = words.take();
-    if (field.type == "text" || field.type == "memo") {
+    if (field.type == "of") {
+        field.from = words.take();
+    } else if (field.type == "text" || field.type == "memo") {
         field.width = words.number();
     } else if (field.type == "dec") {
         std::string size = words.take();
@@ -132,6 +134,8 @@ Field readField(Words& words, const std::string& name) {
             field.padded = true;
         } else if (words.take("ours")) {
             field.ours = true;
+        } else if (words.take("secret")) {
+            field.secret = true;
         } else {
             const std::string word = words.take();
             const std::size_t dots = word.find("..");
@@ -210,6 +214,7 @@ void readTable(Words& words, Table& table) {
     table.name = words.take();
     table.prefix = words.take();
     table.stored = words.take();
+    if (table.stored == "-") table.place = "none";
     if (words.end()) return;
     table.place = words.take();
     if (std::find(std::begin(places), std::end(places), table.place) == std::end(places))

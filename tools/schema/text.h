@@ -21,7 +21,8 @@ struct Field {
     int line = 0;
     std::string name, type;
     int width = 0, places = 0;
-    bool padded = false, now = false, counted = false, ours = false;
+    bool padded = false, now = false, counted = false, ours = false, secret = false;
+    std::string from;  // the field it is a copy of: "ParameML.MONEDA", then "PAR:MONEDA"
     std::string caption, title, picture, note;
     std::optional<std::string> initial;
     std::optional<Check> check;
@@ -63,7 +64,7 @@ struct Like {
 struct Table {
     std::string file, note;
     int line = 0;
-    std::string name, prefix, stored, place = "business";
+    std::string name, prefix, stored, place = "business";  // "none": only in memory
     std::optional<Like> like;
     std::vector<Alias> aliases;
     std::vector<Field> fields;

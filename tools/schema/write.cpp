@@ -118,12 +118,13 @@ std::string checks(const Table& table) {
 std::string columns(const Table& table) {
     std::string out = "constexpr Column columns[] = {\n";
     for (const Field& field : table.fields) {
-        const int flags = field.padded * 1 + field.now * 2 + field.counted * 4 + field.ours * 8;
+        const int flags = field.padded * 1 + field.now * 2 + field.counted * 4 + field.ours * 8 + field.secret * 16;
         out += "    {" + quote(upper(field.name)) + ", Kind::" + typeOf(field).kind + ", " +
                std::to_string(field.width) + ", " + std::to_string(field.places) + ", AT(" + lower(field.name) + "), " +
                std::to_string(flags) + ", " + quote(field.caption) + ", " + quote(field.title) + ", " +
                quote(field.picture) + ", " + (field.initial ? quote(*field.initial) : "nullptr") + ", " +
-               (field.check ? "&" + lower(field.name) + "Check" : "nullptr") + "},\n";
+               (field.check ? "&" + lower(field.name) + "Check" : "nullptr") +
+               (field.from.empty() ? "" : ", " + quote(field.from)) + "},\n";
     }
     return out + "};\n";
 }
@@ -216,7 +217,7 @@ std::string fingerprint(const Schema& schema) {
     std::string all;
     const auto add = [&all](const std::string& part) { all += part + "|"; };
     for (const auto& table : schema.tables) {
-        if (table->place == "work") continue;
+        if (table->place == "work" || table->place == "none") continue;
         add(table->stored);
         for (const Field& field : table->fields) {
             add(field.name + " " + field.type + " " + std::to_string(field.width) + " " + std::to_string(field.places));
@@ -235,6 +236,7 @@ std::string fingerprint(const Schema& schema) {
 std::string registration(const Schema& schema) {
     std::string names, list;
     for (const auto& table : schema.tables) {
+        if (table->place == "none") continue;
         names += "extern const qv::Table " + lower(table->name) + ";\n";
         list += "    &tables::" + lower(table->name) + ",\n";
     }

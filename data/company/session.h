@@ -1,0 +1,42 @@
+#pragma once
+#include <string_view>
+
+#include "data/tables/configfiscal.h"
+#include "data/tables/dct.h"
+#include "data/tables/glo.h"
+#include "data/tables/parameml.h"
+#include "data/tables/secusuml.h"
+
+/**
+ * What the whole program shares: station settings, the company's copy, the signed-in user and what he may do, dates, and
+ * the names that print formats read. glo.txt and dct.txt in this folder list it.
+ *
+ *     if (dct->facpre) …                               // a right of the user
+ *     panel.field(dct->fechaproceso);                  // bound like a field of a record
+ *     const Dct& dct = *::dct;                         // once, where a function reads a lot
+ *
+ * Both belong to the present session: the windows of the program share one, a report has the copy it started with, also
+ * in the handlers of its windows. They are records, so `glo->field("CODUSER")` and `Glo::description()` work too.
+ * A value for the next function is an argument, not one of these.
+ */
+template <class T>
+struct Shared {
+    T& operator*() const;
+    T* operator->() const { return &**this; }
+};
+template <>
+Glo& Shared<Glo>::operator*() const;
+template <>
+Dct& Shared<Dct>::operator*() const;
+inline constexpr Shared<Glo> glo;
+inline constexpr Shared<Dct> dct;
+
+/** "GLO:CODUSER" or "DCT:FACPRE" for formulas and print formats (Names::more); secrets have no name there. */
+qv::Variable sharedVariable(std::string_view name);
+
+/** Copies that follow their record: at start and whenever it is saved; the user's at sign-in. */
+void useCompany(const ParameML& par);
+void useFiscalPrinter(const ConfigFiscal& cfi);
+void useUser(const SecUsuML& sec);
+/** Nobody is signed in: nothing is allowed. */
+void forgetUser();
