@@ -1,5 +1,7 @@
 #pragma once
 #include <initializer_list>
+#include <span>
+#include <string_view>
 #include <vector>
 
 #include "runtime/store/connection.h"
@@ -63,6 +65,12 @@ struct Adjustment {
     std::vector<Delta> deltas;
 };
 void adjust(std::vector<Adjustment> rows);
+
+/**
+ * Figures that many stations build up, as the sums of a month: a row is added, or its amounts (all decimals) go to the
+ * row that has its key already. Those in `once` keep what the first one brought.
+ */
+void accumulate(std::span<const Record* const> rows, std::initializer_list<std::string_view> once = {});
 
 /**
  * The message of the first failed check, or empty; `column` is its field. A stored row is asked only for what changed.

@@ -135,6 +135,18 @@ void remove(Record& record) {
 
 namespace {
 
+/** What follows an INSERT whose row may be there already. */
+std::string sumsInstead(const Table& table, std::initializer_list<std::string_view> once, Dialect dialect) {
+    std::string sums;
+    for (const Column& column : table.columns) {
+        if (column.kind != Kind::decimal || std::ranges::count(once, std::string_view(column.name))) continue;
+        const std::string name = sql::quoted(column.name);
+        const std::string added = dialect == Dialect::sqlite ? "excluded." + name : "VALUES(" + name + ")";
+        sums += (sums.empty() ? "" : ",") + name + "=" + name + "+" + added;
+    }
+    return (dialect == Dialect::sqlite ? " ON CONFLICT DO UPDATE SET " : " ON DUPLICATE KEY UPDATE ") + sums;
+}
+
 std::vector<int> columnsOf(const std::vector<Adjustment>& rows) {
     std::vector<int> columns;
     for (const Adjustment& row : rows)
@@ -198,6 +210,17 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
 }
 
 }  // namespace
+
+void accumulate(std::span<const Record* const> records, std::initializer_list<std::string_view> once) {
+    if (records.empty()) return;
+    const Table& table = records[0]->table();
+    Connection& connection = connectionOf(table);
+    const Insertion insertion(*records[0], connection.dialect());
+    sql::Values values;
+    for (const Record* record : records) insertion.values(*record, values);
+    connection.runMany(insertion.sql + sumsInstead(table, once, connection.dialect()), insertion.columns.size(),
+                       values);
+}
 
 void adjust(Record& record, std::initializer_list<Delta> deltas) { adjust({{&record, deltas}}); }
 
