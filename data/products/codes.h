@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 
 /**
@@ -19,6 +20,6 @@ std::span<const CodeColumn> productCodes();
 void deleteProduct(std::string_view code);
 
 /** Why a product cannot get this code, as a sentence; empty = it can. */
-const char* codeRefused(std::string_view from, std::string_view to);
+std::string codeRefused(std::string_view from, std::string_view to);
 /** Every document, kit, serial number and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
 void changeProductCode(std::string_view from, std::string_view to);

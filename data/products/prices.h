@@ -4,6 +4,11 @@
 
 #include "data/tables/inventml.h"
 
+/** Costs and prices of all parts of a kit, each by its quantity. */
+struct KitSums {
+    qv::Decimal<2, 17> costopro, costoact, costoant, precio[3];
+};
+
 /**
  * Cost, margins and prices of a product or service, which always agree. A form binds its entries to the record and to
  * the fields here, and tells what was typed:
@@ -25,6 +30,7 @@ class Prices {
         bool smallMargins = false;     // a margin below 1 gives a price
         bool marginOfRounded = false;  // the margin is worked out again from the rounded price, and may be negative
         bool reachable = true;         // a price with tax must be one that some price gives
+        int marginOfNothing = 0;       // of a price of 0 without cost
     };
     static const Rules form, adjustment;  // product and service forms; correcting prices one by one
 
@@ -39,10 +45,11 @@ class Prices {
     void averageCostTyped(bool newProduct);
     void serviceCostTyped(bool newService);     // as an amount: the percent goes
     void servicePercentTyped(bool newService);  // and the other way round
-    void importTyped();  // exchange factor or foreign cost, or the product became an imported one
-    void recalculate();  // all prices from cost and margins
-    void clear();        // costs stay: of a category without prices
-    void showWithTax();  // prices came from elsewhere
+    void importTyped();              // exchange factor or foreign cost, or the product became an imported one
+    void recalculate();              // all prices from cost and margins
+    void take(const KitSums& sums);  // the parts of a kit changed
+    void clear();                    // costs stay: of a category without prices
+    void showWithTax();              // prices came from elsewhere
 
     Amount withTax[3];    // 0 for what pays no tax
     Amount reference[3];  // in the foreign currency, of imported products
@@ -69,14 +76,8 @@ qv::Number REDONDEO(const qv::Number& price);  // by the company's own
 
 // Kits
 
-/** Costs and prices of all parts, each by its quantity. */
-struct KitSums {
-    Prices::Amount costopro, costoact, costoant, precio[3];
-};
 KitSums kitSums(std::string_view kit);
 /** The first kit that this product is a part of; empty: none. */
 std::string kitOf(std::string_view part);
-/** A kit that holds these sums: margins follow. */
-void takeKitSums(InventML& kit, const KitSums& sums);
-/** Reads and stores it. Throws qv::DbError. */
+/** Stores a kit with the sums of its parts as they are now. Throws qv::DbError. */
 void updateKit(std::string_view kit);

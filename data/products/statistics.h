@@ -41,8 +41,9 @@ void EstadisticaPro(const std::vector<LineFigures>& lines);
 struct PartyFigures {
     qv::Date date;
     std::uint8_t side = 1;  // 1 customers, 0 suppliers
-    qv::Text<25> code;
-    qv::Decimal<2, 17> cash, credit, tax, paid, discounts, returns, cost, returnedCost;
+    qv::Text<25> code = {};
+    qv::Decimal<2, 17> cash = {}, credit = {}, tax = {}, paid = {}, discounts = {}, returns = {}, cost = {},
+                       returnedCost = {};
 };
 PartyFigures figuresOf(const CpdocuML& cpd);  // of an invoice; negative ones of a return
 /** A payment: PartyFigures{.date = fecha, .side = 1, .code = codigo, .paid = amount} */

@@ -1,0 +1,125 @@
+#include "data/products/codes.h"
+
+#include <string>
+
+#include "data/tables/inventml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+
+namespace {
+
+// "follows": without goes, the row names the product as one among other things.
+constexpr bool goes = true, stays = false, follows = true, keeps = false;
+constexpr CodeColumn columns[] = {
+    {"DetSeriales", "CODPRO", goes, follows},
+    {"Seriales", "CODPRO", goes, follows},
+    {"InventIm", "CODPRO", goes, follows},
+    {"HisPro", "CODPRO", goes, follows},
+    {"AtributosxProducto", "CODPRO", goes, follows},
+    {"ProPro", "CODPRO", goes, follows},     // the parts of a kit
+    {"ProPro", "CODPROPRO", goes, follows},  // and the kits it is a part of
+    {"ProdEquivalencias", "CODPRO", goes, follows},
+    {"ProdReemplazos", "CODPRO", goes, follows},
+    {"MOVPROD", "CODPRO", goes, follows},
+    {"InventMLIN", "CODPRO", goes, follows},
+    {"DetMovML", "CODPRO", goes, follows},
+    {"ProdEquivalencias", "CODEQUIVALENCIA", stays, follows},
+    {"ProdReemplazos", "CODREEMPLAZO", stays, follows},
+    {"ParameML", "CODPRO", stays, follows},
+    {"SerBaremosC", "CODPRO", stays, follows},
+    {"Citas", "CODPRO", stays, follows},
+    {"VehODCD", "CODPRO", stays, follows},
+    {"FECorrel_LineaCR", "CODPRO", stays, follows},  // finds the line that is still to be sent
+    {"Clases", "CODSERVCUOTA", stays, follows},
+    {"Clases", "CODSERVINSCRIP", stays, follows},
+    {"LineaCR", "CODIGO_PRODUCTO", stays, keeps},  // an electronic invoice stays as it was sent
+    {"InventML", "CODPRO", goes, follows},         // last, so that a failure before it leaves the product
+};
+
+qv::Connection& business() { return qv::connectionOf(InventML::description()); }
+
+/** A statement over all rows that hold this code. */
+class Rows {
+  public:
+    Rows(const char* table, const char* field, std::string_view code)
+        : table_(*qv::findTable(table)), column_(table_.column(field)), code_(code) {}
+
+    std::int64_t erase() { return run("DELETE FROM " + qv::sql::quoted(table_.stored)); }
+    std::int64_t rename(std::string_view to) {
+        add(to);
+        return run("UPDATE " + qv::sql::quoted(table_.stored) + " SET " +
+                   qv::sql::assignment(table_, column_, business().dialect(), 1));
+    }
+
+  private:
+    void add(std::string_view code) { values_.add(table_.columns[static_cast<std::size_t>(column_)], code); }
+    std::int64_t run(const std::string& action) {
+        const qv::Dialect dialect = business().dialect();
+        add(code_);
+        const bool plain = dialect == qv::Dialect::sqlite && !qv::sql::keyed(table_, column_);
+        const std::string field = qv::sql::ordered(table_, column_, dialect);
+        return business()
+            .prepared(
+                action + " WHERE " +
+                (plain ? "SORTKEY(" + field + ")=SORTKEY(?)" : field + "=" + qv::sql::place(table_, column_, dialect)))
+            .run(values_);
+    }
+
+    const qv::Table& table_;
+    const int column_;
+    const std::string_view code_;
+    qv::sql::Values values_;
+};
+
+/** The further words of document lines go with them. */
+void eraseWords(std::string_view code) {
+    qv::Text<15> product(code);
+    const bool sqlite = business().dialect() == qv::Dialect::sqlite;
+    business()
+        .prepared(sqlite ? "DELETE FROM \"DCAMPLIA\" WHERE (\"CONTROL_K\",\"FECHORA_K\") IN (SELECT \"CONTROL_K\","
+                           "\"FECHORA_K\" FROM \"DCDETALL\" WHERE \"CODPRO_K\"=SORTKEY(?))"
+                         : "DELETE a FROM \"DCDETALL\" d JOIN \"DCAMPLIA\" a ON a.\"CONTROL\"=d.\"CONTROL\" AND "
+                           "a.\"FECHORA\"=d.\"FECHORA\" WHERE d.\"CODPRO\"=?")
+        .run({product});
+}
+
+[[noreturn]] void refuse(std::string_view why) { throw qv::DbError(qv::Fail::refused, std::string(why)); }
+
+void expectOne(std::int64_t products, std::string_view code) {
+    if (!products) throw qv::DbError(qv::Fail::gone, "El producto " + std::string(code) + " ya no existe.");
+}
+
+}  // namespace
+
+std::span<const CodeColumn> productCodes() { return columns; }
+
+void deleteProduct(std::string_view code) {
+    if (qv::clip(code).empty()) refuse("No ha indicado el producto a eliminar.");
+    qv::inTransaction(business(), [&] {
+        eraseWords(code);
+        std::int64_t rows = 0;
+        for (const CodeColumn& column : columns)
+            if (column.goes) rows = Rows(column.table, column.field, code).erase();
+        expectOne(rows, code);
+    });
+}
+
+std::string codeRefused(std::string_view from, std::string_view to) {
+    if (qv::clip(to).empty()) return "No se indicó el nuevo código de producto.";
+    if (qv::length(qv::clip(to)) > 15) return "El código admite 15 caracteres como máximo.";
+    InventML inv;
+    inv.codpro = to;
+    const bool itself = qv::clip(from) == qv::clip(to);
+    return itself || (qv::get(inv) && !(inv.codpro == from)) ? "El código indicado, ya existe, intentelo con otro."
+                                                             : "";
+}
+
+void changeProductCode(std::string_view from, std::string_view to) {
+    if (const std::string why = codeRefused(from, to); !why.empty()) refuse(why);
+    qv::inTransaction(business(), [&] {
+        std::int64_t rows = 0;
+        for (const CodeColumn& column : columns)
+            if (column.follows) rows = Rows(column.table, column.field, from).rename(to);
+        expectOne(rows, from);
+    });
+}

@@ -1,0 +1,231 @@
+#include "data/products/prices.h"
+
+#include "data/company/session.h"
+#include "data/tables/propro.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
+#include "runtime/values/picture.h"
+
+using qv::Number;
+
+const Prices::Rules Prices::form;
+const Prices::Rules Prices::adjustment{
+    .clearsPrice = true, .smallMargins = true, .marginOfRounded = true, .reachable = false, .marginOfNothing = 100};
+
+namespace {
+
+using Amount = Prices::Amount;
+using Percent = qv::Decimal<2, 7>;
+
+constexpr Amount InventML::*prices[] = {&InventML::precio1, &InventML::precio2, &InventML::precio3};
+constexpr Percent InventML::*margins[] = {&InventML::utilprecio1, &InventML::utilprecio2, &InventML::utilprecio3};
+
+const Number highestMargin(9999, 2);
+
+Number marginOf(const Number& cost, const Number& price, int ofNothing) {
+    if (!price) return cost ? 0 : ofNothing;
+    return 100 - cost * 100 / price;
+}
+Number atMargin(const Number& cost, const Number& margin) { return cost / ((100 - margin) / 100); }
+Number notNegative(const Number& margin) { return margin < 0 ? Number() : margin; }
+
+}  // namespace
+
+struct Prices::Scale {
+    Amount& price;
+    Percent& margin;
+    Amount &withTax, &reference;
+};
+
+Prices::Scale Prices::scale(int number) {
+    const int i = number - 1;
+    return {inv_.*prices[i], inv_.*margins[i], withTax[i], reference[i]};
+}
+
+Prices::Prices(InventML& inv, const Rules& rules) : inv_(inv), rules_(rules) { showWithTax(); }
+
+void Prices::showWithTax() {
+    if (inv_.exento) inv_.imppor = 0;
+    for (int n = 1; n <= 3; ++n) scale(n).withTax = inv_.imppor ? priceWithTax(inv_, n) : Number();
+}
+
+void Prices::refer(int number) {
+    if (!inv_.tippro) return;
+    const Scale s = scale(number);
+    s.reference = REDONDEO(Amount(atMargin(inv_.costoext, s.margin)));
+}
+
+void Prices::priceTyped(int number) {
+    const Scale s = scale(number);
+    s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
+    showWithTax();
+    refer(number);
+}
+
+bool Prices::marginTyped(int number) {
+    const Scale s = scale(number);
+    const Number cost = inv_.costopro;
+    if (cost && s.margin > highestMargin) {
+        s.margin = 0;
+        if (rules_.clearsPrice) s.price = 0;
+        return false;
+    }
+    if (!cost && !rules_.marginOfRounded) s.margin = 100;
+    if (cost && !s.margin) s.price = cost;
+    if (cost && s.margin && (s.margin >= 1 || rules_.smallMargins))
+        s.price = REDONDEO(Amount(atMargin(cost, s.margin)));
+    if (rules_.marginOfRounded && s.price) {
+        s.price = REDONDEO(s.price);
+        s.margin = marginOf(cost, s.price, 100);
+    }
+    showWithTax();
+    refer(number);
+    return true;
+}
+
+std::string Prices::withTaxTyped(int number) {
+    const Scale s = scale(number);
+    s.price = s.withTax / (inv_.imppor / 100 + 1);
+    s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
+    refer(number);
+    const Amount tax = s.price * inv_.imppor / 100, sum = s.price + tax;
+    if (!rules_.reachable || sum == s.withTax) return {};
+    s.withTax = sum;
+    const std::string name = glo->idimpuesto;
+    const auto amount = [](const Amount& value) { return qv::padded(Number(value), "n12.2"); };
+    return "El precio con " + name + " indicado, no se corresponde al calculo de " + name +
+           " sobre el PVP.|Precio calculado      = " + amount(s.price) + "|" + name +
+           " calculado         = " + amount(tax) + "|Precio + " + name + " calculado= " + amount(sum);
+}
+
+void Prices::taxTyped() { showWithTax(); }
+
+void Prices::clear() {
+    for (int n = 1; n <= 3; ++n) scale(n).price = 0, scale(n).margin = 0, scale(n).withTax = 0;
+}
+
+void Prices::clearWithCosts() {
+    inv_.costoact = 0;
+    inv_.costopro = 0;
+    clear();
+}
+
+void Prices::currentCostTyped(bool newProduct) {
+    if (newProduct) {
+        inv_.costopro = inv_.costoant = inv_.costoact;
+        importTyped();
+        recalculate();
+    }
+    if (!inv_.costoact) clearWithCosts();
+}
+
+void Prices::averageCostTyped(bool newProduct) {
+    if (!newProduct) recalculate();
+    if (!inv_.costopro) clearWithCosts();
+}
+
+void Prices::serviceCostTyped(bool newService) {
+    averageCostTyped(newService);
+    if (inv_.costopro) inv_.costopor = 0;
+}
+
+void Prices::servicePercentTyped(bool newService) {
+    if (!newService) recalculate();
+    if (inv_.costopor) clearWithCosts();
+}
+
+void Prices::importTyped() {
+    if (!inv_.tippro) return;
+    inv_.costoact = inv_.cambioext * inv_.costoext;
+    inv_.costopro = inv_.costoant = inv_.costoact;
+    for (int n = 1; n <= 3; ++n) refer(n);
+    recalculate();
+}
+
+void Prices::recalculate() {
+    const Number cost = inv_.costopro;
+    for (int n = 1; n <= 3; ++n) {
+        const Scale s = scale(n);
+        if (cost > 0) {
+            if (s.margin > highestMargin)
+                s.price = 0, s.margin = 0;
+            else
+                s.price = s.margin ? atMargin(cost, s.margin) : cost;
+        }
+        s.price = REDONDEO(s.price);
+        refer(n);
+    }
+    for (int n = 1; n <= 3; ++n) scale(n).margin = marginOf(cost, scale(n).price, 100);
+    showWithTax();
+}
+
+Number priceOf(const InventML& inv, int scale) { return inv.*prices[scale - 1]; }
+Number taxOf(const InventML& inv) { return inv.exento ? Number() : Number(inv.imppor); }
+Number priceWithTax(const InventML& inv, int scale) {
+    const Number price = priceOf(inv, scale);
+    return (price + price * taxOf(inv) / 100).rounded(2);
+}
+
+Number REDONDEO(const Number& price, int mode) {
+    const Number whole = price.truncated(0), tenths = price.truncated(1);
+    switch (mode) {
+        case 1:
+            return whole;
+        case 2:
+            return price == whole || (price < 0 && !whole) ? whole : whole + 1;
+        case 3:
+            return (price.truncated(2) - tenths) >= Number(4, 2) ? tenths + Number(1, 1) : tenths;
+        default:
+            return price;
+    }
+}
+Number REDONDEO(const Number& price) { return REDONDEO(price, glo->redondeo); }
+
+// Kits
+
+KitSums kitSums(std::string_view kit) {
+    KitSums sums;
+    ProPro rpp;
+    InventML part;
+    qv::View parts(rpp, ProPro::keyrpp01);
+    parts.join(part, {{part.codpro, rpp.codpropro}}).only(rpp.codpro, std::string(kit));
+    parts.need({rpp.cantidad, part.costopro, part.costoact, part.costoant, part.precio1, part.precio2, part.precio3});
+    while (parts.next()) {
+        sums.costopro += part.costopro * rpp.cantidad;
+        sums.costoact += part.costoact * rpp.cantidad;
+        sums.costoant += part.costoant * rpp.cantidad;
+        for (int i = 0; i < 3; ++i) sums.precio[i] += part.*prices[i] * rpp.cantidad;
+    }
+    return sums;
+}
+
+std::string kitOf(std::string_view part) {
+    ProPro rpp;
+    rpp.codpropro = part;
+    return qv::first(rpp, ProPro::keyrpp02, 1) ? rpp.codpro.str() : "";
+}
+
+void Prices::take(const KitSums& sums) {
+    inv_.costopro = sums.costopro;
+    inv_.costoact = sums.costoact;
+    inv_.costoant = sums.costoant;
+    for (int n = 1; n <= 3; ++n) {
+        const Scale s = scale(n);
+        s.price = sums.precio[n - 1];
+        s.margin = marginOf(inv_.costopro, s.price, 100);
+    }
+    showWithTax();
+}
+
+void updateKit(std::string_view kit) {
+    qv::inTransaction([&] {
+        InventML inv;
+        inv.codpro = kit;
+        if (!qv::get(inv)) throw qv::DbError(qv::Fail::gone, "El compuesto " + std::string(kit) + " ya no existe.");
+        const auto rate = inv.imppor;
+        Prices(inv).take(kitSums(kit));
+        inv.imppor = rate;
+        for (const auto margin : margins) inv.*margin = notNegative(inv.*margin);
+        qv::update(inv);
+    });
+}

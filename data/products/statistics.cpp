@@ -1,0 +1,173 @@
+#include "data/products/statistics.h"
+
+#include <algorithm>
+#include <iostream>
+#include <map>
+
+#include "data/tables/cpdocuml.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/hispro.h"
+#include "data/tables/hisprocli.h"
+#include "data/tables/hisresumen.h"
+#include "data/tables/inventml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+
+using qv::Number;
+
+namespace {
+
+using Quantity = qv::Decimal<3, 17>;
+using Amount = qv::Decimal<2, 17>;
+
+/** Which figures of its month a line goes to, and whether its document takes from the stock (-1) or adds to it. */
+struct Goal {
+    const char* kind;
+    int side;  // -1: any
+    bool services;
+    int stock;
+    Quantity HisPro::*quantity;
+    Amount HisPro::*amount;
+};
+const Goal goals[] = {
+    {"FAC", 0, true, 1, &HisPro::cancompra, &HisPro::montocompra},
+    {"FAC", 1, true, -1, &HisPro::canventa, &HisPro::montoventa},
+    {"DEVxFAC", 0, true, -1, &HisPro::candevcompra, &HisPro::montodevcompra},
+    {"DEVxFAC", 1, true, 1, &HisPro::candevventa, &HisPro::montodevventa},
+    {"CAR", -1, false, 1, &HisPro::cancargos, &HisPro::montocargos},
+    {"DES", -1, false, -1, &HisPro::candescargos, &HisPro::montodescargos},
+    {"AJU", -1, false, -1, &HisPro::canajustesn, &HisPro::montoajustesn},
+};
+
+const Goal* goalOf(std::string_view kind, int side) {
+    const auto found = std::ranges::find_if(
+        goals, [&](const Goal& goal) { return kind == goal.kind && (goal.side < 0 || goal.side == side); });
+    return found == std::end(goals) ? nullptr : found;
+}
+
+/** A failure that belongs to the save goes on; others leave a gap in the figures, not a lost sale. */
+template <class Work>
+void withoutStopping(const Work& work) {
+    try {
+        work();
+    } catch (const qv::DbError& error) {
+        using enum qv::Fail;
+        if (error.kind == deadlock || error.kind == lockWait || error.kind == lost || error.kind == cancelled) throw;
+        std::cerr << "Estadísticas del mes: " << error.what() << " · " << error.detail << '\n';
+    }
+}
+
+struct Month {
+    HisPro row;
+    Number moved;  // by the documents posted now
+};
+using Months = std::map<std::tuple<int, int, std::string>, Month>;  // in the order of the key: stations wait, not block
+
+Month& monthOf(Months& months, const LineFigures& line) {
+    Month& month = months[{line.date.year(), line.date.month(), qv::upper(qv::clip(line.product.str()))}];
+    month.row.anioh = line.date.year();
+    month.row.mesh = static_cast<std::uint8_t>(line.date.month());
+    month.row.codpro = line.product;
+    return month;
+}
+
+/** A month begins with what the warehouses held before the document. */
+void open(Months& months) {
+    InventML inv;
+    const qv::Table& table = inv.table();
+    qv::Connection& connection = qv::connectionOf(table);
+    const int codpro = table.column("CODPRO");
+    std::string marks;
+    qv::sql::Values codes;
+    for (const auto& [key, month] : months) {
+        marks += (marks.empty() ? "" : ",") + qv::sql::place(table, codpro, connection.dialect());
+        codes.add(month.row, month.row.table().column("CODPRO"));
+    }
+    qv::Statement& products = connection.prepared(
+        "SELECT \"CODPRO\",\"TIPINV\",\"COSTOPRO\","
+        "\"EXISTENCIA\"+\"EXISTENCIA2\"+\"EXISTENCIA3\"+\"EXISTENCIA4\"+\"EXISTENCIA5\" FROM \"IVPROSER\" WHERE " +
+        qv::sql::ordered(table, codpro, connection.dialect()) + " IN (" + marks + ")");
+    products.run(codes);
+    while (products.next({inv.codpro, inv.tipinv, inv.costopro, inv.existencia}))
+        for (auto& [key, month] : months) {
+            if (inv.tipinv || std::get<2>(key) != qv::upper(qv::clip(inv.codpro.str()))) continue;
+            month.row.caninvinicial = inv.existencia - month.moved;
+            month.row.montoinvinicial = month.row.caninvinicial * inv.costopro;
+        }
+}
+
+template <class Row>
+void add(Row& row, const PartyFigures& figures) {
+    row.anioh = figures.date.year();
+    row.mesh = static_cast<std::uint8_t>(figures.date.month());
+    row.tipreg = figures.side;
+    row.contado = figures.cash;
+    row.credito = figures.credit;
+    row.impuesto = figures.tax;
+    row.cobpag = figures.paid;
+    row.descuentos = figures.discounts;
+    row.devoluciones = figures.returns;
+    row.costosmercancia = figures.cost;
+    row.costosmercanciadev = figures.returnedCost;
+    const qv::Record* const rows[] = {&row};
+    withoutStopping([&] { qv::accumulate(rows); });
+}
+
+}  // namespace
+
+LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& discount) {
+    LineFigures line{.product = det.codpro,
+                     .service = det.tipinv == 1,
+                     .date = det.fecemis,
+                     .kind = det.tiptran,
+                     .side = side,
+                     .quantity = det.cantidad,
+                     .amount = det.total,
+                     .moved = {}};
+    if (line.service) return line;
+    const auto less = [](const Number& amount, const Number& percent) { return amount - amount * percent / 100; };
+    line.amount = det.cantidad * Amount(less(less(det.precosuni, det.pordes), discount));
+    const bool movedBefore = side ? det.origen == 1 : det.tipodet == 1;  // by its delivery note
+    const Goal* goal = goalOf(qv::clip(det.tiptran.str()), side);
+    if (goal && !movedBefore) line.moved = det.cantidad * goal->stock;
+    return line;
+}
+
+void EstadisticaPro(const std::vector<LineFigures>& lines) {
+    Months months;
+    for (const LineFigures& line : lines) {
+        Month& month = monthOf(months, line);
+        month.moved = month.moved + line.moved;
+        const Goal* goal = goalOf(qv::clip(line.kind.str()), line.side);
+        if (!goal || (line.service && !goal->services)) continue;
+        month.row.*goal->quantity += line.quantity;
+        month.row.*goal->amount += line.amount;
+    }
+    if (months.empty()) return;
+    withoutStopping([&] {
+        open(months);
+        std::vector<const qv::Record*> rows;
+        for (const auto& [key, month] : months) rows.push_back(&month.row);
+        qv::accumulate(rows, {"CANINVINICIAL", "MONTOINVINICIAL"});
+    });
+}
+
+PartyFigures figuresOf(const CpdocuML& cpd) {
+    const Number total = cpd.montotot, sign = cpd.tiptran == "DEVxFAC" ? -1 : 1;
+    const auto withoutTax = [&](const Number& part) { return (part - part * cpd.montoimp / total) * sign; };
+    PartyFigures figures{.date = cpd.fecemis, .side = cpd.tipreg, .code = cpd.codigo};
+    if (total) figures.cash = withoutTax(cpd.montopagf), figures.credit = withoutTax(cpd.montosal);
+    figures.tax = cpd.montoimp * sign;
+    figures.paid = figures.cash;
+    figures.discounts = (cpd.montodes + cpd.montodescuento) * sign;
+    figures.cost = cpd.montocos * sign;
+    return figures;
+}
+
+void EstadisticaProCli(const PartyFigures& figures) {
+    HisProCLi party;
+    party.codigo = figures.code;
+    add(party, figures);
+    HisResumen all;
+    add(all, figures);
+}
