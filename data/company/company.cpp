@@ -1,0 +1,29 @@
+#include "data/company/company.h"
+
+#include "data/company/texts.h"
+#include "runtime/store/records.h"
+
+ParameML company() {
+    ParameML par;
+    par.control = 1;
+    if (!qv::get(par)) throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
+    return par;
+}
+
+void loadCompany() {
+    const ParameML par = company();
+    useCompany(par);
+    dct->factorcambio = 1;
+    const qv::Date closed = par.feccierre;
+    glo->fecprodes = closed ? qv::Date(closed.year(), closed.month(), 1).addMonths(1) : qv::Date();
+    glo->fecprohas = closed ? glo->fecprodes.addMonths(1) - 1 : qv::Date();
+}
+
+void loadFiscalPrinter() {
+    ConfigFiscal cfi;
+    cfi.codigo = "1";
+    if (!qv::get(cfi))
+        throw qv::DbError(qv::Fail::gone,
+                          std::string("Error leyendo configuración fiscal..Error: ") + texts::error(35));
+    useFiscalPrinter(cfi);
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "data/company/session.h"
+
+/** The company record, as it is stored now. Throws when there is none. */
+ParameML company();
+
+/**
+ * The copies of the company and the month that is open, at the start of a program and after its parameters were saved.
+ */
+void loadCompany();
+/** The copy of the fiscal printer's settings, after those of the station. */
+void loadFiscalPrinter();

@@ -1,0 +1,161 @@
+#include "data/company/numbers.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string_view>
+
+#include "data/company/session.h"
+#include "data/tables/atributos.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+
+namespace {
+
+/**
+ * How a counter moves. Most hold the number of the next document and stop at 999999; the others hold the last one given,
+ * and start again after `last` or, with 0, go on.
+ */
+struct Counter {
+    const char* column;
+    const char* documents = nullptr;  // "Se ha excedido el contador de …"
+    bool raised = false;
+    int last = 0;
+};
+
+constexpr Counter counters[] = {
+    {"NROINIFAC", "facturas"},
+    {"NROINIFAC2", "facturas régimen especial"},
+    {"NROINIPRE", "cotizaciones - pedidos"},
+    {"NROPEDCLI", "cotizaciones - pedidos"},
+    {"NROINITRA", "notas de entrega"},
+    {"NROINIDEV", "devoluciones"},
+    {"NRO_NC_DEV_VENTAS", " unico de N/C devoluciones facturas"},
+    {"NROININC", "notas de crédito"},
+    {"NROININD", "notas de débito"},
+    {"NROINIREC", "recibos"},
+    {"NROINICAR", "cargos."},
+    {"NROINIDES", "descargos."},
+    {"NROINITRAS", "traslados o traspasos"},
+    {"NROINIAJU", "ajustes de inventario"},
+    {"NRO_ND_LIBRO_CXC", "notas de débito del libro de ventas"},
+    {"NRO_ND_DEV_COMPRAS", "notas de débito de devoluciones de compras"},
+    {"NROPAGOCXP", "pagos a proveedores"},
+    {"NROINISOL", "solicitudes de precios"},
+    {"NROINIODC", "órdenes de compra"},
+    {"NRORETIMP", "comprobantes de retención de impuesto"},
+    {"NRORETIMPISLR", "comprobantes de otras retenciones"},
+    {"NROINIBANCHE", "comprobantes de cheques"},
+    {"NROINIBANDEP", "comprobantes de depósitos"},
+    {"NROINIBANND", "notas de débito bancarias"},
+    {"NROINIBANNC", "notas de crédito bancarias"},
+    {"CONTADORCAJA", "movimientos de caja"},
+    {"CONTCIERREDIA", "cierres de caja"},
+    {"NROFAC_CONFIN", "facturas a consumidor final"},
+    {"NRONC_CONFIN", "notas de crédito a consumidor final"},
+    {"NROFAC_CONTRI", "facturas a contribuyentes"},
+    {"NRONC_CONTRI", "notas de crédito a contribuyentes"},
+    {"NROFAC_GUBER", "facturas gubernamentales"},
+    {"NRONC_GUBER", "notas de crédito gubernamentales"},
+    {"NROFAC_REGESP", "facturas de regímenes especiales"},
+    {"NRONC_REGESP", "notas de crédito de regímenes especiales"},
+    {"NROFACESP", nullptr, true, 999999},
+    {"NROINIATRIBUTOS", nullptr, true, 999999},
+    {"CONTADORSER", nullptr, true},
+    {"NROCIEPAR", nullptr, true},
+    {"NROCIEDEF", nullptr, true},
+    {"PREAUTO", nullptr, true, 256},
+};
+
+qv::Connection& database() { return qv::connectionOf(ParameML::description()); }
+
+/** Sets a column of the company record to an expression, in the database itself; answers whether the condition held. */
+bool raise(const std::string& column, const std::string& value, const std::string& condition) {
+    const std::string table = qv::sql::quoted(ParameML::description().stored);
+    return database()
+        .prepared("UPDATE " + table + " SET " + column + "=" + value + " WHERE \"CONTROL\"=1" + condition)
+        .run();
+}
+
+int stored(const std::string& column) {
+    const std::string table = qv::sql::quoted(ParameML::description().stored);
+    qv::Statement& read = database().prepared("SELECT " + column + " FROM " + table + " WHERE \"CONTROL\"=1");
+    read.run();
+    double value = 0;
+    if (!read.next({value})) throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
+    read.close();
+    return static_cast<int>(value);
+}
+
+/** The stored value is the number, at least 1. */
+int drawNext(const Counter& counter, const std::string& column) {
+    if (raise(column, "CASE WHEN " + column + "<1 THEN 2 ELSE " + column + "+1 END", " AND " + column + "<999999"))
+        return stored(column) - 1;
+    stored(column);  // without a company record nothing is full
+    const std::string_view documents = counter.documents;
+    throw qv::DbError(qv::Fail::refused, "Se ha excedido el contador" + std::string(documents[0] == ' ' ? "" : " de ") +
+                                             std::string(documents));
+}
+
+/** The raised value is the number. The column of 256 vouchers holds 255: there 0 stands for the last. */
+int drawRaised(const Counter& counter, const std::string& column) {
+    const int last = counter.last;
+    std::string value = "CASE WHEN " + column + "<0 THEN 1 ELSE " + column + "+1 END";
+    if (last)
+        value = "CASE WHEN " + column + "<0 OR " + column + ">=" + std::to_string(last) + " THEN 1 ELSE " + column +
+                "+1 END";
+    if (last == 256) value = "CASE WHEN " + column + ">=255 THEN 0 ELSE " + column + "+1 END";
+    raise(column, value, "");
+    const int number = stored(column);
+    return last == 256 && !number ? last : number;
+}
+
+bool attributeExists(int number) {
+    Atributos atr;
+    atr.id = number;
+    return qv::get(atr);
+}
+
+template <class N>
+int draw(N ParameML::*member) {
+    static const ParameML par;
+    const std::string_view name = par.table().columns[static_cast<std::size_t>(par.columnOf(&(par.*member)))].name;
+    const auto counter =
+        std::find_if(std::begin(counters), std::end(counters), [&](auto& c) { return c.column == name; });
+    if (counter == std::end(counters)) throw std::logic_error(std::string(name) + " is no counter");
+    const std::string column = qv::sql::quoted(name);
+    int number = 0;
+    qv::inTransaction(database(), [&] {
+        do number = counter->raised ? drawRaised(*counter, column) : drawNext(*counter, column);
+        while (name == "NROINIATRIBUTOS" && attributeExists(number));
+    });
+    return number;
+}
+
+}  // namespace
+
+int nextNumber(std::int32_t ParameML::*counter) { return draw(counter); }
+int nextNumber(double ParameML::*counter) { return draw(counter); }
+int nextNumber(std::uint8_t ParameML::*counter) { return draw(counter); }
+
+std::string getNumControl() { return getNumControl(1).front(); }
+
+std::vector<std::string> getNumControl(int count) {
+    constexpr int last = 99999;
+    const std::string column = qv::sql::quoted("CONTADORCONTROL");
+    int end = 0;
+    qv::inTransaction(database(), [&] {
+        raise(column,
+              "(CASE WHEN " + column + " BETWEEN 1 AND 99999 THEN " + column + " ELSE 0 END+" +
+                  std::to_string(count - 1) + ")%99999+1",
+              "");
+        end = stored(column);
+    });
+    const std::string moment = std::to_string(qv::Date::today().day) + std::to_string(qv::Time::now().clock);
+    std::vector<std::string> keys;
+    for (int i = count - 1; i >= 0; --i) {
+        char number[8];
+        std::snprintf(number, sizeof number, "%05d", (end - 1 - i % last + last) % last + 1);
+        keys.push_back(std::string(qv::first(moment + number + dct->estacion.str(), 19)));
+    }
+    return keys;
+}

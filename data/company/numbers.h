@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/tables/parameml.h"
+
+/**
+ * The next number of a kind of document: nextNumber(&ParameML::nroinifac). Draw it inside the transaction that saves the
+ * document, as late as possible: other stations wait for each other from here to its end, and a save that fails gives the
+ * number back. A counter at its end throws its message (Fail::refused), and nothing is saved.
+ */
+int nextNumber(std::int32_t ParameML::*counter);
+int nextNumber(double ParameML::*counter);  // the series of taxpayers and final consumers
+/** Of the next accounting voucher. */
+int nextNumber(std::uint8_t ParameML::*counter);
+
+/**
+ * Control keys: what ties the rows of one document together, never given twice. Draw all that a saving needs at once and
+ * before its transaction begins; otherwise every station waits for the company record until that ends.
+ */
+std::string getNumControl();
+std::vector<std::string> getNumControl(int count);

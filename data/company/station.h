@@ -1,0 +1,57 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "data/company/session.h"
+
+/**
+ * The settings of this station: Quorvis.ini in the program folder, kept in glo and dct. Loading and saving throw a
+ * sentence for the user when the file cannot be read or written.
+ */
+enum class SavedBy : std::uint8_t {
+    nobody,    // set by hand
+    portal,    // the way to the database
+    settings,  // the windows of station and point of sale
+    invoices,  // the window of electronic invoices
+};
+
+struct StationKey {
+    const char* section;  // null: the electronic invoice's, which has a second one for tests
+    const char* key;
+    const char* variable;  // "GLO:COPIAS": what is longer is cut to it, what is no number gives 0
+    SavedBy savedBy = SavedBy::nobody;
+
+    const char* sectionNow() const;
+    qv::Variable value() const;  // of the present session
+};
+std::span<const StationKey> stationKeys();  // those of PrintedKind come on top
+
+void loadStation();
+/** Only keys that are missing or that changed here are written: other programs share the file. */
+void saveStation(SavedBy who = SavedBy::settings);
+/** Again from the file, when the electronic invoice enters or leaves its test mode. */
+void loadInvoiceService();
+
+/** A kind of document that is printed: its format and its printer, in the order in which formats look for theirs. */
+struct PrintedKind {
+    using Text = qv::Text<124> Dct::*;
+    const char* label;
+    const char* formatKey;  // null: the format does not come from the station
+    Text format;            // null as well: that of the bank
+    const char* printerKey;
+    const char* otherKeys;  // "impfac*2" for port, copies and paper; null: they begin like the printer's key
+    Text printer, port, copies, paper;
+};
+std::span<const PrintedKind> printedKinds();
+
+struct FormatPrinter {
+    std::string printer, port;
+    int copies = 0, paper = 0;  // 0: as the printer is set
+};
+/** Where this station prints a format, told by its file; nothing: on the current printer. */
+std::optional<FormatPrinter> printerOf(std::string_view format);
+/** For a kind whose format is not the station's: printerOf(&Dct::impchequepago) */
+std::optional<FormatPrinter> printerOf(PrintedKind::Text kind);

@@ -1,0 +1,105 @@
+#include "data/company/station.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+
+namespace {
+
+class Station : public testing::Test {
+  protected:
+    Station() {
+        std::filesystem::remove_all(file);
+        glo->prime();
+        dct->prime();
+    }
+    ~Station() override { std::filesystem::remove_all(file); }
+    void write(const std::string& text) { host::replaceFile(file, text); }
+    std::string key(const char* name, const char* section = "Sistemas") {
+        return host::Ini(file).get(section, name, "(missing)");
+    }
+
+    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
+};
+
+}  // namespace
+
+TEST_F(Station, EveryKeyHasItsVariable) {
+    for (const StationKey& key : stationKeys()) EXPECT_TRUE(key.value()) << key.key;
+}
+
+TEST_F(Station, SettingsAreConvertedAndCut) {
+    write(
+        "[sistemas]\nCOPIAS=dos\nEstacion=12345678\nFechaAutoriza=81453\nImpfiscal=1\nAF3= 00012\n"
+        "[Factura Electronica]\nActiva=1\nPrefijo=SETP\n");
+    loadStation();
+    EXPECT_EQ(glo->copias, 0);
+    EXPECT_EQ(dct->estacion, "123456");
+    EXPECT_EQ(dct->fechaautoriza.day, 81453);
+    EXPECT_EQ(dct->af3, "00012");
+    EXPECT_EQ(dct->prefijofactelect, "SETP");
+    EXPECT_EQ(glo->impfiscal, 0);  // never together with the electronic invoice
+    saveStation();
+    EXPECT_EQ(key("Impfiscal"), "0");
+    EXPECT_EQ(key("RutaDatos"), "(missing)");
+    EXPECT_EQ(key("server"), "(missing)");
+}
+
+TEST_F(Station, OnlyWhatChangedHereIsWritten) {
+    write("; de la tienda\n[Sistemas]\nCopias=1\nGaveta=0\nDeOtro=7\n");
+    loadStation();
+    host::Ini other(file);
+    other.set("Sistemas", "Copias", 3);
+    ASSERT_TRUE(other.save());
+    glo->gaveta = 1;
+    saveStation();
+    EXPECT_EQ(key("Copias"), "3");
+    EXPECT_EQ(key("Gaveta"), "1");
+    EXPECT_EQ(key("DeOtro"), "7");
+    EXPECT_TRUE(host::readFile(file)->starts_with("; de la tienda"));
+}
+
+TEST_F(Station, AFileThatCannotBeReadIsTold) {
+    std::filesystem::create_directory(file);  // stands in its place
+    EXPECT_THROW(loadStation(), std::runtime_error);
+    EXPECT_THROW(saveStation(), std::runtime_error);
+}
+
+TEST_F(Station, TheTestModeHasItsOwnService) {
+    write("[Factura Electronica]\nModoPrueba=1\nUsuario=real\n[Factura Electronica demo]\nUsuario=prueba\n");
+    loadStation();
+    EXPECT_EQ(dct->usuariofactelect, "prueba");
+    glo->modoprueba = 0;
+    loadInvoiceService();
+    EXPECT_EQ(dct->usuariofactelect, "real");
+    dct->ultimafacturaelectronica = 12;
+    saveStation(SavedBy::invoices);
+    EXPECT_EQ(key("UltCorrelativo", "Factura Electronica"), "12");
+    EXPECT_EQ(key("Usuario", "Factura Electronica demo"), "prueba");
+}
+
+TEST_F(Station, AFormatFindsItsPrinter) {
+    glo->rutareportes = "C:\\Formatos";
+    dct->factura = dct->compra = "C:\\Formatos\\venta.frm";
+    dct->impcompra = "Matriz";
+    dct->impcompuerto = "LPT1";
+    dct->impcomcopia = "2";
+    dct->factura2 = "C:\\Formatos\\otra.frm";
+    dct->impfactura2 = "Laser";
+    dct->impchequepago = "Cheques";
+    EXPECT_FALSE(printerOf("C:\\Formatos\\nada.frm"));
+    EXPECT_FALSE(printerOf(""));
+    ASSERT_TRUE(printerOf("C:\\Formatos\\venta.frm"));  // the invoice names no printer, the purchase does
+    EXPECT_EQ(printerOf("C:\\Formatos\\venta.frm")->printer, "Matriz");
+    EXPECT_EQ(printerOf("C:\\Formatos\\venta.frm")->copies, 2);
+    EXPECT_FALSE(printerOf("C:\\Formatos\\otra.frm"));  // no port
+    saveStation();
+    ASSERT_TRUE(printerOf("C:\\Formatos\\otra.frm"));
+    EXPECT_EQ(printerOf("C:\\Formatos\\otra.frm")->port, "Laser");
+    EXPECT_EQ(key("impfacPuerto2"), "Laser");
+    ASSERT_TRUE(printerOf(&Dct::impchequepago));
+}
