@@ -50,14 +50,6 @@ constexpr Counter counters[] = {
     {"NROINIBANNC", "notas de crédito bancarias"},
     {"CONTADORCAJA", "movimientos de caja"},
     {"CONTCIERREDIA", "cierres de caja"},
-    {"NROFAC_CONFIN", "facturas a consumidor final"},
-    {"NRONC_CONFIN", "notas de crédito a consumidor final"},
-    {"NROFAC_CONTRI", "facturas a contribuyentes"},
-    {"NRONC_CONTRI", "notas de crédito a contribuyentes"},
-    {"NROFAC_GUBER", "facturas gubernamentales"},
-    {"NRONC_GUBER", "notas de crédito gubernamentales"},
-    {"NROFAC_REGESP", "facturas de regímenes especiales"},
-    {"NRONC_REGESP", "notas de crédito de regímenes especiales"},
     {"NROFACESP", nullptr, true, 999999},
     {"NROINIATRIBUTOS", nullptr, true, 999999},
     {"CONTADORSER", nullptr, true},
@@ -86,27 +78,30 @@ int stored(const std::string& column) {
     return static_cast<int>(value);
 }
 
+[[noreturn]] void refuse(const Counter& counter) {
+    const std::string documents = counter.documents;
+    throw qv::DbError(qv::Fail::refused,
+                      "Se ha excedido el contador" + (documents[0] == ' ' ? documents : " de " + documents));
+}
+
 /** The stored value is the number, at least 1. */
 int drawNext(const Counter& counter, const std::string& column) {
     if (raise(column, "CASE WHEN " + column + "<1 THEN 2 ELSE " + column + "+1 END", " AND " + column + "<999999"))
         return stored(column) - 1;
     stored(column);  // without a company record nothing is full
-    const std::string_view documents = counter.documents;
-    throw qv::DbError(qv::Fail::refused, "Se ha excedido el contador" + std::string(documents[0] == ' ' ? "" : " de ") +
-                                             std::string(documents));
+    refuse(counter);
 }
 
 /** The raised value is the number. The column of 256 vouchers holds 255: there 0 stands for the last. */
 int drawRaised(const Counter& counter, const std::string& column) {
-    const int last = counter.last;
-    std::string value = "CASE WHEN " + column + "<0 THEN 1 ELSE " + column + "+1 END";
-    if (last)
-        value = "CASE WHEN " + column + "<0 OR " + column + ">=" + std::to_string(last) + " THEN 1 ELSE " + column +
-                "+1 END";
-    if (last == 256) value = "CASE WHEN " + column + ">=255 THEN 0 ELSE " + column + "+1 END";
-    raise(column, value, "");
+    const bool vouchers = counter.last == 256;
+    const std::string end = vouchers ? column + ">=255 THEN 0"
+                            : counter.last
+                                ? column + "<0 OR " + column + ">=" + std::to_string(counter.last) + " THEN 1"
+                                : column + "<0 THEN 1";
+    raise(column, "CASE WHEN " + end + " ELSE " + column + "+1 END", "");
     const int number = stored(column);
-    return last == 256 && !number ? last : number;
+    return vouchers && !number ? counter.last : number;
 }
 
 bool attributeExists(int number) {
@@ -116,26 +111,38 @@ bool attributeExists(int number) {
 }
 
 template <class N>
-int draw(N ParameML::*member) {
+const Counter& counterOf(N ParameML::*member) {
     static const ParameML par;
     const std::string_view name = par.table().columns[static_cast<std::size_t>(par.columnOf(&(par.*member)))].name;
-    const auto counter =
-        std::find_if(std::begin(counters), std::end(counters), [&](auto& c) { return c.column == name; });
-    if (counter == std::end(counters)) throw std::logic_error(std::string(name) + " is no counter");
-    const std::string column = qv::sql::quoted(name);
+    const auto found =
+        std::find_if(std::begin(counters), std::end(counters), [&](const Counter& c) { return c.column == name; });
+    if (found == std::end(counters)) throw std::logic_error(std::string(name) + " is no counter");
+    return *found;
+}
+
+int draw(const Counter& counter) {
+    const std::string column = qv::sql::quoted(counter.column);
+    const bool attributes = counter.column == std::string_view("NROINIATRIBUTOS");
     int number = 0;
     qv::inTransaction(database(), [&] {
-        do number = counter->raised ? drawRaised(*counter, column) : drawNext(*counter, column);
-        while (name == "NROINIATRIBUTOS" && attributeExists(number));
+        do number = counter.raised ? drawRaised(counter, column) : drawNext(counter, column);
+        while (attributes && attributeExists(number));
     });
     return number;
 }
 
 }  // namespace
 
-int nextNumber(std::int32_t ParameML::*counter) { return draw(counter); }
-int nextNumber(double ParameML::*counter) { return draw(counter); }
-int nextNumber(std::uint8_t ParameML::*counter) { return draw(counter); }
+int nextNumber(std::int32_t ParameML::*counter) { return draw(counterOf(counter)); }
+int nextNumber(std::uint8_t ParameML::*counter) { return draw(counterOf(counter)); }
+
+int comingNumber(std::int32_t ParameML::*member) {
+    const Counter& counter = counterOf(member);
+    const int value = stored(qv::sql::quoted(counter.column));
+    if (counter.raised) return counter.last && value >= counter.last ? 1 : value + 1;
+    if (value >= 999999) refuse(counter);
+    return std::max(value, 1);
+}
 
 std::string getNumControl() { return getNumControl(1).front(); }
 

@@ -10,9 +10,9 @@
  * number back. A counter at its end throws its message (Fail::refused), and nothing is saved.
  */
 int nextNumber(std::int32_t ParameML::*counter);
-int nextNumber(double ParameML::*counter);  // the series of taxpayers and final consumers
-/** Of the next accounting voucher. */
-int nextNumber(std::uint8_t ParameML::*counter);
+int nextNumber(std::uint8_t ParameML::*counter);  // of accounting vouchers
+/** What a window shows while the document is written: another station may be faster. Throws like nextNumber. */
+int comingNumber(std::int32_t ParameML::*counter);
 
 /**
  * Control keys: what ties the rows of one document together, never given twice. Draw all that a saving needs at once and

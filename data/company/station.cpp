@@ -30,7 +30,7 @@ constexpr StationKey keys[] = {
     {general, "password", "DCT:PASSWORD_MYSQL", SavedBy::portal},
     {general, "driver", "DCT:DRIVER_MYSQL", SavedBy::portal},
     {general, "port", "DCT:PORT_MYSQL", SavedBy::portal},
-    {general, "pais", "DCT:PAISLICENCIA"},
+    {general, "pais", "DCT:PAISLICENCIA", SavedBy::portal},
     {general, "tipofactura", "GLO:TIPOFACTURA"},
     {general, "usacaja", "DCT:USACAJA"},
     {general, "Departamento", "DCT:DEPARTAMENTO"},

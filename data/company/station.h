@@ -13,7 +13,7 @@
  */
 enum class SavedBy : std::uint8_t {
     nobody,    // set by hand
-    portal,    // the way to the database
+    portal,    // country and the way to the database
     settings,  // the windows of station and point of sale
     invoices,  // the window of electronic invoices
 };

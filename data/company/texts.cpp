@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "runtime/host/log.h"
 #include "runtime/store/connection.h"
 
 namespace texts {
@@ -102,6 +103,7 @@ const char* error(int number) {
 
 std::string reason(const std::exception& why) {
     const auto* failed = dynamic_cast<const qv::DbError*>(&why);
+    if (failed && !failed->detail.empty()) host::log(failed->detail);
     const int number = failed ? numberOf(failed->kind) : 0;
     return number ? error(number) : why.what();
 }

@@ -8,7 +8,7 @@ namespace texts {
 const char* error(int number);  // "El registro no se encuentra"
 /** Why an operation failed, for users: "Agregando zona" gives "Agregando zona. Error: Acceso denegado". */
 std::string failure(const std::string& operation, const std::exception& why);
-std::string reason(const std::exception& why);
+std::string reason(const std::exception& why);  // the database's own words go to the log
 
 const char* month(int month);       // "Enero", from 1
 const char* shortMonth(int month);  // "Ene"

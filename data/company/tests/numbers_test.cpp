@@ -69,7 +69,7 @@ void sell(const tests::Database& database, int documents) {
     const std::unique_ptr<qv::Connection> connection = database.open();
     qv::Stores own;
     own.business = connection.get();
-    qv::useStores(&own);
+    qv::Stores* const before = qv::useStores(&own);
     while (documents-- > 0) {
         CpdocuML cpd;
         cpd.prime();
@@ -79,21 +79,22 @@ void sell(const tests::Database& database, int documents) {
             qv::insert(cpd);
         });
     }
+    qv::useStores(before);
 }
 
 }  // namespace
 
 TEST_P(Numbers, EachCounterEndsInItsOwnWay) {
+    EXPECT_EQ(comingNumber(&ParameML::nroinifac2), 1);
     EXPECT_EQ(nextNumber(&ParameML::nroinifac2), 1);  // 0 counts as 1
     EXPECT_EQ(nextNumber(&ParameML::nroinifac2), 2);
     set(&ParameML::nroinifac, 999998);
     EXPECT_EQ(nextNumber(&ParameML::nroinifac), 999998);
     EXPECT_EQ(refusal(&ParameML::nroinifac), "Se ha excedido el contador de facturas");
+    EXPECT_THROW(comingNumber(&ParameML::nroinifac), qv::DbError);
     EXPECT_EQ(now(&ParameML::nroinifac), 999999);
     set(&ParameML::nro_nc_dev_ventas, 999999);
     EXPECT_EQ(refusal(&ParameML::nro_nc_dev_ventas), "Se ha excedido el contador unico de N/C devoluciones facturas");
-    set(&ParameML::nrofac_confin, 7.0);
-    EXPECT_EQ(nextNumber(&ParameML::nrofac_confin), 7);
 
     set(&ParameML::nrofacesp, 5);
     EXPECT_EQ(nextNumber(&ParameML::nrofacesp), 6);
