@@ -18,7 +18,7 @@ void makeRegister(const CajaM& cam) {
 
 }  // namespace
 
-void actualizaCaja(CajaM& cam) {
+void addToRegister(CajaM& cam) {
     if (!cam.tipocobro) {
         cam.numchetar.clear();
         cam.codbanco.clear();

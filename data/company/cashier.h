@@ -6,4 +6,4 @@
  * the movement: its control key, the register (codcaja), document, amount and, unless it is cash (tipocobro 0), the
  * instrument. The register is made when it is missing; its stored cash amount stays.
  */
-void actualizaCaja(CajaM& cam);
+void addToRegister(CajaM& cam);

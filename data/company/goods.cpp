@@ -1,19 +1,6 @@
 #include "data/company/goods.h"
 
-#include <algorithm>
-
-qv::Number redondeo(const qv::Number& price, int mode) {
-    const qv::Number whole = price.truncated(0);
-    if (mode == 1) return whole;
-    if (mode == 2) return price == whole || (price < 0 && whole.zero()) ? whole : whole + 1;
-    if (mode == 3) {
-        const qv::Number tenths = price.truncated(1);
-        return (price - tenths).truncated(2) * 100 >= 4 ? tenths + qv::Number(1, 1) : tenths;
-    }
-    return price;
-}
-
-std::optional<std::vector<std::string>> genSerial(std::string_view first, int count) {
+std::optional<std::vector<std::string>> GENSERIAL(std::string_view first, int count) {
     std::string serial(qv::clip(first));
     const std::size_t digits = serial.find_last_not_of("0123456789") + 1;  // 0 when all are
     if (digits == serial.size()) return std::nullopt;

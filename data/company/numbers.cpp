@@ -144,9 +144,9 @@ int comingNumber(std::int32_t ParameML::*member) {
     return std::max(value, 1);
 }
 
-std::string getNumControl() { return getNumControl(1).front(); }
+std::string GETNUMCONTROL() { return GETNUMCONTROL(1).front(); }
 
-std::vector<std::string> getNumControl(int count) {
+std::vector<std::string> GETNUMCONTROL(int count) {
     constexpr int last = 99999;
     const std::string column = qv::sql::quoted("CONTADORCONTROL");
     int end = 0;

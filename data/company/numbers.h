@@ -18,5 +18,5 @@ int comingNumber(std::int32_t ParameML::*counter);
  * Control keys: what ties the rows of one document together, never given twice. Draw all that a saving needs at once and
  * before its transaction begins; otherwise every station waits for the company record until that ends.
  */
-std::string getNumControl();
-std::vector<std::string> getNumControl(int count);
+std::string GETNUMCONTROL();
+std::vector<std::string> GETNUMCONTROL(int count);

@@ -27,7 +27,7 @@ bool assignable(std::string_view name) {
 
 }  // namespace
 
-Assignment getTokens(std::string_view line) {
+Assignment GETTOKENS(std::string_view line) {
     const std::string_view text = trimmed(first(line, longest));
     const std::size_t end = std::min(text.find_first_of(" ="), text.size());
     const std::string joined = std::string(text.substr(0, end)) + std::string(trimmed(text.substr(end)));
@@ -35,7 +35,7 @@ Assignment getTokens(std::string_view line) {
     return {joined.substr(0, 3), std::string(trimmed(joined.substr(4)))};
 }
 
-std::string si(std::string_view condition, std::string_view yes, std::string_view no, Names& names) {
+std::string SI(std::string_view condition, std::string_view yes, std::string_view no, Names& names) {
     const std::string holds = evaluated(condition, names);
     if (holds.empty()) {
         ui::message("Ha ocurrido un error en función SI. Expresión ilegal", ui::Icon::error, "Mensaje de Error");
@@ -46,13 +46,13 @@ std::string si(std::string_view condition, std::string_view yes, std::string_vie
     return value.size() < 2 ? "" : std::string(value.substr(1, value.size() - 2));
 }
 
-std::string mensaje(std::string_view expression, Names& names) {
+std::string MENSAJE(std::string_view expression, Names& names) {
     ui::message("Valor de " + std::string(clip(expression)) + " : " + evaluated(expression, names), ui::Icon::warning,
                 "Mensaje para depurar Fórmula");
     return "1";
 }
 
-std::string fcript(std::string_view text, int key) {
+std::string FCRIPT(std::string_view text, int key) {
     constexpr std::uint32_t seed = 0x5A17C3E9;
     const int index = key > 64 ? 32 : std::max(key, 1);
     const std::uint32_t word = seed * static_cast<std::uint32_t>(65 - index);

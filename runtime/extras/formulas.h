@@ -11,14 +11,14 @@ namespace qv {
 struct Assignment {
     std::string target, expression;
 };
-Assignment getTokens(std::string_view line);
+Assignment GETTOKENS(std::string_view line);
 
 /** The value for the outcome of a condition: "[text]" as it stands, anything else is evaluated. */
-std::string si(std::string_view condition, std::string_view yes, std::string_view no, Names& names);
+std::string SI(std::string_view condition, std::string_view yes, std::string_view no, Names& names);
 /** Shows the value of an expression while a formula is tried out. */
-std::string mensaje(std::string_view expression, Names& names);
+std::string MENSAJE(std::string_view expression, Names& names);
 
 /** Scrambles a text of up to 256 bytes; the same key, 1 to 64, restores it. It keeps no secret. */
-std::string fcript(std::string_view text, int key = 1);
+std::string FCRIPT(std::string_view text, int key = 1);
 
 }  // namespace qv

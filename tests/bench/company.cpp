@@ -29,7 +29,7 @@ double stations(const tests::Database& database) {
                     [] {
                         CpdocuML cpd;
                         cpd.prime();
-                        cpd.control = getNumControl();
+                        cpd.control = GETNUMCONTROL();
                         qv::inTransaction([&] {
                             cpd.numref = std::to_string(nextNumber(&ParameML::nroinifac));
                             qv::insert(cpd);
@@ -61,7 +61,7 @@ void measure(qv::Dialect dialect, const std::string& name, const char* creation)
         1);
     bench::figure(name + ": new database with first rows", made, "ms", creation);
     bench::figure(name + ": first rows, all there", bench::milliseconds(firstRows), "ms", "20");
-    bench::figure(name + ": control key", bench::milliseconds([] { getNumControl(); }, 50), "ms", "5");
+    bench::figure(name + ": control key", bench::milliseconds([] { GETNUMCONTROL(); }, 50), "ms", "5");
     bench::figure(name + ": longest save of four stations", stations(database), "ms", "200");
     qv::useStores(nullptr);
 }

@@ -73,7 +73,7 @@ void sell(const tests::Database& database, int documents) {
     while (documents-- > 0) {
         CpdocuML cpd;
         cpd.prime();
-        cpd.control = getNumControl();
+        cpd.control = GETNUMCONTROL();
         qv::inTransaction([&] {
             cpd.numref = std::to_string(nextNumber(&ParameML::nroinifac));
             qv::insert(cpd);
@@ -128,7 +128,7 @@ TEST_P(Numbers, ASaveThatFailsGivesTheNumberBack) {
 
 TEST_P(Numbers, ControlKeysComeInOneGo) {
     set(&ParameML::contadorcontrol, 99998);
-    const std::vector<std::string> keys = getNumControl(3);
+    const std::vector<std::string> keys = GETNUMCONTROL(3);
     const std::string day = std::to_string(qv::Date::today().day);
     ASSERT_EQ(keys.size(), 3u);
     for (const std::string& key : keys) {
@@ -140,7 +140,7 @@ TEST_P(Numbers, ControlKeysComeInOneGo) {
     EXPECT_NE(keys[2].find("00002"), std::string::npos);
     EXPECT_EQ(now(&ParameML::contadorcontrol), 2);
     set(&ParameML::contadorcontrol, 123456);
-    EXPECT_NE(getNumControl().find("00001"), std::string::npos);
+    EXPECT_NE(GETNUMCONTROL().find("00001"), std::string::npos);
 }
 
 TEST_P(Numbers, NoneIsGivenTwiceWhateverHappensToTheStations) {
@@ -180,17 +180,17 @@ TEST_P(Numbers, NoneIsGivenTwiceWhateverHappensToTheStations) {
 
 TEST_P(Numbers, ACollectionMakesItsRegister) {
     CajaM cam;
-    cam.control = getNumControl();
+    cam.control = GETNUMCONTROL();
     cam.codcaja = "ANA";
     cam.codigo = "J-123456789012345678901";
     cam.montocobrado = 150.25;
     cam.codbanco = "left over";
-    actualizaCaja(cam);
+    addToRegister(cam);
     CajaM card = cam;
-    card.control = getNumControl();
+    card.control = GETNUMCONTROL();
     card.tipocobro = 2;
     card.codtar = "01";
-    actualizaCaja(card);
+    addToRegister(card);
     CajaH cah;
     cah.codcaja = "ANA";
     ASSERT_TRUE(qv::get(cah));
@@ -201,7 +201,7 @@ TEST_P(Numbers, ACollectionMakesItsRegister) {
     EXPECT_EQ(stored.codigo, "J-123456789012345678901");
     EXPECT_TRUE(stored.codbanco.empty());
     EXPECT_TRUE(stored.hora);
-    EXPECT_THROW(actualizaCaja(cam), qv::DbError);  // the key is taken: nothing is lost in silence
+    EXPECT_THROW(addToRegister(cam), qv::DbError);  // the key is taken: nothing is lost in silence
 }
 
 INSTANTIATE_TEST_SUITE_P(Databases, Numbers, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb));

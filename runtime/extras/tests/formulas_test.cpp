@@ -20,7 +20,7 @@ TEST(Formulas, LinesAreSplitIntoTargetAndExpression) {
         {"", "", ""},
     };
     for (const auto& each : cases) {
-        const Assignment tokens = getTokens(each.line);
+        const Assignment tokens = GETTOKENS(each.line);
         EXPECT_EQ(tokens.target, each.target) << each.line;
         EXPECT_EQ(tokens.expression, each.expression) << each.line;
     }
@@ -30,19 +30,19 @@ TEST(Formulas, AConditionChoosesItsValue) {
     Names names;
     Decimal<> cost = 12.5;
     names.add("COSTO", cost);
-    EXPECT_EQ(si("COSTO > 10", "[SI]", "[NO]", names), "SI");
-    EXPECT_EQ(si("2", "[SI]", "[NO]", names), "NO");
-    EXPECT_EQ(si("1", "[abc", "", names), "ab");
-    EXPECT_EQ(si("1", "COSTO * 2", "", names), "25");
+    EXPECT_EQ(SI("COSTO > 10", "[SI]", "[NO]", names), "SI");
+    EXPECT_EQ(SI("2", "[SI]", "[NO]", names), "NO");
+    EXPECT_EQ(SI("1", "[abc", "", names), "ab");
+    EXPECT_EQ(SI("1", "COSTO * 2", "", names), "25");
     std::string answer = "?";
-    ui::play([&] { answer = si("COSTO >", "[SI]", "[NO]", names); }, [](ui::User& u) { u.answer("Aceptar"); });
+    ui::play([&] { answer = SI("COSTO >", "[SI]", "[NO]", names); }, [](ui::User& u) { u.answer("Aceptar"); });
     EXPECT_EQ(answer, "");
 }
 
 TEST(Formulas, ScrambledTextsComeBack) {
-    for (const int key : {1, 5, 32, 64, 99}) EXPECT_EQ(fcript(fcript("Clave 123", key), key), "Clave 123") << key;
-    EXPECT_EQ(fcript("   "), "");
-    EXPECT_EQ(fcript("abcd", 0), fcript("abcd", 1));
-    EXPECT_EQ(fcript("abcd", 65), fcript("abcd", 32));
-    EXPECT_LE(fcript(std::string(300, 'x')).size(), 256u);
+    for (const int key : {1, 5, 32, 64, 99}) EXPECT_EQ(FCRIPT(FCRIPT("Clave 123", key), key), "Clave 123") << key;
+    EXPECT_EQ(FCRIPT("   "), "");
+    EXPECT_EQ(FCRIPT("abcd", 0), FCRIPT("abcd", 1));
+    EXPECT_EQ(FCRIPT("abcd", 65), FCRIPT("abcd", 32));
+    EXPECT_LE(FCRIPT(std::string(300, 'x')).size(), 256u);
 }
