@@ -17,7 +17,7 @@ namespace {
  */
 struct Counter {
     const char* column;
-    const char* documents = nullptr;  // "Se ha excedido el contador de …"
+    const char* documents = nullptr;  // "Se ha excedido el contador de …"; after a blank without "de"
     bool raised = false;
     int last = 0;
 };

@@ -299,6 +299,9 @@ void saveStation(SavedBy who) {
         throw std::runtime_error(
             "No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
             host::fromPath(stationFile()) + ".");
+    std::error_code error;  // it holds the password of the database
+    std::filesystem::permissions(stationFile(),
+                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
     for (auto& [name, value] : saved) qv::Session::current().shared<Loaded>().values[name] = value;
 }
 

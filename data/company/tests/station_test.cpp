@@ -63,6 +63,19 @@ TEST_F(Station, OnlyWhatChangedHereIsWritten) {
     EXPECT_TRUE(host::readFile(file)->starts_with("; de la tienda"));
 }
 
+TEST_F(Station, AFileCutOffHalfWayIsCompleted) {
+    write("[Sistemas]\nserver=10.0.0.5\nCopias=2\nGav");
+    loadStation();
+    EXPECT_EQ(glo->copias, 2);
+    EXPECT_EQ(glo->gaveta, 0);
+    saveStation();
+    EXPECT_EQ(key("Gaveta"), "0");
+    EXPECT_EQ(key("server"), "10.0.0.5");
+#ifndef _WIN32
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
+#endif
+}
+
 TEST_F(Station, AFileThatCannotBeReadIsTold) {
     std::filesystem::create_directory(file);  // stands in its place
     EXPECT_THROW(loadStation(), std::runtime_error);
