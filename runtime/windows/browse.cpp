@@ -30,9 +30,16 @@ std::string rowName(const qv::Record& row) {
     return text;
 }
 
-std::string fieldName(const qv::Record& row, const qv::Variable& field) {
-    return std::string(row.prefix()) + ':' +
-           row.table().columns[static_cast<std::size_t>(row.columnOf(field.data))].name;
+/** Reads the highlighted row as it is now. */
+bool stillThere(List& rows, qv::Record& row) {
+    if (qv::reread(row)) return true;
+    message(gone);
+    rows.reload();
+    return false;
+}
+
+bool same(const qv::Value& a, const qv::Value& b) {
+    return a.isText ? qv::clip(a.text) == qv::clip(b.text) : a.number == b.number;
 }
 
 }  // namespace
@@ -48,16 +55,21 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       locator_(entry("", typed_, "s40")),
       wantedField_(entry("Buscar:", wanted_)),
       rows(list(row, order)),
-      insertButton(command("&Agregar", [this] { change(Request::Insert); })),
-      changeButton(command("&Modificar", [this] { change(Request::Change); })),
-      deleteButton(command("&Borrar", [this] { change(Request::Delete); })),
+      viewButton(command("&Consulta", [this] { edit(rows, row_, Request::View, form_); })),
+      insertButton(command("&Agregar", [this] { edit(rows, row_, Request::Insert, form_); })),
+      changeButton(command("&Modificar", [this] { edit(rows, row_, Request::Change, form_); })),
+      deleteButton(command("&Borrar", [this] { edit(rows, row_, Request::Delete, form_); })),
       searchButton(command("Buscar", [this] { asking_ = true, refresh(), focus(wantedField_); })),
-      selectButton(command("S&eleccionar", [this] { choose(); })),
+      selectButton(command("S&eleccionar",
+                           [this] {
+                               if (stillThere(rows, row_)) close(true);
+                           })),
       exitButton(cancel("&Salir")) {
     tabs_.hidden();
     locator_.wide().size(160).hidden().showIf([this] { return !asking_; });  // the other one takes its place
     wantedField_.wide().size(160).showIf([this] { return asking_; });
     searchButton.icon("search").hidden();
+    viewButton.icon("eye").hidden();
     insertButton.icon("plus");
     changeButton.icon("pencil");
     deleteButton.icon("trash-2");
@@ -70,10 +82,14 @@ Control& Browse::locator(Label caption) {
     return locator_.caption(caption).hidden(false);
 }
 
-Browse& Browse::order(Label tab, qv::KeyNo key, Label caption) {
+Browse& Browse::order(Label tab, qv::KeyNo key, Label caption, Label condition) {
     tabs_.state().choices.push_back({std::string(tab), static_cast<int>(orders_.size()) + 1});
-    orders_.push_back({std::string(caption), key});
-    if (orders_.size() == 1) locator(caption), tabs_.accepted([this] { reorder(); });
+    orders_.push_back({std::string(caption), std::string(condition), key});
+    if (orders_.size() == 1) {
+        locator(caption);
+        rows.where("orden", condition);
+        tabs_.accepted([this] { reorder(); });
+    }
     tabs_.hidden(orders_.size() < 2);
     return *this;
 }
@@ -81,6 +97,7 @@ Browse& Browse::order(Label tab, qv::KeyNo key, Label caption) {
 void Browse::reorder() {
     const Order& order = orders_[static_cast<std::size_t>(order_ - 1)];
     locator_.caption(order.caption);
+    rows.view().where("orden", order.condition);
     rows.state().list->sort(order.key);
     focus(rows);
 }
@@ -95,51 +112,47 @@ Browse& Browse::search(qv::Variable field, Label tip) {
     return *this;
 }
 
+Browse& Browse::search(qv::Variable field, Label tip, std::string_view text) {
+    search(field, tip);
+    wanted_ = text;
+    if (!wanted_.empty()) match();
+    return *this;
+}
+
 /** Keeps the rows whose text matches, in the order of that text. A text alone finds what begins with it. */
+void Browse::match() {
+    std::string pattern(qv::clip(wanted_.str()));
+    if (pattern.empty() || pattern.back() != '*') pattern += '*';
+    if (pattern == "**") pattern = "*";
+    wanted_ = pattern;
+    pattern_ = wanted_;
+    const char* field = row_.table().columns[static_cast<std::size_t>(row_.columnOf(searched_.data))].name;
+    rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + std::string(field) + ",glo:campoinfo,17)");
+    rows.state().list->sort(searched_);
+}
+
 void Browse::searchFor(bool apply) {
-    if (apply) {
-        std::string pattern(qv::clip(wanted_.str()));
-        if (pattern.empty() || pattern.back() != '*') pattern += '*';
-        if (pattern == "**") pattern = "*";
-        wanted_ = pattern;
-        pattern_ = wanted_;
-        rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + fieldName(row_, searched_) + ",glo:campoinfo,17)");
-        rows.state().list->sort(searched_);
-    }
+    if (apply) match();
     rows.state().list->clearTyped();
     asking_ = false;
     focus(rows);
 }
 
-Browse& Browse::keeps(Hook<std::string()> reason) { return keeps_ = std::move(reason), *this; }
 Browse& Browse::alwaysSelects() { return selects_ = true, *this; }
+Browse& Browse::consults() { return viewButton.hidden(false), *this; }
 
-void Browse::change(Request request) {
-    focus(rows);
+void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form) {
+    rows.state().window.window.focus(rows);
     if (request == Request::Insert) {
-        row_.clear();
+        row.clear();
         rows.view().adopt();
-    } else if (!stillThere()) {
+    } else if (!stillThere(rows, row)) {
         return;
     }
-    const std::string reason = request == Request::Delete && keeps_ ? keeps_() : "";
-    if (!reason.empty()) return message(reason, Icon::warning, "Mensaje de Advertencia");
-    if (form_(request) && request != Request::Delete)
+    if (form(request) && request != Request::Delete)
         rows.show();
     else
         rows.reload();
-}
-
-void Browse::choose() {
-    if (stillThere()) close(true);
-}
-
-/** Reads the highlighted row as it is now. */
-bool Browse::stillThere() {
-    if (qv::reread(row_)) return true;
-    message(gone, Icon::warning, "Mensaje de Advertencia");
-    rows.reload();
-    return false;
 }
 
 bool Browse::run() {
@@ -147,6 +160,7 @@ bool Browse::run() {
     const auto some = [this] { return rows.any(); };
     for (Control* button : {&insertButton, &changeButton, &deleteButton})
         if (!changes) button->hidden();
+    viewButton.enableIf(some);
     changeButton.enableIf(some);
     deleteButton.enableIf(some);
     selectButton.enableIf(some).hidden(!selects_);
@@ -183,17 +197,21 @@ Form::Form(Label title, Request request, qv::Record& row, const char* name)
     arrowsMove();
 }
 
+std::vector<qv::Value> Form::values() const {
+    std::vector<qv::Value> all;
+    for (int i = 0; i < static_cast<int>(row_.table().columns.size()); ++i) all.push_back(row_.field(i).read());
+    return all;
+}
+
 /** A new row has its table's defaults, except where the caller gave something. */
 void Form::begin() {
-    const auto fields = static_cast<int>(row_.table().columns.size());
-    std::vector<qv::Value> given;
-    for (int i = 0; i < fields; ++i) given.push_back(row_.field(i).read());
     if (request_ == Request::Insert) {
+        const std::vector<qv::Value> given = values();
         row_.prime();
-        for (int i = 0; i < fields; ++i)
-            if (!given[static_cast<std::size_t>(i)].empty()) row_.field(i).write(given[static_cast<std::size_t>(i)]);
+        for (std::size_t i = 0; i < given.size(); ++i)
+            if (!given[i].empty()) row_.field(static_cast<int>(i)).write(given[i]);
     }
-    before_ = std::move(given);
+    before_ = values();
 }
 
 Control& Form::save(Label caption, Hook<bool()> work) {
@@ -206,9 +224,17 @@ Control& Form::cancel(Label caption) {
     return Window::cancel(caption);
 }
 
+Form& Form::titles(Label insert, Label change, Label view) {
+    title(request_ == Request::Insert ? insert : request_ == Request::Change ? change : view);
+    return *this;
+}
+
 Form& Form::keyMayChange() { return keyMayChange_ = true, *this; }
+Form& Form::taken(Label complaint) { return taken_ = complaint, *this; }
 Form& Form::stays() { return stays_ = true, *this; }
+Form& Form::asksToLeave() { return asks_ = true, *this; }
 Form& Form::deletes(Hook<bool()> work) { return deletes_ = std::move(work), *this; }
+Form& Form::keeps(Hook<std::string()> reason) { return keeps_ = std::move(reason), *this; }
 
 Control* Form::fieldOf(int column) {
     for (const auto& control : state().controls)
@@ -221,7 +247,7 @@ bool Form::store(const Hook<bool()>& work) {
     if (request_ == Request::View) return true;
     int column = 0;
     if (const std::string failed = qv::failedCheck(row_, column); !failed.empty()) {
-        message(failed, Icon::warning, "Mensaje de Advertencia");
+        message(failed);
         if (Control* field = fieldOf(column)) focus(*field);
         return false;
     }
@@ -236,7 +262,7 @@ bool Form::store(const Hook<bool()>& work) {
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
         if (error.kind == qv::Fail::changed) return merge(), false;
-        message(error.what(), Icon::warning, "Mensaje de Advertencia");
+        message(taken_.empty() ? error.what() : taken_);
         if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
         return false;
     }
@@ -254,12 +280,8 @@ bool Form::again() {
 
 /** Another station stored the row meanwhile: its values come in, except where this user typed others. */
 void Form::merge() {
-    std::vector<qv::Value> mine;
-    for (std::size_t i = 0; i < before_.size(); ++i) mine.push_back(row_.field(static_cast<int>(i)).read());
-    const auto same = [](const qv::Value& a, const qv::Value& b) {
-        return a.isText ? qv::clip(a.text) == qv::clip(b.text) : a.number == b.number;
-    };
-    if (!qv::reread(row_)) return message(gone, Icon::warning, "Mensaje de Advertencia");
+    const std::vector<qv::Value> mine = values();
+    if (!qv::reread(row_)) return message(gone);
     std::string text = "Otra estación modificó este registro mientras tanto:";
     for (std::size_t i = 0; i < before_.size(); ++i) {
         const qv::Variable field = row_.field(static_cast<int>(i));
@@ -271,18 +293,33 @@ void Form::merge() {
         }
         before_[i] = stored;
     }
-    message(text + "|Lo que usted escribió se conserva, y «Aceptar» lo guarda.", Icon::warning,
-            "Mensaje de Advertencia");
+    message(text + "|Lo que usted escribió se conserva, y «Aceptar» lo guarda.", Icon::warning);
+}
+
+/** Another row has the key that was typed. */
+bool Form::exists() const {
+    const auto other = row_.table().make();
+    for (const qv::KeyPart& part : row_.table().primary()->parts)
+        other->field(part.column).write(row_.field(part.column).read());
+    return qv::get(*other) && other->rid != row_.rid;
+}
+
+bool Form::mayLeave() {
+    if (stored_) return true;
+    for (const auto& control : state().controls)
+        if (control->widget && control->widget->typed()) control->widget->accept();
+    return std::ranges::equal(values(), before_, same) || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
 }
 
 bool Form::erase() {
-    if (!ask("¿Desea borrar " + rowName(row_) + "?", false, "Mensaje de Confirmación")) return false;
+    if (const std::string reason = keeps_ ? keeps_() : ""; !reason.empty()) return message(reason), false;
+    if (!ask("¿Desea borrar " + rowName(row_) + "?")) return false;
     try {
         if (deletes_) return deletes_();
         qv::remove(row_);
         return true;
     } catch (const qv::DbError& error) {
-        message(error.what(), Icon::error, "Mensaje de Error");
+        message(error.what(), Icon::error);
         return false;
     }
 }
@@ -299,6 +336,12 @@ bool Form::run() {
         if (request_ == Request::View || (request_ == Request::Change && inKey && !keyMayChange_))
             control->locked = true;
     }
+    if (Control* code = taken_.empty() ? nullptr : fieldOf(namesOf(row_.table()).code))
+        code->accepted([this, code, own = std::move(code->state().accepted)] {
+            if (exists()) return message(taken_), focus(*code);
+            if (own) own();
+        });
+    if (asks_) closing([this, own = std::move(state().closing)] { return mayLeave() && (!own || own()); });
     if (stays_ && request_ == Request::Insert)
         closing(
             [this, own = std::move(state().closing)] { return stored_ ? stored_ = false, again() : !own || own(); });

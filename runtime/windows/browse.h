@@ -39,33 +39,31 @@ class Browse : public Window {
 
     /** The field above the list: goes to the first row at or after what is typed, in the present order. */
     Control& locator(Label caption = "&Buscar:");
-    /** One of several orders, each with its tab: order("&1) Por código", Bancos::keyban01). */
-    Browse& order(Label tab, qv::KeyNo key, Label caption = "&Buscar:");
+    /** One of several orders, each with its tab: order("&1) Por código", Bancos::keyban01). It may leave out rows. */
+    Browse& order(Label tab, qv::KeyNo key, Label caption = "&Buscar:", Label condition = "");
     /** F2 and "Buscar" ask for a text and keep the rows where it matches: "*" stands for any letters, "?" for one. */
     Browse& search(qv::Variable field, Label tip = "Indique la descripción a buscar.");
-    /** Why the highlighted row must stay; an empty text = it may be deleted. */
-    Browse& keeps(Hook<std::string()> reason);
+    /** Opens with the rows that match a text, if there is one. */
+    Browse& search(qv::Variable field, Label tip, std::string_view text);
     Browse& alwaysSelects();  // has its button also when it was not opened for that
+    Browse& consults();       // shows a row in its form without changing it
 
     bool run();
 
   private:
     Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, const char* name);
-    void change(Request request);
-    void choose();
-    bool stillThere();
     void searchFor(bool apply);
+    void match();
     void reorder();
 
     struct Order {
-        std::string caption;
+        std::string caption, condition;
         qv::KeyNo key;
     };
     const Request request_;
     qv::Record& row_;
     Hook<void()> restore_;
     Hook<bool(Request)> form_;
-    Hook<std::string()> keeps_;
     std::vector<Order> orders_;
     std::int32_t order_ = 1;
     std::string typed_, pattern_;
@@ -76,8 +74,11 @@ class Browse : public Window {
 
   public:
     List& rows;
-    Control &insertButton, &changeButton, &deleteButton, &searchButton, &selectButton, &exitButton;
+    Control &viewButton, &insertButton, &changeButton, &deleteButton, &searchButton, &selectButton, &exitButton;
 };
+
+/** What the buttons of a master list do: the form of the highlighted row, or of a new one, then the list as it is now. */
+void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form);
 
 /** The fields of one row: stored by "&Aceptar" as the request says. A Delete only asks, and shows no window. */
 class Form : public Window {
@@ -92,9 +93,14 @@ class Form : public Window {
     /** Other work than storing the row; what is said of save() in Window holds. */
     Control& save(Label caption, Hook<bool()> work);
     Control& cancel(Label caption = "&Cancelar");
+    Form& titles(Label insert, Label change, Label view = "Ver registro");
     Form& keyMayChange();              // otherwise the fields of the primary key are locked on Change
+    Form& taken(Label complaint);      // said as soon as a code is typed that another row has
     Form& stays();                     // after an Insert it is ready for the next row
+    Form& asksToLeave();               // before what was typed is dropped
     Form& deletes(Hook<bool()> work);  // instead of deleting the row alone
+    /** Why the row must not be deleted; an empty text = it may. */
+    Form& keeps(Hook<std::string()> reason);
 
     bool run();
 
@@ -105,15 +111,20 @@ class Form : public Window {
     void merge();
     bool again();
     bool erase();
+    bool mayLeave();
+    bool exists() const;
+    std::vector<qv::Value> values() const;
     Control* fieldOf(int column);
 
     const Request request_;
     qv::Record& row_;
     Hook<void()> restore_;
     Hook<bool()> deletes_;
+    Hook<std::string()> keeps_;
+    std::string taken_;
     std::vector<qv::Value> before_;  // to tell what the user changed
     std::int64_t last_ = 0;          // the row stored last, while the form stays open
-    bool stored_ = false, saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false;
+    bool stored_ = false, saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false, asks_ = false;
 };
 
 }  // namespace ui

@@ -119,7 +119,10 @@ bool Panel::moveTo(ControlState* wished, bool check) {
         return false;
     }
     if (leaving_ || done_) return false;
-    if (sent_) target = std::exchange(sent_, nullptr);
+    if (sent_)
+        target = std::exchange(sent_, nullptr);
+    else if (ControlState* missing = check && target ? missingBefore(*target) : nullptr)
+        message(missing->complaint), target = missing;
     for (int hop = 0; target && hop < mostHops; ++hop) {
         if (!canFocus(*target)) target = near(target, 1);
         if (!target) break;
@@ -134,6 +137,16 @@ bool Panel::moveTo(ControlState* wished, bool check) {
     sent_ = nullptr;
     if (state_.focus != checked_) checked_ = nullptr;
     return !leaving_ && state_.focus == wished;
+}
+
+/** A field that must not be passed while it is empty. The way back and out is free. */
+ControlState* Panel::missingBefore(const ControlState& target) const {
+    if (now.back || target.role == ControlState::cancel) return nullptr;
+    for (auto& c : state_.controls) {
+        if (c.get() == &target) break;
+        if (!c->complaint.empty() && canFocus(*c) && c->variable.empty()) return c.get();
+    }
+    return nullptr;
 }
 
 /** What was typed goes into the variable and to the handlers. False: the focus stays. */
@@ -161,6 +174,7 @@ bool Panel::acceptAll() {
         if (good && !(c.required && c.variable.empty())) continue;
         c.refused = true;
         setFocus(&c);
+        if (good && !c.complaint.empty()) message(c.complaint);
         return false;
     }
     return true;

@@ -84,6 +84,7 @@ class Panel : public QWidget {
     void settle();
     bool mayLeave();
     bool moveTo(ControlState* target, bool check = true);
+    ControlState* missingBefore(const ControlState& target) const;
     void setFocus(ControlState* control);
     bool accept(ControlState& field, bool all);
     bool acceptAll();

@@ -63,6 +63,7 @@ struct ControlState {
 
     // What was said about it
     std::string caption, tip, icon, detail;  // caption with "&" before the letter for Alt
+    std::string complaint;                   // of a required field that is empty
     qv::Variable variable;
     qv::Picture picture;  // the variable's own unless one was given
     std::vector<Choice> choices;

@@ -236,6 +236,7 @@ Control& Control::password() { return state_->password = true, *this; }
 Control& Control::upper() { return state_->upper = true, *this; }
 Control& Control::required(bool yes) { return state_->required = yes, *this; }
 Control& Control::locked(bool yes) { return state_->locked = yes, *this; }
+Control& Control::needed(Label complaint) { return state_->complaint = complaint, required(); }
 Control& Control::touched(bool yes) { return state_->touched = yes, *this; }
 Control& Control::hidden(bool yes) { return state_->hidden = yes, *this; }
 Control& Control::enable(bool yes) { return state_->disabled = !yes, *this; }

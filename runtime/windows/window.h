@@ -161,6 +161,7 @@ class Control {
 
     // What it demands
     Control& required(bool yes = true);  // OK refuses it when empty
+    Control& needed(Label complaint);    // the same in words, and already when the user goes on to what follows
     Control& locked(bool yes = true);    // shown, not typed into
     Control& touched(bool yes = true);   // accepted also when its text did not change
     Control& hidden(bool yes = true);
@@ -220,6 +221,8 @@ class List : public Control {
     List& width(int characters);
     List& orderBy(Label fields);                      // what a click on its heading sorts by: "+PRO:NOMBRE"
     List& inPlace(Hook<void()> accepted = {});        // typed into the row, which is stored then
+    List& tick();                                     // a mark where it is not 0
+    List& words(std::vector<Choice> choices);         // a text for each value
     List& total(qv::Variable sum, Label field = "");  // the sum over all rows, of another field or formula if given
 
     List& marks(std::vector<std::int64_t>& chosen);  // rows marked with Space: identities; of a vector, numbers from 1

@@ -31,6 +31,7 @@ bool TiposDevolucion_Frm(Request request, TiposDevolucion& dev) {
     Form w("Tipos devolución", request, dev);
     w.entry("Código:", dev.coddev);
     w.entry("Descripción:", dev.nombre);
+    w.keeps([&] { return dev.coddev == "MD" ? "Este código es de uso restringido, no puede eliminarse" : ""; });
     w.stays();
     return w.run();
 }
@@ -39,7 +40,6 @@ bool TiposDevolucion_Brw(Request request, TiposDevolucion& dev) {
     Browse w("Tipos devolución", request, dev, TiposDevolucion::keydev01, TiposDevolucion_Frm);
     w.rows.column("Código", dev.coddev);
     w.rows.column("Descripción", dev.nombre, "s40");
-    w.keeps([&] { return dev.coddev == "MD" ? "Este código es de uso restringido, no puede eliminarse" : ""; });
     w.alwaysSelects();
     w.locator();
     return w.run();

@@ -12,9 +12,16 @@ using namespace std::string_view_literals;
 
 void ListState::format(Line& line) const {
     line.cells.reserve(columns.size());
-    for (const auto& column : columns)
-        line.cells.push_back(column.field ? column.picture.show(column.field.read()) : std::string());
+    for (const auto& column : columns) line.cells.push_back(column.field ? cell(column) : std::string());
     if (style) style(line.style);
+}
+
+std::string ListState::cell(const ListColumn& column) {
+    const qv::Value value = column.field.read();
+    if (column.tick) return value.empty() ? "" : "Sí";
+    for (const Choice& choice : column.words)
+        if (choice.value.asText() == value.asText()) return choice.text.text;
+    return column.picture.show(value);
 }
 
 ListModel& ListState::rows() {
@@ -220,6 +227,21 @@ List& List::total(qv::Variable sum, Label field) {
         column.summed = "COLUMNA" + std::to_string(list.columns.size());
         list.view.name(column.summed, column.field);
     }
+    return *this;
+}
+
+List& List::tick() {
+    last(*state_).tick = true;
+    last(*state_).picture = {};
+    return width(2);
+}
+
+List& List::words(std::vector<Choice> choices) {
+    ListColumn& column = last(*state_);
+    column.picture = {};
+    for (const Choice& choice : choices)
+        column.characters = std::max(column.characters, static_cast<int>(choice.text.text.size()));
+    column.words = std::move(choices);
     return *this;
 }
 

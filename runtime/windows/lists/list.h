@@ -21,6 +21,8 @@ struct ListColumn {
     qv::Variable sum;
     std::string summed;  // field or formula
     int width = 0;       // as the user dragged it, pixels
+    bool tick = false;   // a mark instead of the value
+    std::vector<Choice> words;
 };
 
 /** What was said about a list, and where it stands. */
@@ -69,6 +71,7 @@ class ListState {
 
   private:
     void format(Line& line) const;
+    static std::string cell(const ListColumn& column);
     std::string name() const;
 
     ControlState& control_;

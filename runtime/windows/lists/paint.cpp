@@ -89,6 +89,11 @@ void ListWidget::paintCell(QPainter& p, const Line& line, std::int64_t row, int 
         return;
     }
     QRect words = r.adjusted(look::cellEdge, 0, -look::cellEdge, 0);
+    if (by.tick) {
+        if (!line.cells[static_cast<std::size_t>(column)].empty())
+            look::icon(p, {words.left(), r.top(), 16, r.height()}, "check", look::accent, 16);
+        return;
+    }
     if (Tree* tree = column == 0 ? list_.rows().tree() : nullptr) {
         const std::int64_t item = tree->item(static_cast<int>(row));
         words.setLeft(words.left() + 20 * tree->level(item) - 4);
