@@ -93,7 +93,7 @@ bool SelecClientesGYM(ui::Request request, ProCliML& pro);
 struct Servidores;
 struct SEREspecialidad;
 bool Servidores_Brw(ui::Request request, Servidores& svd);
-bool Servidores_Frm(ui::Request request, Servidores& svd);
+bool Servidores_Frm(ui::Request request, Servidores& svd, bool clinic = false);  // there with a speciality
 bool Seleccionar_Espec_Brw(ui::Request request, SEREspecialidad& sesp);
 
 // What accounting refers to: ledger accounts, payees, cost centres, withholding concepts
@@ -103,7 +103,7 @@ struct CentrosCostos;
 struct ConceptosRet;
 bool Cuentas_Brw(ui::Request request, Cuentas& cue);
 bool Cuentas_Bancos_Brw(ui::Request request, Cuentas& cue);  // picks and adds
-bool SelectCuentas(ui::Request request, Cuentas& cue);       // the same
+inline constexpr auto SelectCuentas = &Cuentas_Bancos_Brw;
 bool Cuentas_Frm(ui::Request request, Cuentas& cue);
 bool Beneficiarios_Brw(ui::Request request, Beneficiarios& ben);
 bool Beneficiarios_Update(ui::Request request, Beneficiarios& ben);

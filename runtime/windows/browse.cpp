@@ -231,6 +231,7 @@ Form& Form::titles(Label insert, Label change, Label view) {
 
 Form& Form::keyMayChange() { return keyMayChange_ = true, *this; }
 Form& Form::taken(Label complaint) { return taken_ = complaint, *this; }
+Form& Form::inUse(Label complaint) { return inUse_ = complaint, *this; }
 Form& Form::stays() { return stays_ = true, *this; }
 Form& Form::asksToLeave() { return asks_ = true, *this; }
 Form& Form::deletes(Hook<bool()> work) { return deletes_ = std::move(work), *this; }
@@ -267,6 +268,15 @@ bool Form::store(const Hook<bool()>& work) {
         return false;
     }
     return stored_ = true;
+}
+
+/** A value outside its range is refused as soon as it is typed. */
+bool Form::withinRange(int column) const {
+    int failed = -1;
+    const std::string complaint = qv::failedCheck(row_, failed);
+    if (failed != column) return true;
+    message(complaint);
+    return false;
 }
 
 /** After a stored row the form is ready for the next one. */
@@ -319,7 +329,10 @@ bool Form::erase() {
         qv::remove(row_);
         return true;
     } catch (const qv::DbError& error) {
-        message(error.what(), Icon::error);
+        if (error.kind == qv::Fail::refused && !inUse_.empty())
+            message(inUse_);
+        else
+            message(error.what(), Icon::error);
         return false;
     }
 }
@@ -335,6 +348,10 @@ bool Form::run() {
             key && std::ranges::any_of(key->parts, [&](const qv::KeyPart& part) { return part.column == column; });
         if (request_ == Request::View || (request_ == Request::Change && inKey && !keyMayChange_))
             control->locked = true;
+        if (request_ == Request::View && control->part == Part::button) control->disabled = true;
+        const qv::Check* check = column < 0 ? nullptr : row_.table().columns[static_cast<std::size_t>(column)].check;
+        if (check && check->low < check->high && !control->check)
+            control->check = [this, column] { return withinRange(column); };
     }
     if (Control* code = taken_.empty() ? nullptr : fieldOf(namesOf(row_.table()).code))
         code->accepted([this, code, own = std::move(code->state().accepted)] {

@@ -99,6 +99,7 @@ class Form : public Window {
     Form& stays();                     // after an Insert it is ready for the next row
     Form& asksToLeave();               // before what was typed is dropped
     Form& deletes(Hook<bool()> work);  // instead of deleting the row alone
+    Form& inUse(Label complaint);      // said when a deletion is refused because other rows depend on this one
     /** Why the row must not be deleted; an empty text = it may. */
     Form& keeps(Hook<std::string()> reason);
 
@@ -113,6 +114,7 @@ class Form : public Window {
     bool erase();
     bool mayLeave();
     bool exists() const;
+    bool withinRange(int column) const;
     std::vector<qv::Value> values() const;
     Control* fieldOf(int column);
 
@@ -121,7 +123,7 @@ class Form : public Window {
     Hook<void()> restore_;
     Hook<bool()> deletes_;
     Hook<std::string()> keeps_;
-    std::string taken_;
+    std::string taken_, inUse_;
     std::vector<qv::Value> before_;  // to tell what the user changed
     std::int64_t last_ = 0;          // the row stored last, while the form stays open
     bool stored_ = false, saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false, asks_ = false;

@@ -246,6 +246,8 @@ Control& Control::selected(Hook<void()> handler) { return state_->selected = std
 Control& Control::accepted(Hook<void()> handler) { return state_->accepted = std::move(handler), *this; }
 Control& Control::on(int key, Hook<void()> handler) { return state_->keys.push_back({key, std::move(handler)}), *this; }
 
+qv::Variable Control::variable() const { return state_->variable; }
+
 Control& Control::main() {
     for (auto& c : state_->window.controls) c->main = false;
     return state_->main = true, *this;

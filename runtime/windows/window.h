@@ -196,6 +196,7 @@ class Control {
     }
     Control& within(qv::Variable field, qv::Variable from, const qv::Value& value);
 
+    qv::Variable variable() const;
     ControlState& state() const { return *state_; }
 
   protected:

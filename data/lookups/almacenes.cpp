@@ -1,0 +1,33 @@
+#include "data/lookups/lookups.h"
+#include "data/tables/almacen.h"
+#include "runtime/windows/browse.h"
+
+using namespace ui;
+
+bool Almacen_Frm(Request request, Almacen& alm) {
+    Form w("Almacén", request, alm);
+    w.entry("Código:", alm.codigo);
+    w.entry("Descripción:", alm.nombre, "s40").required();
+    w.entry("Clase:", alm.clase);
+    w.entry("Responsable:", alm.responsable);
+    return w.run();
+}
+
+/** There are as many warehouses as products have stock fields: they are renamed, never added or deleted. */
+bool Almacen_Brw(Request request, Almacen& alm) {
+    Browse w("Almacenes", request, alm, Almacen::keyalm01, Almacen_Frm);
+    w.rows.column("Código", alm.codigo).width(6);
+    w.rows.column("Descripción", alm.nombre, "s40");
+    w.rows.column("Clase", alm.clase);
+    w.rows.column("Responsable", alm.responsable);
+    w.insertButton.hidden();
+    w.deleteButton.hidden();
+    return w.run();
+}
+
+bool SelectDepostio(Request request, Almacen& alm) {
+    Browse w("Almacenes o depósitos", request, alm, Almacen::keyalm01);
+    w.rows.column("Código", alm.codigo).width(6);
+    w.rows.column("Descripción", alm.nombre, "s40");
+    return w.run();
+}

@@ -1,0 +1,88 @@
+#include "data/company/session.h"
+#include "data/lookups/lookups.h"
+#include "data/tables/entidadgeo1.h"
+#include "data/tables/entidadgeo2.h"
+#include "data/tables/entidadgeo3.h"
+#include "runtime/windows/browse.h"
+
+using namespace ui;
+
+namespace {
+
+/** The company names the levels. */
+std::string named(const qv::TextField& name, const char* otherwise) {
+    return name.str().empty() ? otherwise : name.str();
+}
+std::string level1() { return named(dct->nomdetdir1, "Región 1"); }
+std::string level2() { return named(dct->nomdetdir2, "Región 2"); }
+std::string level3() { return named(dct->nomdetdir3, "Región 3"); }
+
+template <class Row>
+bool region(Request request, Row& row, qv::Variable name, const std::string& level) {
+    Form w("Mantenimiento región", request, row, "Update_Regiones");
+    w.entry(level + ":", name).required();
+    w.keyMayChange();
+    w.stays();
+    return w.run();
+}
+
+/** One of the three lists beside each other, with what maintains it. */
+template <class Row>
+List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, bool (*form)(Request, Row&),
+              Hook<bool()> parent) {
+    w.column();
+    w.group(level);
+    List& rows = w.list(row);
+    rows.column("Nombre", name);
+    rows.rows(12);
+    const auto button = [&](const char* caption, const char* icon, Request request) -> Control& {
+        return w
+            .button(caption, [&rows, &row, form,
+                              request] { edit(rows, row, request, [&](Request wanted) { return form(wanted, row); }); })
+            .icon(icon);
+    };
+    button("Agregar", "plus", Request::Insert).enableIf(std::move(parent));
+    button("Modificar", "pencil", Request::Change).beside().enableIf([&rows] { return rows.any(); });
+    button("Borrar", "trash-2", Request::Delete).beside().enableIf([&rows] { return rows.any(); });
+    return rows;
+}
+
+}  // namespace
+
+bool Update_Regiones1(Request request, EntidadGeo1& eng1) { return region(request, eng1, eng1.nombreegeo1, level1()); }
+bool Update_Regiones2(Request request, EntidadGeo2& eng2) { return region(request, eng2, eng2.nombreegeo2, level2()); }
+bool Update_Regiones3(Request request, EntidadGeo3& eng3) { return region(request, eng3, eng3.nombreegeo3, level3()); }
+
+void Regiones_Geograficas_Brw() {
+    EntidadGeo1 eng1;
+    EntidadGeo2 eng2;
+    EntidadGeo3 eng3;
+    Window w("Entidades geográficas");
+    List& first = regions(w, eng1, eng1.nombreegeo1, level1(), Update_Regiones1, [] { return true; });
+    List& second = regions(w, eng2, eng2.nombreegeo2, level2(), Update_Regiones2, [&first] { return first.any(); });
+    List& third = regions(w, eng3, eng3.nombreegeo3, level3(), Update_Regiones3, [&second] { return second.any(); });
+    second.only(eng2.nombreegeo1, eng1.nombreegeo1);
+    third.only(eng3.nombreegeo2, eng2.nombreegeo2);
+    w.cancel("&Cerrar");
+    w.run();
+}
+
+bool SelectRegion1_Brw(Request request, EntidadGeo1& eng1) {
+    Browse w(level1(), request, eng1, EntidadGeo1::keyeng101);
+    w.rows.column("Nombre", eng1.nombreegeo1);
+    return w.run();
+}
+
+bool SelectRegion2_Brw(Request request, EntidadGeo2& eng2) {
+    const std::string parent = eng2.nombreegeo1.str();
+    Browse w(level2() + " de " + level1(), request, eng2, EntidadGeo2::keyeng201);
+    w.rows.column("Nombre", eng2.nombreegeo2).only(eng2.nombreegeo1, parent);
+    return w.run();
+}
+
+bool SelectRegion3_Brw(Request request, EntidadGeo3& eng3) {
+    const std::string parent = eng3.nombreegeo2.str();
+    Browse w(level3() + " de " + level2(), request, eng3, EntidadGeo3::keyeng301);
+    w.rows.column("Nombre", eng3.nombreegeo3).only(eng3.nombreegeo2, parent);
+    return w.run();
+}
