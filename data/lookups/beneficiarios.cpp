@@ -25,10 +25,10 @@ bool Beneficiarios_Brw(Request request, Beneficiarios& ben) {
     return w.run();
 }
 
-bool SelecBeneficiario(Request request, Beneficiarios& ben, std::string_view search) {
+bool SelecBeneficiario(Request request, Beneficiarios& ben) {
     Browse w("Beneficiarios", request, ben, Beneficiarios::keyben01, Beneficiarios_Update);
     w.rows.column("Nombre beneficiario", ben.nombre, "s60");
-    w.search(ben.nombre, "Indique la descripción a buscar.", search);
+    w.search(ben.nombre, "Indique la descripción a buscar.", ben.nombre.str());
     return w.run();
 }
 

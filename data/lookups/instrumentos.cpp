@@ -6,10 +6,10 @@ using namespace ui;
 
 bool Tarjetas_Frm(Request request, TiposTar& tar) {
     Form w("Medios de pago", request, tar);
-    w.option("Función del instrumento:", tar.funcion,
-             {{"T. Crédito", 0}, {"Cheque", 1}, {"Depósito", 2}, {"T. Débito", 3}, {"Otros", 4}, {"Cupón", 5}});
     w.entry("Código:", tar.codtar).required();
     w.entry("Nombre:", tar.nombre, "s40").required();
+    w.option("Función del instrumento:", tar.funcion,
+             {{"T. Crédito", 0}, {"Cheque", 1}, {"Depósito", 2}, {"T. Débito", 3}, {"Otros", 4}, {"Cupón", 5}});
     w.entry("% retención:", tar.porret, "n6.2b").tip("Porcentaje de Retención");
     return w.run();
 }

@@ -1,6 +1,4 @@
 #pragma once
-#include <string_view>
-
 #include "runtime/windows/window.h"
 
 /**
@@ -107,7 +105,7 @@ inline constexpr auto SelectCuentas = &Cuentas_Bancos_Brw;
 bool Cuentas_Frm(ui::Request request, Cuentas& cue);
 bool Beneficiarios_Brw(ui::Request request, Beneficiarios& ben);
 bool Beneficiarios_Update(ui::Request request, Beneficiarios& ben);
-bool SelecBeneficiario(ui::Request request, Beneficiarios& ben, std::string_view search = {});
+bool SelecBeneficiario(ui::Request request, Beneficiarios& ben);  // those that match the name in ben
 bool CentrosCosto_Brw(ui::Request request, CentrosCostos& cen);
 bool CentrosCosto_FRM(ui::Request request, CentrosCostos& cen);
 bool ConceptosRet_brw(ui::Request request, ConceptosRet& ret);

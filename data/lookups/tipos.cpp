@@ -56,6 +56,7 @@ bool Tipos_Operaciones(Request request, Operaciones& ope) {
     Browse w("Tipos operación", request, ope, Operaciones::keyoper01, Upd_Operaciones);
     w.rows.column("Clasificador de documento", ope.operaciones);
     w.locator();
+    w.changeButton.hidden();  // documents carry its text
     return w.run();
 }
 

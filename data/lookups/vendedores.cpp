@@ -36,8 +36,9 @@ void ranges(Form& w, Vendedores& ven, const std::string& of, const std::string& 
 bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     const std::vector<Choice> kinds{{"Monto", "Monto"}, {"Porcentaje", "Porcentaje"}};
     Form w("Mantenimiento vendedor - cobrador", request, ven);
-    w.column(3);
     w.tab("&1) Datos generales");
+    w.column(3);
+    w.group("Identificación");
     auto& code = w.entry("Código:", ven.codven).required();
     w.entry("Nombre:", ven.nombre).required();
     w.entry("Dirección:", ven.direcc1, "s40").tip("Indique la primera linea de la dirección");
@@ -46,6 +47,8 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     w.entry("Fax:", ven.numfax);
     w.entry("Dirección E-Mail:", ven.dircorreo);
     w.entry("Clase:", ven.clase);
+    w.column(1);
+    photo(w, ven.foto, 'V', code, "Indique el identificador del vendedor.");
     w.tab("&2) Cálculo simple de comisiones");
     w.group("Comisión por ventas");
     percentages(w, ven, "PORVEN");
@@ -60,9 +63,6 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     w.check("¿Usa tabla de ventas?", ven.usatablaventas);
     w.option("Tipo de cálculo:", ven.tipocalculoventa, kinds);
     ranges(w, ven, "TVR", "ventas");
-    w.tab("");
-    w.column(1);
-    photo(w, ven.foto, 'V', code, "Indique el identificador del vendedor.");
     return w.run();
 }
 
