@@ -36,14 +36,14 @@ List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, 
     rows.column("Nombre", name);
     rows.rows(12);
     const auto button = [&](const char* caption, const char* icon, Request request) -> Control& {
-        return w
-            .button(caption, [&rows, &row, form,
-                              request] { edit(rows, row, request, [&](Request wanted) { return form(wanted, row); }); })
-            .icon(icon);
+        const auto pressed = [&rows, &row, form, request] {
+            edit(rows, row, request, [&](Request wanted) { return form(wanted, row); });
+        };
+        return w.button(caption, pressed).icon(icon);
     };
-    button("Agregar", "plus", Request::Insert).enableIf(std::move(parent));
-    button("Modificar", "pencil", Request::Change).beside().enableIf([&rows] { return rows.any(); });
-    button("Borrar", "trash-2", Request::Delete).beside().enableIf([&rows] { return rows.any(); });
+    auto& add = button("Agregar", "plus", Request::Insert).enableIf(std::move(parent));
+    auto& change = button("Modificar", "pencil", Request::Change).beside();
+    maintain(rows, add, change, button("Borrar", "trash-2", Request::Delete).beside());
     return rows;
 }
 

@@ -155,32 +155,33 @@ void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)
         rows.reload();
 }
 
+void maintain(List& rows, Control& add, Control& change, Control& remove) {
+    const auto press = [&rows](Control& button) {
+        return [&rows, &button] {
+            if (button.state().visible && button.state().enabled) rows.state().window.window.post(button);
+        };
+    };
+    rows.accepted(press(change)).on(key::Insert, press(add)).on(key::Delete, press(remove));
+    for (Control* button : {&change, &remove}) button->enableIf([&rows] { return rows.any(); });
+}
+
 bool Browse::run() {
     const bool selecting = request_ == Request::Select, changes = form_ && request_ != Request::View;
     const auto some = [this] { return rows.any(); };
     for (Control* button : {&insertButton, &changeButton, &deleteButton})
         if (!changes) button->hidden();
+    maintain(rows, insertButton, changeButton, deleteButton);
     viewButton.enableIf(some);
-    changeButton.enableIf(some);
-    deleteButton.enableIf(some);
     selectButton.enableIf(some).hidden(!selects_);
-    if (selects_) selectButton.icon("check").main();
+    if (selects_) {
+        selectButton.icon("check").main();
+        rows.accepted([this] { post(selectButton); });
+    }
 
     auto& controls = state().controls;  // commands of the window's own stand before these two
     std::ranges::stable_partition(
         controls, [&](const auto& c) { return c.get() != &selectButton.state() && c.get() != &exitButton.state(); });
 
-    rows.accepted([this, changes] {
-        if (selects_)
-            post(selectButton);
-        else if (changes && !changeButton.state().hidden)
-            post(changeButton);
-    });
-    if (changes && !insertButton.state().hidden) rows.on(key::Insert, [this] { post(insertButton); });
-    if (changes && !deleteButton.state().hidden)
-        rows.on(key::Delete, [this] {
-            if (rows.any()) post(deleteButton);
-        });
     rows.on(key::Shift + key::Tab, [this] { close(); });
     if (selecting) rows.show();
     focus(rows);

@@ -77,7 +77,9 @@ class Browse : public Window {
     Control &viewButton, &insertButton, &changeButton, &deleteButton, &searchButton, &selectButton, &exitButton;
 };
 
-/** What the buttons of a master list do: the form of the highlighted row, or of a new one, then the list as it is now. */
+/** The keys of a list that buttons maintain: Insert, Enter and Delete press them. */
+void maintain(List& rows, Control& add, Control& change, Control& remove);
+/** What such buttons do: the form of the highlighted row, or of a new one, then the list as it is now. */
 void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form);
 
 /** The fields of one row: stored by "&Aceptar" as the request says. A Delete only asks, and shows no window. */

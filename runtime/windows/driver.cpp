@@ -110,8 +110,11 @@ Panel& Stage::panel() {
 }
 
 ControlState& Stage::control(std::string_view caption) {
+    ControlState* found = nullptr;  // the one on the open page, where several pages have it
     for (auto& c : panel().state().controls)
-        if (c->visible && (plain(c->caption) == words(caption))) return *c;
+        if (c->visible && plain(c->caption) == words(caption) && (!found || !found->widget->isVisible()))
+            found = c.get();
+    if (found) return *found;
     throw Stopped("\"" + panel().state().title + "\" has no control \"" + std::string(caption) + "\"");
 }
 
@@ -215,7 +218,7 @@ void User::burst(std::string_view text, int milliseconds) {
 void User::click(std::string_view caption) {
     stage_.turn([&] {
         for (auto& c : stage_.panel().state().controls) {  // pages, segments and open menus go by their choices
-            if (!c->visible || c->part == Part::drop) continue;
+            if (!c->visible || c->part == Part::drop || !c->widget->isVisible()) continue;
             for (std::size_t i = 0; i < c->choices.size(); ++i)
                 if (plain(c->choices[i].text.asText()) == words(caption))
                     return stage_.clickOn(*c, c->widget->place(static_cast<int>(i)));
