@@ -3,6 +3,7 @@
 #include "data/banks/banks.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/cuentas.h"
+#include "data/tables/movbanco.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
@@ -25,6 +26,12 @@ bool Bancos_Frm(Request request, Bancos& ban) {
     w.entry("Teléfonos:", ban.telconf1);
     w.entry("", ban.telconf2);
     w.entry("Formato del cheque:", ban.nombreche, "s60");
+    w.group("Saldos");
+    for (const auto& [caption, balance] : {std::pair<const char*, qv::Variable>("Saldo libro:", ban.salactlib),
+                                           {"Disponible:", ban.saldispo},
+                                           {"Débitos diferidos:", ban.debdif},
+                                           {"Créditos diferidos:", ban.credif}})
+        w.text(caption, balance).showIf([&] { return ban.salactlib || ban.saldispo || ban.debdif || ban.credif; });
     w.inUse("El banco seleccionado posee movimientos, no puede ser eliminado.");
     return w.run();
 }
@@ -39,6 +46,27 @@ bool Bancos_Brw(Request request, Bancos& ban) {
     w.rows.column("Tipo banco", ban.bancointerno).words(uses);
     w.order("&1) Por código", Bancos::keyban01);
     w.order("&2) Por nombre", Bancos::keyban03);
+    w.command("M&ovimientos",
+              [&] {
+                  Movbanco mov;
+                  mov.codigo = ban.codigo;
+                  MovimientosBanco_Brw(Request::View, mov);
+              })
+        .icon("list")
+        .enableIf([&] { return w.rows.any(); });
+    return w.run();
+}
+
+bool MovimientosBanco_Brw(Request request, Movbanco& mov) {
+    const std::string bank = mov.codigo.str();
+    Browse w("Movimientos del banco " + bank, request, mov, Movbanco::keymov04);
+    w.rows.column("Fecha", mov.fecha).only(mov.codigo, bank);
+    w.rows.column("Tipo", mov.tiporef)
+        .words({{"Cheque", "CH"}, {"Depósito", "DP"}, {"N. Crédito", "NC"}, {"N. Débito", "ND"}});
+    w.rows.column("Referencia", mov.referen);
+    w.rows.column("Beneficiario", mov.beneficiario, "s40");
+    w.rows.column("Débitos", mov.debitos, "n-14.2b");
+    w.rows.column("Créditos", mov.creditos, "n-14.2b");
     return w.run();
 }
 

@@ -111,3 +111,6 @@ bool CentrosCosto_FRM(ui::Request request, CentrosCostos& cen);
 bool ConceptosRet_brw(ui::Request request, ConceptosRet& ret);
 bool Conceptosret_Frm(ui::Request request, ConceptosRet& ret);
 bool SeleccConceptosRet(ui::Request request, ConceptosRet& ret);
+
+/** Puts those that are maintained from the menu into it, when the program starts. */
+void registerLookups();

@@ -31,9 +31,8 @@ template <class Row>
 List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, bool (*form)(Request, Row&),
               Hook<bool()> parent) {
     w.column();
-    w.group(level);
     List& rows = w.list(row);
-    rows.column("Nombre", name);
+    rows.column(level, name);
     rows.rows(12);
     const auto button = [&](const char* caption, const char* icon, Request request) -> Control& {
         const auto pressed = [&rows, &row, form, request] {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/entidadgeo1.h"
 #include "data/tables/entidadgeo2.h"
@@ -19,6 +20,7 @@ class Regions : public testing::TestWithParam<qv::Dialect> {
         for (const qv::Table* table :
              {&EntidadGeo1::description(), &EntidadGeo2::description(), &EntidadGeo3::description()})
             qv::createTable(*connection, *table);
+        dct->nomdetdir1 = "País", dct->nomdetdir2 = "Estado", dct->nomdetdir3 = "Ciudad";
     }
     ~Regions() override { qv::Session::current().stores = {}; }
 
@@ -29,7 +31,7 @@ class Regions : public testing::TestWithParam<qv::Dialect> {
 INSTANTIATE_TEST_SUITE_P(, Regions, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
                          [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
 
-TEST_P(Regions, StandBesideEachOther) {
+TEST_P(Regions, StandBesideEachOtherWithTheirChildren) {
     const auto add = [](User& u, std::vector<const char*> names) {
         u.press(key::Insert);
         for (const char* name : names) {
@@ -38,14 +40,43 @@ TEST_P(Regions, StandBesideEachOther) {
         }
         u.click("Cancelar");
     };
+    const auto next = [](User& u, int buttons) {
+        for (int i = 0; i <= buttons; ++i) u.press(key::Tab);
+    };
     play([] { Regiones_Geograficas_Brw(); },
          [&](User& u) {
              add(u, {"Panamá", "Perú"});
-             EXPECT_EQ(u.lines(1), (Lines{"Panamá", "Perú"}));
-             EXPECT_EQ(u.lines(2), Lines{});
              u.row("Panamá", 1);
-             u.press(key::Tab);
+             next(u, 3);
+             add(u, {"Colón", "Chiriquí"});
+             EXPECT_EQ(u.lines(2), (Lines{"Chiriquí", "Colón"}));
+             next(u, 3);
+             add(u, {"David"});
              u.shot("masters/Regiones.png");
+
+             u.row("Perú", 1);
+             EXPECT_EQ(u.lines(2), Lines{});
+             EXPECT_EQ(u.lines(3), Lines{}) << "the list above is empty";
+
+             u.row("Panamá", 1);
+             u.press(key::Delete);
+             u.answer("Sí");
+             EXPECT_NE(u.message(), "") << "it has children";
+             u.answer("Aceptar");
+             u.press(key::Enter);
+             u.type("República de Panamá");
+             u.click("Aceptar");
+             EXPECT_EQ(u.lines(2), (Lines{"Chiriquí", "Colón"})) << "they follow the new name";
              u.press(key::Esc);
          });
+
+    EntidadGeo2 eng2;
+    eng2.nombreegeo1 = "República de Panamá";
+    play([&] { EXPECT_TRUE(SelectRegion2_Brw(Request::Select, eng2)); },
+         [](User& u) {
+             EXPECT_EQ(u.title(), "Estado de País");
+             u.row("Colón");
+             u.press(key::Enter);
+         });
+    EXPECT_EQ(eng2.nombreegeo2, "Colón");
 }

@@ -36,6 +36,7 @@ void ListWidget::refresh() {
         ListModel& rows = list_.rows();
         if (list_.view.stale()) rows.restart();
         if (list_.follow()) found_ = true;
+        if (rows.row() < 0 && list_.record && list_.record->rid) list_.record->clear();  // lists that hang on it too
         if (rows.row() != row_) reveal();
         if (rows.counted()) top_ = std::clamp<std::int64_t>(top_, 0, std::max<std::int64_t>(0, rows.known() - page()));
         for (std::int64_t row = top_; row <= top_ + page(); ++row)

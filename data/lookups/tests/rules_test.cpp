@@ -1,0 +1,152 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "data/banks/banks.h"
+#include "data/company/session.h"
+#include "data/lookups/lookups.h"
+#include "data/tables/bancos.h"
+#include "data/tables/beneficiarios.h"
+#include "data/tables/cuentas.h"
+#include "data/tables/departml.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/servidores.h"
+#include "data/tables/tiposdevolucion.h"
+#include "data/tables/vendedores.h"
+#include "runtime/host/folders.h"
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/windows/driver.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+/** What single lists and forms demand besides what all of them do. */
+class MasterRules : public testing::Test {
+  protected:
+    MasterRules() {
+        qv::Session::current().stores.business = connection.get();
+        for (const qv::Table* table : qv::allTables())
+            if (table->place == qv::Place::business) qv::createTable(*connection, *table);
+    }
+    ~MasterRules() override { qv::Session::current().stores = {}; }
+
+    tests::Database database{qv::Dialect::sqlite};
+    std::unique_ptr<qv::Connection> connection = database.open();
+};
+
+TEST_F(MasterRules, AccountsTakeTheirBanksAlong) {
+    Bancos ban;
+    ban.codigo = "B1", ban.nombre = "Norte", ban.cuentacon = "1.1";
+    Cuentas cue;
+    cue.cuentacon = "1.1", cue.nombre = "Bancos";
+    qv::insert(cue);
+    qv::insert(ban);
+    glo->rutacontab = "C:\\Contab", glo->rutadatoscontab = "C:\\Contab\\Datos";
+    play([&] { Cuentas_Brw(Request::Change, cue); },
+         [](User& u) {
+             u.press(key::Delete);
+             u.answer("Sí");
+             EXPECT_EQ(u.message(), "Hay bancos o asientos con esta cuenta, no puede ser eliminada.");
+             u.answer("Aceptar");
+             u.press(key::Enter);
+             u.type("1.1.01");
+             u.click("Aceptar");
+             EXPECT_EQ(u.row(), "1.1.01\t\t\tBancos");
+             u.press(key::Insert);
+             u.type("\t");
+             EXPECT_EQ(u.message(), "No se ha indicado el código de la cuenta");
+             u.answer("Aceptar");
+             u.type("1.1.01\t");
+             EXPECT_EQ(u.message(), "La cuenta indicada ya existe en el archivo.");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "Cuenta Contable:");
+             u.type("1.2\t");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No se ha indicado la descripción de la cuenta");
+             u.answer("Aceptar");
+             u.type("Caja");
+             u.click("¿Maneja terceros?");
+             u.click("Aceptar");
+             u.click("Cancelar");
+             EXPECT_EQ(u.row(), "1.2\t\tSí\tCaja");
+             u.press(key::Esc);
+         });
+    ASSERT_TRUE(qv::get(ban));
+    EXPECT_EQ(ban.cuentacon, "1.1.01");
+    cue.cuentacon = "1.2";
+    ASSERT_TRUE(qv::get(cue));
+    EXPECT_TRUE(cue.mov) << "the accounting product is there";
+}
+
+TEST_F(MasterRules, ProvidersEarnAPercentageOrAnAmount) {
+    Servidores svd;
+    svd.codser = "T1", svd.nombre = "Ana", svd.direcc1 = "Calle 1", svd.numtel = "555";
+    svd.porcomision = qv::Number(10), svd.montocomision = qv::Number(50);
+    qv::insert(svd);
+    DetMovML det;
+    det.prime();
+    det.control = "1", det.codser = "T1";
+    qv::insert(det);
+    play([&] { Servidores_Brw(Request::Change, svd); },
+         [](User& u) {
+             u.click("Modificar");
+             u.click("Aceptar");
+             EXPECT_NE(u.message().find("Seleccione uno solamente"), std::string::npos) << u.message();
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "Comisión %:");
+             u.type("12\t");
+             EXPECT_EQ(u.value("Monto comisión:"), "0.00");
+             u.type("80\t");
+             EXPECT_EQ(u.value("Comisión %:"), "0.00");
+             u.click("Aceptar");
+             u.click("Borrar");
+             u.answer("Sí");
+             EXPECT_EQ(u.message(), "El servidor seleccionado posee movimientos, no puede ser eliminado.");
+             u.answer("Aceptar");
+             u.press(key::Esc);
+         });
+    ASSERT_TRUE(qv::get(svd));
+    EXPECT_EQ(svd.montocomision, qv::Number(80));
+}
+
+TEST_F(MasterRules, SomeRowsAndLevelsAreNotForEveryone) {
+    DepartML dep;
+    dct->cat1 = false;
+    EXPECT_FALSE(ArbolCategorias_FRM2(Request::Insert, dep)) << "the company does not use this level";
+    TiposDevolucion dev;
+    dev.coddev = "SINFACTURA";
+    qv::insert(dev);
+    play([&] { EXPECT_FALSE(Update_TiposDevolucion(Request::Delete, dev)); },
+         [](User& u) {
+             EXPECT_EQ(u.message(), "Este código es de uso restringido, no puede eliminarse");
+             u.answer("Aceptar");
+         });
+}
+
+TEST_F(MasterRules, PayeesAreNotLostByEsc) {
+    Beneficiarios ben;
+    play([&] { EXPECT_FALSE(Beneficiarios_Update(Request::Insert, ben)); },
+         [](User& u) {
+             u.type("Ana");
+             u.press(key::Esc);
+             EXPECT_NE(u.message(), "");
+             u.answer("No");
+             EXPECT_EQ(u.value("Nombre:"), "Ana");
+             u.click("Cancelar");
+             u.answer("Sí");
+         });
+    EXPECT_EQ(ben.nombre, "");
+}
+
+TEST_F(MasterRules, SellersAreTheRangeOfTheNextReport) {
+    Vendedores ven;
+    ven.codven = "V1", ven.nombre = "Ana";
+    qv::insert(ven);
+    play([&] { EXPECT_TRUE(SeleccVendedores(Request::Select, ven)); }, [](User& u) { u.press(key::Enter); });
+    EXPECT_EQ(glo->codvendes, "V1");
+    EXPECT_EQ(glo->codvenhas, "V1");
+    play([&] { EXPECT_FALSE(SeleccVendedores(Request::Select, ven)); }, [](User& u) { u.press(key::Esc); });
+    EXPECT_EQ(glo->codvendes, "");
+    EXPECT_EQ(glo->codvenhas, "ZZZZZZZZZZZ");
+}
