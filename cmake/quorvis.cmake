@@ -10,8 +10,9 @@ set(CMAKE_C_FLAGS_QUICK "-O1 -g1")
 
 # A copy of the repository in another folder finds what was compiled in the first.
 find_program(CCACHE ccache)
+get_filename_component(root ${CMAKE_CURRENT_LIST_DIR} DIRECTORY)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${root} CCACHE_NOHASHDIR=1 ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 find_program(MOLD mold)
