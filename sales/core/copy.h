@@ -1,0 +1,26 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "sales/core/draft.h"
+
+/** DET:ORIGEN: what lines are copied from. */
+enum class Source : std::uint8_t { invoice, deliveryNote, quote, order, held };
+
+struct Copied {
+    int lines = 0;
+    std::vector<std::string> messages;  // serials of components that are no longer in stock
+};
+
+/**
+ * The lines of a stored document become lines of the draft: what is left of each, with texts, components and serials, at
+ * today's prices or at those of the source. Without a customer so far, his data, seller, warehouse and observations come
+ * along. All or nothing; throws DbError.
+ */
+Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices);
+
+/** The parts of a repair order, by its claim number. Unknown products are told and left out. */
+Copied copyRepairOrder(Draft& draft, std::string_view claim);
+
+/** The company's automatic service at the price of its formula. Throws the reason for users; then there is no line. */
+Line automaticService(Draft& draft);

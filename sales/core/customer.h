@@ -1,0 +1,48 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "sales/core/draft.h"
+
+/** The ways in which a document gets its customer; customer.cpp holds the table of what each brings along. */
+enum class Road : std::uint8_t { code, search, add, insert, fixed, proposed, copied };
+
+struct Greeting {
+    std::vector<std::string> birthdays;  // "El cliente seleccionado está de cumpleaños.."
+    std::string alert;                   // the customer's message when invoicing
+    bool askData = false;                // a "?" customer: name, tax id and address are typed on the document
+};
+
+/** What the signed-in user has fixed for each document. */
+struct UserChoices {
+    bool customer = true, seller = true, warehouse = true, level = true;  // false: fixed to these values
+    qv::Text<25> valcliente;
+    qv::Text<15> valvendedor, valdeposito;
+    std::uint8_t valprecio = 0;
+    bool sellerEachTime = false;  // DCT:INDICARVENDEDOR
+    static UserChoices now();
+};
+
+/** The customer in draft.pro, as just read, becomes the document's: name, tax ids, address, price level, seller. */
+Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user = UserChoices::now());
+
+/** Debits less credits, read anew: another till may have sold meanwhile. */
+qv::Number balanceOf(const ProCliML& pro);
+
+/** Open invoices, debit notes and bills by age. Overdue = all but the first. */
+struct Balances {
+    struct Document {
+        qv::Text<30> number;
+        qv::Date issued, due;
+        qv::Decimal<2, 17> balance;
+        int age = 0;  // 0 not yet due, 1 up to 30 days, 2: 60, 3: 90, 4: 120, 5 more
+    };
+    qv::Decimal<2, 17> byAge[6], overdue;
+    std::vector<Document> documents;  // by age
+};
+Balances balancesOf(std::string_view customer, qv::Date today);
+/** Whether an invoice is overdue by the clock, after the customer's days of tolerance. */
+bool hasOverdue(const ProCliML& pro);
+
+/** The first product of which the document takes more than all warehouses hold; empty: none. */
+std::string shortProduct(const Draft& draft);

@@ -1,0 +1,55 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/tables/ampliada.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/inventml.h"
+#include "sales/core/rules.h"
+
+struct Servidores;
+struct Vendedores;
+
+/** One line of a document with all that belongs to it. `det.fechora` tells lines apart, never the product. */
+struct Line {
+    DetMovML det;
+    Ampliada amp;                      // its extended description; ten empty lines = none
+    std::vector<std::string> serials;  // typed or picked; saving takes them out of stock
+    std::vector<Line> parts;           // components of a kit: never counted, listed or sent
+};
+
+/** DET:TIPODET */
+enum LineState : std::uint8_t { plain = 0, fromNote = 1, withoutSerials = 2, withoutPrice = 3, kit = 4 };
+
+/** A text that is an amount or a percentage: "10", "10%", "%10". */
+struct AmountOrPercent {
+    bool percent = false;
+    qv::Number number;
+    static AmountOrPercent of(std::string_view text);
+};
+
+/** "Exento", "Exportacion", "Gubernamental": they pay no tax. */
+bool paysNoTax(std::string_view tipocli);
+
+/**
+ * The line's discount as typed. Answers why it is refused, and the line then has none; empty = it stands. `most`: the
+ * customer's PRO:PORMAXDESPAR. The total is right in any case.
+ */
+std::string discountLine(DetMovML& det, std::string_view typed, const qv::Number& most);
+
+/** Quantity × price less the discount percentage, into the line. */
+void totalLine(DetMovML& det);
+/** Costs, class and categories of the product, then the taxes of the line's total: the one tax rule of all roads. */
+void costLine(DetMovML& det, const InventML& inv);
+void taxLine(DetMovML& det, const InventML& inv, std::string_view tipocli, const SaleRules& rules);
+
+/** The price of a level: 1 to 3, 0 = the one of customers without a level. False: none, it has to be typed. */
+bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules);
+/** The price by quantity, for products that have scales. False: "Cantidad no posee escala de precio." */
+bool scaleLine(DetMovML& det, const InventML& inv);
+
+/** Who serves the line, and his commission: the product's goes before his own. Empty svd: nobody. */
+void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd);
+/** Who sells the line, where sellers are chosen per line, with his commission. */
+void sellLine(DetMovML& det, const InventML& inv, const Vendedores& ven);

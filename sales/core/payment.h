@@ -1,0 +1,62 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "sales/core/draft.h"
+
+/**
+ * Totals, discounts and payment in the draft's header, which always agree. A totals window binds its entries to
+ * draft.cpd and to the texts here and tells what was typed; an answer that is not empty says why it was refused, and the
+ * amounts are then as if it had not been typed:
+ *
+ *     Payment payment(draft);
+ *     w.entry("Descuento global:", payment.montodes).accepted([&] { warn(payment.discountTyped()); });
+ *     w.entry("Monto a pagar:", draft.cpd.montopag).accepted([&] { payment.paidTyped(); });
+ */
+class Payment {
+  public:
+    /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid, in cash. */
+    explicit Payment(Draft& draft, bool shortWindow = false);
+
+    qv::Text<50> montodes = "0.00";          // global discount: "10", "10%", "%10"
+    qv::Text<50> montoretsobreimp = "0.00";  // VAT that the customer withholds
+    qv::Text<50> montoret = "0.00";          // income tax that he withholds
+    qv::Decimal<2, 17> baseimponible;        // of that
+
+    std::string discountTyped();
+    std::string taxWithheldTyped();
+    std::string incomeTaxTyped();
+    void reset();  // no discount, as when the window opens
+    /** CPD:MONTOPAG was typed: change, balance and cash follow. */
+    std::string paidTyped();
+
+    /** Why a balance may not stay open, asked of the database as it is now. */
+    enum class Credit : std::uint8_t { fine, customerHasNone, aboveLimit };
+    Credit credit() const;
+
+    /** The parts in the order of their entry; each may take what those before it leave. */
+    enum Part : std::uint8_t { advance, withheld, cash, cheque, card, instrument1, instrument2, financed, parts };
+    qv::Decimal<2, 17>& amount(Part part);
+    qv::Number rest(Part part) const;     // of CPD:MONTOPAG, before this part
+    void clearFrom(Part part);            // this part and all after it, with numbers and banks
+    qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
+
+    struct Complaint {
+        std::string text;
+        qv::Variable field;  // of draft.cpd, where to correct it
+    };
+    /** What keeps the payment from being accepted; saving asks it, too. */
+    std::optional<Complaint> complaint() const;
+
+  private:
+    Draft& draft_;
+    bool short_;
+    qv::Number withholdingRate_;
+    void total();
+};
+
+/**
+ * A total in `count` bills of exchange, the first due at `first`, the next ones each `days` later. They add up to the
+ * total to the cent: the last one takes the rest.
+ */
+std::vector<TEMPGIROS> planOfBills(const qv::Number& total, int count, qv::Date first, int days);

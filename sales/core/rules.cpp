@@ -1,0 +1,72 @@
+#include "sales/core/rules.h"
+
+#include <algorithm>
+
+#include "data/company/company.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/store/records.h"
+
+namespace {
+
+using enum SaleKind;
+using K = KindOfSale;
+
+// kind, type, GLO:MOVIMIENTO, GLO:TIPSALIDA, counter, stock, paid, account, figures, complete, worth nothing, last, format …
+constexpr KindOfSale kinds[] = {
+    {invoice, "FAC", 1, 0, &ParameML::nroinifac, K::less, K::net, true, true, true, false, 1, &Dct::factura, "Factura ",
+     "Creando factura"},
+    {deliveryNote, "N/E", 1, 1, &ParameML::nroinitra, K::less, K::nothing, false, false, true, true, 2,
+     &Dct::notaentrega, "N/E o remisión ", "Creando Nota de Entrega o remisión"},
+    {quote, "PRE", 2, 0, &ParameML::nroinipre, K::untouched, K::typed, false, false, false, false, 3, &Dct::presupuesto,
+     "Cotizaciones ", "Creando cotizaciones"},
+    {order, "PEDxCLI", 4, 0, &ParameML::nropedcli, K::reserved, K::typed, false, false, false, true, 0,
+     &Dct::pedidosdecliente, "Pedido cliente ", "Creando cotización"},
+    {returned, "DEVxFAC", 3, 0, &ParameML::nro_nc_dev_ventas, K::more, K::typed, false, true, false, false, 4,
+     &Dct::devolucionfactura, "Devolución Factura ", "Creando devolución factura"},
+    {held, "FACxESP", 1, 0, &ParameML::nrofacesp, K::untouched, K::nothing, false, false, true, false, 0, nullptr,
+     "Factura sin Reserva ", "Creando factura"},
+};
+
+}  // namespace
+
+const KindOfSale& kindOf(SaleKind kind) { return kinds[static_cast<std::size_t>(kind)]; }
+
+const KindOfSale& kindOf(std::uint8_t movimiento, std::uint8_t tipsalida) {
+    return *std::ranges::find_if(kinds, [&](const KindOfSale& k) {
+        return (k.movimiento == movimiento && k.tipsalida == (tipsalida ? 1 : 0)) || k.kind == held;
+    });
+}
+
+SaleRules SaleRules::now() {
+    const Glo& g = *glo;
+    const Dct& d = *dct;
+    SaleRules rules;
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    constexpr const char* keys[] = {"IVAA", "IVAB", "IVAC"};
+    for (int i = 0; i < 3; ++i) rules.iva[i] = qv::Number::of(station.get("Sistemas", keys[i]));
+    rules.tax2 = d.actimp2;
+    rules.tax3 = d.actimp3;
+    rules.formal = d.contriformal;
+    rules.level = d.precioventad;
+    rules.notesWithoutPrice = d.precione;
+    rules.sellerPerLine = d.venpordet;
+    rules.quotes = d.accionpresupuesto;
+    rules.usesRegister = d.usacaja;
+    rules.date = d.fechaproceso;
+    rules.user = g.coduser;
+    rules.exchange = d.factorcambio;
+    rules.currency = d.signomoneda;
+    rules.authorisation = d.nroautoriza;
+    rules.authorised = d.fechaautoriza;
+    rules.issuePoint = d.nroptoemision;
+    const ParameML par = company();
+    rules.service = par.codpro;
+    rules.serviceFormula = par.codprofor;
+    SecUsuML sec;
+    sec.coduser = g.coduser;
+    rules.reducedVat = par.activarivareducido && qv::get(sec) && sec.dsctoiva;
+    rules.reducedUpTo[0] = par.montomaxdctoiva;
+    rules.reducedUpTo[1] = par.montomaxdctoiva2;
+    return rules;
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include <cstdint>
+
+#include "data/tables/dct.h"
+#include "data/tables/parameml.h"
+
+/** What a sale window writes. An invoice that is put aside becomes a held one. */
+enum class SaleKind : std::uint8_t { invoice, deliveryNote, quote, order, returned, held };
+
+/** What differs between the kinds; all else is the same code. rules.cpp holds the table. */
+struct KindOfSale {
+    enum Stock : std::uint8_t { untouched, less, reserved, more };
+    enum Paid : std::uint8_t { net, nothing, typed };  // CPD:MONTOPAGF: paid less change, 0, as typed
+    SaleKind kind;
+    const char* tiptran;                 // CPD:TIPTRAN
+    std::uint8_t movimiento, tipsalida;  // GLO:MOVIMIENTO and GLO:TIPSALIDA, for print formats
+    std::int32_t ParameML::*counter;     // an invoice under regime 2 has its own
+    Stock stock;
+    Paid paid;
+    bool account;                // payment documents, the customer's account
+    bool figures;                // statistics, cash register, commissions
+    bool complete;               // serials and prices must be there before the totals
+    bool worthNothing;           // a total of 0 is saved without a question
+    std::uint8_t last;           // row of the last documents, 0 = none
+    qv::Text<124> Dct::*format;  // print format; an invoice's is chosen by formatOf()
+    const char* title;           // "Factura": description and messages
+    const char* failure;         // "Creando factura"
+};
+const KindOfSale& kindOf(SaleKind kind);
+const KindOfSale& kindOf(std::uint8_t movimiento, std::uint8_t tipsalida);  // as menus name it
+
+/**
+ * What the company, the station and the user have settled, as the core needs it, and the switches in which the windows
+ * that share it differ. The core reads nothing else: no shared variable, no settings file.
+ */
+struct SaleRules {
+    using Rate = qv::Decimal<2, 7>;
+    Rate iva[3];  // VAT rates A, B, C
+    bool tax2 = false, tax3 = false;
+    bool formal = false;     // a formal taxpayer charges no tax
+    std::uint8_t level = 1;  // price level of a customer without one; 0 = the price is typed
+    bool notesWithoutPrice = false;
+    bool sellerPerLine = false;
+    std::uint8_t quotes = 0;  // once sold: 0 ask, 1 delete the whole quote, 2 keep it
+    bool usesRegister = false;
+    bool reducedVat = false;  // for electronic payment, up to these bases
+    qv::Decimal<2, 17> reducedUpTo[2];
+    qv::Date date;  // of processing
+    qv::Text<10> user;
+    qv::Decimal<2, 7> exchange = 1;
+    qv::Text<15> currency;
+    qv::Text<20> authorisation, issuePoint;
+    qv::Date authorised;
+    qv::Text<15> service;  // the automatic one, with its price formula
+    qv::Text<254> serviceFormula;
+
+    // Switches of the window
+    enum class PartTax : std::uint8_t { own, none } partTax = PartTax::own;  // of the components of a kit
+    bool sellerOfSource = true;                                              // a copied document brings its seller
+
+    /** As the present session and station have it. Windows then set their switches. */
+    static SaleRules now();
+};

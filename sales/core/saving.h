@@ -1,0 +1,41 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "sales/core/draft.h"
+
+/** What the cashier decided when a save asked for it. */
+struct SaleAnswers {
+    enum class Consume : std::uint8_t { ask, keep, consume };
+    Consume orders = Consume::ask, quotes = Consume::ask;
+    bool usedUp = false;  // go on although another till has sold the source meanwhile
+};
+
+struct SavedSale {
+    std::string control;  // empty: not saved
+    std::string number;   // "000123"
+    qv::Text<25> customer;
+    qv::Decimal<2, 17> total, paid, change;
+    std::string refused;  // why not, in a sentence for the cashier
+    /** A question to answer first, with No as default: `ask` is then to be set, and the sale saved again. */
+    std::string question;
+    enum Ask : std::uint8_t { nothing, aboutOrders, aboutQuotes, aboutUsedUp } ask = nothing;
+    std::vector<std::string> notes;  // to tell afterwards: serials that had left the stock already
+
+    explicit operator bool() const { return !control.empty(); }
+};
+
+/**
+ * Saves the document with everything it moves, in one transaction: number, header, payment documents, lines, stock,
+ * serials, balances, statistics, register. Either all of it is stored, or nothing and the draft stays as it was. When the
+ * connection breaks at the very end, the document is looked up by its key; saving twice gives the first one again.
+ * Printing, drawer, receipt and display come after it, and are the window's.
+ */
+SavedSale saveSale(Draft& draft, const SaleAnswers& answers = {});
+/** Puts an invoice aside: no stock, no account, a number of its own. */
+SavedSale holdSale(Draft& draft, const SaleAnswers& answers = {});
+
+/** The print format of a stored document: the seller's for invoices, else the station's by regime. */
+std::string formatOf(const CpdocuML& cpd);
+/** The last document of a kind that this station saved; empty: none. */
+std::string lastSaved(SaleKind kind);

@@ -1,0 +1,46 @@
+#pragma once
+#include <span>
+#include <string>
+
+#include "data/tables/cpdocuml.h"
+#include "sales/core/line.h"
+
+/**
+ * What a document adds up to. Everything that anybody shows, stores, prints or sends comes from here, in one pass over
+ * the lines; components of kits are never in it. Amounts are those after the global discount, unless said otherwise.
+ */
+struct Totals {
+    using Amount = qv::Decimal<2, 17>;
+    struct Vat {
+        SaleRules::Rate rate;
+        Amount base, tax;
+        int lines = 0;
+    };
+    Vat vat[3];  // A, B, C: the first rate that a line has; 0 matches none
+    Amount tax2, tax3;
+    Amount gross;                  // sum of the lines before the global discount
+    Amount discounts, surcharges;  // of the lines, already in gross
+    Amount global;                 // the global discount
+    Amount net;                    // gross less global
+    Amount exempt;                 // quantity × price of exempt products, before discounts
+    Amount cost;
+    Amount goods, services;  // before the global discount
+    int lines = 0;
+    int missingSerials = 0, missingPrices = 0;
+    int fromNotes = 0;  // copied from delivery notes
+    int automaticServices = 0;
+    /** A taxed line whose rate the station does not know adds to no tax. Empty, or "P-01 (12.00 %)": ask before totals. */
+    std::string unknownRate;
+
+    Amount vatSum() const { return vat[0].tax + vat[1].tax + vat[2].tax; }
+    Amount total() const { return net + vatSum() + tax2 + tax3; }
+    Amount base() const { return vat[0].base + vat[1].base + vat[2].base; }
+    /** Into the header: gross, discounts, bases, rates and taxes, MONTOTOT without what the customer withholds. */
+    void into(CpdocuML& cpd) const;
+};
+
+/** `discount`: an amount, the global discount of the document, spread over the lines so that they add up to it. */
+Totals totalsOf(std::span<const Line> lines, const SaleRules& rules, const qv::Number& discount = {});
+
+/** The lines as they are stored with a global discount: each lowered by its share, with its taxes. */
+std::vector<Line> discounted(std::span<const Line> lines, const qv::Number& percent, const qv::Number& discount);
