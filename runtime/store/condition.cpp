@@ -286,17 +286,24 @@ class Writer {
             text += "1=1";
             return;
         }
-        const std::string_view beginning = pattern.substr(0, pattern.find_first_of("*?")), part = longestPart(pattern);
+        const std::string_view beginning = pattern.substr(0, pattern.find_first_of("*?"));
         searched = variableOf(node);
         if (dialect_ == Dialect::sqlite && !column.sortKey.empty() && !beginning.empty()) {
             text += '(' + column.sortKey + ">=";
             bind(beginning);
             text += " AND " + column.sortKey + "<=";
             bind(std::string(beginning) + std::string(beyondAll));
-        } else if (dialect_ == Dialect::sqlite && !column.search.empty() && !part.empty()) {
+        } else if (const auto parts = partsOf(pattern);
+                   dialect_ == Dialect::sqlite && !column.search.empty() && !parts.empty()) {
             text += '(' + column.search;
-            bind(part);
-            text += ")>0)";
+            const char* word = "INSTR(";
+            for (const std::string_view part : parts) {
+                text += word + column.searched + ',';
+                bind(part);
+                text += ")>0";
+                word = " AND INSTR(";
+            }
+            text += ')';
         } else if (dialect_ == Dialect::mariadb && beginning.empty() && !pattern.empty()) {
             text += '(' + column.text + "<>''";  // a range, so that the index alone leaves out most rows
         } else {
@@ -307,16 +314,16 @@ class Writer {
         text += ')';
     }
 
-    /** The longest run of plain letters: it stands in the sort key of a text as it does in the text. */
-    static std::string_view longestPart(std::string_view pattern) {
-        std::string_view longest;
+    /** Runs of plain letters: they stand in the sort key of a text as they do in the text. */
+    static std::vector<std::string_view> partsOf(std::string_view pattern) {
+        std::vector<std::string_view> parts;
         for (std::size_t at = 0; at < pattern.size(); ++at) {
             std::size_t end = at;
             while (end < pattern.size() && pattern[end] > ' ' && pattern[end] != '*' && pattern[end] != '?') ++end;
-            if (end - at > longest.size()) longest = pattern.substr(at, end - at);
+            if (end > at) parts.push_back(pattern.substr(at, end - at));
             at = end;
         }
-        return longest;
+        return parts;
     }
 
     void like(const SqlColumn& column, std::string_view pattern) {

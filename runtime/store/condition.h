@@ -14,8 +14,7 @@ struct SqlColumn {
     std::string sortKey;  // SQLite: p."NOMBRE_K" where the table has one
     Kind kind = Kind::none;
     short width = 0, places = 0;
-    /** SQLite: p."RID" IN (SELECT "RID" FROM … WHERE INSTR("NOMBRE_K", to be ended by a sort key and ")>0)". */
-    std::string search = {};
+    std::string search = {}, searched = {};  // SQLite: p."RID" IN (SELECT "RID" FROM … WHERE, and there "NOMBRE_K"
 };
 
 /** A constant or the present value of a variable, kept so that a statement can take it. */

@@ -129,7 +129,8 @@ void ViewQuery::satisfy(const std::string& condition) {
         filtered_ |= bit(field.source);
         column = {plain(field), "", variable.kind, variable.width, variable.places};
         if (sql::keyed(table(field.source), field.column)) column.sortKey = ordered(field);
-        if (!field.source && !column.sortKey.empty()) column.search = among(field);
+        if (!field.source && !column.sortKey.empty())
+            column.search = among(), column.searched = sql::ordered(table(), field.column, dialect_);
         return true;
     });
     if (!sql.text.empty()) filter_ += (filter_.text.empty() ? "(" : " AND (") + sql.text + ")";
@@ -143,11 +144,10 @@ void ViewQuery::satisfy(const std::string& condition) {
     rest.insert(rest.end(), sql.rest.begin(), sql.rest.end());
 }
 
-/** SQLite: rows whose sort keys hold another one, by the index alone. */
-std::string ViewQuery::among(const Field& field) const {
+/** SQLite: rows that an index alone finds, by what its keys hold. */
+std::string ViewQuery::among() const {
     const std::string id = sql::identity(table());
-    return "t0." + id + " IN (SELECT " + id + " FROM " + sql::quoted(table().stored) + " WHERE INSTR(" +
-           sql::ordered(table(), field.column, dialect_) + ",";
+    return "t0." + id + " IN (SELECT " + id + " FROM " + sql::quoted(table().stored) + " WHERE ";
 }
 
 const Key* ViewQuery::beginning(int column) const {

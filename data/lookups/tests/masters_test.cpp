@@ -36,7 +36,7 @@ using namespace ui;
 
 namespace {
 
-/** One window as a user meets it. All are walked through in the same way, over three rows: A1 Ana, B2 Beto, C3 Carla. */
+/** One window as a user meets it. All are walked through in the same way, over the same three rows. */
 struct Member {
     const char* name;
     const qv::Table& (*table)();
@@ -123,7 +123,7 @@ const std::vector<Member>& members() {
     return all;
 }
 
-constexpr const char* people[][2] = {{"A1", "Ana"}, {"B2", "Beto"}, {"C3", "Carla"}};
+constexpr const char* people[][2] = {{"A1", "Ana"}, {"B'%_", "Be'to \\ 100%"}, {"C3", "Carla"}};
 
 class Masters : public testing::TestWithParam<qv::Dialect> {
   protected:

@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
+#include "runtime/host/folders.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
@@ -11,11 +15,19 @@
 
 using namespace ui;
 
-TEST(Sellers, HaveCommissionsByPriceAndByRanges) {
-    tests::Database database(qv::Dialect::sqlite);
-    const auto connection = database.open();
-    qv::Session::current().stores.business = connection.get();
-    qv::createTable(*connection, Vendedores::description());
+class Sellers : public testing::Test {
+  protected:
+    Sellers() {
+        qv::Session::current().stores.business = connection.get();
+        qv::createTable(*connection, Vendedores::description());
+    }
+    ~Sellers() override { qv::Session::current().stores = {}; }
+
+    tests::Database database{qv::Dialect::sqlite};
+    std::unique_ptr<qv::Connection> connection = database.open();
+};
+
+TEST_F(Sellers, HaveCommissionsByPriceAndByRanges) {
     glo->titprecio1 = "Mayor", glo->titprecio2 = "Detal", glo->titprecio3 = "Empleado";
     Vendedores ven;
     play([&] { EXPECT_TRUE(Vendedores_New_Upd(Request::Insert, ven)); },
@@ -41,5 +53,48 @@ TEST(Sellers, HaveCommissionsByPriceAndByRanges) {
     EXPECT_EQ(ven.porvenp1, qv::Number::of("7.5"));
     EXPECT_EQ(ven.tipocalculoventa, "Porcentaje");
     EXPECT_EQ(ven.tvr1cal, qv::Number::of("2.5"));
-    qv::Session::current().stores = {};
+}
+
+/** The program of the camera, which leaves this answer; without one it is not installed. */
+static void camera(const char* answer) {
+    const auto program = host::programFolder() / "NexFoto.exe";
+    std::filesystem::remove(program);
+    if (!answer) return;
+    std::ofstream(program) << "#!/bin/sh\necho \"$1\" >asked.txt\n" << answer;
+    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+}
+
+TEST_F(Sellers, HaveAPhoto) {
+    glo->rutafotos = "Fotos";
+    Vendedores ven;
+    play([&] { EXPECT_FALSE(Vendedores_New_Upd(Request::Insert, ven)); },
+         [&](User& u) {
+             u.click("Tomar foto");
+             EXPECT_EQ(u.message(), "Indique el identificador del vendedor.");
+             u.answer("Aceptar");
+             u.type("../V1");
+             u.click("Tomar foto");
+             EXPECT_NE(u.message(), "") << "no name of a file";
+             u.answer("Aceptar");
+             u.type("V 1");
+             camera(nullptr);
+             u.click("Tomar foto");
+             EXPECT_NE(u.message().find("NexFoto"), std::string::npos) << "it is not installed";
+             u.answer("Aceptar");
+             camera("echo Foto >NewFoto.txt");
+             u.click("Tomar foto");
+             EXPECT_EQ(ven.foto, "Fotos\\VV 1.bmp");
+             camera("");
+             u.click("Tomar foto");
+             EXPECT_EQ(ven.foto, "Fotos\\VV 1.bmp") << "given up: the answer of the last time does not count";
+             camera("echo SinFoto >NewFoto.txt");
+             u.click("Tomar foto");
+             EXPECT_EQ(ven.foto, "Fotos\\NoFoto.bmp");
+             u.click("Cancelar");
+         });
+    std::string asked;
+    std::getline(std::ifstream(host::programFolder() / "asked.txt") >> std::ws, asked);
+    EXPECT_EQ(asked, "VV 1,Fotos\\");
+    camera(nullptr);
+    for (const char* file : {"NewFoto.txt", "asked.txt"}) std::filesystem::remove(host::programFolder() / file);
 }

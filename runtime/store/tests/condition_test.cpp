@@ -34,7 +34,7 @@ struct Conditions : testing::Test {
 
     std::string sql(const std::string& text, Dialect dialect) {
         const std::pair<const void*, SqlColumn> columns[] = {
-            {&name, {"NOMBRE", "NOMBRE_K", {}, 0, 0, "ID IN (INSTR("}},
+            {&name, {"NOMBRE", "NOMBRE_K", {}, 0, 0, "ID IN (", "K"}},
             {&code, {"CODIGO", ""}},
             {&side, {"TIPREG", ""}},
             {&total, {"TOTAL", ""}},
@@ -76,8 +76,9 @@ TEST_F(Conditions, BecomeSqlWithEveryValueBound) {
         {"MATCH(PRO:NOMBRE,glo:campoinfo,17)",
          "(NOMBRE_K>=SORTKEY(?) AND NOMBRE_K<=SORTKEY(?) AND NOMBRE LIKE ? ESCAPE '!') | por | por\U0010FFFF | por%",
          "NOMBRE LIKE ? ESCAPE '!' | por%"},
-        {"MATCH(PRO:NOMBRE, '*ó par?')", "(ID IN (INSTR(SORTKEY(?))>0) AND NOMBRE LIKE ? ESCAPE '!') | par | %ó par_",
-         "(NOMBRE<>'' AND NOMBRE LIKE ? ESCAPE '!') | %ó par_"},
+        {"MATCH(PRO:NOMBRE, '*tó par?')",
+         "(ID IN (INSTR(K,SORTKEY(?))>0 AND INSTR(K,SORTKEY(?))>0) AND NOMBRE LIKE ? ESCAPE '!') | t | par | %tó par_",
+         "(NOMBRE<>'' AND NOMBRE LIKE ? ESCAPE '!') | %tó par_"},
         {"not match(upper(pro:codigo), '*5%_?')", "NOT (CODIGO LIKE ? ESCAPE '!') | %5!%!__",
          "NOT ((CODIGO<>'' AND CODIGO LIKE ? ESCAPE '!')) | %5!%!__"},
         {"MATCH(PRO:NOMBRE, '*')", "", ""},
