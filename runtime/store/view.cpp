@@ -57,6 +57,12 @@ View& View::onlyValue(Variable field, const Value& equal) {
     return *this;
 }
 
+View& View::any(Variable field) {
+    std::erase_if(rows_->only, [&](const auto& only) { return only.field.data == field.data; });
+    restart();
+    return *this;
+}
+
 void View::adopt() {
     for (const auto& only : rows_->only) only.field.write(only.now());
 }

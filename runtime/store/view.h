@@ -65,6 +65,8 @@ class View {
     /** Rows with this value in a field: a constant, or whatever a variable holds when the rows are opened. */
     template <class Equal>
     View& only(Variable field, Equal&& equal);
+    /** Takes only() back for this field: any value again. */
+    View& any(Variable field);
     /** Gives the record of a new row the values that only() demands, so that it belongs here. */
     void adopt();
     /** A condition in the language of formulas. A slot holds one; an empty text takes it away. All slots must hold. */

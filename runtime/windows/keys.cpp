@@ -22,6 +22,13 @@ bool isAltGr(const QKeyEvent& event) {
            text[0].toUpper().unicode() != event.nativeVirtualKey();
 }
 
+/** A letter, or the key that takes the last one back. */
+bool writes(const QKeyEvent& event) {
+    const QString text = event.text();
+    return event.key() == Qt::Key_Backspace ||
+           (!text.isEmpty() && text[0].isPrint() && (!(event.modifiers() & Qt::AltModifier) || isAltGr(event)));
+}
+
 QKeyEvent plainKey(int key) { return {QEvent::KeyPress, key, Qt::NoModifier, key == key::Space ? " " : ""}; }
 
 std::map<std::string, std::vector<qv::Value>>& lastSaved() {
@@ -59,6 +66,12 @@ void Panel::take(QKeyEvent& typed) {
     if (!own && alias != state_.aliases.end()) {
         key = now.key = alias->second;
         if (handled(c, key)) return;
+    }
+    if (own && c->typesInto && writes(typed) && moveTo(c->typesInto)) {
+        QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
+        state_.focus->widget->key(end);
+        state_.focus->widget->key(typed);
+        return;
     }
     if (own && c->widget->key(typed)) return;
     if (key & key::Alt && reach(static_cast<char16_t>(key & 0xFFFF))) return;

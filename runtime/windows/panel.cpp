@@ -111,6 +111,7 @@ void Panel::makeWidgets() {
 }
 
 bool Panel::follow() {
+    if (state_.computed) state_.computed();
     bool changed = title_ != state_.title;
     title_ = state_.title;
     captions_.resize(state_.controls.size());

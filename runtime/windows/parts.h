@@ -103,7 +103,8 @@ struct ControlState {
     ControlState* tabs = nullptr;  // it stands on a page of these tabs:
     int tabPage = 0;
 
-    std::shared_ptr<ListState> list;  // of a list
+    std::shared_ptr<ListState> list;    // of a list
+    ControlState* typesInto = nullptr;  // the field that gets the letters typed on it
 };
 
 /** What the core expects of a control on the screen. Widgets paint themselves with look.h. */
@@ -181,7 +182,7 @@ struct WindowState {
     QPoint at;               // where a popup opens, in the program's window
     int above = 0;           // its lower end when there is no room below
 
-    Hook<void()> opened;
+    Hook<void()> opened, computed;
     Hook<bool()> closing;
     std::vector<KeyHandler> keys;
     std::vector<std::pair<int, int>> aliases;

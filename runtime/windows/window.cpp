@@ -190,6 +190,7 @@ Control& Window::cancel(Label caption) {
 }
 
 void Window::opened(Hook<void()> handler) { state_->opened = std::move(handler); }
+void Window::computed(Hook<void()> work) { state_->computed = std::move(work); }
 void Window::closing(Hook<bool()> mayClose) { state_->closing = std::move(mayClose); }
 void Window::on(int key, Hook<void()> handler) { state_->keys.push_back({key, std::move(handler)}); }
 void Window::alias(int key, int meaning) { state_->aliases.emplace_back(key, meaning); }

@@ -236,6 +236,7 @@ class List : public Control {
         return *this;
     }
     List& locate(qv::Variable typed);              // goes to the first row at or after it
+    List& typesInto(Control& field);               // letters typed on the list go on in this field
     List& rows(int least);                         // on the screen
     List& levels(qv::Variable level);              // a tree, of a vector: 1 = top
     List& empty(Label text);                       // said in place of the rows when there are none
@@ -243,6 +244,7 @@ class List : public Control {
     List& drop(Label kind, Hook<void()> dropped);  // takes rows of that kind
 
     void reload();     // rows were changed: the highlight stays on its row
+    void restart();    // its view was told other rows or another order: from the top
     void go(int row);  // from 0 on; -1 = last
     void show();       // rows were changed: highlights the one that the record holds now
     int row() const;   // highlighted, of a vector its place there; -1 = none
@@ -304,6 +306,7 @@ class Window {
 
     // What happens
     void opened(Hook<void()> handler);
+    void computed(Hook<void()> work);  // values that follow from others: worked out before what is shown is compared
     void closing(Hook<bool()> mayClose);
     void on(int key, Hook<void()> handler);
     void alias(int key, int meaning);  // alias(key::F8, key::Enter)

@@ -11,9 +11,9 @@ namespace ui {
 using namespace std::string_view_literals;
 
 void ListState::format(Line& line) const {
+    if (style) style(line.style);  // first: it may work out values that columns show
     line.cells.reserve(columns.size());
     for (const auto& column : columns) line.cells.push_back(column.field ? cell(column) : std::string());
-    if (style) style(line.style);
 }
 
 std::string ListState::cell(const ListColumn& column) {
@@ -36,12 +36,18 @@ ListModel& ListState::rows() {
 void ListState::show() {
     if (!std::exchange(opened_, true)) recall();
     const qv::Position place = view.here();
+    view.restart();  // a searched or sorted list has numbered its rows
     rows_.forget();
     rows_.go(place);
 }
 
 void ListState::again() {
     if (opened_) rows_.restart();
+}
+
+void ListState::restart() {
+    sorted_ = -1;
+    again();
 }
 
 void ListState::search(const std::string& text) {
@@ -82,9 +88,8 @@ void ListState::sort(int column, bool descending) {
 }
 
 void ListState::sort(qv::KeyNo own) {
-    sorted_ = -1;
     view.order(own);
-    again();
+    restart();
 }
 
 void ListState::sort(qv::Variable field) {
@@ -249,6 +254,7 @@ List& List::marks(std::vector<std::int64_t>& chosen) { return state_->list->mark
 List& List::row(Hook<void(Style&)> style) { return state_->list->style = std::move(style), *this; }
 List& List::moved(Hook<void()> handler) { return state_->list->moved = std::move(handler), *this; }
 List& List::locate(qv::Variable typed) { return state_->list->locator = typed, *this; }
+List& List::typesInto(Control& field) { return state_->typesInto = &field.state(), *this; }
 List& List::levels(qv::Variable level) { return state_->list->levels(level), *this; }
 List& List::rows(int least) { return state_->rows = least, *this; }
 List& List::empty(Label text) { return state_->list->nothing = text, *this; }
@@ -268,6 +274,8 @@ List& List::where(Label slot, Label condition) {
 void List::reload() {
     if (state_->list->opened()) state_->list->rows().reload();
 }
+
+void List::restart() { state_->list->restart(); }
 
 void List::go(int row) { state_->list->rows().go(row < 0 ? INT64_MAX : row); }
 

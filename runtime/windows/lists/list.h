@@ -47,8 +47,9 @@ class ListState {
     ListModel& rows();  // reads the first ones when first asked
     bool opened() const { return opened_; }
     void levels(qv::Variable level) { rows_.levels(level); }
-    void again();  // other rows than before
-    void show();   // rows were changed: highlights the one that the records hold
+    void again();    // other rows than before
+    void restart();  // in the order that the view was told
+    void show();     // rows were changed: highlights the one that the records hold
 
     const std::string& typed() const { return typed_; }
     void search(const std::string& text);
