@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <string_view>
 
 struct Atributos;
 struct AtributosxProducto;
@@ -11,7 +10,7 @@ struct AtributosxProducto;
  */
 
 /** The text that products show for a value: what was typed, or the code of a table's value. */
-std::string attributeText(std::string_view kind, std::string_view value, std::string_view table = {});
+std::string attributeText(const std::string& kind, const std::string& value, const std::string& table = {});
 
 /** What a product of its category gets from this definition, with the default as value. */
-void applyDefault(const Atributos& atr, std::string_view product, AtributosxProducto& pca);
+void applyDefault(const Atributos& atr, const std::string& product, AtributosxProducto& pca);

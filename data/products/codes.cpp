@@ -41,18 +41,18 @@ qv::Connection& business() { return qv::connectionOf(InventML::description()); }
 /** A statement over all rows that hold this code. */
 class Rows {
   public:
-    Rows(const char* table, const char* field, std::string_view code)
+    Rows(const char* table, const char* field, const std::string& code)
         : table_(*qv::findTable(table)), column_(table_.column(field)), code_(code) {}
 
     std::int64_t erase() { return run("DELETE FROM " + qv::sql::quoted(table_.stored)); }
-    std::int64_t rename(std::string_view to) {
+    std::int64_t rename(const std::string& to) {
         add(to);
         return run("UPDATE " + qv::sql::quoted(table_.stored) + " SET " +
                    qv::sql::assignment(table_, column_, business().dialect(), 1));
     }
 
   private:
-    void add(std::string_view code) { values_.add(table_.columns[static_cast<std::size_t>(column_)], code); }
+    void add(const std::string& code) { values_.add(table_.columns[static_cast<std::size_t>(column_)], code); }
     std::int64_t run(const std::string& action) {
         const qv::Dialect dialect = business().dialect();
         add(code_);
@@ -67,12 +67,12 @@ class Rows {
 
     const qv::Table& table_;
     const int column_;
-    const std::string_view code_;
+    const std::string code_;
     qv::sql::Values values_;
 };
 
 /** The further words of document lines go with them. */
-void eraseWords(std::string_view code) {
+void eraseWords(const std::string& code) {
     qv::Text<15> product(code);
     const bool sqlite = business().dialect() == qv::Dialect::sqlite;
     business()
@@ -83,9 +83,9 @@ void eraseWords(std::string_view code) {
         .run({product});
 }
 
-[[noreturn]] void refuse(std::string_view why) { throw qv::DbError(qv::Fail::refused, std::string(why)); }
+[[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
 
-void expectOne(std::int64_t products, std::string_view code) {
+void expectOne(std::int64_t products, const std::string& code) {
     if (!products) throw qv::DbError(qv::Fail::gone, "El producto " + std::string(code) + " ya no existe.");
 }
 
@@ -93,7 +93,7 @@ void expectOne(std::int64_t products, std::string_view code) {
 
 std::span<const CodeColumn> productCodes() { return columns; }
 
-void deleteProduct(std::string_view code) {
+void deleteProduct(const std::string& code) {
     if (qv::clip(code).empty()) refuse("No ha indicado el producto a eliminar.");
     qv::inTransaction(business(), [&] {
         eraseWords(code);
@@ -104,7 +104,7 @@ void deleteProduct(std::string_view code) {
     });
 }
 
-std::string codeRefused(std::string_view from, std::string_view to) {
+std::string codeRefused(const std::string& from, const std::string& to) {
     if (qv::clip(to).empty()) return "No se indicó el nuevo código de producto.";
     if (qv::length(qv::clip(to)) > 15) return "El código admite 15 caracteres como máximo.";
     InventML inv;
@@ -114,7 +114,7 @@ std::string codeRefused(std::string_view from, std::string_view to) {
                                                              : "";
 }
 
-void changeProductCode(std::string_view from, std::string_view to) {
+void changeProductCode(const std::string& from, const std::string& to) {
     if (const std::string why = codeRefused(from, to); !why.empty()) refuse(why);
     qv::inTransaction(business(), [&] {
         std::int64_t rows = 0;

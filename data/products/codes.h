@@ -2,7 +2,6 @@
 #include <cstdint>
 #include <span>
 #include <string>
-#include <string_view>
 
 /**
  * Where the codes of products and services are stored, and what becomes of those rows when a product goes or gets another
@@ -17,9 +16,9 @@ struct CodeColumn {
 std::span<const CodeColumn> productCodes();
 
 /** The product or service with all that is only its own. Issued documents lose its lines and keep their totals. */
-void deleteProduct(std::string_view code);
+void deleteProduct(const std::string& code);
 
 /** Why a product cannot get this code, as a sentence; empty = it can. */
-std::string codeRefused(std::string_view from, std::string_view to);
+std::string codeRefused(const std::string& from, const std::string& to);
 /** Every document, kit, serial number and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
-void changeProductCode(std::string_view from, std::string_view to);
+void changeProductCode(const std::string& from, const std::string& to);

@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <string_view>
 
 #include "runtime/windows/window.h"
 
@@ -18,7 +17,7 @@ enum class FindBy { code, reference, name };
  * A name between asterisks ("*tornillo*") is searched inside the names. `stock`: for transfers, kits and replacements,
  * where the right to buy with fast lists counts too.
  */
-std::string findProduct(FindBy by, std::string_view typed = {}, bool stock = false);
+std::string findProduct(FindBy by, const std::string& typed = {}, bool stock = false);
 
 /** The lists; what tells them apart stands in picker.cpp. */
 enum class ProductPicker {
@@ -40,7 +39,7 @@ enum class ProductPicker {
     stockCode,
     stockReference,
 };
-std::string pickProduct(ProductPicker picker, std::string_view typed = {});
+std::string pickProduct(ProductPicker picker, const std::string& typed = {});
 
 /**
  * The same by the system's own names, for code fields: lookup(inv, SeleccInventarioEstandar). They begin at what the

@@ -166,6 +166,11 @@ Number priceWithTax(const InventML& inv, int scale) {
     return (price + price * taxOf(inv) / 100).rounded(2);
 }
 
+Number inSecondCurrency(const Number& amount) {
+    const Number factor = dct->factorconversion;
+    return (dct->multiplica_divide == "*" ? amount * factor : amount / factor).rounded(2);
+}
+
 Number REDONDEO(const Number& price, int mode) {
     const Number whole = price.truncated(0), tenths = price.truncated(1);
     switch (mode) {
@@ -183,7 +188,7 @@ Number REDONDEO(const Number& price) { return REDONDEO(price, glo->redondeo); }
 
 // Kits
 
-KitSums kitSums(std::string_view kit) {
+KitSums kitSums(const std::string& kit) {
     KitSums sums;
     ProPro rpp;
     InventML part;
@@ -199,7 +204,7 @@ KitSums kitSums(std::string_view kit) {
     return sums;
 }
 
-std::string kitOf(std::string_view part) {
+std::string kitOf(const std::string& part) {
     ProPro rpp;
     rpp.codpropro = part;
     return qv::first(rpp, ProPro::keyrpp02, 1) ? rpp.codpro.str() : "";
@@ -217,7 +222,7 @@ void Prices::take(const KitSums& sums) {
     showWithTax();
 }
 
-void updateKit(std::string_view kit) {
+void updateKit(const std::string& kit) {
     qv::inTransaction([&] {
         InventML inv;
         inv.codpro = kit;

@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <string_view>
 
 #include "data/tables/inventml.h"
 
@@ -70,14 +69,16 @@ qv::Number priceOf(const InventML& inv, int scale);
 qv::Number taxOf(const InventML& inv);
 /** With tax, for lists and lines; the price itself where there is none. */
 qv::Number priceWithTax(const InventML& inv, int scale);
+/** The amount in the company's second currency; 0 when its rate is missing. */
+qv::Number inSecondCurrency(const qv::Number& amount);
 /** As the company rounds the prices that are worked out: 0 not at all, 1 down, 2 up to a whole, 3 to tenths. */
 qv::Number REDONDEO(const qv::Number& price, int mode);
 qv::Number REDONDEO(const qv::Number& price);  // by the company's own
 
 // Kits
 
-KitSums kitSums(std::string_view kit);
+KitSums kitSums(const std::string& kit);
 /** The first kit that this product is a part of; empty: none. */
-std::string kitOf(std::string_view part);
+std::string kitOf(const std::string& part);
 /** Stores a kit with the sums of its parts as they are now. Throws qv::DbError. */
-void updateKit(std::string_view kit);
+void updateKit(const std::string& kit);

@@ -1,7 +1,6 @@
 #include "data/products/statistics.h"
 
 #include <algorithm>
-#include <iostream>
 #include <map>
 
 #include "data/tables/cpdocuml.h"
@@ -10,6 +9,7 @@
 #include "data/tables/hisprocli.h"
 #include "data/tables/hisresumen.h"
 #include "data/tables/inventml.h"
+#include "runtime/host/log.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
@@ -53,7 +53,7 @@ void withoutStopping(const Work& work) {
     } catch (const qv::DbError& error) {
         using enum qv::Fail;
         if (error.kind == deadlock || error.kind == lockWait || error.kind == lost || error.kind == cancelled) throw;
-        std::cerr << "Estadísticas del mes: " << error.what() << " · " << error.detail << '\n';
+        host::log("Estadísticas del mes: " + std::string(error.what()) + " · " + error.detail);
     }
 }
 

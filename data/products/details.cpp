@@ -1,0 +1,82 @@
+#include "data/products/details.h"
+
+#include "data/company/session.h"
+#include "data/products/prices.h"
+#include "data/tables/almacen.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+using qv::Number;
+
+namespace {
+
+constexpr qv::Decimal<3, 17> InventML::*stocks[] = {&InventML::existencia, &InventML::existencia2,
+                                                    &InventML::existencia3, &InventML::existencia4,
+                                                    &InventML::existencia5};
+
+}  // namespace
+
+Number totalStock(const InventML& inv) {
+    Number total;
+    for (const auto stock : stocks) total = total + inv.*stock;
+    return total;
+}
+
+Warehouses::Warehouses() {
+    Almacen alm;
+    for (int i = 0; i < 5; ++i) {
+        alm.codigo = "0" + std::to_string(i + 1);
+        names[i] = qv::get(alm) ? alm.nombre.str() : "Desconocido";
+    }
+}
+
+void MuestraFoto(const std::string& file) {
+    std::string path(file);
+    Window w("Foto");
+    w.image(path).size(760, 520);
+    w.cancel("&Salir");
+    w.run();
+}
+
+void Muestra_Precios_BC(const InventML& inv) {
+    Prices::Amount prices[3], withTax[3], rate = taxOf(inv);
+    for (int i = 0; i < 3; ++i) {
+        prices[i] = inSecondCurrency(priceOf(inv, i + 1));
+        withTax[i] = inSecondCurrency(priceWithTax(inv, i + 1));
+    }
+    const std::string tax = glo->idimpuesto, titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
+    Window w("Consulta en otra moneda");
+    w.group("Precios en " + dct->nombremoneda);
+    for (int i = 0; i < 3; ++i) w.text(titles[i], prices[i], "n-15.2");
+    w.text(tax, rate, "n6.2");
+    if (dct->verpreciosconiva) {
+        w.group("Precios con " + tax + " incluido");
+        for (int i = 0; i < 3; ++i) w.text(titles[i], withTax[i], "n-15.2");
+    }
+    w.cancel("&Salir");
+    w.run();
+}
+
+void MinMax(const InventML& inv, const Number& quantity, std::uint8_t side) {
+    const Warehouses warehouses;
+    qv::Decimal<3, 17> stock[5], total = totalStock(inv), moved = quantity;
+    qv::Decimal<3, 17> left = side ? total - moved : total + moved, limit = side ? inv.eximinima : inv.eximaxima;
+    const std::string picture = dct->maskcant;
+    Window w("Máximos y mínimos");
+    w.group("Existencias");
+    for (int i = 0; i < 5; ++i) {
+        if (warehouses.names[i] != "Desconocido") stock[i] = inv.*stocks[i];
+        w.text("0" + std::to_string(i + 1) + "  " + warehouses.names[i], stock[i], picture);
+    }
+    w.group();
+    w.text("Existencia Total:", total, picture);
+    w.text("Cantidad en esta transacción:", moved, picture);
+    w.text("Saldo:", left, picture).tone(Tone::danger);
+    w.text("Permitido:", limit, picture);
+    w.text(side ? "Existencias quedarán por debajo del mínimo permitido"
+                : "Existencias quedarán por arriba del máximo permitido")
+        .tone(Tone::warning);
+    w.cancel("&Aceptar").main();
+    w.run();
+}

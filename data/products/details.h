@@ -1,0 +1,22 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+#include "data/tables/inventml.h"
+
+/** Small windows about one product. They change nothing. */
+
+void MuestraFoto(const std::string& file);
+/** Its prices in the company's second currency. */
+void Muestra_Precios_BC(const InventML& inv);
+/** What a line of this quantity leaves in stock, beside the limit: `side` 1 a sale, 0 a purchase. */
+void MinMax(const InventML& inv, const qv::Number& quantity, std::uint8_t side);
+
+/** In all warehouses. */
+qv::Number totalStock(const InventML& inv);
+
+/** The warehouses that hold stock of their own, with their names: "01" to "05". */
+struct Warehouses {
+    Warehouses();  // reads the names
+    qv::Text<40> names[5];
+};

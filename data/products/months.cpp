@@ -1,0 +1,142 @@
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/products/information.h"
+#include "data/tables/hispro.h"
+#include "data/tables/inventml.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+
+namespace {
+
+using Quantity = qv::Decimal<3, 17>;
+using Amount = qv::Decimal<2, 17>;
+
+struct Figure {
+    const char* caption;
+    Quantity HisPro::*quantity;
+    Amount HisPro::*amount;
+};
+constexpr Figure figures[] = {{"Compras", &HisPro::cancompra, &HisPro::montocompra},
+                              {"Dev. Compras", &HisPro::candevcompra, &HisPro::montodevcompra},
+                              {"Ventas", &HisPro::canventa, &HisPro::montoventa},
+                              {"Dev. Ventas", &HisPro::candevventa, &HisPro::montodevventa},
+                              {"Cargos", &HisPro::cancargos, &HisPro::montocargos},
+                              {"Descargos", &HisPro::candescargos, &HisPro::montodescargos}};
+constexpr int comparable = 4;
+constexpr const char* months[] = {"Enero", "Febrero", "Marzo",      "Abril",   "Mayo",      "Junio",
+                                  "Julio", "Agosto",  "Septiembre", "Octubre", "Noviembre", "Diciembre"};
+
+/** The months of one year, in quantities or in amounts, with their sums. */
+class Year {
+  public:
+    Year(Window& w, const InventML& inv, std::int32_t& year, bool amounts) : rows(w.list(hpr_, HisPro::keyhpr02)) {
+        rows.view().only(hpr_.codpro, inv.codpro.str()).only(hpr_.anioh, year);
+        rows.column("Mes", hpr_.mesh, "n2");
+        rows.column("Año", hpr_.anioh, "n04");
+        for (std::size_t i = 0; i < std::size(figures); ++i) {
+            const qv::Variable field = amounts ? qv::Variable(hpr_.*figures[i].amount) : hpr_.*figures[i].quantity;
+            rows.column(figures[i].caption, field, amounts ? "n-16.2b" : quantityPicture()).total(sums_[i]);
+        }
+        rows.rows(12);
+        w.group("Total");
+        for (std::size_t i = 0; i < std::size(figures); ++i) {
+            auto& sum = w.text(figures[i].caption + std::string(":"), sums_[i], amounts ? "n-14.2" : dct->maskcant);
+            if (i % 3) sum.beside();
+        }
+    }
+
+  private:
+    static std::string quantityPicture() { return dct->maskcant + "b"; }
+    HisPro hpr_;
+    Quantity sums_[std::size(figures)];
+
+  public:
+    List& rows;
+};
+
+/** Two years side by side, month by month. */
+class Comparison {
+  public:
+    Comparison(Window& w, const InventML& inv) : product_(inv.codpro), all_(12) {
+        std::vector<Choice> kinds;
+        for (int i = 0; i < comparable; ++i) kinds.push_back({figures[i].caption, i});
+        first_ = second_ = glo->fecprodes ? glo->fecprodes.year() : qv::Date::today().year();
+        w.entry("Año:", first_, "n_4");
+        w.drop("Opción 1", kind1_, kinds).beside();
+        w.entry("Vs. Año:", second_, "n_4");
+        w.drop("Opción 2", kind2_, kinds).beside();
+        w.option("Opción 3", amounts_, {{"Unidades", 0}, {"Montos", 1}});
+        w.button("&Procesar", [this] { process(); }).beside().tip("Permite Procesar su selección.");
+        rows_ = &w.list(row_, all_);
+        rows_->column("Mes", row_.month);
+        rows_->column("", row_.values[0], "n-23.2b").width(18).total(sums_[0]);
+        rows_->column("", row_.values[1], "n-23.2b").width(18).total(sums_[1]);
+        rows_->column("Resultado", row_.values[2], "n-23.2b").width(18).total(sums_[2]);
+        rows_->rows(12);
+        w.text("Total:", sums_[0], "n-18.2");
+        w.text("", sums_[1], "n-18.2").beside();
+        w.text("Resultado:", sums_[2], "n-18.2").beside();
+        for (int i = 0; i < 12; ++i) all_[static_cast<std::size_t>(i)].month = months[i];
+    }
+
+  private:
+    struct Row {
+        qv::Text<12> month;
+        Amount values[3];
+    };
+    void read(int year, int kind, int column) {
+        HisPro hpr;
+        qv::View view(hpr, HisPro::keyhpr02);
+        view.only(hpr.codpro, product_).only(hpr.anioh, year);
+        while (view.next())
+            if (hpr.mesh >= 1 && hpr.mesh <= 12)
+                all_[hpr.mesh - 1U].values[column] =
+                    amounts_ ? qv::Number(hpr.*figures[kind].amount) : qv::Number(hpr.*figures[kind].quantity);
+    }
+    void process() {
+        for (Row& row : all_) std::ranges::fill(row.values, Amount());
+        read(first_, kind1_, 0);
+        read(second_, kind2_, 1);
+        for (Row& row : all_) row.values[2] = row.values[0] - row.values[1];
+        rows_->restart();
+    }
+
+    std::string product_;
+    std::int32_t first_ = 0, second_ = 0, kind1_ = 0, kind2_ = 0, amounts_ = 0;
+    std::vector<Row> all_;
+    Row row_;
+    Amount sums_[3];
+    List* rows_ = nullptr;
+};
+
+}  // namespace
+
+void InfoEstadisticaProducto(const std::string& product, int wanted) {
+    InventML inv;
+    inv.codpro = product;
+    qv::getOrClear(inv);
+    std::int32_t year = wanted;
+    std::string name = inv.codpro + "  " + inv.descrip1;
+
+    Window w(inv.tipinv ? "Estadisticas Servicio" : "Estadisticas Producto");
+    w.text(inv.tipinv ? "Servicio:" : "Producto:", name);
+    w.tab("En &Unidades");
+    Year quantities(w, inv, year, false);
+    w.tab("En &Montos");
+    Year amounts(w, inv, year, true);
+    w.tab("&Comparar");
+    Comparison comparison(w, inv);
+    w.tab("");
+    const auto turn = [&](int by) {
+        year += by;
+        quantities.rows.restart();
+        amounts.rows.restart();
+    };
+    w.command("&Anterior", [&] { turn(-1); }).tip("Muestra Estadisticas del Año Anterior").icon("chevron-left");
+    w.command("&Próximo", [&] { turn(1); }).tip("Muestra Estadisticas del Proximo Año").icon("chevron-right");
+    w.cancel("&Salir");
+    w.run();
+}

@@ -1,0 +1,146 @@
+#include "data/company/session.h"
+#include "data/products/details.h"
+#include "data/products/information.h"
+#include "data/tables/cpdocuml.h"
+#include "data/tables/detmovml.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+
+namespace {
+
+struct Movement {
+    const char *caption, *kind;
+    int side;  // -1: any
+};
+constexpr Movement movements[] = {{"Compras", "FAC", 0},
+                                  {"Dev. Compras", "DEVxFAC", 0},
+                                  {"Ventas", "FAC", 1},
+                                  {"Dev. Ventas", "DEVxFAC", 1},
+                                  {"ODC Pendientes", "PED", -1},
+                                  {"N/E Ventas", "N/E", 1},
+                                  {"N/E Compras", "N/E", 0},
+                                  {"Pedidos Clientes Pendientes", "PEDxCLI", -1},
+                                  {"Cargos", "CAR", -1},
+                                  {"Descargos", "DES", -1},
+                                  {"Dev.N/E Ventas", "DEVxN/E", 1},
+                                  {"Dev.N/E Compras", "DEVxN/E", 0}};
+
+const char* originOf(const DetMovML& det) {
+    const bool note = det.tiptran == "FAC" && (det.tipreg ? det.origen == 1 : det.tipodet == 1);
+    return note ? "Nota Entrega" : "";
+}
+
+InventML productOf(const std::string& code) {
+    InventML inv;
+    inv.codpro = code;
+    qv::getOrClear(inv);
+    return inv;
+}
+
+}  // namespace
+
+void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::Date to) {
+    InventML inv = productOf(product);
+    DetMovML det;
+    CpdocuML cpd;
+    std::int32_t open = 1;
+    std::string origin, name = inv.codpro + "  " + inv.descrip1;
+    qv::Decimal<3, 17> units;
+    qv::Decimal<2, 17> amount;
+
+    Window w(inv.tipinv ? "Movimiento Historico del Servicio..." : "Movimiento Historico del Producto...");
+    w.text(inv.tipinv ? "Servicio:" : "Producto:", name);
+    std::vector<Choice> choices;
+    for (const Movement& movement : movements)
+        choices.push_back({movement.caption, static_cast<int>(choices.size()) + 1});
+    auto& kinds = w.drop("Movimientos:", open, choices);
+    auto& first = w.entry("Movimiento del:", from, "d06b").beside();
+    auto& last = w.entry("Al:", to, "d06b").beside();
+    List& rows = w.list(det, DetMovML::keydet08);
+    rows.view().join(cpd, {{cpd.control, det.control}}).only(det.codpro, inv.codpro.str());
+    rows.view().name("DESDE", from).name("HASTA", to).where("fechas", "DET:FECEMIS>=DESDE AND DET:FECEMIS<=HASTA");
+    rows.column("Fecha", det.fecemis, "d06");
+    rows.column("Nro. Doc.", cpd.numref);
+    rows.column("Proveedor / Cliente", cpd.nombre);
+    rows.column("Cantidad", det.cantidad, dct->maskcant).total(units, "DET:CANTIDAD");
+    rows.column("Devuelta", det.cantidaddev, dct->maskcant);
+    rows.column("Costo - Precio U.", det.precosuni, "n16.2").total(amount, "DET:CANTIDAD*DET:PRECOSUNI");
+    rows.column("Origen", origin).width(12);
+    rows.row([&](Style&) { origin = originOf(det); });
+    rows.rows(14);
+    w.text("Unidades:", units, dct->maskcant);
+    w.text("Monto:", amount, "n-18.2").beside();
+
+    const auto show = [&] {
+        const Movement& now = movements[open - 1];
+        rows.view().any(det.tiptran).any(det.tipreg).only(det.tiptran, std::string(now.kind));
+        if (now.side >= 0) rows.view().only(det.tipreg, now.side);
+        if (now.side < 0) rows.view().sort({{det.fecemis}, {det.fechora}});
+        if (now.side >= 0) rows.view().order(DetMovML::keydet08);
+        rows.restart();
+        w.focus(rows);
+    };
+    kinds.accepted(show);
+    first.accepted(show);
+    last.accepted(show);
+    w.command("&Procesar", show).tip("Procesar Consulta").icon("refresh-cw");
+    w.cancel("&Salir");
+    show();
+    w.run();
+}
+
+void VerComponentes(const std::string& document, const std::string& line, const std::string& kit, bool invoice) {
+    InventML inv = productOf(kit);
+    if (inv.codpro.empty()) inv.descrip1 = "No existe";
+    DetMovML det;
+    int withoutSerials = 0, withoutPrice = 0;
+    qv::Decimal<2, 17> goods, services, all;
+    {
+        qv::View lines(det, DetMovML::keydet01);
+        lines.only(det.control, std::string(document)).only(det.fhprodbase, std::string(line)).only(det.componente, 1);
+        lines.need({det.total, det.tipinv, det.tipodet, det.cantidad});
+        while (lines.next()) {
+            (det.tipinv ? services : goods) += det.total;
+            withoutSerials += det.tipodet == 2 && det.cantidad;
+            withoutPrice += det.tipodet == 3 && det.cantidad;
+        }
+        all = goods + services;
+    }
+    Window w("Componentes");
+    w.group();
+    for (const auto text : {&inv.descrip1, &inv.descrip2, &inv.descrip3})
+        if (!text->empty()) w.text("", *text);
+    List& rows = w.list(det, DetMovML::keydet01);
+    rows.view()
+        .only(det.control, std::string(document))
+        .only(det.fhprodbase, std::string(line))
+        .only(det.componente, 1);
+    rows.column("", {});
+    rows.column("Código", det.codpro);
+    rows.column("Descripción", det.descrip1);
+    rows.column("Cántidad", det.cantidad, dct->maskcant);
+    rows.column("Precio", det.precosuni, "n15.2");
+    rows.column("Total", det.total, "n16.2");
+    rows.row([&](Style& row) {
+        if (det.tipodet == 4) row.icon = "package";
+        if (!det.cantidad) return;
+        if (det.tipodet == 2) row.icon = "barcode";
+        if (det.tipodet == 3) row.icon = "triangle-alert";
+    });
+    rows.menu("Ver &Foto", [&](int) { MuestraFoto(productOf(det.codpro).foto); });
+    w.text("Monto Productos:", goods, "n12.2");
+    w.text("Monto Servicio:", services, "n12.2").beside();
+    w.total("Total Kit o Compuesto:", all, "n12.2");
+    w.cancel("&Salir");
+    w.closing([&] {
+        if (invoice && withoutSerials)
+            message("Existen productos a los cuales no se le han asignados los seriales.", Icon::warning,
+                    "Mensaje de Advertencia");
+        else if (invoice && withoutPrice)
+            message("Existen productos sin precio.", Icon::warning, "Mensaje de Advertencia");
+        return true;
+    });
+    w.run();
+}
