@@ -69,7 +69,7 @@ struct Object : Line {
 };
 
 /**
- * Properties: if=, bottom (at the foot of the sheet), newpage, together (it is not broken between pages).
+ * Properties: if=, bottom (at the foot of the sheet), newpage, close (what prints nothing gives up its room).
  */
 struct Band : Line {
     std::string
@@ -80,14 +80,18 @@ struct Band : Line {
     bool operator==(const Band&) const = default;
 };
 
-/** A line with a name: a colour (text "#1F5FBF"), a style, a group (text = the expression that its rows share). */
+/**
+ * A line with a name: a colour (text "#1F5FBF"), a style, a group (text = the expression that its rows share). Properties of
+ * a group: repeat (its heading on further pages), together (on one page if it fits), newpage, document (a document of its
+ * own: begins on a new sheet, and its pages are counted by themselves).
+ */
 struct Named : Line {
     std::string name;
     bool operator==(const Named&) const = default;
 };
 
 struct Format {
-    std::vector<Named> settings;  // type, title, page, order, filter, start, cancel and those of later versions
+    std::vector<Named> settings;  // type, title, page, order, filter, start, cancel
     std::vector<Named> colors, styles, groups;
     std::vector<Band> bands;
     std::string after;  // comments at the end

@@ -31,6 +31,7 @@ struct Item {
     std::uint32_t first = 0;   // text: its first byte in Page::texts; picture: its number; bars: the first one
     std::uint16_t count = 0;   // text: bytes; bars: how many; box: width of its edge
     std::int16_t spacing = 0;  // text: more room after each letter, in thousandths of its size
+    std::uint8_t anchor = 0;   // text with the number of pages: what stays in place, 0 left, 1 centre, 2 right
     std::uint16_t object = 0;  // that made it: Format's objects counted through all bands from 1; 0 = none
 };
 
@@ -44,15 +45,24 @@ constexpr char pagesMark = '\x01';
 
 struct Page {
     int width = 0, height = 0;
-    std::vector<Item> items;  // in the order of painting
+    std::size_t document = 0;  // the first page of its document, where several are printed in one go
+    std::vector<Item> items;   // in the order of painting
     std::vector<Bar> bars;
     std::string texts;
 };
 
-/** A picture file as it is stored (PNG, JPEG or SVG), kept once for all pages. */
-struct PictureFile {
-    std::string name;
-    std::string data;
+/** A picture, scaled for paper and kept once for all pages and reports. */
+struct Picture {
+    int width = 0, height = 0;
+    std::string pixels;  // four bytes each: red, green, blue and how much of it covers the paper
+};
+/** Reads any kind of picture file that the system knows; null: it is none, or not there. */
+std::shared_ptr<const Picture> pictureFrom(const std::string& file);
+
+/** A text item as it is drawn. */
+struct Words {
+    std::string text;
+    int x = 0, width = 0;
 };
 
 struct Hit {
@@ -65,10 +75,10 @@ class Pages {
     std::size_t size() const;
     bool complete() const;
     const Page& operator[](std::size_t page) const;  // stays valid as long as this object
-    const PictureFile& picture(std::uint32_t number) const;
-    /** Of a text item, with the number of pages in it. "…" while that is not known. */
-    std::string words(const Page& page, const Item& item) const;
-    /** The texts of a page from top to bottom, one line of the paper a line: for tests, the clipboard, screen readers. */
+    const Picture& picture(const Item& item) const;
+    /** With the number of pages in it, "…" while that is not known. */
+    Words words(const Page& page, const Item& item) const;
+    /** The texts of a page from top to bottom with tabs between those of one line: for the clipboard and for tests. */
     std::string lines(std::size_t page) const;
     /** Where a text stands, letter case and accents free; from page `first` on, so that a search can go on. */
     std::vector<Hit> find(std::string_view text, std::size_t first = 0) const;
@@ -78,13 +88,15 @@ class Pages {
 
     // For who makes them.
     void add(Page page);
-    std::uint32_t addPicture(PictureFile picture);
+    std::uint32_t addPicture(std::shared_ptr<const Picture> picture);
     void finish();
 
   private:
+    std::string pagesOf(const Page& page) const;
+
     mutable std::mutex mutex_;
     std::deque<Page> pages_;
-    std::deque<PictureFile> pictures_;
+    std::vector<std::shared_ptr<const Picture>> pictures_;
     bool complete_ = false;
 };
 

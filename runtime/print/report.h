@@ -58,7 +58,8 @@ enum class Outcome {
 /** What a format can name, as the designer offers it. */
 struct Datum {
     std::string name;     // "PRO:NOMBRE", "Cancelo", "MontoEscrito"
-    std::string caption;  // "Nombre"
+    std::string caption;  // "Nombre o razón social"
+    std::string title;    // short, for the head of a column
     std::string picture;
     qv::Variable variable;  // of a field or variable
     int arguments = -1;     // of a function
@@ -134,9 +135,9 @@ class Report {
     /** Which rows belong to the report, whatever the format's own filter adds. Several: all must hold. */
     Report& where(const std::string& condition);
 
-    /** A table of which the first row holds for the whole report: the company. Read before the format's questions. */
+    /** A table of which one row holds for the whole report: the company. Its first row is read before the questions. */
     Report& one(qv::Record& record, std::string caption);
-    /** A table whose record the launcher fills in `each` or `begin`. It is empty in rows where nobody does. */
+    /** A table whose record the launcher fills in `each`. It is cleared before, so that no row shows that of another. */
     Report& other(qv::Record& record, std::string caption);
 
     Report& variable(std::string name, qv::Variable variable, std::string caption, std::string picture = {});
@@ -173,9 +174,10 @@ class Report {
     /** Reads some rows once; what asks or changes data is not run. */
     std::unique_ptr<Sample> sample(int rows = 200);
 
+    struct Run;  // the inside
+
   private:
     Report& rowsFrom(qv::Record& main, std::function<std::unique_ptr<qv::View>()> open, std::string caption);
-    struct Run;
     std::unique_ptr<Run> run_;
 };
 

@@ -76,6 +76,15 @@ View& View::where(const std::string& slot, const std::string& condition) {
     return *this;
 }
 
+View& View::sql(const std::string& slot, const std::string& condition) {
+    if (clip(condition).empty())
+        rows_->sqls.erase(slot);
+    else
+        rows_->sqls[slot] = condition;
+    restart();
+    return *this;
+}
+
 View& View::name(const std::string& name, Variable variable) {
     rows_->names[upper(name)] = variable;
     return *this;

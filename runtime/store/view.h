@@ -71,6 +71,12 @@ class View {
     void adopt();
     /** A condition in the language of formulas. A slot holds one; an empty text takes it away. All slots must hold. */
     View& where(const std::string& slot, const std::string& condition);
+    /**
+     * A condition in the database's own words, as print formats can bring it: one expression over the columns of the main
+     * table, with ":Name" for a variable. Texts in it are bound, amounts are plain numbers on every database. What is more
+     * than one condition is refused, and the database is told to write nothing.
+     */
+    View& sql(const std::string& slot, const std::string& condition);
     /** A name for conditions, besides the fields of the records. Rows in memory have no others. */
     View& name(const std::string& name, Variable variable);
     /** The same for what a report brings along: variables and functions. */

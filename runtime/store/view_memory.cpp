@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "runtime/store/connection.h"
 #include "runtime/store/view_rows.h"
 #include "runtime/values/sortkey.h"
 
@@ -55,6 +56,8 @@ Variable VectorRows::in(std::size_t row, Variable field) const {
 
 void VectorRows::open() {
     if (opened_) return;
+    if (!sqls.empty())
+        throw DbError(Fail::other, "Estas filas no están en la base de datos: el filtro no puede ser SQL.");
     seen_.clear();
     names_ = formulaNames();
     std::vector<Expression> expressions;

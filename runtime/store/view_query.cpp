@@ -109,6 +109,7 @@ void ViewQuery::settle(Dialect dialect) {
         if (only.from && !fieldOf(only.from)) variables.push_back(only.from);
     }
     for (const auto& [slot, condition] : told_.conditions) satisfy(condition);
+    for (const auto& [slot, condition] : told_.sqls) satisfySql(condition);
     for (const Variable& used : names.used())
         if (!fieldOf(used)) variables.push_back(used);
 }

@@ -103,6 +103,7 @@ class ViewQuery {
     void bind(Query& query, const Field& field, const Value& value) const;
     void equal(const Field& field, const Value& value);
     void satisfy(const std::string& condition);
+    void satisfySql(const std::string& condition);
     void from(Query& query, std::uint64_t used, const Key* leading) const;
     void filter(Query& query) const;
 

@@ -80,8 +80,9 @@ struct ViewRows {
     std::vector<From> sources;  // the first is the main record
     std::vector<Only> only;
     std::map<std::string, std::string> conditions;
-    std::map<std::string, Variable> names;  // in capitals
-    Names known;                            // besides them
+    std::map<std::string, std::string> sqls;  // conditions in the database's own words
+    std::map<std::string, Variable> names;    // in capitals
+    Names known;                              // besides them
     KeyNo key;
     std::vector<View::Sort> sorts;  // instead of the key
     std::vector<Variable> needed;

@@ -31,6 +31,26 @@ void land(const View::Page& page, std::size_t row, const Reading& reading) {
     for (std::size_t i = 1; i < reading.places.size(); ++i) PageAccess::copy(page, row, i - 1, reading.places[i]);
 }
 
+/** While it lives, the server refuses to write: for conditions that somebody wrote in SQL. SQLite writes in no selection. */
+class ReadingOnly {
+  public:
+    explicit ReadingOnly(Connection* connection)
+        : connection_(connection && connection->dialect() == Dialect::mariadb && !connection->inTransaction()
+                          ? connection
+                          : nullptr) {
+        if (connection_) connection_->execute("START TRANSACTION READ ONLY");
+    }
+    ~ReadingOnly() {
+        try {
+            if (connection_) connection_->execute("COMMIT");
+        } catch (const DbError&) {}  // the connection is gone, and the transaction with it
+    }
+    ReadingOnly(const ReadingOnly&) = delete;
+
+  private:
+    Connection* connection_;
+};
+
 /**
  * Rows by key: short queries from a place on, whatever the size of the table. Where no key yields the order, or each
  * page would have to look for its rows all over the table, the rows are numbered instead: their identities are read
@@ -130,6 +150,7 @@ std::vector<Field> TableRows::fields(bool all) const {
 
 /** Reads to the end, so that no cursor stays open. */
 void TableRows::take(const Query& query, Reading& reading, View::Page& page) {
+    const ReadingOnly guard(sqls.empty() ? nullptr : connection_);
     Statement& statement = connection_->prepared(query.text);
     statement.run(query.values);
     while (statement.next(reading.places)) PageAccess::add(page, reading.landings);

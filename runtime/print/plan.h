@@ -1,0 +1,127 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "runtime/print/report.h"
+#include "runtime/values/picture.h"
+
+/** A format made ready for its run: styles resolved, expressions compiled, totals known. */
+namespace print {
+
+/** The names of a run, and functions that must run once for each place where they are written. */
+class Language {
+  public:
+    qv::Names names;
+    /** As the dictionary shows a name; empty: as its kind is usually shown. */
+    std::function<std::string(const std::string& name)> picture;
+
+    void window(std::string name, std::function<qv::Value()> open);
+    qv::Expression compile(std::string_view text);
+    /** The text as others can compile it with `names`. */
+    std::string prepared(std::string_view text);
+    /** Runs those that were compiled since the last time, in their order. Later they give what they gave then. */
+    void openWindows() { openWindows(calls_.size()); }
+    void openWindows(std::size_t upTo);
+    std::size_t windows() const { return calls_.size(); }
+
+  private:
+    struct Window {
+        std::string name;  // in capitals
+        std::function<qv::Value()> open;
+    };
+    struct Call {
+        std::function<qv::Value()> open;
+        std::shared_ptr<qv::Value> answer;
+    };
+
+    std::vector<Window> windows_;
+    std::vector<Call> calls_;
+    std::size_t opened_ = 0;
+};
+
+struct Look {
+    Face face = Face::regular;
+    int size = 900;  // hundredths of a point
+    std::uint32_t color = 0xFF000000, fill = 0, edge = 0;
+    int thickness = 20, radius = 0, pad = 0;  // hundredths of a millimetre
+    int spacing = 0;                          // thousandths of the size
+    int leading = 135;                        // from line to line, hundredths of the size
+    int across = 0, down = 0;                 // 0 left or top, 1 middle, 2 right or bottom
+    bool wrap = false, grow = false, stretch = false, upper = false, close = false;
+    std::string code = "code128";
+};
+
+struct Piece {
+    std::string words;  // or
+    qv::Expression field;
+    qv::Picture picture;
+};
+
+struct Part {
+    enum Kind : unsigned char { text, line, box, image, code } kind = text;
+    Box place;
+    Look look;
+    std::vector<std::vector<Piece>> lines;
+    qv::Expression when;
+    std::vector<std::pair<std::string, qv::Expression>> changing;  // properties that are worked out for each print
+    std::uint16_t object = 0;
+};
+
+enum class BandKind : unsigned char {
+    reportHeader,
+    pageHeader,
+    groupHeader,
+    detail,
+    groupFooter,
+    reportFooter,
+    pageFooter,
+    background
+};
+
+struct Strip {  // a band
+    BandKind kind = BandKind::detail;
+    int group = -1, height = 0;
+    bool bottom = false, newPage = false, close = false;
+    qv::Expression when;
+    std::vector<Part> parts;
+};
+
+struct Group {
+    std::string name;
+    qv::Expression key;
+    bool repeat = false, together = false, newPage = false, document = false;
+};
+
+struct Total {
+    enum Function : unsigned char { sum, count, average, least, most } function = sum;
+    static constexpr int report = -1, page = -2;  // or the number of a group
+    int scope = report;
+    qv::Expression each;
+    qv::Picture picture;
+};
+
+struct Plan {
+    Sheet sheet;
+    std::vector<Strip> strips;
+    std::vector<Group> groups;
+    std::vector<Total> totals;
+    std::vector<Named> colors;
+    std::filesystem::path folder;  // of pictures without one
+    std::vector<Fault> faults;
+
+    template <class Each>
+    void each(BandKind kind, int group, Each each) const {
+        for (const Strip& strip : strips)
+            if (strip.kind == kind && strip.group == group) each(strip);
+    }
+};
+
+/** Faulty objects are told and left out. */
+Plan planOf(const Format& format, Language& language);
+
+/** Applies a property such as "size" or "bold"; false: it means nothing to a look. Colours may be names of the format. */
+bool apply(Look& look, std::string_view key, std::string_view value, const std::vector<Named>& colors);
+
+}  // namespace print

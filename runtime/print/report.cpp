@@ -1,0 +1,377 @@
+#include "runtime/print/report.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "runtime/host/files.h"
+#include "runtime/print/pass.h"
+#include "runtime/print/run.h"
+#include "runtime/values/code.h"
+#include "runtime/values/sortkey.h"
+
+namespace print {
+
+std::shared_ptr<Output> Output::usual;
+
+namespace {
+
+/** Names differ by letters and figures only: "TipoOpción" is TIPOOPCION, "NIT " is NIT. */
+std::string plainName(std::string_view name) {
+    const std::string key = qv::sortKey(qv::clip(name));
+    return key.substr(0, key.find('\1'));
+}
+
+std::string pictureOf(const qv::Column& column, const qv::Variable& field) {
+    return *column.picture ? column.picture : field.picture();
+}
+
+}  // namespace
+
+// ---- names
+
+qv::Variable Report::Run::field(std::string_view name) const {
+    const std::size_t colon = name.find(':');
+    if (colon == name.npos) return {};
+    for (const Told& table : tables)
+        if (qv::upper(table.record->prefix()) == name.substr(0, colon))
+            if (const qv::Variable field = table.record->field(name.substr(colon + 1))) return field;
+    return {};
+}
+
+qv::Variable Report::Run::named(std::string_view name) const {
+    if (const qv::Variable found = field(name)) return found;
+    for (const Datum& datum : variables)
+        if (plainName(datum.name) == plainName(name)) return datum.variable;
+    return {};
+}
+
+std::string Report::Run::picture(const std::string& name) const {
+    for (const Datum& datum : variables)
+        if (plainName(datum.name) == plainName(name)) return datum.picture;
+    const qv::Variable found = field(name);
+    for (const Told& table : tables)
+        if (const int column = found ? table.record->columnOf(found.data) : -1; column >= 0)
+            return pictureOf(table.record->table().columns[static_cast<std::size_t>(column)], found);
+    return {};
+}
+
+void Report::Run::tell(Language& language, bool sample) const {
+    for (const Datum& datum : variables) language.names.add(datum.name, datum.variable);
+    for (const Function& function : functions) {
+        if (!function.open)
+            language.names.function(function.datum.name, function.datum.arguments, function.work);
+        else if (sample)
+            language.window(function.datum.name, [&function] { return function.sample; });
+        else
+            language.window(function.datum.name, function.open);
+    }
+    language.names.more = [this](std::string_view name) { return named(name); };
+    language.names.suggestions = [this] {
+        std::vector<std::string> all;
+        for (const Told& table : tables)
+            for (const qv::Column& column : table.record->table().columns)
+                all.push_back(std::string(table.record->prefix()) + ":" + column.name);
+        return all;
+    };
+    language.picture = [this](const std::string& name) { return picture(name); };
+}
+
+// ---- rows
+
+std::unique_ptr<qv::View> Report::Run::view() const {
+    auto view = open();
+    for (const Told& table : tables) {
+        if (table.kind != DataTable::joined) continue;
+        std::vector<qv::View::Link> links;
+        for (const Link& link : table.links) {
+            const qv::Variable own = table.record->field(link.field), from = named(qv::upper(link.from));
+            if (!own || !from)
+                throw Trouble("No existe el campo " + (own ? link.from : link.field) + " para unir tablas.");
+            links.push_back({own, from});
+        }
+        view->join(*table.record, links);
+    }
+    for (std::size_t i = 0; i < conditions.size(); ++i) view->where("report " + std::to_string(i), conditions[i]);
+    return view;
+}
+
+void Report::Run::readOnes() const {
+    for (const Told& table : tables) {
+        if (!table.one) continue;
+        qv::View rows(*table.record);
+        if (const auto page = rows.page({}, qv::View::after, 1); !page.empty())
+            rows.load(page, 0);
+        else
+            table.record->clear();
+    }
+}
+
+bool Rows::next() {
+    if (again_ > 0) return --again_, true;
+    while (!stopped_) {
+        if (!(run_.next ? run_.next() : view_->next())) return false;
+        ++read_;
+        if (heard && read_ % 100 == 0 && !heard(read_)) stopped_ = true;
+        for (const Report::Run::Told& table : run_.tables)
+            if (table.kind == DataTable::other && !table.one) table.record->clear();
+        if (run_.report.each) run_.report.each();
+        const int times = run_.report.copies ? run_.report.copies() : 1;
+        if (times <= 0 || stopped_) continue;
+        again_ = times - 1;
+        return true;
+    }
+    return false;
+}
+
+// ---- the run
+
+Format Report::Run::format() const {
+    Format format = request.format ? *request.format : Format::load(host::toPath(request.file));
+    if (plainName(format.type()) == plainName(type) || format.type().empty() || type.empty()) return format;
+    throw Trouble("El formato «" + (request.file.empty() ? std::string(format.title()) : request.file) +
+                  "» es de tipo «" + std::string(format.type()) + "», y aquí se necesita uno de tipo «" + type + "».");
+}
+
+namespace {
+
+bool isSql(std::string_view filter) { return qv::upper(filter.substr(0, 3)) == "SQL"; }
+
+/** 'CODIGO = ''' & desde & '''': what is joined to the fixed words stays a value, whatever a user typed. */
+void joinSql(const qv::Expression& part, const qv::Source& source, std::string& sql) {
+    const auto& code = *part.code();
+    const qv::Node& node = code.at(part.root());
+    if (node.op == qv::Op::join) {
+        for (int i = 0; i < node.count; ++i) joinSql(part.part(code.argumentAt(node, i)), source, sql);
+        return;
+    }
+    const qv::Value value = part.value(source);
+    if (node.op == qv::Op::constant || !value.isText) {
+        sql += value.asText();
+        return;
+    }
+    const bool quoted = std::ranges::count(sql, '\'') % 2;
+    if (!quoted) sql += '\'';
+    for (const char c : value.text) sql += c == '\'' ? std::string("''") : std::string(1, c);
+    if (!quoted) sql += '\'';
+}
+
+}  // namespace
+
+qv::Expression Report::Run::compiled(Language& language, const char* what, std::string_view text) {
+    qv::Expression expression = language.compile(text);
+    if (!expression.error().empty()) throw Trouble(std::string(what) + ": " + expression.error());
+    return expression;
+}
+
+/** "=…" works the filter out, "SQL …" is one for the database. */
+Report::Run::Filter Report::Run::filterOf(const Format& format, Language& language) {
+    constexpr const char* what = "El filtro del formato";
+    Filter filter{std::string(qv::clip(format.setting("filter"))), {}, false};
+    filter.sql = isSql(filter.text);
+    if (filter.sql) filter.text.erase(0, std::min(filter.text.find_first_not_of(' ', 3), filter.text.size()));
+    if (filter.text.starts_with('=')) {
+        filter.made = compiled(language, what, std::string_view(filter.text).substr(1));
+    } else if (!filter.sql && !filter.text.empty()) {
+        compiled(language, what, filter.text);
+        filter.text = language.prepared(filter.text);
+    }
+    return filter;
+}
+
+void Report::Run::apply(const Filter& filter, const Language& language, qv::View& view) const {
+    std::string text = filter.text;
+    if (filter.sql && !filter.made.empty())
+        joinSql(filter.made, language.names, text = {});
+    else if (!filter.made.empty())
+        text = filter.made.value(language.names).asText();
+    view.names(language.names);
+    filter.sql ? view.sql("format", text) : view.where("format", text);
+}
+
+Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
+    const Format format = this->format();
+    if (output && !output->ask(format, request)) return Outcome::cancelled;
+    readOnes();
+
+    Language language;
+    Progress progress;
+    tell(language, false);
+    progress.tell(language.names);
+    const qv::Expression start = compiled(language, "Lo que el formato pregunta al comenzar", format.setting("start"));
+    const std::size_t questions = language.windows();
+    const qv::Expression cancel = compiled(language, "La condición que cancela el reporte", format.setting("cancel"));
+    Plan plan = planOf(format, language);
+    if (!plan.faults.empty()) throw Trouble(plan.faults.front().text);
+    plan.folder = host::toPath(request.file).parent_path();
+    const Filter filter = filterOf(format, language);
+
+    language.openWindows(questions);
+    start.value(language.names);
+    const auto cancelled = [&] { return !cancel.empty() && cancel.holds(language.names); };
+    if (cancelled()) return Outcome::cancelled;
+    language.openWindows();
+    if (cancelled()) return Outcome::cancelled;
+    if (report.begin) report.begin();
+
+    std::unique_ptr<qv::View> rows;
+    if (!next) {
+        rows = view();
+        apply(filter, language, *rows);
+        if (const std::string order(format.setting("order")); !order.empty()) rows->order(order);
+        if (!report.each && !report.copies) rows->need(used(language));
+    }
+    pages->title = format.title();
+    pages->columns = request.columns;
+    return print(plan, language, progress, rows.get(), pages, output);
+}
+
+/** The columns that the format reads. */
+std::vector<qv::Variable> Report::Run::used(const Language& language) const {
+    std::vector<qv::Variable> fields;
+    for (const qv::Variable& variable : language.names.used())
+        for (const Told& table : tables)
+            if (table.kind != DataTable::other && table.record->columnOf(variable.data) >= 0)
+                fields.push_back(variable);
+    if (fields.empty()) fields.push_back(tables.front().record->field(0));
+    return fields;
+}
+
+Outcome Report::Run::print(const Plan& plan, const Language& language, Progress& progress, qv::View* view,
+                           const std::shared_ptr<Pages>& pages, Output* output) {
+    Rows rows(*this, view, language);
+    bool begun = false;
+    const auto begin = [&] {
+        if (!begun && output) output->begin(pages, request);
+        begun = true;
+    };
+    rows.heard = [&](std::int64_t read) {
+        if (pages->size()) begin();
+        return !output || output->goOn(read);
+    };
+    const auto layout = request.columns ? textLayout(plan, request.columns) : paperLayout(plan, *pages);
+    try {
+        Pass pass(plan, language.names, progress, *layout, *pages);
+        const bool any = pass.run(rows);
+        if (rows.stopped() || !any) {
+            if (output) output->broken();
+            return rows.stopped() ? Outcome::cancelled : Outcome::empty;
+        }
+    } catch (...) {
+        if (output) output->broken();
+        throw;
+    }
+    begin();
+    if (output) output->end(pages, request);
+    return Outcome::done;
+}
+
+// ---- what a launcher tells
+
+Report::Report(std::string type, Request request) : run_(std::make_unique<Run>(*this)) {
+    run_->type = std::move(type);
+    run_->request = std::move(request);
+}
+
+Report::~Report() = default;
+
+Report& Report::rows(qv::Record& main, std::string caption, qv::KeyNo order) {
+    return rowsFrom(
+        main, [&main, order] { return std::make_unique<qv::View>(main, order); }, std::move(caption));
+}
+
+Report& Report::rowsFrom(qv::Record& main, std::function<std::unique_ptr<qv::View>()> open, std::string caption) {
+    run_->open = std::move(open);
+    run_->tables.insert(run_->tables.begin(), {&main, std::move(caption), DataTable::main, {}, false});
+    return *this;
+}
+
+Report& Report::rows(std::function<bool()> next) {
+    run_->next = std::move(next);
+    return *this;
+}
+
+Report& Report::join(qv::Record& record, std::string caption, const std::vector<Link>& links) {
+    run_->tables.push_back({&record, std::move(caption), DataTable::joined, links, false});
+    return *this;
+}
+
+Report& Report::where(const std::string& condition) {
+    run_->conditions.push_back(condition);
+    return *this;
+}
+
+Report& Report::one(qv::Record& record, std::string caption) {
+    run_->tables.push_back({&record, std::move(caption), DataTable::other, {}, true});
+    return *this;
+}
+
+Report& Report::other(qv::Record& record, std::string caption) {
+    run_->tables.push_back({&record, std::move(caption), DataTable::other, {}, false});
+    return *this;
+}
+
+Report& Report::variable(std::string name, qv::Variable variable, std::string caption, std::string picture) {
+    name = qv::clip(name);
+    if (picture.empty()) picture = variable.picture();
+    run_->variables.push_back({std::move(name), caption, caption, std::move(picture), variable, -1});
+    return *this;
+}
+
+Report& Report::function(std::string name, int arguments, qv::Names::Function function, std::string caption,
+                         std::string picture) {
+    run_->functions.push_back(
+        {{std::move(name), caption, caption, std::move(picture), {}, arguments}, std::move(function), {}, {}});
+    return *this;
+}
+
+Report& Report::window(std::string name, std::function<qv::Value()> open, std::string caption, std::string picture,
+                       qv::Value sample) {
+    run_->functions.push_back(
+        {{std::move(name), caption, caption, std::move(picture), {}, 0}, {}, std::move(open), std::move(sample)});
+    return *this;
+}
+
+const std::string& Report::type() const { return run_->type; }
+
+Outcome Report::run() {
+    const std::shared_ptr<Output> output = run_->request.output ? run_->request.output : Output::usual;
+    if (run_->request.action == Request::design) {
+        if (output) output->design(*this, run_->request);
+        return Outcome::done;
+    }
+    return run_->make(std::make_shared<Pages>(), output.get());
+}
+
+std::shared_ptr<const Pages> Report::pages() {
+    const auto pages = std::make_shared<Pages>();
+    return run_->make(pages, nullptr) == Outcome::done ? pages : nullptr;
+}
+
+std::vector<DataTable> Report::catalogue() const {
+    std::vector<DataTable> all;
+    for (const Run::Told& told : run_->tables) {
+        DataTable& table = all.emplace_back(DataTable{told.caption, told.kind, {}, {}});
+        if (!told.links.empty()) table.under = run_->captionOf(told.links.front().from);
+        const std::span<const qv::Column> columns = told.record->table().columns;
+        for (std::size_t i = 0; i < columns.size(); ++i) {
+            const qv::Variable field = told.record->field(static_cast<int>(i));
+            const std::string name = std::string(told.record->prefix()) + ":" + columns[i].name;
+            const std::string caption = *columns[i].caption ? columns[i].caption : columns[i].name;
+            table.data.push_back({name, caption, *columns[i].title ? columns[i].title : caption,
+                                  pictureOf(columns[i], field), field, -1});
+        }
+    }
+    all.push_back({"Variables", DataTable::variables, {}, run_->variables});
+    DataTable& functions = all.emplace_back(DataTable{"Funciones", DataTable::functions, {}, {}});
+    for (const Run::Function& function : run_->functions) functions.data.push_back(function.datum);
+    return all;
+}
+
+std::string Report::Run::captionOf(const std::string& name) const {
+    const std::string prefix = qv::upper(name.substr(0, name.find(':')));
+    for (const Told& table : tables)
+        if (qv::upper(table.record->prefix()) == prefix) return table.caption;
+    return {};
+}
+
+}  // namespace print
