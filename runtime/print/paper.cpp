@@ -161,9 +161,20 @@ class PaperLayout final : public Layout {
         for (int i = 0; i < shown; ++i) {
             item.size = static_cast<std::uint16_t>(look.size);
             item.y = static_cast<int>(std::lround(top + i * line));
-            words(parts_[static_cast<std::size_t>(i)], i + 1 == shown && shown < lines, amount, room, look, item);
+            std::string_view text = parts_[static_cast<std::size_t>(i)];
+            const bool goesOn = i + 1 == shown && shown < lines;
+            if (goesOn) text = restOf(text, written);
+            words(text, goesOn, amount, room, look, item);
         }
         return true;
+    }
+
+    /** From the start of a wrapped line to the end of its text. */
+    static std::string_view restOf(std::string_view line, const std::vector<Writer::Written>& written) {
+        for (const auto& [text, amount] : written)
+            if (line.data() >= text.data() && line.data() < text.data() + text.size())
+                return std::string_view(text).substr(static_cast<std::size_t>(line.data() - text.data()));
+        return line;
     }
 
     /** One line of text. An amount is never cut: it gets smaller, then ####; other texts end in "…". */
@@ -182,12 +193,8 @@ class PaperLayout final : public Layout {
                 width = std::min(measure(text), room);
             }
         } else if (goesOn || width > room) {
-            do {
-                cut = std::string(qv::clip(text)) + "…";
-                width = measure(cut);
-                while (!text.empty() && (static_cast<signed char>(text.back()) & 0xC0) == 0x80) text.remove_suffix(1);
-                if (!text.empty()) text.remove_suffix(1);
-            } while (width > room && !text.empty());
+            cut = shortened(text, font, look, room);
+            width = measure(cut);
             text = cut;
         }
         if (text.empty()) return;
@@ -198,6 +205,16 @@ class PaperLayout final : public Layout {
         item.count = static_cast<std::uint16_t>(std::min<std::size_t>(text.size(), 0xFFFF));
         page_->texts += text.substr(0, item.count);
         page_->items.push_back(item);
+    }
+
+    /** As many letters as fit before "…". */
+    std::string shortened(std::string_view text, const Font& font, const Look& look, int room) {
+        const double unit = onPaper(look.size) / font.em();
+        const double most = room / unit - font.width("…", look.spacing);
+        font.place(text, look.spacing, letters_);
+        const auto fits = [&](const Font::Placed& letter) { return letter.x + font.advance(letter.glyph) <= most; };
+        const auto end = std::ranges::find_if_not(letters_, fits);
+        return std::string(qv::clip(qv::first(text, static_cast<std::size_t>(end - letters_.begin())))) + "…";
     }
 
     // ---- what grows pushes down what is below it; what prints nothing can give up its room
@@ -308,6 +325,7 @@ class PaperLayout final : public Layout {
     std::vector<Laid> laid_;
     std::vector<Laid*> order_;
     std::vector<std::string_view> parts_;
+    std::vector<Font::Placed> letters_;
 };
 
 }  // namespace

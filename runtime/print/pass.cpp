@@ -138,7 +138,7 @@ struct Pass::Inside {
     }
 
     /** Ends the page before the mark and takes the rest to the next one. */
-    void turn(const Mark& from, Totals::Until until, const Snapshot& footerRow) {
+    void turn(const Mark from, Totals::Until until, const Snapshot& footerRow) {
         const Snapshot* const printing = here.row;
         const int below = y - from.y;
         const std::vector<Item> rest(page.items.begin() + static_cast<std::ptrdiff_t>(from.items), page.items.end());

@@ -1,0 +1,19 @@
+#pragma once
+#include "runtime/print/report.h"
+
+namespace print {
+
+/** A plain list that looks well, from little more than the names of its columns. */
+struct Listing {
+    std::string type;                  // of report
+    std::string title;                 // "Clientes por zona"
+    std::vector<std::string> columns;  // "PRO:NOMBRE"; a sum under "+PRO:SALDO"
+    std::string group = {};            // a heading and sums for each value of this field
+    std::string company = "PAR:NOMBRE";
+    std::string color = "#1F5FBF";
+};
+
+/** Widths, captions and alignment follow from the catalogue; names that are not in it are left out. */
+Format formatOf(const Listing& listing, const std::vector<DataTable>& catalogue);
+
+}  // namespace print
