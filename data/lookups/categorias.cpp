@@ -41,6 +41,7 @@ bool ArbolCategorias_FRM2(Request request, DepartML& dep) {
     w.entry("Descripción:", dep.nombre, "s40").needed("No ha indicado la descripción de " + name);
     w.entry("Último número producto:", dep.contador, "n6b").hidden(!glo->codproau);
     w.entry("Clase:", dep.clase);
+    w.inUse("Hay productos con este código, no puede ser eliminado.");
     w.stays();
     return w.run();
 }

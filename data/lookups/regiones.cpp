@@ -22,6 +22,7 @@ bool region(Request request, Row& row, qv::Variable name, const std::string& lev
     Form w("Mantenimiento región", request, row, "Update_Regiones");
     w.entry(level + ":", name).required();
     w.keyMayChange();
+    w.inUse("Otras regiones pertenecen a esta, no puede ser eliminada.");
     w.stays();
     return w.run();
 }
@@ -32,17 +33,17 @@ List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, 
               Hook<bool()> parent) {
     w.column();
     List& rows = w.list(row);
-    rows.column(level, name);
+    rows.column(level, name).width(24);  // the three fit on a small screen
     rows.rows(12);
-    const auto button = [&](const char* caption, const char* icon, Request request) -> Control& {
+    const auto button = [&](const char* caption, Request request) -> Control& {
         const auto pressed = [&rows, &row, form, request] {
             edit(rows, row, request, [&](Request wanted) { return form(wanted, row); });
         };
-        return w.button(caption, pressed).icon(icon);
+        return w.button(caption, pressed).size(88);
     };
-    auto& add = button("Agregar", "plus", Request::Insert).enableIf(std::move(parent));
-    auto& change = button("Modificar", "pencil", Request::Change).beside();
-    maintain(rows, add, change, button("Borrar", "trash-2", Request::Delete).beside());
+    auto& add = button("Agregar", Request::Insert).enableIf(std::move(parent));
+    auto& change = button("Modificar", Request::Change).beside();
+    maintain(rows, add, change, button("Borrar", Request::Delete).beside());
     return rows;
 }
 

@@ -223,6 +223,13 @@ TEST_P(Masters, AreMaintained) {
                      EXPECT_EQ(u.message(), "");
                      EXPECT_TRUE(in(u.row(), member.changed.shown)) << u.row();
                  }
+                 if (u.shows("Consulta")) {
+                     const std::string before = u.row();
+                     u.click("Consulta");
+                     u.type("X\tX\tX");
+                     u.click("Aceptar");
+                     EXPECT_EQ(u.row(), before) << "it was only looked at";
+                 }
                  if (removes) {
                      u.click("Borrar");
                      u.answer("Sí");

@@ -61,7 +61,7 @@ TEST_P(Regions, StandBesideEachOtherWithTheirChildren) {
              u.row("Panamá", 1);
              u.press(key::Delete);
              u.answer("Sí");
-             EXPECT_NE(u.message(), "") << "it has children";
+             EXPECT_EQ(u.message(), "Otras regiones pertenecen a esta, no puede ser eliminada.");
              u.answer("Aceptar");
              u.press(key::Enter);
              u.type("República de Panamá");

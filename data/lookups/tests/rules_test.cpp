@@ -10,8 +10,10 @@
 #include "data/tables/cuentas.h"
 #include "data/tables/departml.h"
 #include "data/tables/detmovml.h"
+#include "data/tables/movbanco.h"
 #include "data/tables/servidores.h"
 #include "data/tables/tiposdevolucion.h"
+#include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/host/folders.h"
 #include "runtime/session.h"
@@ -79,6 +81,33 @@ TEST_F(MasterRules, AccountsTakeTheirBanksAlong) {
     EXPECT_TRUE(cue.mov) << "the accounting product is there";
 }
 
+TEST_F(MasterRules, BanksShowTheirBook) {
+    Bancos ban;
+    Movbanco mov;
+    for (const char* code : {"B1", "B2"}) {
+        ban.codigo = code, ban.nombre = "Norte";
+        qv::insert(ban);
+        mov.control = code, mov.codigo = code, mov.fecha = qv::Date(2024, 6, 5), mov.tiporef = "DP";
+        mov.referen = "77", mov.beneficiario = "Ana", mov.debitos = qv::Number(1500);
+        qv::insert(mov);
+    }
+    play([&] { Bancos_Brw(Request::Change, ban); },
+         [](User& u) {
+             u.click("Movimientos");
+             EXPECT_EQ(u.lines(), std::vector<std::string>{"05/06/2024\tDepósito\t77\tAna\t1,500.00\t"});
+             u.shot("masters/Movimientos.png");
+             u.press(key::Esc);
+             u.click("Modificar");
+             EXPECT_FALSE(u.shows("Saldo libro:")) << "nothing keeps balances here";
+             u.press(key::Esc);
+             u.click("Borrar");
+             u.answer("Sí");
+             EXPECT_EQ(u.message(), "El banco seleccionado posee movimientos, no puede ser eliminado.");
+             u.answer("Aceptar");
+             u.press(key::Esc);
+         });
+}
+
 TEST_F(MasterRules, ProvidersEarnAPercentageOrAnAmount) {
     Servidores svd;
     svd.codser = "T1", svd.nombre = "Ana", svd.direcc1 = "Calle 1", svd.numtel = "555";
@@ -137,6 +166,32 @@ TEST_F(MasterRules, PayeesAreNotLostByEsc) {
              u.answer("Sí");
          });
     EXPECT_EQ(ben.nombre, "");
+    for (const char* name : {"Ana", "Anabel", "Beto"}) {
+        ben.nombre = name;
+        qv::insert(ben);
+    }
+    ben.nombre = "an";
+    play([&] { EXPECT_TRUE(SelecBeneficiario(Request::Select, ben)); },
+         [](User& u) {
+             EXPECT_EQ(u.lines(), (std::vector<std::string>{"Ana", "Anabel"})) << "what the caller looks for";
+             u.press(key::End);
+             u.press(key::Enter);
+         });
+    EXPECT_EQ(ben.nombre, "Anabel");
+}
+
+TEST_F(MasterRules, TwoInstrumentsAreChosenAtOnce) {
+    TiposTar tar, second("ATRA2");
+    for (const auto& [code, name] : {std::pair("01", "Visa"), {"02", "Cheque"}}) {
+        tar.codtar = code, tar.nombre = name;
+        qv::insert(tar);
+    }
+    play([&] { EXPECT_TRUE(SeleccTarjeta(Request::Select, tar)); },
+         [](User& u) { u.press(key::Home), u.press(key::Enter); });
+    play([&] { EXPECT_TRUE(SeleccInstrumento2(Request::Select, second)); },
+         [](User& u) { u.press(key::End), u.press(key::Enter); });
+    EXPECT_EQ(tar.nombre, "Visa");
+    EXPECT_EQ(second.nombre, "Cheque");
 }
 
 TEST_F(MasterRules, SellersAreTheRangeOfTheNextReport) {
