@@ -114,3 +114,13 @@ bool SeleccConceptosRet(ui::Request request, ConceptosRet& ret);
 
 /** Puts those that are maintained from the menu into it, when the program starts. */
 void registerLookups();
+
+// Additional tables: values that attributes of products are chosen from
+struct TabHeader;
+struct TabDetalle;
+void TablasAtributos();
+bool SelectTabHeader(ui::Request request, TabHeader& hta);   // also maintains them
+bool SeleccionarTabla(ui::Request request, TabHeader& hta);  // only chooses
+bool UpdateTabHeader(ui::Request request, TabHeader& hta);
+bool UpdateTabDetalle(ui::Request request, TabDetalle& dta);
+bool SeleccDetalleTabla(ui::Request request, TabDetalle& dta);  // among the values of the table that the record names

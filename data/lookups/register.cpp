@@ -1,6 +1,7 @@
 #include "data/banks/banks.h"
 #include "data/lookups/lookups.h"
 #include "data/menu/registry.h"
+#include "data/products/attributes.h"
 #include "data/tables/almacen.h"
 #include "data/tables/bancos.h"
 #include "data/tables/beneficiarios.h"
@@ -35,4 +36,6 @@ void registerLookups() {
     registerProcedure("CENTROSCOSTO_BRW", CentrosCosto_Brw);
     registerProcedure("CONCEPTOSRET_BRW", ConceptosRet_brw);
     registerProcedure("BANCOS_BRW", Bancos_Brw);
+    registerProcedure("TABLASATRIBUTOS", TablasAtributos);
+    registerProcedure("ATRIBUTOS_BRW", Atributos_Brw);
 }

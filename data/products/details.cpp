@@ -48,11 +48,11 @@ void Muestra_Precios_BC(const InventML& inv) {
     const std::string tax = glo->idimpuesto, titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
     Window w("Consulta en otra moneda");
     w.group("Precios en " + dct->nombremoneda);
-    for (int i = 0; i < 3; ++i) w.text(titles[i], prices[i], "n-15.2");
-    w.text(tax, rate, "n6.2");
+    for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", prices[i], "n-15.2");
+    w.text(tax + ":", rate, "n6.2");
     if (dct->verpreciosconiva) {
         w.group("Precios con " + tax + " incluido");
-        for (int i = 0; i < 3; ++i) w.text(titles[i], withTax[i], "n-15.2");
+        for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", withTax[i], "n-15.2");
     }
     w.cancel("&Salir");
     w.run();

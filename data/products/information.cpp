@@ -46,6 +46,7 @@ std::string caption(const std::string& text) { return text.empty() ? text : text
 void general(Window& w, Product& p) {
     InventML& inv = p.inv;
     w.column(5);
+    w.image(inv.foto).size(0, 130).hidden(inv.foto.empty());
     w.group();
     w.text("Código:", inv.codpro);
     w.text("Descripción:", inv.descrip1);
@@ -106,7 +107,6 @@ void prices(Window& w, Product& p) {
             w.text("Último costo:", inv.costoext, "n-16.2").beside();
         }
     }
-    w.image(inv.foto).size(0, 130);
 }
 
 void stockAndTaxes(Window& w, Product& p) {

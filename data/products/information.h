@@ -7,6 +7,8 @@
 void ConsultaInfoProducto(const std::string& product);
 /** Its document lines between two days, by kind of movement. */
 void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::Date to);
+/** The lines of purchase invoices on which it was bought. */
+void Ver_compras(const std::string& product);
 /** Its figures by month, and two years side by side. */
 void InfoEstadisticaProducto(const std::string& product, int year);
 /** The lines of a document that are parts of one of its kits, told by the line's own key. */

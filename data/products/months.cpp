@@ -41,7 +41,7 @@ class Year {
             rows.column(figures[i].caption, field, amounts ? "n-16.2b" : quantityPicture()).total(sums_[i]);
         }
         rows.rows(12);
-        w.group("Total");
+        w.group();
         for (std::size_t i = 0; i < std::size(figures); ++i) {
             auto& sum = w.text(figures[i].caption + std::string(":"), sums_[i], amounts ? "n-14.2" : dct->maskcant);
             if (i % 3) sum.beside();
@@ -63,21 +63,24 @@ class Comparison {
     Comparison(Window& w, const InventML& inv) : product_(inv.codpro), all_(12) {
         std::vector<Choice> kinds;
         for (int i = 0; i < comparable; ++i) kinds.push_back({figures[i].caption, i});
-        first_ = second_ = glo->fecprodes ? glo->fecprodes.year() : qv::Date::today().year();
+        first_ = second_ = (dct->fechaproceso ? dct->fechaproceso : qv::Date::today()).year();
         w.entry("Año:", first_, "n_4");
         w.drop("Opción 1", kind1_, kinds).beside();
+        w.option("Opción 3", amounts_, {{"Unidades", 0}, {"Montos", 1}}).beside();
         w.entry("Vs. Año:", second_, "n_4");
         w.drop("Opción 2", kind2_, kinds).beside();
-        w.option("Opción 3", amounts_, {{"Unidades", 0}, {"Montos", 1}});
         w.button("&Procesar", [this] { process(); }).beside().tip("Permite Procesar su selección.");
         rows_ = &w.list(row_, all_);
         rows_->column("Mes", row_.month);
-        rows_->column("", row_.values[0], "n-23.2b").width(18).total(sums_[0]);
-        rows_->column("", row_.values[1], "n-23.2b").width(18).total(sums_[1]);
+        rows_->column("Opción 1", row_.values[0], "n-23.2b").width(18).total(sums_[0]);
+        rows_->column("Opción 2", row_.values[1], "n-23.2b").width(18).total(sums_[1]);
         rows_->column("Resultado", row_.values[2], "n-23.2b").width(18).total(sums_[2]);
-        rows_->rows(12);
-        w.text("Total:", sums_[0], "n-18.2");
-        w.text("", sums_[1], "n-18.2").beside();
+        rows_->rows(10);
+        const auto chosen = [](int kind, int year) {
+            return figures[kind].caption + (" Año " + std::to_string(year)) + ":";
+        };
+        w.text("Opción 1:", sums_[0], "n-18.2").captionFrom([=, this] { return chosen(kind1_, first_); });
+        w.text("Opción 2:", sums_[1], "n-18.2").captionFrom([=, this] { return chosen(kind2_, second_); }).beside();
         w.text("Resultado:", sums_[2], "n-18.2").beside();
         for (int i = 0; i < 12; ++i) all_[static_cast<std::size_t>(i)].month = months[i];
     }

@@ -3,6 +3,7 @@
 #include "data/products/information.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
+#include "data/tables/procliml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 
@@ -88,6 +89,27 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
     w.command("&Procesar", show).tip("Procesar Consulta").icon("refresh-cw");
     w.cancel("&Salir");
     show();
+    w.run();
+}
+
+void Ver_compras(const std::string& product) {
+    InventML inv = productOf(product);
+    DetMovML det;
+    ProCliML pro;
+    const int purchases = 0;
+    Window w("Histórico de compras");
+    for (const auto text : {&inv.descrip1, &inv.descrip2, &inv.descrip3})
+        if (!text->empty()) w.text(text == &inv.descrip1 ? "Producto:" : "", *text);
+    List& rows = w.list(det, DetMovML::keydet08);
+    rows.view().join(pro, {{pro.tipreg, det.tipreg}, {pro.codigo, det.codigo}});
+    rows.view().only(det.codpro, inv.codpro.str()).only(det.tipreg, purchases).only(det.tiptran, "FAC");
+    rows.column("Fecha", det.fecemis, "d06");
+    rows.column("Proveedor", det.codigo, "s15");
+    rows.column("Nombre", pro.nombre, "s50");
+    rows.column("Cantidad", det.cantidad, dct->maskcant);
+    rows.column("Costo Unit.", det.precosuni, "n14.2");
+    rows.rows(14);
+    w.cancel("&Salir");
     w.run();
 }
 

@@ -1,0 +1,88 @@
+#include "data/company/session.h"
+#include "data/lookups/lookups.h"
+#include "data/products/attributes.h"
+#include "data/tables/atributos.h"
+#include "data/tables/atributosxproducto.h"
+#include "data/tables/departml.h"
+#include "data/tables/tabdetalle.h"
+#include "data/tables/tabheader.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/browse.h"
+
+using namespace ui;
+
+namespace {
+
+const std::vector<Choice> kinds{{"Numérico", "N"}, {"Alfanumérico", "A"}, {"Fecha", "F"}, {"Tabla", "T"}};
+
+}  // namespace
+
+bool UpdateAtributos(Request request, Atributos& atr) {
+    if (atr.codigo.empty()) {
+        message("No ha seleccionado el código de " + dct->nomcat1, Icon::warning, "Mensaje de Advertencia");
+        return false;
+    }
+    DepartML dep;
+    TabHeader hta;
+    if (request == Request::Insert && atr.tipo.empty()) atr.tipo = "N";
+    const auto isTable = [&] { return atr.tipo == "T"; };
+    Form w("Atributos", request, atr);
+    w.entry(dct->nomcat1 + ":", atr.codigo).lookup(dep, SelecDepartamentos).locked();
+    w.entry("Código Atributo:", atr.id, "n06b").locked().hidden(request == Request::Insert);
+    w.entry("&Etiqueta:", atr.etiqueta).needed("No ha indicado el nombre de la etiqueta.");
+    w.check("¿ Se usa como argumento de busqueda en facturación?", atr.busquedas);
+    w.option("&Tipo Dato", atr.tipo, kinds).accepted([&] {
+        if (!isTable()) atr.codorgh.clear();
+    });
+    w.entry("Ta&bla:", atr.codorgh, "s4").lookup(hta, SeleccionarTabla).required().showIf(isTable);
+    w.entry("&Valor por defecto:", atr.valdefecto1);
+    w.inUse("Hay productos con valores de este atributo, no puede eliminarse.");
+    w.save("&Aceptar", [&] { request == Request::Insert ? addAttribute(atr) : changeAttribute(atr); });
+    w.cancel("&Salir");
+    return w.run();
+}
+
+void Atributos_Brw() {
+    DepartML dep;
+    Atributos atr;
+    std::string category = "Seleccione con F2";
+    Browse w("Atributos por producto", Request::Change, atr, Atributos::keycam02, UpdateAtributos);
+    w.rows.column("Código Atributo", atr.id, "n06b").only(atr.codigo, dep.codigo);
+    w.rows.column("Etiqueta", atr.etiqueta);
+    w.rows.column("Tipo", atr.tipo).words(kinds).width(14);
+    w.text(dct->nomcat1 + ":", category).wide();
+    auto& other = w.command("Seleccionar " + dct->nomcat1 + "...", [&] {
+        if (SelecDepartamentos(Request::Select, dep)) category = dep.codigo + "  " + dep.nombre;
+        w.rows.restart();
+        w.focus(w.rows);
+    });
+    other.icon("search");
+    w.rows.on(key::F2, [&] { w.post(other); });
+    w.exitButton.caption("&Cerrar");
+    w.run();
+}
+
+bool UpdateAtributosxProducto(Request request, AtributosxProducto& pca, bool store) {
+    Atributos atr;
+    atr.id = pca.id;
+    qv::getOrClear(atr);
+    TabDetalle dta;
+    std::string kind;
+    for (const Choice& choice : kinds)
+        if (pca.tipo == choice.value.text) kind = choice.text.text;
+    const bool table = pca.tipo == "T";
+    Form w("Atributos", request, pca);
+    if (table)
+        w.entry(atr.etiqueta + ":", pca.codorgd)
+            .lookup(dta, SeleccDetalleTabla, dta.codorgd, dta.descrip)
+            .within(dta.codorgh, pca.codorgh);
+    else
+        w.entry(atr.etiqueta + ":", pca.valor);
+    w.text("Tipo de Dato:", kind);
+    w.save("&Aceptar", [&] {
+        if (table) pca.valor = attributeText("T", pca.codorgd, pca.codorgh);
+        if (store) qv::update(pca);
+    });
+    w.cancel("&Salir");
+    return w.run();
+}

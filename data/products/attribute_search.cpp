@@ -1,0 +1,223 @@
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/products/attributes.h"
+#include "data/tables/atributos.h"
+#include "data/tables/atributosxproducto.h"
+#include "data/tables/departml.h"
+#include "data/tables/inventml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr const char* wildcards =
+    "Indique la expresión a Buscar.|«*» cualquier número de caracteres, «?» uno cualquiera:|* todos, AB* comienza con "
+    "AB, "
+    "*CON termina en CON, *INS* contiene INS";
+
+std::string existing(const std::string& code) {
+    InventML inv;
+    inv.codpro = code;
+    return !code.empty() && qv::get(inv) ? inv.codpro.str() : "";
+}
+
+/** The pattern of a user as LIKE takes it, with "!" before what is meant as it stands. */
+std::string likePattern(const std::string& pattern) {
+    std::string like;
+    for (const char c : pattern) {
+        if (c == '%' || c == '_' || c == '!') like += '!';
+        like += c == '*' ? '%' : c == '?' ? '_' : c;
+    }
+    return like;
+}
+
+struct Criterion {
+    qv::Text<15> category;
+    std::int32_t id = 0;
+    qv::Text<40> label;
+    qv::Text<1> kind;
+    qv::Text<200> pattern = "*";
+};
+struct Found {
+    qv::Text<15> product;
+    qv::Text<60> name;
+};
+
+/** A pattern for each attribute; products without a value pass. */
+class AdvancedSearch {
+  public:
+    explicit AdvancedSearch(bool onlyProducts) : onlyProducts_(onlyProducts) {
+        Atributos atr;
+        qv::View definitions(atr, Atributos::keycam04);
+        definitions.only(atr.busquedas, 1);
+        while (definitions.next()) all_.push_back({atr.codigo, atr.id, atr.etiqueta, atr.tipo});
+        choose();
+    }
+    std::string run(const char* name);
+
+  private:
+    void choose();
+    void keep();
+    void search();
+
+    const bool onlyProducts_;
+    qv::Text<100> category_ = "*";
+    std::vector<Criterion> all_, shown_;
+    std::vector<Found> products_;
+};
+
+/** Attributes of the first category whose name matches. */
+void AdvancedSearch::choose() {
+    keep();
+    shown_ = all_;
+    if (category_ == "*") return;
+    DepartML dep;
+    std::string pattern = category_;
+    qv::View categories(dep, DepartML::keydep01);
+    categories.name("PATRON", pattern).where("nombre", "MATCH(DEP:NOMBRE,PATRON,17)");
+    const auto has = [&](const Criterion& c) { return c.category == dep.codigo; };
+    while (categories.next() && std::ranges::none_of(all_, has)) {}
+    std::erase_if(shown_, [&](const Criterion& c) { return !has(c); });
+}
+
+/** What was typed for the attributes on show. */
+void AdvancedSearch::keep() {
+    for (const Criterion& typed : shown_)
+        for (Criterion& one : all_)
+            if (one.id == typed.id) one.pattern = typed.pattern;
+}
+
+void AdvancedSearch::search() {
+    keep();
+    qv::Connection& connection = qv::connectionOf(InventML::description());
+    const std::string code = connection.dialect() == qv::Dialect::sqlite ? "\"CODPRO_K\"" : "\"CODPRO\"";
+    std::string sql = "SELECT \"CODPRO\",\"DESCRIP1\" FROM \"IVPROSER\" WHERE 1=1";
+    std::vector<std::string> patterns;
+    if (onlyProducts_) sql += " AND \"TIPINV\"=0";
+    if (dct->cat1 && !(category_ == "*")) {
+        sql +=
+            " AND (\"CODIGO\"='' OR \"CODIGO\" IN (SELECT \"CODIGO\" FROM \"IVNIVEL1\" WHERE \"NOMBRE\" LIKE ? ESCAPE "
+            "'!'))";
+        patterns.push_back(likePattern(category_));
+    }
+    for (const Criterion& c : shown_) {
+        if (c.pattern == "*") continue;
+        const char* value = c.kind == "N" ? "REPLACE(\"VALOR\",',','')" : "\"VALOR\"";
+        sql += " AND " + code + " NOT IN (SELECT " + code + " FROM \"IVATRPRO\" WHERE \"ID\"=" + std::to_string(c.id) +
+               " AND NOT " + value + " LIKE ? ESCAPE '!')";
+        patterns.push_back(likePattern(std::string(qv::clip(c.pattern.str()))));
+    }
+    const std::vector<qv::Variable> places(patterns.begin(), patterns.end());
+    qv::Statement& matching = connection.prepared(sql + " ORDER BY " + code);
+    matching.run(places);
+    products_.clear();
+    for (Found found; matching.next({found.product, found.name});) products_.push_back(found);
+}
+
+std::string AdvancedSearch::run(const char* name) {
+    Criterion criterion;
+    Found found;
+    std::string chosen;
+    Window w("Búsqueda Avanzada de Campos Adicionales...", name);
+    auto& category = w.entry(dct->nomcat1 + ":", category_, "s40").tip(wildcards).hidden(dct->nomcat1.empty());
+    List& criteria = w.list(criterion, shown_);
+    criteria.column("Atributos", criterion.label);
+    criteria.column("Argumento de búsqueda", criterion.pattern, "s40").inPlace();
+    criteria.column(dct->nomcat1, criterion.category);
+    criteria.rows(6);
+    List& products = w.list(found, products_);
+    products.column("Producto", found.product);
+    products.column("Descripción", found.name);
+    products.rows(8);
+    category.accepted([&] {
+        if (category_.empty()) category_ = "*";
+        choose();
+        criteria.restart();
+    });
+    w.command("&Todos", [&] {
+         for (auto* list : {&all_, &shown_})
+             for (Criterion& c : *list) c.pattern = "*";
+         criteria.restart();
+     }).tip("Púlselo si desea limpiar los valores de la lista (*)");
+    auto& search = w.command("&Buscar", [&] {
+        this->search();
+        products.restart();
+        w.focus(products);
+    });
+    search.icon("search").tip("Púlselo para ver los integrantes que cumplen|con las condiciones estipuladas");
+    auto& select = w.command("S&eleccionar", [&] {
+        chosen = existing(found.product);
+        w.close(true);
+    });
+    select.icon("check").main().enableIf([&] { return products.any(); });
+    products.accepted([&] { w.post(select); });
+    w.cancel("&Salir");
+    w.run();
+    return chosen;
+}
+
+/** One pattern, for one attribute or for all. The attribute is the row that was chosen: two may share a label. */
+std::string assisted(const char* name, bool all, bool onlyProducts) {
+    AtributosxProducto pca;
+    Atributos atr;
+    InventML inv;
+    std::int32_t id = 0;
+    std::string pattern = "*", chosen;
+    std::vector<Choice> attributes;
+    {
+        qv::View definitions(atr, Atributos::keycam04);
+        definitions.only(atr.busquedas, 1);
+        while (definitions.next()) attributes.push_back({atr.etiqueta + " · " + atr.codigo, atr.id});
+        std::ranges::stable_sort(attributes, {}, [](const Choice& c) { return qv::upper(c.text.text); });
+        if (!attributes.empty()) id = static_cast<std::int32_t>(attributes[0].value.asNumber().whole());
+    }
+    Window w(all ? "Búsqueda Asistida en todos los Atributos de Productos..."
+                 : "Búsqueda Asistida de Atributos de Productos...",
+             name);
+    auto& attribute =
+        w.drop("&Atributo.:", id, attributes).tip("Seleccione una constante del grupo presentado").hidden(all);
+    auto& value = w.entry("&Valor:", pattern, "s40").wide().tip(wildcards);
+    List& rows = w.list(pca, all ? AtributosxProducto::keypca01 : AtributosxProducto::keypca02);
+    rows.view().join(atr, {{atr.id, pca.id}}).join(inv, {{inv.codpro, pca.codpro}}).name("PATRON", pattern);
+    rows.view().need({pca.codpro, pca.valor, atr.etiqueta, inv.descrip1});
+    if (!all) rows.view().only(pca.id, id);
+    rows.rows(13);
+    rows.view().where("valor", "MATCH(PCA:VALOR,PATRON,17)").where("categoria", "INV:CODIGO=ATR:CODIGO");
+    if (onlyProducts) rows.view().where("tipo", "INV:TIPINV=0");
+    rows.column("Producto", pca.codpro);
+    rows.column("Descripción", inv.descrip1, "s40");
+    if (all) rows.column("Atributo", atr.etiqueta, "s40").width(20);
+    rows.column("Valor", pca.valor, "s40");
+    const auto show = [&] {
+        if (pattern.empty()) pattern = "*";
+        rows.restart();
+        w.focus(rows);
+    };
+    attribute.accepted([&] { pattern = "*", rows.restart(); });
+    value.on(key::Enter, show).on(key::Tab, show);
+    rows.on(key::Esc, [&] { w.focus(value); });
+    auto& select = w.command("S&eleccionar", [&] {
+        chosen = existing(pca.codpro);
+        w.close(true);
+    });
+    select.icon("check")
+        .main()
+        .enableIf([&] { return rows.any(); })
+        .tip("Pulse aquí para seleccionar el registro del integrante");
+    rows.accepted([&] { w.post(select); });
+    w.cancel("&Salir");
+    w.run();
+    return chosen;
+}
+
+}  // namespace
+
+std::string AdvSearch() { return AdvancedSearch(false).run("AdvSearch"); }
+std::string AdvSearch_inv() { return AdvancedSearch(true).run("AdvSearch_inv"); }
+std::string AsiSearch() { return assisted("AsiSearch", false, false); }
+std::string AsiSearch_inv() { return assisted("AsiSearch_inv", false, true); }
+std::string AllAtrSearch() { return assisted("AllAtrSearch", true, true); }
