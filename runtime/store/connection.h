@@ -88,7 +88,11 @@ struct Connection {
 struct Server {
     std::string server, database, user, password, driver, port;
 };
-enum class Access : std::uint8_t { full, readOnly };
+enum class Access : std::uint8_t {
+    full,
+    readOnly,
+    upgrade  // as full, but a statement may take as long as it needs: large tables are altered
+};
 /** SQLite: a file, made when it is missing; ":memory:" for work tables. */
 std::unique_ptr<Connection> openFile(const std::string& path, Access access = Access::full);
 /** Any server with an ODBC driver. Without a database: the server itself, to create one. */

@@ -15,8 +15,9 @@ namespace qv {
 namespace {
 
 constexpr int connectSeconds = 10;
-constexpr std::size_t numberBytes = 48;  // the longest amount as text
-constexpr std::size_t openWidth = 1000;  // characters fetched at once when the width is not known
+constexpr const char* answerSeconds = "60";  // a cable that is pulled out tells nobody
+constexpr std::size_t numberBytes = 48;      // the longest amount as text
+constexpr std::size_t openWidth = 1000;      // characters fetched at once when the width is not known
 
 bool good(SQLRETURN code) { return SQL_SUCCEEDED(code); }
 
@@ -302,7 +303,9 @@ std::string OdbcLink::connectionText() const {
     add("UID", server_.user);
     add("PWD", server_.password);
     // OPTION=2: an update counts the rows it finds, changed or not.
-    return text + (dialect_ == Dialect::sqlserver ? "" : "CHARSET=utf8mb4;OPTION=2;");
+    if (dialect_ == Dialect::sqlserver) return text;
+    if (access_ != Access::upgrade) text += std::string("READ_TIMEOUT=") + answerSeconds + ";";
+    return text + "CHARSET=utf8mb4;OPTION=2;";
 }
 
 void OdbcLink::connect() {

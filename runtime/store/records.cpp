@@ -23,11 +23,14 @@ const Key& keyOf(const Record& record, KeyNo key) {
  */
 class Seek {
   public:
-    Seek(Record& record, const Key& key, bool forward)
+    enum Start : std::uint8_t { fields, row };  // from what the fields hold, or from the row as it was read
+
+    Seek(Record& record, const Key& key, bool forward, Start start = fields)
         : record_(record),
           table_(record.table()),
           key_(key),
           forward_(forward),
+          fromRow_(start == row && RecordAccess::stored(record)),
           connection_(connectionOf(table_)),
           dialect_(connection_.dialect()),
           count_(static_cast<int>(key.parts.size())) {}
@@ -41,7 +44,7 @@ class Seek {
     }
 
     bool after(int fixed) {
-        if (!(key_.unique || key_.primary) && RecordAccess::stored(record_) && query(count_, "")) return true;
+        if (!(key_.unique || key_.primary) && fromRow_ && query(count_, "")) return true;
         return beyond(count_ - 1, fixed);
     }
 
@@ -53,8 +56,7 @@ class Seek {
     }
 
     Value value(int column) const {
-        return RecordAccess::stored(record_) && moving_ ? RecordAccess::before(record_, column)
-                                                        : record_.field(column).read();
+        return fromRow_ ? RecordAccess::before(record_, column) : record_.field(column).read();
     }
 
     std::string direction(int part, const char* up, const char* down) const {
@@ -96,20 +98,11 @@ class Seek {
     Record& record_;
     const Table& table_;
     const Key& key_;
-    bool forward_;
+    bool forward_, fromRow_;
     Connection& connection_;
     Dialect dialect_;
     int count_;
-
-  public:
-    bool moving_ = false;  // on from the row as it was read, not from what the fields hold now
 };
-
-bool move(Record& record, KeyNo key, int fixed, bool forward) {
-    Seek seek(record, keyOf(record, key), forward);
-    seek.moving_ = true;
-    return seek.after(fixed);
-}
 
 }  // namespace
 
@@ -145,8 +138,12 @@ bool reread(Record& record) { return rows::read(connectionOf(record.table()), re
 
 bool first(Record& record, KeyNo key, int fixed) { return Seek(record, keyOf(record, key), true).atOrAfter(fixed); }
 bool last(Record& record, KeyNo key, int fixed) { return Seek(record, keyOf(record, key), false).sharing(fixed); }
-bool next(Record& record, KeyNo key, int fixed) { return move(record, key, fixed, true); }
-bool previous(Record& record, KeyNo key, int fixed) { return move(record, key, fixed, false); }
+bool next(Record& record, KeyNo key, int fixed) {
+    return Seek(record, keyOf(record, key), true, Seek::row).after(fixed);
+}
+bool previous(Record& record, KeyNo key, int fixed) {
+    return Seek(record, keyOf(record, key), false, Seek::row).after(fixed);
+}
 
 namespace rows {
 
