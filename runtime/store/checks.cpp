@@ -26,7 +26,7 @@ bool storedElsewhere(const Table& other, const char* field, const Value& value) 
     sql::Values values;
     values.add(other.columns[static_cast<std::size_t>(column)], value);
     Statement& statement = connection.prepared(
-        "SELECT 1 FROM " + sql::quoted(other.stored) + " WHERE " + sql::ordered(other, column, dialect) + "=" +
+        "SELECT 1 FROM " + sql::name(other) + " WHERE " + sql::ordered(other, column, dialect) + "=" +
         sql::place(other, column, dialect) + (dialect == Dialect::sqlserver ? "" : " LIMIT 1"));
     statement.run(values);
     std::int32_t one = 0;

@@ -91,7 +91,8 @@ struct Server {
 enum class Access : std::uint8_t {
     full,
     readOnly,
-    upgrade  // as full, but a statement may take as long as it needs: large tables are altered
+    later,   // full, but connected when it is first used: another system's server that may be off
+    upgrade  // full, but a statement may take as long as it needs: large tables are altered
 };
 /** SQLite: a file, made when it is missing; ":memory:" for work tables. */
 std::unique_ptr<Connection> openFile(const std::string& path, Access access = Access::full);

@@ -274,7 +274,7 @@ OdbcLink::OdbcLink(const Server& server, Access access) : server_(server), acces
     SQLSetEnvAttr(environment_, SQL_ATTR_ODBC_VERSION, reinterpret_cast<SQLPOINTER>(SQL_OV_ODBC3), 0);
     SQLAllocHandle(SQL_HANDLE_DBC, environment_, &connection_);
     try {
-        connect();
+        if (access_ != Access::later) connect();
     } catch (...) {
         SQLFreeHandle(SQL_HANDLE_DBC, connection_);
         SQLFreeHandle(SQL_HANDLE_ENV, environment_);

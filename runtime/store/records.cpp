@@ -117,7 +117,10 @@ Connection& connectionOf(const Table& table) {
     const Stores& all = stores();
     Connection* found = all.business;
     if (table.place == Place::invoices && all.invoices) found = all.invoices;
-    if (table.place == Place::work) found = all.work;
+    if (table.place == Place::work) {
+        const auto own = all.apart.find(&table);
+        found = own == all.apart.end() ? all.work : own->second;
+    }
     if (table.place == Place::station) found = all.station;
     if (!found) throw DbError(Fail::other, "No hay una base de datos abierta.", table.name);
     return *found;
@@ -149,11 +152,16 @@ namespace rows {
 
 const std::string& selection(const Table& table, Dialect dialect) {
     thread_local std::unordered_map<const Table*, std::string> texts[3];
+    thread_local const sql::Spellings* spelled = nullptr;
+    if (spelled != sql::spellings()) {
+        spelled = sql::spellings();
+        for (auto& ofDialect : texts) ofDialect.clear();
+    }
     std::string& text = texts[static_cast<std::size_t>(dialect)][&table];
     if (text.empty()) {
         text = "SELECT ";
         for (const Column& column : table.columns) text += sql::quoted(column.name) + ",";
-        text += sql::identity(table) + " FROM " + sql::quoted(table.stored);
+        text += sql::identity(table) + " FROM " + sql::name(table);
     }
     return text;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <initializer_list>
+#include <map>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,7 @@ struct Stores {
     Connection* invoices = nullptr;  // null: in the business database
     Connection* work = nullptr;
     Connection* station = nullptr;
+    std::map<const Table*, Connection*> apart;  // work tables that a window has to itself
 };
 Stores& stores();                 // of the present session; one for the whole process until a session has its own
 Stores* useStores(Stores* mine);  // for this thread; answers those before. Null: the ones of the process

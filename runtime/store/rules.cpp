@@ -76,7 +76,7 @@ class Children {
         }
         sql::Values values;
         const std::string condition = where(values);
-        connection_.prepared("DELETE FROM " + sql::quoted(table_->stored) + condition).run(values);
+        connection_.prepared("DELETE FROM " + sql::name(*table_) + condition).run(values);
     }
 
     /** Their linking fields take the new values of the parent. */
@@ -98,7 +98,7 @@ class Children {
             values.add(table_->columns[static_cast<std::size_t>(columns[i])], parent.field(rule_.links[i].own).read());
         }
         const std::string condition = where(values);
-        connection_.prepared("UPDATE " + sql::quoted(table_->stored) + " SET " + set + condition).run(values);
+        connection_.prepared("UPDATE " + sql::name(*table_) + " SET " + set + condition).run(values);
     }
 
   private:
@@ -121,7 +121,7 @@ class Children {
 
     std::vector<std::int64_t> identities(const std::string& condition, const sql::Values& values) const {
         Statement& statement = connection_.prepared("SELECT a." + sql::identity(*table_) + " FROM " +
-                                                    sql::quoted(table_->stored) + " a" + condition);
+                                                    sql::name(*table_) + " a" + condition);
         statement.run(values);
         std::vector<std::int64_t> all;
         for (Count rid; statement.next({rid});) all.push_back(static_cast<std::int64_t>(rid.units));
@@ -146,7 +146,7 @@ class Children {
             std::string condition = where(values, "a.");
             if (!matching.empty())
                 condition +=
-                    " AND EXISTS (SELECT 1 FROM " + sql::quoted(further->stored) + " b WHERE " + matching + ")";
+                    " AND EXISTS (SELECT 1 FROM " + sql::name(*further) + " b WHERE " + matching + ")";
             const auto found = identities(condition, values);
             all.insert(all.end(), found.begin(), found.end());
         }
@@ -174,7 +174,7 @@ void writeColumns(Connection& connection, const Record& row, Columns columns) {
     values.add(row.rid);
     try {
         if (connection
-                .prepared("UPDATE " + sql::quoted(table.stored) + " SET " + set + " WHERE " + sql::identity(table) +
+                .prepared("UPDATE " + sql::name(table) + " SET " + set + " WHERE " + sql::identity(table) +
                           "=?")
                 .run(values) != 1)
             throw DbError(Fail::gone, usualText(Fail::gone), table.name);
@@ -198,7 +198,7 @@ void erase(Connection& connection, const Record& row) {
     sql::Values identity;
     identity.add(row.rid);
     connection
-        .prepared("DELETE FROM " + sql::quoted(row.table().stored) + " WHERE " + sql::identity(row.table()) + "=?")
+        .prepared("DELETE FROM " + sql::name(row.table()) + " WHERE " + sql::identity(row.table()) + "=?")
         .run(identity);
     for (const Rule& rule : rules)
         if (rule.remove == Rule::cascade)
@@ -234,7 +234,7 @@ void explain(Connection& connection, const DbError& error, const Record& row) {
         values.add(row.rid);
         if (const std::string present = sql::present(table, key, connection.dialect()); !present.empty())
             condition += present + " AND ";
-        Statement& statement = connection.prepared("SELECT 1 FROM " + sql::quoted(table.stored) + " WHERE " +
+        Statement& statement = connection.prepared("SELECT 1 FROM " + sql::name(table) + " WHERE " +
                                                    condition + sql::identity(table) + "<>?");
         statement.run(values);
         std::int32_t one = 0;

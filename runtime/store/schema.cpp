@@ -65,9 +65,10 @@ std::string definition(const Column& column, Dialect dialect, bool added = false
 
 std::string identityDefinition(const Table& table, Dialect dialect) {
     const int counted = sql::countedColumn(table);
-    if (dialect == Dialect::sqlite) return sql::identity(table) + " INTEGER PRIMARY KEY AUTOINCREMENT";
-    if (counted >= 0) return sql::identity(table) + " INT NOT NULL AUTO_INCREMENT PRIMARY KEY";
-    return sql::identity(table) + " BIGINT UNSIGNED NOT NULL AUTO_INCREMENT INVISIBLE PRIMARY KEY";
+    const std::string name = quoted(counted < 0 ? "RID" : table.columns[static_cast<std::size_t>(counted)].name);
+    if (dialect == Dialect::sqlite) return name + " INTEGER PRIMARY KEY AUTOINCREMENT";
+    if (counted >= 0) return name + " INT NOT NULL AUTO_INCREMENT PRIMARY KEY";
+    return name + " BIGINT UNSIGNED NOT NULL AUTO_INCREMENT INVISIBLE PRIMARY KEY";
 }
 
 bool unique(const Key& key) { return key.unique || key.primary; }

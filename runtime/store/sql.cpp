@@ -1,7 +1,7 @@
 #include "runtime/store/sql.h"
 
 #include <algorithm>
-#include <map>
+#include <atomic>
 
 namespace qv::sql {
 namespace {
@@ -9,9 +9,16 @@ namespace {
 const Column& at(const Table& table, int column) { return table.columns[static_cast<std::size_t>(column)]; }
 bool isText(const Column& column) { return column.kind == Kind::text || column.kind == Kind::memo; }
 
-std::map<const Table*, std::string>& identities() {
-    static std::map<const Table*, std::string> ofOthers;
-    return ofOthers;
+/** Other threads may still read the one before, so it stays: a program opens few databases. */
+std::atomic<const Spellings*>& spelled() {
+    static std::atomic<const Spellings*> all = new Spellings;
+    return all;
+}
+
+const Spelling* spellingOf(const Table& table) {
+    const Spellings& all = *spelled().load();
+    const auto found = all.find(&table);
+    return found == all.end() ? nullptr : &found->second;
 }
 
 }  // namespace
@@ -28,10 +35,19 @@ int countedColumn(const Table& table) {
     return -1;
 }
 
-void identifyBy(const Table& table, std::string column) { identities()[&table] = std::move(column); }
+void spell(Spellings ofOthers) {
+    if (!ofOthers.empty() || !spelled().load()->empty()) spelled() = new Spellings(std::move(ofOthers));
+}
+
+const Spellings* spellings() { return spelled(); }
+
+std::string name(const Table& table) {
+    const Spelling* there = spellingOf(table);
+    return quoted(there ? there->name : table.stored);
+}
 
 std::string identity(const Table& table) {
-    if (const auto other = identities().find(&table); other != identities().end()) return quoted(other->second);
+    if (const Spelling* there = spellingOf(table)) return quoted(there->identity);
     const int counted = countedColumn(table);
     return counted < 0 ? "\"RID\"" : quoted(at(table, counted).name);
 }

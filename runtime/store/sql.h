@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,10 +15,17 @@
 namespace qv::sql {
 
 std::string quoted(std::string_view name);
+std::string name(const Table& table);  // as the database spells it, quoted
 /** The column that identifies a row: RID, or the one that the database numbers. Quoted. */
 std::string identity(const Table& table);
-/** A table of another program that numbers its rows in a column of its own. Told when the database is opened. */
-void identifyBy(const Table& table, std::string column);
+/** A table that another program made: how it is written there, and the column in which it numbers its rows. */
+struct Spelling {
+    std::string name, identity;
+};
+using Spellings = std::map<const Table*, Spelling>;
+/** Told when a database is opened, before anything else reads it. */
+void spell(Spellings ofOthers);
+const Spellings* spellings();  // changes its place with its content
 int countedColumn(const Table& table);  // -1: the identity is RID
 
 /** A text of a key: it has a sort key on SQLite. */

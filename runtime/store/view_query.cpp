@@ -148,7 +148,7 @@ void ViewQuery::satisfy(const std::string& condition) {
 /** SQLite: rows that an index alone finds, by what its keys hold. */
 std::string ViewQuery::among() const {
     const std::string id = sql::identity(table());
-    return "t0." + id + " IN (SELECT " + id + " FROM " + sql::quoted(table().stored) + " WHERE ";
+    return "t0." + id + " IN (SELECT " + id + " FROM " + sql::name(table()) + " WHERE ";
 }
 
 const Key* ViewQuery::beginning(int column) const {
@@ -208,11 +208,11 @@ void ViewQuery::from(Query& query, std::uint64_t used, const Key* leading) const
     for (std::size_t i = told_.sources.size(); i-- > 1;)
         for (const View::Link& link : told_.sources[i].links)
             if (const Field field = fieldOf(link.from); field && (used & bit(i))) used |= bit(field.source);
-    query += " FROM " + sql::quoted(table().stored) + " t0";
+    query += " FROM " + sql::name(table()) + " t0";
     if (leading) query += sql::hint(table(), *leading, dialect_);
     for (std::size_t i = 1; i < told_.sources.size(); ++i) {
         if (!(used & bit(i))) continue;
-        query += " LEFT JOIN " + sql::quoted(table(i).stored) + " t" + std::to_string(i);
+        query += " LEFT JOIN " + sql::name(table(i)) + " t" + std::to_string(i);
         const char* word = " ON ";
         for (const View::Link& link : told_.sources[i].links) {
             const Field joined = fieldOf(link.joined), other = fieldOf(link.from);

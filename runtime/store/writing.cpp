@@ -33,7 +33,7 @@ struct Insertion {
                 places += ",SORTKEY(" + place + ")";
             }
         }
-        sql = "INSERT INTO " + sql::quoted(table.stored) + " (" + names + ") VALUES (" + places + ")";
+        sql = "INSERT INTO " + sql::name(table) + " (" + names + ") VALUES (" + places + ")";
     }
 
     void values(const Record& record, sql::Values& all) const {
@@ -157,7 +157,7 @@ std::vector<int> columnsOf(const std::vector<Adjustment>& rows) {
 }
 
 std::string adding(const Table& table, std::span<const int> columns, Dialect dialect) {
-    std::string sql = "UPDATE " + sql::quoted(table.stored) + " SET ";
+    std::string sql = "UPDATE " + sql::name(table) + " SET ";
     for (const int column : columns) {
         const std::string name = sql::quoted(table.columns[static_cast<std::size_t>(column)].name);
         sql += (column == columns[0] ? "" : ",") + name + "=" + name + "+" + sql::place(table, column, dialect);
@@ -199,7 +199,7 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
         identities.add(row.record->rid);
         marks += marks.empty() ? "?" : ",?";
     }
-    Statement& statement = connection.prepared(sql + sql::identity(table) + " FROM " + sql::quoted(table.stored) +
+    Statement& statement = connection.prepared(sql + sql::identity(table) + " FROM " + sql::name(table) +
                                                " WHERE " + sql::identity(table) + " IN (" + marks + ")");
     statement.run(identities);
     while (statement.next(places))
