@@ -1,38 +1,17 @@
-#include <algorithm>
 #include <filesystem>
 #include <string_view>
 
 #include "data/lookups/lookups.h"
+#include "data/lookups/opening.h"
 #include "data/tables/zonas.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/driver.h"
 
 namespace {
 
-/** Where the station's settings say: on a server when they name one, else in a file of this computer. */
-std::unique_ptr<qv::Connection> openStationDatabase() {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
-    const auto setting = [&](const char* key) { return station.get("Sistemas", key); };
-    const qv::Server server{setting("server"),   setting("database"), setting("user"),
-                            setting("password"), setting("driver"),   setting("port")};
-    const auto all = {&server.server, &server.database, &server.user, &server.password, &server.driver, &server.port};
-    const auto missing = std::count_if(all.begin(), all.end(), [](const std::string* text) { return text->empty(); });
-    if (missing == 6) return qv::openFile((host::dataFolder() / "Quorvis.db").string());
-    if (missing) throw std::runtime_error("Faltan datos de conexión en la configuración de la estación (Quorvis.ini).");
-    return qv::openServer(server);
-}
-
-/** With its tables as this program knows them. */
-void openDatabase() {
-    qv::Session& session = qv::Session::current();
-    session.connect = [](qv::Session& own) { own.stores.business = own.own(openStationDatabase()); };
-    session.connect(session);
-    qv::Connection& database = *session.stores.business;
-    if (!qv::storedTables(database).contains("CFZONA")) qv::createTable(database, Zonas::description());
+void openData() {
+    const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
+    if (!opened) throw std::runtime_error(opened.message);
 }
 
 void addFirstZone() {
@@ -76,7 +55,7 @@ void tour(const std::filesystem::path& folder) {
 
 int main(int count, char** arguments) {
     return ui::program(count, arguments, [&] {
-        openDatabase();
+        openData();
         addFirstZone();
         ui::topBar("Empresa para Demostración", {"Estación 01", qv::show(qv::Date::today(), "d06")});
         Zonas zon;

@@ -65,4 +65,8 @@ fs::path find(std::string_view stored, const fs::path& base) {
     return found.lexically_normal();
 }
 
+bool onNetwork(std::string_view stored) {
+    return stored.starts_with("\\\\") || stored.starts_with("//") || onNetworkDrive(find(stored));
+}
+
 }  // namespace host

@@ -21,4 +21,7 @@ std::filesystem::path cacheFolder();       // may be emptied at any time
  */
 std::filesystem::path find(std::string_view stored, const std::filesystem::path& base = programFolder());
 
+/** A stored name of a folder on another computer. */
+bool onNetwork(std::string_view stored);
+
 }  // namespace host

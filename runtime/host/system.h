@@ -9,6 +9,7 @@ namespace host {
 enum class UserFolder { data, config, cache };
 std::filesystem::path systemFolder(UserFolder kind);
 std::filesystem::path executable();
+bool onNetworkDrive(const std::filesystem::path& folder);
 bool openWithDesktop(const std::filesystem::path& target);  // a file or a page
 
 struct Process {

@@ -1,5 +1,6 @@
 #include "runtime/host/system.h"
 
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -20,6 +21,14 @@ std::filesystem::path systemFolder(UserFolder kind) {
 std::filesystem::path executable() {
     std::error_code error;
     return std::filesystem::read_symlink("/proc/self/exe", error);
+}
+
+bool onNetworkDrive(const std::filesystem::path& folder) {
+    constexpr unsigned nfs = 0x6969, smb = 0x517B, cifs = 0xFF534D42, smb2 = 0xFE534D42, afs = 0x5346414F;
+    struct statfs drive;
+    if (statfs(folder.c_str(), &drive)) return false;
+    const auto type = static_cast<unsigned>(drive.f_type);
+    return type == nfs || type == smb || type == cifs || type == smb2 || type == afs;
 }
 
 std::vector<Process> processes() {

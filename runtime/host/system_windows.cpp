@@ -21,6 +21,10 @@ std::filesystem::path executable() {
     return std::filesystem::path(name, name + GetModuleFileNameW(nullptr, name, 32768));
 }
 
+bool onNetworkDrive(const std::filesystem::path& folder) {
+    return GetDriveTypeW(folder.root_path().c_str()) == DRIVE_REMOTE;
+}
+
 std::vector<Process> processes() {
     std::vector<Process> all;
     const HANDLE list = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);

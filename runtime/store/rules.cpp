@@ -145,8 +145,7 @@ class Children {
             sql::Values values;
             std::string condition = where(values, "a.");
             if (!matching.empty())
-                condition +=
-                    " AND EXISTS (SELECT 1 FROM " + sql::name(*further) + " b WHERE " + matching + ")";
+                condition += " AND EXISTS (SELECT 1 FROM " + sql::name(*further) + " b WHERE " + matching + ")";
             const auto found = identities(condition, values);
             all.insert(all.end(), found.begin(), found.end());
         }
@@ -173,9 +172,7 @@ void writeColumns(Connection& connection, const Record& row, Columns columns) {
     }
     values.add(row.rid);
     try {
-        if (connection
-                .prepared("UPDATE " + sql::name(table) + " SET " + set + " WHERE " + sql::identity(table) +
-                          "=?")
+        if (connection.prepared("UPDATE " + sql::name(table) + " SET " + set + " WHERE " + sql::identity(table) + "=?")
                 .run(values) != 1)
             throw DbError(Fail::gone, usualText(Fail::gone), table.name);
     } catch (const DbError& error) { rows::explain(connection, error, row); }
@@ -197,8 +194,7 @@ void erase(Connection& connection, const Record& row) {
             if (const Children children(connection, rule, row); children) children.refuse("eliminar");
     sql::Values identity;
     identity.add(row.rid);
-    connection
-        .prepared("DELETE FROM " + sql::name(row.table()) + " WHERE " + sql::identity(row.table()) + "=?")
+    connection.prepared("DELETE FROM " + sql::name(row.table()) + " WHERE " + sql::identity(row.table()) + "=?")
         .run(identity);
     for (const Rule& rule : rules)
         if (rule.remove == Rule::cascade)
@@ -234,8 +230,8 @@ void explain(Connection& connection, const DbError& error, const Record& row) {
         values.add(row.rid);
         if (const std::string present = sql::present(table, key, connection.dialect()); !present.empty())
             condition += present + " AND ";
-        Statement& statement = connection.prepared("SELECT 1 FROM " + sql::name(table) + " WHERE " +
-                                                   condition + sql::identity(table) + "<>?");
+        Statement& statement = connection.prepared("SELECT 1 FROM " + sql::name(table) + " WHERE " + condition +
+                                                   sql::identity(table) + "<>?");
         statement.run(values);
         std::int32_t one = 0;
         const bool exists = statement.next({one});

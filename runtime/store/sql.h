@@ -25,7 +25,7 @@ struct Spelling {
 using Spellings = std::map<const Table*, Spelling>;
 /** Told when a database is opened, before anything else reads it. */
 void spell(Spellings ofOthers);
-const Spellings* spellings();  // changes its place with its content
+const Spellings* spellings();           // changes its place with its content
 int countedColumn(const Table& table);  // -1: the identity is RID
 
 /** A text of a key: it has a sort key on SQLite. */

@@ -199,8 +199,8 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
         identities.add(row.record->rid);
         marks += marks.empty() ? "?" : ",?";
     }
-    Statement& statement = connection.prepared(sql + sql::identity(table) + " FROM " + sql::name(table) +
-                                               " WHERE " + sql::identity(table) + " IN (" + marks + ")");
+    Statement& statement = connection.prepared(sql + sql::identity(table) + " FROM " + sql::name(table) + " WHERE " +
+                                               sql::identity(table) + " IN (" + marks + ")");
     statement.run(identities);
     while (statement.next(places))
         for (const Adjustment& row : rows)

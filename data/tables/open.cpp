@@ -1,0 +1,113 @@
+#include "data/tables/open.h"
+
+#include <algorithm>
+
+#include "data/tables/upgrade.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+
+using qv::Access;
+
+namespace {
+
+struct Setting {
+    const char* key;
+    std::string qv::Server::*value;
+};
+constexpr Setting settings[] = {{"server", &qv::Server::server}, {"database", &qv::Server::database},
+                                {"user", &qv::Server::user},     {"password", &qv::Server::password},
+                                {"driver", &qv::Server::driver}, {"port", &qv::Server::port}};
+
+qv::Server serverOf(const host::Ini& station, const char* section) {
+    qv::Server server;
+    for (const Setting& setting : settings) server.*setting.value = qv::clip(station.get(section, setting.key));
+    return server;
+}
+
+std::string missingSettings(const qv::Server& server) {
+    std::string missing;
+    for (const Setting& setting : settings)
+        if ((server.*setting.value).empty())
+            missing += (missing.empty() ? "«" : ", «") + std::string(setting.key) + "»";
+    return missing;
+}
+
+bool embedded(const ShopData& data) {
+    return std::all_of(std::begin(settings), std::end(settings),
+                       [&](const Setting& setting) { return (data.server.*setting.value).empty(); });
+}
+
+std::unique_ptr<qv::Connection> connect(const ShopData& data) {
+    return embedded(data) ? qv::openFile(host::fromPath(embeddedFile(data))) : qv::openServer(data.server);
+}
+
+/** A server without the database yet: one station makes it, as far as the account may. */
+std::unique_ptr<qv::Connection> connectFirst(const ShopData& data, const Opening& talk) {
+    if (embedded(data) && host::onNetwork(data.folder))
+        throw Refusal("La carpeta de datos «" + data.folder +
+                      "» está en la red, donde la base de datos se dañaría. Use una carpeta de este equipo, o un "
+                      "servidor de base de datos si trabajan varias estaciones.");
+    try {
+        return connect(data);
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::missing || !talk.ask ||
+            !talk.ask("En el servidor «" + data.server.server + "» no existe la base de datos «" +
+                      data.server.database + "». ¿Desea crearla?"))
+            throw;
+    }
+    qv::createDatabase(data.server);
+    return connect(data);
+}
+
+/** What this station remembers for itself. */
+std::unique_ptr<qv::Connection> openStation(const ShopData& data) {
+    auto own = qv::openFile(host::fromPath(data.station / "TPULTDOC.db"));
+    const auto stored = qv::storedTables(*own);
+    for (const qv::Table* table : qv::allTables()) {
+        if (table->place != qv::Place::station) continue;
+        const auto found = stored.find(qv::upper(table->stored));
+        if (found == stored.end())
+            qv::createTable(*own, *table);
+        else
+            for (const std::string& change : qv::missingStatements(*table, found->second, own->dialect()))
+                own->execute(change);
+    }
+    return own;
+}
+
+void useStores(qv::Session& session, const ShopData& data, std::unique_ptr<qv::Connection> business) {
+    session.stores.business = session.own(std::move(business));
+    session.stores.invoices = data.invoices ? session.own(qv::openServer(*data.invoices, Access::later)) : nullptr;
+    session.stores.station = session.own(openStation(data));
+}
+
+}  // namespace
+
+std::filesystem::path embeddedFile(const ShopData& data) {
+    return (data.folder.empty() ? host::dataFolder() : host::find(data.folder)) / "Quorvis.db";
+}
+
+ShopData stationData() {
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    const char* const invoices = "Factura Electronica";
+    ShopData data{serverOf(station, "Sistemas"),
+                  std::string(qv::clip(station.get("Sistemas", "RutaDatos"))),
+                  {},
+                  host::programFolder()};
+    if (station.number(invoices, "Activa") == 1 && station.number(invoices, "SQLSERVER") == 1)
+        data.invoices = serverOf(station, invoices);
+    return data;
+}
+
+Opened openShop(qv::Session& session, const ShopData& data, const Opening& talk) {
+    if (const std::string missing = missingSettings(data.server); !missing.empty() && !embedded(data))
+        return {Opened::incomplete, "En la configuración de la estación faltan datos de conexión: " + missing + "."};
+    try {
+        auto business = connectFirst(data, talk);
+        bringUpToDate(*business, data, talk);
+        useStores(session, data, std::move(business));
+    } catch (const std::exception& error) { return {Opened::refused, error.what()}; }
+    session.connect = [data](qv::Session& own) { useStores(own, data, connect(data)); };
+    return {};
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "runtime/session.h"
+
+/** Where a station finds the data of its shop. */
+struct ShopData {
+    qv::Server server;                   // all six blank: a file of this computer
+    std::string folder;                  // of that file; blank: the usual one
+    std::optional<qv::Server> invoices;  // another system's server that takes the electronic invoices
+    std::filesystem::path station;       // folder for what belongs to this station alone
+};
+ShopData stationData();  // as the station's settings say
+
+/** What opening tells and asks on its way: the program shows it in its windows. */
+struct Opening {
+    std::function<void(const std::string& what, int done, int all)> progress;  // all = 0: nobody knows how long
+    std::function<bool(const std::string& question)> ask;                      // without it every answer is no
+};
+
+struct Opened {
+    enum Result : std::uint8_t {
+        ready,
+        incomplete,  // some settings of the server are missing: the station has to be set up
+        refused      // nothing was changed, or what was begun goes on at the next start
+    } result = ready;
+    std::string message;  // what is wrong, and the way out
+    explicit operator bool() const { return result == ready; }
+};
+
+/**
+ * Opens the shop's databases for a session and for the reports that it starts. A new database gets its tables, an older
+ * one what it lacks; one of another program is taken as it is. An up-to-date one costs a single short query.
+ */
+Opened openShop(qv::Session& session, const ShopData& data = stationData(), const Opening& talk = {});

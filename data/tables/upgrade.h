@@ -1,0 +1,27 @@
+#pragma once
+#include <memory>
+#include <stdexcept>
+
+#include "data/tables/open.h"
+#include "runtime/store/schema.h"
+
+/** Why a database is not opened, as the user reads it. */
+struct Refusal : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+/**
+ * Brings the tables of a database to what this program knows, and tells the store how others spelled them. Nothing is
+ * narrowed, renamed or dropped. One station does it while the others wait; what is cut off half way goes on next time.
+ */
+void bringUpToDate(qv::Connection& database, const ShopData& data, const Opening& talk);
+
+/** A file of this computer with the shop's data. */
+std::filesystem::path embeddedFile(const ShopData& data);
+
+using StoredTables = std::map<std::string, qv::StoredTable>;  // by name, in capitals
+
+/** The number of the last step in steps.cpp. */
+int lastStep();
+/** What the steps after this one still have to do. */
+std::vector<std::string> stepsAfter(int done, const StoredTables& stored);

@@ -1,0 +1,36 @@
+#include <filesystem>
+
+#include "data/tables/open.h"
+#include "tests/bench/bench.h"
+#include "tests/mariadb.h"
+
+namespace {
+
+void measure(const ShopData& data, const std::string& where, const char* creation) {
+    const auto open = [&] {
+        qv::Session session(qv::Session::current());
+        if (const Opened opened = openShop(session, data); !opened) bench::figure(opened.message, 0, "");
+    };
+    bench::figure(where + "a new shop with its tables", bench::milliseconds(open, 1), "ms", creation);
+    bench::figure(where + "opening an up-to-date one", bench::milliseconds(open, 20), "ms", "20");
+}
+
+}  // namespace
+
+static const bench::Part part("open", [] {
+    std::string name = (std::filesystem::temp_directory_path() / "tienda-XXXXXX").string();
+    ShopData data;
+    data.station = mkdtemp(name.data());
+    data.folder = name;
+    measure(data, "SQLite: ", "1000");
+    const tests::MariaDb server(true);
+    const tests::Database database(server.settings());
+    data.server = database.server();
+    const auto root = database.open();
+    root->execute("CREATE USER tienda IDENTIFIED BY 'clave'");
+    root->execute("GRANT ALL ON *.* TO tienda");
+    data.server.user = "tienda";
+    data.server.password = "clave";
+    measure(data, "MariaDB: ", "10000");
+    std::filesystem::remove_all(name);
+});
