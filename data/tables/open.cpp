@@ -42,21 +42,38 @@ std::unique_ptr<qv::Connection> connect(const ShopData& data) {
     return embedded(data) ? qv::openFile(host::fromPath(embeddedFile(data))) : qv::openServer(data.server);
 }
 
-/** A server without the database yet: one station makes it, as far as the account may. */
+void expectOwnDisk(const ShopData& data) {
+    if (!host::onNetwork(data.folder)) return;
+    const std::string folder = data.folder.empty() ? host::fromPath(host::dataFolder()) : data.folder;
+    throw Refusal(
+        "La carpeta de datos «" + folder +
+        "» está en la red, donde la base de datos se dañaría. Use una carpeta de este equipo, o un servidor de "
+        "base de datos si trabajan varias estaciones.");
+}
+
+/** On a server without this database: made when the user wants it and the account may. */
+void create(const ShopData& data, const Opening& talk) {
+    const std::string name = "«" + data.server.database + "»";
+    if (!talk.ask || !talk.ask("En el servidor «" + data.server.server + "» no existe la base de datos " + name +
+                               ". ¿Desea crearla?"))
+        throw Refusal("No existe la base de datos " + name + ". Revise «database» en la configuración de la estación.");
+    try {
+        qv::createDatabase(data.server);
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::denied) throw;
+        throw Refusal("El usuario «" + data.server.user + "» no puede crear la base de datos " + name +
+                      ". Pida al administrador que la cree y le dé todos los permisos sobre ella.");
+    }
+}
+
 std::unique_ptr<qv::Connection> connectFirst(const ShopData& data, const Opening& talk) {
-    if (embedded(data) && host::onNetwork(data.folder))
-        throw Refusal("La carpeta de datos «" + data.folder +
-                      "» está en la red, donde la base de datos se dañaría. Use una carpeta de este equipo, o un "
-                      "servidor de base de datos si trabajan varias estaciones.");
+    if (embedded(data)) expectOwnDisk(data);
     try {
         return connect(data);
     } catch (const qv::DbError& error) {
-        if (error.kind != qv::Fail::missing || !talk.ask ||
-            !talk.ask("En el servidor «" + data.server.server + "» no existe la base de datos «" +
-                      data.server.database + "». ¿Desea crearla?"))
-            throw;
+        if (error.kind != qv::Fail::missing) throw;
     }
-    qv::createDatabase(data.server);
+    create(data, talk);
     return connect(data);
 }
 
@@ -105,7 +122,7 @@ Opened openShop(qv::Session& session, const ShopData& data, const Opening& talk)
         return {Opened::incomplete, "En la configuración de la estación faltan datos de conexión: " + missing + "."};
     try {
         auto business = connectFirst(data, talk);
-        bringUpToDate(*business, data, talk);
+        if (bringUpToDate(*business, data, talk)) business = connect(data);
         useStores(session, data, std::move(business));
     } catch (const std::exception& error) { return {Opened::refused, error.what()}; }
     session.connect = [data](qv::Session& own) { useStores(own, data, connect(data)); };

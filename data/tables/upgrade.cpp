@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "data/company/session.h"
 #include "data/tables/cfesquema.h"
 #include "data/tables/register.h"
 #include "runtime/host/files.h"
@@ -12,7 +13,6 @@ using namespace qv;
 
 namespace {
 
-constexpr const char* programVersion = "9.4.7.2";
 constexpr const char* begun = "-";  // in place of a fingerprint: somebody agreed to changes, and they are on their way
 
 /** What the database tells about itself: one short query at every start. */
@@ -106,6 +106,7 @@ class Upgrade {
     using Statements = std::vector<std::string>;
     void takeTurn();
     void change();
+    void makeReady() const;
     void expectBackup() const;
     void copyFile() const;
     Statements missing(const Table& table) const;
@@ -149,14 +150,14 @@ void Upgrade::takeTurn() {
 
 void Upgrade::change() {
     stored_ = storedTables(database_);
-    const Statements changes = missing();
-    if (!changes.empty() && !stored_.empty()) {
-        if (!state_.agreed) expectBackup();
-        if (dialect_ == Dialect::sqlite) copyFile();
-    }
+    const Statements tables = missing(), steps = stepsAfter(state_.step, stored_);
+    if (stored_.empty()) makeReady();
+    if (!stored_.empty() && !tables.empty() && !state_.agreed) expectBackup();
+    if (!stored_.empty() && !(tables.empty() && steps.empty())) copyFile();
     Statements all = missing(CfEsquema::description());
     if (!state_.agreed) all.push_back(note(begun, 0));
-    all.insert(all.end(), changes.begin(), changes.end());
+    all.insert(all.end(), tables.begin(), tables.end());
+    all.insert(all.end(), steps.begin(), steps.end());
     all.push_back(note(tablesFingerprint(), lastStep()));
     all.push_back("DELETE FROM " + notes() + " WHERE HUELLA='" + begun + "'");
     const char* const what = stored_.empty() ? "Creando la base de datos…" : "Actualizando la base de datos…";
@@ -179,12 +180,22 @@ Upgrade::Statements Upgrade::missing(const Table& table) const {
 
 Upgrade::Statements Upgrade::missing() const {
     Statements all;
-    const auto add = [&](const Statements& more) { all.insert(all.end(), more.begin(), more.end()); };
-    for (const Table* table : allTables())
-        if ((table->place == Place::business || table->place == Place::invoices) && table != &CfEsquema::description())
-            add(missing(*table));
-    add(stepsAfter(state_.step, stored_));
+    for (const Table* table : allTables()) {
+        if ((table->place != Place::business && table->place != Place::invoices) || table == &CfEsquema::description())
+            continue;
+        const Statements more = missing(*table);
+        all.insert(all.end(), more.begin(), more.end());
+    }
     return all;
+}
+
+/** A new database sorts as we do, whoever made it; without the right to say so it keeps its own order. */
+void Upgrade::makeReady() const {
+    try {
+        orderTexts(database_);
+    } catch (const DbError& error) {
+        if (error.kind != Fail::denied) throw;
+    }
 }
 
 void Upgrade::expectBackup() const {
@@ -196,8 +207,9 @@ void Upgrade::expectBackup() const {
                       " y abra el programa de nuevo.");
 }
 
-/** The copy from before the last upgrade stays beside the file. */
+/** The copy from before the last upgrade stays beside the file; a server has its own ways. */
 void Upgrade::copyFile() const {
+    if (dialect_ != Dialect::sqlite) return;
     tell("Copiando la base de datos antes de actualizarla…");
     const std::filesystem::path file = embeddedFile(data_), copy = file.parent_path() / "Quorvis-anterior.db";
     std::filesystem::path growing = copy;
@@ -218,7 +230,7 @@ std::string Upgrade::note(const char* fingerprint, int step) const {
     const std::string key = literal(fingerprint, dialect_);
     const bool file = dialect_ == Dialect::sqlite;
     return "REPLACE INTO " + notes() + " (HUELLA,PASO,VERSION,FECHA,HORA,NOMBRES" + (file ? ",HUELLA_K" : "") +
-           ") VALUES (" + key + "," + std::to_string(step) + ",'" + programVersion + "'," +
+           ") VALUES (" + key + "," + std::to_string(step) + ",'" + dct->version.str() + "'," +
            std::to_string(Date::today().day) + "," + std::to_string(Time::now().clock) + "," +
            literal(spellingsOf(stored_), dialect_) + (file ? ",SORTKEY(" + key + ")" : "") + ")";
 }
@@ -263,9 +275,10 @@ void Upgrade::leaveToAdministrator(std::span<const std::string> rest) const {
 
 }  // namespace
 
-void bringUpToDate(Connection& database, const ShopData& data, const Opening& talk) {
+bool bringUpToDate(Connection& database, const ShopData& data, const Opening& talk) {
     State state = stateOf(database);
-    if (!state.current) {
+    const bool work = !state.current;
+    if (work) {
         if (database.dialect() == Dialect::sqlite)
             Upgrade(database, data, talk).run();
         else
@@ -273,4 +286,5 @@ void bringUpToDate(Connection& database, const ShopData& data, const Opening& ta
         state = stateOf(database);
     }
     useSpellings(state.spellings, data.invoices.has_value());
+    return work;
 }

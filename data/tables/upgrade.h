@@ -13,8 +13,9 @@ struct Refusal : std::runtime_error {
 /**
  * Brings the tables of a database to what this program knows, and tells the store how others spelled them. Nothing is
  * narrowed, renamed or dropped. One station does it while the others wait; what is cut off half way goes on next time.
+ * True: something had to be done, so the connection may know an older state.
  */
-void bringUpToDate(qv::Connection& database, const ShopData& data, const Opening& talk);
+bool bringUpToDate(qv::Connection& database, const ShopData& data, const Opening& talk);
 
 /** A file of this computer with the shop's data. */
 std::filesystem::path embeddedFile(const ShopData& data);

@@ -100,6 +100,8 @@ std::unique_ptr<Connection> openFile(const std::string& path, Access access = Ac
 std::unique_ptr<Connection> openServer(const Server& server, Access access = Access::full);
 /** Makes the database that the settings name, with the order of texts that the program expects. */
 void createDatabase(const Server& server);
+/** Gives that order to a database that somebody else made, while it has no tables. */
+void orderTexts(Connection& connection);
 
 /**
  * Runs the work in one transaction: rolled back on any error, repeated after a deadlock, so it may run several times and

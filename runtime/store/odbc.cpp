@@ -644,22 +644,33 @@ std::unique_ptr<Connection> openServer(const Server& server, Access access) {
     return std::make_unique<OdbcLink>(server, access);
 }
 
-void createDatabase(const Server& server) {
-    Server without = server;
-    without.database.clear();
-    const auto connection = openServer(without);
-    const std::string sql = "CREATE DATABASE IF NOT EXISTS " + sql::quoted(server.database);
-    if (connection->dialect() == Dialect::sqlserver)
-        return connection->execute("CREATE DATABASE " + sql::quoted(server.database));
-    // The best order that the server knows: letter case free, accents kept apart, Ñ after N; the last is for old ones.
+namespace {
+
+/** The best order that the server knows: letter case free, accents kept apart, Ñ after N; the last is for old ones. */
+void withOrderOfTexts(Connection& connection, const std::string& statement) {
     for (const char* order : {"utf8mb4_uca1400_spanish_as_ci", "utf8mb4_0900_as_ci", "utf8mb4_spanish_ci"}) {
         try {
-            return connection->execute(sql + " CHARACTER SET utf8mb4 COLLATE " + order);
+            return connection.execute(statement + " CHARACTER SET utf8mb4 COLLATE " + order);
         } catch (const DbError& error) {
             constexpr int unknownCollation = 1273;
             if (error.native != unknownCollation) throw;
         }
     }
+}
+
+}  // namespace
+
+void createDatabase(const Server& server) {
+    Server without = server;
+    without.database.clear();
+    const auto connection = openServer(without);
+    if (connection->dialect() == Dialect::sqlserver)
+        return connection->execute("CREATE DATABASE " + sql::quoted(server.database));
+    withOrderOfTexts(*connection, "CREATE DATABASE IF NOT EXISTS " + sql::quoted(server.database));
+}
+
+void orderTexts(Connection& connection) {
+    if (connection.dialect() == Dialect::mariadb) withOrderOfTexts(connection, "ALTER DATABASE");
 }
 
 }  // namespace qv

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "data/tables/cfesquema.h"
+#include "data/tables/encabezadocr.h"
 #include "data/tables/open.h"
 #include "data/tables/secusuml.h"
 #include "data/tables/tempgiros.h"
@@ -149,11 +150,14 @@ TEST_P(Open, GrowsWhileAnOlderProgramGoesOn) {
         esq.paso = 0;
         update(esq);
     }
+    run({GetParam() == Dialect::sqlite ? "DROP INDEX \"CFZONA.KEYZON01\"" : "ALTER TABLE CFZONA DROP INDEX KEYZON01",
+         "INSERT INTO CFZONA (CODZON,NOMBRE) VALUES ('01','Otra')"});  // what the key does not allow stays all the same
     const auto older = std::move(session);
     ASSERT_TRUE(open());
     EXPECT_TRUE(questions.empty());
     EXPECT_EQ(count("CFUSUARI WHERE MODIFCODIGOS=1"), 1);
     EXPECT_EQ(count("CFESQUEMA WHERE HUELLA='vieja'"), 1);
+    EXPECT_EQ(count("CFZONA WHERE CODZON='01'"), 2);
     EXPECT_EQ(std::filesystem::exists(folder / "Quorvis-anterior.db"), GetParam() == Dialect::sqlite);
     const Session::Scope scope(*older);
     Zonas zon = zone("02");
@@ -237,6 +241,49 @@ TEST_P(Open, AnAdministratorMakesTheChanges) {
     opened = open();
     EXPECT_TRUE(opened) << opened.message;
     EXPECT_TRUE(told.empty());
+}
+
+TEST_P(Open, AnAdministratorMadeIt) {
+    if (GetParam() == Dialect::sqlite) GTEST_SKIP() << "files have no accounts";
+    const auto administrator = database->open();
+    for (const Table* table : allTables())
+        if (table->place == Place::business || table->place == Place::invoices) createTable(*administrator, *table);
+    useServer("SELECT, INSERT, UPDATE, DELETE");
+    const Opened opened = open();
+    EXPECT_TRUE(opened) << opened.message;
+    EXPECT_TRUE(questions.empty());
+}
+
+TEST_P(Open, MakesTheDatabaseWhenAsked) {
+    if (GetParam() == Dialect::sqlite) GTEST_SKIP() << "a file is simply made";
+    run({("DROP DATABASE " + data.server.database).c_str()});
+    answer = false;
+    EXPECT_NE(open().message.find("No existe la base de datos"), std::string::npos);
+    answer = true;
+    EXPECT_TRUE(open());
+    EXPECT_EQ(questions.size(), 2U);
+}
+
+TEST_P(Open, InvoicesMayLiveInAnotherSystem) {
+    const tests::Database other(Dialect::mariadb);
+    createTable(*other.open(), EncabezadoCR::description());
+    data.invoices = other.server();
+    ASSERT_TRUE(open());
+    EncabezadoCR enc;
+    enc.clave = "50601";
+    {
+        const Session::Scope scope(*session);
+        insert(enc);
+    }
+    EXPECT_EQ(enc.id, 1);
+    EXPECT_EQ(count("encabezado"), 0);
+    data.invoices->port = "1";  // nobody is there: the shop opens all the same
+    ASSERT_TRUE(open());
+    const Session::Scope scope(*session);
+    try {
+        insert(enc);
+        ADD_FAILURE();
+    } catch (const DbError& error) { EXPECT_EQ(error.kind, Fail::lost); }
 }
 
 TEST_P(Open, SaysWhatIsWrong) {
