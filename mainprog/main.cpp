@@ -1,6 +1,9 @@
 #include <filesystem>
 #include <string_view>
 
+#include "data/company/company.h"
+#include "data/company/first_rows.h"
+#include "data/company/station.h"
 #include "data/lookups/lookups.h"
 #include "data/lookups/opening.h"
 #include "data/tables/zonas.h"
@@ -9,18 +12,17 @@
 
 namespace {
 
-void openData() {
+/** The settings of the station, the data of its shop, and the rows that a new one starts with. */
+void openStation() {
+    loadStation();
     const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
     if (!opened) throw std::runtime_error(opened.message);
-}
-
-void addFirstZone() {
-    Zonas zon;
-    if (qv::first(zon, Zonas::keyzon01)) return;
-    zon.prime();
-    zon.codzon = "01";
-    zon.nombre = "UNICA";
-    qv::insert(zon);
+    firstRows();
+    loadCompany();
+    loadFiscalPrinter();
+    std::vector<std::string> facts{qv::show(qv::Date::today(), "d06")};
+    if (!dct->estacion.empty()) facts.insert(facts.begin(), "Estación " + dct->estacion);
+    ui::topBar(glo->nombre, facts);
 }
 
 /** A user who looks around, for machines without a screen; leaves pictures. */
@@ -55,9 +57,7 @@ void tour(const std::filesystem::path& folder) {
 
 int main(int count, char** arguments) {
     return ui::program(count, arguments, [&] {
-        openData();
-        addFirstZone();
-        ui::topBar("Empresa para Demostración", {"Estación 01", qv::show(qv::Date::today(), "d06")});
+        openStation();
         Zonas zon;
         if (count > 2 && std::string_view(arguments[1]) == "--tour")
             tour(arguments[2]);

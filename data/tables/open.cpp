@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "data/company/session.h"
 #include "data/tables/upgrade.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 
 using qv::Access;
 
@@ -18,12 +18,6 @@ struct Setting {
 constexpr Setting settings[] = {{"server", &qv::Server::server}, {"database", &qv::Server::database},
                                 {"user", &qv::Server::user},     {"password", &qv::Server::password},
                                 {"driver", &qv::Server::driver}, {"port", &qv::Server::port}};
-
-qv::Server serverOf(const host::Ini& station, const char* section) {
-    qv::Server server;
-    for (const Setting& setting : settings) server.*setting.value = qv::clip(station.get(section, setting.key));
-    return server;
-}
 
 std::string missingSettings(const qv::Server& server) {
     std::string missing;
@@ -106,14 +100,17 @@ std::filesystem::path embeddedFile(const ShopData& data) {
 }
 
 ShopData stationData() {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
-    const char* const invoices = "Factura Electronica";
-    ShopData data{serverOf(station, "Sistemas"),
-                  std::string(qv::clip(station.get("Sistemas", "RutaDatos"))),
+    const Dct& d = *dct;
+    ShopData data{{d.server_mysql, d.database_mysql, d.user_mysql, d.password_mysql, d.driver_mysql, d.port_mysql},
+                  std::string(qv::clip(glo->rutadatos.str())),
                   {},
                   host::programFolder()};
-    if (station.number(invoices, "Activa") == 1 && station.number(invoices, "SQLSERVER") == 1)
-        data.invoices = serverOf(station, invoices);
+    for (const Setting& setting : settings) {
+        std::string& value = data.server.*setting.value;
+        value = qv::clip(value);
+    }
+    if (glo->impelectronica && d.sqlservercr == 1)
+        data.invoices = {d.servercr, d.databasecr, d.usercr, d.passwordcr, d.drivercr, d.portcr};
     return data;
 }
 

@@ -13,7 +13,7 @@ struct ShopData {
     std::optional<qv::Server> invoices;  // another system's server that takes the electronic invoices
     std::filesystem::path station;       // folder for what belongs to this station alone
 };
-ShopData stationData();  // as the station's settings say
+ShopData stationData();  // as the settings of the station say, once they are loaded
 
 /** What opening tells and asks on its way: the program shows it in its windows. */
 struct Opening {

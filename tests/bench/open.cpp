@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "data/company/first_rows.h"
 #include "data/tables/open.h"
 #include "tests/bench/bench.h"
 #include "tests/mariadb.h"
@@ -7,11 +8,15 @@
 namespace {
 
 void measure(const ShopData& data, const std::string& where, const char* creation) {
+    bool first = true;
     const auto open = [&] {
         qv::Session session(qv::Session::current());
+        const qv::Session::Scope scope(session);
         if (const Opened opened = openShop(session, data); !opened) bench::figure(opened.message, 0, "");
+        if (first) firstRows();
     };
-    bench::figure(where + "a new shop with its tables", bench::milliseconds(open, 1), "ms", creation);
+    bench::figure(where + "a new shop with its first rows", bench::milliseconds(open, 1), "ms", creation);
+    first = false;
     bench::figure(where + "opening an up-to-date one", bench::milliseconds(open, 20), "ms", "20");
 }
 
