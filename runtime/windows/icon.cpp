@@ -1,4 +1,4 @@
-// Icons are small SVG drawings of strokes on a field of 24 by 24.
+// Icons are small SVG drawings of strokes on a field of 24 by 24; flags are coloured shapes in a circle of 512.
 #include <cmath>
 #include <map>
 
@@ -133,6 +133,7 @@ QPainterPath pathOf(std::string_view data) {
 
 struct Drawing {
     QPainterPath strokes, filled;
+    std::vector<std::pair<QPainterPath, QColor>> coloured;  // of a flag; the first one is its circle
 };
 
 std::string_view attribute(std::string_view element, std::string_view name) {
@@ -155,8 +156,12 @@ Drawing read(std::string_view svg) {
         if (e.starts_with("<rect")) shape.addRoundedRect(n("x"), n("y"), n("width"), n("height"), n("rx"), n("rx"));
         if (e.starts_with("<line")) shape.moveTo(n("x1"), n("y1")), shape.lineTo(n("x2"), n("y2"));
         if (e.starts_with("<poly")) shape = pathOf("M" + std::string(attribute(e, "points")));
-        if (attribute(e, "fill") == "currentColor") drawing.filled.addPath(shape);
-        drawing.strokes.addPath(shape);
+        const std::string_view fill = attribute(e, "fill");
+        if (fill == "currentColor") drawing.filled.addPath(shape);
+        if (fill.starts_with('#'))
+            drawing.coloured.emplace_back(shape, QColor(QString::fromUtf8(fill.data(), fill.size())));
+        else
+            drawing.strokes.addPath(shape);
     }
     return drawing;
 }
@@ -185,8 +190,11 @@ QPixmap icon(const QString& name, const QColor& colour, int pixels, qreal ratio)
         picture.fill(Qt::transparent);
         QPainter p(&picture);
         p.setRenderHint(QPainter::Antialiasing);
-        p.scale(pixels / 24.0, pixels / 24.0);
         const Drawing& drawing = drawingOf(name);
+        const double scale = pixels / (drawing.coloured.empty() ? 24.0 : 512.0);
+        p.scale(scale, scale);
+        for (const auto& [shape, fill] : drawing.coloured)
+            p.fillPath(shape.intersected(drawing.coloured[0].first), fill);
         p.fillPath(drawing.filled, colour);
         p.strokePath(drawing.strokes, QPen(colour, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     }

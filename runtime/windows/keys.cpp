@@ -29,6 +29,12 @@ bool writes(const QKeyEvent& event) {
            (!text.isEmpty() && text[0].isPrint() && (!(event.modifiers() & Qt::AltModifier) || isAltGr(event)));
 }
 
+/** Not the tab of a page that has nothing to show. */
+bool there(const ControlState& c, const Choice& choice) {
+    const auto page = static_cast<std::size_t>(choice.value.number.whole());
+    return c.part != Part::tabs || page >= c.absent.size() || !c.absent[page];
+}
+
 QKeyEvent plainKey(int key) { return {QEvent::KeyPress, key, Qt::NoModifier, key == key::Space ? " " : ""}; }
 
 std::map<std::string, std::vector<qv::Value>>& lastSaved() {
@@ -146,10 +152,10 @@ bool Panel::reach(char16_t letter) {
         ControlState& c = *control;
         if (!c.visible || !c.enabled || (c.tabs && c.tabs->page != c.tabPage)) continue;
         for (const Choice& choice : c.choices)
-            if ((c.part == Part::option || c.part == Part::tabs) && has(choice.text.text)) {
-                const bool there = c.part == Part::tabs ? !state_.focus || accept(*state_.focus, false)
-                                                        : state_.focus == &c || moveTo(&c);
-                if (there) c.variable.write(choice.value), chosen(c);
+            if ((c.part == Part::option || c.part == Part::tabs) && has(choice.text.text) && there(c, choice)) {
+                const bool reached = c.part == Part::tabs ? !state_.focus || accept(*state_.focus, false)
+                                                          : state_.focus == &c || moveTo(&c);
+                if (reached) c.variable.write(choice.value), chosen(c);
                 return true;
             }
         if (!has(c.caption)) continue;

@@ -257,15 +257,22 @@ const Box* openPage(const Box& box) {
     return page < box.parts.size() ? box.parts[page].get() : nullptr;
 }
 
-int barHeight(const Box& box) { return box.controls[0]->widget->wished().height() + tabGap; }
+/** What the tabs take from the pages: above them, or at their left. */
+int barHeight(const Box& box) {
+    return box.controls[0]->upright ? 0 : box.controls[0]->widget->wished().height() + tabGap;
+}
+int barWidth(const Box& box) {
+    return box.controls[0]->upright ? box.controls[0]->widget->wished().width() + tabGap : 0;
+}
 
 void arrangePages(Box& box, const QRect& place) {
     Widget& bar = *box.controls[0]->widget;
-    bar.setGeometry(place.left(), place.top(), place.width(), bar.wished().height());
+    bar.setGeometry(place.left(), place.top(), bar.control.upright ? bar.wished().width() : place.width(),
+                    bar.wished().height());
     const Box* open = openPage(box);
     for (auto& page : box.parts)
         if (page.get() == open)
-            arrange(*page, place.adjusted(0, barHeight(box), 0, 0));
+            arrange(*page, place.adjusted(barWidth(box), barHeight(box), 0, 0));
         else
             hide(*page);
 }
@@ -296,7 +303,7 @@ int leastWidth(const Box& box) {
             return std::min(280, wishedWidth(box));
         default:
             for (Box* part : shown(box)) width = std::max(width, leastWidth(*part));
-            return width;
+            return width + (box.kind == Box::pages ? barWidth(box) : 0);
     }
 }
 
@@ -316,8 +323,8 @@ int wishedWidth(const Box& box) {
             for (Box* part : parts) width += wishedWidth(*part) + look::cardGap;
             return width - look::cardGap;
         case Box::pages:
-            width = box.controls[0]->widget->wished().width();
-            break;
+            for (Box* part : parts) width = std::max(width, wishedWidth(*part));
+            return width + barWidth(box);
         default:
             break;
     }
@@ -346,8 +353,8 @@ int heightFor(const Box& box, int width) {
             return height;
         }
         case Box::pages:
-            for (Box* part : parts) height = std::max(height, heightFor(*part, width));
-            return height + barHeight(box);
+            for (Box* part : parts) height = std::max(height, heightFor(*part, width - barWidth(box)));
+            return std::max(height + barHeight(box), box.controls[0]->widget->wished().height());
         default:
             return stackHeight(parts, width);
     }

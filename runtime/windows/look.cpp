@@ -248,6 +248,11 @@ void tile(QPainter& p, const QRect& r, const Face& face) {
 }
 
 void button(QPainter& p, const QRect& r, const Face& face) {
+    if (face.quiet) {
+        if (face.hover || face.down) box(p, r, soft, QColor());
+        if (face.focus) ring(p, r);
+        return;
+    }
     if (!face.main) {
         box(p, r, face.down ? soft : !face.enabled ? ground : paper, face.hover && face.enabled ? accent : edge);
         if (face.focus) ring(p, r);
@@ -271,7 +276,7 @@ void button(QPainter& p, const QRect& r, const Face& face, const QString& captio
     button(p, r, face);
     const QFont& letters = font(textSize, medium);
     const int text = width(plain(caption), letters), before = name.isEmpty() ? 0 : iconSize + (text ? iconGap : 0);
-    const QColor colour = face.main ? paper : face.enabled ? ink : hint;
+    const QColor colour = face.main ? paper : !face.enabled ? hint : face.quiet ? look::caption : ink;
     const int left = beside ? r.x() + 12 : r.x() + std::max(6, (r.width() - text - before) / 2);
     icon(p, {left, r.y(), iconSize, r.height()}, name, face.main ? paper : face.enabled ? accent : hint, iconSize);
     label(p, {left + before, r.y(), std::min(text, r.right() - 5 - left - before), r.height()}, caption, colour,

@@ -68,6 +68,7 @@ void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStri
 struct Face {
     bool focus = false, down = false, hover = false, enabled = true;
     bool main = false;     // the one filled button of a window
+    bool quiet = false;    // a button that is only its words
     bool refused = false;  // a field whose text is no value
 };
 void field(QPainter& p, const QRect& r, const Face& face);   // the box of an entry

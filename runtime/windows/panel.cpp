@@ -126,6 +126,25 @@ bool Panel::follow() {
         if (*shown != c.caption) *shown = c.caption, changed = true;
         ++shown;
     }
+    return followPages() || changed;
+}
+
+/** Pages come and go with what is on them. */
+bool Panel::followPages() {
+    bool changed = false;
+    for (auto& tabs : state_.controls) {
+        if (tabs->part != Part::tabs) continue;
+        std::vector<bool> absent(tabs->choices.size() + 1);  // by the page's number
+        for (auto& c : state_.controls)
+            if (c->tabs == tabs.get()) absent[static_cast<std::size_t>(c->tabPage)] = true;
+        for (auto& c : state_.controls)
+            if (c->tabs == tabs.get() && c->visible) absent[static_cast<std::size_t>(c->tabPage)] = false;
+        if (absent[static_cast<std::size_t>(tabs->page)])
+            tabs->page = static_cast<std::int32_t>(std::find(absent.begin() + 1, absent.end(), false) - absent.begin());
+        changed |= absent != tabs->absent;
+        tabs->absent = std::move(absent);
+        if (changed) tabs->widget->update();
+    }
     return changed;
 }
 
@@ -202,9 +221,9 @@ QSize Panel::wishedSize() const {
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
     if (state_.icon != Icon::none) height = std::max(height, iconHeight + 6);
     if (state_.popup) return {width, std::min(height + 2 * edge, most.height())};
-    height += header + belowCommands;
+    height += headerHeight() + belowCommands;
     if (state_.commandsRight)
-        height = std::max(height, header + commands.height() + belowCommands);
+        height = std::max(height, headerHeight() + commands.height() + belowCommands);
     else if (commands.height())
         height += aboveCommands + commands.height();
     return {width, std::min(std::max(height, asked_.height()), most.height())};
@@ -238,7 +257,8 @@ void Panel::place() {
 void Panel::arrangeAll() {
     const QRect own = body_.translated(-pos());
     const int edge = state_.popup ? popupEdge : look::panelEdge;
-    QRect inner = own.adjusted(edge, state_.popup ? edge : header, -edge, state_.popup ? -edge : -belowCommands);
+    QRect inner =
+        own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge, state_.popup ? -edge : -belowCommands);
     const QSize commands = commandSize();
     if (state_.commandsRight) {
         arrangeCommands(QRect(inner.right() + 1 - sideCommands, inner.top(), sideCommands, inner.height()));
@@ -289,7 +309,10 @@ void Panel::arrangeCommands(QRect place) {
 
 // ------------------------------------------------------------------------------------------------ painting and mouse
 
+int Panel::headerHeight() const { return state_.alone ? 84 : header; }
+
 QRect Panel::closeIcon() const {
+    if (state_.alone) return {};
     const QRect own = body_.translated(-pos());
     return {own.right() - look::panelEdge - 24, own.top() + 10, 34, 32};
 }
@@ -316,14 +339,21 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.full) {
         p.fillRect(own, look::ground);
     } else {
-        if (dims()) look::dim(p, rect());
+        if (state_.alone)
+            p.fillRect(rect(), look::desktop);
+        else if (dims())
+            look::dim(p, rect());
         look::shadow(p, own);
-        if (state_.popup)
+        if (state_.popup || state_.alone)
             look::box(p, own, look::paper, look::line, look::cardRadius);
         else
             look::panel(p, own);
     }
     if (state_.popup) return;
+    if (state_.alone)
+        return look::text(p, {own.left() + look::panelEdge, own.top() + 26, own.width() - 2 * look::panelEdge, 40},
+                          QString::fromStdString(state_.title), look::ink, look::font(20, look::semibold),
+                          Qt::AlignHCenter);
     look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},
                QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
     look::icon(p, closeIcon(), "x", look::caption, 18);

@@ -72,11 +72,13 @@ class Panel : public QWidget {
     // panel.cpp: the screen
     void makeWidgets();
     bool follow();  // conditions and captions; true: something appeared, went or changed its width
+    bool followPages();
     void complain();
     QSize wishedSize() const;
     QSize commandSize() const;
     void arrangeAll();
     void arrangeCommands(QRect place);
+    int headerHeight() const;
     QRect closeIcon() const;
     bool dims() const;
 

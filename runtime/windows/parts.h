@@ -98,6 +98,8 @@ struct ControlState {
     bool focused = false;      // has the keyboard's focus in its window
     bool refused = false;      // red: its text is no value, or it is required and empty
     std::int32_t page = 1;     // of tabs: the open page; their `variable`
+    std::vector<bool> absent;  // of tabs: pages on which nothing shows now have no tab
+    bool upright = false;      // of tabs: below each other, at the left
     QRect captionPlace;        // where the core paints the caption, in the same parent as the widget
 
     ControlState* tabs = nullptr;  // it stands on a page of these tabs:
@@ -175,6 +177,7 @@ struct WindowState {
     std::unique_ptr<Layout> layout;
     ControlState* tabs = nullptr;  // the open ones, while the window is described
     bool full = false, commandsRight = false, arrowsMove = false;
+    bool alone = false;      // nothing around it: no title bar, on an empty ground
     bool home = false;       // the main menu: windows of reports may take the keyboard from it
     bool touch = false;      // has a keypad: everything is larger
     Icon icon = Icon::none;  // of a message box

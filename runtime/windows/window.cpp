@@ -65,6 +65,7 @@ void Window::band() { state_->layout->band(); }
 void Window::column(int share) { state_->layout->column(share); }
 void Window::group(Label title) { state_->layout->group(title); }
 void Window::grid(int columns) { state_->layout->grid(columns); }
+void Window::alone() { state_->alone = true; }
 void Window::full() { state_->full = true; }
 void Window::home() { state_->home = state_->full = true; }
 void Window::commandsRight() { state_->commandsRight = true; }
@@ -85,6 +86,8 @@ void Window::tab(Label caption) {
     w.tabs->choices.push_back({std::string(caption), static_cast<int>(w.tabs->choices.size() + 1)});
     w.layout->page();
 }
+
+void Window::tabsLeft() { state_->tabs->upright = true; }
 
 Control& Window::entry(Label caption, qv::Variable variable, Label picture) {
     ControlState& c = field(*this, Part::entry, caption, variable, picture).state();
@@ -165,6 +168,12 @@ Control& Window::tile(Label caption, Label detail, Hook<void()> pressed) {
 Control& Window::keypad() {
     state_->touch = true;
     return add(*this, Part::keypad).handle;
+}
+
+Control& Window::keyboard() {
+    ControlState& c = add(*this, Part::keypad);
+    c.rows = 5;
+    return c.handle;
 }
 
 Control& Window::command(Label caption, Hook<void()> pressed) {

@@ -152,7 +152,7 @@ class Control {
     Control& picture(Label picture);
     Control& caption(Label text);
     Control& captionFrom(Hook<std::string()> text);
-    Control& tone(Tone tone);
+    Control& tone(Tone tone);                  // a muted button is only its words
     Control& wide();                           // takes the width that is left
     Control& size(int width, int height = 0);  // pixels; 0 = its own
     Control& password();
@@ -264,9 +264,11 @@ class Window {
     void band();
     void column(int share = 0);    // of the width; 0 = by what it holds
     void group(Label title = "");  // a card
-    void tab(Label caption);       // a page; "" ends the pages
+    void tab(Label caption);       // a page, there while something on it shows; "" ends the pages
+    void tabsLeft();               // many pages: their tabs stand below each other
     void grid(int columns);        // for tiles
     void full();                   // fills the program's window
+    void alone();                  // a first question: a white panel with nothing around it
     void home();                   // the main menu: windows that reports open may take the keyboard from it
     void commandsRight();
     void arrowsMove();  // Down = Tab, Up and Esc = Shift+Tab
@@ -287,6 +289,7 @@ class Window {
     Control& button(Label caption, Hook<void()> pressed);              // among the other controls
     Control& tile(Label caption, Label detail, Hook<void()> pressed);  // "Efectivo\tF5" shows the key too
     Control& keypad();                                                 // types into the focused entry
+    Control& keyboard();                                               // the same with letters
 
     List& list(qv::Record& record, qv::KeyNo order = {});
     List& list(qv::View& view);

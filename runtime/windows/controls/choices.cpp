@@ -179,18 +179,19 @@ class Tabs : public Places {
   public:
     using Places::Places;
 
-    bool key(QKeyEvent& event) override {
-        const int step = event.key() == Qt::Key_Left ? -1 : event.key() == Qt::Key_Right ? 1 : 0;
-        if (step) choose(control, std::clamp(chosenOf(control) + step, 0, count() - 1));
-        return step;
+    QSize wished() const override {
+        if (!control.upright) return {0, height_};
+        int widest = 0;
+        for (int i = 0; i < count(); ++i) widest = std::max(widest, cell(i));
+        return {widest + 14, count() * (upright_ + 2)};
     }
-    QSize wished() const override { return {0, height_}; }
     QRect place(int n) const override {
-        int x = 0;
+        int at = 0;
         for (int i = 0; i < count(); ++i) {
+            if (absent(i)) continue;
             const int wide = cell(i);
-            if (i == n) return {x, 0, wide, height_};
-            x += wide + 23;
+            if (i == n) return control.upright ? QRect(0, at, width(), upright_) : QRect(at, 0, wide, height_);
+            at += control.upright ? upright_ + 2 : wide + 23;
         }
         return {};
     }
@@ -198,10 +199,17 @@ class Tabs : public Places {
   protected:
     void paintEvent(QPaintEvent*) override {
         QPainter p(this);
-        p.fillRect(0, height() - 1, width(), 1, look::line);
+        if (!control.upright) p.fillRect(0, height() - 1, width(), 1, look::line);
         for (int i = 0; i < count(); ++i) {
             const QRect r = place(i);
             const bool open = i == chosenOf(control);
+            if (r.isEmpty()) continue;
+            if (control.upright) {
+                if (open) look::box(p, r, look::soft, QColor());
+                look::label(p, r.adjusted(12, 0, -5, 0), textOf(control.choices[static_cast<std::size_t>(i)]),
+                            open ? look::accent : look::caption, look::font(look::textSize, look::medium));
+                continue;
+            }
             look::label(p, r.adjusted(5, 0, -5, 0), textOf(control.choices[static_cast<std::size_t>(i)]),
                         open ? look::accent : look::caption, look::font(look::textSize, look::medium));
             if (open) p.fillRect(r.x(), height() - 3, r.width(), 3, look::accent);
@@ -210,7 +218,11 @@ class Tabs : public Places {
     }
 
   private:
-    static constexpr int height_ = 40;
+    static constexpr int height_ = 40, upright_ = 32;
+    bool absent(int i) const {
+        const auto page = static_cast<std::size_t>(i) + 1;
+        return page < control.absent.size() && control.absent[page];
+    }
     int cell(int i) const { return look::width(textOf(control, i), look::font(look::textSize, look::medium)) + 10; }
 };
 

@@ -105,6 +105,7 @@ bool Entry::key(QKeyEvent& event) {
         editor_->keyPressEvent(&point);
         return true;
     }
+    if (key == Qt::Key_Clear && !control.locked) return editor_->clear(), true;  // of the keyboard on the screen
     event.accept();
     editor_->keyPressEvent(&event);
     return event.isAccepted();

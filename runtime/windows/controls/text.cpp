@@ -21,7 +21,8 @@ class Text : public Widget {
     QSize wished() const override {
         if (control.part == Part::total) return {0, figures() + figures() / 3};
         if (control.variable) return {atRight(control) ? 7 + 9 * characters(control) : 0, lineHeight};
-        return {look::width(look::plain(words(control.caption)), look::font()) + 2, lineHeight};
+        const int icon = control.icon.empty() ? 0 : iconWidth;
+        return {icon + look::width(look::plain(words(control.caption)), look::font()) + 2, lineHeight};
     }
 
     int heightFor(int width) const override {
@@ -45,13 +46,15 @@ class Text : public Widget {
         if (control.variable)
             return look::text(p, rect(), text_, colour, look::font(look::textSize, look::medium),
                               atRight(control) ? Qt::AlignRight : Qt::AlignLeft);
+        const int left = control.icon.empty() ? 0 : iconWidth;
+        if (left) look::icon(p, {0, 0, 18, height()}, words(control.icon), colour, 18);
         p.setFont(look::font());
         p.setPen(colour);
-        p.drawText(rect(), Qt::TextWordWrap | Qt::AlignVCenter, text_);
+        p.drawText(rect().adjusted(left, 0, 0, 0), Qt::TextWordWrap | Qt::AlignVCenter, text_);
     }
 
   private:
-    static constexpr int lineHeight = 21;
+    static constexpr int lineHeight = 21, iconWidth = 26;
 
     int figures() const { return control.window.touch ? 42 : control.window.full ? 30 : 24; }
     int fitting() const {  // an amount is never cut: it gets smaller
