@@ -12,14 +12,15 @@
  * there is stands in menu.txt.
  */
 struct MenuRow {
-    enum Kind { menu, item, separator, tile, key } kind = item;
-    std::string text, tip, icon;  // "&" stands before the letter of Alt
-    std::string shortcut;         // "Ctrl+F5", for the eye
-    int keys = 0;                 // and as ui::key
-    bool main = false;            // the tile of the day's work
+    enum Kind { menu, item, separator, tile, key, group, reports } kind = item;  // the last two only in menu.txt
+    std::string text, tip, icon;                                                 // "&" stands before the letter of Alt
+    std::string shortcut;                                                        // "Ctrl+F5", for the eye
+    int keys = 0;                                                                // and as ui::key
+    bool main = false;                                                           // the tile of the day's work
     std::string procedure, then;  // `then` follows when the first was not given up
     std::string question;         // asked before; No leaves the procedure out
     bool beside = false;          // on a thread of its own
+    bool visor = false;           // the customer\'s display is reset before and after it
     Context context;
     std::vector<std::string> when;  // all must hold, for this user
     std::vector<MenuRow> rows;      // of a menu

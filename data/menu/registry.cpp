@@ -15,6 +15,8 @@ std::map<std::string, Procedure>& procedures() {
 
 void addProcedure(std::string_view name, Procedure procedure) { procedures()[qv::upper(name)] = std::move(procedure); }
 
+void removeProcedure(std::string_view name) { procedures().erase(qv::upper(name)); }
+
 bool procedureExists(std::string_view name) { return procedures().contains(qv::upper(name)); }
 
 bool runProcedure(std::string_view name, const Context& context) {

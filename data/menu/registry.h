@@ -24,7 +24,7 @@ struct Context {
     std::uint8_t movimiento = 0;   // document: 1 invoice or purchase, 2 quote or order, 3 return, 4 request
     std::uint8_t tipsalida = 0;    // sales: 0 invoice, 1 delivery note
     std::uint8_t tipcompra = 0;    // purchases: 0 invoice, 1 delivery note
-    std::uint8_t tipreg = 0;       // 1 customers, 0 suppliers
+    std::uint8_t tipreg = 1;       // 1 customers, 0 suppliers
     std::uint8_t compraventa = 0;  // return of: 0 invoices, 1 delivery notes
     std::int32_t carpeta = 0;      // of a report: the number of its folder
     std::string reporte;           // and its file
@@ -57,6 +57,7 @@ void registerProcedure(std::string_view name, bool (*browse)(ui::Request, Row&))
     });
 }
 
+void removeProcedure(std::string_view name);  // its rows go with it
 bool procedureExists(std::string_view name);
 /** Runs it at once, whatever the user may do; false also when nobody registered it. */
 bool runProcedure(std::string_view name, const Context& context = {});

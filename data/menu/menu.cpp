@@ -1,0 +1,211 @@
+#include "data/menu/menu.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <stdexcept>
+
+#include "data/company/session.h"
+#include "data/menu/text.h"
+#include "data/tables/qfmenrpt.h"
+#include "data/visor/visor.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/session.h"
+#include "runtime/values/expression.h"
+
+namespace {
+
+int stationSetting(const char* key) { return host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", key); }
+
+/** What conditions and captions name: the user, the company, the station. */
+class Facts {
+  public:
+    Facts(const SecUsuML& sec, const ParameML& par) {
+        names_.add("CONTROLFLUJOEFECTIVO", cashFlow_);
+        names_.more = [&sec, &par](std::string_view name) {
+            if (name.starts_with("SEC:")) return fieldOf(sec, name.substr(4));
+            if (name.starts_with("PAR:")) return fieldOf(par, name.substr(4));
+            return sharedVariable(name);
+        };
+    }
+    bool hold(const std::vector<std::string>& conditions) {
+        return std::all_of(conditions.begin(), conditions.end(), [&](const std::string& condition) {
+            const qv::Expression expression(condition, names_);
+            if (!expression.error().empty()) throw std::runtime_error(condition + ": " + expression.error());
+            return expression.holds(names_);
+        });
+    }
+    /** "{PAR:NOMCAT1|Categoria 1}": the field, or what follows the bar while it is empty. */
+    std::string fill(std::string text) {
+        const std::size_t from = text.find('{'), bar = text.find('|', from), to = text.find('}', from);
+        if (from == std::string::npos || bar > to || to == std::string::npos) return text;
+        const qv::Variable field = names_.more(text.substr(from + 1, bar - from - 1));
+        const std::string value = field && !field.empty() ? std::string(qv::clip(field.read().asText())) : "";
+        return text.replace(from, to - from + 1, value.empty() ? text.substr(bar + 1, to - bar - 1) : value);
+    }
+
+  private:
+    static qv::Variable fieldOf(const qv::Record& record, std::string_view name) {
+        const int column = record.table().column(name);
+        return column < 0 ? qv::Variable() : record.field(column);
+    }
+    std::int32_t cashFlow_ = stationSetting("CONTROLFLUJOEFECTIVO");
+    qv::Names names_;
+};
+
+void addSeparator(std::vector<MenuRow>& rows) {
+    if (rows.empty() || rows.back().kind == MenuRow::separator) return;
+    rows.emplace_back().kind = MenuRow::separator;
+}
+
+/** A title of the shop's own, in which "&" is an ordinary letter. */
+std::string titled(const std::string& text) {
+    std::string result;
+    for (const char letter : text) result.append(letter == '&' ? 2 : 1, letter);
+    return result;
+}
+
+constexpr int printFormats = 11;  // the folders up to this one hold no reports but formats of documents
+
+/** A menu for each folder with its reports, as the format administrator left them; headings part them. */
+void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when) {
+    if (!procedureExists("PROCESOS") || !stationSetting("CanTMenu")) return;
+    struct Folder {
+        std::string title;
+        std::map<int, MenuRow> reports;
+    };
+    std::map<int, Folder> folders;
+    QfMenRpt rpt;
+    for (bool more = qv::first(rpt, QfMenRpt::keyrpt01); more; more = qv::next(rpt, QfMenRpt::keyrpt01)) {
+        if (rpt.nivelmenurpt <= printFormats) continue;
+        Folder& folder = folders[rpt.nivelmenurpt];
+        if (rpt.nomrptcorto.empty()) {
+            folder.title = rpt.menproc;
+            continue;
+        }
+        MenuRow& report = folder.reports[static_cast<int>(qv::Number::of(rpt.nivelprocedimientorpt.str()).whole())];
+        report.text = titled(rpt.menproc);
+        report.procedure = "PROCESOS";
+        report.context.carpeta = rpt.nivelmenurpt;
+        report.context.reporte = qv::clip(rpt.nomrptlargo.str());
+        report.when = when;
+    }
+    for (auto& [number, folder] : folders) {
+        if (folder.reports.empty()) {
+            addSeparator(into);
+            continue;
+        }
+        MenuRow& menu = into.emplace_back();
+        menu.kind = MenuRow::menu;
+        menu.text = titled(folder.title);
+        for (auto& [place, report] : folder.reports) menu.rows.push_back(std::move(report));
+    }
+}
+
+/** The rows that hold now, each with the conditions of those above it. */
+std::vector<MenuRow> shown(const std::vector<MenuRow>& rows, const std::vector<std::string>& above, Facts& facts) {
+    std::vector<MenuRow> result;
+    for (const MenuRow& row : rows) {
+        if (row.kind == MenuRow::separator) addSeparator(result);
+        if (row.kind == MenuRow::separator || !facts.hold(row.when)) continue;
+        std::vector<std::string> when = above;
+        when.insert(when.end(), row.when.begin(), row.when.end());
+        if (row.kind == MenuRow::reports) {
+            addReports(result, when);
+        } else if (row.kind == MenuRow::group) {
+            for (MenuRow& inner : shown(row.rows, when, facts)) result.push_back(std::move(inner));
+        } else if (row.kind == MenuRow::menu) {
+            std::vector<MenuRow> inner = shown(row.rows, when, facts);
+            if (inner.empty()) continue;
+            MenuRow& menu = result.emplace_back();
+            menu.kind = MenuRow::menu;
+            menu.text = facts.fill(row.text);
+            menu.when = std::move(when);
+            menu.rows = std::move(inner);
+        } else if (procedureExists(row.procedure)) {
+            result.push_back(row);
+            result.back().text = facts.fill(row.text);
+            result.back().when = std::move(when);
+        }
+    }
+    if (!result.empty() && result.back().kind == MenuRow::separator) result.pop_back();
+    return result;
+}
+
+void collectKeys(const std::vector<MenuRow>& rows, std::vector<MenuRow>& keys) {
+    for (const MenuRow& row : rows) {
+        collectKeys(row.rows, keys);
+        const auto same = [&](const MenuRow& other) { return other.keys == row.keys; };
+        if (row.keys && std::none_of(keys.begin(), keys.end(), same)) keys.push_back(row);
+    }
+}
+
+/** The till is closed, as far as the customer can see. */
+struct ClosedTill {
+    explicit ClosedTill(bool shown) : shown(shown) { tell(); }
+    ~ClosedTill() { tell(); }
+    void tell() const {
+        if (shown) showCustomer(0, "* CAJA CERRADA *");
+    }
+    bool shown;
+};
+
+void runBoth(const MenuRow& row) {
+    glo->tipreg = row.context.tipreg;
+    const ClosedTill closed(row.visor);
+    const bool wanted = row.question.empty() || ui::ask(row.question);
+    if (wanted && !runProcedure(row.procedure, row.context)) return;
+    if (!row.then.empty()) runProcedure(row.then, row.context);
+}
+
+void listMissing(const std::vector<MenuRow>& rows, const std::string& place, std::string& text) {
+    for (const MenuRow& row : rows) {
+        const std::string path = row.text.empty() ? place : place.empty() ? row.text : place + " > " + row.text;
+        listMissing(row.rows, path, text);
+        if (!row.procedure.empty() && !procedureExists(row.procedure))
+            text += (path.empty() ? row.shortcut : path) + ": " + row.procedure + "\n";
+    }
+}
+
+}  // namespace
+
+Menu menuOf(const SecUsuML& sec, const ParameML& par) {
+    Facts facts(sec, par);
+    Menu menu;
+    for (MenuRow& row : shown(menuText().root.rows, {}, facts)) {
+        if (row.kind == MenuRow::separator) continue;
+        std::vector<MenuRow>& part = row.kind == MenuRow::tile  ? menu.tiles
+                                     : row.kind == MenuRow::key ? menu.keys
+                                                                : menu.bar;
+        menu.modules |= row.kind != MenuRow::key && !row.when.empty();
+        part.push_back(std::move(row));
+    }
+    std::vector<MenuRow> keys = std::move(menu.keys);
+    collectKeys(menu.tiles, keys);
+    collectKeys(menu.bar, keys);
+    menu.keys = std::move(keys);
+    return menu;
+}
+
+bool runMenuRow(const MenuRow& row) {
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    ParameML par;
+    par.control = 1;
+    if (!qv::get(sec) || !qv::get(par) || !Facts(sec, par).hold(row.when) || !procedureExists(row.procedure)) {
+        ui::message("Ud. no tiene acceso a esta opción.");
+        return false;
+    }
+    if (row.beside)
+        qv::beside([row] { runBoth(row); });
+    else
+        runBoth(row);
+    return true;
+}
+
+std::string rowsWithoutProcedure() {
+    std::string text;
+    listMissing(menuText().root.rows, "", text);
+    return text;
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/menu/menu.h"
+
+/** menu.txt and the rows that libraries add to it, before anybody's rights are looked at. */
+struct MenuText {
+    MenuRow root;  // its rows: the bar, groups of tiles, tiles and keys
+    std::vector<std::string> errors;
+};
+const MenuText& menuText();

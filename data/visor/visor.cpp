@@ -1,0 +1,20 @@
+#include "data/visor/visor.h"
+
+#include "data/company/session.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/host/programs.h"
+#include "runtime/values/picture.h"
+
+void showCustomer(const qv::Number& amount, std::string_view text) {
+    if (glo->visor != 1 || dct->visorcomapunto > 1) return;
+    const std::string program = host::Ini(host::programFolder() / "Quorvis.ini").get("Programas", "Vistrel");
+    if (program.empty()) return;
+    const auto send = [&](const qv::Number& shown, std::string_view words) {
+        const std::string figure = qv::Picture(dct->visorcomapunto ? "n12.`2" : "n12.2").padded(shown);
+        const std::string port(qv::clip(glo->puertovisor.str()));
+        host::start(program, {"Muestra/" + figure + "/" + port + "/" + std::string(qv::clip(qv::first(words, 40)))});
+    };
+    if (dct->visorcomapunto == 0) send(0, "");  // clears what stood there
+    send(amount, text);
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <string_view>
+
+#include "runtime/values/decimal.h"
+
+/**
+ * Shows an amount and a text of up to 40 characters on the customer's pole display, through the program that drives it.
+ * Nothing happens at a station without display, and nobody waits for it.
+ */
+void showCustomer(const qv::Number& amount, std::string_view text);
