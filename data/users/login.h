@@ -6,9 +6,9 @@
 
 /** How a program asks for its user. */
 struct SignIn {
-    bool portal = false;              // the entry portal: version at the foot, no keyboard on the screen
-    std::function<void()> database;   // Ctrl+M: where the data are
-    std::string* password = nullptr;  // gets the typed one, for the outside programs that need it
+    bool portal = false;                  // the entry portal: version at the foot, no keyboard on the screen
+    std::function<void()> database = {};  // Ctrl+M: where the data are
+    std::string* password = nullptr;      // gets the typed one, for the outside programs that need it
 };
 /**
  * Asks for user and password, lets an expired or forgotten one be changed, and loads the rights of whoever signs in.

@@ -5,8 +5,8 @@
 #include "data/tables/secusuml.h"
 
 /**
- * Passwords and secret answers. The database keeps their hashes; a plain one that an older version wrote counts once and
- * is replaced. Letter case and outer blanks do not count in a password.
+ * Passwords and secret answers. The database keeps their hashes; a plain one that an older version wrote counts before
+ * the hash beside it, until its user signs in. Letter case and outer blanks do not count in a password.
  */
 std::string hashOf(std::string_view secret);  // slow on purpose
 bool hashMatches(const std::string& hash, std::string_view secret);
@@ -14,15 +14,21 @@ bool hashMatches(const std::string& hash, std::string_view secret);
 bool hasPassword(const SecUsuML& sec);
 /** The password of any user, without signing in. An empty one never matches. */
 bool passwordIs(const SecUsuML& sec, std::string_view typed);
-bool answerIs(const SecUsuML& sec, std::string_view typed);
-bool hasQuestion(const SecUsuML& sec);  // one that only this user can answer
-
-/** Into the record, with the date it counts from; whoever calls stores it. */
+/** Into the record, and its validity begins anew; whoever calls stores the row. */
 void setPassword(SecUsuML& sec, std::string_view password);
+
+bool hasQuestion(const SecUsuML& sec);  // one that only this user can answer
+bool answerIs(const SecUsuML& sec, std::string_view typed);
 void setAnswer(SecUsuML& sec, std::string_view answer);
 
-/** The user with this code, in any letter case. */
-bool findUser(std::string_view code, SecUsuML& sec);
+/** Puts hashes in the place of what older versions left in plain text. True: the row must be stored. */
+bool hidePlainTexts(SecUsuML& sec);
 
 enum class Expiry { valid, expired, mustChange };  // expired: may still be postponed
 Expiry expiryOf(const SecUsuML& sec);
+
+/** Code and password that the first user starts with, as the station's settings say. */
+struct FirstUser {
+    std::string code, password;
+};
+FirstUser firstUser();

@@ -1,37 +1,51 @@
 #pragma once
-#include <span>
+#include <functional>
+#include <memory>
 #include <string>
-#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "data/tables/secusuml.h"
 #include "runtime/values/expression.h"
 
 /**
- * What a user may do. Each right is a field of SecUsuML; rights.txt says under which heading the user form shows it, when
- * it shows, and what clears it. Windows ask the copies in the session: `if (dct->modifprecios) …`.
+ * What a user may do. Each right is a field of SecUsuML; rights.txt says where the user form shows it, when it shows, and
+ * what clears it. Windows ask the copies in the session: `if (dct->modifprecios) …`.
  */
 struct Right {
-    enum Kind { box, entry, options } kind = box;
     int column = -1;  // of SecUsuML
-    std::string caption, tip;
-    std::string picture;
-    std::string picker;  // of a code field: cliente, vendedor, deposito, nivel1 …
+    std::string caption, tip, picture;
+    std::string picker;                                        // of a code field: cliente, vendedor, nivel1 …
     std::vector<std::pair<std::string, std::string>> choices;  // value and text
     std::string when;                                          // shown while this holds
-    bool group = false;                                        // begins a card, with `caption` as its title; no field
+};
+struct RightsCard {
+    std::string title;
+    bool beside = false;  // begins a new column
+    std::vector<Right> rights;
 };
 struct RightsPage {
     std::string tab, when;
-    std::vector<Right> rights;
+    std::vector<RightsCard> cards;
 };
 const std::vector<RightsPage>& rightsPages();
 
-/** Clears what the other rights no longer allow. `changed`: the box just ticked; -1 = as when the form opens. */
-void settleRights(SecUsuML& sec, int changed = -1);
+/** The conditions of rights.txt for the user in this record, while both live. */
+class RightsRules {
+  public:
+    explicit RightsRules(SecUsuML& sec);
+    /** Whether the condition holds now. */
+    std::function<bool()> when(const std::string& condition);
+    /** Clears what the other rights no longer allow; `changed`: the column just ticked, -1 = as when the form opens. */
+    void settle(int changed = -1);
+
+  private:
+    SecUsuML& sec_;
+    qv::Names names_;
+};
 
 /**
  * Makes this the signed-in user: what he may do is in the session from then on. At a sign-in, and when his own rights
- * change.
+ * were changed.
  */
 void CargarPermisosUsuario(const SecUsuML& sec);

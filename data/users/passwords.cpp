@@ -1,0 +1,99 @@
+#include "data/users/passwords.h"
+
+#include <sodium.h>
+#include <algorithm>
+#include <stdexcept>
+
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/values/date.h"
+
+namespace {
+
+/** The first user's question and answer, which every installation shares: they protect nothing. */
+constexpr const char* known = "KOVA";
+
+std::string_view trim(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+    return qv::clip(text);
+}
+
+std::string passwordText(std::string_view typed) { return qv::upper(trim(typed)); }
+
+void start() {
+    if (sodium_init() < 0) throw std::runtime_error("Las claves no se pueden comprobar en este equipo.");
+}
+
+}  // namespace
+
+std::string hashOf(std::string_view secret) {
+    start();
+    char hash[crypto_pwhash_STRBYTES];
+    if (crypto_pwhash_str(hash, secret.data(), secret.size(), crypto_pwhash_OPSLIMIT_INTERACTIVE,
+                          crypto_pwhash_MEMLIMIT_INTERACTIVE))
+        throw std::runtime_error("No hay memoria suficiente para guardar la clave.");
+    return hash;
+}
+
+bool hashMatches(const std::string& hash, std::string_view secret) {
+    start();
+    return !hash.empty() && crypto_pwhash_str_verify(hash.c_str(), secret.data(), secret.size()) == 0;
+}
+
+bool hasPassword(const SecUsuML& sec) { return !sec.clave.empty() || !sec.clavehash.empty(); }
+
+bool passwordIs(const SecUsuML& sec, std::string_view typed) {
+    const std::string password = passwordText(typed);
+    if (password.empty()) return false;
+    return sec.clave.empty() ? hashMatches(sec.clavehash, password) : passwordText(sec.clave.str()) == password;
+}
+
+void setPassword(SecUsuML& sec, std::string_view password) {
+    sec.clavehash = hashOf(passwordText(password));
+    sec.clave.clear();
+    sec.claveanterior.clear();
+    sec.contadorvence = 0;
+    sec.fecclave = sec.vence ? qv::Date::today() : qv::Date();
+}
+
+bool hasQuestion(const SecUsuML& sec) {
+    if (sec.accpre.empty()) return false;
+    return sec.accres.empty() ? !sec.accreshash.empty() : !(sec.accpre == known && sec.accres == known);
+}
+
+bool answerIs(const SecUsuML& sec, std::string_view typed) {
+    const std::string answer(trim(typed));
+    if (answer.empty() || !hasQuestion(sec)) return false;
+    return sec.accres.empty() ? hashMatches(sec.accreshash, answer) : trim(sec.accres.str()) == answer;
+}
+
+void setAnswer(SecUsuML& sec, std::string_view answer) {
+    sec.accres.clear();
+    sec.accreshash = hashOf(trim(answer));
+}
+
+bool hidePlainTexts(SecUsuML& sec) {
+    const bool plain = !sec.clave.empty() || !sec.claveanterior.empty() || !sec.accres.empty();
+    if (!sec.clave.empty()) sec.clavehash = hashOf(passwordText(sec.clave.str()));
+    if (!hasQuestion(sec))
+        sec.accpre.clear(), sec.accreshash.clear();
+    else if (!sec.accres.empty())
+        sec.accreshash = hashOf(trim(sec.accres.str()));
+    sec.clave.clear();
+    sec.claveanterior.clear();
+    sec.accres.clear();
+    return plain;
+}
+
+Expiry expiryOf(const SecUsuML& sec) {
+    constexpr int postponements = 5;
+    if (!sec.vence) return Expiry::valid;
+    if (sec.contadorvence >= postponements) return Expiry::mustChange;
+    const int days = std::max<int>(1, sec.diasvence);  // a password is good at least on the day it was made
+    return qv::Date::today().day < sec.fecclave.day + days ? Expiry::valid : Expiry::expired;
+}
+
+FirstUser firstUser() {
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    return {station.get("Sistemas", "PrimerUsuario", known), station.get("Sistemas", "PrimeraClave", known)};
+}

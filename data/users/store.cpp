@@ -1,0 +1,164 @@
+#include "data/users/store.h"
+
+#include "data/company/session.h"
+#include "data/tables/cajah.h"
+#include "data/tables/vwnomsec.h"
+#include "data/tables/zqconusu.h"
+#include "runtime/store/records.h"
+
+namespace {
+
+constexpr std::size_t leastLetters = 4, payrollLetters = 8;
+
+bool payrollHere() { return !glo->rutadatosnomina.empty(); }
+bool accountingHere() { return !dct->rutadatoscontab.empty(); }
+
+std::string payrollCode(const SecUsuML& sec) {
+    return std::string(qv::first(qv::upper(qv::clip(sec.coduser.str())), payrollLetters));
+}
+
+/** Another user whose code begins like this one, so that the payroll program cannot tell them apart. */
+bool sharesPayrollCode(const SecUsuML& sec) {
+    if (!payrollHere() || qv::length(qv::clip(sec.coduser.str())) < payrollLetters) return false;
+    SecUsuML other;
+    other.coduser = payrollCode(sec);
+    for (bool more = qv::first(other, SecUsuML::keysec01); more && payrollCode(other) == payrollCode(sec);
+         more = qv::next(other, SecUsuML::keysec01))
+        if (other.rid != sec.rid) return true;
+    return false;
+}
+
+bool anotherKeepsUsers(const SecUsuML& sec) {
+    SecUsuML other;
+    for (bool more = qv::first(other, SecUsuML::keysec01); more; more = qv::next(other, SecUsuML::keysec01))
+        if (other.rid != sec.rid && other.acceusu) return true;
+    return false;
+}
+
+template <class Row>
+void put(Row& row, bool stored) {
+    stored ? qv::update(row) : qv::insert(row);
+}
+
+void writePayroll(const SecUsuML& sec, std::string_view password) {
+    VwNomSec sec1;
+    sec1.coduser = payrollCode(sec);
+    const bool stored = qv::get(sec1);
+    if (!stored && password.empty()) return;  // a row without password would let anybody in
+    if (!stored) sec1.prime(), sec1.coduser = payrollCode(sec);
+    sec1.descrip = qv::upper(sec.descrip.str());
+    if (!password.empty()) sec1.clave = qv::upper(password);
+    sec1.acceusu = sec.acceusu;
+    put(sec1, stored);
+}
+
+void writeAccounting(const SecUsuML& sec, std::string_view password) {
+    ZQCONUSU pwd;
+    pwd.codusu = qv::upper(sec.coduser.str());
+    const bool stored = qv::get(pwd);
+    if (!stored && password.empty()) return;
+    if (!stored) {
+        pwd.prime();
+        pwd.codusu = qv::upper(sec.coduser.str());
+        pwd.nivelusu = sec.acceusu ? 9 : 8;
+    }
+    pwd.nomusu = qv::upper(sec.descrip.str());
+    if (!password.empty()) pwd.claveusu = qv::upper(password);
+    put(pwd, stored);
+}
+
+void writeOutsideRows(const SecUsuML& sec, std::string_view password) {
+    if (payrollHere()) writePayroll(sec, password);
+    if (accountingHere()) writeAccounting(sec, password);
+}
+
+/** Nobody keeps a login of a user who is gone. */
+void removeOutsideRows(const SecUsuML& sec) {
+    VwNomSec sec1;
+    sec1.coduser = payrollCode(sec);
+    if (qv::get(sec1)) qv::remove(sec1);
+    ZQCONUSU pwd;
+    pwd.codusu = qv::upper(sec.coduser.str());
+    if (qv::get(pwd)) qv::remove(pwd);
+}
+
+void complete(SecUsuML& sec) {
+    if (sec.publicopriv.empty()) sec.publicopriv = "Basico";
+    if (!sec.tipodecita) sec.tipodecita = 1;
+    if (!sec.zommrptdefault) sec.zommrptdefault = 75;
+}
+
+/** He may maintain users as he is stored, and will not any more. */
+bool givesUpUsers(ui::Request request, const SecUsuML& sec) {
+    SecUsuML stored;
+    stored.rid = sec.rid;
+    return request != ui::Request::Insert && qv::reread(stored) && stored.acceusu &&
+           (request == ui::Request::Delete || !sec.acceusu);
+}
+
+std::string reasonAgainst(ui::Request request, const SecUsuML& sec) {
+    if (request == ui::Request::Insert && sharesPayrollCode(sec))
+        return "Otro usuario tiene los mismos primeros 8 caracteres, y la nómina no podría distinguirlos.";
+    if (givesUpUsers(request, sec) && !anotherKeepsUsers(sec))
+        return "Nadie más puede mantener los usuarios: este acceso no se puede retirar.";
+    return {};
+}
+
+}  // namespace
+
+std::string codeProblem(std::string_view code) {
+    const std::size_t letters = qv::length(qv::clip(code));
+    if (!letters) return "No ha indicado el Usuario";
+    return letters < leastLetters ? "El usuario debe contener mínimo (4) caracteres." : "";
+}
+
+std::string passwordProblem(std::string_view password) {
+    return qv::length(qv::clip(password)) < leastLetters ? "La clave debe contener mínimo (4) caracteres." : "";
+}
+
+bool findUser(std::string_view code, SecUsuML& sec) {
+    sec.clear();
+    sec.coduser = code;
+    return !sec.coduser.empty() && qv::get(sec);
+}
+
+std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view password) {
+    std::string reason;
+    qv::inTransaction([&] {
+        if (reason = reasonAgainst(request, sec); !reason.empty()) return;
+        complete(sec);
+        if (request == ui::Request::Delete)
+            removeOutsideRows(sec), qv::remove(sec);
+        else
+            put(sec, request != ui::Request::Insert), writeOutsideRows(sec, password);
+    });
+    return reason;
+}
+
+void refreshOutsideRows(const SecUsuML& sec, std::string_view password) {
+    qv::inTransaction([&] { writeOutsideRows(sec, password); });
+}
+
+std::string copyUser(const SecUsuML& from, std::string_view code) {
+    SecUsuML copy;
+    if (const std::string problem = codeProblem(code); !problem.empty()) return problem;
+    if (findUser(code, copy)) return "El usuario " + copy.coduser.str() + " ya existe.";
+    qv::copyFields(from, copy);
+    copy.coduser = code;
+    copy.descrip = "Copia de " + from.descrip.str();
+    copy.accnomulk = false;
+    for (qv::TextField* own :
+         {static_cast<qv::TextField*>(&copy.clave), static_cast<qv::TextField*>(&copy.clavehash),
+          static_cast<qv::TextField*>(&copy.claveanterior), static_cast<qv::TextField*>(&copy.accpre),
+          static_cast<qv::TextField*>(&copy.accres), static_cast<qv::TextField*>(&copy.accreshash),
+          static_cast<qv::TextField*>(&copy.usuario_sms), static_cast<qv::TextField*>(&copy.clave_sms)})
+        own->clear();
+    std::string reason;
+    qv::inTransaction([&] {
+        if (reason = storeUser(ui::Request::Insert, copy); !reason.empty()) return;
+        CajaH cah;
+        cah.codcaja = copy.coduser;
+        if (copy.actualizacaja && !qv::get(cah)) qv::insert(cah);
+    });
+    return reason;
+}

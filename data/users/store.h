@@ -1,0 +1,29 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "data/tables/secusuml.h"
+#include "runtime/windows/window.h"
+
+/** What holds for every user, whatever window he is kept in. A text says what is wrong; empty = nothing. */
+std::string codeProblem(std::string_view code);
+std::string passwordProblem(std::string_view password);
+
+/** The user with this code, in any letter case; the record then has the stored spelling. */
+bool findUser(std::string_view code, SecUsuML& sec);
+
+/**
+ * Adds, changes or deletes a user, with the rows by which the outside payroll and accounting programs know him: all of
+ * it or nothing. `password`: a new one just typed, for these programs; their rows are written only where this station
+ * has the program. Answers why it must not be, and throws DbError when the database refuses.
+ */
+std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view password = {});
+
+/** Right after a sign-in: what the outside programs lack or have of old is put right. */
+void refreshOutsideRows(const SecUsuML& sec, std::string_view password);
+
+/**
+ * A new user with the rights of another, and a cash register when he is a cashier. He cannot sign in before he gets a
+ * password. Answers why it must not be.
+ */
+std::string copyUser(const SecUsuML& from, std::string_view code);

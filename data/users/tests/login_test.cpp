@@ -1,0 +1,264 @@
+#include "data/users/login.h"
+
+#include "data/tables/vwnomsec.h"
+#include "data/tables/zqconusu.h"
+#include "data/users/passwords.h"
+#include "data/users/store.h"
+#include "data/users/tests/shop.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+namespace {
+
+class SigningIn : public Shop {
+  protected:
+    SigningIn() : Shop({&VwNomSec::description(), &ZQCONUSU::description()}) {
+        SecUsuML sec = administrator("ANA");
+        sec.clave = "Secreta";
+        sec.accpre = "¿Perro?";
+        sec.accres = "Fido";
+        qv::insert(sec);
+    }
+    static SecUsuML stored(const char* code = "ANA") {
+        SecUsuML sec;
+        EXPECT_TRUE(findUser(code, sec));
+        return sec;
+    }
+    static bool signIn(Hook<void(User&)> script, SignIn how = {}) {
+        bool in = false;
+        SecUsuML sec;
+        play([&] { in = Login(sec, how); }, std::move(script));
+        EXPECT_EQ(in, !glo->coduser.empty()) << "rights are there only after the password";
+        return in;
+    }
+};
+
+}  // namespace
+
+ON_EACH_DATABASE(SigningIn);
+
+TEST_P(SigningIn, ByKeyboardAlone) {
+    std::string typed;
+    EXPECT_TRUE(signIn(
+        [](User& u) {
+            EXPECT_EQ(u.title(), "Comercial Andina, C.A.");
+            u.type("ana\nsecreta\n\n");
+        },
+        {.portal = true, .password = &typed}));
+    EXPECT_EQ(glo->coduser, "ANA") << "as it is stored, so that one user is not two";
+    EXPECT_TRUE(dct->modifprecios);
+    EXPECT_EQ(typed, "secreta");
+    const SecUsuML sec = stored();
+    EXPECT_TRUE(sec.clave.empty() && sec.accres.empty()) << "an old database no longer holds what was plain";
+    forgetUser();
+    EXPECT_TRUE(signIn([](User& u) { u.type("ANA\nSECRETA\n\n"); }));
+}
+
+TEST_P(SigningIn, SaysWhatIsWrong) {
+    EXPECT_FALSE(signIn([](User& u) {
+        const auto told = [&](const char* text, const char* focus) {
+            EXPECT_EQ(u.message(), text);
+            u.answer("Aceptar");
+            EXPECT_EQ(u.focus(), focus);
+        };
+        u.type("OTRA\n");
+        told(" Ud. no está registrado como usuario.", "Usuario");
+        u.type("ANA\n\n");
+        told("No ha indicado la clave.", "Clave");
+        EXPECT_TRUE(u.shows("¿ Olvidó su clave ?"));
+        for (int i = 0; i < 4; ++i) {
+            u.type("nada\n");
+            told("Clave desconocida", "Clave");
+        }
+        u.press(key::Esc);
+        EXPECT_EQ(u.focus(), "Usuario");
+        u.type("ANA\nnada\n");
+        EXPECT_EQ(u.message(), "Clave desconocida");
+        u.answer("Aceptar");
+        EXPECT_EQ(u.message(), " Número de intentos excedido. Cancelando programa....");
+        u.answer("Aceptar");
+    }));
+}
+
+TEST_P(SigningIn, AnExpiredPasswordIsPostponedOrChanged) {
+    SecUsuML sec = stored();
+    sec.vence = true;
+    sec.diasvence = 30;
+    sec.fecclave.day = qv::Date::today().day - 30;
+    sec.contadorvence = 4;
+    qv::update(sec);
+    EXPECT_TRUE(signIn([](User& u) {
+        u.type("ANA\nSECRETA\n\n");
+        EXPECT_EQ(u.message(), "Su clave de acceso al sistema ha expirado.|Desea Ud. cambiarla ahora.");
+        u.answer("No");
+    }));
+    EXPECT_EQ(stored().contadorvence, 5);
+    forgetUser();
+    EXPECT_TRUE(signIn([](User& u) {
+        u.type("ANA\nSECRETA\n\n");
+        u.answer("No");
+        EXPECT_EQ(u.focus(), "Aceptar") << "nobody is let in for the sixth time";
+        u.press(key::Enter);
+        u.answer("Sí");
+        EXPECT_EQ(u.title(), "Cambio de Clave de Acceso");
+        u.type("abc\n");
+        EXPECT_EQ(u.message(), "La clave debe contener mínimo (4) caracteres.");
+        u.answer("Aceptar");
+        u.type("nueva\notra\n");
+        EXPECT_EQ(u.message(), "Diferencia entre las claves.|Intentelo de nuevo.");
+        u.answer("Aceptar");
+        u.type("nueva\nnueva\n");
+        u.click("Aceptar");
+    }));
+    sec = stored();
+    EXPECT_TRUE(passwordIs(sec, "NUEVA"));
+    EXPECT_EQ(sec.contadorvence, 0);
+    EXPECT_EQ(sec.fecclave, qv::Date::today());
+}
+
+TEST_P(SigningIn, AForgottenPasswordIsReplacedByTheRightAnswer) {
+    EXPECT_TRUE(signIn([](User& u) {
+        u.type("ANA\n");
+        u.click("¿ Olvidó su clave ?");
+        EXPECT_EQ(u.title(), "Recordatorio clave de acceso");
+        u.type("fido");
+        u.click("Aceptar");
+        EXPECT_EQ(u.message(), "Su respuesta no es correcta.");
+        u.answer("Aceptar");
+        u.type("Fido");
+        u.click("Aceptar");
+        EXPECT_EQ(u.title(), "Cambio de Clave de Acceso") << "the old one is shown to nobody";
+        u.type("1234\n1234\n");
+        u.click("Aceptar");
+    }));
+    EXPECT_TRUE(passwordIs(stored(), "1234"));
+    forgetUser();
+    EXPECT_FALSE(signIn([](User& u) {
+        u.type("ANA\n");
+        u.click("¿ Olvidó su clave ?");
+        for (int i = 0; i < 5; ++i) {
+            u.type("Rex");
+            u.click("Aceptar");
+            u.answer("Aceptar");
+        }
+        EXPECT_EQ(u.message(), " Número de intentos excedido. Cancelando programa....");
+        u.answer("Aceptar");
+    }));
+}
+
+TEST_P(SigningIn, TheFirstPasswordIsAskedToGo) {
+    SecUsuML first = administrator("KOVA");
+    first.clave = "KOVA";
+    qv::insert(first);
+    EXPECT_TRUE(signIn([](User& u) {
+        u.type("ANA\nSECRETA\n\n");
+        EXPECT_EQ(u.message(),
+                  "La clave del usuario KOVA es todavía la inicial, que todos conocen.|Indique una nueva.");
+        u.answer("Aceptar");
+        u.click("Cancelar");
+    }));
+    forgetUser();
+    EXPECT_TRUE(signIn([](User& u) {
+        u.type("KOVA\nKOVA\n\n");
+        u.answer("Aceptar");
+        u.type("otra\notra\n");
+        u.click("Aceptar");
+    }));
+    EXPECT_EQ(glo->coduser, "KOVA");
+    EXPECT_TRUE(passwordIs(stored("KOVA"), "OTRA"));
+    forgetUser();
+    EXPECT_TRUE(signIn([](User& u) { u.type("ANA\nSECRETA\n\n"); }));
+}
+
+TEST_P(SigningIn, WritesNothingOfTheCompanyButWhatIsMissing) {
+    ParameML par;
+    par.control = 1;
+    qv::get(par);
+    par.precioventad = 0;
+    qv::update(par);
+    EXPECT_TRUE(signIn(
+        [&](User& u) {
+            par.nombre = "Otro nombre";  // meanwhile, at another station
+            qv::reread(par);
+            par.nombre = "Otro nombre";
+            qv::update(par);
+            u.type("ANA\nSECRETA\n\n");
+        },
+        {.portal = true}));
+    qv::reread(par);
+    EXPECT_EQ(par.nombre, "Otro nombre");
+    EXPECT_EQ(par.precioventad, 3);
+}
+
+TEST_P(SigningIn, PutsTheOutsideProgramsRight) {
+    settings("");
+    glo->rutadatosnomina = "C:\\Nomina";
+    dct->rutadatoscontab = "C:\\Contab";
+    EXPECT_TRUE(signIn([](User& u) { u.type("ANA\nSecreta\n\n"); }));
+    VwNomSec sec1;
+    sec1.coduser = "ANA";
+    ASSERT_TRUE(qv::get(sec1));
+    EXPECT_EQ(sec1.clave, "SECRETA");
+    ZQCONUSU pwd;
+    pwd.codusu = "ANA";
+    ASSERT_TRUE(qv::get(pwd));
+    EXPECT_EQ(pwd.nivelusu, 9);
+    glo->rutadatosnomina = dct->rutadatoscontab = "";
+}
+
+TEST_P(SigningIn, AnotherUserConsents) {
+    SecUsuML luis = administrator("LUIS");
+    luis.accgaveta = false;
+    luis.clave = "LUIS";
+    qv::insert(luis);
+    const auto consent = [](Hook<void(User&)> script) {
+        std::string by;
+        play([&] { Autorizacion(&SecUsuML::accgaveta, " Ud. no está autorizado", &by); }, std::move(script));
+        return by;
+    };
+    EXPECT_EQ(consent([](User& u) {
+                  u.type("LUIS\n");
+                  EXPECT_EQ(u.message(), " Ud. no está autorizado");
+                  u.answer("Aceptar");
+                  u.type("ana\nnada\n");
+                  EXPECT_EQ(u.message(), " Clave errónea...");
+                  u.answer("Aceptar");
+                  u.type("secreta\n");
+              }),
+              "ANA");
+    EXPECT_TRUE(glo->coduser.empty()) << "nobody is signed in by it";
+    EXPECT_EQ(consent([](User& u) {
+                  u.type("ANA\n");
+                  for (int i = 0; i < 3; ++i) u.type("nada\n"), u.answer("Aceptar");
+                  EXPECT_EQ(u.message(), " Número de intentos excedido. Cancelando programa....");
+                  u.answer("Aceptar");
+              }),
+              "");
+}
+
+TEST_P(SigningIn, LooksCalm) {
+    dct->paislicencia = "507";
+    signIn([](User& u) {
+        u.shot("login.png");
+        u.type("ANA\n");
+        u.shot("login-clave.png");
+        u.click("Teclado");
+        u.shot("login-teclado.png");
+        u.click("S"), u.click("E");
+        u.click("Limpiar");
+        for (const char* letter : {"S", "E", "C", "R", "E", "T", "A"}) u.click(letter);
+        EXPECT_EQ(u.value("Clave"), "SECRETA");
+        u.click("Entrar");
+        u.shot("login-lista.png");
+        u.click("Aceptar");
+    });
+    forgetUser();
+    signIn(
+        [](User& u) {
+            u.type("ANA\n");
+            u.shot("login-portal.png");
+            u.press(key::Esc), u.press(key::Esc);
+        },
+        {.portal = true});
+}
