@@ -10,7 +10,7 @@ struct Country {
     const char *tax, *taxRate;
     const char *taxId, *taxId2;
     const char* factorCode;  // the currency in the table of factors
-    const char* flag;        // picture of the sign-in window
+    const char* flag;        // its icon
     const char* levels[3] = {"Estado:", "Ciudad:", "Municipio:"};
 };
 std::span<const Country> countries();

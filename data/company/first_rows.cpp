@@ -1,7 +1,5 @@
 #include "data/company/first_rows.h"
 
-#include <sodium.h>
-
 #include <functional>
 #include <map>
 #include <sstream>
@@ -10,8 +8,7 @@
 
 #include "data/company/countries.h"
 #include "data/company/session.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
+#include "data/users/passwords.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
@@ -329,20 +326,6 @@ std::vector<Rows> read() {
     return all;
 }
 
-std::string setting(const char* key) {
-    const std::string value = host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", key);
-    return value.empty() ? "KOVA" : value;
-}
-
-std::string hashed(const std::string& password) {
-    char hash[crypto_pwhash_STRBYTES];
-    if (sodium_init() < 0 ||
-        crypto_pwhash_str(hash, password.data(), password.size(), crypto_pwhash_OPSLIMIT_INTERACTIVE,
-                          crypto_pwhash_MEMLIMIT_INTERACTIVE) != 0)
-        throw std::runtime_error("No hay memoria suficiente para guardar la clave.");
-    return hash;
-}
-
 qv::Value ofCountry(const std::string& field) {
     const Country& country = countryOf(qv::clip(dct->paislicencia.str()));
     const std::map<std::string, const char*> values = {
@@ -374,9 +357,9 @@ qv::Value valueOf(const std::string& told, const std::string& field) {
              const qv::Date today = qv::Date::today();
              return qv::Value(qv::Date(today.year(), today.month(), 1) - 1);
          }},
-        {"{user}", [](auto&) { return qv::Value(setting("PrimerUsuario")); }},
-        {"{password}", [](auto&) { return qv::Value(setting("PrimeraClave")); }},
-        {"{hash}", [](auto&) { return qv::Value(hashed(qv::upper(qv::clip(setting("PrimeraClave"))))); }},
+        {"{user}", [](auto&) { return qv::Value(firstUser().code); }},
+        {"{password}", [](auto&) { return qv::Value(firstUser().password); }},
+        {"{hash}", [](auto&) { return qv::Value(passwordHash(firstUser().password)); }},
     };
     const auto found = values.find(told);
     return found == values.end() ? qv::Value(told) : found->second(field);

@@ -1,7 +1,8 @@
 #include "data/users/login.h"
 
-#include "data/company/session.h"
-#include "data/tables/parameml.h"
+#include "data/company/company.h"
+#include "data/company/countries.h"
+#include "data/company/station.h"
 #include "data/users/passwords.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
@@ -17,21 +18,14 @@ namespace {
 constexpr int mostAttempts = 5;
 constexpr const char* unknownUser = " Ud. no está registrado como usuario";
 
-/** The company as it is shown above the entries. Fills what an old record lacks, and writes nothing else of it. */
-bool readCompany(ParameML& par, bool portal) {
-    par.control = 1;
-    if (!qv::get(par)) {
-        message("Error: leyendo archivo de Empresa 01. Error : No existe el registro.");
-        return false;
-    }
-    if (!portal) return true;
+/** Fills what an old company record lacks, and writes nothing else of it. */
+void complete(ParameML& par) {
     if (par.maskdeccant.empty()) par.maskdeccant = "@n-12.2";
     if (par.rutalogoempre.empty())
         par.rutalogoempre =
             host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "Reportes") + "\\LogoEmpre.gif";
     if (!par.precioventad) par.precioventad = 3;
     qv::update(par);
-    return true;
 }
 
 /** The question that a user once chose, for a forgotten password. Counts wrong answers in `attempts`. */
@@ -52,19 +46,6 @@ bool Pregunta_win(const SecUsuML& sec, int& attempts) {
     });
     w.cancel("Cancelar");
     return w.run();
-}
-
-/** Flags of the countries by their dialling codes. */
-constexpr std::pair<const char*, const char*> flags[] = {
-    {"58", "flag-ve"},  {"57", "flag-co"},  {"52", "flag-mx"},  {"507", "flag-pa"}, {"51", "flag-pe"},
-    {"504", "flag-hn"}, {"809", "flag-do"}, {"54", "flag-ar"},  {"56", "flag-cl"},  {"593", "flag-ec"},
-    {"503", "flag-sv"}, {"502", "flag-gt"}, {"505", "flag-ni"}, {"595", "flag-py"}, {"598", "flag-uy"},
-    {"787", "flag-pr"}, {"297", "flag-aw"}, {"599", "flag-cw"}, {"506", "flag-cr"}, {"34", "flag-es"}};
-
-std::string flagOf(const qv::TextField& country) {
-    for (const auto& [code, flag] : flags)
-        if (country == code) return flag;
-    return {};
 }
 
 /** From the first letter of the user's code until he is in. */
@@ -141,7 +122,7 @@ Entrance::Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par)
         .icon("keyboard");
     w_.button("&Cancelar", [this] { w_.close(); }).tone(Tone::muted).beside();
     w_.keyboard().showIf([this] { return keyboard_; });
-    w_.text(par.numfiscal).icon(flagOf(dct->paislicencia)).tone(Tone::muted);
+    w_.text(par.numfiscal).icon(countryOf(qv::clip(dct->paislicencia.str())).flag).tone(Tone::muted);
 }
 
 void Entrance::secretSelected() {
@@ -243,9 +224,19 @@ void Entrance::enter() {
 }  // namespace
 
 bool Login(SecUsuML& sec, const SignIn& how) {
-    ParameML par;
-    if (!readCompany(par, how.portal)) return false;
-    return Entrance(sec, how, par).run();
+    try {
+        ParameML par = company();
+        if (how.portal) {
+            complete(par);
+        } else {
+            dct->fechaproceso = qv::Date::today();
+            loadStation();
+        }
+        return Entrance(sec, how, par).run();
+    } catch (const qv::DbError& error) {
+        message("Error: leyendo archivo de Empresa 01. Error : " + std::string(error.what()));
+        return false;
+    }
 }
 
 bool CambiaClave(SecUsuML& sec, std::string* password) {

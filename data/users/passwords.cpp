@@ -24,8 +24,6 @@ void start() {
     if (sodium_init() < 0) throw std::runtime_error("Las claves no se pueden comprobar en este equipo.");
 }
 
-}  // namespace
-
 std::string hashOf(std::string_view secret) {
     start();
     char hash[crypto_pwhash_STRBYTES];
@@ -40,6 +38,10 @@ bool hashMatches(const std::string& hash, std::string_view secret) {
     return !hash.empty() && crypto_pwhash_str_verify(hash.c_str(), secret.data(), secret.size()) == 0;
 }
 
+}  // namespace
+
+std::string passwordHash(std::string_view password) { return hashOf(passwordText(password)); }
+
 bool hasPassword(const SecUsuML& sec) { return !sec.clave.empty() || !sec.clavehash.empty(); }
 
 bool passwordIs(const SecUsuML& sec, std::string_view typed) {
@@ -49,7 +51,7 @@ bool passwordIs(const SecUsuML& sec, std::string_view typed) {
 }
 
 void setPassword(SecUsuML& sec, std::string_view password) {
-    sec.clavehash = hashOf(passwordText(password));
+    sec.clavehash = passwordHash(password);
     sec.clave.clear();
     sec.claveanterior.clear();
     sec.contadorvence = 0;
@@ -74,7 +76,7 @@ void setAnswer(SecUsuML& sec, std::string_view answer) {
 
 bool hidePlainTexts(SecUsuML& sec) {
     const bool plain = !sec.clave.empty() || !sec.claveanterior.empty() || !sec.accres.empty();
-    if (!sec.clave.empty()) sec.clavehash = hashOf(passwordText(sec.clave.str()));
+    if (!sec.clave.empty()) sec.clavehash = passwordHash(sec.clave.str());
     if (!hasQuestion(sec))
         sec.accpre.clear(), sec.accreshash.clear();
     else if (!sec.accres.empty())
@@ -95,5 +97,9 @@ Expiry expiryOf(const SecUsuML& sec) {
 
 FirstUser firstUser() {
     const host::Ini station(host::programFolder() / "Quorvis.ini");
-    return {station.get("Sistemas", "PrimerUsuario", known), station.get("Sistemas", "PrimeraClave", known)};
+    const auto setting = [&](const char* key) {
+        const std::string value = station.get("Sistemas", key);
+        return value.empty() ? known : value;
+    };
+    return {setting("PrimerUsuario"), setting("PrimeraClave")};
 }

@@ -8,8 +8,7 @@
  * Passwords and secret answers. The database keeps their hashes; a plain one that an older version wrote counts before
  * the hash beside it, until its user signs in. Letter case and outer blanks do not count in a password.
  */
-std::string hashOf(std::string_view secret);  // slow on purpose
-bool hashMatches(const std::string& hash, std::string_view secret);
+std::string passwordHash(std::string_view password);  // slow on purpose
 
 bool hasPassword(const SecUsuML& sec);
 /** The password of any user, without signing in. An empty one never matches. */

@@ -58,10 +58,12 @@ Clearing clearingIn(std::string_view line) {
 Right rightIn(const std::string& field, std::string_view line) {
     Right right;
     right.column = columnOf(field);
-    for (bool quoted = false; !line.empty();) {
+    bool quoted = false;
+    right.caption = nextWord(line, quoted);
+    while (!line.empty()) {
         const std::string word = nextWord(line, quoted);
         if (quoted)
-            (right.caption.empty() ? right.caption : right.tip) = word;
+            right.tip = word;
         else if (word == "when")
             right.when = line, line = {};
         else if (word == "choices")

@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "data/tables/secusuml.h"
 #include "runtime/windows/window.h"
 
@@ -6,6 +8,9 @@
 void Usuarios();
 bool Usuarios_Frm(ui::Request request, SecUsuML& sec);
 
-/** Of the entry portal, which also adds and deletes them and says which programs each may enter. */
-void UsuariosPortal();
-bool UsuariosPortal_Frm(ui::Request request, SecUsuML& sec);
+/**
+ * Of the entry portal, which also adds and deletes them and says which programs each may enter. `own` gets the password
+ * of the signed-in user when it is changed here.
+ */
+void UsuariosPortal(std::string* own = nullptr);
+bool UsuariosPortal_Frm(ui::Request request, SecUsuML& sec, std::string* own = nullptr);

@@ -19,7 +19,10 @@ struct Cell {
 };
 using Row = std::vector<Cell>;
 
-bool spans(const ControlState& c) { return c.part == Part::text && !c.variable; }  // words begin where captions do
+/** What begins where captions do. */
+bool spans(const ControlState& c) {
+    return (c.part == Part::text && !c.variable) || (c.part == Part::check && c.window.dense && !c.beside);
+}
 
 int captionWidth(const ControlState& c) {
     if (!captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;

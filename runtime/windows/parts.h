@@ -177,6 +177,7 @@ struct WindowState {
     std::unique_ptr<Layout> layout;
     ControlState* tabs = nullptr;  // the open ones, while the window is described
     bool full = false, commandsRight = false, arrowsMove = false;
+    bool dense = false;      // checks are lower than entries
     bool alone = false;      // nothing around it: no title bar, on an empty ground
     bool home = false;       // the main menu: windows of reports may take the keyboard from it
     bool touch = false;      // has a keypad: everything is larger

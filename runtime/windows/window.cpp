@@ -65,6 +65,7 @@ void Window::band() { state_->layout->band(); }
 void Window::column(int share) { state_->layout->column(share); }
 void Window::group(Label title) { state_->layout->group(title); }
 void Window::grid(int columns) { state_->layout->grid(columns); }
+void Window::dense() { state_->dense = true; }
 void Window::alone() { state_->alone = true; }
 void Window::full() { state_->full = true; }
 void Window::home() { state_->home = state_->full = true; }

@@ -265,12 +265,13 @@ class Window {
     void column(int share = 0);    // of the width; 0 = by what it holds
     void group(Label title = "");  // a card
     void tab(Label caption);       // a page, there while something on it shows; "" ends the pages
-    void tabsLeft();               // many pages: their tabs stand below each other
+    void tabsLeft();               // of many pages: the open tabs stand below each other
     void grid(int columns);        // for tiles
     void full();                   // fills the program's window
     void alone();                  // a first question: a white panel with nothing around it
     void home();                   // the main menu: windows that reports open may take the keyboard from it
     void commandsRight();
+    void dense();       // many boxes to tick: they stand closer
     void arrowsMove();  // Down = Tab, Up and Esc = Shift+Tab
 
     // Controls

@@ -192,9 +192,7 @@ TEST_P(SigningIn, WritesNothingOfTheCompanyButWhatIsMissing) {
 }
 
 TEST_P(SigningIn, PutsTheOutsideProgramsRight) {
-    settings("");
-    glo->rutadatosnomina = "C:\\Nomina";
-    dct->rutadatoscontab = "C:\\Contab";
+    settings("RutaDatosNomina=C:\\Nomina\r\nRutaDatosContabilidad=C:\\Contab\r\n");
     EXPECT_TRUE(signIn([](User& u) { u.type("ANA\nSecreta\n\n"); }));
     VwNomSec sec1;
     sec1.coduser = "ANA";
@@ -204,7 +202,6 @@ TEST_P(SigningIn, PutsTheOutsideProgramsRight) {
     pwd.codusu = "ANA";
     ASSERT_TRUE(qv::get(pwd));
     EXPECT_EQ(pwd.nivelusu, 9);
-    glo->rutadatosnomina = dct->rutadatoscontab = "";
 }
 
 TEST_P(SigningIn, AnotherUserConsents) {
@@ -238,7 +235,7 @@ TEST_P(SigningIn, AnotherUserConsents) {
 }
 
 TEST_P(SigningIn, LooksCalm) {
-    dct->paislicencia = "507";
+    settings("pais=507\r\n");
     signIn([](User& u) {
         u.shot("login.png");
         u.type("ANA\n");

@@ -48,7 +48,8 @@ class Check : public Widget {
         return true;
     }
     QSize wished() const override {
-        return {textLeft + look::width(look::plain(words(control.caption)), look::font()) + 2, look::entryHeight};
+        return {textLeft + look::width(look::plain(words(control.caption)), look::font()) + 2,
+                control.window.dense ? 24 : int(look::entryHeight)};
     }
     QString shown() const override { return on_ ? "Sí" : "No"; }
 

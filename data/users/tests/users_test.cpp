@@ -1,0 +1,286 @@
+#include "data/users/users.h"
+
+#include "data/tables/almacen.h"
+#include "data/tables/cajah.h"
+#include "data/tables/departml.h"
+#include "data/tables/grupos.h"
+#include "data/tables/lineas.h"
+#include "data/tables/procliml.h"
+#include "data/tables/secusudnotify.h"
+#include "data/tables/vendedores.h"
+#include "data/tables/vwnomcse.h"
+#include "data/tables/vwnomsec.h"
+#include "data/tables/zonas.h"
+#include "data/tables/zqconusu.h"
+#include "data/users/passwords.h"
+#include "data/users/rights.h"
+#include "data/users/store.h"
+#include "data/users/tests/shop.h"
+#include "runtime/values/text.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+namespace {
+
+std::string plain(std::string text) {
+    std::erase(text, '&');
+    return text;
+}
+
+class Users : public Shop {
+  protected:
+    Users()
+        : Shop({&VwNomSec::description(), &VwNomCse::description(), &ZQCONUSU::description(),
+                &SecUsuDNotify::description(), &CajaH::description(), &ProCliML::description(),
+                &Vendedores::description(), &Almacen::description(), &DepartML::description(), &Grupos::description(),
+                &Lineas::description(), &Zonas::description()}) {
+        SecUsuML ana = administrator("ANA");
+        setPassword(ana, "SECRETA");
+        qv::insert(ana);
+        CargarPermisosUsuario(ana);
+    }
+    static SecUsuML stored(const char* code) {
+        SecUsuML sec;
+        EXPECT_TRUE(findUser(code, sec)) << code;
+        return sec;
+    }
+    static SecUsuML cashier() {
+        SecUsuML luis = administrator("LUIS");
+        luis.acceusu = false;
+        luis.clave = "LUIS";
+        qv::insert(luis);
+        return luis;
+    }
+    static bool change(SecUsuML& sec, Hook<void(User&)> script) {
+        bool done = false;
+        play([&] { done = Usuarios_Frm(Request::Change, sec); }, std::move(script));
+        return done;
+    }
+    static void payrollHere() { glo->rutadatosnomina = "C:\\Nomina"; }
+};
+
+}  // namespace
+
+ON_EACH_DATABASE(Users);
+
+/** Every right of the text can be seen, set and stored, and reaches the session of its user. */
+TEST_P(Users, EveryRightCanBeGivenAndTaken) {
+    SecUsuML luis = cashier();
+    dct->act_msn = true;
+    std::vector<int> ticked;
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("¿Caduca la Clave? :");
+        for (const RightsPage& page : rightsPages()) {
+            u.click(plain(page.tab));
+            for (const RightsCard& card : page.cards)
+                for (const Right& right : card.rights) {
+                    const qv::Variable field = luis.field(right.column);
+                    const std::string caption = plain(right.caption);
+                    if (!u.shows(caption) || field.kind != qv::Kind::flag) continue;
+                    const SecUsuML before = luis;
+                    u.click(caption);
+                    EXPECT_NE(field.empty(), before.field(right.column).empty()) << caption;
+                    luis = before;  // with what the box took from others
+                    u.press(key::F12);
+                    ticked.push_back(right.column);
+                }
+        }
+        u.click("Aceptar");
+    }));
+    EXPECT_GT(ticked.size(), 135u);
+    EXPECT_TRUE(stored("LUIS").vence);
+}
+
+TEST_P(Users, BoxesComeAndGoWithOthers) {
+    SecUsuML luis = cashier();
+    luis.actfaccxc = true;
+    luis.valcobrador = "";
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("CxC");
+        u.click("Datos Generales");
+        u.click("¿Acceso a Cuentas por cobrar?");
+        EXPECT_FALSE(luis.actfaccxc) << "also when its page was never opened";
+        u.click("Accesos");
+        EXPECT_TRUE(u.shows("¿Acceso a usuarios?"));
+        u.click("¿Acceso a configuración?");
+        EXPECT_FALSE(u.shows("¿Acceso a usuarios?"));
+        u.click("¿Facturar en punto de venta?");
+        EXPECT_TRUE(u.shows("¿Punto de venta en pantalla 800 x 600?"));
+        u.click("¿Solo a Facturación?");
+        EXPECT_FALSE(u.shows("¿Acceso a archivos comunes?"));
+        u.click("¿Solo a Facturación?");
+        EXPECT_TRUE(u.shows("¿Acceso a archivos comunes?"));
+        EXPECT_FALSE(luis.accarc) << "what was taken does not come back";
+        u.click("Aceptar");
+    }));
+    EXPECT_FALSE(stored("LUIS").accarc);
+    EXPECT_FALSE(stored("LUIS").actfaccxc);
+}
+
+TEST_P(Users, AStoredRowThatBreaksTheRulesIsMended) {
+    SecUsuML luis = cashier();
+    luis.solofac = true;
+    luis.accban = true;
+    luis.zommrptdefault = 0;
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("Accesos");
+        u.click("Aceptar");
+    }));
+    EXPECT_FALSE(stored("LUIS").accban);
+    EXPECT_EQ(stored("LUIS").zommrptdefault, 75);
+}
+
+TEST_P(Users, PasswordAndQuestionStayWhileTheirFieldsAreEmpty) {
+    SecUsuML ana = stored("ANA");
+    const std::string hash = ana.clavehash;
+    EXPECT_TRUE(change(ana, [&](User& u) {
+        EXPECT_EQ(u.value("Clave:"), "");
+        u.click("Clave:");
+        u.type("abc\n");
+        EXPECT_EQ(u.message(), "La clave debe contener mínimo (4) caracteres.");
+        u.answer("Aceptar");
+        u.press(key::Backspace);
+        u.click("Respuesta a la pregunta:");
+        EXPECT_EQ(u.message(), "No ha indicado la pregunta secreta.");
+        u.answer("Aceptar");
+        u.type("¿Perro?\n\n");
+        EXPECT_EQ(u.message(), "No ha indicado la respuesta a la pregunta secreta.");
+        u.answer("Aceptar");
+        u.type("Fido");
+        u.click("Accesos");
+        u.click("¿Permite modificar costos?");
+        u.click("Aceptar");
+    }));
+    ana = stored("ANA");
+    EXPECT_EQ(ana.clavehash, hash);
+    EXPECT_TRUE(answerIs(ana, "Fido"));
+    EXPECT_FALSE(dct->modifcostos) << "one's own rights change at once";
+}
+
+TEST_P(Users, SomebodyAlwaysKeepsTheUsers) {
+    SecUsuML ana = stored("ANA");
+    EXPECT_FALSE(change(ana, [&](User& u) {
+        u.click("Accesos");
+        u.click("¿Acceso a usuarios?");
+        u.click("Aceptar");
+        EXPECT_NE(u.message().find("Nadie más"), std::string::npos);
+        u.answer("Aceptar");
+        u.press(key::Esc);
+        if (!u.title().empty()) u.click("Cancelar");
+    }));
+    EXPECT_TRUE(dct->modifcostos);
+    EXPECT_NE(storeUser(Request::Delete, ana), "");
+    SecUsuML luis = administrator("LUIS");
+    qv::insert(luis);
+    EXPECT_EQ(storeUser(Request::Delete, ana), "");
+}
+
+TEST_P(Users, ACopyHasTheRightsButNotTheSecrets) {
+    SecUsuML ana = stored("ANA");
+    ana.descrip = std::string(60, 'x');
+    ana.accpre = "¿Perro?";
+    ana.usuario_sms = ana.clave_sms = "sms";
+    setAnswer(ana, "Fido");
+    qv::update(ana);
+    play([] { Usuarios(); },
+         [](User& u) {
+             EXPECT_FALSE(u.shows("Agregar") || u.shows("Borrar"));
+             const auto copy = [&](const char* code, const char* answer) {
+                 u.click("Copiar");
+                 u.type(code);
+                 u.click("Aceptar");
+                 EXPECT_EQ(u.message(), answer);
+                 u.answer("Aceptar");
+             };
+             copy("", "No se indicó el nuevo usuario.");
+             copy("ROS", "El usuario debe contener mínimo (4) caracteres.");
+             copy("ana ", "El usuario debe contener mínimo (4) caracteres.");
+             copy("ROSA", "El usuario ROSA podrá entrar cuando tenga una clave.");
+             copy("rosa", "El usuario ROSA ya existe.");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Esc);
+         });
+    const SecUsuML rosa = stored("ROSA");
+    EXPECT_EQ(rosa.descrip, "Copia de " + std::string(51, 'x'));
+    EXPECT_TRUE(rosa.modifprecios);
+    EXPECT_FALSE(rosa.accnomulk);
+    EXPECT_FALSE(hasPassword(rosa) || hasQuestion(rosa));
+    EXPECT_TRUE(rosa.usuario_sms.empty() && rosa.clave_sms.empty());
+    CajaH cah;
+    cah.codcaja = "ROSA";
+    EXPECT_TRUE(qv::get(cah)) << "a cashier has a register";
+}
+
+TEST_P(Users, ThePortalKeepsThemWithTheOutsidePrograms) {
+    payrollHere();
+    std::string own;
+    play([&] { UsuariosPortal(&own); },
+         [&](User& u) {
+             EXPECT_TRUE(u.shows("Total: 1"));
+             u.click("Agregar");
+             EXPECT_EQ(u.title(), "Agregando usuario");
+             u.type("ros\n");
+             EXPECT_EQ(u.message(), "El usuario debe contener mínimo (4) caracteres.");
+             u.answer("Aceptar");
+             u.type("rosamaria\nRosa María\nclave1\n");
+             u.click("¿Acceso a sistema velmondo?");
+             u.click("Aceptar");
+             EXPECT_EQ(u.rows(), 2);
+             u.click("Agregar");
+             u.type("ROSAMARISOL\nOtra\nclave2\n");
+             u.click("Aceptar");
+             EXPECT_NE(u.message().find("8 caracteres"), std::string::npos);
+             u.answer("Aceptar");
+             u.click("Cancelar");
+             u.row("Nombre de ANA");
+             u.click("Modificar");
+             u.click("Clave:");
+             u.type("nueva");
+             u.click("Aceptar");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(own, "nueva");
+    SecUsuML rosa = stored("ROSAMARIA");
+    EXPECT_EQ(rosa.coduser, "rosamaria") << "as it was typed";
+    EXPECT_TRUE(rosa.accvlmulk && rosa.actcliente) << "with the defaults of the table";
+    EXPECT_EQ(rosa.zommrptdefault, 75);
+    EXPECT_TRUE(passwordIs(rosa, "CLAVE1"));
+    VwNomSec sec1;
+    sec1.coduser = "ROSAMARI";
+    ASSERT_TRUE(qv::get(sec1));
+    EXPECT_EQ(sec1.clave, "CLAVE1");
+    ZQCONUSU pwd;
+    pwd.codusu = "ROSAMARIA";
+    EXPECT_FALSE(qv::get(pwd)) << "this station has no accounting program";
+
+    EXPECT_EQ(storeUser(Request::Delete, rosa), "");
+    EXPECT_FALSE(qv::get(sec1)) << "nobody keeps the login of a user who is gone";
+}
+
+TEST_P(Users, LookCalm) {
+    SecUsuML ana = stored("ANA");
+    dct->act_msn = true;
+    change(ana, [](User& u) {
+        u.click("¿Caduca la Clave? :");
+        int page = 0;
+        for (const RightsPage& one : rightsPages()) {
+            u.click(plain(one.tab));
+            u.shot("usuario-" + std::to_string(++page) + ".png");
+        }
+        u.click("Cancelar");
+    });
+    play([] { Usuarios(); },
+         [](User& u) {
+             u.shot("usuarios.png");
+             u.press(key::Esc);
+         });
+    play([] { UsuariosPortal(); },
+         [](User& u) {
+             u.shot("usuarios-portal.png");
+             u.click("Agregar");
+             u.shot("usuario-portal.png");
+             u.click("Cancelar");
+             u.press(key::Esc);
+         });
+}
