@@ -24,6 +24,9 @@ struct Request {
     Action action = print;
     int copies = 1;
     int columns = 0;                 // for a text printer: 40, 80 or 132 characters a line; 0 = paper
+    bool settled = false;            // the caller knows how: nothing is asked
+    std::string printer;             // the station's for this document; empty = the usual one
+    int paper = 0;                   // its number there, 0 = as the printer is set
     std::shared_ptr<Output> output;  // where to; none = the program's own: Output::usual
 };
 

@@ -1,0 +1,61 @@
+#pragma once
+#include <filesystem>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "data/tables/cpdocuml.h"
+#include "runtime/print/report.h"
+
+/**
+ * What is to be printed. It travels by value: two runs never share a date or a document.
+ *
+ *     printDocument(sale.control);                       // after a save, or again
+ *
+ *     PrintRequest request;
+ *     request.file = formatFile(dct->edocuentacxc, "EstadoCuenta");
+ *     request.values = {{"Codigo", pro.codigo}};
+ *     runReport("Formatos_Documentos", request);
+ */
+struct PrintRequest : print::Request {
+    std::vector<std::string> documents;  // their CONTROL, in this order; none: what the format's filter chooses
+    std::vector<CpdocuML> headers;       // to appear instead of the stored ones, as in the currency in use
+    std::vector<std::pair<std::string, qv::Value>> values;  // of the launcher's variables, by name
+};
+
+/** A type of report: what a format's head must name, and where it stands in the tree of formats and in the menu. */
+struct Launcher {
+    short code;  // 1 to 42; 0 = in neither
+    const char* type;
+    const char* folder;     // its text there
+    const char* procedure;  // the name that the menu table knows
+    enum Place : unsigned char { formats, menu, heading } place = formats;
+};
+std::span<const Launcher> launchers();
+const Launcher* launcherOf(std::string_view type);
+const Launcher* launcherOf(int code);
+
+/**
+ * Runs a format through the launcher of its type; an empty type takes the format's own. With Request::design the format is
+ * opened in the designer. Throws print::Trouble or what the store throws, in words for the user.
+ */
+print::Outcome runReport(std::string_view type, PrintRequest request);
+
+/** A row of the reports menu: its code and the format's file. On a thread of its own, which tells its errors itself. */
+void PROCESOS(int code, const std::string& file);
+
+/**
+ * Prints a stored document as its kind asks for: format and printer of this station, everything else from the stored rows,
+ * so that the first print and a later one are the same paper. Errors are told in a message and change nothing stored.
+ */
+print::Outcome printDocument(const std::string& control, int copies = 1);
+/** The same with what the caller knows better: a format of the seller, headers, values, preview. */
+print::Outcome printDocument(const std::string& control, PrintRequest request);
+
+/** Formats that ship, and those of the shop, which win. */
+std::filesystem::path shippedFormats();
+std::filesystem::path shopFormats();
+/** The file for a name as the station stores it; when that is empty, the shipped format `otherwise`. */
+std::string formatFile(std::string_view stored, std::string_view otherwise = {});
