@@ -367,7 +367,7 @@ qv::Value valueOf(const std::string& told, const std::string& field) {
 
 bool isEmpty(const qv::Table& table) {
     qv::Statement& any =
-        qv::connectionOf(table).prepared("SELECT 1 FROM " + qv::sql::quoted(table.stored) + " LIMIT 1");
+        qv::connectionOf(table).prepared("SELECT 1 FROM " + qv::sql::name(table) + " LIMIT 1");
     any.run();
     std::int32_t one = 0;
     const bool some = any.next({one});
