@@ -37,6 +37,7 @@ bool black(const zint_symbol& symbol, int row, int column) {
 }
 
 constexpr double dot = 25'400.0 / 203;  // thousandths of a millimetre
+constexpr double widest = 3;            // dots: wider bars only take room
 
 /** Whole dots, or as much as there is when not even one fits. */
 double moduleOf(double room, int modules) {
@@ -56,7 +57,8 @@ bool addCode(std::string_view type, const std::string& text, Item item, Page& pa
 
     const int width = symbol->width, rows = symbol->rows;
     double module = moduleOf(item.width * 10.0, width), high = item.height * 10.0 / rows;
-    if (kind->square) high = module = std::min(module, moduleOf(item.height * 10.0, rows));
+    module = kind->square ? std::min(module, moduleOf(item.height * 10.0, rows)) : std::min(module, widest * dot);
+    if (kind->square) high = module;
     const auto at = [](double place) { return static_cast<std::int32_t>(std::lround(place)); };
     item.kind = Item::bars;
     item.first = static_cast<std::uint32_t>(page.bars.size());

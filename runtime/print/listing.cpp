@@ -25,11 +25,19 @@ const Datum* find(const std::vector<DataTable>& catalogue, std::string_view name
     return nullptr;
 }
 
-/** A millimetre and a half for each character, short texts as they are, long ones share what is left. */
+/** A millimetre and a half for each character. Long fields are seldom full. */
 int wish(const Column& column) {
-    const int letters = qv::Picture(column.datum->picture).width();
-    const int longest = std::max(letters ? letters : 20, static_cast<int>(qv::length(column.datum->title)) + 1);
-    return std::clamp(column.right() ? std::min(longest, 14) : longest, 5, 45) * 150 + 300;
+    constexpr int full = 12, longest = 32;
+    const int width = qv::Picture(column.datum->picture).width();
+    int letters = width ? width : 20;
+    if (letters > full) letters = column.right() ? full : std::min(full + (letters - full) * 2 / 5, longest);
+    return std::max(letters, static_cast<int>(qv::length(column.datum->title)) + 1) * 150;
+}
+
+/** Words as they are, also with a brace in them. */
+std::string plainText(std::string text) {
+    for (std::size_t at = 0; (at = text.find('{', at)) != text.npos; at += 2) text.insert(at, 1, '{');
+    return text;
 }
 
 class Maker {
@@ -64,7 +72,7 @@ class Maker {
         if (!format_.groups.empty()) sums("group-footer", 900);
         end();
         band("page-footer", 600);
-        add(0, 200, width_ / 2, 400, listing_.title).set("color", "gris");
+        add(0, 200, width_ / 2, 400, plainText(listing_.title)).set("color", "gris");
         Object& page = add(width_ / 2, 200, width_ / 2, 400, "Página {PAGE} de {PAGES}");
         page.set("color", "gris"), page.flag("right");
         return std::move(format_);
@@ -110,9 +118,8 @@ class Maker {
 
     void heading() {
         band("report-header", 2200);
-        add(0, 0, width_ * 2 / 3, 900, "{TITLE}").text = listing_.title;
-        format_.bands.back().objects.back().set("size", "16");
-        format_.bands.back().objects.back().flag("semibold");
+        Object& title = add(0, 0, width_ * 2 / 3, 900, plainText(listing_.title));
+        title.set("size", "16"), title.flag("semibold");
         add(0, 900, width_ * 2 / 3, 500, "Al {TODAY()}").set("color", "gris");
         if (!find(catalogue_, listing_.company)) return;
         Object& company = add(width_ * 2 / 3, 200, width_ / 3, 500, "{" + listing_.company + "}");
@@ -121,7 +128,8 @@ class Maker {
 
     void titles() {
         band("page-header", 900);
-        for (const Column& column : columns_) add(column, 0, 600, column.datum->title).set("style", "titulo");
+        for (const Column& column : columns_)
+            add(column, 0, 600, plainText(column.datum->title)).set("style", "titulo");
         Object& line = add(0, 700, width_, 0, {}, "line");
         line.set("color", "marca"), line.set("width", "0.4");
     }

@@ -36,9 +36,9 @@ void Pages::add(Page page) {
 
 std::uint32_t Pages::addPicture(std::shared_ptr<const Picture> picture) {
     const std::lock_guard lock(mutex_);
-    const auto known = std::ranges::find(pictures_, picture);
-    if (known == pictures_.end()) pictures_.push_back(std::move(picture));
-    return static_cast<std::uint32_t>(known - pictures_.begin());
+    const auto number = static_cast<std::uint32_t>(std::ranges::find(pictures_, picture) - pictures_.begin());
+    if (number == pictures_.size()) pictures_.push_back(std::move(picture));
+    return number;
 }
 
 void Pages::finish() {

@@ -151,11 +151,11 @@ class Report {
      * in the order of the format, before the first row. The designer shows its sample instead.
      */
     Report& window(std::string name, std::function<qv::Value()> open, std::string caption, std::string picture = {},
-                   qv::Value sample = {});
+                   qv::Value sample = "");
     template <class Open>
     requires std::is_void_v<std::invoke_result_t<Open>> Report& window(std::string name, Open open,
                                                                        std::string caption) {
-        return window(std::move(name), std::function<qv::Value()>([open] { return open(), qv::Value(); }),
+        return window(std::move(name), std::function<qv::Value()>([open] { return open(), qv::Value(""); }),
                       std::move(caption));
     }
 

@@ -71,14 +71,27 @@ class Painting {
         painter_.drawGlyphRun({words.x * scale_, item.y * scale_}, run);
     }
 
+    /** Windows know three faces of the typeface; paper has two more. */
+    static const QFont& family() {
+        static const QFont font = [] {
+            for (const Face face : {Face::bold, Face::italic}) {
+                const std::string_view file = Font::of(face).file();
+                QFontDatabase::addApplicationFontFromData(
+                    QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size())));
+            }
+            return QFont("Quorvis");
+        }();
+        return font;
+    }
+
     /** Word by word, so that the printer's own widths cannot add up; spaced letters one by one. */
     void words(const Item& item) {
-        static constexpr const char* families[] = {"Quorvis", "Quorvis Medium", "Quorvis SemiBold", "Quorvis",
-                                                   "Quorvis"};
         const Words words = pages_.words(page_, item);
         Font::of(item.face).place(words.text, item.spacing, placed_);
-        QFont font(families[static_cast<int>(item.face)]);
-        font.setBold(item.face == Face::bold);
+        static constexpr QFont::Weight weights[] = {QFont::Normal, QFont::Medium, QFont::DemiBold, QFont::Bold,
+                                                    QFont::Normal};
+        QFont font = family();
+        font.setWeight(weights[static_cast<int>(item.face)]);
         font.setItalic(item.face == Face::italic);
         font.setPixelSize(1000);  // whole numbers only: the painter's scale does the rest
         const double size = onPaper(item.size) * scale_ / 1000;

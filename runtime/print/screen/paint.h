@@ -21,5 +21,7 @@ void paint(QPainter& painter, const Pages& pages, std::size_t page, double units
 QImage image(const Pages& pages, std::size_t page, double dotsPerInch);
 /** The same as a PNG file. */
 std::string png(const Pages& pages, std::size_t page, double dotsPerInch);
+/** A file for word processors (ODT) with each page as a picture. Without a list of pages all of them. */
+std::string document(const Pages& pages, const std::vector<std::size_t>& only = {});
 
 }  // namespace print
