@@ -3,7 +3,7 @@
 #include "data/company/session.h"
 #include "data/products/prices.h"
 #include "data/tables/almacen.h"
-#include "runtime/store/records.h"
+#include "runtime/store/view.h"
 #include "runtime/windows/window.h"
 
 using namespace ui;
@@ -24,11 +24,11 @@ Number totalStock(const InventML& inv) {
 }
 
 Warehouses::Warehouses() {
+    for (auto& name : names) name = "Desconocido";
     Almacen alm;
-    for (int i = 0; i < 5; ++i) {
-        alm.codigo = "0" + std::to_string(i + 1);
-        names[i] = qv::get(alm) ? alm.nombre.str() : "Desconocido";
-    }
+    qv::View all(alm, Almacen::keyalm01);
+    all.where("codigo", "INLIST(ALM:CODIGO,'01','02','03','04','05')").need({alm.codigo, alm.nombre});
+    while (all.next()) names[alm.codigo.str()[1] - '1'] = alm.nombre;
 }
 
 void MuestraFoto(const std::string& file) {
@@ -48,11 +48,11 @@ void Muestra_Precios_BC(const InventML& inv) {
     const std::string tax = glo->idimpuesto, titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
     Window w("Consulta en otra moneda");
     w.group("Precios en " + dct->nombremoneda);
-    for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", prices[i], "n-15.2");
+    for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", prices[i], "n-15.2b");
     w.text(tax + ":", rate, "n6.2");
     if (dct->verpreciosconiva) {
         w.group("Precios con " + tax + " incluido");
-        for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", withTax[i], "n-15.2");
+        for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", withTax[i], "n-15.2b");
     }
     w.cancel("&Salir");
     w.run();

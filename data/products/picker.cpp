@@ -128,7 +128,8 @@ class ProductList {
     std::string filter_;  // in force
     std::string description_;
     qv::Decimal<3, 17> stock_;
-    Prices::Amount withTax_[3];
+    Prices::Amount rate_, withTax_[3];
+    bool more_ = true;  // matches inside the names
     std::string answer_, replacement_;
     std::int64_t replaced_ = 0;  // the row that the replacement was chosen for
     Control* box_ = nullptr;
@@ -243,7 +244,7 @@ void ProductList::panel() {
         w_.text(caption(titles[i]), prices[i], "n-15.2");
         w_.text("Con " + glo->idimpuesto + ":", withTax_[i], "n14.2").beside();
     }
-    w_.text(caption(glo->idimpuesto), inv_.imppor, "n6.2");
+    w_.text(caption(glo->idimpuesto), rate_, "n6.2");
     if (dct->vercostoinfovent) w_.text("Costo:", inv_.costoact, "n-15.2").beside();
     w_.group("Existencias");
     qv::Variable stocks[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5};
@@ -285,14 +286,17 @@ void ProductList::commands() {
         w_.command("B&uscar y Ordenar", [this] {
               search_->open();
           }).tip("Permite buscar y ordenar la lista de productos.");
-    if (member_.most) w_.command("&Buscar mas...", [this] { find(), rows_->restart(), w_.focus(*rows_); });
+    if (member_.most)
+        w_.command("&Buscar mas...", [this] { find(), rows_->restart(), w_.focus(*rows_); }).enableIf([this] {
+            return more_;
+        });
     select_ = &w_.command("S&eleccionar", [this] { choose(); }).icon("check").main().enableIf(some);
     w_.cancel("&Salir");
 }
 
 /** The next matches by code. */
 void ProductList::find() {
-    for (int i = 0; i < member_.most && matches_->next(); ++i) found_.push_back(next_);
+    for (int i = 0; i < member_.most && (more_ = matches_->next()); ++i) found_.push_back(next_);
 }
 
 void ProductList::arrange() {
@@ -328,6 +332,7 @@ void ProductList::compute() {
     description_ = inv_.descrip1;
     for (const auto* line : {&inv_.descrip2, &inv_.descrip3})
         if (!line->empty()) description_ += " " + line->str();
+    rate_ = taxOf(inv_);
     for (int i = 0; i < 3; ++i) withTax_[i] = priceWithTax(inv_, i + 1);
 }
 

@@ -5,40 +5,12 @@
 #include "runtime/store/schema.h"
 #include "runtime/store/sql.h"
 #include "tests/bench/bench.h"
+#include "tests/bench/goods.h"
 #include "tests/mariadb.h"
 
 using namespace qv;
 
 namespace {
-
-constexpr int products = 100'000;
-
-/** A tenth is stored as programs do it; the database copies the rest. */
-void fill(Connection& connection) {
-    const char* const things[] = {"Tubo", "Codo", "Llave", "Pintura", "Cable", "Tornillo", "Bombillo", "Manguera"};
-    const char* const makes[] = {"PVC", "galvanizado", "de acero", "látex", "reforzado", "Ñandú", "económico"};
-    InventML inv;
-    std::string names;
-    for (const Column& column : inv.table().columns) names += (names.empty() ? "" : ",") + sql::quoted(column.name);
-    inTransaction([&] {
-        for (int i = 0; i < products / 10; ++i) {
-            inv.clear();
-            inv.codpro = "P" + std::to_string(1'000'000 + i * 7919LL % products);
-            inv.codigo = "D" + std::to_string(i % 30);
-            inv.descrip1 = std::string(things[i % 8]) + " " + makes[i / 8 % 7] + " " + std::to_string(i * 31 % 9973);
-            inv.codref = std::to_string(i);
-            inv.precio1 = Number(i % 50'000, 2);
-            insert(inv);
-        }
-        for (const char* letter : {"A", "B", "C", "D", "E", "F", "G", "H", "I"}) {
-            std::string copied = names;
-            copied.replace(copied.find("\"CODPRO\""), 8, "REPLACE(\"CODPRO\",'P','" + std::string(letter) + "')");
-            connection.execute("INSERT INTO \"IVPROSER\" (" + names + ") SELECT " + copied +
-                               " FROM \"IVPROSER\" WHERE \"CODPRO\" LIKE 'P%'");
-        }
-        renewSortKeys(connection, inv.table());
-    });
-}
 
 void measure(Dialect dialect) {
     const tests::Database database(dialect);
@@ -52,7 +24,8 @@ void measure(Dialect dialect) {
     const auto figure = [&](const std::string& what, const std::string& target, auto work) {
         bench::figure(on + what, bench::milliseconds(work), "ms", target);
     };
-    bench::figure(on + "100,000 products stored", bench::milliseconds([&] { fill(*connection); }, 1), "ms");
+    bench::figure(on + "100,000 products stored", bench::milliseconds([&] { bench::fillProducts(*connection); }, 1),
+                  "ms");
 
     View list(inv, InventML::keyinv02);
     list.need({inv.codpro, inv.descrip1, inv.precio1, inv.existencia});

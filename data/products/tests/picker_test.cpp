@@ -61,6 +61,7 @@ TEST_P(PickersOn, NarrowByCodeOrByAPieceOfTheName) {
              EXPECT_EQ(u.title(), "Productos y servicios disponibles");
              EXPECT_EQ(u.rows(), 7);
              EXPECT_EQ(u.row().substr(0, 3), "B20") << "it begins at what was typed";
+             EXPECT_EQ(u.value("ITBMS:"), "0.00") << "exempt, whatever rate it holds";
              EXPECT_EQ(u.value("Buscar:"), "");
              u.shot("picker.png");
              u.type("*TORN");
@@ -156,9 +157,12 @@ TEST_P(PickersOn, FindTextsInsideNames) {
                  EXPECT_EQ(u.row().substr(0, 4), fast ? "X123" : "X113") << "the first by code, shown by name";
                  u.click("Buscar mas...");
                  EXPECT_EQ(u.rows(), std::min(30, 2 * most));
+                 if (u.enabled("Buscar mas...")) u.click("Buscar mas...");
+                 EXPECT_EQ(u.rows(), 30);
+                 EXPECT_FALSE(u.enabled("Buscar mas...")) << "no match comes twice";
                  u.press(key::Enter);
              });
-        EXPECT_EQ(code, fast ? "X129" : "X127");
+        EXPECT_EQ(code, "X129");
     }
     for (const char* text : {"*%*", "*2*3*", "*?*", "**", "*"})
         play([&] { EXPECT_EQ(findProduct(FindBy::name, text), ""); },
@@ -280,4 +284,35 @@ TEST_P(PickersOn, LeaveWhatWasThere) {
              EXPECT_EQ(u.message(), "No posee departamentos definidos, No se pueden crear productos.");
              u.answer("Aceptar");
          });
+}
+
+TEST_P(PickersOn, ServeTheCodeFieldOfALine) {
+    InventML inv;
+    qv::Text<15> code;
+    play(
+        [&] {
+            Window w("Renglón");
+            w.entry("Producto:", code).lookup(inv, SeleccInventarioEstandar);
+            w.entry("Cantidad:", inv.cancom);
+            w.ok();
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.type("b2\t");
+            EXPECT_EQ(u.title(), "Productos y servicios disponibles") << "an unknown code is looked for";
+            EXPECT_EQ(u.row().substr(0, 3), "B20");
+            u.press(key::Esc);
+            EXPECT_EQ(u.focus(), "Producto:");
+            u.type("b2\t");
+            u.press(key::Down);
+            u.press(key::Enter);
+            EXPECT_EQ(u.value("Producto:"), "B21");
+            EXPECT_EQ(inv.precio2.text(), "90.00") << "the whole product is there";
+            u.click("Producto:");
+            u.press(key::F2);
+            u.press(key::Esc);
+            EXPECT_EQ(code, "B21") << "left as it was";
+            u.press(key::Esc);
+        });
 }

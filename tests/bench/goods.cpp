@@ -1,0 +1,37 @@
+#include "tests/bench/goods.h"
+
+#include "data/tables/inventml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/schema.h"
+#include "runtime/store/sql.h"
+
+using namespace qv;
+
+constexpr int products = 100'000;
+
+/** A tenth is stored as programs do it; the database copies the rest. */
+void bench::fillProducts(Connection& connection) {
+    const char* const things[] = {"Tubo", "Codo", "Llave", "Pintura", "Cable", "Tornillo", "Bombillo", "Manguera"};
+    const char* const makes[] = {"PVC", "galvanizado", "de acero", "látex", "reforzado", "Ñandú", "económico"};
+    InventML inv;
+    std::string names;
+    for (const Column& column : inv.table().columns) names += (names.empty() ? "" : ",") + sql::quoted(column.name);
+    inTransaction([&] {
+        for (int i = 0; i < products / 10; ++i) {
+            inv.clear();
+            inv.codpro = "P" + std::to_string(1'000'000 + i * 7919LL % products);
+            inv.codigo = "D" + std::to_string(i % 30);
+            inv.descrip1 = std::string(things[i % 8]) + " " + makes[i / 8 % 7] + " " + std::to_string(i * 31 % 9973);
+            inv.codref = std::to_string(i);
+            inv.precio1 = Number(i % 50'000, 2);
+            insert(inv);
+        }
+        for (const char* letter : {"A", "B", "C", "D", "E", "F", "G", "H", "I"}) {
+            std::string copied = names;
+            copied.replace(copied.find("\"CODPRO\""), 8, "REPLACE(\"CODPRO\",'P','" + std::string(letter) + "')");
+            connection.execute("INSERT INTO \"IVPROSER\" (" + names + ") SELECT " + copied +
+                               " FROM \"IVPROSER\" WHERE \"CODPRO\" LIKE 'P%'");
+        }
+        renewSortKeys(connection, inv.table());
+    });
+}
