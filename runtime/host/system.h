@@ -17,5 +17,6 @@ struct Process {
     std::string program;  // its file's name
 };
 std::vector<Process> processes();  // all that may be seen, without this one
+int ownProcess();
 
 }  // namespace host

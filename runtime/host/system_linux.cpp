@@ -43,4 +43,6 @@ std::vector<Process> processes() {
     return all;
 }
 
+int ownProcess() { return getpid(); }
+
 }  // namespace host

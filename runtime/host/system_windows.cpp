@@ -38,4 +38,6 @@ std::vector<Process> processes() {
     return all;
 }
 
+int ownProcess() { return static_cast<int>(GetCurrentProcessId()); }
+
 }  // namespace host

@@ -61,10 +61,14 @@ struct Delta {
 };
 /** Adds to amounts in the database itself, so that two stations never lose a change. The record shows the sums. */
 void adjust(Record& record, std::initializer_list<Delta> deltas);
-/** The same for many rows of one table at once, in an order that keeps two stations from blocking each other. */
+/**
+ * The same for many rows of one table at once, in an order that keeps two stations from blocking each other. `set`:
+ * fields that are also written as they stand, such as the date of the last sale; the same ones in every row.
+ */
 struct Adjustment {
     Record* record;
     std::vector<Delta> deltas;
+    std::vector<Variable> set = {};
 };
 void adjust(std::vector<Adjustment> rows);
 
@@ -73,6 +77,9 @@ void adjust(std::vector<Adjustment> rows);
  * row that has its key already. Those in `once` keep what the first one brought.
  */
 void accumulate(std::span<const Record* const> rows, std::initializer_list<std::string_view> once = {});
+
+/** Rows that are added, or bring these fields to the row that has their key already: the last one who writes wins. */
+void replace(std::span<const Record* const> rows, std::initializer_list<std::string_view> fields);
 
 /**
  * The message of the first failed check, or empty; `column` is its field. A stored row is asked only for what changed.

@@ -136,15 +136,42 @@ void remove(Record& record) {
 namespace {
 
 /** What follows an INSERT whose row may be there already. */
+std::string otherwise(Dialect dialect) {
+    return dialect == Dialect::sqlite ? " ON CONFLICT DO UPDATE SET " : " ON DUPLICATE KEY UPDATE ";
+}
+
+std::string brought(const std::string& quotedName, Dialect dialect) {
+    return dialect == Dialect::sqlite ? "excluded." + quotedName : "VALUES(" + quotedName + ")";
+}
+
 std::string sumsInstead(const Table& table, std::initializer_list<std::string_view> once, Dialect dialect) {
     std::string sums;
     for (const Column& column : table.columns) {
         if (column.kind != Kind::decimal || std::ranges::count(once, std::string_view(column.name))) continue;
         const std::string name = sql::quoted(column.name);
-        const std::string added = dialect == Dialect::sqlite ? "excluded." + name : "VALUES(" + name + ")";
-        sums += (sums.empty() ? "" : ",") + name + "=" + name + "+" + added;
+        sums += (sums.empty() ? "" : ",") + name + "=" + name + "+" + brought(name, dialect);
     }
-    return (dialect == Dialect::sqlite ? " ON CONFLICT DO UPDATE SET " : " ON DUPLICATE KEY UPDATE ") + sums;
+    return otherwise(dialect) + sums;
+}
+
+std::string fieldsInstead(const Table& table, std::initializer_list<std::string_view> fields, Dialect dialect) {
+    std::string all;
+    const auto take = [&](const std::string& name) {
+        all += (all.empty() ? "" : ",") + sql::quoted(name) + "=" + brought(sql::quoted(name), dialect);
+    };
+    for (const std::string_view field : fields) {
+        take(std::string(field));
+        if (dialect == Dialect::sqlite && sql::keyed(table, table.column(field))) take(std::string(field) + "_K");
+    }
+    return otherwise(dialect) + all;
+}
+
+void insertOr(std::span<const Record* const> records, const std::string& instead) {
+    Connection& connection = connectionOf(records[0]->table());
+    const Insertion insertion(*records[0], connection.dialect());
+    sql::Values values;
+    for (const Record* record : records) insertion.values(*record, values);
+    connection.runMany(insertion.sql + instead, insertion.columns.size(), values);
 }
 
 std::vector<int> columnsOf(const std::vector<Adjustment>& rows) {
@@ -156,11 +183,22 @@ std::vector<int> columnsOf(const std::vector<Adjustment>& rows) {
     return columns;
 }
 
-std::string adding(const Table& table, std::span<const int> columns, Dialect dialect) {
+std::vector<int> setBy(const Adjustment& row) {
+    std::vector<int> columns;
+    for (const Variable& field : row.set) columns.push_back(row.record->columnOf(field.data));
+    return columns;
+}
+
+std::string adding(const Table& table, std::span<const int> columns, std::span<const int> set, Dialect dialect) {
     std::string sql = "UPDATE " + sql::name(table) + " SET ";
     for (const int column : columns) {
         const std::string name = sql::quoted(table.columns[static_cast<std::size_t>(column)].name);
         sql += (column == columns[0] ? "" : ",") + name + "=" + name + "+" + sql::place(table, column, dialect);
+    }
+    int number = static_cast<int>(columns.size());
+    for (const int column : set) {
+        sql += number ? "," : "";
+        sql += sql::assignment(table, column, dialect, ++number);
     }
     return sql + " WHERE " + sql::identity(table) + "=?";
 }
@@ -184,6 +222,7 @@ void show(Record& record, std::span<const int> columns, std::span<const Variable
 }
 
 void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::span<const int> columns) {
+    if (columns.empty()) return;
     const Table& table = rows[0].record->table();
     std::string sql = "SELECT ", marks;
     sql::Values identities, sums;
@@ -214,12 +253,13 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
 void accumulate(std::span<const Record* const> records, std::initializer_list<std::string_view> once) {
     if (records.empty()) return;
     const Table& table = records[0]->table();
-    Connection& connection = connectionOf(table);
-    const Insertion insertion(*records[0], connection.dialect());
-    sql::Values values;
-    for (const Record* record : records) insertion.values(*record, values);
-    connection.runMany(insertion.sql + sumsInstead(table, once, connection.dialect()), insertion.columns.size(),
-                       values);
+    insertOr(records, sumsInstead(table, once, connectionOf(table).dialect()));
+}
+
+void replace(std::span<const Record* const> records, std::initializer_list<std::string_view> fields) {
+    if (records.empty()) return;
+    const Table& table = records[0]->table();
+    insertOr(records, fieldsInstead(table, fields, connectionOf(table).dialect()));
 }
 
 void adjust(Record& record, std::initializer_list<Delta> deltas) { adjust({{&record, deltas}}); }
@@ -228,7 +268,7 @@ void adjust(std::vector<Adjustment> rows) {
     if (rows.empty()) return;
     const Table& table = rows[0].record->table();
     Connection& connection = connectionOf(table);
-    const std::vector<int> columns = columnsOf(rows);
+    const std::vector<int> columns = columnsOf(rows), set = setBy(rows[0]);
     std::stable_sort(rows.begin(), rows.end(),
                      [](const Adjustment& a, const Adjustment& b) { return a.record->rid < b.record->rid; });
     inTransaction(connection, [&] {
@@ -236,12 +276,15 @@ void adjust(std::vector<Adjustment> rows) {
         for (const Adjustment& row : rows) {
             for (const int column : columns)
                 values.add(table.columns[static_cast<std::size_t>(column)], deltaOf(row, column));
+            for (const int column : set) values.add(*row.record, column);
             values.add(row.record->rid);
         }
-        const std::int64_t found =
-            connection.runMany(adding(table, columns, connection.dialect()), columns.size() + 1, values);
+        const std::int64_t found = connection.runMany(adding(table, columns, set, connection.dialect()),
+                                                      columns.size() + set.size() + 1, values);
         if (found != static_cast<std::int64_t>(rows.size())) tellGone(*rows[0].record);
         readSums(connection, rows, columns);
+        for (const Adjustment& row : rows)
+            if (!set.empty()) RecordAccess::written(*row.record, row.record->rid, connection.transaction(), set);
     });
 }
 

@@ -105,6 +105,26 @@ TEST_P(Writing, TakesManyRowsAtOnce) {
     EXPECT_FALSE(get(none, Articulo::porCodigo));
 }
 
+TEST_P(Writing, BringsFieldsToRowsWhateverTheyHold) {
+    Articulo art = articulo("A", "uno");
+    insert(art);
+    Articulo stale = stored("A");
+    art.nombre = "dos";
+    update(art);
+    stale.nombre = "tres";
+    adjust({{&stale, {{stale.precio, 1}}, {stale.nombre}}});  // another station's "dos" is no hindrance
+    EXPECT_EQ(stored("A").nombre, "tres");
+    EXPECT_EQ(stored("A").precio.text(), "2.50");
+
+    Articulo known = articulo("A", "cuatro"), fresh = articulo("B", "cinco");
+    known.precio = 99;
+    const Record* const rows[] = {&known, &fresh};
+    qv::replace(rows, {"NOMBRE"});
+    EXPECT_EQ(stored("A").nombre, "cuatro");
+    EXPECT_EQ(stored("A").precio.text(), "2.50");
+    EXPECT_EQ(stored("B").nombre, "cinco");
+}
+
 TEST_P(Writing, RefusesWhatATableDoesNotAccept) {
     Articulo art = articulo("A");
     art.tipo = 7;
