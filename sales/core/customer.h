@@ -23,6 +23,14 @@ struct UserChoices {
     static UserChoices now();
 };
 
+/**
+ * A new document with what the user has fixed: customer, seller, warehouse, price level. Throws DbError with a sentence
+ * when one of them does not exist any more.
+ */
+Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now());
+/** The number that the document would get now; another till may be faster. Throws when the counter is at its end. */
+int numberToCome(const Draft& draft);
+
 /** The customer in draft.pro, as just read, becomes the document's: name, tax ids, address, price level, seller. */
 Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user = UserChoices::now());
 

@@ -81,9 +81,11 @@ class Draft {
 
   private:
     friend class Saving;
+    friend class Copying;
     void ended();  // saved or held: the rows belong to the document now
     void note();
     std::string stamp();
+    void drawStamps(int count);
 
     std::string control_;
     std::deque<std::string> stamps_;

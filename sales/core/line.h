@@ -17,6 +17,7 @@ struct Line {
     Ampliada amp;                      // its extended description; ten empty lines = none
     std::vector<std::string> serials;  // typed or picked; saving takes them out of stock
     std::vector<Line> parts;           // components of a kit: never counted, listed or sent
+    bool exempt = false;               // the product pays no tax
 };
 
 /** DET:TIPODET */
@@ -40,9 +41,12 @@ std::string discountLine(DetMovML& det, std::string_view typed, const qv::Number
 
 /** Quantity × price less the discount percentage, into the line. */
 void totalLine(DetMovML& det);
-/** Costs, class and categories of the product, then the taxes of the line's total: the one tax rule of all roads. */
-void costLine(DetMovML& det, const InventML& inv);
-void taxLine(DetMovML& det, const InventML& inv, std::string_view tipocli, const SaleRules& rules);
+/**
+ * Costs, class and categories of the product and the taxes of the line's total: the one rule of all roads. Call it once
+ * quantity, price and discount stand. `copied`: customers who pay no VAT pay the taxes 2 and 3 of copied lines.
+ */
+void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules,
+                  bool copied = false);
 
 /** The price of a level: 1 to 3, 0 = the one of customers without a level. False: none, it has to be typed. */
 bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules);

@@ -15,18 +15,20 @@
  */
 class Payment {
   public:
+    using Amount = qv::Decimal<2, 17>;
     /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid, in cash. */
     explicit Payment(Draft& draft, bool shortWindow = false);
 
     qv::Text<50> montodes = "0.00";          // global discount: "10", "10%", "%10"
     qv::Text<50> montoretsobreimp = "0.00";  // VAT that the customer withholds
     qv::Text<50> montoret = "0.00";          // income tax that he withholds
-    qv::Decimal<2, 17> baseimponible;        // of that
+    Amount baseimponible;                    // of that
 
     std::string discountTyped();
     std::string taxWithheldTyped();
-    std::string incomeTaxTyped();
-    void reset();  // no discount, as when the window opens
+    std::string baseTyped();
+    std::string incomeTaxTyped();  // cash takes what it leaves
+    void reset();                  // no discount, as when the window opens
     /** CPD:MONTOPAG was typed: change, balance and cash follow. */
     std::string paidTyped();
 
@@ -36,8 +38,8 @@ class Payment {
 
     /** The parts in the order of their entry; each may take what those before it leave. */
     enum Part : std::uint8_t { advance, withheld, cash, cheque, card, instrument1, instrument2, financed, parts };
-    qv::Decimal<2, 17>& amount(Part part);
-    qv::Number rest(Part part) const;     // of CPD:MONTOPAG, before this part
+    Amount& amount(Part part);
+    qv::Number rest(Part part);           // of CPD:MONTOPAG, before this part
     void clearFrom(Part part);            // this part and all after it, with numbers and banks
     qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
 
@@ -46,13 +48,14 @@ class Payment {
         qv::Variable field;  // of draft.cpd, where to correct it
     };
     /** What keeps the payment from being accepted; saving asks it, too. */
-    std::optional<Complaint> complaint() const;
+    std::optional<Complaint> complaint();
 
   private:
     Draft& draft_;
     bool short_;
     qv::Number withholdingRate_;
     void total();
+    qv::Number taxable() const;
 };
 
 /**

@@ -54,7 +54,9 @@ SaleRules SaleRules::now() {
     rules.quotes = d.accionpresupuesto;
     rules.usesRegister = d.usacaja;
     rules.date = d.fechaproceso;
+    rules.vatWithheld = qv::Number(d.porretimpcli);
     rules.user = g.coduser;
+    rules.vatName = g.idimpuesto;
     rules.exchange = d.factorcambio;
     rules.currency = d.signomoneda;
     rules.authorisation = d.nroautoriza;

@@ -45,8 +45,10 @@ struct SaleRules {
     bool usesRegister = false;
     bool reducedVat = false;  // for electronic payment, up to these bases
     qv::Decimal<2, 17> reducedUpTo[2];
-    qv::Date date;  // of processing
+    qv::Date date;     // of processing
+    Rate vatWithheld;  // by special customers without a rate of their own
     qv::Text<10> user;
+    qv::Text<20> vatName;  // "IVA"
     qv::Decimal<2, 7> exchange = 1;
     qv::Text<15> currency;
     qv::Text<20> authorisation, issuePoint;

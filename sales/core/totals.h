@@ -18,6 +18,7 @@ struct Totals {
     };
     Vat vat[3];  // A, B, C: the first rate that a line has; 0 matches none
     Amount tax2, tax3;
+    SaleRules::Rate rate2, rate3;
     Amount gross;                  // sum of the lines before the global discount
     Amount discounts, surcharges;  // of the lines, already in gross
     Amount global;                 // the global discount

@@ -25,5 +25,6 @@ class ReducedVat {
   private:
     Draft& draft_;
     qv::Number rate_;
+    std::uint8_t points_ = 0;
     std::vector<Line> before_;
 };

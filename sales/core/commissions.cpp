@@ -1,0 +1,80 @@
+#include "sales/core/commissions.h"
+
+#include <algorithm>
+#include <array>
+
+#include "data/products/prices.h"
+
+using qv::Number;
+
+namespace {
+
+using Amount = qv::Decimal<2, 17>;
+
+struct Rates {
+    Rates(const Number& seller, const Number& collector) : seller(seller), collector(collector) {}
+    Amount seller, collector;
+};
+
+Amount netPrice(const DetMovML& det, const Number& discount) {
+    const Amount net = det.precosuni - det.precosuni * det.pordes / 100;
+    return net - net * discount / 100;
+}
+
+Rates ratesOf(const Vendedores& ven, int level) {
+    if (level == 1) return {ven.porvenp1, ven.porcobp1};
+    if (level == 2) return {ven.porvenp2, ven.porcobp2};
+    return {ven.porvenp3, ven.porcobp3};
+}
+
+Commission byRates(std::uint8_t type, const Rates& rates, const Amount& net, const Number& quantity) {
+    return {type, net * rates.seller / 100 * quantity, net * rates.collector / 100 * quantity, {}};
+}
+
+/** Between two list prices the rate lies between those of their levels, each step rounded to hundredths. */
+Rates between(const Rates& low, const Rates& high, const Amount& ratio) {
+    const auto rate = [&](const Amount& from, const Amount& to) { return from + Amount(to - from) * ratio; };
+    return {rate(low.seller, high.seller), rate(low.collector, high.collector)};
+}
+
+Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& ven, const Amount& net) {
+    struct ListPrice {
+        Amount price;
+        int level;
+    };
+    std::array<ListPrice, 3> list{{{inv.precio1, 1}, {inv.precio2, 2}, {inv.precio3, 3}}};
+    std::ranges::stable_sort(list, [](const ListPrice& a, const ListPrice& b) { return a.price < b.price; });
+    using enum Commission::Type;
+    if (net < list[0].price) return byRates(belowLowest, {ven.porvenbajo, ven.porcobbajo}, net, det.cantidad);
+    if (net > list[2].price) return byRates(aboveHighest, ratesOf(ven, list[2].level), net, det.cantidad);
+    const std::size_t from = net <= list[1].price ? 0 : 1;
+    const Amount ratio = Amount(net - list[from].price) / Amount(list[from + 1].price - list[from].price);
+    const Rates rates = between(ratesOf(ven, list[from].level), ratesOf(ven, list[from + 1].level), ratio);
+    return byRates(from ? upperRange : lowerRange, rates, net, det.cantidad);
+}
+
+/** A percentage of one unit's price, whatever the quantity; an amount counts for each unit. */
+Commission byProduct(const DetMovML& det, const InventML& inv, const Amount& net) {
+    Commission commission;
+    commission.type = inv.escomisporcent ? Commission::percentOfProduct : Commission::amountPerUnit;
+    if (det.precio > 3) return commission;
+    const qv::Decimal<2, 11>* const byLevel[] = {&inv.montocom3, &inv.montocom1, &inv.montocom2, &inv.montocom3};
+    commission.percent = Number(*byLevel[det.precio]);
+    commission.seller = inv.escomisporcent ? net * commission.percent / 100 : det.cantidad * commission.percent;
+    return commission;
+}
+
+}  // namespace
+
+Commission lineCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven) {
+    const Amount net = netPrice(det, 0);
+    return inv.activarcomxmonto ? byProduct(det, inv, net) : byPrice(det, inv, ven, net);
+}
+
+Commission saleCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven, const Number& discount) {
+    const Amount net = netPrice(det, discount);
+    if (inv.tipinv == 1) return byRates(Commission::service, {ven.porvenser, ven.porcobser}, net, det.cantidad);
+    if (inv.descrip1.str().starts_with('?'))
+        return byRates(Commission::generic, {ven.porvengen, ven.porcobgen}, net, det.cantidad);
+    return inv.activarcomxmonto ? byProduct(det, inv, net) : byPrice(det, inv, ven, net);
+}

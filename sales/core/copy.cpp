@@ -1,0 +1,271 @@
+#include "sales/core/copy.h"
+
+#include <algorithm>
+
+#include "data/products/prices.h"
+#include "data/tables/detseriales.h"
+#include "data/tables/seriales.h"
+#include "data/tables/vehodcd.h"
+#include "data/tables/vehodch.h"
+#include "runtime/store/records.h"
+#include "runtime/values/expression.h"
+#include "sales/core/customer.h"
+#include "sales/core/stored.h"
+
+using qv::Number;
+
+namespace {
+
+constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP="};
+
+bool onHand(const DetMovML& det, const std::string& serial) {
+    Seriales ser;
+    ser.codpro = det.codpro;
+    ser.codigo = det.codalent;
+    ser.serial = serial;
+    return qv::get(ser, Seriales::keyser03);
+}
+
+/** A delivery note keeps its serials when a part of it was invoiced. */
+bool invoiced(const DetMovML& det, const std::string& serial) {
+    DetSeriales des;
+    des.codpro = det.codpro;
+    des.serial = serial;
+    for (bool more = qv::first(des, DetSeriales::keydes05, 2); more; more = qv::next(des, DetSeriales::keydes05, 2)) {
+        CpdocuML cpd;
+        cpd.control = des.control;
+        if (qv::get(cpd) && cpd.tiptran == "FAC") return true;
+    }
+    return false;
+}
+
+InventML productOf(const DetMovML& det) {
+    InventML inv;
+    inv.codpro = det.codpro;
+    qv::getOrClear(inv);
+    return inv;
+}
+
+bool lacksSerials(const Line& line, const InventML& inv) {
+    return inv.usaserial && !inv.descrip1.str().starts_with('?') &&
+           Number(static_cast<int>(line.serials.size())) != line.det.cantidad;
+}
+
+void withoutAmounts(DetMovML& det) {
+    for (const char* name : {"PRECOSUNI", "TOTAL", "PORDES", "MONTODESCUENTO", "IMPPOR", "MONTOIMP", "IMPPOR2",
+                             "MONTOIMP2", "IMPPOR3", "MONTOIMP3"})
+        det.field(name).clear();
+}
+
+}  // namespace
+
+/** Copies one document. */
+class Copying {
+  public:
+    Copying(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices)
+        : draft_(draft), source_(source), kind_(kind), todaysPrices_(todaysPrices) {}
+
+    Copied run();
+
+  private:
+    void takeHeader();
+    std::optional<Line> copy(const Line& from);
+    Line copyPart(const Line& from, const DetMovML& kitLine);
+    DetMovML fresh(const DetMovML& from);
+    void takeSerials(const Line& from, Line& to, bool part);
+    void price(DetMovML& det, const InventML& inv) const;
+    std::uint8_t stateOf(const Line& line, const InventML& inv) const;
+    bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
+
+    Draft& draft_;
+    const CpdocuML& source_;
+    Source kind_;
+    bool todaysPrices_;
+    Copied result_;
+};
+
+Copied Copying::run() {
+    const std::vector<Line> lines = stored::read(source_.control.str());
+    draft_.drawStamps(static_cast<int>(stored::all(lines).size()) + 1);
+    if (draft_.cpd.codigo.empty()) takeHeader();
+    std::vector<Line> copies;
+    for (const Line& line : lines)
+        if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
+    result_.lines = static_cast<int>(copies.size());
+    draft_.put(std::move(copies));
+    draft_.cpd.numpre = source_.numref;
+    draft_.nrosne +=
+        (draft_.nrosne.empty() ? "" : ",") + std::string(prefixes[static_cast<int>(kind_)]) + source_.numref.str();
+    return result_;
+}
+
+void Copying::takeHeader() {
+    draft_.pro.tipreg = 1;
+    draft_.pro.codigo = source_.codigo;
+    if (!qv::get(draft_.pro)) return;
+    takeCustomer(draft_, Road::copied);
+    for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
+        draft_.cpd.field(name).write(source_.field(name).read());
+    if (draft_.rules.sellerOfSource) draft_.cpd.codven = source_.codven;
+    draft_.cpd.codalent = source_.codalent.empty() ? source_.codalrec : source_.codalent;
+    Observaciones obs;
+    obs.control = source_.control;
+    if (!qv::get(obs)) return;
+    qv::copyFields(obs, draft_.obs);
+    draft_.obs.control.clear();
+}
+
+/** What a copied row never keeps of its source. */
+DetMovML Copying::fresh(const DetMovML& from) {
+    const DetMovML base = draft_.newLine().det;
+    DetMovML det;
+    qv::copyFields(from, det);
+    for (const char* name : {"CONTROL", "FECHORA", "FHPRODBASE", "TIPTRAN", "CODIGO", "CODVEN", "FECEMIS", "FECEMISS",
+                             "PROCESADO", "FACTORCAMBIO", "SIGNOMONEDA", "CODALREC", "CANTIDADDEV", "CANTIDADFAC",
+                             "DEVUELTA", "PORDESGLO", "MONTODESCUENTOGLO"})
+        det.field(name).write(base.field(name).read());
+    if (det.codalent.empty()) det.codalent = base.codalent;
+    det.fhimportar = kind_ == Source::invoice ? qv::Text<19>() : qv::Text<19>(from.fechora);
+    det.origen = static_cast<std::uint8_t>(kind_);
+    det.nrosnedet = prefixes[static_cast<int>(kind_)] + source_.numref.str();
+    return det;
+}
+
+std::optional<Line> Copying::copy(const Line& from) {
+    const Number invoicedPart = kind_ == Source::deliveryNote ? Number(from.det.cantidadfac) : Number();
+    const Number left = from.det.cantidad - from.det.cantidaddev - invoicedPart;
+    if (left < 0 || (invoicedPart && !left)) return std::nullopt;
+    Line line;
+    line.det = fresh(from.det);
+    DetMovML& det = line.det;
+    det.cantidad = left;
+    qv::copyFields(from.amp, line.amp);
+    const InventML inv = productOf(det);
+    for (const Line& part : from.parts) line.parts.push_back(copyPart(part, det));
+    if (inv.usaserial) takeSerials(from, line, false);
+    if (todaysPrices_) price(det, inv);
+    totalLine(det);
+    completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules, true);
+    if (todaysPrices_ && draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice &&
+        kind_ >= Source::quote)
+        withoutAmounts(det);
+    det.tipodet = stateOf(line, inv);
+    return line;
+}
+
+Line Copying::copyPart(const Line& from, const DetMovML& kitLine) {
+    Line part;
+    part.det = fresh(from.det);
+    part.det.fhprodbase = kitLine.fechora;
+    part.det.componente = true;
+    const InventML inv = productOf(part.det);
+    part.exempt = inv.exento;
+    if (inv.usaserial) takeSerials(from, part, true);
+    if (lacksSerials(part, inv) && !invoicesNote()) part.det.tipodet = withoutSerials;
+    return part;
+}
+
+void Copying::takeSerials(const Line& from, Line& to, bool part) {
+    for (const std::string& serial : from.serials) {
+        if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
+        if (invoicesNote() ? !invoiced(to.det, serial) : onHand(to.det, serial))
+            to.serials.push_back(serial);
+        else if (part)
+            result_.messages.push_back("El serial " + serial + "|del componente " + to.det.codpro.str() +
+                                       "| ya no esta en inventario, recuerde reasignar otro");
+    }
+}
+
+void Copying::price(DetMovML& det, const InventML& inv) const {
+    if (inv.descrip1.str().starts_with('?')) return;
+    if (inv.tipinv)
+        det.precosuni = inv.precio1;
+    else if (det.precio >= 1 && det.precio <= 3)
+        det.precosuni = priceOf(inv, det.precio);
+}
+
+std::uint8_t Copying::stateOf(const Line& line, const InventML& inv) const {
+    const SaleKind kind = draft_.kind;
+    const bool free = !line.det.precosuni;
+    if (invoicesNote()) return free && todaysPrices_ ? withoutPrice : fromNote;
+    if (kind == SaleKind::returned) return plain;
+    if (kind == SaleKind::quote || kind == SaleKind::order)
+        return inv.procompuesto ? LineState::kit : free ? withoutPrice : plain;
+    if (kind == SaleKind::deliveryNote && kind_ <= Source::deliveryNote) return plain;
+    const bool lacks = lacksSerials(line, inv) ||
+                       std::ranges::any_of(line.parts, [](const Line& p) { return p.det.tipodet == withoutSerials; });
+    if (lacks) return withoutSerials;
+    if (inv.procompuesto) return LineState::kit;
+    const bool priced = kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice;
+    return todaysPrices_ && free && !priced ? withoutPrice : plain;
+}
+
+Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices) {
+    return Copying(draft, source, kind, todaysPrices).run();
+}
+
+Copied copyRepairOrder(Draft& draft, std::string_view claim) {
+    VehODCH order;
+    order.nrosiniestro = claim;
+    if (!qv::get(order, VehODCH::keyvehsh03))
+        throw qv::DbError(qv::Fail::gone,
+                          "No hay una orden de reparación con el siniestro " + std::string(claim) + ".");
+    Copied result;
+    std::vector<Line> lines;
+    VehODCD part;
+    part.control = order.control;
+    for (bool more = qv::first(part, VehODCD::keyvehsd01, 1); more; more = qv::next(part, VehODCD::keyvehsd01, 1)) {
+        InventML inv;
+        inv.codpro = part.codpro;
+        if (!qv::get(inv)) {
+            result.messages.push_back("El producto " + part.codpro.str() + " de la orden no existe en el inventario.");
+            continue;
+        }
+        Line& line = lines.emplace_back(draft.newLine());
+        DetMovML& det = line.det;
+        det.codpro = inv.codpro;
+        det.descrip1 = inv.descrip1;
+        det.cantidad = Number(part.cantidad);
+        det.precosuni = Number(part.costouni);
+        det.precio = draft.precio;
+        totalLine(det);
+        completeLine(line, inv, draft.pro.tipocli.str(), draft.rules);
+        det.tipodet = !det.precosuni ? withoutPrice : inv.usaserial ? withoutSerials : plain;
+    }
+    result.lines = static_cast<int>(lines.size());
+    draft.put(std::move(lines));
+    return result;
+}
+
+Line automaticService(Draft& draft) {
+    const SaleRules& rules = draft.rules;
+    const auto refuse = [](const std::string& why) { throw qv::DbError(qv::Fail::refused, why); };
+    if (rules.service.empty() || rules.serviceFormula.empty())
+        refuse(std::string(rules.service.empty() ? "No se configuró el servicio a usar." : "") +
+               (rules.service.empty() && rules.serviceFormula.empty() ? "|" : "") +
+               (rules.serviceFormula.empty() ? "No se configuró la formula a aplicar." : ""));
+    InventML inv;
+    inv.codpro = rules.service;
+    if (!qv::get(inv)) refuse("El servicio configurado, " + rules.service.str() + ", no existe.");
+
+    Totals::Amount goods = draft.totals().goods, services = draft.totals().services, tax = draft.totals().vat[0].tax,
+                   total = draft.totals().total();
+    qv::Names names;
+    names.add("MONTOPRODUCTOS", goods).add("MONTOSERVICIOS", services);
+    names.add("MONTOIMPUESTO", tax).add("MONTOTOTALFACTURA", total);
+    const qv::Expression formula(rules.serviceFormula.str(), names);
+    if (!formula.error().empty()) refuse("La fórmula del servicio automático no se puede calcular: " + formula.error());
+
+    Line line = draft.newLine();
+    DetMovML& det = line.det;
+    det.codpro = inv.codpro;
+    det.descrip1 = inv.descrip1;
+    det.cantidad = 1;
+    det.precosuni = formula.number(names);
+    det.precio = 3;
+    for (const char* name : {"PRECIO1", "PRECIO2", "PRECIO3", "UTILPRECIO1", "UTILPRECIO2", "UTILPRECIO3"})
+        det.field(name).write(inv.field(name).read());
+    totalLine(det);
+    completeLine(line, inv, draft.pro.tipocli.str(), rules);
+    return line;
+}

@@ -1,0 +1,206 @@
+#include "sales/core/draft.h"
+
+#include <algorithm>
+
+#include "data/company/numbers.h"
+#include "data/products/prices.h"
+#include "data/tables/propro.h"
+#include "runtime/store/records.h"
+#include "sales/core/notes.h"
+#include "sales/core/stored.h"
+
+using qv::Number;
+
+namespace {
+
+qv::Connection& database() { return qv::connectionOf(DetMovML::description()); }
+
+bool storedDocument(std::string_view control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    return qv::get(cpd);
+}
+
+/** Deletes what an unfinished document has stored. A saved one keeps its lines, whatever the caller believes. */
+void deleteRows(std::string_view control) {
+    if (qv::clip(control).empty()) return;
+    qv::inTransaction(database(), [&] {
+        if (storedDocument(control)) return;
+        const std::vector<Line> lines = stored::read(control);
+        stored::remove(stored::all(lines));
+    });
+}
+
+bool same(const Line& line, std::string_view fechora) { return line.det.fechora == fechora; }
+
+}  // namespace
+
+Draft::Draft(SaleKind k, SaleRules r) : kind(k), rules(std::move(r)) { begin(); }
+
+void Draft::begin() {
+    discard();
+    cpd.prime();
+    cpd.tipreg = 1;
+    cpd.tiptran = kindOf(kind).tiptran;
+    cpd.fecemis = cpd.fecvenc = rules.date;
+    pro.clear();
+    obs.clear();
+    precio = 0;
+    financing = {};
+    nrosne.clear();
+    puntosrebajaiva = 0;
+}
+
+void Draft::discard() {
+    if (!control_.empty()) deleteRows(control_);
+    ended();
+}
+
+void Draft::forget(const std::string& control) {
+    deleteRows(control);
+    notes::remove(control);
+}
+
+void Draft::ended() {
+    if (!control_.empty()) notes::remove(control_);
+    control_.clear();
+    lines_.clear();
+    totals_ = totalsOf(lines_, rules);
+}
+
+const std::string& Draft::control() {
+    if (control_.empty()) control_ = stamp();
+    return control_;
+}
+
+/** Many at once, as each drawing waits for the disk. Stamps grow: lines are read in their order. */
+void Draft::drawStamps(int count) {
+    if (static_cast<int>(stamps_.size()) >= count) return;
+    std::vector<std::string> drawn = GETNUMCONTROL(count);
+    if (!std::ranges::is_sorted(drawn)) drawn = GETNUMCONTROL(count);  // the counter began again
+    stamps_.assign(drawn.begin(), drawn.end());
+}
+
+std::string Draft::stamp() {
+    if (stamps_.empty()) drawStamps(20);
+    std::string next = std::move(stamps_.front());
+    stamps_.pop_front();
+    return next;
+}
+
+const Line* Draft::line(std::string_view fechora) const {
+    const auto found = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
+    return found == lines_.end() ? nullptr : &*found;
+}
+
+Line Draft::newLine() {
+    Line line;
+    DetMovML& det = line.det;
+    det.prime();
+    det.control = control();
+    det.fechora = stamp();
+    det.fhprodbase = det.fechora;
+    det.tiptran = kindOf(kind).tiptran;
+    det.procesado = kind == SaleKind::invoice;
+    det.tipreg = 1;
+    det.codigo = cpd.codigo;
+    det.codven = cpd.codven;
+    det.codalent = cpd.codalent;
+    det.fecemis = rules.date;
+    det.factorcambio = rules.exchange;
+    det.signomoneda = rules.currency;
+    return line;
+}
+
+void Draft::put(Line line) { put(std::vector<Line>{std::move(line)}); }
+
+void Draft::put(std::vector<Line> lines) {
+    std::vector<Line> fresh, changed, gone;
+    for (const Line& line : lines) {
+        const Line* before = this->line(line.det.fechora.str());
+        (before ? changed : fresh).push_back(line);
+        if (before) gone.push_back(*before);
+    }
+    std::vector<const Line*> kept, oldParts, newRows = stored::all(fresh);
+    for (const Line& line : changed) {
+        kept.push_back(&line);
+        for (const Line& part : line.parts) newRows.push_back(&part);
+    }
+    for (const Line& line : gone)
+        for (const Line& part : line.parts) oldParts.push_back(&part);
+    qv::inTransaction(database(), [&] {
+        stored::remove(oldParts);
+        stored::rewrite(kept);
+        stored::add(newRows);
+        stored::describe(kept);
+        stored::describe(newRows);
+    });
+    for (Line& line : lines) {
+        const auto place = std::ranges::find_if(lines_, [&](const Line& l) { return same(l, line.det.fechora.str()); });
+        if (place == lines_.end())
+            lines_.push_back(std::move(line));
+        else
+            *place = std::move(line);
+    }
+    totals_ = totalsOf(lines_, rules);
+    notes::write(*this);
+}
+
+void Draft::remove(std::string_view fechora) {
+    const auto place = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
+    if (place == lines_.end()) return;
+    qv::inTransaction(database(), [&] { stored::remove(stored::all({&*place, 1})); });
+    lines_.erase(place);
+    totals_ = totalsOf(lines_, rules);
+    notes::write(*this);
+}
+
+void Draft::buildParts(Line& kitLine, const Number& quantity) {
+    std::vector<Line> parts;
+    ProPro rpp;
+    rpp.codpro = kitLine.det.codpro;
+    for (bool more = qv::first(rpp, ProPro::keyrpp01, 1); more; more = qv::next(rpp, ProPro::keyrpp01, 1)) {
+        const auto before =
+            std::ranges::find_if(kitLine.parts, [&](const Line& part) { return part.det.codpro == rpp.codpropro; });
+        Line part = before == kitLine.parts.end() ? newLine() : *before;
+        InventML inv;
+        inv.codpro = rpp.codpropro;
+        qv::getOrClear(inv);
+        DetMovML& det = part.det;
+        det.codpro = rpp.codpropro;
+        det.descrip1 = inv.descrip1;
+        det.componente = true;
+        det.fhprodbase = kitLine.det.fechora;
+        det.codalent = kitLine.det.codalent;
+        det.tiptran = "FAC";  // until the document is saved
+        det.procesado = true;
+        det.cantidad = rpp.cantidad * quantity;
+        priceLine(det, inv, precio, rules);
+        totalLine(det);
+        SaleRules taxes = rules;
+        taxes.formal = rules.formal || rules.partTax == SaleRules::PartTax::none;
+        completeLine(part, inv, pro.tipocli.str(), taxes);
+        const bool lacks = inv.usaserial && Number(static_cast<int>(part.serials.size())) != det.cantidad;
+        det.tipodet = lacks ? withoutSerials : !det.precosuni ? withoutPrice : plain;
+        parts.push_back(std::move(part));
+    }
+    kitLine.parts = std::move(parts);
+}
+
+std::vector<Draft::Left> Draft::left() const { return notes::left(kindOf(kind).tiptran); }
+
+void Draft::resume(const std::string& control) {
+    begin();
+    notes::read(control, *this);
+    control_ = control;
+    std::vector<Line> stored = stored::read(control);
+    for (Line& line : stored) {
+        InventML inv;
+        inv.codpro = line.det.codpro;
+        line.exempt = qv::get(inv) && inv.exento;
+    }
+    notes::readSerials(control, stored);
+    lines_ = std::move(stored);
+    totals_ = totalsOf(lines_, rules);
+    notes::write(*this);
+}

@@ -1,0 +1,143 @@
+#include "sales/core/line.h"
+
+#include <algorithm>
+
+#include "data/products/prices.h"
+#include "data/tables/servidores.h"
+#include "data/tables/vendedores.h"
+#include "sales/core/commissions.h"
+
+using qv::Number;
+
+namespace {
+
+void setTax(qv::Decimal<2, 7>& rate, qv::Decimal<2, 17>& tax, const Number& total, bool due, const Number& at) {
+    rate = due ? at : Number();
+    tax = total * rate / 100;
+}
+
+void clearDiscount(DetMovML& det) {
+    det.pordes = 0;
+    det.montodescuento = 0;
+    det.total = det.cantidad * det.precosuni;
+}
+
+/** Empty when the discount may be given. */
+std::string refusal(const Number& percent, const Number& most) {
+    if (percent < 0) return "El descuento no puede ser negativo.";
+    if (percent > 100) return "% Descuento no puede ser mayor al 100 %.";
+    if (percent > most) return "% Descuento no puede ser mayor al asignado al cliente.";
+    return {};
+}
+
+}  // namespace
+
+AmountOrPercent AmountOrPercent::of(std::string_view text) {
+    std::string plain;
+    AmountOrPercent result;
+    for (const char c : text) {
+        if (c == '%') result.percent = true;
+        if (c != '%' && c != ',' && c != ' ') plain += c;
+    }
+    result.number = Number::of(plain);
+    return result;
+}
+
+bool paysNoTax(std::string_view tipocli) {
+    const std::string_view kind = qv::clip(tipocli);
+    return kind == "Exento" || kind == "Exportacion" || kind == "Gubernamental";
+}
+
+std::string discountLine(DetMovML& det, std::string_view typed, const Number& most) {
+    const AmountOrPercent discount = AmountOrPercent::of(typed);
+    clearDiscount(det);
+    const qv::Decimal<2, 17> whole = det.total;
+    if (!discount.percent && discount.number > whole) return "Descuento no puede ser mayor al monto de la transacción.";
+    const Number percent = discount.percent ? discount.number : discount.number * 100 / whole;
+    if (std::string why = refusal(percent, most); !why.empty()) return why;
+    det.pordes = percent;
+    det.montodescuento = discount.percent ? whole * det.pordes / 100 : discount.number;
+    det.total = whole - det.montodescuento;
+    return {};
+}
+
+void totalLine(DetMovML& det) {
+    const qv::Decimal<2, 17> whole = det.cantidad * det.precosuni;
+    det.montodescuento = whole * det.pordes / 100;
+    det.total = whole - det.montodescuento;
+}
+
+void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules, bool copied) {
+    DetMovML& det = line.det;
+    line.exempt = inv.exento;
+    det.costoact = inv.costoact;
+    det.costopro = inv.costopro;
+    if (inv.tipinv == 1 && !inv.costopro) det.costopro = det.precosuni * inv.costopor / 100;
+    if (!det.costoact) det.costoact = det.costopro;
+    det.montocos = det.cantidad * det.costopro;
+    det.tipinv = inv.tipinv;
+    det.tippro = inv.tippro;
+    det.tipreg = 1;
+    det.codigodep = inv.codigo;
+    det.grupoinv = inv.grupoinv;
+    det.lineaoinv = inv.lineainv;
+    det.codfabricante = inv.codfabricante;
+
+    const bool paysVat = !paysNoTax(tipocli), further = !rules.formal && (paysVat || copied);
+    setTax(det.imppor, det.montoimp, det.total, paysVat && !inv.exento && !rules.formal, inv.imppor);
+    setTax(det.imppor2, det.montoimp2, det.total, further && rules.tax2, inv.imppor2);
+    setTax(det.imppor3, det.montoimp3, det.total, further && rules.tax3, inv.imppor3);
+}
+
+bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules) {
+    if (!level) level = rules.level;
+    if (level < 1 || level > 3) return false;
+    det.precosuni = priceOf(inv, level);
+    det.precio = static_cast<std::uint8_t>(level);
+    return true;
+}
+
+bool scaleLine(DetMovML& det, const InventML& inv) {
+    const std::int16_t scales[][2] = {
+        {inv.descala1, inv.hescala1}, {inv.descala2, inv.hescala2}, {inv.descala3, inv.hescala3}};
+    for (int level = 1; level <= 3; ++level) {
+        const auto [from, to] = scales[level - 1];
+        if (det.cantidad < Number(from) || det.cantidad > Number(to)) continue;
+        det.precosuni = priceOf(inv, level);
+        det.precio = 5;
+        return true;
+    }
+    return false;
+}
+
+void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd) {
+    det.codser = svd.codser;
+    det.porcomision = 0;
+    det.montocomision = 0;
+    if (svd.codser.empty()) return;
+    const auto percent = [&](const Number& rate) {
+        det.porcomision = rate;
+        det.montocomision = rate * det.total / 100;
+    };
+    if (inv.porcomision)
+        percent(inv.porcomision);
+    else if (inv.montocomision)
+        det.montocomision = inv.montocomision;
+    else if (svd.porcomision)
+        percent(svd.porcomision);
+    else
+        det.montocomision = svd.montocomision;
+}
+
+void sellLine(DetMovML& det, const InventML& inv, const Vendedores& ven) {
+    det.codser.clear();
+    det.codven = ven.codven;
+    det.nombre = ven.nombre;
+    const Commission commission = lineCommission(det, inv, ven);
+    det.comisven = commission.seller;
+    det.comiscob = 0;
+    det.comistip = commission.type;
+    det.porcomision = 0;
+    if (commission.type == Commission::percentOfProduct) det.porcomision = commission.percent;
+    det.montocomision = commission.seller;
+}

@@ -1,0 +1,139 @@
+#include "sales/core/notes.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "data/tables/ventasabiertas.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/log.h"
+#include "runtime/host/system.h"
+#include "runtime/store/records.h"
+#include "sales/core/stored.h"
+
+namespace notes {
+namespace {
+
+constexpr std::string_view serialMark = "+";  // "+stamp serial"
+
+/** When this program began: its number alone may be given again after a restart of the machine. */
+const std::string& beginning() {
+    static const std::string moment =
+        std::to_string(qv::Date::today().day) + " " + std::to_string(qv::Time::now().clock);
+    return moment;
+}
+
+std::string oneLine(std::string text) {
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+std::string packed(Draft& draft) {
+    std::string text;
+    const qv::Table& table = draft.cpd.table();
+    for (int i = 0; i < static_cast<int>(table.columns.size()); ++i)
+        if (const qv::Variable field = draft.cpd.field(i); !field.empty())
+            text += std::string(table.columns[static_cast<std::size_t>(i)].name) + "=" +
+                    oneLine(field.read().asText()) + "\n";
+    text += "*PRECIO=" + std::to_string(draft.precio) + "\n*NROSNE=" + draft.nrosne.str() + "\n";
+    for (const Line* line : stored::all(draft.lines()))
+        for (const std::string& serial : line->serials)
+            text += std::string(serialMark) + std::string(qv::clip(line->det.fechora.str())) + " " + serial + "\n";
+    return text;
+}
+
+bool runs(const VentasAbiertas& vab) {
+    const std::vector<host::Process> others = host::processes();
+    const std::string own = host::executable().filename().string();
+    return std::ranges::any_of(others, [&](const host::Process& p) { return p.id == vab.proceso && p.program == own; });
+}
+
+/** Trouble with the station's own notes stops no sale. */
+template <class Work>
+void quietly(const Work& work) {
+    if (!qv::stores().station) return;
+    try {
+        work();
+    } catch (const qv::DbError& error) { host::log("Documento abierto: " + error.detail); }
+}
+
+/** The lines of a note. */
+std::vector<std::string> unpacked(const std::string& control) {
+    VentasAbiertas vab;
+    vab.control = control;
+    quietly([&] { qv::getOrClear(vab); });
+    std::vector<std::string> all;
+    std::istringstream text(vab.datos);
+    for (std::string line; std::getline(text, line);) all.push_back(line);
+    return all;
+}
+
+std::string titleOf(const VentasAbiertas& vab) {
+    std::string customer;
+    for (const std::string& line : unpacked(vab.control.str()))
+        if (line.starts_with("NOMBRE=")) customer = line.substr(7);
+    return vab.tiptran.str() + (customer.empty() ? "" : " de " + customer);
+}
+
+}  // namespace
+
+void write(Draft& draft) {
+    quietly([&] {
+        VentasAbiertas vab;
+        vab.control = draft.control();
+        const bool known = qv::get(vab);
+        vab.tiptran = draft.cpd.tiptran;
+        vab.proceso = host::ownProcess();
+        vab.inicio = beginning();
+        vab.datos = packed(draft);
+        known ? qv::update(vab) : qv::insert(vab);
+    });
+}
+
+void remove(const std::string& control) {
+    quietly([&] {
+        VentasAbiertas vab;
+        vab.control = control;
+        if (qv::get(vab)) qv::remove(vab);
+    });
+}
+
+std::vector<Draft::Left> left(std::string_view tiptran) {
+    std::vector<Draft::Left> found;
+    quietly([&] {
+        VentasAbiertas vab;
+        for (bool more = qv::first(vab, {}); more; more = qv::next(vab, {})) {
+            const bool ours = vab.proceso == host::ownProcess() && vab.inicio == beginning();
+            if (vab.tiptran == tiptran && !ours && !runs(vab)) found.push_back({vab.control.str(), titleOf(vab)});
+        }
+    });
+    return found;
+}
+
+void read(const std::string& control, Draft& draft) {
+    for (const std::string& line : unpacked(control)) {
+        const std::size_t sign = line.find('=');
+        if (line.starts_with(serialMark) || sign == std::string::npos) continue;
+        const std::string name = line.substr(0, sign), value = line.substr(sign + 1);
+        if (name == "*PRECIO") draft.precio = static_cast<std::uint8_t>(qv::Number::of(value).whole());
+        if (name == "*NROSNE") draft.nrosne = value;
+        if (const qv::Variable field = draft.cpd.field(name)) field.write(qv::Value(value));
+    }
+    draft.pro.tipreg = 1;
+    draft.pro.codigo = draft.cpd.codigo;
+    qv::getOrClear(draft.pro);
+}
+
+void readSerials(const std::string& control, std::vector<Line>& lines) {
+    for (const std::string& line : unpacked(control)) {
+        const std::size_t blank = line.find(' ');
+        if (!line.starts_with(serialMark) || blank == std::string::npos) continue;
+        const std::string stamp = line.substr(1, blank - 1);
+        for (Line& whole : lines) {
+            if (whole.det.fechora == stamp) whole.serials.push_back(line.substr(blank + 1));
+            for (Line& part : whole.parts)
+                if (part.det.fechora == stamp) part.serials.push_back(line.substr(blank + 1));
+        }
+    }
+}
+
+}  // namespace notes

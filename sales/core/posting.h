@@ -1,0 +1,43 @@
+#pragma once
+#include <vector>
+
+#include "data/tables/inventml.h"
+#include "data/tables/vendedores.h"
+#include "sales/core/draft.h"
+
+/** A line as it is posted: kits move nothing, their components do. */
+struct Posted {
+    Line* line;
+    InventML inv;
+    bool service = false;  // also an open product: neither has stock
+};
+
+/**
+ * The lines of a document on their way into stock, statistics and the ledger of serials. `lines` are those that will be
+ * stored, global discount included.
+ */
+class Posting {
+  public:
+    Posting(std::vector<Line>& lines, const KindOfSale& kind, const SaleRules& rules);
+
+    /** What each line keeps of its product, header, seller and server. */
+    void complete(const CpdocuML& cpd, const Vendedores* seller);
+
+    /** The seller's and the collector's, on each line and in the header. */
+    void addCommissions(CpdocuML& cpd, const Vendedores& seller);
+
+    void moveStock() const;                        // by product, before anything else
+    void addFigures(const CpdocuML& cpd) const;    // products by month
+    std::vector<std::string> moveSerials() const;  // answers those that had left the stock already
+    void storeSerials(const CpdocuML& cpd) const;  // of the document, with its number
+    void noteLastSales(const CpdocuML& cpd) const;
+
+  private:
+    void completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const;
+    void withholdCard(DetMovML& det, const CpdocuML& cpd) const;
+
+    std::vector<Posted> posted_;
+    std::vector<Posted> kits_;
+    const KindOfSale& kind_;
+    const SaleRules& rules_;
+};

@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "sales/core/draft.h"
+
+/**
+ * The documents that settle an invoice: payment, advance, notes for what is withheld or financed, and the bills. Each is
+ * a header of its own that names the invoice in CONTROLDOC.
+ */
+struct Settlement {
+    enum Part : std::uint8_t { payment, advance, incomeTax, financing, vat };
+    const char* tiptran;
+    std::int32_t contador;
+    const char* suffix;    // of NUMDOC, after the invoice's number
+    const char* descrip1;  // before the invoice's number
+    const char* failure;
+};
+const Settlement& settlementOf(Settlement::Part part);
+
+/** The document of this part; `amount` is its total, `told` the one in its description. It still needs its key. */
+CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const qv::Number& amount, const qv::Number& told);
+/** One bill of exchange of the plan. */
+CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPGIROS& bill);
+
+std::string yyyymmdd(qv::Date date);
+std::string sixDigits(int number);

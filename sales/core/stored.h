@@ -1,0 +1,24 @@
+#pragma once
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "sales/core/line.h"
+
+/** The rows of document lines, many at once. A part of a kit is a row like its kit; parts follow their line here. */
+namespace stored {
+
+/** The lines and their parts, flat. */
+std::vector<const Line*> all(std::span<const Line> lines);
+
+void add(std::span<const Line* const> lines);
+/** Writes every field of rows that are there, found by their stamps. */
+void rewrite(std::span<const Line* const> lines);
+void remove(std::span<const Line* const> lines);
+/** Descriptions are written as they are now; an empty one goes. */
+void describe(std::span<const Line* const> lines);
+
+/** The lines of a stored document in the order of their entry, each with parts, description and serials. */
+std::vector<Line> read(std::string_view control);
+
+}  // namespace stored

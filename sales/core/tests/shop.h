@@ -1,0 +1,149 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "data/company/session.h"
+#include "data/tables/almacen.h"
+#include "data/tables/parameml.h"
+#include "data/tables/vendedores.h"
+#include "runtime/store/records.h"
+#include "runtime/store/schema.h"
+#include "sales/core/customer.h"
+#include "sales/core/payment.h"
+#include "sales/core/saving.h"
+#include "tests/mariadb.h"
+
+/** A shop with a till: customer C1 and seller V1, warehouses 01 and 02, VAT of 16, 8 and 31 percent. */
+class Shop : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    Shop() {
+        stores.business = business.get();
+        stores.station = stores.work = station.get();
+        qv::useStores(&stores);
+        createTables(*business, qv::Place::business);
+        createTables(*station, qv::Place::station);
+        glo->prime();
+        dct->prime();
+        fill();
+    }
+    ~Shop() override { qv::useStores(nullptr); }
+
+    static void createTables(qv::Connection& connection, qv::Place place) {
+        qv::inTransaction(connection, [&] {
+            for (const qv::Table* table : qv::allTables())
+                if (table->place == place) qv::createTable(connection, *table);
+        });
+    }
+
+    static void fill() {
+        ParameML par;
+        par.prime();
+        par.control = 1;
+        for (int i = 1; i <= 10; ++i) {  // as a new company has them
+            par.field("DESAMP" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(80);
+            par.field("LNGOBS" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
+        }
+        par.nroinifac = 100;
+        par.nrofacesp = 7;
+        qv::insert(par);
+        ProCliML pro;
+        pro.prime();
+        pro.tipreg = 1;
+        pro.codigo = "C1";
+        pro.nombre = "Ana Pérez";
+        pro.rif = "J-1";
+        pro.direcc1 = "Calle 1";
+        pro.codven = "V1";
+        pro.percredito = true;
+        qv::insert(pro);
+        Vendedores ven;
+        ven.codven = "V1";
+        ven.nombre = "Luis";
+        ven.porvenp1 = 5;
+        ven.porcobp1 = 1;
+        qv::insert(ven);
+    }
+
+    static SaleRules rules() {
+        SaleRules rules;
+        rules.iva[0] = 16;
+        rules.iva[1] = 8;
+        rules.iva[2] = 31;
+        rules.date = qv::Date(2026, 3, 10);
+        rules.user = "CAJA1";
+        rules.vatName = "IVA";
+        rules.usesRegister = true;
+        return rules;
+    }
+
+    /** Price 1 is `price`, price 2 a tenth less; stock in warehouse 01. */
+    static InventML product(const std::string& code, const qv::Number& price, int stock, const qv::Number& vat = 16) {
+        InventML inv;
+        inv.prime();
+        inv.codpro = code;
+        inv.codigo = "01";
+        inv.descrip1 = "Producto " + code;
+        inv.precio1 = price;
+        inv.precio2 = price * qv::Number::of("0.9");
+        inv.precio3 = price * qv::Number::of("0.8");
+        inv.costopro = inv.costoact = price / 2;
+        inv.existencia = stock;
+        inv.imppor = vat;
+        return inv;
+    }
+    static void add(qv::Record&& row) { qv::insert(row); }
+    static InventML stored(const std::string& code) {
+        InventML inv;
+        inv.codpro = code;
+        qv::getOrClear(inv);
+        return inv;
+    }
+
+    static void welcome(Draft& draft, const std::string& customer = "C1") {
+        draft.pro.tipreg = 1;
+        draft.pro.codigo = customer;
+        ASSERT_TRUE(qv::get(draft.pro));
+        takeCustomer(draft, Road::code, UserChoices());
+        draft.cpd.codalent = "01";
+    }
+
+    /** As the line form does it. */
+    static Line typed(Draft& draft, const std::string& code, const qv::Number& quantity, const char* discount = "0") {
+        const InventML inv = stored(code);
+        Line line = draft.newLine();
+        line.det.codpro = inv.codpro;
+        line.det.descrip1 = inv.descrip1;
+        line.det.cantidad = quantity;
+        priceLine(line.det, inv, draft.precio, draft.rules);
+        EXPECT_EQ(discountLine(line.det, discount, 100), "");
+        if (inv.procompuesto) draft.buildParts(line, quantity);
+        completeLine(line, inv, draft.pro.tipocli.str(), draft.rules);
+        line.det.tipodet = inv.procompuesto ? kit : plain;
+        return line;
+    }
+
+    tests::Database database{GetParam()};
+    std::unique_ptr<qv::Connection> business = database.open(), station = qv::openFile(":memory:");
+    qv::Stores stores;
+};
+
+#define ON_BOTH_DATABASES(suite)                                                                  \
+    INSTANTIATE_TEST_SUITE_P(, suite, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb), \
+                             [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; })
+
+/** The rows of a table that share the first fields of a key with this one. */
+template <class Row>
+std::vector<Row> rowsOf(Row like, qv::KeyNo key, int fixed) {
+    std::vector<Row> found;
+    for (bool more = qv::first(like, key, fixed); more; more = qv::next(like, key, fixed)) found.push_back(like);
+    return found;
+}
+
+inline std::vector<CpdocuML> documentsOf(const std::string& control) {
+    CpdocuML cpd;
+    cpd.controldoc = control;
+    return rowsOf(cpd, CpdocuML::keycpd11, 1);
+}
