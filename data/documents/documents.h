@@ -1,0 +1,23 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+
+struct CpdocuML;
+
+/**
+ * Earlier documents to copy, with their lines. True: the chosen header is in `cpd`; else it is as it was.
+ *
+ *     CpdocuML source;
+ *     if (SeleccPresupuesto(source)) copyDocument(draft, source, Source::quote, …);
+ *
+ * `side`: 1 customers, 0 suppliers.
+ */
+using PrintDocument = std::function<void(const CpdocuML&)>;
+bool SeleccPresupuesto(CpdocuML& cpd);                              // quotes
+bool SeleccFacturaEspera(CpdocuML& cpd, PrintDocument print = {});  // invoices on hold
+bool SeleccPedidosCli(CpdocuML& cpd);                               // customers' orders
+bool SeleccFactura(CpdocuML& cpd, std::uint8_t side = 1);           // invoices not returned
+bool SeleccNotaEntrega(CpdocuML& cpd, std::uint8_t side = 1);       // delivery notes not returned
+
+/** A document that changed nothing but reserved stock goes with its lines and serials: all of it or nothing. */
+void deleteDocument(const CpdocuML& cpd);

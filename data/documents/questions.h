@@ -1,0 +1,19 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+/** What a document asks before it goes on. */
+
+/** The tax regime under which an invoice is issued: 0 normal, 1 and 2 the special ones that the company named. */
+std::uint8_t Pide_Regimen_Win();
+
+/** The consent of another user for one action: to open the cash drawer, to sell to a customer with overdue invoices. */
+bool Clave(std::string* by = nullptr);
+bool ClaveFac(std::string* by = nullptr);
+
+/**
+ * An amount in the company's second currency, as print formats get it: 19 characters and 41 blanks, or "Error". Windows
+ * ask inSecondCurrency() of data/products/prices.h.
+ */
+std::string CONVBC(std::string_view amount);
