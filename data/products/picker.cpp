@@ -100,9 +100,11 @@ class ProductList {
   private:
     void top();
     void list();
+    void table();
+    void inside();
+    void columns(List& rows);
     void panel();
     void commands();
-    void read();
     void arrange();
     void filter();
     void find();
@@ -160,53 +162,25 @@ void ProductList::top() {
         w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).accepted([this] { arrange(); });
     if (member_.patterns)
         search_ = std::make_unique<ProductSearch>(
-            w_, inv_, member_.tabs == Tabs::orders ? ProductSearch::all : ProductSearch::short_);
+            w_, inv_, member_.tabs == Tabs::orders ? ProductSearch::all : ProductSearch::three);
     box_ = &w_.entry("&Buscar:", typed_).wide().tip("Indique el código del producto a buscar.");
     box_->showIf([this] { return !member_.most && !(search_ && search_->isOpen()); });
 }
 
 void ProductList::list() {
-    if (member_.most) {
-        wanted_ = inv_.descrip1;
-        matches_ = std::make_unique<qv::View>(next_, InventML::keyinv01);
-        matches_->name("BUSCADO", wanted_).where("buscado", holds("DESCRIP1", wanted_));
-        view_ = std::make_unique<qv::View>(inv_, found_);
-        view_->sort({{inv_.descrip1}});
-        find();
-    } else {
-        view_ = std::make_unique<qv::View>(inv_, orderOf(member_.by));
-        view_->name("BUSCADO", filter_);
-        read();
-    }
+    if (member_.most)
+        inside();
+    else
+        table();
     if (member_.panel) view_->join(dep_, {{dep_.codigo, inv_.codigo}});
     if (member_.onlyProducts) view_->only(inv_.tipinv, 0);
     rows_ = &w_.list(*view_).rows(13);
-    List& rows = *rows_;
-    rows.row([this](Style&) { stock_ = totalStock(inv_); });
-    const auto code = [&] { rows.column("Código", inv_.codpro, "s15"); };
-    const auto name = [&] { rows.column("Descripción", inv_.descrip1, "s60"); };
-    const auto reference = [&] { rows.column("Referencia", inv_.codref, "s25").width(14); };
-    const By first = member_.eachWarehouse ? member_.by : By::code;
-    if (first == By::name) name();
-    if (first == By::reference) reference();
-    code();
-    if (first != By::name) name();
-    if (first != By::reference) reference();
-    if (member_.eachWarehouse) {
-        rows.column("Existencia 01", inv_.existencia, dct->maskcant);
-        rows.column("Existencia 02", inv_.existencia2, dct->maskcant);
-        rows.column("Existencia 03", inv_.existencia3, dct->maskcant);
-        rows.column("Existencia 04", inv_.existencia4, dct->maskcant);
-        rows.column("Existencia 05", inv_.existencia5, dct->maskcant);
-    } else {
-        rows.column("Existencias", stock_, dct->maskcant)
-            .orderBy("+INV:EXISTENCIA,+INV:EXISTENCIA2,+INV:EXISTENCIA3,+INV:EXISTENCIA4,+INV:EXISTENCIA5");
-    }
-    rows.accepted([this] { w_.post(*select_); });
-    if (search_) search_->narrows(rows);
+    columns(*rows_);
+    rows_->accepted([this] { w_.post(*select_); });
+    if (search_) search_->narrows(*rows_);
     if (member_.most) return;
-    rows.typesInto(*box_);
-    if (member_.box == Box::jumps) rows.locate(typed_);
+    rows_->typesInto(*box_);
+    if (member_.box == Box::jumps) rows_->locate(typed_);
     const auto leave = [this] {
         if (member_.box == Box::filters) filter();
         w_.focus(*rows_);
@@ -214,8 +188,39 @@ void ProductList::list() {
     box_->on(key::Enter, leave).on(key::Tab, leave).on(key::Down, leave);
 }
 
+void ProductList::columns(List& rows) {
+    rows.row([this](Style&) { stock_ = totalStock(inv_); });
+    const auto name = [&] { rows.column("Descripción", inv_.descrip1, "s60"); };
+    const auto reference = [&] { rows.column("Referencia", inv_.codref, "s25").width(14); };
+    const By first = member_.eachWarehouse ? member_.by : By::code;
+    if (first == By::name) name();
+    if (first == By::reference) reference();
+    rows.column("Código", inv_.codpro, "s15");
+    if (first != By::name) name();
+    if (first != By::reference) reference();
+    if (!member_.eachWarehouse) {
+        rows.column("Existencias", stock_, dct->maskcant);
+        rows.orderBy("+INV:EXISTENCIA,+INV:EXISTENCIA2,+INV:EXISTENCIA3,+INV:EXISTENCIA4,+INV:EXISTENCIA5");
+        return;
+    }
+    qv::Variable stocks[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5};
+    for (int i = 0; i < 5; ++i) rows.column("Existencia 0" + std::to_string(i + 1), stocks[i], dct->maskcant);
+}
+
+/** The products whose name holds the text, a few at a time. */
+void ProductList::inside() {
+    wanted_ = inv_.descrip1;
+    matches_ = std::make_unique<qv::View>(next_, InventML::keyinv01);
+    matches_->name("BUSCADO", wanted_).where("buscado", holds("DESCRIP1", wanted_));
+    view_ = std::make_unique<qv::View>(inv_, found_);
+    view_->sort({{inv_.descrip1}});
+    find();
+}
+
 /** Only what is shown, so that a page of the list is small. */
-void ProductList::read() {
+void ProductList::table() {
+    view_ = std::make_unique<qv::View>(inv_, orderOf(member_.by));
+    view_->name("BUSCADO", filter_);
     std::vector<qv::Variable> fields{inv_.codpro,      inv_.descrip1,   inv_.codref,      inv_.codigo,
                                      inv_.tipinv,      inv_.existencia, inv_.existencia2, inv_.existencia3,
                                      inv_.existencia4, inv_.existencia5};
@@ -264,7 +269,7 @@ void ProductList::commands() {
     if (member_.panel) {
         auto& photo = w_.command("&Foto", [this] { MuestraFoto(inv_.foto); });
         photo.tip("Expande la foto del producto").icon("image").enableIf([this] { return !inv_.foto.empty(); });
-        w_.on(key::F10, [&] { w_.post(photo); });
+        w_.on(key::F10, [this, &photo] { w_.post(photo); });
     }
     if (member_.replacement != Replacement::none) {
         w_.command("&Reemplazos", [this] { replace(); })
@@ -275,7 +280,7 @@ void ProductList::commands() {
     if (member_.information && glo->estadiseninfoprod) {
         auto& about = w_.command("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
         about.tip("Ver información del producto seleccionado").icon("info").enableIf(some);
-        w_.on(key::F3, [&] { w_.post(about); });
+        w_.on(key::F3, [this, &about] { w_.post(about); });
     }
     if (member_.information && dct->reconversion)
         w_.command(dct->nombremoneda, [this] {

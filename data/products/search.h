@@ -15,7 +15,7 @@
  */
 class ProductSearch {
   public:
-    enum Fields { all, short_ };  // short: code, reference and description, whole patterns as they are typed
+    enum Fields { all, three };  // three: code, reference and description, and patterns stay as they are typed
     ProductSearch(ui::Window& w, InventML& inv, Fields fields, bool shown = false);
     ProductSearch(const ProductSearch&) = delete;
 

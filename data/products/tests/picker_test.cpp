@@ -55,9 +55,14 @@ ON_BOTH_DATABASES(PickersOn);
 }  // namespace
 
 TEST_P(PickersOn, NarrowByCodeOrByAPieceOfTheName) {
+    glo->estadiseninfoprod = true;
     std::string code;
     play([&] { code = findProduct(FindBy::code, "B2"); },
          [](User& u) {
+             u.press(key::F3);
+             EXPECT_EQ(u.title(), "Consultando Producto");
+             EXPECT_EQ(u.value("Código:"), "B20");
+             u.press(key::Esc);
              EXPECT_EQ(u.title(), "Productos y servicios disponibles");
              EXPECT_EQ(u.rows(), 7);
              EXPECT_EQ(u.row().substr(0, 3), "B20") << "it begins at what was typed";
