@@ -55,16 +55,17 @@ std::string choose(const Family<Row>& family, const std::string& product) {
 }
 
 template <class Row>
-bool edit(const Family<Row>& family, Request request, Row& row, bool fixed) {
+bool edit(const Family<Row>& family, Request request, Row& row, bool fixed, bool store = true) {
     InventML inv, other;
     const bool fast = dct->rap_compras || dct->rap_ventas;
     const auto picker = fast ? SeleccInventario_REM_EQU_RAPIDA : SeleccInventario_REM_EQU;
-    Form w(family.form, request, row, family.form);
+    Form w(fixed ? family.form : "Productos", request, row, family.form);
+    if (fixed) w.asksToLeave();
     w.entry("Producto:", row.codpro).tip("Indique el código del producto").lookup(inv, picker).locked(fixed).required();
     w.entry(family.field, row.*family.other).tip("Indique el código del producto").lookup(other, picker).required();
     w.save("&Aceptar", [&] {
         if (row.indice.empty()) row.indice = GETNUMCONTROL();
-        request == Request::Insert ? qv::insert(row) : qv::update(row);
+        if (store) request == Request::Insert ? qv::insert(row) : qv::update(row);
         return true;
     });
     w.cancel("&Salir");
@@ -78,5 +79,9 @@ std::string Reemplazos_Brw(const std::string& product) { return choose(replaceme
 
 bool Update_Equivalencias(Request request, ProdEquivalencias& pre) { return edit(equivalents, request, pre, false); }
 bool Update_Reemplazos(Request request, ProdReemplazos& prr) { return edit(replacements, request, prr, false); }
-bool Update_Equivalencias_INV(Request request, ProdEquivalencias& pre) { return edit(equivalents, request, pre, true); }
-bool Update_Reemplazo_INV(Request request, ProdReemplazos& prr) { return edit(replacements, request, prr, true); }
+bool Update_Equivalencias_INV(Request request, ProdEquivalencias& pre, bool store) {
+    return edit(equivalents, request, pre, true, store);
+}
+bool Update_Reemplazo_INV(Request request, ProdReemplazos& prr, bool store) {
+    return edit(replacements, request, prr, true, store);
+}

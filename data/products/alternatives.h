@@ -18,6 +18,6 @@ std::string Reemplazos_Brw(const std::string& product);
 /** One of them. In the list of a product the form can move it to another one. */
 bool Update_Equivalencias(ui::Request request, ProdEquivalencias& pre);
 bool Update_Reemplazos(ui::Request request, ProdReemplazos& prr);
-/** From the product form: the product is fixed. */
-bool Update_Equivalencias_INV(ui::Request request, ProdEquivalencias& pre);
-bool Update_Reemplazo_INV(ui::Request request, ProdReemplazos& prr);
+/** From the product form: the product is fixed. `store`: otherwise the row stays in the record, as of a new product. */
+bool Update_Equivalencias_INV(ui::Request request, ProdEquivalencias& pre, bool store = true);
+bool Update_Reemplazo_INV(ui::Request request, ProdReemplazos& prr, bool store = true);

@@ -238,7 +238,7 @@ void ProductList::panel() {
     w_.column(4);
     w_.image(inv_.foto).size(0, 90);
     w_.group();
-    w_.text("", description_).wide();
+    w_.text("Descripción:", description_).wide();
     w_.text(caption(dct->nomcat1), dep_.nombre, "s40");
     w_.text(caption(dct->nomcat2), inv_.grupoinv);
     w_.text(caption(dct->nomcat3), inv_.lineainv).beside();

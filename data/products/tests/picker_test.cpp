@@ -3,11 +3,13 @@
 #include <array>
 
 #include "data/company/session.h"
+#include "data/products/alternatives.h"
 #include "data/products/tests/fixture.h"
 #include "data/tables/almacen.h"
 #include "data/tables/departml.h"
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
+#include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
 
 using namespace ui;
@@ -238,6 +240,19 @@ TEST_P(PickersOn, KeepEquivalentsWhileChoosing) {
              u.press(key::Enter);
          });
     EXPECT_EQ(code, "C31");
+}
+
+TEST_P(PickersOn, KeepReplacementsOfANewProductInItsForm) {
+    ProdReemplazos prr;
+    prr.codpro = "NEW", prr.indice = "1";
+    play([&] { EXPECT_TRUE(Update_Reemplazo_INV(Request::Change, prr, false)); },
+         [](User& u) {
+             EXPECT_EQ(u.title(), "Reemplazos");
+             u.type("c31\t");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(prr.codreemplazo, "C31");
+    EXPECT_EQ(qv::View(prr).count(), 0);
 }
 
 TEST_P(PickersOn, SearchByPatternsWhereReplacementsAndPartsAreChosen) {
