@@ -66,7 +66,7 @@ ParameML
 
 SecUsuML
     CODUSER = {user}
-    CLAVEHASH = {hash}
+    CLAVE = {password}
     DESCRIP = Usuario Demostracion
     ACCEUSU ACCECON ACCEFOR ACCECIE ACCGAVETA ACCARC ACCFAC ACCCXC ACCCOM ACCCXP ACCBAN ACCAJU ACTCLIENTE = 1
     CREACLIENTE VERESTA VERPRODUCTO REIMPRIMEULT ACTVENDEDOR ACTDEPOSITO ACTPRECIO ACTDESCTOPAR ACTAMPLIAR = 1
@@ -359,7 +359,6 @@ qv::Value valueOf(const std::string& told, const std::string& field) {
          }},
         {"{user}", [](auto&) { return qv::Value(firstUser().code); }},
         {"{password}", [](auto&) { return qv::Value(firstUser().password); }},
-        {"{hash}", [](auto&) { return qv::Value(passwordHash(firstUser().password)); }},
     };
     const auto found = values.find(told);
     return found == values.end() ? qv::Value(told) : found->second(field);

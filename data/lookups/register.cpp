@@ -17,6 +17,7 @@
 #include "data/tables/tiptran.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
+#include "data/users/users.h"
 
 void registerLookups() {
     registerProcedure("ZONAS_BRW", Zonas_Brw);
@@ -36,6 +37,7 @@ void registerLookups() {
     registerProcedure("CENTROSCOSTO_BRW", CentrosCosto_Brw);
     registerProcedure("CONCEPTOSRET_BRW", ConceptosRet_brw);
     registerProcedure("BANCOS_BRW", Bancos_Brw);
+    registerProcedure("USUARIOS", Usuarios);
     registerProcedure("TABLASATRIBUTOS", TablasAtributos);
     registerProcedure("ATRIBUTOS_BRW", Atributos_Brw);
 }

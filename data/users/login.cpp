@@ -84,7 +84,7 @@ Entrance::Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par)
       accept_(w_.button(how.portal ? "Iniciar sesión" : "&Aceptar", [this] { press(); })),
       field_(&code_) {
     w_.alone();
-    code_.wide().tip("Indique el código o nombre de usuario asignado.");
+    code_.wide().size(280).tip("Indique el código o nombre de usuario asignado.");
     code_.selected([this] {
         field_ = &code_;
         mayAsk_ = mayChange_ = false;
@@ -195,10 +195,8 @@ void Entrance::forgotten() {
 
 /** The password that everybody knows is asked to go, by its user and by those who keep the users. */
 void Entrance::renewFirstPassword() {
-    const FirstUser first = firstUser();
     SecUsuML sec;
-    if (!findUser(first.code, sec) || (sec.rid != sec_.rid && !sec_.acceusu) || !passwordIs(sec, first.password))
-        return;
+    if (!findUser(firstUser().code, sec) || !hasFirstPassword(sec) || (sec.rid != sec_.rid && !sec_.acceusu)) return;
     message(
         "La clave del usuario " + sec.coduser.str() + " es todavía la inicial, que todos conocen.|Indique una nueva.",
         Icon::info);

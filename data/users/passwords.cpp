@@ -38,9 +38,16 @@ bool hashMatches(const std::string& hash, std::string_view secret) {
     return !hash.empty() && crypto_pwhash_str_verify(hash.c_str(), secret.data(), secret.size()) == 0;
 }
 
-}  // namespace
+/** As a hash; but the first user's starting one is no secret, and stays as it is until another takes its place. */
+void keep(SecUsuML& sec, const std::string& password) {
+    sec.clave = password;
+    sec.clavehash.clear();
+    if (hasFirstPassword(sec)) return;
+    sec.clavehash = hashOf(password);
+    sec.clave.clear();
+}
 
-std::string passwordHash(std::string_view password) { return hashOf(passwordText(password)); }
+}  // namespace
 
 bool hasPassword(const SecUsuML& sec) { return !sec.clave.empty() || !sec.clavehash.empty(); }
 
@@ -51,8 +58,7 @@ bool passwordIs(const SecUsuML& sec, std::string_view typed) {
 }
 
 void setPassword(SecUsuML& sec, std::string_view password) {
-    sec.clavehash = passwordHash(password);
-    sec.clave.clear();
+    keep(sec, passwordText(password));
     sec.claveanterior.clear();
     sec.contadorvence = 0;
     sec.fecclave = sec.vence ? qv::Date::today() : qv::Date();
@@ -76,15 +82,20 @@ void setAnswer(SecUsuML& sec, std::string_view answer) {
 
 bool hidePlainTexts(SecUsuML& sec) {
     const bool plain = !sec.clave.empty() || !sec.claveanterior.empty() || !sec.accres.empty();
-    if (!sec.clave.empty()) sec.clavehash = passwordHash(sec.clave.str());
+    if (!sec.clave.empty()) keep(sec, passwordText(sec.clave.str()));
     if (!hasQuestion(sec))
         sec.accpre.clear(), sec.accreshash.clear();
     else if (!sec.accres.empty())
         sec.accreshash = hashOf(trim(sec.accres.str()));
-    sec.clave.clear();
     sec.claveanterior.clear();
     sec.accres.clear();
     return plain;
+}
+
+bool hasFirstPassword(const SecUsuML& sec) {
+    const FirstUser first = firstUser();
+    return passwordText(first.code) == passwordText(sec.coduser.str()) && !sec.clave.empty() &&
+           passwordText(first.password) == passwordText(sec.clave.str());
 }
 
 Expiry expiryOf(const SecUsuML& sec) {

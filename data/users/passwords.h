@@ -8,8 +8,6 @@
  * Passwords and secret answers. The database keeps their hashes; a plain one that an older version wrote counts before
  * the hash beside it, until its user signs in. Letter case and outer blanks do not count in a password.
  */
-std::string passwordHash(std::string_view password);  // slow on purpose
-
 bool hasPassword(const SecUsuML& sec);
 /** The password of any user, without signing in. An empty one never matches. */
 bool passwordIs(const SecUsuML& sec, std::string_view typed);
@@ -31,3 +29,4 @@ struct FirstUser {
     std::string code, password;
 };
 FirstUser firstUser();
+bool hasFirstPassword(const SecUsuML& sec);  // still that one, which everybody knows

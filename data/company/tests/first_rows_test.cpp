@@ -8,8 +8,7 @@
 #include "data/tables/tiptran.h"
 #include "data/tables/zonas.h"
 #include "data/tables/zqconusu.h"
-
-#include <sodium.h>
+#include "data/users/passwords.h"
 
 #include <thread>
 
@@ -47,8 +46,7 @@ TEST_P(FirstRows, AShopStartsWithTheConventionsOfItsCountry) {
     SecUsuML sec;
     sec.coduser = "KOVA";
     ASSERT_TRUE(qv::get(sec));
-    EXPECT_TRUE(sec.clave.empty() && sec.accres.empty());
-    EXPECT_EQ(crypto_pwhash_str_verify(sec.clavehash.c_str(), "KOVA", 4), 0);
+    EXPECT_TRUE(hasFirstPassword(sec) && sec.accres.empty());
     EXPECT_TRUE(sec.modifprecios);
     EXPECT_FALSE(sec.facpre);
     ProCliML pro;

@@ -43,6 +43,7 @@ TEST_P(SigningIn, ByKeyboardAlone) {
     EXPECT_TRUE(signIn(
         [](User& u) {
             EXPECT_EQ(u.title(), "Comercial Andina, C.A.");
+            u.shot("login-portal.png");
             u.type("ana\nsecreta\n\n");
         },
         {.portal = true, .password = &typed}));
@@ -234,28 +235,17 @@ TEST_P(SigningIn, AnotherUserConsents) {
               "");
 }
 
-TEST_P(SigningIn, LooksCalm) {
+TEST_P(SigningIn, ByTheKeyboardOnTheScreen) {
     settings("pais=507\r\n");
-    signIn([](User& u) {
+    EXPECT_TRUE(signIn([](User& u) {
         u.shot("login.png");
-        u.type("ANA\n");
-        u.shot("login-clave.png");
         u.click("Teclado");
+        for (const char* key : {"X", "Limpiar", "A", "N", "A", "Entrar"}) u.click(key);
+        EXPECT_EQ(u.focus(), "Clave");
+        for (const char* key : {"S", "E", "C", "R", "E", "T", "A"}) u.click(key);
         u.shot("login-teclado.png");
-        u.click("S"), u.click("E");
-        u.click("Limpiar");
-        for (const char* letter : {"S", "E", "C", "R", "E", "T", "A"}) u.click(letter);
-        EXPECT_EQ(u.value("Clave"), "SECRETA");
         u.click("Entrar");
-        u.shot("login-lista.png");
+        EXPECT_EQ(u.focus(), "Aceptar");
         u.click("Aceptar");
-    });
-    forgetUser();
-    signIn(
-        [](User& u) {
-            u.type("ANA\n");
-            u.shot("login-portal.png");
-            u.press(key::Esc), u.press(key::Esc);
-        },
-        {.portal = true});
+    }));
 }

@@ -33,6 +33,19 @@ TEST(Passwords, APlainOneCountsUntilItIsHidden) {
     EXPECT_FALSE(hidePlainTexts(sec));
 }
 
+TEST(Passwords, TheFirstOneIsKnownUntilItIsChanged) {
+    SecUsuML sec;
+    sec.coduser = "KOVA";
+    sec.clave = "KOVA";
+    hidePlainTexts(sec);
+    EXPECT_TRUE(hasFirstPassword(sec) && passwordIs(sec, "kova"));
+    setPassword(sec, "kova");
+    EXPECT_TRUE(hasFirstPassword(sec)) << "the same again is no change";
+    setPassword(sec, "OTRA");
+    EXPECT_FALSE(hasFirstPassword(sec));
+    EXPECT_TRUE(sec.clave.empty());
+}
+
 TEST(Passwords, TheQuestionThatAllInstallationsShareIsNone) {
     SecUsuML sec;
     sec.accpre = sec.accres = "KOVA";

@@ -73,6 +73,7 @@ TEST_P(Users, EveryRightCanBeGivenAndTaken) {
         u.click("¿Caduca la Clave? :");
         for (const RightsPage& page : rightsPages()) {
             u.click(plain(page.tab));
+            u.shot("usuario-" + std::to_string(&page - rightsPages().data() + 1) + ".png");
             for (const RightsCard& card : page.cards)
                 for (const Right& right : card.rights) {
                     const qv::Variable field = luis.field(right.column);
@@ -186,6 +187,7 @@ TEST_P(Users, ACopyHasTheRightsButNotTheSecrets) {
     play([] { Usuarios(); },
          [](User& u) {
              EXPECT_FALSE(u.shows("Agregar") || u.shows("Borrar"));
+             u.shot("usuarios.png");
              const auto copy = [&](const char* code, const char* answer) {
                  u.click("Copiar");
                  u.type(code);
@@ -220,6 +222,7 @@ TEST_P(Users, ThePortalKeepsThemWithTheOutsidePrograms) {
              EXPECT_TRUE(u.shows("Total: 1"));
              u.click("Agregar");
              EXPECT_EQ(u.title(), "Agregando usuario");
+             u.shot("usuario-portal.png");
              u.type("ros\n");
              EXPECT_EQ(u.message(), "El usuario debe contener mínimo (4) caracteres.");
              u.answer("Aceptar");
@@ -256,31 +259,4 @@ TEST_P(Users, ThePortalKeepsThemWithTheOutsidePrograms) {
 
     EXPECT_EQ(storeUser(Request::Delete, rosa), "");
     EXPECT_FALSE(qv::get(sec1)) << "nobody keeps the login of a user who is gone";
-}
-
-TEST_P(Users, LookCalm) {
-    SecUsuML ana = stored("ANA");
-    dct->act_msn = true;
-    change(ana, [](User& u) {
-        u.click("¿Caduca la Clave? :");
-        int page = 0;
-        for (const RightsPage& one : rightsPages()) {
-            u.click(plain(one.tab));
-            u.shot("usuario-" + std::to_string(++page) + ".png");
-        }
-        u.click("Cancelar");
-    });
-    play([] { Usuarios(); },
-         [](User& u) {
-             u.shot("usuarios.png");
-             u.press(key::Esc);
-         });
-    play([] { UsuariosPortal(); },
-         [](User& u) {
-             u.shot("usuarios-portal.png");
-             u.click("Agregar");
-             u.shot("usuario-portal.png");
-             u.click("Cancelar");
-             u.press(key::Esc);
-         });
 }
