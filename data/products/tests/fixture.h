@@ -2,22 +2,28 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <set>
 #include <string>
 
+#include "data/products/codes.h"
 #include "data/tables/inventml.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "tests/mariadb.h"
 
-/** A shop's business database with all its tables, on each kind of database. */
+/** The tables that know products, on each kind of database. */
 class ShopOn : public testing::TestWithParam<qv::Dialect> {
   protected:
     ShopOn() {
         qv::Session::current().stores.business = connection.get();
+        std::set<std::string> names{"Almacen",   "Ampliada",   "Atributos", "CpdocuML",   "DepartML",
+                                    "HisProCLi", "HisResumen", "ProCliML",  "TabDetalle", "TabHeader"};
+        for (const CodeColumn& column : productCodes()) names.insert(column.table);
         qv::inTransaction([&] {
-            for (const qv::Table* table : qv::allTables())
-                if (table->place == qv::Place::business) qv::createTable(*connection, *table);
+            for (const std::string& name : names)
+                if (const qv::Table& table = *qv::findTable(name); table.place == qv::Place::business)
+                    qv::createTable(*connection, table);
         });
     }
     ~ShopOn() override { qv::Session::current().stores = {}; }
