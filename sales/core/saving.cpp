@@ -93,10 +93,10 @@ SavedSale Saving::run() {
         readCustomer();
         addUp();
         fillHeader();
+        const Sources sources(stored::all(lines_), kind_, draft_.rules, answers_);
         Posting posting(lines_, kind_, draft_.rules);
         posting.complete(cpd_, ven_.codven.empty() ? nullptr : &ven_);
         if (kind_.figures && !draft_.rules.sellerPerLine && !ven_.codven.empty()) posting.addCommissions(cpd_, ven_);
-        const Sources sources(stored::all(lines_), kind_, draft_.rules, answers_);
         if (sources.orders() == Consume::ask) {
             sale.ask = SavedSale::aboutOrders;
             sale.question =

@@ -1,0 +1,163 @@
+#include "data/tables/ventasabiertas.h"
+#include "sales/core/tests/shop.h"
+
+namespace {
+
+class Drafts : public Shop {
+  protected:
+    Drafts() { add(product("P", 10, 50)); }
+    static int linesOf(const std::string& control) {
+        DetMovML det;
+        det.control = control;
+        return static_cast<int>(rowsOf(det, DetMovML::keydet01, 1).size());
+    }
+    /** As if the program had died: its notes name a process that no longer runs. */
+    void killWriter() {
+        VentasAbiertas vab;
+        ASSERT_TRUE(qv::first(vab, {}));
+        vab.proceso = 0;
+        qv::update(vab);
+    }
+};
+
+}  // namespace
+
+TEST_P(Drafts, AProgramThatDiedLeavesItsDocument) {
+    Draft lost(SaleKind::invoice, rules());
+    welcome(lost);
+    Line line = typed(lost, "P", 2);
+    line.serials = {"S 1", "S|2"};
+    line.amp.desapliada3 = "azul";
+    lost.put(line);
+    lost.put(typed(lost, "P", 3));
+    Draft next(SaleKind::invoice, rules());
+    EXPECT_TRUE(next.left().empty());  // it still runs
+    killWriter();
+    ASSERT_EQ(next.left().size(), 1u);
+    EXPECT_EQ(next.left()[0].text, "FAC de Ana Pérez");
+    EXPECT_TRUE(Draft(SaleKind::quote, rules()).left().empty());
+
+    next.resume(next.left()[0].control);
+    EXPECT_EQ(next.totals().total().text(), "58.00");
+    EXPECT_EQ(next.lines()[0].serials, (std::vector<std::string>{"S 1", "S|2"}));
+    EXPECT_EQ(next.lines()[0].amp.desapliada3, "azul");
+    EXPECT_EQ(next.cpd.codven, "V1");
+    Payment payment(next);
+    EXPECT_TRUE(saveSale(next));
+    EXPECT_TRUE(next.left().empty());
+}
+
+TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    const std::string first = draft.control();
+    draft.begin();
+    EXPECT_EQ(linesOf(first), 0);
+
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    const std::string second = draft.control();
+    Payment payment(draft);
+    ASSERT_TRUE(saveSale(draft));
+    draft.begin();
+    Draft::forget(second);  // a note that was left behind
+    EXPECT_EQ(linesOf(second), 1);
+}
+
+TEST_P(Drafts, ALineChangesByItsStamp) {
+    Draft draft(SaleKind::quote, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    draft.put(typed(draft, "P", 2));
+    Line second = draft.lines()[1];
+    second.det.cantidad = 5;
+    totalLine(second.det);
+    draft.put(second);
+    EXPECT_EQ(draft.totals().gross.text(), "60.00");
+    draft.remove(draft.lines()[0].det.fechora.str());
+    EXPECT_EQ(draft.totals().gross.text(), "50.00");
+    EXPECT_EQ(linesOf(draft.control()), 1);
+}
+
+TEST_P(Drafts, CustomersBringWhatTheirRoadSays) {
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1;
+    pro.codigo = "?";
+    pro.nombre = "?Contado";
+    pro.rif = "J-9";
+    pro.precio = 2;
+    pro.fechanac = qv::Date(1980, qv::Date::today().month(), qv::Date::today().dayOfMonth());
+    pro.mensafacturar = "Solo contado";
+    qv::insert(pro);
+    UserChoices user;
+    user.sellerEachTime = true;
+    const struct {
+        Road road;
+        std::string seller;
+        bool greets, asks;
+    } cases[] = {{Road::code, "", true, true},    {Road::search, "", true, true},  {Road::add, "", false, true},
+                 {Road::insert, "", false, true}, {Road::fixed, "V1", true, true}, {Road::proposed, "", true, false}};
+    for (const auto& c : cases) {
+        Draft draft(SaleKind::invoice, rules());
+        draft.pro = pro;
+        draft.pro.codven = "V1";
+        const Greeting greeting = takeCustomer(draft, c.road, user);
+        const int road = static_cast<int>(c.road);
+        EXPECT_EQ(draft.cpd.codven, c.seller) << road;
+        EXPECT_EQ(greeting.birthdays.size(), c.greets ? 1u : 0u) << road;
+        EXPECT_EQ(greeting.alert, c.greets ? "Solo contado" : "") << road;
+        EXPECT_EQ(greeting.askData, c.asks) << road;
+        EXPECT_EQ(draft.cpd.nombre, c.asks ? "" : "?Contado") << road;
+        EXPECT_EQ(draft.cpd.rif, "J-9") << road;
+        EXPECT_EQ(draft.precio, 2) << road;
+    }
+    user.level = false;
+    user.valprecio = 3;
+    Draft draft(SaleKind::invoice, rules());
+    draft.pro = pro;
+    takeCustomer(draft, Road::add, user);
+    EXPECT_EQ(draft.precio, 3);
+}
+
+TEST_P(Drafts, BalancesAreSortedByAge) {
+    const qv::Date today(2026, 3, 10);
+    const std::pair<int, int> documents[] = {{0, 1},   {1, 2},   {30, 4},   {31, 8},
+                                             {60, 16}, {90, 32}, {120, 64}, {121, 128}};
+    int number = 0;
+    const auto owe = [&](const char* kind, int overdue, int balance) {
+        CpdocuML cpd;
+        cpd.prime();
+        cpd.control = "D" + std::to_string(++number);
+        cpd.tipreg = 1;
+        cpd.codigo = "C1";
+        cpd.tiptran = kind;
+        cpd.fecvenc = today - overdue;
+        cpd.montosal = balance;
+        qv::insert(cpd);
+    };
+    for (const auto& [overdue, balance] : documents) owe("FAC", overdue, balance);
+    owe("PAGxFAC", 10, 1000);
+    const Balances balances = balancesOf("C1", today);
+    std::string all;
+    for (const auto& sum : balances.byAge) all += sum.text() + " ";
+    EXPECT_EQ(all, "1.00 6.00 24.00 32.00 64.00 128.00 ");
+    EXPECT_EQ(balances.overdue.text(), "254.00");
+    ASSERT_EQ(balances.documents.size(), 8u);
+    EXPECT_EQ(balances.documents.back().age, 5);
+}
+
+TEST_P(Drafts, TheFirstProductThatRunsShortIsNamed) {
+    add(product("A", 1, 3));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    for (const int quantity : {1, 2}) draft.put(typed(draft, "A", quantity));
+    EXPECT_EQ(shortProduct(draft), "");
+    draft.put(typed(draft, "P", 51));
+    EXPECT_EQ(shortProduct(draft), "P");
+    draft.put(typed(draft, "A", 1));
+    EXPECT_EQ(shortProduct(draft), "A");
+}
+
+ON_BOTH_DATABASES(Drafts);

@@ -1,0 +1,221 @@
+#include <algorithm>
+#include <functional>
+
+#include "data/tables/cajam.h"
+#include "sales/core/tests/shop.h"
+#include "sales/core/vat.h"
+
+using qv::Number;
+
+namespace {
+
+class Payments : public Shop {
+  protected:
+    /** An invoice of 100.00 and 16.00 of VAT. */
+    Payments() {
+        add(product("P", 100, 50));
+        welcome(draft);
+        draft.put(typed(draft, "P", 1));
+    }
+    static void change(const std::function<void(ProCliML&)>& what) {
+        ProCliML pro = customer();
+        what(pro);
+        qv::update(pro);
+    }
+    static ProCliML customer() {
+        ProCliML pro;
+        pro.tipreg = 1;
+        pro.codigo = "C1";
+        qv::getOrClear(pro);
+        return pro;
+    }
+    /** "FAC 116.00 0.00, PAGxFAC 116.00 0.00": kinds, totals and balances. */
+    static std::string summary(const std::string& control) {
+        std::vector<std::string> all;
+        for (const CpdocuML& cpd : documentsOf(control))
+            all.push_back(std::to_string(cpd.contador) + " " + cpd.tiptran.str() + " " + cpd.montotot.text() + " " +
+                          cpd.montosal.text());
+        std::ranges::sort(all);
+        std::string text;
+        for (const std::string& one : all) text += (text.empty() ? "" : ", ") + one;
+        return text;
+    }
+
+    Draft draft{SaleKind::invoice, rules()};
+};
+
+}  // namespace
+
+TEST_P(Payments, TheGlobalDiscountLowersLinesAndTaxes) {
+    change([](ProCliML& pro) { pro.pormaxdesglo = 10; });
+    Payment payment(draft);
+    payment.montodes = "10%";
+    EXPECT_EQ(payment.discountTyped(), "");
+    EXPECT_EQ(draft.cpd.montotot.text(), "104.40");
+    payment.montodes = "10.01";
+    EXPECT_EQ(payment.discountTyped(),
+              "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de 10%");
+    EXPECT_EQ(draft.cpd.montotot.text(), "116.00");
+    EXPECT_EQ(payment.montodes, "0.00");
+    payment.montodes = "-1";
+    EXPECT_NE(payment.discountTyped(), "");
+    payment.montodes = "10";
+    EXPECT_EQ(payment.discountTyped(), "");
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    DetMovML det;
+    det.control = sale.control;
+    ASSERT_TRUE(qv::first(det, DetMovML::keydet01, 1));
+    EXPECT_EQ(
+        det.total.text() + " " + det.montoimp.text() + " " + det.montodescuentoglo.text() + " " + det.pordesglo.text(),
+        "90.00 14.40 10.00 10.00");
+}
+
+TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
+    change([](ProCliML& pro) {
+        pro.conespecial = true;  // withholds VAT
+        pro.porretimp = 75;
+        pro.anticipos = 20;
+    });
+    for (const int balance : {5, 15}) {
+        CpdocuML note;
+        note.prime();
+        note.control = "ANT" + std::to_string(balance);
+        note.tipreg = 1;
+        note.codigo = "C1";
+        note.tiptran = "N/CxP/A";
+        note.numref = "00000" + std::to_string(balance);
+        note.montosal = note.montotot = balance;
+        qv::insert(note);
+    }
+    Payment payment(draft);
+    EXPECT_EQ(draft.cpd.montotot.text(), "104.00");  // less 75 % of 16.00
+    draft.cpd.montopag = 100;
+    EXPECT_EQ(payment.paidTyped(), "");
+    EXPECT_EQ(draft.cpd.montosal.text(), "4.00");
+    payment.amount(Payment::advance) = 10;
+    payment.montoret = "2%";  // income tax on a base of 100
+    EXPECT_EQ(payment.incomeTaxTyped(), "");
+    EXPECT_EQ(draft.cpd.montoefe.text(), "88.00");
+    EXPECT_EQ(payment.complaint()->text, "No ha indicado el tipo de retención.");
+    draft.cpd.codret = "R1";
+    payment.amount(Payment::cash) = 30;
+    payment.amount(Payment::card) = 18;
+    draft.cpd.numtar = "1234";
+    draft.cpd.codtar = "VISA";
+    EXPECT_EQ(payment.complaint()->text, "Diferencia en la distribución del pago. Verifique.");
+    EXPECT_EQ(payment.rest(Payment::financed).plain(), "40");
+    payment.amount(Payment::financed) = 40;
+    draft.financing.fecha = draft.rules.date;
+    draft.financing.descripgir = "Financiamiento";
+    draft.financing.bills = planOfBills(45, 2, draft.rules.date + 30, 30);  // with interest
+    draft.cpd.fecvenc = draft.rules.date + 30;
+    EXPECT_FALSE(payment.complaint());
+
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    EXPECT_EQ(summary(sale.control),
+              "1 FAC 116.00 4.00, 2 PAGxFAC 48.00 0.00, 3 P/AxFAC 10.00 0.00, 4 N/CxIMP 2.00 0.00, "
+              "5 N/CxFAC 40.00 0.00, 6 N/CxRET 12.00 0.00");
+    CpdocuML bill;
+    bill.tipreg = 1;
+    bill.codigo = "C1";
+    bill.tiptran = "GIRO";
+    const std::vector<CpdocuML> bills = rowsOf(bill, CpdocuML::keycpd03, 3);
+    ASSERT_EQ(bills.size(), 2u);
+    EXPECT_EQ(bills[0].numref.str() + " " + bills[0].montosal.text(), "1/2 22.50");
+    EXPECT_EQ(bills[0].controlgir, sale.control);
+
+    const ProCliML pro = customer();
+    EXPECT_EQ(pro.montodeb.text(), "161.00");  // invoice and bills
+    EXPECT_EQ(pro.montocre.text(), "112.00");  // paid and withheld
+    EXPECT_EQ(pro.anticipos.text(), "10.00");
+    const auto balanceOfNote = [](const char* control) {
+        CpdocuML note;
+        note.control = control;
+        qv::get(note);
+        return note.montosal.text();
+    };
+    EXPECT_EQ(balanceOfNote("ANT5") + " " + balanceOfNote("ANT15"), "5.00 5.00");  // "000005" sorts after "0000015"
+    CajaM cam;
+    cam.codcaja = "CAJA1";
+    std::vector<std::string> collected;
+    for (const CajaM& row : rowsOf(cam, CajaM::keycajm03, 1))
+        collected.push_back(std::to_string(row.tipocobro) + ":" + row.montocobrado.text());
+    std::ranges::sort(collected);
+    EXPECT_EQ(collected, (std::vector<std::string>{"0:30.00", "2:18.00"}));
+}
+
+TEST_P(Payments, AdvancesThatAnotherTillUsedStopTheSale) {
+    change([](ProCliML& pro) { pro.anticipos = 116; });
+    Payment payment(draft);
+    payment.clearFrom(Payment::advance);
+    payment.amount(Payment::advance) = 116;
+    change([](ProCliML& pro) { pro.anticipos = 100; });
+    const SavedSale sale = saveSale(draft);
+    EXPECT_NE(sale.refused.find("anticipos"), std::string::npos) << sale.refused;
+    EXPECT_EQ(customer().anticipos.text(), "100.00");
+    EXPECT_EQ(stored("P").existencia.text(), "50.000");
+    EXPECT_EQ(draft.lines().size(), 1u);
+    payment.paidTyped();
+    EXPECT_EQ(saveSale(draft).number, "000100");  // no number was lost
+}
+
+TEST_P(Payments, CreditIsAskedOfTheDatabaseAsItIsNow) {
+    Payment payment(draft);
+    draft.cpd.montopag = 16;
+    payment.paidTyped();
+    EXPECT_EQ(payment.credit(), Payment::Credit::fine);
+    change([](ProCliML& pro) { pro.limitecre = 150, pro.montodeb = 50; });
+    EXPECT_EQ(payment.credit(), Payment::Credit::fine);
+    change([](ProCliML& pro) { pro.montodeb = Number::of("50.01"); });
+    EXPECT_EQ(payment.credit(), Payment::Credit::aboveLimit);
+    change([](ProCliML& pro) { pro.percredito = false; });
+    EXPECT_EQ(payment.credit(), Payment::Credit::customerHasNone);
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    EXPECT_EQ(summary(sale.control), "1 FAC 116.00 100.00, 2 PAGxFAC 16.00 0.00");
+    CpdocuML invoice;
+    invoice.control = sale.control;
+    qv::get(invoice);
+    EXPECT_EQ(invoice.tipofactura, "CREDITO");
+}
+
+TEST_P(Payments, TheShortWindowSellsForCashOnly) {
+    change([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+    Payment payment(draft, true);
+    EXPECT_EQ(draft.cpd.montotot.text(), "116.00");
+    draft.cpd.montopag = 115;
+    EXPECT_NE(payment.paidTyped(), "");
+    EXPECT_EQ(draft.cpd.montopag.text(), "116.00");
+    payment.montodes = "50%";  // whatever the customer's maximum
+    EXPECT_EQ(payment.discountTyped(), "");
+    EXPECT_EQ(draft.cpd.montotot.text(), "58.00");
+}
+
+TEST_P(Payments, ALowerVatEndsWithTheWindowThatGaveIt) {
+    draft.rules.reducedVat = true;
+    draft.rules.reducedUpTo[0] = 100;
+    {
+        ReducedVat reduced(draft);
+        ASSERT_TRUE(reduced.offered());
+        reduced.apply();
+        EXPECT_EQ(draft.totals().total().text(), "108.00");
+        EXPECT_EQ(draft.puntosrebajaiva, 3);
+    }
+    EXPECT_EQ(draft.totals().total().text(), "116.00");
+    draft.rules.reducedUpTo[0] = Number::of("99.50");
+    draft.rules.reducedUpTo[1] = 200;
+    EXPECT_FALSE(ReducedVat(draft).offered());  // between the first limit and one above it
+}
+
+TEST_P(Payments, BillsAddUpToTheirTotal) {
+    const std::vector<TEMPGIROS> bills = planOfBills(100, 3, qv::Date(2024, 3, 31), 30);
+    ASSERT_EQ(bills.size(), 3u);
+    EXPECT_EQ(bills[0].montobru.text() + " " + bills[1].montobru.text() + " " + bills[2].montobru.text(),
+              "33.33 33.33 33.34");
+    EXPECT_EQ(bills[1].numdoc, "2/3");
+    EXPECT_EQ(bills[2].fecvenc, qv::Date(2024, 5, 30));
+}
+
+ON_BOTH_DATABASES(Payments);
