@@ -72,7 +72,7 @@ void pickers(const std::string& on) {
             figure("  only services, only products", "50",
                    [&] { u.click("2) Solo Servicios"), u.click("3) Solo Productos"), u.shot(""); });
             u.click("1) Su Selección");
-            for (const char* text : {"*ura l", "79", "*zzz"})
+            for (const char* text : {"*zzz", "*ura l", "79", "*"})  // the last one shows all again
                 figure("  text " + std::string(text), "100", [&] {
                     u.press(key::Home);
                     u.click("Buscar:"), u.press(key::Home), u.press(key::Shift + key::End), u.type(text);
