@@ -15,9 +15,9 @@
  *     printDocument(sale.control);                       // after a save, or again
  *
  *     PrintRequest request;
- *     request.file = formatFile(dct->edocuentacxc, "EstadoCuenta");
- *     request.values = {{"Codigo", pro.codigo}};
- *     runReport("Formatos_Documentos", request);
+ *     request.file = formatFile({}, "EtiquetasCompra");
+ *     request.documents = {cpd.control};
+ *     runReport("Formatos_EtiquetasCompras", request);
  */
 struct PrintRequest : print::Request {
     std::vector<std::string> documents;  // their CONTROL, in this order; none: what the format's filter chooses
@@ -53,6 +53,9 @@ void PROCESOS(int code, const std::string& file);
 print::Outcome printDocument(const std::string& control, int copies = 1);
 /** The same with what the caller knows better: a format of the seller, headers, values, preview. */
 print::Outcome printDocument(const std::string& control, PrintRequest request);
+
+/** The account of a customer (side 1) or supplier (0), up to now. Throws like runReport(). */
+print::Outcome printStatement(int side, const std::string& code, PrintRequest request = {});
 
 /** Formats that ship, and those of the shop, which win. */
 std::filesystem::path shippedFormats();

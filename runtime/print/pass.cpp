@@ -94,7 +94,8 @@ struct Pass::Inside {
     int column = 0, lineTop = 0, lineEnd = 0;  // labels side by side
     struct {
         std::size_t first = 0;
-        int gap = 0;  // free paper above
+        int gap = 0;         // free paper above
+        bool waits = false;  // on a new page: lowered with the next band
     } lowered;        // bands at the foot of the sheet
 
     const Snapshot& before() const { return kept[1 - now]; }
@@ -140,6 +141,12 @@ struct Pass::Inside {
     /** Ends the page before the mark and takes the rest to the next one. */
     void turn(const Mark from, Totals::Until until, const Snapshot& footerRow) {
         const Snapshot* const printing = here.row;
+        const bool foot = lowered.gap > 0 && lowered.first >= from.items;  // it goes along, to the foot of the next page
+        const std::size_t footFrom = lowered.first - from.items;
+        if (foot) {
+            for (std::size_t i = lowered.first; i < page.items.size(); ++i) page.items[i].y -= lowered.gap;
+            y -= lowered.gap;
+        }
         const int below = y - from.y;
         const std::vector<Item> rest(page.items.begin() + static_cast<std::ptrdiff_t>(from.items), page.items.end());
         page.items.resize(from.items);
@@ -174,6 +181,7 @@ struct Pass::Inside {
         column = 0;
         lineTop = top, lineEnd = y;
         lowered = {};
+        if (foot) lowered = {first + footFrom, 0, true};
         pages.add(std::move(old));
     }
 
@@ -233,6 +241,7 @@ struct Pass::Inside {
     void lower(std::size_t first) {
         const int gap = bottom - y;
         if (gap <= 0) return;
+        if (lowered.waits) first = lowered.first;
         for (std::size_t i = first; i < page.items.size(); ++i) page.items[i].y += gap;
         lowered = {first, gap};
         y = bottom;

@@ -1,0 +1,26 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+#include "data/tables/cpdocuml.h"
+
+/** A company, a customer, products, and documents as a save leaves them. */
+namespace stored {
+
+struct Line {
+    const char *product, *description;
+    qv::Number quantity, price, rate;
+    bool component = false;
+};
+
+const std::vector<Line>& goods();
+void company(const std::string& logo = {});
+/** With bases, taxes and total that agree; `change` has the last word on the header. */
+std::string document(const char* kind, const char* number, const std::vector<Line>& lines,
+                     const std::function<void(CpdocuML&)>& change = {});
+/** Twenty lines at three rates, on credit. */
+std::string invoice();
+/** Five lines, paid in cash. */
+std::string receipt();
+
+}  // namespace stored
