@@ -62,18 +62,6 @@ std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
     return formatFile(((*dct).*kind.format).str(), kind.shipped);
 }
 
-/** The document as the variables of a format know it, whatever rows are shown. */
-void tell(const CpdocuML& cpd, PrintRequest& request) {
-    for (const char* name :
-         {"Control",       "Numero",         "Fecha",          "MontoTotal",  "TipReg",       "Codigo",
-          "MontoEfectivo", "MontoCheque",    "NumeroCheque",   "Codigobanco", "MontoTarjeta", "NumeroTarjeta",
-          "TotalPago",     "Descripcion1NC", "Descripcion2NC", "Monto_Otro1", "Numero_0tro1", "Banco_Otro1",
-          "Tipo_Otro1",    "Monto_Otro2",    "Numero_Ortro2",  "Banco_Otro2", "Tipo_Otro2",   "CODCOB"})
-        request.values.emplace_back(name, cpd.field(valueOf(name)->field).read());
-    request.values.emplace_back("Numero", qv::Value(cpd.numdoc).asNumber());
-    request.values.emplace_back("TotalPago", qv::Number(cpd.montobru));
-}
-
 /** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG; other notes themselves. */
 void settled(const CpdocuML& cpd, PrintRequest& request) {
     const std::string kind(qv::clip(cpd.tiptran.str()));
@@ -81,10 +69,12 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
     CpdocuML line;
     qv::View lines(line, CpdocuML::keycpd03);
     lines.only(line.tipreg, cpd.tipreg).only(line.codigo, cpd.codigo).only(line.numdoc, cpd.numdoc);
+    qv::Number sum;
     while (lines.next()) {
         if (!line.tiptran.str().starts_with(family) || line.tiptran == "N/CxP/A") continue;
         CpdocuML paid;
         paid.control = line.controldoc;
+        sum = sum + line.montobru;
         if (!qv::get(paid)) continue;
         paid.marca = true, paid.montopag = line.montobru;
         const auto same = std::ranges::find(request.headers, paid.control, &CpdocuML::control);
@@ -95,7 +85,10 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
         request.documents.push_back(paid.control.str());
         request.headers.push_back(paid);
     }
-    tell(cpd, request);
+    request.of = cpd;
+    request.values.emplace_back("Numero", qv::Value(cpd.numdoc).asNumber());
+    request.values.emplace_back("MontoTotal", sum);
+    request.values.emplace_back("TotalPago", qv::Number(cpd.montobru));
 }
 
 /** All bills of one financing are printed together. */

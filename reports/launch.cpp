@@ -115,6 +115,7 @@ void Launch::documents() {
     for (const std::string& control : request.documents)
         condition += (condition.empty() ? "" : " or ") + field + inQuotes(control);
     report.where(condition);
+    if (request.of) return take(*request.of);
     CpdocuML first;
     first.control = request.documents.front();
     if (qv::get(first)) take(first);

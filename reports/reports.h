@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -22,6 +23,7 @@
 struct PrintRequest : print::Request {
     std::vector<std::string> documents;  // their CONTROL, in this order; none: what the format's filter chooses
     std::vector<CpdocuML> headers;       // to appear instead of the stored ones, as in the currency in use
+    std::optional<CpdocuML> of;          // the document that the variables tell of, when the rows show others
     std::vector<std::pair<std::string, qv::Value>> values;  // of the launcher's variables, by name
 };
 

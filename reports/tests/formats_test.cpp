@@ -4,12 +4,19 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "data/tables/bancos.h"
+#include "data/tables/conbanco.h"
+#include "data/tables/inventml.h"
+#include "data/tables/movbanco.h"
+#include "data/tables/tempvencidos.h"
+#include "reports/lists.h"
 #include "reports/reports.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
 #include "runtime/print/screen/paint.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/driver.h"
 #include "runtime/windows/window.h"
 #include "tests/mariadb.h"
@@ -58,10 +65,24 @@ class Formats : public testing::TestWithParam<qv::Dialect> {
         request.output = caught;
         if (request.file.empty()) request.file = formatFile({}, format);
         ASSERT_EQ(runReport({}, request), print::Outcome::done) << format;
-        const print::Pages& pages = *caught->pages;
+        compare(format, *caught->pages);
+    }
+
+    /** Printed as windows do it. */
+    void expectDocument(const std::string& format, const std::string& control) {
+        const auto caught = std::make_shared<Caught>();
+        PrintRequest request;
+        request.output = caught;
+        ASSERT_EQ(printDocument(control, request), print::Outcome::done) << format;
+        compare(format, *caught->pages);
+    }
+
+    void compare(const std::string& format, const print::Pages& pages) {
         std::string text;
         for (std::size_t page = 0; page < pages.size(); ++page)
             text += "---- " + std::to_string(page + 1) + "\n" + pages.lines(page) + "\n";
+        const std::string today = qv::Picture("d06").show(qv::Date::today());
+        if (const std::size_t at = text.find(today); at != text.npos) text.replace(at, today.size(), "(hoy)");
         const auto file = std::filesystem::path(PAGES) / (format + ".txt");
         if (const char* folder = std::getenv("QUORVIS_PAGES")) {
             ui::play([] { ui::message("Páginas"); },
@@ -125,6 +146,110 @@ TEST_P(Formats, OtherDocumentsOfGoods) {
             cpd.diasven = 15, cpd.fecvenc = cpd.fecemis + 15;
         });
         expect(one.format, of(control));
+    }
+}
+
+/** A row in the account that belongs to a document. */
+std::string part(const char* kind, const std::string& of, const char* number, const qv::Number& amount,
+                 const std::function<void(CpdocuML&)>& change = {}) {
+    return stored::document(kind, "000041", {}, [&](CpdocuML& cpd) {
+        cpd.controldoc = of, cpd.numdoc = number;
+        cpd.montobru = cpd.montotot = amount, cpd.montoimp = 0, cpd.porimp = 0;
+        if (change) change(cpd);
+    });
+}
+
+TEST_P(Formats, Accounts) {
+    const auto& all = stored::goods();
+    const std::string first = stored::document("FAC", "000041", {all[0], all[5]}, [](CpdocuML& cpd) {
+        cpd.diasven = 30, cpd.fecvenc = cpd.fecemis + 30, cpd.montosal = 230;
+    });
+    const std::string second = stored::document("FAC", "000042", {all[3]});
+    const auto split = [](CpdocuML& cpd) {
+        cpd.montoefe = 300, cpd.montoche = qv::Number::of("220.96"), cpd.numche = "004512";
+    };
+    const std::string payment = part("PAGxFAC", first, "000007", 400, split);
+    part("PAGxFAC", second, "000007", qv::Number::of("120.96"), split);
+    expectDocument("ReciboCaja", payment);
+    expectDocument("NotaCredito",
+                   part("N/CxFAC", first, "000003", 25, [](CpdocuML& cpd) { cpd.descrip1 = "Cubeta golpeada"; }));
+    const auto itself = [](CpdocuML& cpd) { cpd.descrip1 = "Cheque devuelto", cpd.numref = "000009"; };
+    expectDocument("NotaDebito", part("N/D", {}, "", 35, itself));
+    expectDocument("ReciboAnticipo", part("N/CxP/A", {}, "", 100, itself));
+    std::string bill;
+    for (const char* number : {"1/4", "2/4", "3/4", "4/4"})
+        bill = part("GIRO", first, number, 50,
+                    [&](CpdocuML& cpd) { cpd.controlgir = first, cpd.fecvenc = cpd.fecemis + 30 * (number[0] - '0'); });
+    expectDocument("Giros", bill);
+    PrintRequest statement;
+    const auto caught = std::make_shared<Caught>();
+    statement.output = caught;
+    ASSERT_EQ(printStatement(1, "C0001", statement), print::Outcome::done);
+    compare("EstadoCuenta", *caught->pages);
+}
+
+TEST_P(Formats, Cheques) {
+    const auto& all = stored::goods();
+    expect("ChequeCliente",
+           of(stored::document("FAC", "000041", {all[0], all[5]}, [](CpdocuML& cpd) { cpd.montoche = cpd.montotot; })));
+    Bancos ban;
+    ban.prime();
+    ban.codigo = "B1", ban.nombre = "Banco del Istmo";
+    qv::insert(ban);
+    Movbanco mov;
+    mov.prime();
+    mov.control = "M1", mov.codigo = "B1", mov.tiporef = "CH", mov.referen = "000815";
+    mov.fecha = qv::Date(2024, 6, 5), mov.beneficiario = "Cementos del Pacífico, S.A.";
+    mov.concepto = "Pago de la factura 5510", mov.creditos = qv::Number::of("1234.50");
+    qv::insert(mov);
+    for (const int line : {1, 2}) {
+        Conbanco con;
+        con.prime();
+        con.control = "M1", con.numlin = static_cast<std::uint8_t>(line);
+        con.cuentacon = line == 1 ? "2.1.01" : "1.1.02", con.descrip1 = line == 1 ? "Proveedores" : "Banco del Istmo";
+        (line == 1 ? con.debitos : con.creditos) = mov.creditos;
+        qv::insert(con);
+    }
+    expect("ChequePago", of("M1"));
+}
+
+TEST_P(Formats, LabelsAndSchedule) {
+    const auto& all = stored::goods();
+    const std::string purchase = stored::document("FAC", "000900", {all[3], all[5]});
+    expect("EtiquetasCompra", of(purchase));
+    expect("EtiquetasCompraHoja", of(purchase));
+    InventML inv;
+    inv.codpro = all[5].product;
+    ASSERT_TRUE(qv::get(inv));
+    inv.marca = 4;
+    qv::update(inv);
+    expect("Etiquetas", {});
+    expect("EtiquetasHoja", {});
+    TEMPVENCIDOS cpv;
+    for (const char* number : {"000041", "000042"}) {
+        cpv.prime();
+        cpv.rid = 0;
+        cpv.control = number, cpv.tipreg = 1, cpv.tiptran = "FAC", cpv.numref = number;
+        cpv.nombre = "Constructora Los Almendros, S.A.", cpv.montosal = 100, cpv.fecvenc = qv::Date(2024, 7, 5);
+        qv::insert(cpv);
+    }
+    PrintRequest request;
+    request.values = {{"fechadesde", qv::Date(2024, 7, 1)}, {"fechahasta", qv::Date(2024, 7, 31)}};
+    expect("Programador", request);
+}
+
+TEST_P(Formats, PlainLists) {
+    for (const char* type :
+         {"Cuentas", "Beneficiarios", "Servidores", "VendedoresCobradores", "Departamentos", "Categorias_Inventario"}) {
+        for (const char* name : {"Ana", "Berta"}) {
+            const auto row = qv::findTable(listOf(type)->table)->make();
+            row->prime();
+            const std::string code = listOf(type)->columns.front().substr(4);
+            row->field(code).write(name[0] == 'A' ? "01" : "02");
+            row->field("NOMBRE").write(name);
+            if (!qv::get(*row)) qv::insert(*row);
+        }
+        expect(type, {});
     }
 }
 
