@@ -1,5 +1,8 @@
 #include "data/company/goods.h"
 
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+
 std::optional<std::vector<std::string>> GENSERIAL(std::string_view first, int count) {
     std::string serial(qv::clip(first));
     const std::size_t digits = serial.find_last_not_of("0123456789") + 1;  // 0 when all are
@@ -25,4 +28,10 @@ qv::Variable stockIn(InventML& inv, std::string_view warehouse) {
     if (code == "04") return inv.existencia4;
     if (code == "05") return inv.existencia5;
     return {};
+}
+
+std::array<qv::Number, 3> vatRates() {
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    const auto rate = [&](const char* key) { return qv::Number::of(station.get("Sistemas", key)); };
+    return {rate("IVAA"), rate("IVAB"), rate("IVAC")};
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,3 +14,6 @@ std::optional<std::vector<std::string>> GENSERIAL(std::string_view first, int co
 
 /** The product's stock in a warehouse, "01" to "05". Other warehouses have none: refuse the line, no stock would move. */
 qv::Variable stockIn(InventML& inv, std::string_view warehouse);
+
+/** The station's rates A, B and C of the main tax, from its settings file. */
+std::array<qv::Number, 3> vatRates();

@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "data/company/company.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
+#include "data/company/goods.h"
 #include "runtime/store/records.h"
 
 namespace {
@@ -42,9 +41,7 @@ SaleRules SaleRules::now() {
     const Glo& g = *glo;
     const Dct& d = *dct;
     SaleRules rules;
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
-    constexpr const char* keys[] = {"IVAA", "IVAB", "IVAC"};
-    for (int i = 0; i < 3; ++i) rules.iva[i] = qv::Number::of(station.get("Sistemas", keys[i]));
+    std::ranges::copy(vatRates(), std::begin(rules.iva));
     rules.tax2 = d.actimp2;
     rules.tax3 = d.actimp3;
     rules.formal = d.contriformal;

@@ -1,0 +1,51 @@
+#pragma once
+#include "data/products/search.h"
+#include "data/tables/inventml.h"
+#include "runtime/windows/browse.h"
+
+/**
+ * A list of products or services with its orders, a field that finds the row typed, and the search panel. The window adds
+ * columns and commands:
+ *
+ *     ProductBrowse w("Productos", inv, {By::code, By::name, By::reference});
+ *     w.goodsColumns();
+ *     w.command("&Información", [&] { … });
+ *     w.cancel("&Salir");
+ *     w.run();
+ */
+class ProductBrowse : public ui::Window {
+  public:
+    enum class By : char { code, name, reference };
+    enum class Panel : char { hidden, shown, few };  // few: hidden, with the three fields that are searched most
+
+    ProductBrowse(ui::Label title, InventML& inv, std::vector<By> orders, Panel panel = Panel::hidden,
+                  const char* name = __builtin_FUNCTION());
+
+    void icon();  // the column that tells kits and services
+    /** Adds, changes and deletes rows with a form, as "&Agregar", "&Modificar" and "&Borrar". */
+    void maintained(ui::Request request, ui::Hook<bool(ui::Request)> form);
+    ui::Control& searchCommand();       // "B&uscar"
+    void attributeSearches(bool only);  // "&Asistida" and "A&vanzada"; only: no services
+    void go(const std::string& code);   // highlights this product; an empty code or one that is gone: nothing
+
+    bool run();
+
+  private:
+    void arrange();
+    void edit(ui::Request request);
+
+    InventML& inv_;
+    const std::vector<By> orders_;
+    std::int32_t order_ = 1;
+    qv::Text<60> typed_;
+    ui::Hook<bool(ui::Request)> form_;
+    ui::Control *tabs_, *box_;
+    ProductSearch search_;
+
+  public:
+    ui::List& rows;
+    ui::Control *add = nullptr, *change = nullptr, *remove = nullptr;
+};
+
+/** Said before a window of products opens: without a category there can be none. */
+bool anyCategory(ui::Label complaint = "No posee departamentos definidos, No se pueden crear productos.");

@@ -1,0 +1,184 @@
+#include "inventory/attached.h"
+
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/products/alternatives.h"
+#include "data/products/attributes.h"
+#include "data/products/picker.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/browse.h"
+
+using namespace ui;
+
+namespace {
+
+/** What the buttons below a list of rows in memory do with the highlighted one. */
+template <class Row>
+struct Edits {
+    Window& w;
+    List& rows;
+    Attached<Row>& of;
+    Hook<bool(Request, Row&)> form;
+
+    Row& at() { return of.rows[static_cast<std::size_t>(rows.row())]; }
+    void shown(int row) { rows.reload(), rows.go(row), w.focus(rows); }
+    void add(Row next) {
+        if (!form(Request::Insert, next)) return w.focus(rows);
+        of.rows.push_back(next);
+        shown(-1);
+    }
+    void change() {
+        Row edited = at();
+        if (form(Request::Change, edited)) at() = edited;
+        shown(rows.row());
+    }
+    void remove() {
+        if (!ask("¿Desea borrar este registro?")) return w.focus(rows);
+        if (at().rid) of.gone.push_back(at());
+        of.rows.erase(of.rows.begin() + rows.row());
+        shown(std::max(rows.row() - 1, 0));
+    }
+};
+
+}  // namespace
+
+AttachedPages::AttachedPages(Window& w, Request request, InventML& inv, Belongings& with)
+    : w_(w), views_(request == Request::View), inv_(inv), with_(with) {
+    attributes();
+    others("&4) Reemplazos", "Reemplazo", with.replacements, prr_, &ProdReemplazos::codreemplazo, replacement_,
+           Update_Reemplazo_INV);
+    others("&5) Equivalencias", "Equivalencia", with.equivalents, pre_, &ProdEquivalencias::codequivalencia,
+           equivalent_, Update_Equivalencias_INV);
+}
+
+/** Which there are is defined by the category; a product only has values. */
+void AttachedPages::attributes() {
+    w_.tab("&3) Atributos del producto");
+    w_.text("Producto:", inv_.codpro);
+    w_.text("", inv_.descrip1).beside();
+    values_ = &w_.list(pca_, with_.attributes.rows).rows(10);
+    values_->view().join(atr_, {{atr_.id, pca_.id}});
+    values_->column("Código", pca_.id, "n06b").column("Etiqueta", atr_.etiqueta).column("Valor", pca_.valor, "s60");
+    auto& change = w_.button("&Modificar", [this] {
+        Edits<AtributosxProducto>{
+            w_, *values_, with_.attributes,
+            [](Request request, AtributosxProducto& pca) { return UpdateAtributosxProducto(request, pca, false); }}
+            .change();
+    });
+    change.icon("pencil").enableIf([this] { return values_->any(); }).hidden(views_);
+    values_->accepted([this, &change] { w_.post(change); });
+    w_.button("A&plicar", [this] { apply(); }).beside().hidden(views_);
+}
+
+void AttachedPages::apply() {
+    if (ask("Esta Ud. Seguro de aplicar los atributos definidos para " + dct->nomcat1, true))
+        with_.addAttributes(inv_.codpro, inv_.codigo);
+    values_->reload();
+    w_.focus(*values_);
+}
+
+template <class Row>
+void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::*other,
+                           InventML& named, bool (*update)(Request, Row&, bool)) {
+    w_.tab(tab);
+    List& rows = w_.list(row, of.rows).rows(12);
+    rows.view().join(named, {{named.codpro, row.*other}});
+    rows.column(heading, row.*other).column("Descripción", named.descrip1);
+    const auto edits = [this, &rows, &of, update] {
+        return Edits<Row>{w_, rows, of,
+                          [update](Request request, Row& edited) { return update(request, edited, false); }};
+    };
+    auto& add = w_.button("&Agregar", [this, edits] {
+        Row next;
+        next.codpro = inv_.codpro;
+        edits().add(next);
+    });
+    auto& change = w_.button("&Modificar", [edits] { edits().change(); });
+    auto& remove = w_.button("&Borrar", [edits] { edits().remove(); });
+    add.icon("plus").hidden(views_);
+    change.icon("pencil").beside().hidden(views_);
+    remove.icon("trash-2").beside().hidden(views_);
+    maintain(rows, add, change, remove);
+}
+
+// Kits
+
+namespace {
+
+/** Why a product cannot be a part of this kit; empty = it can. */
+std::string partRefused(const InventML& kit, const std::string& part) {
+    InventML inv;
+    inv.codpro = part;
+    if (inv.codpro.empty()) return "No ha indicado el codigo del producto.";
+    if (!qv::get(inv)) return "El producto seleccionado no existe.";
+    if (inv.procompuesto || inv.codpro == kit.codpro) return "El producto seleccionado es compuesto.";
+    return inv.descrip1.str().starts_with('?') ? "El producto seleccionado es generico." : "";
+}
+
+bool UpdateProPro(Request request, ProPro& rpp, const InventML& kit, const std::vector<ProPro>& parts) {
+    const bool fast = dct->rap_compras || dct->rap_ventas, adding = request == Request::Insert;
+    InventML inv;
+    Form w("Componente", request, rpp);
+    auto& code = w.entry("Código Componente:", rpp.codpropro);
+    code.lookup(inv, fast ? SeleccInventarioAliasEstandarINV_RAPIDA : SeleccInventarioAliasEstandarINV);
+    auto& quantity = w.entry("Cantidad:", rpp.cantidad, dct->maskcant);
+    const auto refused = [&] {
+        std::string why = partRefused(kit, rpp.codpropro);
+        const auto same = [&](const ProPro& part) { return part.codpropro == rpp.codpropro; };
+        if (why.empty() && adding && std::ranges::any_of(parts, same))
+            why = "El producto seleccionado ya es componente.";
+        if (why.empty()) return false;
+        adding ? w.refuse(code, why) : message(why);
+        return true;
+    };
+    quantity.selected([&] {
+        if (!w.back() && adding) refused();
+    });
+    w.save("&Aceptar", [&] { return rpp.tipinv = inv.tipinv, !refused(); });
+    w.cancel("&Salir");
+    return w.run();
+}
+
+}  // namespace
+
+KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts) {
+    const bool views = request == Request::View;
+    ProPro rpp;
+    InventML inv;
+    std::string name;
+    KitSums sums = sumsOf(parts.rows);
+    Prices::Amount price[3];
+    Window w("Componentes");
+    List& rows = w.list(rpp, parts.rows).rows(10);
+    rows.view().join(inv, {{inv.codpro, rpp.codpropro}});
+    rows.column("", {}).column("Código", rpp.codpropro).column("Descripción", name).width(40);
+    rows.column("Cantidad", rpp.cantidad, dct->maskcant);
+    const std::string titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
+    for (int i = 0; i < 3; ++i) rows.column(titles[i], price[i], "n-15.2");
+    rows.row([&](Style& style) {
+        style.icon = rpp.tipinv ? "wrench" : "package";
+        name = inv.rid ? inv.descrip1.str() : "Producto Desconocido";
+        for (int i = 0; i < 3; ++i) price[i] = inv.rid ? priceOf(inv, i + 1) * rpp.cantidad : qv::Number();
+    });
+    w.band();
+    w.group("Costos");
+    w.text("Anterior:", sums.costoant, "n-15.2");
+    w.text("Promedio:", sums.costopro, "n-15.2");
+    w.text("Actual:", sums.costoact, "n-15.2");
+    w.column();
+    w.group("Precios");
+    for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", sums.precio[i], "n-15.2");
+    Edits<ProPro> edits{w, rows, parts,
+                        [&](Request wanted, ProPro& part) { return UpdateProPro(wanted, part, kit, parts.rows); }};
+    auto& add = w.command("&Agregar", [&] { edits.add({}), sums = sumsOf(parts.rows); }).icon("plus").hidden(views);
+    auto& change =
+        w.command("&Modificar", [&] { edits.change(), sums = sumsOf(parts.rows); }).icon("pencil").hidden(views);
+    auto& remove =
+        w.command("&Borrar", [&] { edits.remove(), sums = sumsOf(parts.rows); }).icon("trash-2").hidden(views);
+    maintain(rows, add, change, remove);
+    w.cancel("&Salir");
+    w.focus(rows);
+    w.run();
+    return sums;
+}

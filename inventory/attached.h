@@ -1,0 +1,32 @@
+#pragma once
+#include "data/tables/atributos.h"
+#include "inventory/goods.h"
+#include "runtime/windows/window.h"
+
+/** The pages of the product form with rows that belong to it: attributes, replacements, equivalents. */
+class AttachedPages {
+  public:
+    AttachedPages(ui::Window& w, ui::Request request, InventML& inv, Belongings& with);
+    AttachedPages(const AttachedPages&) = delete;
+
+  private:
+    void attributes();
+    template <class Row>
+    void others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::*other,
+                InventML& named, bool (*update)(ui::Request, Row&, bool));
+    void apply();
+
+    ui::Window& w_;
+    const bool views_;
+    InventML& inv_;
+    Belongings& with_;
+    AtributosxProducto pca_;
+    Atributos atr_;
+    ProdReemplazos prr_;
+    ProdEquivalencias pre_;
+    InventML replacement_, equivalent_;
+    ui::List* values_ = nullptr;
+};
+
+/** The parts of a kit, to look at or to change; answers their sums. */
+KitSums ProPro_Brw(ui::Request request, const InventML& kit, Attached<ProPro>& parts);
