@@ -429,7 +429,9 @@ void OdbcLink::commit() {
 
 std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) {
     if (rows.empty()) return 0;
-    return static_cast<OdbcStatement&>(prepared(sql)).runRows(columns, rows);
+    // MariaDB's driver sends garbage when one statement carries many rows, then one, then many again.
+    const std::string own = rows.size() > columns ? sql + " " : sql;
+    return static_cast<OdbcStatement&>(prepared(own)).runRows(columns, rows);
 }
 
 void OdbcLink::cancel() noexcept {

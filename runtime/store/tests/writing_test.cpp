@@ -105,6 +105,18 @@ TEST_P(Writing, TakesManyRowsAtOnce) {
     EXPECT_FALSE(get(none, Articulo::porCodigo));
 }
 
+TEST_P(Writing, TakesOneRowBetweenMany) {
+    int number = 0;
+    for (const int count : {5, 1, 7, 1, 2, 9, 3}) {
+        std::vector<Articulo> some;
+        std::vector<const Record*> rows;
+        for (int i = 0; i < count; ++i) some.push_back(articulo(std::to_string(++number).c_str(), "renglón"));
+        for (const Articulo& art : some) rows.push_back(&art);
+        insert(rows);
+    }
+    for (; number; --number) EXPECT_EQ(stored(std::to_string(number).c_str()).nombre, "renglón");
+}
+
 TEST_P(Writing, BringsFieldsToRowsWhateverTheyHold) {
     Articulo art = articulo("A", "uno");
     insert(art);
