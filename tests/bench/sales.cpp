@@ -1,0 +1,163 @@
+#include <atomic>
+#include <thread>
+#include <vector>
+
+#include "data/company/first_rows.h"
+#include "data/company/session.h"
+#include "runtime/store/records.h"
+#include "runtime/store/schema.h"
+#include "sales/core/copy.h"
+#include "sales/core/customer.h"
+#include "sales/core/payment.h"
+#include "sales/core/saving.h"
+#include "tests/bench/bench.h"
+#include "tests/mariadb.h"
+
+namespace {
+
+constexpr int products = 100000;
+
+std::string codeOf(int number) { return "P" + std::to_string(number % products); }
+
+void fillShop() {
+    firstRows();
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1;
+    pro.codigo = "C1";
+    pro.nombre = "Ana Pérez";
+    qv::insert(pro);
+    std::vector<InventML> some(1000);
+    std::vector<const qv::Record*> rows;
+    for (InventML& inv : some) inv.prime(), rows.push_back(&inv);
+    for (int i = 0; i < products; ++i) {
+        InventML& inv = some[static_cast<std::size_t>(i % 1000)];
+        inv.codpro = codeOf(i);
+        inv.descrip1 = "Producto " + std::to_string(i);
+        inv.codigo = "9999";
+        inv.precio1 = 10 + i % 90;
+        inv.costopro = 5;
+        inv.existencia = 1000000;
+        inv.imppor = 16;
+        if (i % 1000 == 999) qv::insert(rows);
+    }
+}
+
+SaleRules rules() {
+    SaleRules rules;
+    rules.iva[0] = 16;
+    rules.date = qv::Date::today();
+    rules.user = "CAJA";
+    rules.usesRegister = true;
+    return rules;
+}
+
+Line typed(Draft& draft, int number) {
+    InventML inv;
+    inv.codpro = codeOf(number);
+    qv::get(inv);
+    Line line = draft.newLine();
+    line.det.codpro = inv.codpro;
+    line.det.descrip1 = inv.descrip1;
+    line.det.cantidad = 2;
+    priceLine(line.det, inv, 1, draft.rules);
+    totalLine(line.det);
+    completeLine(line, inv, "", draft.rules);
+    return line;
+}
+
+void write(Draft& draft, int lines, int from) {
+    draft.begin();
+    draft.pro.tipreg = 1;
+    draft.pro.codigo = "C1";
+    qv::get(draft.pro);
+    takeCustomer(draft, Road::code, UserChoices());
+    draft.cpd.codalent = "01";
+    std::vector<Line> all;
+    for (int i = 0; i < lines; ++i) all.push_back(typed(draft, from + i * 37));
+    draft.put(std::move(all));
+}
+
+double save(Draft& draft) {
+    Payment payment(draft);
+    return bench::milliseconds(
+        [&] {
+            if (const SavedSale sale = saveSale(draft); !sale) throw std::runtime_error(sale.refused);
+        },
+        1);
+}
+
+/** Four tills that sell the same 50 products; answers the longest wait. */
+double tills(const tests::Database& database) {
+    std::vector<std::thread> all;
+    std::atomic<double> longest = 0;
+    for (int till = 0; till < 4; ++till)
+        all.emplace_back([&, till] {
+            const std::unique_ptr<qv::Connection> connection = database.open();
+            qv::Stores own;
+            own.business = connection.get();
+            qv::useStores(&own);
+            Draft draft(SaleKind::invoice, rules());
+            for (int i = 0; i < 25; ++i) {
+                write(draft, 20, (i * 7 + till * 3) % 50);
+                const double took = save(draft);
+                for (double known = longest; took > known && !longest.compare_exchange_weak(known, took);) continue;
+            }
+            qv::useStores(nullptr);
+        });
+    for (std::thread& till : all) till.join();
+    return longest;
+}
+
+void measure(const tests::Database& database, const std::string& name) {
+    const std::unique_ptr<qv::Connection> connection = database.open();
+    qv::Stores own;
+    own.business = connection.get();
+    qv::useStores(&own);
+    qv::inTransaction([&] {
+        for (const qv::Table* table : qv::allTables())
+            if (table->place == qv::Place::business) qv::createTable(*connection, *table);
+    });
+    fillShop();
+    Draft draft(SaleKind::invoice, rules());
+    double line = 1e300, saved = 1e300, usual = 0;
+    for (int i = 0; i < 20; ++i) {
+        write(draft, 19, i * 100);
+        Line last = typed(draft, i);
+        line = std::min(line, bench::milliseconds([&] { draft.put(last); }, 1));
+        const double took = save(draft);
+        saved = std::min(saved, took);
+        usual += took / 20;
+    }
+    bench::figure("a line stored, " + name, line, "ms", "50");
+    bench::figure("20-line invoice saved, best, " + name, saved, "ms", "50");
+    bench::figure("20-line invoice saved, average, " + name, usual, "ms", "50");
+
+    Draft quote(SaleKind::quote, rules());
+    write(quote, 200, 0);
+    Payment payment(quote);
+    CpdocuML source;
+    source.control = saveSale(quote).control;
+    qv::get(source);
+    bench::figure("200 lines copied, " + name,
+                  bench::milliseconds(
+                      [&] {
+                          draft.begin();
+                          copyDocument(draft, source, Source::quote, true);
+                      },
+                      3),
+                  "ms", "500");
+    draft.discard();
+    bench::figure("4 tills saving at once, longest, " + name, tills(database), "ms", "200");
+    qv::useStores(nullptr);
+}
+
+const bench::Part part("sales", [] {
+    glo->prime();
+    dct->prime();
+    const tests::MariaDb server(true);
+    measure(tests::Database(server.settings()), "MariaDB");
+    measure(tests::Database(qv::Dialect::sqlite), "SQLite");
+});
+
+}  // namespace
