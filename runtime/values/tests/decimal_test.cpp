@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "runtime/values/decimal.h"
-
-#include "runtime/values/variable.h"
+#include "runtime/values/fits.h"
 
 using namespace qv;
 
@@ -15,4 +13,18 @@ TEST(Decimal, CalculatesExactlyAndRoundsHalvesAwayFromZeroWhenStored) {
     EXPECT_EQ(Decimal<2>(Number(10) / 3).text(), "3.33");
     EXPECT_EQ((Number(7) / 0).text(), "0");
     EXPECT_EQ((Number::of("12345678901234.567") - 0.001).text(), "12345678901234.566");
+}
+
+TEST(Decimal, FieldsSayWhatTheyHaveRoomFor) {
+    std::uint8_t days = 0;
+    std::int16_t count = 0;
+    Decimal<2, 5> percent;
+    const struct {
+        Variable place;
+        const char* number;
+        bool fits;
+    } cases[] = {{days, "255", true},        {days, "256", false},      {days, "-1", false},
+                 {count, "-32768", true},    {count, "32768", false},   {percent, "999.99", true},
+                 {percent, "999.995", false}, {percent, "-1000", false}, {percent, "0.004", true}};
+    for (const auto& c : cases) EXPECT_EQ(fits(c.place, Number::of(c.number)), c.fits) << c.number;
 }

@@ -5,6 +5,8 @@
 #include <QPainter>
 #include <QValidator>
 
+#include "runtime/values/fits.h"
+
 namespace ui {
 namespace {
 
@@ -88,7 +90,7 @@ bool Entry::accept() {
     if (!typed()) return true;  // what the picture leaves out stays in the variable
     const std::string typedText = text().toStdString();
     qv::Value value;
-    if (!control.picture.read(typedText, value)) return false;
+    if (!control.picture.read(typedText, value) || !qv::fits(control.variable, value)) return false;
     control.variable.write(value);
     taken_ = shownIn(control);
     if (text() != taken_) show(taken_);

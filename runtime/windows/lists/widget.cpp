@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QToolTip>
 
+#include "runtime/values/fits.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -329,7 +330,7 @@ bool ListWidget::accept() {
     if (editing_ < 0) return true;
     const ListColumn& column = list_.columns[static_cast<std::size_t>(editing_)];
     qv::Value value;
-    if (!column.picture.read(editor_.text().toStdString(), value)) return false;
+    if (!column.picture.read(editor_.text().toStdString(), value) || !qv::fits(column.field, value)) return false;
     end();
     handle(control, [&] { list_.put(column, value); });
     return true;

@@ -16,6 +16,7 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
     qv::Text<20> plain;
     std::string notes = "un texto más largo";
     Amount rate = qv::Number::of("1.25");
+    std::uint8_t days = 7;
     const auto form = [&] {
         Window w("Campos");
         w.entry("Precio:", price, "n12.2");
@@ -24,6 +25,7 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
         w.entry("Nombre:", plain);
         w.entry("Notas:", notes, "s8");
         w.entry("Tasa:", rate, "n6.1");
+        w.entry("Días:", days);
         w.ok();
         w.cancel();
         w.run();
@@ -43,8 +45,13 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
         u.type("dos");  // what is selected goes
         u.press(key::Home);
         u.type("x");
+        u.click("Días:");
+        u.type("300\t");
+        EXPECT_EQ(u.focus(), "Días:");  // more than the field can hold: told, not cut to 255
+        u.type("30");
         u.click("Aceptar");
     });
+    EXPECT_EQ(days, 30);
     EXPECT_EQ(price, qv::Number::of("1250.50"));
     EXPECT_EQ(since, Date(2024, 6, 5));
     EXPECT_EQ(plain, "xdos");
