@@ -9,7 +9,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/home.h"
 
 using namespace ui;
 
@@ -52,7 +52,11 @@ bool Pregunta_win(const SecUsuML& sec, int& attempts) {
 class Entrance {
   public:
     Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par);
-    bool run() { return w_.run(); }
+    bool run() {
+        const bool in = w_.run();
+        showKeyboard(false);
+        return in;
+    }
 
   private:
     void secretSelected();
@@ -69,7 +73,7 @@ class Entrance {
     qv::Text<10> user_, password_;
     std::string right_;  // user and password just found right: not worked out twice
     int attempts_ = 0;
-    bool mayAsk_ = false, mayChange_ = false, keyboard_ = false;
+    bool mayAsk_ = false, mayChange_ = false;
     Window w_;
     Control &code_, &secret_, &accept_;
     Control* field_;  // into which the keyboard on the screen types
@@ -115,13 +119,12 @@ Entrance::Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par)
     }
     w_.button("Teclado",
               [this] {
-                  keyboard_ = !keyboard_;
+                  showKeyboard(!keyboardShown());
                   w_.focus(*field_);
               })
         .tone(Tone::muted)
         .icon("keyboard");
     w_.button("&Cancelar", [this] { w_.close(); }).tone(Tone::muted).beside();
-    w_.keyboard().showIf([this] { return keyboard_; });
     w_.text(par.numfiscal).icon(countryOf(qv::clip(dct->paislicencia.str())).flag).tone(Tone::muted);
 }
 

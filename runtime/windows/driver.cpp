@@ -155,13 +155,20 @@ void Stage::clickOn(ControlState& c, const QRect& place, Qt::MouseButton button,
 void Stage::send(int key, const QString& text, qint64 time) {
     if (!time) Entrance::get().skip(thinking);
     if (chosen) Screen::get().give(panel());
+    const auto post = [&](QEvent::Type type, int code, Qt::KeyboardModifiers modifiers) {
+        QKeyEvent event(type, code, modifiers, text);
+        event.setTimestamp(static_cast<quint64>(time));
+        QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+    };
+    if (key == key::Alt) {  // by itself
+        post(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
+        return post(QEvent::KeyRelease, Qt::Key_Alt, {});
+    }
     Qt::KeyboardModifiers modifiers;
     if (key & key::Shift) modifiers |= Qt::ShiftModifier;
     if (key & key::Ctrl) modifiers |= Qt::ControlModifier;
     if (key & key::Alt) modifiers |= Qt::AltModifier;
-    QKeyEvent event(QEvent::KeyPress, key & ~(key::Shift | key::Ctrl | key::Alt), modifiers, text);
-    event.setTimestamp(static_cast<quint64>(time));
-    QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+    post(QEvent::KeyPress, key & ~(key::Shift | key::Ctrl | key::Alt), modifiers);
 }
 
 namespace {
@@ -251,6 +258,14 @@ void User::answer(std::string_view button) {
             throw Stopped("no message is open to answer \"" + std::string(button) + "\"");
         ControlState& c = stage_.control(button);
         stage_.clickOn(c, c.widget->rect());
+    });
+}
+
+void User::tap(std::string_view key) {
+    stage_.turn([&] {
+        const QRect place = keyOnScreen(words(key));
+        if (place.isEmpty()) throw Stopped("the screen shows no key \"" + std::string(key) + "\"");
+        stage_.clickAt(place.center());
     });
 }
 
@@ -371,6 +386,10 @@ void User::other(std::string_view title) {
             }
         throw Stopped("no window \"" + std::string(title) + "\" is open");
     });
+}
+
+void User::screen(int width, int height) {
+    stage_.turn([&] { Screen::get().resize(width, height); });
 }
 
 void User::wait(int milliseconds) {

@@ -29,6 +29,7 @@ class User {
     void rightClick(std::string_view captionOrRow);
     void pick(std::string_view caption);   // the icon in a field
     void answer(std::string_view button);  // of a message box
+    void tap(std::string_view key);        // of the keyboard on the screen: "A", "Entrar", "Limpiar", "Borrar"
 
     std::string title();                          // of the window that has the keyboard
     std::string message();                        // of the box that is open; empty = none is
@@ -46,6 +47,7 @@ class User {
     void heading(std::string_view text, int list = 1);   // clicks a column's heading
 
     void other(std::string_view title);  // goes to the window of a report that waits beside the others
+    void screen(int width, int height);  // another size of the program's window
     void wait(int milliseconds);         // lets timers run
     void shot(const std::string& file);  // the program window; relative names go to build/shots, none only paints
 

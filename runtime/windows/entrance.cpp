@@ -70,9 +70,13 @@ bool Entrance::eventFilter(QObject* object, QEvent* event) {
             event->accept();
             return true;
         case QEvent::KeyRelease:
+            if (native && std::exchange(alone_, false) && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt)
+                add(Qt::Key_Alt, {});
             return native;
         case QEvent::KeyPress:
             if (!native) return false;  // sent by us to an editor
+            alone_ = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
+            if (alone_) return true;  // means something when nothing else is pressed with it
             if (!unmeant(*static_cast<QKeyEvent*>(event)))
                 add(std::unique_ptr<QKeyEvent>(static_cast<QKeyEvent*>(event->clone())));
             return true;
@@ -81,8 +85,12 @@ bool Entrance::eventFilter(QObject* object, QEvent* event) {
             if (!text.isEmpty()) add(typed(0, {}, text));
             return true;
         }
+        case QEvent::WindowDeactivate:
+            alone_ = false;
+            return false;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
+            alone_ = false;
             return native && !press(*static_cast<QMouseEvent*>(event));
         case QEvent::ContextMenu:
             if (native) return false;

@@ -23,6 +23,9 @@ bool canFocus(const ControlState& c) {
         case Part::keypad:
         case Part::tabs:
         case Part::tile:
+        case Part::bar:
+        case Part::figure:
+        case Part::status:
             return false;
         default:
             return c.visible && c.enabled && !c.locked;
@@ -46,6 +49,7 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
     --busy_;
     now = before;
     if (busy_) return;
+    if (done_ && !told_) fadeAway();
     if (done_ && !std::exchange(told_, true)) return ended();  // nothing of this window is touched after it
     Entrance::get().pump();
 }
@@ -88,6 +92,11 @@ void Panel::leave(bool completed) {
     completed_ = completed;
 }
 
+bool Panel::mayEnd() {
+    const qv::Session::Scope scope(session_);
+    return done_ || mayLeave();
+}
+
 bool Panel::mayLeave() { return !state_.closing || state_.closing(); }
 
 void Panel::end() {
@@ -109,6 +118,7 @@ void Panel::setFocus(ControlState* control) {
     control->widget->refresh();
     control->widget->focusChanged();
     tellFocus(*control->widget);
+    keyboardFor(control);
 }
 
 /** True when the focus is on the wished control in the end. A handler's own wish wins over the user's. */
@@ -211,7 +221,9 @@ void Panel::press(ControlState& c) {
 }
 
 bool Panel::pressAllowed(ControlState* c) {
-    if (!c || c->part == Part::keypad || !c->visible || !c->enabled || c->role == ControlState::cancel) return true;
+    if (!c || c->part == Part::keypad || c->part == Part::bar || !c->visible || !c->enabled ||
+        c->role == ControlState::cancel)
+        return true;
     bool allowed = true;
     event({}, [&] {
         if (c->part == Part::tile || c->part == Part::tabs)

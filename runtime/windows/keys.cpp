@@ -12,7 +12,7 @@ namespace {
 /** These know what to do with arrows and Enter, so aliases leave them alone. */
 bool hasOwnKeys(const ControlState& c) {
     return c.part == Part::list || c.part == Part::memo || c.part == Part::canvas || c.part == Part::menu ||
-           c.part == Part::calendar;
+           c.part == Part::calendar || c.part == Part::cascade;
 }
 
 /** AltGr arrives as Ctrl+Alt; with a printable text that is not the key's own letter it types, and is no shortcut. */
@@ -80,6 +80,7 @@ void Panel::take(QKeyEvent& typed) {
         return;
     }
     if (own && c->widget->key(typed)) return;
+    if (typed.key() == Qt::Key_Alt) return goToBar();
     if (key & key::Alt && reach(static_cast<char16_t>(key & 0xFFFF))) return;
     switch (key) {
         case key::Enter:
@@ -111,7 +112,7 @@ void Panel::take(QKeyEvent& typed) {
     if (c && isButton(*c) && (key == key::Right || key == key::Down)) return step(false, false);
     if (state_.arrowsMove && key == key::Down) return step(false, false);
     if (state_.arrowsMove && (key == key::Up || key == key::Esc)) return step(true, true);
-    if (key == key::Esc) {
+    if (key == key::Esc && !state_.home) {
         for (auto& button : state_.controls)
             if (button->role == ControlState::cancel && button->visible && button->enabled) return press(*button);
         return leave(false);
@@ -151,8 +152,12 @@ bool Panel::reach(char16_t letter) {
     for (auto& control : state_.controls) {
         ControlState& c = *control;
         if (!c.visible || !c.enabled || (c.tabs && c.tabs->page != c.tabPage)) continue;
+        if (c.part == Part::bar && !(now.key & key::Alt)) continue;
         for (const Choice& choice : c.choices)
-            if ((c.part == Part::option || c.part == Part::tabs) && has(choice.text.text) && there(c, choice)) {
+            if (c.part == Part::bar && has(choice.text.text)) {
+                c.page = static_cast<std::int32_t>(choice.value.asNumber().whole());
+                return press(c), true;
+            } else if ((c.part == Part::option || c.part == Part::tabs) && has(choice.text.text) && there(c, choice)) {
                 const bool reached = c.part == Part::tabs ? !state_.focus || accept(*state_.focus, false)
                                                           : state_.focus == &c || moveTo(&c);
                 if (reached) c.variable.write(choice.value), chosen(c);
@@ -174,6 +179,15 @@ bool Panel::reach(char16_t letter) {
         return true;
     }
     return false;
+}
+
+/** Alt by itself: the menu bar waits for a letter or an arrow. */
+void Panel::goToBar() {
+    for (auto& c : state_.controls)
+        if (c->part == Part::bar && c->visible) {
+            c->page = 0;
+            return press(*c);
+        }
 }
 
 bool Panel::hasLetter(QChar letter) const {

@@ -11,6 +11,8 @@ namespace {
 
 constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
               nameWidth = 150, longField = 380;  // longer ones reach to the edge
+constexpr int cardWidth = 208, cardHeight = 104, highestCard = 136, highestProgram = 440, mostCards = 4,
+              aboveField = 26;
 
 struct Cell {
     ControlState* control;
@@ -24,8 +26,10 @@ bool spans(const ControlState& c) {
     return (c.part == Part::text && !c.variable) || (c.part == Part::check && c.window.dense && !c.beside);
 }
 
+bool above(const ControlState& c) { return c.window.alone && captionAtLeft(c.part) && !c.caption.empty() && !spans(c); }
+
 int captionWidth(const ControlState& c) {
-    if (!captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;
+    if (above(c) || !captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;
     const QFont& font = c.part == Part::total ? look::font(16, look::semibold) : look::font(look::captionSize);
     const int star = c.required ? 11 : 0;
     return look::width(look::plain(QString::fromStdString(c.caption)), font) + star + look::captionGap;
@@ -101,7 +105,7 @@ struct Rows {
         const int x = spans(c) ? start(i) : start(i) + captions[i];
         const int room = (i + 1 < row.size() ? start(i) + captions[i] + fields[i] : width) - x;
         const int wished = c.width ? c.width : c.widget->wished().width();
-        const bool all = !wished || c.wide || c.name || figures || wished >= longField;
+        const bool all = !wished || c.wide || c.window.alone || c.name || figures || wished >= longField;
         return {x, 0, all ? room : std::min(room, wished), 0};
     }
 
@@ -109,13 +113,15 @@ struct Rows {
         int height = 0;
         for (std::size_t i = 0; i < row.size(); ++i) {
             const ControlState& c = *row[i].control;
-            height = std::max(height, c.height ? c.height : c.widget->heightFor(field(row, i, width).width()));
+            const int own = c.height ? c.height : c.widget->heightFor(field(row, i, width).width());
+            height = std::max(height, own + (above(c) ? aboveField : 0));
         }
         return height;
     }
 };
 
 int padding(const Box& box) { return box.card ? look::cardEdge : 0; }
+int rowGap(const Box& box) { return box.controls[0]->window.alone ? 12 : look::rowGap; }
 int heading(const Box& box) { return box.title.empty() ? 0 : titleHeight; }
 
 bool tallRow(const Row& row) {
@@ -127,8 +133,8 @@ int rowsHeight(const Box& box, int width) {
     Rows rows(box);
     const int inner = width - 2 * padding(box);
     rows.fit(inner);
-    int height = 2 * padding(box) + heading(box) - look::rowGap;
-    for (const Row& row : rows.rows) height += rows.height(row, inner) + look::rowGap;
+    int height = 2 * padding(box) + heading(box) - rowGap(box);
+    for (const Row& row : rows.rows) height += rows.height(row, inner) + rowGap(box);
     return height;
 }
 
@@ -146,13 +152,18 @@ void arrangeRows(const Box& box, const QRect& place) {
             QRect field = rows.field(row, i, inner.width());
             const int own = c.widget->tall() ? height : c.height ? c.height : c.widget->heightFor(field.width());
             field.setHeight(std::min(own, height));
-            field.translate(inner.left(), y + (c.part == Part::memo ? 0 : (height - field.height()) / 2));
+            const int down = c.part == Part::memo ? 0 : (height - field.height()) / 2;
+            field.translate(inner.left(), y + (above(c) ? height - field.height() : down));
             c.widget->setGeometry(field);
+            if (above(c)) {
+                c.captionPlace = QRect(field.left(), field.top() - aboveField, field.width(), aboveField);
+                continue;
+            }
             const int x = inner.left() + rows.start(i);
             c.captionPlace = QRect(x, field.top(), field.left() - x,
                                    std::min(field.height(), c.part == Part::total ? 99 : int(look::entryHeight)));
         }
-        y += height + look::rowGap;
+        y += height + rowGap(box);
     }
 }
 
@@ -186,6 +197,41 @@ void arrangeGrid(const Box& box, const QRect& place) {
     }
 }
 
+/** As many beside each other as fit; the main one takes two places, a wide one its whole row. */
+std::vector<QRect> cardPlaces(const std::vector<ControlState*>& cards, const QRect& place, int height) {
+    const int columns = std::clamp((place.width() + look::cardGap) / (cardWidth + look::cardGap), 1, mostCards);
+    const auto left = [&](int column) { return column * (place.width() + look::cardGap) / columns; };
+    std::vector<QRect> places;
+    int column = 0, y = place.top(), last = 0;
+    for (const ControlState* c : cards) {
+        const int wide = c->wide || c->rows ? columns : c->main ? std::min(2, columns) : 1;
+        if (column + wide > columns) column = 0, y += last + look::cardGap;
+        last = c->wide ? c->widget->wished().height() : height;
+        places.emplace_back(place.left() + left(column), y, left(column + wide) - left(column) - look::cardGap, last);
+        column += wide;
+    }
+    return places;
+}
+
+int cardsHeight(const Box& box, int width, int height) {
+    const auto cards = visible(box);
+    return cards.empty() ? 0 : cardPlaces(cards, {0, 0, width, 0}, height).back().bottom() + 1;
+}
+int leastCard(const std::vector<ControlState*>& cards) {
+    return std::max(cardHeight, cards[0]->widget->wished().height());
+}
+
+/** Rows share the height there is; only the card of a whole program takes all of it. */
+void arrangeCards(const Box& box, const QRect& place) {
+    const auto cards = visible(box);
+    if (cards.empty()) return;
+    int height = leastCard(cards);
+    const int most = cards[0]->rows ? highestProgram : highestCard;
+    while (height < most && cardsHeight(box, place.width(), height + 1) <= place.height()) ++height;
+    const auto places = cardPlaces(cards, place, height);
+    for (std::size_t i = 0; i < cards.size(); ++i) cards[i]->widget->setGeometry(places[i]);
+}
+
 std::vector<Box*> shown(const Box& box) {
     std::vector<Box*> list;
     for (const auto& part : box.parts)
@@ -195,7 +241,13 @@ std::vector<Box*> shown(const Box& box) {
 
 /** Widths of columns beside each other; none = they do not fit and stand below each other. */
 std::vector<int> columnWidths(const std::vector<Box*>& columns, int width) {
-    const int room = width - look::cardGap * static_cast<int>(columns.size() - 1);
+    int room = width - look::cardGap * static_cast<int>(columns.size() - 1);
+    if (columns.size() > 1 && columns.back()->fixed) {
+        const std::vector<Box*> others(columns.begin(), columns.end() - 1);
+        std::vector<int> widths = columnWidths(others, width - columns.back()->fixed - look::cardGap);
+        if (!widths.empty()) widths.push_back(columns.back()->fixed);
+        return widths;
+    }
     int shares = 0, least = 0;
     std::vector<int> weights;
     for (Box* c : columns) shares += c->share, least += leastWidth(*c);
@@ -302,6 +354,8 @@ int leastWidth(const Box& box) {
             return Rows(box).limit(leastField) + 2 * padding(box);
         case Box::grid:
             return box.share * (120 + tileGap) - tileGap;
+        case Box::cards:
+            return 2 * (cardWidth + look::cardGap) - look::cardGap;
         case Box::single:
             return std::min(280, wishedWidth(box));
         default:
@@ -318,6 +372,8 @@ int wishedWidth(const Box& box) {
             return Rows(box).limit(widestField) + 2 * padding(box);
         case Box::grid:
             return box.share * (144 + tileGap) - tileGap;
+        case Box::cards:
+            return mostCards * (cardWidth + look::cardGap) - look::cardGap;
         case Box::single: {
             const ControlState& c = *box.controls[0];
             return c.width ? c.width : c.widget->wished().width();
@@ -344,6 +400,10 @@ int heightFor(const Box& box, int width) {
         case Box::grid: {
             const auto tiles = visible(box);
             return gridRows(box, tiles.size()) * (tileHeight(tiles) + tileGap) - tileGap;
+        }
+        case Box::cards: {
+            const auto cards = visible(box);
+            return cards.empty() ? 0 : cardsHeight(box, width, leastCard(cards));
         }
         case Box::single: {
             const ControlState& c = *box.controls[0];
@@ -372,6 +432,9 @@ void arrange(Box& box, const QRect& place) {
             break;
         case Box::grid:
             arrangeGrid(box, place);
+            break;
+        case Box::cards:
+            arrangeCards(box, place);
             break;
         case Box::single:
             box.controls[0]->widget->setGeometry(place);
@@ -406,12 +469,14 @@ void Layout::band() {
     if (!column_->parts.empty()) enter(*area_);
 }
 
-void Layout::column(int share) {
+Box& Layout::column(int share, int fixed) {
     Box& band = *area_->parts.back();
     if (!column_->parts.empty()) band.parts.push_back(std::make_unique<Box>(Box::column));
     column_ = band.parts.back().get();
     column_->share = share;
+    column_->fixed = fixed;
     block_ = nullptr;
+    return *column_;
 }
 
 Box& Layout::block(Box::Kind kind, int share) {
@@ -455,8 +520,8 @@ void Layout::add(ControlState& control) {
         block_ = nullptr;
         return;
     }
-    if (!block_ || (block_->kind == Box::grid) != (part == Part::tile))
-        part == Part::tile ? grid(4) : void(block(Box::rows));
+    const Box::Kind kind = part == Part::tile ? Box::grid : part == Part::card ? Box::cards : Box::rows;
+    if (!block_ || block_->kind != kind) block(kind, kind == Box::grid ? 4 : 0);
     block_->controls.push_back(&control);
 }
 

@@ -14,12 +14,13 @@ namespace ui {
  * large control by itself, or pages.
  */
 struct Box {
-    enum Kind : std::uint8_t { area, band, column, rows, grid, single, pages };
+    enum Kind : std::uint8_t { area, band, column, rows, grid, cards, single, pages };
 
     explicit Box(Kind kind, int share = 0) : kind(kind), share(share) {}
 
     Kind kind;
     int share;                            // of a column: its part of the width, 0 = by what it holds; columns of a grid
+    int fixed = 0;                        // width of a column that does not share
     bool card = false;                    // rows on a white card
     std::string title;                    // of the card
     std::vector<ControlState*> controls;  // of rows, grid, single; of pages the bar above them
@@ -33,7 +34,7 @@ class Layout {
   public:
     Layout() { enter(top); }
     void band();
-    void column(int share);
+    Box& column(int share, int fixed = 0);
     void group(Label title);
     void grid(int columns);
     bool pagesOpen() const { return outer_ != nullptr; }

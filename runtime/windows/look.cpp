@@ -221,13 +221,15 @@ void shadow(QPainter& p, const QRect& panel) {
     p.restore();
 }
 
-void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStringList& facts) {
+void desktopBar(QPainter& p, const QRect& r, const QString& company, const std::vector<Fact>& facts) {
     p.fillRect(r, topBar);
     int right = r.right() + 1 - 16;
     const QFont& small = font(captionSize);
-    for (int i = static_cast<int>(facts.size()) - 1; i >= 0; --i) {
-        const int wide = width(facts[i], small);
-        text(p, {right - wide, r.y(), wide, r.height()}, facts[i], rgb(0xC4CEDD), small);
+    for (auto fact = facts.rbegin(); fact != facts.rend(); ++fact) {
+        const QString words = QString::fromStdString(fact->text);
+        const int wide = width(words, small);
+        text(p, {right - wide, r.y(), wide, r.height()}, words,
+             fact->tone == Tone::warning ? rgb(0xF5B547) : rgb(0xC4CEDD), small);
         right -= wide + 19;
     }
     text(p, {r.x() + 16, r.y(), right - r.x() - 32, r.height()}, company, paper, font(textSize, semibold));
@@ -266,10 +268,16 @@ void button(QPainter& p, const QRect& r, const Face& face) {
 
 constexpr int iconSize = 18, iconGap = 8;
 
+static int capWidth(const QString& caption) {
+    const QString key = caption.section('\t', 1);
+    return key.isEmpty() ? 0 : width(key, font(11, medium)) + 12;
+}
+
 int buttonWidth(const QString& caption, const QString& icon) {
     const int text = width(plain(caption), font(textSize, medium));
     if (!text) return buttonHeight + 4;
-    return std::max(96, 27 + text + (icon.isEmpty() ? 0 : iconSize + iconGap));
+    const int cap = capWidth(caption);
+    return std::max(96, 27 + text + (icon.isEmpty() ? 0 : iconSize + iconGap) + (cap ? cap + iconGap : 0));
 }
 
 void button(QPainter& p, const QRect& r, const Face& face, const QString& caption, const QString& name, bool beside) {
@@ -277,6 +285,10 @@ void button(QPainter& p, const QRect& r, const Face& face, const QString& captio
     const QFont& letters = font(textSize, medium);
     const int text = width(plain(caption), letters), before = name.isEmpty() ? 0 : iconSize + (text ? iconGap : 0);
     const QColor colour = face.main ? paper : !face.enabled ? hint : face.quiet ? look::caption : ink;
+    if (const int cap = capWidth(caption)) {
+        keyCap(p, {r.right() - 8 - cap, r.y() + (r.height() - 19) / 2, cap, 19}, caption.section('\t', 1));
+        beside = true;
+    }
     const int left = beside ? r.x() + 12 : r.x() + std::max(6, (r.width() - text - before) / 2);
     icon(p, {left, r.y(), iconSize, r.height()}, name, face.main ? paper : face.enabled ? accent : hint, iconSize);
     label(p, {left + before, r.y(), std::min(text, r.right() - 5 - left - before), r.height()}, caption, colour,

@@ -5,7 +5,8 @@
 #include <QString>
 #include <QStringList>
 
-class QPainter;
+#include "runtime/windows/window.h"
+
 class QPixmap;
 
 /** How everything looks: colours, sizes, type, icons, and painters for the shapes that windows and lists share. */
@@ -18,14 +19,16 @@ constexpr QColor rgb(unsigned hex) {
 inline constexpr QColor ink = rgb(0x1B2534), caption = rgb(0x556278), hint = rgb(0x8B97A9);
 inline constexpr QColor paper = rgb(0xFFFFFF), ground = rgb(0xF3F5F9), desktop = rgb(0xE7ECF3), topBar = rgb(0x1C2B42);
 inline constexpr QColor line = rgb(0xD5DCE6), edge = rgb(0xB9C4D3);  // of cards and lists; of what can be used
-inline constexpr QColor accent = rgb(0x1F5FBF), pressed = rgb(0x194E9D), soft = rgb(0xE6EFFB);
+inline constexpr QColor accent = rgb(0x1F5FBF), pressed = rgb(0x194E9D), soft = rgb(0xE6EFFB),
+                        onAccent = rgb(0xD6E4FA);  // quiet words on the filled surface
 inline constexpr QColor stripe = rgb(0xF1F6FC), chosen = rgb(0xCCE0F8), chosenIdle = rgb(0xE2E8F0);  // rows of lists
 inline constexpr QColor danger = rgb(0xC0392B), dangerGround = rgb(0xFDECEA), warning = rgb(0xB46A00),
                         good = rgb(0x1E7F4F);
 
 // pixels
 inline constexpr int textSize = 14, captionSize = 13, titleSize = 17;
-inline constexpr int entryHeight = 32, buttonHeight = 36, rowHeight = 30, headerHeight = 34, topBarHeight = 44;
+inline constexpr int entryHeight = 32, buttonHeight = 36, rowHeight = 30, headerHeight = 34, topBarHeight = 44,
+                     menuBarHeight = 40;
 inline constexpr int touchButton = 48, touchRow = 40, touchTile = 48;  // in windows with a keypad
 inline constexpr int controlRadius = 6, cardRadius = 8, panelRadius = 10, shadowWidth = 18;
 inline constexpr int rowGap = 6, captionGap = 10, cardGap = 12, cardEdge = 13, panelEdge = 18;
@@ -63,7 +66,7 @@ void roundOff(QPainter& p, const QRect& card);  // after rows were painted up to
 void shadow(QPainter& p, const QRect& panel);   // reaches shadowWidth beyond the panel
 void panel(QPainter& p, const QRect& r);        // ground of a window
 void dim(QPainter& p, const QRect& r);          // lies over windows that wait for the one above
-void desktopBar(QPainter& p, const QRect& r, const QString& company, const QStringList& facts);
+void desktopBar(QPainter& p, const QRect& r, const QString& company, const std::vector<Fact>& facts);
 
 struct Face {
     bool focus = false, down = false, hover = false, enabled = true;

@@ -17,9 +17,10 @@ namespace {
 constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
 constexpr int popupEdge = 5;
 constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
-constexpr int leastPanel = 280;
+constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36;
 
 bool right(const ControlState& c) { return c.main || c.atRight || c.role != ControlState::plain; }
+bool ofPanel(const ControlState& c) { return c.part == Part::command || c.part == Part::bar || c.part == Part::status; }
 
 }  // namespace
 
@@ -87,6 +88,7 @@ void Panel::open() {
             if (other != this && other->beside_) moved_ += QPoint(34, 34);
     place();
     showNow();
+    if (state_.opacity < 100) applyOpacity();
     show();
     for (std::size_t i = 0; i < state_.timers.size(); ++i) {
         timers_.emplace_back();
@@ -103,7 +105,7 @@ void Panel::makeWidgets() {
     scroll_->verticalScrollBar()->setFocusPolicy(Qt::NoFocus);
     page_ = new Page(state_);
     for (auto& c : state_.controls) {
-        QWidget* const parent = c->part == Part::command ? static_cast<QWidget*>(this) : page_;
+        QWidget* const parent = ofPanel(*c) ? static_cast<QWidget*>(this) : page_;
         c->widget = makeWidget(*c, parent);
     }
     scroll_->setWidget(page_);
@@ -209,19 +211,19 @@ QSize Panel::commandSize() const {
 QSize Panel::wishedSize() const {
     const QSize commands = commandSize();
     const QSize most = static_cast<Screen*>(parentWidget())->desk().size() - QSize(24, 24);
-    const int edge = state_.popup ? popupEdge : look::panelEdge;
+    const int edge = this->edge();
     const int side = state_.commandsRight ? sideCommands + sideGap : state_.icon != Icon::none ? iconWidth : 0;
     int width = wishedWidth(state_.layout->top) + side;
     if (!state_.popup) {
         width = std::max(
-            {width, leastPanel, state_.commandsRight ? 0 : commands.width() + 20,
+            {width, state_.alone ? leastAlone : leastPanel, state_.commandsRight ? 0 : commands.width() + 20,
              look::width(QString::fromStdString(state_.title), look::font(look::titleSize, look::semibold)) + 50});
     }
     width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
     if (state_.icon != Icon::none) height = std::max(height, iconHeight + 6);
     if (state_.popup) return {width, std::min(height + 2 * edge, most.height())};
-    height += headerHeight() + belowCommands;
+    height += headerHeight() + (state_.alone ? 24 : belowCommands);
     if (state_.commandsRight)
         height = std::max(height, headerHeight() + commands.height() + belowCommands);
     else if (commands.height())
@@ -254,11 +256,24 @@ void Panel::place() {
     arrangeAll();
 }
 
+void Panel::putAt(const QRect& wanted) {
+    asked_ = wanted.size().expandedTo({0, 0});
+    moved_ = {};
+    place();
+    if (!wanted.topLeft().isNull()) moved_ = wanted.topLeft() - body_.topLeft();
+    place();
+    update();
+}
+
 void Panel::arrangeAll() {
     const QRect own = body_.translated(-pos());
-    const int edge = state_.popup ? popupEdge : look::panelEdge;
-    QRect inner =
-        own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge, state_.popup ? -edge : -belowCommands);
+    const int edge = this->edge();
+    QRect inner = own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge,
+                               state_.popup   ? -edge
+                               : state_.alone ? -24
+                                              : -belowCommands);
+    if (state_.popup && state_.full) inner = own;  // open menus
+    if (state_.home) inner = arrangeHome(own);
     const QSize commands = commandSize();
     if (state_.commandsRight) {
         arrangeCommands(QRect(inner.right() + 1 - sideCommands, inner.top(), sideCommands, inner.height()));
@@ -275,6 +290,20 @@ void Panel::arrangeAll() {
     page_->resize(inner.width(), std::max(height, inner.height()));
     arrange(state_.layout->top, page_->rect());
     page_->update();
+}
+
+/** The menu bar and the line at the foot reach from edge to edge; what is between them is the page's. */
+QRect Panel::arrangeHome(const QRect& own) {
+    QRect inner = own;
+    for (auto& c : state_.controls) {
+        if (c->part != Part::bar && c->part != Part::status) continue;
+        const int high = c->widget->wished().height();
+        const bool top = c->part == Part::bar;
+        c->widget->setGeometry(own.x(), top ? own.y() : own.bottom() + 1 - high, own.width(), high);
+        c->widget->setVisible(c->visible);
+        if (c->visible) top ? inner.setTop(own.y() + high) : inner.setBottom(own.bottom() - high);
+    }
+    return inner.adjusted(look::panelEdge, look::panelEdge, -look::panelEdge, -look::panelEdge);
 }
 
 void Panel::arrangeCommands(QRect place) {
@@ -309,7 +338,8 @@ void Panel::arrangeCommands(QRect place) {
 
 // ------------------------------------------------------------------------------------------------ painting and mouse
 
-int Panel::headerHeight() const { return state_.alone ? 84 : header; }
+int Panel::headerHeight() const { return state_.alone ? aloneHeader : header; }
+int Panel::edge() const { return state_.popup ? popupEdge : state_.alone ? aloneEdge : look::panelEdge; }
 
 QRect Panel::closeIcon() const {
     if (state_.alone) return {};
@@ -336,6 +366,8 @@ void Panel::paintEvent(QPaintEvent*) {
                  {"circle-check", look::good}};
     QPainter p(this);
     const QRect own = body_.translated(-pos());
+    if (state_.popup && state_.full) return;
+    if (state_.home) return p.fillRect(own, look::ground);
     if (state_.full) {
         p.fillRect(own, look::ground);
     } else {
@@ -351,9 +383,8 @@ void Panel::paintEvent(QPaintEvent*) {
     }
     if (state_.popup) return;
     if (state_.alone)
-        return look::text(p, {own.left() + look::panelEdge, own.top() + 26, own.width() - 2 * look::panelEdge, 40},
-                          QString::fromStdString(state_.title), look::ink, look::font(20, look::semibold),
-                          Qt::AlignHCenter);
+        return look::text(p, {own.left() + edge(), own.top() + 32, own.width() - 2 * edge(), 36},
+                          QString::fromStdString(state_.title), look::ink, look::font(22, look::semibold));
     look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},
                QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
     look::icon(p, closeIcon(), "x", look::caption, 18);
@@ -368,7 +399,7 @@ void Panel::paintEvent(QPaintEvent*) {
 void Panel::mousePressEvent(QMouseEvent* event) {
     const QPoint at = event->position().toPoint();
     const QRect own = body_.translated(-pos());
-    if (state_.popup || !own.contains(at)) return;
+    if (state_.popup || state_.home || !own.contains(at)) return;
     if (closeIcon().contains(at)) return this->event({}, [this] { leave(false); });
     if (state_.full) return;
     drag_ = QRect(own.bottomRight() - QPoint(18, 18), QSize(20, 20)).contains(at) ? sizing

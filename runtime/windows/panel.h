@@ -54,9 +54,13 @@ class Panel : public QWidget {
     void pick(ControlState& control);
     void openMenu(ControlState& control);
     void activated();  // got the keyboard back
+    bool mayEnd();     // the program is asked to end
+    void applyOpacity();
+    void fadeAway();
 
     QRect body() const { return body_; }  // without cover and shadow, in the program's window
     void place();                         // the program's window changed its size
+    void putAt(const QRect& wanted);      // as if the user had done it; empty = back to the middle, in its own size
     void reveal(ControlState& control);   // opens its page, scrolls to it
     bool hasLetter(QChar letter) const;   // one of its buttons is reached by it
 
@@ -79,6 +83,8 @@ class Panel : public QWidget {
     void arrangeAll();
     void arrangeCommands(QRect place);
     int headerHeight() const;
+    int edge() const;
+    QRect arrangeHome(const QRect& own);
     QRect closeIcon() const;
     bool dims() const;
 
@@ -100,6 +106,7 @@ class Panel : public QWidget {
     void take(QKeyEvent& event);
     bool handled(ControlState* control, int key);
     bool reach(char16_t letter);
+    void goToBar();
     void step(bool back, bool mayLeave);
     void recall(ControlState& field);
     void remember();
@@ -128,7 +135,7 @@ class Panel : public QWidget {
 
 bool canFocus(const ControlState& control);
 inline bool isButton(const ControlState& c) {
-    return c.part == Part::button || c.part == Part::command || c.part == Part::tile;
+    return c.part == Part::button || c.part == Part::command || c.part == Part::tile || c.part == Part::card;
 }
 inline bool isField(const ControlState& c) {
     return c.part == Part::entry || c.part == Part::memo || c.part == Part::drop;

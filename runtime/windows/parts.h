@@ -25,6 +25,7 @@ namespace ui {
 struct ListState;  // of lists/
 class Panel;       // of the core
 class Layout;
+struct MenuItem;  // of home.h
 
 enum class Part : std::uint8_t {
     entry,     // one line; with `pick` an icon at its right, with `beside` text the name of the row after it
@@ -44,6 +45,11 @@ enum class Part : std::uint8_t {
     menu,      // the items of a menu or an open drop list: `choices`, the highlighted one in `variable`
     calendar,  // a month, the day in `variable`
     list,      //
+    bar,       // the menu bar of the main window: `items`
+    cascade,   // what opens from it; the number chosen in `variable`
+    card,      // a large tile that takes the focus: `caption`, `detail`, icon; what is in it: `choices`
+    figure,    // a text in large letters: `height`
+    status,    // the line at the foot
 };
 
 struct KeyHandler {
@@ -68,6 +74,7 @@ struct ControlState {
     qv::Picture picture;  // the variable's own unless one was given
     std::vector<Choice> choices;
     Drawing* drawing = nullptr;
+    const std::vector<MenuItem>* items = nullptr;
     Tone tone = Tone::normal;
     int rows = 0, width = 0, height = 0;  // 0 = its own
     bool required = false, locked = false, touched = false, hidden = false, disabled = false;
@@ -192,8 +199,10 @@ struct WindowState {
     std::vector<std::pair<int, int>> aliases;
     std::vector<Timer> timers;
 
-    Panel* panel = nullptr;         // while it runs
-    ControlState* focus = nullptr;  // the control with the focus, also while another window is in use
+    double opacity = 100, fadeTo = 0;  // percent
+    int fadeSteps = 0;                 // before it is gone
+    Panel* panel = nullptr;            // while it runs
+    ControlState* focus = nullptr;     // the control with the focus, also while another window is in use
     bool completed = false;
 };
 

@@ -3,6 +3,7 @@
 #include <mutex>
 #include <QApplication>
 #include <QCursor>
+#include <QSessionManager>
 #include <QTimer>
 
 #include "runtime/windows/look.h"
@@ -100,6 +101,10 @@ int program(int argc, char** argv, Hook<int()> work) {
         Screen::get().show();  // in the size of its pictures
     else
         Screen::get().showMaximized();
+    Screen::get().listenForCalls();
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
+        if (session.allowsInteraction() && !Screen::get().mayEnd()) session.cancel();
+    });
     int result = 1;
     try {
         result = work();
@@ -115,7 +120,7 @@ int program(int argc, char** argv, Hook<int()> work) {
     return result;
 }
 
-void topBar(Label company, std::vector<std::string> right) {
+void topBar(Label company, std::vector<Fact> right) {
     onScreen([company = std::string(company), right = std::move(right)] { Screen::get().bar(company, right); });
 }
 

@@ -38,7 +38,7 @@ Screen::Screen() {
     winId();  // the filter must know the native window from the first key on
 }
 
-QRect Screen::desk() const { return rect().adjusted(0, look::topBarHeight, 0, 0); }
+QRect Screen::desk() const { return rect().adjusted(0, look::topBarHeight, 0, -keyboardHeight()); }
 
 void Screen::add(Panel& panel) {
     Panel* const used = keyboard_;
@@ -84,7 +84,8 @@ void Screen::endAll() {
     for (const auto panels = panels_; Panel * panel : panels) panel->end();
 }
 
-void Screen::bar(std::string company, std::vector<std::string> facts) {
+void Screen::bar(std::string company, std::vector<Fact> facts) {
+    if (company == company_ && facts == facts_) return;
     company_ = std::move(company);
     facts_ = std::move(facts);
     update(0, 0, width(), look::topBarHeight);
@@ -93,13 +94,17 @@ void Screen::bar(std::string company, std::vector<std::string> facts) {
 void Screen::paintEvent(QPaintEvent*) {
     QPainter p(this);
     p.fillRect(desk(), look::desktop);
-    QStringList facts;
-    for (const std::string& fact : facts_) facts << QString::fromStdString(fact);
-    look::desktopBar(p, QRect(0, 0, width(), look::topBarHeight), QString::fromStdString(company_), facts);
+    look::desktopBar(p, QRect(0, 0, width(), look::topBarHeight), QString::fromStdString(company_), facts_);
 }
 
 void Screen::resizeEvent(QResizeEvent*) {
-    for (Panel* panel : panels_) panel->place();
+    placeKeyboard(rect());
+    placeAll();
+}
+
+void Screen::placeAll() {
+    for (Panel* panel : panels_) panel->place(), panel->update();
+    update();
 }
 
 /** The close button of the native window means the window in use, which may ask first. */

@@ -29,11 +29,15 @@ class Screen : public QWidget {
     void give(Panel& panel);                                       // the keyboard, after a click
     Panel* modal() const;                                          // the highest that covers all below
     QRect desk() const;                                            // below the top bar
+    void placeAll();                                               // the desk changed its size
     void followAll();                                              // before another window opens
     void endAll();                                                 // every window closes unasked
     bool ending() const { return ending_; }
+    bool mayEnd();                     // no open window objects
+    void bringForward();               // before other programs
+    void listenForCalls();             // of a second copy of the program
     void begin() { ending_ = false; }  // windows may open again
-    void bar(std::string company, std::vector<std::string> facts);
+    void bar(std::string company, std::vector<Fact> facts);
 
   protected:
     void paintEvent(QPaintEvent*) override;
@@ -46,7 +50,7 @@ class Screen : public QWidget {
     Panel* keyboard_ = nullptr;
     std::atomic<bool> ending_ = false;  // reports ask too
     std::string company_;
-    std::vector<std::string> facts_;
+    std::vector<Fact> facts_;
 };
 
 /**
@@ -102,6 +106,7 @@ class Entrance : public QObject {
     QElapsedTimer time_;
     qint64 skipped_ = 0, lag_ = 0;
     bool lagKnown_ = false, later_ = false;
+    bool alone_ = false;  // Alt is down and nothing else was pressed since
 };
 
 /** Runs work on the thread of the windows, after what it is doing; at once when that is the present one. */
@@ -112,6 +117,13 @@ void giveTurn();
 void pressWhileWaiting(const QPoint& place);
 /** From now on what windows remember is kept in memory, and starts empty: for scripted users. */
 void forgetAfterwards(bool scripted);
+
+// The keyboard on the screen
+void placeKeyboard(const QRect& window);
+int keyboardHeight();                         // 0 = it is not there
+QRect keyOnScreen(const QString& name);       // "A", "Entrar"; in the program's window
+void keyboardFor(const ControlState* focus);  // opens and closes it, where the program wants that
+
 /** How many threads of reports are calculating, not waiting for an answer in a window. */
 std::atomic<int>& atWork();
 

@@ -25,7 +25,8 @@ ControlState& add(Window& window, Part part, Label caption, qv::Variable variabl
         c.tabs = w.tabs;
         c.tabPage = static_cast<int>(w.tabs->choices.size());
     }
-    if (part != Part::command && part != Part::tabs) w.layout->add(c);
+    const bool besides = part == Part::command || part == Part::tabs || part == Part::bar || part == Part::status;
+    if (!besides) w.layout->add(c);
     return c;
 }
 
@@ -169,12 +170,6 @@ Control& Window::tile(Label caption, Label detail, Hook<void()> pressed) {
 Control& Window::keypad() {
     state_->touch = true;
     return add(*this, Part::keypad).handle;
-}
-
-Control& Window::keyboard() {
-    ControlState& c = add(*this, Part::keypad);
-    c.rows = 5;
-    return c.handle;
 }
 
 Control& Window::command(Label caption, Hook<void()> pressed) {

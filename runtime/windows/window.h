@@ -290,7 +290,6 @@ class Window {
     Control& button(Label caption, Hook<void()> pressed);              // among the other controls
     Control& tile(Label caption, Label detail, Hook<void()> pressed);  // "Efectivo\tF5" shows the key too
     Control& keypad();                                                 // types into the focused entry
-    Control& keyboard();                                               // the same with letters
 
     List& list(qv::Record& record, qv::KeyNo order = {});
     List& list(qv::View& view);
@@ -368,6 +367,13 @@ class Wait {
 int program(int argc, char** argv, Hook<int()> work);
 
 /** What the bar above all windows shows: the company at the left, station, user and date at the right. */
-void topBar(Label company, std::vector<std::string> right);
+struct Fact {
+    Fact(std::string text, Tone tone = Tone::normal) : text(std::move(text)), tone(tone) {}
+    Fact(const char* text) : text(text) {}
+    std::string text;
+    Tone tone = Tone::normal;  // warning: it is not as usual
+    bool operator==(const Fact&) const = default;
+};
+void topBar(Label company, std::vector<Fact> right);
 
 }  // namespace ui

@@ -240,11 +240,11 @@ TEST_P(SigningIn, ByTheKeyboardOnTheScreen) {
     EXPECT_TRUE(signIn([](User& u) {
         u.shot("login.png");
         u.click("Teclado");
-        for (const char* key : {"X", "Limpiar", "A", "N", "A", "Entrar"}) u.click(key);
+        for (const char* key : {"X", "Limpiar", "A", "N", "A", "Entrar"}) u.tap(key);
         EXPECT_EQ(u.focus(), "Clave");
-        for (const char* key : {"S", "E", "C", "R", "E", "T", "A"}) u.click(key);
+        for (const char* key : {"S", "E", "C", "R", "E", "T", "A"}) u.tap(key);
         u.shot("login-teclado.png");
-        u.click("Entrar");
+        u.tap("Entrar");
         EXPECT_EQ(u.focus(), "Aceptar");
         u.click("Aceptar");
     }));

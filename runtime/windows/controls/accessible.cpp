@@ -21,11 +21,15 @@ QAccessible::Role roleOf(Part part) {
         case Part::button:
         case Part::command:
         case Part::tile:
+        case Part::card:
             return QAccessible::Button;
+        case Part::bar:
+            return QAccessible::MenuBar;
         case Part::image:
         case Part::canvas:
             return QAccessible::Graphic;
         case Part::menu:
+        case Part::cascade:
             return QAccessible::PopupMenu;
         case Part::list:
             return QAccessible::List;

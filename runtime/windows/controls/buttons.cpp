@@ -56,8 +56,10 @@ class Button : public Pressable {
         return true;
     }
     QSize wished() const override {
-        return {look::buttonWidth(words(control.caption), words(control.icon)),
-                control.window.touch ? look::touchButton : look::buttonHeight};
+        return {look::buttonWidth(words(control.caption), words(control.icon)), control.window.touch ? look::touchButton
+                                                                                : control.window.alone && control.main
+                                                                                    ? 44
+                                                                                    : look::buttonHeight};
     }
     QString shown() const override { return look::plain(words(control.caption)); }
 
@@ -114,97 +116,65 @@ class Tile : public Button {
 
 struct Key {
     int key;
-    QString text, icon;  // with an icon the text is its name
-    QRect cell;          // columns and rows
+    const char *text, *icon;  // with an icon the text is its name
+    QRect cell;               // columns and rows
 };
-
-const std::vector<Key>& figures() {
-    static const std::vector<Key> keys = {
-        {Qt::Key_7, "7", "", {0, 0, 1, 1}},
-        {Qt::Key_8, "8", "", {1, 0, 1, 1}},
-        {Qt::Key_9, "9", "", {2, 0, 1, 1}},
-        {Qt::Key_Backspace, "Borrar", "delete", {3, 0, 1, 2}},
-        {Qt::Key_4, "4", "", {0, 1, 1, 1}},
-        {Qt::Key_5, "5", "", {1, 1, 1, 1}},
-        {Qt::Key_6, "6", "", {2, 1, 1, 1}},
-        {Qt::Key_1, "1", "", {0, 2, 1, 1}},
-        {Qt::Key_2, "2", "", {1, 2, 1, 1}},
-        {Qt::Key_3, "3", "", {2, 2, 1, 1}},
-        {Qt::Key_Return, "Entrar", "corner-down-left", {3, 2, 1, 2}},
-        {Qt::Key_0, "0", "", {0, 3, 1, 1}},
-        {Qt::Key_0, "00", "", {1, 3, 1, 1}},
-        {Qt::Key_Period, ".", "", {2, 3, 1, 1}},
-    };
-    return keys;
-}
-
-/** Figures above letters, as on every keyboard; "Limpiar" empties the field. */
-const std::vector<Key>& letters() {
-    static const std::vector<Key> keys = [] {
-        std::vector<Key> all;
-        int row = 0;
-        for (const QString line : {"1234567890", "QWERTYUIOP", "ASDFGHJKLÑ", "ZXCVBNM-*."}) {
-            for (int i = 0; i < line.size(); ++i) all.push_back({line[i].unicode(), line[i], "", {i, row, 1, 1}});
-            ++row;
-        }
-        all.push_back({Qt::Key_Clear, "Limpiar", "delete", {10, 0, 1, 2}});
-        all.push_back({Qt::Key_Return, "Entrar", "corner-down-left", {10, 2, 1, 3}});
-        all.push_back({Qt::Key_Space, " ", "", {2, 4, 6, 1}});
-        return all;
-    }();
-    return keys;
-}
+constexpr int keyGap = 8, keyHeight = 52;
+const Key keys[] = {
+    {Qt::Key_7, "7", "", {0, 0, 1, 1}},
+    {Qt::Key_8, "8", "", {1, 0, 1, 1}},
+    {Qt::Key_9, "9", "", {2, 0, 1, 1}},
+    {Qt::Key_Backspace, "Borrar", "delete", {3, 0, 1, 2}},
+    {Qt::Key_4, "4", "", {0, 1, 1, 1}},
+    {Qt::Key_5, "5", "", {1, 1, 1, 1}},
+    {Qt::Key_6, "6", "", {2, 1, 1, 1}},
+    {Qt::Key_1, "1", "", {0, 2, 1, 1}},
+    {Qt::Key_2, "2", "", {1, 2, 1, 1}},
+    {Qt::Key_3, "3", "", {2, 2, 1, 1}},
+    {Qt::Key_Return, "Entrar", "corner-down-left", {3, 2, 1, 2}},
+    {Qt::Key_0, "0", "", {0, 3, 1, 1}},
+    {Qt::Key_0, "00", "", {1, 3, 1, 1}},
+    {Qt::Key_Period, ".", "", {2, 3, 1, 1}},
+};
 
 class Keypad : public Pressable {
   public:
-    Keypad(ControlState& control, QWidget* parent)
-        : Pressable(control, parent),
-          keys_(control.rows ? letters() : figures()),
-          columns_(control.rows ? 11 : 4),
-          rows_(control.rows ? 5 : 4) {
+    Keypad(ControlState& control, QWidget* parent) : Pressable(control, parent) {
         if (control.choices.empty())  // their names, for who cannot see them
-            for (const Key& k : keys_) control.choices.push_back({k.text.toStdString(), k.key});
+            for (const Key& k : keys) control.choices.push_back({k.text, k.key});
     }
 
     void refresh() override {}
-    QSize wished() const override {
-        const int height = control.rows ? 44 : 52;
-        return {control.rows ? columns_ * (height + keyGap) - keyGap : 0, rows_ * (height + keyGap) - keyGap};
-    }
+    QSize wished() const override { return {0, 4 * keyHeight + 3 * keyGap}; }
     QRect place(int n) const override {
-        const QRect c = keys_[static_cast<std::size_t>(n)].cell;
-        auto x = [&](int column) { return column * (width() + keyGap) / columns_; };
-        auto y = [&](int row) { return row * (height() + keyGap) / rows_; };
+        const QRect c = keys[n].cell;
+        auto x = [&](int column) { return column * (width() + keyGap) / 4; };
+        auto y = [&](int row) { return row * (height() + keyGap) / 4; };
         return {x(c.left()), y(c.top()), x(c.right() + 1) - x(c.left()) - keyGap,
                 y(c.bottom() + 1) - y(c.top()) - keyGap};
     }
 
   protected:
     void press(const QPoint& at) override {
-        for (int n = 0; const Key& k : keys_)
+        for (int n = 0; const Key& k : keys)
             if (place(n++).contains(at) && place(n - 1).contains(at_)) {
-                if (!k.icon.isEmpty())
+                if (*k.icon)
                     type(k.key, {});
                 else
-                    for (const QChar letter : k.text) type(k.key, letter);
+                    for (const char* c = k.text; *c; ++c) type(k.key, QString(QLatin1Char(*c)));
             }
     }
     void paintEvent(QPaintEvent*) override {
         QPainter p(this);
-        for (int n = 0; const Key& k : keys_) {
+        for (int n = 0; const Key& k : keys) {
             const QRect r = place(n++);
             look::tile(p, r, {.down = down_ && r.contains(at_)});
-            if (!k.icon.isEmpty())
-                look::icon(p, r, k.icon, look::accent, control.rows ? 22 : 28);
+            if (*k.icon)
+                look::icon(p, r, k.icon, look::accent, 28);
             else
-                look::text(p, r, k.text, look::ink, look::font(control.rows ? 17 : 22), Qt::AlignHCenter);
+                look::text(p, r, k.text, look::ink, look::font(22), Qt::AlignHCenter);
         }
     }
-
-  private:
-    static constexpr int keyGap = 8;
-    const std::vector<Key>& keys_;
-    const int columns_, rows_;
 };
 
 }  // namespace

@@ -6,7 +6,10 @@
 namespace ui {
 namespace {
 
-/** A month from Monday on; the day in the variable is filled, today has an edge. */
+/**
+ * A month from Monday on; the day in the variable is filled, today has an edge. A wide one fills its place, begins the
+ * week on Sunday and leaves month and year to the window around it.
+ */
 class Calendar : public Widget {
   public:
     using Widget::Widget;
@@ -39,12 +42,15 @@ class Calendar : public Widget {
                 return false;
         }
     }
-    QSize wished() const override { return {7 * cell + 2 * edge, headHeight + dayNames + 6 * cell + 2 * edge - 6}; }
+    QSize wished() const override {
+        if (control.wide) return {0, dayNames + 6 * cell + 2 * edge};
+        return {7 * cell + 2 * edge, headHeight + dayNames + 6 * cell + 2 * edge - 6};
+    }
     QRect place(int n) const override {  // a day of the month from 1 on; 0 and 32: the month before and after
-        if (n == 0) return {edge, edge, cell, headHeight - 6};
-        if (n == 32) return {edge + 6 * cell, edge, cell, headHeight - 6};
-        const int at = n - 1 + (firstDay().weekday() + 6) % 7;
-        return {edge + at % 7 * cell, edge + headHeight + dayNames + at / 7 * cell, cell, cell - 1};
+        if (n == 0) return control.wide ? QRect() : QRect(edge, edge, cell, headHeight - 6);
+        if (n == 32) return control.wide ? QRect() : QRect(edge + 6 * cell, edge, cell, headHeight - 6);
+        const int at = n - 1 + (firstDay().weekday() + (control.wide ? 0 : 6)) % 7;
+        return {left(at % 7), head() + dayNames + at / 7 * cell, left(at % 7 + 1) - left(at % 7), cell - 1};
     }
     QString shown() const override { return words(qv::show(day(), "d06")); }
 
@@ -53,16 +59,19 @@ class Calendar : public Widget {
         static constexpr const char* months[] = {"Enero", "Febrero", "Marzo",      "Abril",   "Mayo",      "Junio",
                                                  "Julio", "Agosto",  "Septiembre", "Octubre", "Noviembre", "Diciembre"};
         static constexpr const char* weekdays[] = {"Lu", "Ma", "Mi", "Ju", "Vi", "Sá", "Do"};
+        static constexpr const char* longer[] = {"Dom", "Lun", "Mar", "Mie", "Jue", "Vie", "Sáb"};
         QPainter p(this);
         const qv::Date now = day(), today = qv::Date::today(), first = firstDay();
-        look::icon(p, place(0), "chevron-left", look::caption, 18);
-        look::icon(p, place(32), "chevron-right", look::caption, 18);
-        look::text(p, {edge, edge, 7 * cell, headHeight - 6},
-                   QString("%1 %2").arg(months[now.month() - 1]).arg(now.year()), look::ink,
-                   look::font(look::textSize, look::semibold), Qt::AlignHCenter);
+        if (!control.wide) {
+            look::icon(p, place(0), "chevron-left", look::caption, 18);
+            look::icon(p, place(32), "chevron-right", look::caption, 18);
+            look::text(p, {edge, edge, 7 * cell, headHeight - 6},
+                       QString("%1 %2").arg(months[now.month() - 1]).arg(now.year()), look::ink,
+                       look::font(look::textSize, look::semibold), Qt::AlignHCenter);
+        }
         for (int i = 0; i < 7; ++i)
-            look::text(p, {edge + i * cell, edge + headHeight, cell, dayNames}, weekdays[i], look::hint, look::font(12),
-                       Qt::AlignHCenter);
+            look::text(p, {left(i), head(), left(i + 1) - left(i), dayNames}, control.wide ? longer[i] : weekdays[i],
+                       look::hint, look::font(12), Qt::AlignHCenter);
         for (int n = 1; n <= first.addMonths(1) - first; ++n) {
             const bool chosen = n == now.dayOfMonth();
             const QRect r = place(n).adjusted(2, 1, -2, -1);
@@ -89,6 +98,8 @@ class Calendar : public Widget {
   private:
     static constexpr int cell = 34, edge = 5, headHeight = 36, dayNames = 22;
 
+    int left(int column) const { return edge + column * (control.wide ? width() - 2 * edge : 7 * cell) / 7; }
+    int head() const { return control.wide ? edge : edge + headHeight; }
     qv::Date day() const {
         const qv::Date date(static_cast<std::int32_t>(control.variable.read().asNumber().whole()));
         return date.day > 0 ? date : qv::Date::today();

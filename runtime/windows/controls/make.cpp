@@ -49,6 +49,17 @@ Widget* makeWidget(ControlState& control, QWidget* parent) {
         case Part::calendar:
             widget = newCalendar(control, parent);
             break;
+        case Part::bar:
+        case Part::cascade:
+            widget = newMenuBar(control, parent);
+            break;
+        case Part::card:
+            widget = newCard(control, parent);
+            break;
+        case Part::figure:
+        case Part::status:
+            widget = newLine(control, parent);
+            break;
         case Part::list:
             return makeList(control, parent);
     }

@@ -15,5 +15,8 @@ Widget* newKeypad(ControlState& control, QWidget* parent);    //
 Widget* newImage(ControlState& control, QWidget* parent);     //
 Widget* newCanvas(ControlState& control, QWidget* parent);    //
 Widget* newCalendar(ControlState& control, QWidget* parent);  //
+Widget* newMenuBar(ControlState& control, QWidget* parent);   // bar, cascade
+Widget* newCard(ControlState& control, QWidget* parent);      //
+Widget* newLine(ControlState& control, QWidget* parent);      // figure, status
 
 }  // namespace ui

@@ -41,7 +41,8 @@ class ListState {
     std::vector<std::int64_t>* marks = nullptr;
     qv::Variable locator;  // holds what is searched; none: typed into the list only
     std::string nothing = "No hay registros";
-    std::string drag;  // kind of its rows, and what it does with those of others
+    bool enterGoesAcross = false;  // from column to column while typing, as Tab
+    std::string drag;              // kind of its rows, and what it does with those of others
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 
     ListModel& rows();  // reads the first ones when first asked

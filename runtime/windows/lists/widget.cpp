@@ -340,10 +340,10 @@ bool ListWidget::accept() {
 bool ListWidget::editKey(QKeyEvent& event) {
     const int column = editing_, key = event.key();
     const std::int64_t row = list_.rows().row();
-    const bool back = key == Qt::Key_Backtab, tab = key == Qt::Key_Tab || back;
+    const bool enter = key == Qt::Key_Return || key == Qt::Key_Enter, back = key == Qt::Key_Backtab;
+    const bool tab = key == Qt::Key_Tab || back || (enter && list_.enterGoesAcross);
     if (key == Qt::Key_Escape) return end(), true;
-    if (!tab && key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Up && key != Qt::Key_Down)
-        return editor_.event(&event), true;
+    if (!tab && !enter && key != Qt::Key_Up && key != Qt::Key_Down) return editor_.event(&event), true;
     if (!accept()) return editor_.selectAll(), true;
     if (!tab) return move(key == Qt::Key_Up ? row - 1 : row + 1), true;
     int next = cellToType(column + (back ? -1 : 1), back ? -1 : 1);

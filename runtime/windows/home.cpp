@@ -1,0 +1,96 @@
+#include "runtime/windows/home.h"
+
+#include "runtime/windows/layout.h"
+#include "runtime/windows/screen.h"
+
+namespace ui {
+
+Home::Home(Label title, const char* name) : Window(title, name) { home(); }
+
+Control& Home::menu(const std::vector<MenuItem>& items, Hook<void(int)> chosen) {
+    ControlState& c = add(*this, Part::bar);
+    c.items = &items;
+    c.menu = std::move(chosen);
+    return c.handle;
+}
+
+Control& Home::card(Label caption, Label line, Hook<void()> pressed) {
+    ControlState& c = add(*this, Part::card, caption);
+    c.detail = line;
+    c.pressed = std::move(pressed);
+    return c.handle;
+}
+
+Control& Home::program(Label caption, Label line, const std::vector<Choice>& parts, Hook<void()> pressed) {
+    Control& control = card(caption, line, std::move(pressed));
+    control.state().choices = parts;
+    control.state().rows = 1;
+    return control;
+}
+
+void Home::side(int width) {
+    if (!side_) side_ = &state_->layout->column(0, width);
+    side_->fixed = width;
+    if (state_->panel) state_->panel->place();
+}
+
+Control& Home::figure(qv::Variable text, int size) {
+    ControlState& c = add(*this, Part::figure, "", text);
+    c.rows = size;
+    return c.handle;
+}
+
+Control& Home::calendar(qv::Variable day) {
+    ControlState& c = add(*this, Part::calendar, "Calendario", day);
+    c.wide = true;
+    return c.handle;
+}
+
+Control& Home::status(qv::Variable text) { return add(*this, Part::status, "Estado", text).handle; }
+
+// ------------------------------------------------------------------------------------ windows beside the main one
+
+namespace {
+
+std::vector<Panel*> panelsBeside() {
+    std::vector<Panel*> list;
+    for (Panel* panel : Screen::get().panels())
+        if (panel->beside()) list.push_back(panel);
+    return list;
+}
+
+}  // namespace
+
+int windowsBeside() { return static_cast<int>(panelsBeside().size()); }
+
+void arrangeWindows(Arrange how) {
+    const std::vector<Panel*> panels = panelsBeside();
+    const QRect desk = Screen::get().desk();
+    const int count = static_cast<int>(panels.size());
+    for (int i = 0; i < count; ++i) {
+        Panel& panel = *panels[static_cast<std::size_t>(i)];
+        if (how == Arrange::back)
+            panel.putAt({});
+        else if (how == Arrange::overlapping)
+            panel.putAt(QRect(desk.topLeft() + QPoint(24 + 34 * i, 54 + 34 * i), QSize()));
+        else
+            panel.putAt(QRect(desk.left() + 8, desk.top() + 8 + i * (desk.height() - 8) / count, desk.width() - 16,
+                              (desk.height() - 8) / count - 8));
+    }
+}
+
+bool editField(Edit what) {
+    static constexpr int keys[] = {0, Qt::Key_X, Qt::Key_C, Qt::Key_V};
+    const std::vector<Panel*> panels = panelsBeside();
+    for (auto panel = panels.rbegin(); panel != panels.rend(); ++panel) {
+        ControlState* const field = (*panel)->state().focus;
+        if (!field || !isField(*field) || !canFocus(*field)) continue;
+        if (what == Edit::none) return true;
+        QKeyEvent shortcut(QEvent::KeyPress, keys[static_cast<int>(what)], Qt::ControlModifier);
+        Screen::get().give(**panel);
+        return field->widget->key(shortcut);
+    }
+    return false;
+}
+
+}  // namespace ui
