@@ -20,6 +20,8 @@ std::size_t addHeader(const char* data, std::size_t, std::size_t size, std::vect
     return size;
 }
 
+int stopped(const std::atomic<bool>* stop, curl_off_t, curl_off_t, curl_off_t, curl_off_t) { return *stop; }
+
 Trouble troubleOf(CURLcode code) {
     switch (code) {
         case CURLE_OK:
@@ -84,6 +86,12 @@ Answer send(const Request& request) {
     curl_easy_setopt(curl, CURLOPT_WRITEDATA, &answer.body);
     curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, addHeader);
     curl_easy_setopt(curl, CURLOPT_HEADERDATA, &answer.headers);
+
+    if (request.stop) {
+        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, stopped);
+        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, request.stop);
+    }
 
     const CURLcode code = curl_easy_perform(curl);
     long status = 0;

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@ struct Request {
     std::vector<std::string> headers{};  // "Content-Type: application/json"
     std::string user{}, password{};      // sent when there is a user
     int connectSeconds = 10, seconds = 60;
+    const std::atomic<bool>* stop = nullptr;  // true: nobody waits for the answer any more
 };
 
 enum class Trouble { none, badRequest, noConnection, notTrusted, tooLate, broken };

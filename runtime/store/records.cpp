@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "runtime/extras/hooks.h"
 #include "runtime/store/rows.h"
 
 namespace qv {
@@ -82,7 +83,9 @@ class Seek {
             values.add(record_.rid);
         }
         if (const std::string present = sql::present(table_, key_, dialect_); !present.empty()) sql += glue + present;
-        return rows::read(connection_, sql + order(equal) + sql::limit(dialect_, 1), values, record_);
+        if (!rows::read(connection_, sql + order(equal) + sql::limit(dialect_, 1), values, record_)) return false;
+        Hooks::after(Operation::read, record_);
+        return true;
     }
 
     std::string order(int from) const {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "runtime/extras/hooks.h"
 #include "runtime/store/link.h"
 #include "runtime/store/rows.h"
 
@@ -81,10 +82,14 @@ void expectUnchanged(Record& record, const Record& now, std::span<const int> col
 }  // namespace
 
 void insert(Record& record) {
+    Hooks::before(Operation::insert, record);
     Connection& connection = connectionOf(record.table());
     const Insertion insertion(record, connection.dialect());
     rows::check(record, insertion.columns);
-    inTransaction(connection, [&] { writeNew(connection, record, insertion); });
+    inTransaction(connection, [&] {
+        writeNew(connection, record, insertion);
+        Hooks::after(Operation::insert, record);
+    });
 }
 
 void insert(std::span<const Record* const> records) {
@@ -107,6 +112,7 @@ void insert(std::span<const Record* const> records) {
 
 void update(Record& record) {
     if (!RecordAccess::stored(record)) tellGone(record);
+    Hooks::before(Operation::update, record);
     std::vector<int> columns = rows::changedColumns(record);
     std::erase(columns, sql::countedColumn(record.table()));
     if (columns.empty()) return;
@@ -118,16 +124,19 @@ void update(Record& record) {
         expectUnchanged(record, *now, columns);
         rows::rewrite(connection, record, *now, columns);
         RecordAccess::written(record, record.rid, connection.transaction(), columns);
+        Hooks::after(Operation::update, record);
     });
 }
 
 void remove(Record& record) {
+    Hooks::before(Operation::remove, record);
     Connection& connection = connectionOf(record.table());
     inTransaction(connection, [&] {
         const auto now = record.table().make();
         if (!record.rid || !rows::read(connection, *now, record.rid, true)) tellGone(record);
         rows::erase(connection, *now);
         RecordAccess::written(record, 0, connection.transaction());
+        Hooks::after(Operation::remove, record);
     });
 }
 

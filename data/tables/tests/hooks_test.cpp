@@ -1,0 +1,48 @@
+#include "runtime/extras/hooks.h"
+
+#include "data/tables/zonas.h"
+#include "data/users/tests/shop.h"
+#include "runtime/store/records.h"
+
+namespace {
+
+class TableHooks : public Shop {
+  protected:
+    TableHooks() : Shop({&Zonas::description()}) {}
+};
+
+}  // namespace
+
+ON_EACH_DATABASE(TableHooks);
+
+TEST_P(TableHooks, SeeEveryOperationOnTheirTableAlone) {
+    std::string seen;
+    Zonas zon;
+    {
+        qv::TableHook hook(Zonas::description());
+        hook.before = [&](qv::Operation what, qv::Record& row) -> std::string {
+            if (what == qv::Operation::remove) return "Esta zona se queda.";
+            if (what == qv::Operation::insert) row.field("NOMBRE").write("de fábrica");
+            return {};
+        };
+        hook.after = [&](qv::Operation what, qv::Record& row) {
+            seen += "iurR"[static_cast<int>(what)] + row.field("CODZON").read().text;
+            Zonas other;
+            other.codzon = "01";
+            qv::get(other);  // its own work is not told to it
+        };
+        zon.codzon = "01";
+        qv::insert(zon);
+        zon.nombre = "Centro";
+        qv::update(zon);
+        EXPECT_THROW(qv::remove(zon), qv::DbError);
+        zon.clear();
+        zon.codzon = "01";
+        EXPECT_TRUE(qv::get(zon));
+        ParameML par;
+        par.control = 1;
+        EXPECT_TRUE(qv::get(par));
+    }
+    EXPECT_EQ(seen, "i01u01R01");
+    qv::remove(zon);
+}

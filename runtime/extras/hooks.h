@@ -1,0 +1,38 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "runtime/store/table.h"
+
+namespace qv {
+
+enum class Operation : std::uint8_t { insert, update, remove, read };
+
+/**
+ * Work before and after each operation on one table, whoever does it. It lasts as long as the object.
+ *
+ *     TableHook watch(ProCliML::description());
+ *     watch.before = [](Operation what, Record& row) { … };    // a text refuses the operation and says why
+ *     watch.after = [](Operation what, Record& row) { … };     // inside the same transaction
+ */
+class TableHook {
+  public:
+    explicit TableHook(const Table& table);
+    ~TableHook();
+    TableHook(const TableHook&) = delete;
+
+    std::function<std::string(Operation, Record&)> before;
+    std::function<void(Operation, Record&)> after;
+
+  private:
+    friend struct Hooks;
+    const Table& table_;
+};
+
+/** For the store: asks and tells the hooks of a record's table. What a hook does itself is not told to it again. */
+struct Hooks {
+    static void before(Operation what, Record& record);  // throws Fail::refused
+    static void after(Operation what, Record& record);
+};
+
+}  // namespace qv

@@ -1,0 +1,78 @@
+#pragma once
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "runtime/store/view.h"
+#include "runtime/values/picture.h"
+
+namespace host {
+class Ini;
+}
+
+namespace qv {
+
+/** "Nombre" "Begins With" "Ana" "AND": one line of a question that a user puts together. */
+struct QueryLine {
+    Text<25> column, comparison;
+    Text<128> value;  // several values and ranges in one text: "1, 5"
+    Text<25> connection = "DONE";
+};
+
+/** The user's own choice of rows: lines that become one condition of a view, with their values bound. */
+class Query {
+  public:
+    /** What may be asked for: the user's name for it and the field, with the picture that its values are typed in. */
+    Query& column(std::string_view name, std::string_view field, Variable like, std::string_view picture = "");
+    std::vector<std::string> columns() const;
+    static const std::vector<std::string>& comparisons();
+    static const std::vector<std::string>& connections();
+
+    std::vector<QueryLine> lines;
+
+    bool complete() const;  // the last line ends it
+    /** The condition of the view; lines that cannot be understood are left out. False: it is not complete. */
+    bool apply(View& view, const std::string& slot = "consulta");
+
+    /** Lines stay one question: what is added goes on from the last one, and the new last one ends it. */
+    void add(QueryLine line);
+    void change(std::size_t at, QueryLine line);
+    void erase(std::size_t at);
+    /** From a list's column and the value in it. */
+    bool add(std::string_view column, std::string_view value);
+
+  private:
+    struct Column {
+        std::string name, field;
+        Kind kind;
+        Picture picture;
+    };
+    const Column* find(const TextField& name) const;
+    std::string condition(const QueryLine& line, View& view);
+    std::string bind(const Column& column, std::string_view typed, View& view, bool asText = false);
+
+    std::vector<Column> columns_;
+    std::deque<std::string> texts_;  // bound; a view keeps pointing to them
+    std::deque<Decimal<4, 18>> numbers_;
+};
+
+/** Lines kept by name in a settings file, for a program and one of its windows. */
+class SavedQueries {
+  public:
+    SavedQueries(host::Ini& file, std::string_view program, std::string_view window);
+    std::vector<std::string> names() const;
+    bool load(const std::string& name, Query& query) const;
+    bool save(const std::string& name, const Query& query);  // false: it is not complete, or the file cannot be written
+    bool erase(const std::string& name);
+
+  private:
+    std::string section(const std::string& name) const { return prefix_ + name; }
+    host::Ini& file_;
+    std::string prefix_, index_;
+};
+
+/** The window in which a user puts it together, saves it and finds it again. True: it is to be used. */
+bool editQuery(Query& query, SavedQueries* saved = nullptr);
+
+}  // namespace qv
