@@ -1,0 +1,64 @@
+#include "data/notify/messages.h"
+
+#include <algorithm>
+#include <chrono>
+#include <future>
+
+#include "runtime/host/encoding.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/http/client.h"
+#include "runtime/values/text.h"
+#include "runtime/windows/window.h"
+
+namespace {
+
+std::string service() {
+    return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "ServidorSMS")));
+}
+
+/** The fields of a message are parted by "|". */
+std::string field(std::string_view text) {
+    std::string field(qv::clip(text));
+    std::replace(field.begin(), field.end(), '|', ' ');
+    return field;
+}
+
+std::string problem(const http::Answer& answer) {
+    switch (answer.trouble) {
+        case http::Trouble::none:
+            return answer.good() ? "" : "el servicio de mensajes lo rechazó (" + std::to_string(answer.status) + ")";
+        case http::Trouble::tooLate:
+            return "el servicio de mensajes no contesta; puede que el mensaje haya salido";
+        case http::Trouble::badRequest:
+            return "la dirección del servicio de mensajes no es válida";
+        case http::Trouble::notTrusted:
+            return "el servicio de mensajes no muestra un certificado válido";
+        default:
+            return "no hay conexión con el servicio de mensajes";
+    }
+}
+
+}  // namespace
+
+bool canSendMessages() { return !service().empty(); }
+
+std::string smsPayload(const SmsAccount& account, std::string_view text, std::string_view prefix,
+                       std::string_view number) {
+    return " | | |" + field(account.user) + "|" + field(account.password) + "|" + field(text) + "|" + field(prefix) +
+           field(number) + "|";
+}
+
+std::string sendSMSTxt(const std::string& payload) {
+    http::Request request;
+    request.url = service();
+    request.method = "POST";
+    request.headers = {"Content-Type: text/plain; charset=windows-1252"};
+    request.body = host::toWindows1252(payload).value_or(payload);
+    request.connectSeconds = 8;
+    request.seconds = 20;
+    auto answer = std::async(std::launch::async, [&] { return http::send(request); });
+    ui::Wait wait("Un momento por favor procesando información...");
+    while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
+    return problem(answer.get());
+}

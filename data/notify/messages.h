@@ -1,0 +1,15 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+/** Text messages to mobile phones, by the service that the station names (ServidorSMS in its settings file). */
+bool canSendMessages();
+
+struct SmsAccount {
+    std::string_view user, password;
+};
+/** One message as the service takes it. */
+std::string smsPayload(const SmsAccount& account, std::string_view text, std::string_view prefix,
+                       std::string_view number);
+/** Sends it and waits for the answer, while the program's windows stay alive. Empty: sent; else why it was not. */
+std::string sendSMSTxt(const std::string& payload);

@@ -1,0 +1,191 @@
+#include "data/notify/notify.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <functional>
+
+#include "data/company/session.h"
+#include "data/notify/messages.h"
+#include "data/notify/service.h"
+#include "data/tables/secusudnotify.h"
+#include "data/users/tests/shop.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+/** A service that answers each request as it is told, and keeps what came. */
+class Service {
+  public:
+    using Answer = std::function<std::string(const std::string& operation)>;  // "" = none at all
+    explicit Service(Answer answer) : answer_(std::move(answer)) {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        listener_ = socket(AF_INET, SOCK_STREAM, 0);
+        bind(listener_, reinterpret_cast<sockaddr*>(&address), size);
+        listen(listener_, 20);
+        getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+        port = ntohs(address.sin_port);
+        thread_ = std::thread([this] {
+            for (int client; (client = accept(listener_, nullptr, nullptr)) >= 0; close(client)) serve(client);
+        });
+    }
+    ~Service() {
+        shutdown(listener_, SHUT_RDWR);
+        thread_.join();
+        close(listener_);
+    }
+    /** "operation body" of each request, once there are so many. */
+    std::vector<std::string> requests(std::size_t count) {
+        for (int i = 0; i < 500; ++i) {
+            {
+                const std::lock_guard guard(lock_);
+                if (came_.size() >= count) return came_;
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return came_;
+    }
+    std::int32_t port = 0;
+
+  private:
+    void serve(int client) {
+        std::string text;
+        char buffer[4096];
+        for (std::size_t all = std::string::npos; text.size() < all;) {
+            const ssize_t got = read(client, buffer, sizeof buffer);
+            if (got <= 0) return;
+            text.append(buffer, static_cast<std::size_t>(got));
+            const std::size_t head = text.find("\r\n\r\n"), length = text.find("Content-Length: ");
+            if (head != std::string::npos) all = head + 4 + std::stoul(text.substr(length + 16));
+        }
+        const std::string operation = text.substr(6, text.find(' ', 6) - 6);
+        {
+            const std::lock_guard guard(lock_);
+            came_.push_back(operation + " " + text.substr(text.find("\r\n\r\n") + 4));
+        }
+        const std::string body = answer_(operation);
+        const std::string all = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
+        if (!body.empty() && write(client, all.data(), all.size()) < 0) return;
+    }
+
+    Answer answer_;
+    int listener_;
+    std::thread thread_;
+    std::mutex lock_;
+    std::vector<std::string> came_;
+};
+
+std::string good(const std::string& operation) {
+    return operation == "initSession" ? R"({"status": 0, "token": "T-1"})" : R"({"status": 0})";
+}
+
+class Notifications : public Shop {
+  protected:
+    Notifications() : Shop({&SecUsuNotify::description(), &SecUsuDNotify::description()}) {
+        glo->coduser = "ANA";
+        dct->activarveltovigral = true;
+        par.activarveltovigral = true;
+        par.idveltovigral = 7;
+        par.hostnotify = "http://127.0.0.1";
+    }
+    ~Notifications() override {
+        closeNotifications();
+        dct->activarveltovigral = false;
+    }
+    void use(const Service& service) {
+        par.puertonotify = service.port;
+        openNotifications(par);
+    }
+    ParameML par;
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(, Notifications, testing::Values(qv::Dialect::sqlite));
+
+TEST_P(Notifications, GoInOrderToWhomTheyConcern) {
+    for (const auto& [code, maximum] : {std::pair{"ANA", 100}, {"LUIS", 500}}) {
+        SecUsuNotify secn;
+        secn.coduser = code;
+        secn.nroregistro = maximum;
+        qv::insert(secn);
+        SecUsuDNotify secd;
+        secd.coduser = code;
+        secd.tipomodulo = "VENTAS";
+        secd.nrosuscripcion = 60;
+        secd.por_mas_menos = 1;
+        secd.montoavalidar = qv::Decimal<2, 17>(maximum);
+        qv::insert(secd);
+    }
+    Service service(good);
+    use(service);
+    notify(Event::creditLimit, {{"code", "C-1"}, {"name", "{code}"}, {"old", "0"}, {"new", "50.5"}});
+    notifyAbove(Event::saleAboveMaximum, qv::Number::of("500"), {{"document", "41"}, {"code", "C-1"}});
+    const auto came = service.requests(3);
+    ASSERT_EQ(came.size(), 3);
+    EXPECT_EQ(came[0], R"(initSession {"installation": 7})");
+    EXPECT_TRUE(
+        came[1].starts_with(R"(sendNotifyToSubscribers {"event": 2, "media": "1|2|3", "title": "Notificación)"));
+    EXPECT_NE(came[1].find("código C-1, nombre {code}, límite anterior 0nuevo límite 50.5. Usuario: ANA Fecha: "),
+              std::string::npos);
+    EXPECT_NE(came[2].find("monto de la venta 500, monto máximo 100."), std::string::npos) << "500 is not above 500";
+    EXPECT_NE(came[2].find(R"("user": 100, "token": "T-1")"), std::string::npos);
+    closeNotifications();
+    EXPECT_EQ(notificationTrouble(), "");
+}
+
+TEST_P(Notifications, AServiceInTroubleIsNotNoticedButOnce) {
+    std::atomic<bool> well = false;
+    Service service([&](const std::string& operation) { return well ? good(operation) : "<html>"; });
+    use(service);
+    const auto start = Clock::now();
+    for (int i = 0; i < 100; ++i) notify(Event::payee, {{"document", std::to_string(i)}});
+    EXPECT_LT(Clock::now() - start, std::chrono::milliseconds(200));
+    std::string trouble;
+    for (int i = 0; i < 500 && (trouble = notificationTrouble()).empty(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(trouble, "-4");
+    const std::size_t before = service.requests(1).size();
+    well = true;
+    notify(Event::payee, {{"document", "100"}});
+    const auto came = service.requests(before + 102);  // the session, and all that waited
+    ASSERT_GE(came.size(), before + 102);
+    EXPECT_NE(came[came.size() - 101].find("numero 0,"), std::string::npos);
+    EXPECT_NE(came.back().find("numero 100,"), std::string::npos);
+}
+
+TEST_P(Notifications, AServiceThatNeverAnswersDoesNotKeepTheProgramFromEnding) {
+    std::atomic<bool> stop = false;
+    Service service([&](const std::string&) {
+        while (!stop) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        return "";
+    });
+    use(service);
+    notify(Event::payee, {});
+    service.requests(1);
+    const auto start = Clock::now();
+    closeNotifications();
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(5));
+    stop = true;
+}
+
+TEST_P(Notifications, TextMessagesTellWhetherTheyWereSent) {
+    const std::string payload = smsPayload({"tienda", "cla|ve"}, "Hola, señora | Ana  ", "414", "5551234");
+    EXPECT_EQ(payload, " | | |tienda|cla ve|Hola, señora   Ana|4145551234|");
+    EXPECT_FALSE(canSendMessages());
+    Service service([](const std::string&) { return "ok"; });
+    settings(("ServidorSMS=http://127.0.0.1:" + std::to_string(service.port) + "/sms\r\n").c_str());
+    EXPECT_TRUE(canSendMessages());
+    EXPECT_EQ(sendSMSTxt(payload), "");
+    EXPECT_EQ(service.requests(1).at(0), "sms  | | |tienda|cla ve|Hola, se\xF1ora   Ana|4145551234|");
+    settings("ServidorSMS=http://127.0.0.1:1/\r\n");
+    EXPECT_NE(sendSMSTxt(payload), "");
+}
