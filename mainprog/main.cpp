@@ -1,68 +1,49 @@
-#include <filesystem>
-#include <string_view>
+#include <iostream>
+#include <optional>
+#include <string>
+#include <vector>
 
-#include "data/company/company.h"
-#include "data/company/first_rows.h"
-#include "data/company/station.h"
-#include "data/lookups/lookups.h"
-#include "data/lookups/opening.h"
-#include "data/tables/zonas.h"
-#include "runtime/values/picture.h"
-#include "runtime/windows/driver.h"
+#include "data/menu/menu.h"
+#include "data/users/handoff.h"
+#include "mainprog/frame.h"
+#include "mainprog/libraries.h"
+#include "mainprog/opening.h"
+#include "mainprog/tour.h"
+#include "runtime/host/log.h"
+#include "runtime/windows/window.h"
 
 namespace {
 
-/** The settings of the station, the data of its shop, and the rows that a new one starts with. */
-void openStation() {
-    loadStation();
-    const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
-    if (!opened) throw std::runtime_error(opened.message);
-    firstRows();
-    loadCompany();
-    loadFiscalPrinter();
-    std::vector<std::string> facts{qv::show(qv::Date::today(), "d06")};
-    if (!dct->estacion.empty()) facts.insert(facts.begin(), "Estación " + dct->estacion);
-    ui::topBar(glo->nombre, facts);
+constexpr int refused = 2;
+
+int refuse(const std::string& why) {
+    host::log("VeltoQuorvis does not open: " + why);
+    return refused;
 }
 
-/** A user who looks around, for machines without a screen; leaves pictures. */
-void tour(const std::filesystem::path& folder) {
-    const auto picture = [&](const char* name) { return (std::filesystem::absolute(folder) / name).string(); };
-    Zonas zon;
-    ui::play([&] { Zonas_Brw(ui::Request::Change, zon); },
-             [&](ui::User& u) {
-                 static constexpr const char* names[] = {"Centro",  "Norte",    "Sur",       "Este",
-                                                         "Oeste",   "Colón",    "Chiriquí",  "Coclé",
-                                                         "Herrera", "Veraguas", "Los Santos"};
-                 u.click("Agregar");
-                 int code = 2;
-                 for (const char* name : names) {
-                     u.type((code < 10 ? "0" : "") + std::to_string(code) + "\t" + name);
-                     u.click("Aceptar");
-                     if (++code < 13) u.click("Agregar");
-                 }
-                 u.type("04");
-                 u.shot(picture("1-zonas.png"));
-                 u.click("Modificar");
-                 u.shot(picture("2-zona.png"));
-                 u.press(ui::key::Esc);
-                 u.click("Borrar");
-                 u.shot(picture("3-pregunta.png"));
-                 u.answer("No");
-                 u.press(ui::key::Esc);
-             });
+int run(const std::vector<std::string>& arguments) {
+    std::optional<ui::Wait> starting("Un momento por favor ....iniciando sistema...");
+    startLibraries();
+    registerFrame();
+    const std::string problem = openProgram(arguments);
+    starting.reset();
+    if (problem.empty()) Main_Velmondo();
+    endLibraries();
+    return problem.empty() ? 0 : refuse(problem);
 }
 
 }  // namespace
 
+/** The entry portal starts this program; by hand it opens nothing, but lists what menu rows still lack a procedure. */
 int main(int count, char** arguments) {
-    return ui::program(count, arguments, [&] {
-        openStation();
-        Zonas zon;
-        if (count > 2 && std::string_view(arguments[1]) == "--tour")
-            tour(arguments[2]);
-        else
-            Zonas_Brw(ui::Request::Change, zon);
+    const std::vector<std::string> given(arguments + 1, arguments + count);
+    if (given.size() == 1 && given[0] == "--menu") {
+        startLibraries();
+        registerFrame();
+        std::cout << rowsWithoutProcedure();
         return 0;
-    });
+    }
+    if (given.size() == 2 && given[0] == "--tour") return tour(arguments, given[1]);
+    if (!fromPortal(given)) return refuse("the portal did not start it");
+    return ui::program(1, arguments, [&] { return run(given); });
 }

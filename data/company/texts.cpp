@@ -115,6 +115,11 @@ std::string failure(const std::string& operation, const std::exception& why) {
 const char* month(int month) { return at(months, month - 1); }
 const char* shortMonth(int month) { return at(shortMonths, month - 1); }
 const char* upperMonth(int month) { return at(upperMonths, month - 1); }
+std::string day(qv::Date date) {
+    const std::string number = std::to_string(date.dayOfMonth());
+    return (number.size() < 2 ? "0" : "") + number + " " + shortMonth(date.month()) + " " + std::to_string(date.year());
+}
+
 const char* weekday(int day) { return at(weekdays, day); }
 const char* shortWeekday(int day) { return at(shortWeekdays, day); }
 const char* button(Button button) { return at(buttons, static_cast<int>(button)); }

@@ -2,6 +2,8 @@
 #include <exception>
 #include <string>
 
+#include "runtime/values/date.h"
+
 /** The texts that the program shares: errors by their number, months, days, standard buttons. */
 namespace texts {
 
@@ -15,6 +17,7 @@ const char* shortMonth(int month);  // "Ene"
 const char* upperMonth(int month);  // "ENERO"
 const char* weekday(int day);       // 0 is Sunday, as in the status bars
 const char* shortWeekday(int day);  // "Dom"
+std::string day(qv::Date date);     // "05 Ene 2025"
 
 enum class Button { ok, yes, no, abort, retry, ignore, cancel, help };
 const char* button(Button button);

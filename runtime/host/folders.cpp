@@ -19,9 +19,16 @@ fs::path made(const fs::path& folder) {
 }
 
 /** QUORVIS_HOME holds everything: for tests, and for a program carried on a stick. */
+fs::path& home() {
+    static fs::path folder = [] {
+        const char* told = std::getenv("QUORVIS_HOME");
+        return told && *told ? fs::absolute(toPath(told)) : fs::path();
+    }();
+    return folder;
+}
+
 fs::path userFolder(UserFolder kind, const char* belowHome) {
-    const char* home = std::getenv("QUORVIS_HOME");
-    return home && *home ? fs::absolute(toPath(home)) / belowHome : systemFolder(kind) / "Quorvis";
+    return home().empty() ? systemFolder(kind) / "Quorvis" : home() / belowHome;
 }
 
 fs::path entryInAnyCase(const fs::path& folder, const fs::path& name) {
@@ -35,10 +42,12 @@ fs::path entryInAnyCase(const fs::path& folder, const fs::path& name) {
 
 }  // namespace
 
+void useFolder(const fs::path& folder) { home() = fs::absolute(folder); }
+
 const fs::path& programFolder() {
     static const fs::path folder = [] {
         std::error_code error;
-        const bool beside = !std::getenv("QUORVIS_HOME") && fs::exists(executableFolder() / "Quorvis.ini", error);
+        const bool beside = home().empty() && fs::exists(executableFolder() / "Quorvis.ini", error);
         return beside ? executableFolder() : made(userFolder(UserFolder::data, ""));
     }();
     return folder;

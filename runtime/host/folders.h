@@ -9,6 +9,7 @@ namespace host {
  * folder when the settings lie there, else a folder of the user's. It is made when it is missing.
  */
 const std::filesystem::path& programFolder();
+void useFolder(const std::filesystem::path& folder);  // keeps everything there, when told before anything was asked
 std::filesystem::path executableFolder();  // the program and its libraries; may be read-only
 std::filesystem::path dataFolder();        // the embedded database
 std::filesystem::path pictureFolder();     // pictures of the shop's own

@@ -5,6 +5,8 @@
 
 #include <cstdlib>
 
+#include "runtime/host/region.h"
+
 namespace host {
 
 std::filesystem::path systemFolder(UserFolder kind) {
@@ -29,6 +31,17 @@ bool onNetworkDrive(const std::filesystem::path& folder) {
     if (statfs(folder.c_str(), &drive)) return false;
     const auto type = static_cast<unsigned>(drive.f_type);
     return type == nfs || type == smb || type == cifs || type == smb2 || type == afs;
+}
+
+/** As in "es_PA.UTF-8". */
+std::string region() {
+    for (const char* name : {"LC_ALL", "LC_MONETARY", "LANG"})
+        if (const char* value = std::getenv(name); value && *value) {
+            const std::string locale = value;
+            const std::size_t line = locale.find('_');
+            return line == std::string::npos ? "" : locale.substr(line + 1, 2);
+        }
+    return {};
 }
 
 std::vector<Process> processes() {

@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "runtime/host/files.h"
+#include "runtime/host/region.h"
 
 namespace host {
 
@@ -23,6 +24,12 @@ std::filesystem::path executable() {
 
 bool onNetworkDrive(const std::filesystem::path& folder) {
     return GetDriveTypeW(folder.root_path().c_str()) == DRIVE_REMOTE;
+}
+
+std::string region() {
+    char name[9] = "";
+    GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_SISO3166CTRYNAME, name, sizeof name);
+    return name;
 }
 
 std::vector<Process> processes() {

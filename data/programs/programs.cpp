@@ -1,0 +1,38 @@
+#include "data/programs/programs.h"
+
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/host/programs.h"
+#include "runtime/host/resource.h"
+#include "runtime/values/text.h"
+#include "runtime/windows/window.h"
+
+namespace {
+
+std::string setting(const char* section, std::string_view key) {
+    return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get(section, key)));
+}
+
+}  // namespace
+
+bool hasProgram(std::string_view name) { return !setting("Programas", name).empty(); }
+
+bool startProgram(std::string_view name, const std::vector<std::string>& arguments) {
+    const std::string program = setting("Programas", name);
+    if (!program.empty() && host::start(host::toPath(program), arguments)) return true;
+    ui::message("No se pudo abrir el programa «" + (program.empty() ? std::string(name) : program) +
+                "».|Revise la sección Programas de Quorvis.ini.");
+    return false;
+}
+
+void openPage(const std::string& address) {
+    if (!host::open(qv::clip(address))) ui::message("No se pudo abrir la página " + address);
+}
+
+void openHelp() {
+    if (const std::string page = setting("Sistemas", "PaginaInfo"); !page.empty()) return openPage(page);
+    const std::filesystem::path file = host::cacheFolder() / "Ayuda.html";
+    host::replaceFile(file, host::resource("ayuda"));
+    openPage(host::fromPath(file));
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+/**
+ * Programs of other makers that a station can have: the settings file names each one's command in its section
+ * "Programas". Where it names none, what starts it is not offered.
+ */
+bool hasProgram(std::string_view name);  // "Calc", "Vistrel", "NexFoto" …
+/** False: it could not be started, which the user has been told. */
+bool startProgram(std::string_view name, const std::vector<std::string>& arguments = {});
+
+/** A page of the web, in the system's browser. */
+void openPage(const std::string& address);
+/** The product's information page, or the help that comes with the program. */
+void openHelp();

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/tables/secusuml.h"
+
+/**
+ * The way from the entry portal into the other programs. Each gets three arguments: the launcher's token, the user, and
+ * what proves him, followed by ",0,1". For the main program that is a ticket: random, good for one start within a minute.
+ */
+enum class Launcher { main, accounting };  // the payroll program takes the token of the main one
+std::string launcherToken(Launcher launcher = Launcher::main);
+
+std::string newTicket(const SecUsuML& sec);
+
+/** The arguments that let this user into the main program. */
+std::vector<std::string> mainArguments(const SecUsuML& sec);
+
+/** They come from the portal, as far as that shows without the database. */
+bool fromPortal(const std::vector<std::string>& arguments);
+/**
+ * The user whom they let in, or why not, for the log. Shortcuts that shops have made bring the user's password in place
+ * of a ticket.
+ */
+std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec);

@@ -1,0 +1,236 @@
+#include "mainprog/frame.h"
+
+#include <algorithm>
+
+#include "data/company/company.h"
+#include "data/company/countries.h"
+#include "data/company/session.h"
+#include "data/company/texts.h"
+#include "data/menu/menu.h"
+#include "data/notify/notify.h"
+#include "data/programs/programs.h"
+#include "data/users/login.h"
+#include "mainprog/about.h"
+#include "runtime/host/programs.h"
+#include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/home.h"
+
+using namespace ui;
+
+namespace {
+
+/** The frame that is open. */
+struct Running {
+    Home* window = nullptr;
+    bool again = false;  // it opens anew, for another user or with another menu
+};
+Running& running() {
+    static Running frame;
+    return frame;
+}
+
+void showAgain() {
+    running().again = true;
+    running().window->close();
+}
+
+SecUsuML signedIn() {
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    qv::get(sec);
+    return sec;
+}
+
+/** Another user takes over; without one the program ends. */
+void CambioUsuario() {
+    SecUsuML sec;
+    bool in = Login(sec);
+    while (in && !sec.accvlmulk) {
+        message("Ud. no tiene acceso al sistema velmondo.", Icon::warning, "Mensaje al usuario");
+        in = Login(sec);
+    }
+    if (in) return showAgain();
+    message("No seleccionó un nuevo usuario, el programa finalizará.");
+    running().window->close();
+}
+
+/** What the frame shows, as the menu of the window layer takes it. */
+class FrameMenu {
+  public:
+    explicit FrameMenu(const Menu& menu) : menu_(menu) { refresh(); }
+
+    /** Menus that act on the windows of reports are there while such a window is. */
+    void refresh() {
+        std::vector<MenuItem> items;
+        rows_.clear();
+        for (const MenuRow& row : menu_.bar)
+            if (useful(row)) items.push_back(itemOf(row));
+        if (items != items_) items_ = std::move(items);
+    }
+    const std::vector<MenuItem>& items() const { return items_; }
+    const MenuRow& row(int number) const { return *rows_[static_cast<std::size_t>(number - 1)]; }
+
+  private:
+    static bool useful(const MenuRow& row) {
+        const auto has = [&](const char* procedure) {
+            return std::any_of(row.rows.begin(), row.rows.end(), [&](auto& r) { return r.procedure == procedure; });
+        };
+        return !(has("Copiar") && !editField()) && !(has("VentanasCascada") && !windowsBeside());
+    }
+    MenuItem itemOf(const MenuRow& row) {
+        MenuItem item;
+        item.text = row.shortcut.empty() ? row.text : row.text + '\t' + row.shortcut;
+        if (row.rows.empty() && row.kind != MenuRow::separator) {
+            rows_.push_back(&row);
+            item.number = static_cast<int>(rows_.size());
+        }
+        for (const MenuRow& inner : row.rows) item.items.push_back(itemOf(inner));
+        return item;
+    }
+
+    const Menu& menu_;
+    std::vector<const MenuRow*> rows_;
+    std::vector<MenuItem> items_;
+};
+
+/** Who can give this user his modules. */
+std::string administrators() {
+    std::string names;
+    SecUsuML sec;
+    for (bool more = qv::first(sec, SecUsuML::keysec01); more; more = qv::next(sec, SecUsuML::keysec01))
+        if (sec.acceusu && sec.coduser != glo->coduser)
+            names += (names.empty() ? "" : ", ") + (sec.descrip.empty() ? sec.coduser.str() : sec.descrip.str());
+    return names;
+}
+
+/** What the narrow column changes: each with its present value. */
+struct SideCard {
+    const char *procedure, *caption, *icon;
+    std::string (*value)();
+};
+const SideCard sideCards[] = {
+    {"CambioFecha", "Fecha", "calendar", [] { return qv::show(dct->fechaproceso, "d06"); }},
+    {"CambioMoneda", "Moneda", "coins", [] { return dct->signomoneda + "  ·  Factor " + qv::show(dct->factorcambio); }},
+    {"CambioUsuario", "Usuario", "user", [] { return glo->coduser.str(); }},
+    {"Calculadora", "Calculadora", "calculator", [] { return std::string(); }}};
+
+/** The frame for one user and one state of company and rights. */
+class Frame {
+  public:
+    Frame();
+    bool run() { return w_.run(), running().again; }  // true: to be shown anew
+
+  private:
+    void tiles();
+    void side();
+    void refresh();
+    void choose(const MenuRow& row);
+
+    const ParameML par_ = company();
+    const Menu menu_ = menuOf(signedIn(), par_);
+    FrameMenu bar_{menu_};
+    std::string taxId_ = par_.idfiscal.empty() ? "Doc.Fiscal:" : par_.idfiscal + ":";
+    std::string taxNumber_ = par_.numfiscal, time_, day_, status_;
+    Home w_{"Menu Velmondo", "Main_Velmondo"};
+};
+
+Frame::Frame() {
+    running() = {&w_};
+    refresh();
+    w_.menu(bar_.items(), [this](int number) { choose(bar_.row(number)); });
+    tiles();
+    side();
+    w_.status(status_);
+    for (const MenuRow& row : menu_.keys) w_.on(row.keys, [this, &row] { choose(row); });
+    w_.timer(1000, [this] { refresh(); });
+}
+
+void Frame::refresh() {
+    if (const std::string status = notificationTrouble(); !status.empty())
+        message("Ocurrió un error al tratar de iniciar sesión del Velto vigral. Error: " + status, Icon::error,
+                "Mensaje de error");
+    const qv::Date today = qv::Date::today();
+    time_ = qv::show(qv::Time::now(), "t03");
+    day_ = std::string(texts::weekday(today.weekday())) + ", " + texts::day(today);
+    status_ = statusText();
+    bar_.refresh();
+    std::vector<Fact> facts;
+    if (!dct->estacion.empty()) facts.push_back("Estación " + dct->estacion);
+    facts.push_back("Usuario " + glo->coduser);
+    facts.push_back({qv::show(dct->fechaproceso, "d06"), dct->fechaproceso == today ? Tone::normal : Tone::warning});
+    topBar(par_.nombre, std::move(facts));
+}
+
+/** What it may have changed is worked out anew. */
+void Frame::choose(const MenuRow& row) {
+    static constexpr const char* changing[] = {"UpdateParameML", "Usuarios", "ADMINISTRADOR_FORMATOS", "CambioFecha",
+                                               "CambioMoneda"};
+    const bool changes = std::find(std::begin(changing), std::end(changing), row.procedure) != std::end(changing);
+    if (runMenuRow(row) && changes && w_.open()) showAgain();
+    refresh();
+}
+
+void Frame::tiles() {
+    if (!menu_.modules) {
+        w_.group();
+        w_.text("Todavía no tiene módulos asignados. Los puede activar: " + administrators() + ".").icon("info");
+    }
+    for (const MenuRow& row : menu_.tiles) {
+        const std::string line = row.tip.substr(0, row.tip.find('|'));
+        Control& card = w_.card(row.text + '\t' + row.shortcut, line, [this, &row] { choose(row); }).icon(row.icon);
+        if (row.main) card.main();
+    }
+}
+
+void Frame::side() {
+    w_.side();
+    w_.group();
+    w_.figure(time_, 34);
+    w_.text("").captionFrom([this] { return day_; }).tone(Tone::muted);
+    w_.group();
+    w_.text(taxId_, taxNumber_).hidden(taxNumber_.empty());
+    const auto keyOf = [this](const char* procedure) {
+        const auto& keys = menu_.keys;
+        return std::find_if(keys.begin(), keys.end(), [&](const MenuRow& row) { return row.procedure == procedure; });
+    };
+    if (keyOf("CambioMoneda") == menu_.keys.end()) {
+        w_.text("Moneda:", dct->signomoneda);
+        w_.text("Factor:", dct->factorcambio);
+    }
+    for (const SideCard& side : sideCards)
+        if (const auto row = keyOf(side.procedure); row != menu_.keys.end())
+            w_.card(side.caption + ('\t' + row->shortcut), side.value(), [this, row] { choose(*row); })
+                .icon(side.icon)
+                .wide();
+}
+
+}  // namespace
+
+std::string statusText() {
+    const Country& home = countryOf(dct->paislicencia.str());
+    const std::string country = home.code == std::string("*") ? "" : home.name;
+    return " Estación: " + dct->estacion.str() + " Moneda: " + dct->signomoneda.str() +
+           " Factor: " + qv::show(dct->factorcambio) + " Usuario: " + glo->coduser.str() +
+           " Ver: " + dct->version.str() + dct->versionbeta.str() + " País: " + country;
+}
+
+void Main_Velmondo() {
+    openNotifications(company());
+    while (Frame().run()) {}
+    closeNotifications();
+}
+
+void registerFrame() {
+    registerProcedure("Salir", [] { running().window->close(); });
+    registerProcedure("CambioUsuario", CambioUsuario);
+    registerProcedure("Splashit", Splashit);
+    registerProcedure("PaginaInfo", openHelp);
+    if (hasProgram("Calc")) registerProcedure("Calculadora", [] { startProgram("Calc"); });
+    registerProcedure("Cortar", [] { editField(Edit::cut); });
+    registerProcedure("Copiar", [] { editField(Edit::copy); });
+    registerProcedure("Pegar", [] { editField(Edit::paste); });
+    registerProcedure("VentanasHorizontal", [] { arrangeWindows(Arrange::sideBySide); });
+    registerProcedure("VentanasCascada", [] { arrangeWindows(Arrange::overlapping); });
+    registerProcedure("VentanasOrdenar", [] { arrangeWindows(Arrange::back); });
+}

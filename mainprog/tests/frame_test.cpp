@@ -1,0 +1,118 @@
+// The main window for several users, with every procedure that the menu names.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <utility>
+
+#include "data/company/company.h"
+#include "data/menu/text.h"
+#include "data/tables/open.h"
+#include "data/users/rights.h"
+#include "mainprog/frame.h"
+#include "mainprog/opening.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/session.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+namespace {
+
+std::string ran;
+
+void registerAll(const std::vector<MenuRow>& rows) {
+    for (const MenuRow& row : rows) {
+        registerAll(row.rows);
+        const std::string name = row.procedure;
+        if (!name.empty() && !procedureExists(name)) registerProcedure(name, [name] { ran = name; });
+    }
+}
+
+struct Frame : testing::Test {
+    static void SetUpTestSuite() {
+        host::Ini station(host::programFolder() / "Quorvis.ini");
+        station.set("Sistemas", "pais", "507");
+        station.set("Sistemas", "Estacion", "01");
+        ASSERT_TRUE(station.save());
+        std::filesystem::remove_all(host::programFolder() / "Datos");
+        ASSERT_TRUE(openShop(qv::Session::current()));
+        registerFrame();
+        registerAll(menuText().root.rows);
+        prepareWork();
+        ParameML par = company();
+        par.nombre = "Comercial Andina, S.A.";
+        par.numfiscal = "155-702-1189 DV 44";
+        qv::update(par);
+    }
+    static SecUsuML boss() {
+        SecUsuML sec;
+        qv::first(sec, SecUsuML::keysec01);
+        return sec;
+    }
+    /** A user with only these rights. */
+    static void only(const char* code, std::initializer_list<bool SecUsuML::*> rights) {
+        SecUsuML sec;
+        sec.coduser = code;
+        if (!qv::get(sec)) {
+            sec.prime();
+            for (const auto right : rights) sec.*right = true;
+            sec.coduser = code;
+            sec.zommrptdefault = 75;
+            sec.descrip = std::string("Usuario ") + code;
+            qv::insert(sec);
+        }
+        CargarPermisosUsuario(sec);
+    }
+};
+
+}  // namespace
+
+TEST_F(Frame, EverythingForAnAdministrator) {
+    CargarPermisosUsuario(boss());
+    play(Main_Velmondo, [](User& u) {
+        u.shot("frame-administrator.png");
+        EXPECT_EQ(u.focus(), "Facturación");
+        u.press(key::Enter);
+        EXPECT_EQ(std::exchange(ran, ""), "FACTURACIONCONINFO_EIP");
+        u.press(key::F2);
+        EXPECT_EQ(std::exchange(ran, ""), "CLIENTES_BRW");
+        u.click("Datos generales");
+        u.shot("frame-menu.png");
+        u.click("Configuración");
+        u.click("Parámetros generales");
+        EXPECT_EQ(std::exchange(ran, ""), "UpdateParameML");
+        EXPECT_EQ(u.focus(), "Facturación") << "it opened anew";
+        u.screen(1024, 768);
+        u.shot("frame-1024.png");
+        u.screen(1366, 768);
+        u.press(key::Esc);  // does not end the program
+        u.press(key::F10);
+    });
+}
+
+TEST_F(Frame, OnlyWhatSellingNeedsForACashier) {
+    only("LUCIA", {&SecUsuML::accvlmulk, &SecUsuML::accclientes, &SecUsuML::accfac, &SecUsuML::facfacturacion,
+                   &SecUsuML::facpresupuesto, &SecUsuML::accproductos, &SecUsuML::accarc, &SecUsuML::acccxc});
+    play(Main_Velmondo, [](User& u) {
+        u.shot("frame-cashier.png");
+        EXPECT_EQ(u.focus(), "Facturación");
+        EXPECT_TRUE(u.shows("Cotizaciones"));
+        EXPECT_FALSE(u.shows("Compras"));
+        u.press(key::F7);
+        EXPECT_EQ(ran, "");
+        u.press(key::F10);
+    });
+}
+
+TEST_F(Frame, SaysWhoCanGiveModules) {
+    only("NUEVO", {&SecUsuML::accvlmulk});
+    play(Main_Velmondo, [](User& u) {
+        u.shot("frame-empty.png");
+        EXPECT_TRUE(u.shows("Todavía no tiene módulos asignados. Los puede activar: Usuario Demostracion."));
+        u.press(key::F5);
+        EXPECT_EQ(ran, "");
+        u.click("Salir");
+    });
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "data/tables/varagenda.h"
+#include "data/tables/vardirectorio.h"
+#include "runtime/windows/window.h"
+
+/** Each user's own notes and contacts. */
+bool Update_VarAgenda(ui::Request request, VarAgenda& varag);
+bool Update_DirectorioTLF(ui::Request request, VarDirectorio& vardi);
+
+/** Offers the notes that ask to be remembered, from their day on, at each start until their mark is taken away. */
+void RecordatoriosAgenda();
+
+/**
+ * Another month or year for the selected day: it stays the same day of the month, the last one where the month is
+ * shorter. Months go round within the year.
+ */
+qv::Date inMonth(qv::Date day, int month);
+qv::Date inYear(qv::Date day, int year);

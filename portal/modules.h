@@ -1,0 +1,13 @@
+#pragma once
+#include <span>
+
+#include "data/tables/secusuml.h"
+
+/** What the main program has for its users, as its card names it. */
+struct Module {
+    const char *text, *icon;
+    bool SecUsuML::*right;
+    const char* procedure;
+    bool here;  // the main program has it by now
+};
+std::span<const Module> modules();

@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+#include "data/tables/secusuml.h"
+
+/** The entry portal. */
+struct Portal {
+    SecUsuML sec;          // who is signed in
+    std::string password;  // as typed, kept only for outside programs that ask for it
+};
+
+/** Opens the data of the shop, after asking where they are when that is open. False: given up. */
+bool prepareStation();
+bool signIn(Portal& portal);
+
+/** The main window: programs, users, agenda, contacts, text messages. */
+void Main_Velmondo(Portal& portal);

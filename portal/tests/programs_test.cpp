@@ -1,0 +1,127 @@
+// Portal and main program as two processes.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "data/menu/registry.h"
+#include "data/tables/open.h"
+#include "data/users/handoff.h"
+#include "data/users/passwords.h"
+#include "data/users/store.h"
+#include "mainprog/libraries.h"
+#include "mainprog/opening.h"
+#include "portal/modules.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/session.h"
+#include "runtime/store/records.h"
+#include "tests/mariadb.h"
+
+namespace {
+
+/** The main program, started with these arguments; ends with the object. */
+class Program {
+  public:
+    explicit Program(const std::vector<std::string>& arguments) {
+        std::vector<char*> given{const_cast<char*>("VeltoQuorvis")};
+        for (const std::string& argument : arguments) given.push_back(const_cast<char*>(argument.c_str()));
+        given.push_back(nullptr);
+        const std::string file = (host::executableFolder() / "VeltoQuorvis").string();
+        id_ = fork();
+        if (id_) return;
+        execv(file.c_str(), given.data());
+        _exit(99);
+    }
+    ~Program() {
+        if (!ended_) kill(id_, SIGKILL), waitpid(id_, nullptr, 0);
+    }
+    /** What it answers; -1 = it still runs. */
+    int result(int seconds) {
+        for (int i = 0; i < seconds * 100; ++i) {
+            int status = 0;
+            if (waitpid(id_, &status, WNOHANG) == id_) return ended_ = true, WEXITSTATUS(status);
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return -1;
+    }
+
+  private:
+    pid_t id_;
+    bool ended_ = false;
+};
+
+class Programs : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    void SetUp() override {
+        host::Ini station(host::programFolder() / "Quorvis.ini");
+        station.remove("Sistemas");
+        if (GetParam() == qv::Dialect::mariadb) {
+            server_ = std::make_unique<tests::Database>(GetParam());
+            const qv::Server& server = server_->server();
+            server_->open()->execute("CREATE USER IF NOT EXISTS 'portal'@'%' IDENTIFIED BY 'secreto'");
+            server_->open()->execute("GRANT ALL ON \"" + server.database + "\".* TO 'portal'@'%'");
+            for (const auto& [key, value] : {std::pair{"server", server.server},
+                                             {"database", server.database},
+                                             {"user", std::string("portal")},
+                                             {"password", std::string("secreto")},
+                                             {"driver", server.driver},
+                                             {"port", server.port}})
+                station.set("Sistemas", key, value);
+        } else {
+            std::filesystem::remove_all(host::programFolder() / "Datos");
+        }
+        station.set("Sistemas", "pais", "507");
+        ASSERT_TRUE(station.save());
+        const Opened opened = openShop(qv::Session::current());
+        ASSERT_TRUE(opened) << opened.message;
+        prepareWork();
+        ASSERT_TRUE(findUser(firstUser().code, sec));
+    }
+    void TearDown() override { qv::Session::current().stores = {}; }
+
+    /** Everything that a refused program could have written. */
+    std::string rows() const {
+        std::string all;
+        for (const char* table : {"CFPARAME", "CFUSUARI", "CFZONA", "QVPASES"}) {
+            std::int32_t count = 0;
+            qv::Statement& statement =
+                qv::Session::current().stores.business->prepared("SELECT COUNT(*) FROM " + std::string(table));
+            statement.run();
+            statement.next({count});
+            statement.close();
+            all += std::to_string(count) + " ";
+        }
+        return all;
+    }
+    std::unique_ptr<tests::Database> server_;
+    SecUsuML sec;
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(, Programs, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
+                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+
+TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
+    const auto given = mainArguments(sec);
+    const std::string before = rows();
+    EXPECT_EQ(Program({}).result(20), 2) << "by hand";
+    EXPECT_EQ(Program({given[0], given[1], "0123456789abcdef,0,1"}).result(20), 2);
+    EXPECT_EQ(Program({given[0], "NADIE \"'", given[2]}).result(20), 2);
+    EXPECT_EQ(rows(), before);
+    Program main(given);
+    EXPECT_EQ(main.result(2), -1) << "its window is open";
+    EXPECT_EQ(Program(given).result(20), 2) << "used";
+}
+
+/** The portal cannot ask the other program what it has. */
+TEST(Modules, OfTheMainProgramsCard) {
+    startLibraries();
+    for (const Module& module : modules())
+        EXPECT_EQ(module.here, procedureExists(module.procedure)) << module.text << ": tell so in modules.cpp";
+}

@@ -1,0 +1,43 @@
+#include "portal/tour.h"
+
+#include <filesystem>
+
+#include "data/users/passwords.h"
+#include "portal/portal.h"
+#include "runtime/host/folders.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+int tour(char** arguments, const std::string& folder) {
+    const auto picture = [place = std::filesystem::absolute(folder)](const char* name) {
+        return (place / name).string();
+    };
+    host::useFolder(std::filesystem::path(folder) / "datos");
+    return program(1, arguments, [&] {
+        play(
+            [] {
+                Portal portal;
+                if (prepareStation() && signIn(portal)) Main_Velmondo(portal);
+            },
+            [&](User& u) {
+                u.type("P");
+                u.shot(picture("1-primer-inicio.png"));
+                u.click("Aceptar");
+                u.shot(picture("2-entrada.png"));
+                const FirstUser first = firstUser();
+                u.type(first.code + "\t" + first.password + "\t");
+                u.shot(picture("2b.png"));
+                u.press(key::Enter);
+                while (!u.message().empty()) u.answer("Aceptar");
+                if (u.shows("Nueva Clave:")) u.click("Cancelar");
+                u.shot(picture("3-portal.png"));
+                u.click("Agenda");
+                u.shot(picture("4-agenda.png"));
+                u.press(key::Esc);
+                u.click("Salir");
+                u.answer("Sí");
+            });
+        return 0;
+    });
+}
