@@ -2,7 +2,10 @@
 #include <cstdint>
 #include <functional>
 
+#include "runtime/values/decimal.h"
+
 struct CpdocuML;
+struct DetMovML;
 
 /**
  * Earlier documents to copy, with their lines. True: the chosen header is in `cpd`; else it is as it was.
@@ -21,3 +24,6 @@ bool SeleccNotaEntrega(CpdocuML& cpd, std::uint8_t side = 1);       // delivery 
 
 /** A document that changed nothing but reserved stock goes with its lines and serials: all of it or nothing. */
 void deleteDocument(const CpdocuML& cpd);
+
+/** What of a line is neither returned nor invoiced yet. */
+qv::Number openQuantity(const DetMovML& det);

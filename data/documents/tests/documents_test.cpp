@@ -1,0 +1,159 @@
+#include "data/documents/documents.h"
+
+#include <gtest/gtest.h>
+
+#include "data/company/session.h"
+#include "data/tables/ampliada.h"
+#include "data/tables/cpdocuaux.h"
+#include "data/tables/cpdocuml.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/detseriales.h"
+#include "data/tables/inventml.h"
+#include "data/tables/observaciones.h"
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/store/view.h"
+#include "runtime/windows/driver.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+namespace {
+
+class DocumentsOn : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    DocumentsOn() {
+        qv::Session::current().stores.business = connection.get();
+        for (const qv::Table* table :
+             {&CpdocuML::description(), &DetMovML::description(), &DetSeriales::description(), &Ampliada::description(),
+              &CpdocuAux::description(), &Observaciones::description(), &InventML::description()})
+            qv::createTable(*connection, *table);
+        dct->nomregimen1 = "Simplificado";
+    }
+    ~DocumentsOn() override { qv::Session::current().stores = {}; }
+
+    static CpdocuML document(const char* kind, const char* number, bool returned = false, int side = 1) {
+        CpdocuML cpd;
+        cpd.control = std::string(kind) + number + std::to_string(side);
+        cpd.tipreg = static_cast<std::uint8_t>(side);
+        cpd.tiptran = kind, cpd.numref = number, cpd.codigo = "C1", cpd.nombre = "Ana Pérez", cpd.montotot = 58;
+        cpd.devuelta = returned;
+        qv::insert(cpd);
+        return cpd;
+    }
+    static DetMovML line(const CpdocuML& cpd, const char* product, int quantity, bool part = false) {
+        static int stamp = 0;
+        DetMovML det;
+        det.control = cpd.control, det.fechora = std::to_string(++stamp), det.codpro = product;
+        det.descrip1 = "Producto", det.cantidad = quantity, det.componente = part;
+        qv::insert(det);
+        return det;
+    }
+    static void product(const char* code, int reserved, bool kit = false) {
+        InventML inv;
+        inv.prime();
+        inv.codpro = code, inv.codigo = "01", inv.canreservada = reserved, inv.procompuesto = kit;
+        qv::insert(inv);
+    }
+    static qv::Number reserved(const char* code) {
+        InventML inv;
+        inv.codpro = code;
+        EXPECT_TRUE(qv::get(inv));
+        return inv.canreservada;
+    }
+
+    tests::Database database{GetParam()};
+    std::unique_ptr<qv::Connection> connection = database.open();
+};
+INSTANTIATE_TEST_SUITE_P(, DocumentsOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
+                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+
+}  // namespace
+
+TEST_P(DocumentsOn, ArePickedWithTheirLinesInView) {
+    for (const char* kind : {"PRE", "FACxESP", "PEDxCLI", "FAC", "N/E"}) {
+        for (const char* number : {"000001", "000002", "000004"}) line(document(kind, number), number, 3);
+        document(kind, "000003", true);
+        document(kind, "000005", false, 0);
+    }
+    const struct {
+        bool (*open)(CpdocuML&);
+        const char* kind;
+        int rows;
+    } members[] = {
+        {SeleccPresupuesto, "PRE", 4},
+        {[](CpdocuML& cpd) { return SeleccFacturaEspera(cpd); }, "FACxESP", 4},
+        {SeleccPedidosCli, "PEDxCLI", 4},
+        {[](CpdocuML& cpd) { return SeleccFactura(cpd); }, "FAC", 3},
+        {[](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); }, "N/E", 3},
+    };
+    for (const auto& member : members) {
+        SCOPED_TRACE(member.kind);
+        CpdocuML cpd;
+        cpd.control = "BEFORE";
+        play([&] { EXPECT_FALSE(member.open(cpd)); }, [](User& u) { u.click("Salir"); });
+        EXPECT_EQ(cpd.control, "BEFORE");
+        play([&] { EXPECT_TRUE(member.open(cpd)); },
+             [&](User& u) {
+                 EXPECT_EQ(u.rows(), member.rows);
+                 EXPECT_EQ(u.lines(2).front().substr(0, 6), "000001");
+                 u.click("Buscar Número :");
+                 u.type("000009\t");
+                 EXPECT_EQ(u.message(), "Número del documento no existe");
+                 u.answer("Aceptar");
+                 u.click("Buscar Número :");
+                 u.type("000003\t");
+                 EXPECT_EQ(u.message(), member.rows == 3 ? "El documento 000003 fue devuelto." : "");
+                 if (member.rows == 3) u.answer("Aceptar");
+                 u.click("Buscar Número :");
+                 u.press(key::Ctrl + 'A');
+                 u.type("000002\t");
+                 EXPECT_EQ(u.lines(2).front().substr(0, 6), "000002");
+                 u.shot("documents/" + std::to_string(&member - members) + ".png");
+                 u.click("Seleccionar");
+             });
+        EXPECT_EQ(cpd.tiptran, member.kind);
+        EXPECT_EQ(cpd.numref, "000002");
+    }
+}
+
+TEST_P(DocumentsOn, ShowWhatIsLeftOfDeliveryNotes) {
+    DetMovML det = line(document("N/E", "000001"), "A", 10);
+    det.cantidaddev = 4, det.cantidadfac = 1;
+    qv::update(det);
+    CpdocuML cpd;
+    play([&] { SeleccNotaEntrega(cpd); },
+         [](User& u) {
+             EXPECT_NE(u.lines(2).front().find("\t5.00\t10.00"), std::string::npos) << u.lines(2).front();
+             u.click("Salir");
+         });
+}
+
+TEST_P(DocumentsOn, AreDeletedWithAllThatTheyHoldBack) {
+    product("A", 9), product("B", 1), product("KIT", 7, true);
+    const CpdocuML order = document("PEDxCLI", "000001"), other = document("PEDxCLI", "000002");
+    line(order, "A", 2), line(order, "A", 3), line(order, "B", 4, true), line(order, "KIT", 4);
+    line(other, "A", 1);
+    CpdocuML cpd;
+    play([&] { SeleccPedidosCli(cpd); },
+         [](User& u) {
+             u.click("Borrar");
+             EXPECT_EQ(u.message(), "¿Desea Ud. eliminar el pedido nro. 000001?");
+             u.answer("No");
+             EXPECT_EQ(u.rows(), 2);
+             u.click("Borrar");
+             u.answer("Sí");
+             EXPECT_EQ(u.rows(), 1);
+             u.click("Salir");
+         });
+    EXPECT_EQ(reserved("A"), qv::Number(4));
+    EXPECT_EQ(reserved("B"), qv::Number(0)) << "never below nothing";
+    EXPECT_EQ(reserved("KIT"), qv::Number(7)) << "its parts were reserved";
+    DetMovML det;
+    EXPECT_EQ(qv::View(det).count(), 1);
+
+    connection->execute("DROP TABLE " + std::string(GetParam() == qv::Dialect::sqlite ? "\"DCSERIAL\"" : "`DCSERIAL`"));
+    EXPECT_THROW(deleteDocument(other), qv::DbError);
+    EXPECT_EQ(reserved("A"), qv::Number(4)) << "all or nothing";
+    EXPECT_EQ(qv::View(cpd).count(), 1);
+}
