@@ -39,13 +39,6 @@ bool invoiced(const DetMovML& det, const std::string& serial) {
     return false;
 }
 
-InventML productOf(const DetMovML& det) {
-    InventML inv;
-    inv.codpro = det.codpro;
-    qv::getOrClear(inv);
-    return inv;
-}
-
 bool lacksSerials(const Line& line, const InventML& inv) {
     return inv.usaserial && !inv.descrip1.str().starts_with('?') &&
            Number(static_cast<int>(line.serials.size())) != line.det.cantidad;
@@ -81,11 +74,13 @@ class Copying {
     const CpdocuML& source_;
     Source kind_;
     bool todaysPrices_;
+    std::map<std::string, InventML> products_;
     Copied result_;
 };
 
 Copied Copying::run() {
     const std::vector<Line> lines = stored::read(source_.control.str());
+    products_ = stored::products(stored::all(lines));
     draft_.drawStamps(static_cast<int>(stored::all(lines).size()) + 1);
     if (draft_.cpd.codigo.empty()) takeHeader();
     std::vector<Line> copies;
@@ -140,7 +135,7 @@ std::optional<Line> Copying::copy(const Line& from) {
     DetMovML& det = line.det;
     det.cantidad = left;
     qv::copyFields(from.amp, line.amp);
-    const InventML inv = productOf(det);
+    const InventML& inv = products_[det.codpro.str()];
     for (const Line& part : from.parts) line.parts.push_back(copyPart(part, det));
     if (inv.usaserial) takeSerials(from, line, false);
     if (todaysPrices_) price(det, inv);
@@ -158,7 +153,7 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine) {
     part.det = fresh(from.det);
     part.det.fhprodbase = kitLine.fechora;
     part.det.componente = true;
-    const InventML inv = productOf(part.det);
+    const InventML& inv = products_[part.det.codpro.str()];
     part.exempt = inv.exento;
     if (inv.usaserial) takeSerials(from, part, true);
     if (lacksSerials(part, inv) && !invoicesNote()) part.det.tipodet = withoutSerials;

@@ -193,14 +193,11 @@ void Draft::resume(const std::string& control) {
     begin();
     notes::read(control, *this);
     control_ = control;
-    std::vector<Line> stored = stored::read(control);
-    for (Line& line : stored) {
-        InventML inv;
-        inv.codpro = line.det.codpro;
-        line.exempt = qv::get(inv) && inv.exento;
-    }
-    notes::readSerials(control, stored);
-    lines_ = std::move(stored);
+    std::vector<Line> lines = stored::read(control);
+    std::map<std::string, InventML> products = stored::products(stored::all(lines));
+    for (Line& line : lines) line.exempt = products[line.det.codpro.str()].exento;
+    notes::readSerials(control, lines);
+    lines_ = std::move(lines);
     totals_ = totalsOf(lines_, rules);
     notes::write(*this);
 }

@@ -12,6 +12,7 @@
 #include "runtime/store/sql.h"
 #include "sales/core/commissions.h"
 #include "sales/core/settlements.h"
+#include "sales/core/stored.h"
 
 using qv::Number;
 
@@ -21,15 +22,6 @@ namespace {
 qv::Text<3> warehouse(const qv::Text<3>& code) {
     InventML inv;
     return stockIn(inv, code.str()) ? code : qv::Text<3>("01");
-}
-
-InventML productOf(const Line& line) {
-    InventML inv;
-    inv.codpro = line.det.codpro;
-    if (!qv::get(inv))
-        throw qv::DbError(qv::Fail::gone, "Error leyendo producto : " + line.det.codpro.str() +
-                                              "|Ya no existe: borre el renglón y totalice de nuevo.");
-    return inv;
 }
 
 bool open(const InventML& inv) { return inv.descrip1.str().starts_with('?'); }
@@ -59,10 +51,15 @@ qv::Decimal<2, 17> netPrice(const DetMovML& det, const Number& discount) {
 
 Posting::Posting(std::vector<Line>& lines, const KindOfSale& kind, const SaleRules& rules)
     : kind_(kind), rules_(rules) {
+    const std::map<std::string, InventML> products = stored::products(stored::all(lines));
     const auto take = [&](Line& line) {
-        InventML inv = productOf(line);
+        const auto found = products.find(line.det.codpro.str());
+        if (found == products.end())
+            throw qv::DbError(qv::Fail::gone, "Error leyendo producto : " + line.det.codpro.str() +
+                                                  "|Ya no existe: borre el renglón y totalice de nuevo.");
+        const InventML& inv = found->second;
         const bool service = inv.tipinv || open(inv);
-        (inv.procompuesto ? kits_ : posted_).push_back({&line, std::move(inv), service});
+        (inv.procompuesto ? kits_ : posted_).push_back({&line, inv, service});
     };
     for (Line& line : lines) {
         take(line);

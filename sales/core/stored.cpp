@@ -5,6 +5,7 @@
 
 #include "data/tables/detseriales.h"
 #include "runtime/store/records.h"
+#include "runtime/store/rows.h"
 #include "runtime/store/sql.h"
 
 namespace stored {
@@ -37,11 +38,37 @@ void removeFrom(const qv::Table& table, std::span<const Line* const> lines) {
     connection.runMany("DELETE FROM " + qv::sql::name(table) + byStamp(table, connection.dialect()), 2, values);
 }
 
+/** All rows that a condition finds; walking along a key asks the database once for each. */
 template <class Row>
-std::vector<Row> walk(Row from, qv::KeyNo key) {
+std::vector<Row> select(const std::string& condition, const qv::sql::Values& values) {
+    Row row;
+    qv::Connection& connection = qv::connectionOf(row.table());
+    qv::Statement& query =
+        connection.prepared(qv::rows::selection(row.table(), connection.dialect()) + " WHERE " + condition);
+    query.run(values);
+    std::vector<qv::Variable> places;
+    for (int i = 0; i < static_cast<int>(row.table().columns.size()); ++i) places.push_back(row.field(i));
+    qv::Count rid;
+    places.emplace_back(rid);
     std::vector<Row> found;
-    for (bool more = qv::first(from, key, 1); more; more = qv::next(from, key, 1)) found.push_back(from);
+    while (query.next(places)) {
+        qv::RecordAccess::loaded(row, static_cast<std::int64_t>(rid.units));
+        found.push_back(row);
+    }
     return found;
+}
+
+/** The rows that belong to a document, in the order of this column. */
+template <class Row>
+std::vector<Row> ofDocument(std::string_view control, const char* order) {
+    const qv::Table& table = Row::description();
+    const qv::Dialect dialect = qv::connectionOf(table).dialect();
+    const int column = table.column("CONTROL");
+    qv::sql::Values values;
+    values.add(table.columns[static_cast<std::size_t>(column)], control);
+    return select<Row>(qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect) +
+                           " ORDER BY " + qv::sql::ordered(table, table.column(order), dialect),
+                       values);
 }
 
 }  // namespace
@@ -103,16 +130,33 @@ void describe(std::span<const Line* const> lines) {
     qv::insert(records);
 }
 
-std::vector<Line> read(std::string_view control) {
-    DetMovML det;
-    det.control = control;
-    Ampliada amp;
-    amp.control = control;
-    DetSeriales des;
-    des.control = control;
+std::map<std::string, InventML> products(std::span<const Line* const> lines) {
+    constexpr std::size_t atOnce = 20;  // always as many, so that the database knows the question
+    const qv::Table& table = InventML::description();
+    const qv::Dialect dialect = qv::connectionOf(table).dialect();
+    const int codpro = table.column("CODPRO");
+    std::string places;
+    for (std::size_t i = 0; i < atOnce; ++i) places += (i ? "," : "") + qv::sql::place(table, codpro, dialect);
+    const std::string condition = qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ")";
+    std::map<std::string, InventML> byCode;  // as the database sees it: letter case free
+    for (std::size_t first = 0; first < lines.size(); first += atOnce) {
+        qv::sql::Values codes;
+        for (std::size_t i = first; i < first + atOnce; ++i)
+            codes.add(table.columns[static_cast<std::size_t>(codpro)],
+                      lines[std::min(i, lines.size() - 1)]->det.codpro);
+        for (InventML& inv : select<InventML>(condition, codes)) byCode[qv::upper(inv.codpro.str())] = inv;
+    }
+    std::map<std::string, InventML> asWritten;
+    for (const Line* line : lines)
+        if (const auto inv = byCode.find(qv::upper(qv::clip(line->det.codpro.str()))); inv != byCode.end())
+            asWritten[line->det.codpro.str()] = inv->second;
+    return asWritten;
+}
 
+std::vector<Line> read(std::string_view control) {
     std::vector<Line> lines, parts;
-    for (DetMovML& row : walk(det, DetMovML::keydet01)) (row.componente ? parts : lines).emplace_back().det = row;
+    for (const DetMovML& row : ofDocument<DetMovML>(control, "FECHORA"))
+        (row.componente ? parts : lines).emplace_back().det = row;
     std::map<std::string, Line*> byStampOf;
     for (std::vector<Line>* const some : {&lines, &parts})
         for (Line& line : *some) byStampOf[std::string(qv::clip(line.det.fechora.str()))] = &line;
@@ -120,9 +164,9 @@ std::vector<Line> read(std::string_view control) {
         const auto found = byStampOf.find(std::string(qv::clip(stamp.str())));
         return found == byStampOf.end() ? nullptr : found->second;
     };
-    for (const Ampliada& text : walk(amp, Ampliada::keyamp01))
+    for (const Ampliada& text : ofDocument<Ampliada>(control, "FECHORA"))
         if (Line* line = owner(text.fechora)) line->amp = text;
-    for (const DetSeriales& serial : walk(des, DetSeriales::keydes03))
+    for (const DetSeriales& serial : ofDocument<DetSeriales>(control, "SERIAL"))
         if (Line* line = owner(serial.fechora)) line->serials.push_back(serial.serial.str());
     for (const Line& part : parts)
         if (Line* kit = owner(part.det.fhprodbase)) kit->parts.push_back(part);

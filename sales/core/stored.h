@@ -1,5 +1,7 @@
 #pragma once
+#include <map>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -17,6 +19,9 @@ void rewrite(std::span<const Line* const> lines);
 void remove(std::span<const Line* const> lines);
 /** Descriptions are written as they are now; an empty one goes. */
 void describe(std::span<const Line* const> lines);
+
+/** Products by their codes as the caller writes them, in one question; those that do not exist are left out. */
+std::map<std::string, InventML> products(std::span<const Line* const> lines);
 
 /** The lines of a stored document in the order of their entry, each with parts, description and serials. */
 std::vector<Line> read(std::string_view control);
