@@ -154,10 +154,11 @@ void EstadisticaPro(const std::vector<LineFigures>& lines) {
 
 PartyFigures figuresOf(const CpdocuML& cpd) {
     const Number total = cpd.montotot, sign = cpd.tiptran == "DEVxFAC" ? -1 : 1;
-    const auto withoutTax = [&](const Number& part) { return (part - part * cpd.montoimp / total) * sign; };
+    const Number vat = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
+    const auto withoutTax = [&](const Number& part) { return (part - part * vat / total) * sign; };
     PartyFigures figures{.date = cpd.fecemis, .side = cpd.tipreg, .code = cpd.codigo};
     if (total) figures.cash = withoutTax(cpd.montopagf), figures.credit = withoutTax(cpd.montosal);
-    figures.tax = cpd.montoimp * sign;
+    figures.tax = vat * sign;
     figures.paid = figures.cash;
     figures.discounts = (cpd.montodes + cpd.montodescuento) * sign;
     figures.cost = cpd.montocos * sign;

@@ -47,6 +47,14 @@ qv::Decimal<2, 17> netPrice(const DetMovML& det, const Number& discount) {
     return net - net * discount / 100;
 }
 
+/** A held invoice shows the product's own taxes; they are worked out anew when it is taken up. */
+void taxAtProductRates(DetMovML& det, const InventML& inv) {
+    det.imppor = inv.imppor;
+    det.montoimp = det.total * inv.imppor / 100;
+    det.montoimp2 = det.total * inv.imppor2 / 100;
+    det.montoimp3 = det.total * inv.imppor3 / 100;
+}
+
 }  // namespace
 
 Posting::Posting(std::vector<Line>& lines, const KindOfSale& kind, const SaleRules& rules)
@@ -80,7 +88,10 @@ void Posting::complete(const CpdocuML& cpd, const Vendedores* seller) {
             det.costopro = netPrice(det, cpd.pordes) * posted.inv.costopor / 100;
         if (!det.costoact) det.costoact = det.costopro;
         det.montocos = det.cantidad * det.costopro;
-        if (kind_.kind == SaleKind::held) continue;
+        if (kind_.kind == SaleKind::held) {
+            taxAtProductRates(det, posted.inv);
+            continue;
+        }
         det.fhimportar.clear();
         det.procesado = false;
         if (kind_.figures) withholdCard(det, cpd);

@@ -9,11 +9,14 @@
 #include "data/company/texts.h"
 #include "data/products/statistics.h"
 #include "data/tables/cpdocuaux.h"
+#include "data/tables/tempcpdocu.h"
 #include "data/tables/tempultdocumento.h"
+#include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/host/folders.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
+#include "runtime/store/sql.h"
 #include "sales/core/commissions.h"
 #include "sales/core/posting.h"
 #include "sales/core/settlements.h"
@@ -39,6 +42,13 @@ bool written(const Observaciones& obs) {
     for (int i = 0; i < static_cast<int>(obs.table().columns.size()); ++i)
         if (const qv::Variable field = obs.field(i); field.data != &obs.control && !field.empty()) return true;
     return false;
+}
+
+/** How a payment instrument works: card, cheque, deposit … */
+void takeFunction(std::uint8_t& function, const qv::Text<15>& code) {
+    TiposTar tar;
+    tar.codtar = code;
+    if (!code.empty() && qv::get(tar)) function = tar.funcion;
 }
 
 /** TAR:FUNCION of an instrument as a kind of collection; -1 = none. */
@@ -196,6 +206,8 @@ void Saving::fillHeader() {
     cpd_.totcontador = kind_.kind == SaleKind::deliveryNote || kind_.kind == SaleKind::held;
     if (kind_.figures) cpd_.desdemodulo = "Ventas";
     if (!invoice()) return;
+    takeFunction(cpd_.funcion1, cpd_.codtarinstru1);
+    takeFunction(cpd_.funcion2, cpd_.codtarinstru2);
     cpd_.totcontador = !paid_ ? 1 : cpd_.montopa ? 3 : 2;
     cpd_.tipofactura = cpd_.montosal ? "CREDITO" : "CONTADO";
     if (paid_ || !cpd_.montosal) cpd_.fecultimopago = cpd_.fecemis;
@@ -415,6 +427,20 @@ std::string formatOf(const CpdocuML& cpd) {
     ven.codven = cpd.codven;
     if (qv::get(ven) && !ven.nombreformatofac.empty()) return ven.nombreformatofac.str();
     return (cpd.tiporegimen ? dct->factura2 : dct->factura).str();
+}
+
+void handToFormats(std::string_view control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    if (!qv::get(cpd)) throw qv::DbError(qv::Fail::gone, "El documento ya no existe.");
+    TEMPCPDOCU copy;
+    qv::inTransaction(qv::connectionOf(copy.table()), [&] {
+        qv::connectionOf(copy.table()).prepared("DELETE FROM " + qv::sql::name(copy.table())).run();
+        qv::copyFields(cpd, copy);
+        copy.factorcambio = dct->factorcambio;
+        copy.signomoneda = dct->signomoneda;
+        qv::insert(copy);
+    });
 }
 
 std::string lastSaved(SaleKind kind) {

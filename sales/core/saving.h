@@ -37,5 +37,7 @@ SavedSale holdSale(Draft& draft, const SaleAnswers& answers = {});
 
 /** The print format of a stored document: the seller's for invoices, else the station's by regime. */
 std::string formatOf(const CpdocuML& cpd);
+/** Puts a copy of the stored document's header where print formats look for it, in the currency in use. */
+void handToFormats(std::string_view control);
 /** The last document of a kind that this station saved; empty: none. */
 std::string lastSaved(SaleKind kind);

@@ -96,7 +96,7 @@ TEST_P(StatisticsOn, OfPartiesAddUpDocumentsAndPayments) {
     cpd.tipreg = 1;
     cpd.codigo = "C1";
     cpd.tiptran = "FAC";
-    cpd.montotot = 116, cpd.montoimp = 16, cpd.montopagf = 58, cpd.montosal = 58;
+    cpd.montotot = 116, cpd.montoimp = 10, cpd.montoimpr = 4, cpd.montoimpl = 2, cpd.montopagf = 58, cpd.montosal = 58;
     cpd.montodes = 3, cpd.montodescuento = 2, cpd.montocos = 70;
     EstadisticaProCli(figuresOf(cpd));
     EstadisticaProCli(figuresOf(cpd));

@@ -65,6 +65,44 @@ TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
     EXPECT_EQ(linesOf(second), 1);
 }
 
+TEST_P(Drafts, SavedTwiceTheFirstDocumentIsTheAnswer) {
+    Draft draft(SaleKind::invoice, rules()), again(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    again.resume(draft.control());  // as after an answer that was lost on its way
+    Payment payment(draft), second(again);
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    EXPECT_EQ(saveSale(again).number, sale.number);
+    EXPECT_EQ(stored("P").existencia.text(), "49.000");
+    EXPECT_EQ(linesOf(sale.control), 1);
+}
+
+TEST(DraftsOnAServer, StayWhenItGoesAway) {
+    tests::MariaDb server;
+    const tests::Database database(server.settings());
+    const std::unique_ptr<qv::Connection> connection = database.open();
+    qv::Stores stores;
+    stores.business = connection.get();
+    qv::useStores(&stores);
+    Shop::createTables(*connection, qv::Place::business);
+    Shop::fill();
+    Shop::add(Shop::product("P", 10, 50));
+    Draft draft(SaleKind::invoice, Shop::rules());
+    Shop::welcome(draft);
+    draft.put(Shop::typed(draft, "P", 2));
+    Payment payment(draft);
+    server.kill();
+    const SavedSale refused = saveSale(draft);
+    EXPECT_NE(refused.refused.find("Creando factura. Error: "), std::string::npos) << refused.refused;
+    EXPECT_EQ(draft.lines().size(), 1u);
+    server.start();
+    const SavedSale sale = saveSale(draft);
+    EXPECT_EQ(sale.number, "000100") << sale.refused;
+    EXPECT_EQ(Shop::stored("P").existencia.text(), "48.000");
+    qv::useStores(nullptr);
+}
+
 TEST_P(Drafts, ALineChangesByItsStamp) {
     Draft draft(SaleKind::quote, rules());
     welcome(draft);

@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <functional>
+#include <map>
 
 #include "data/tables/cajam.h"
+#include "data/tables/tipostar.h"
 #include "sales/core/tests/shop.h"
 #include "sales/core/vat.h"
 
@@ -144,6 +146,28 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
         collected.push_back(std::to_string(row.tipocobro) + ":" + row.montocobrado.text());
     std::ranges::sort(collected);
     EXPECT_EQ(collected, (std::vector<std::string>{"0:30.00", "2:18.00"}));
+}
+
+TEST_P(Payments, InstrumentsReachTheRegisterAsWhatTheyAre) {
+    for (const auto& [code, function] : {std::pair("CUPON", 5), std::pair("DEP", 2)}) {
+        TiposTar tar;
+        tar.codtar = code;
+        tar.funcion = static_cast<std::uint8_t>(function);
+        qv::insert(tar);
+    }
+    Payment payment(draft);
+    payment.clearFrom(Payment::cash);
+    payment.amount(Payment::instrument1) = 100;
+    payment.amount(Payment::instrument2) = 16;
+    draft.cpd.codtarinstru1 = "CUPON";
+    draft.cpd.codtarinstru2 = "DEP";
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    CajaM cam;
+    cam.codcaja = "CAJA1";
+    std::map<int, std::string> collected;
+    for (const CajaM& row : rowsOf(cam, CajaM::keycajm03, 1)) collected[row.tipocobro] = row.montocobrado.text();
+    EXPECT_EQ(collected, (std::map<int, std::string>{{3, "16.00"}, {6, "100.00"}}));
 }
 
 TEST_P(Payments, AdvancesThatAnotherTillUsedStopTheSale) {

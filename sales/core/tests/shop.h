@@ -18,7 +18,7 @@
 
 /** A shop with a till: customer C1 and seller V1, warehouses 01 and 02, VAT of 16, 8 and 31 percent. */
 class Shop : public testing::TestWithParam<qv::Dialect> {
-  protected:
+  public:
     Shop() {
         stores.business = business.get();
         stores.station = stores.work = station.get();
