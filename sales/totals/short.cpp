@@ -1,5 +1,6 @@
 #include "data/company/session.h"
 #include "data/visor/visor.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 #include "sales/totals/windows.h"
 
@@ -48,7 +49,7 @@ void ShortTotals::amounts() {
     w_.group();
     w_.text("Cliente:", cpd_.nombre);
     w_.text("Descuento parcial:", cpd_.montodescuento, "n23.2");
-    discount_ = &w_.entry("Descuento global:", payment_.montodes).tip("10 es un monto, 10% un porcentaje");
+    discount_ = &w_.entry("Descuento global:", payment_.montodes, "s14").tip("10 es un monto, 10% un porcentaje");
     discount_->accepted([this] { discounted(); }).enableIf([this] { return !discountDone_; });
     w_.text("", cpd_.pordes, "n8.2").beside();
     w_.text("%").beside();

@@ -1,0 +1,319 @@
+#include "sales/entry.h"
+
+#include "data/company/session.h"
+#include "data/products/picker.h"
+#include "data/products/prices.h"
+#include "data/visor/visor.h"
+#include "runtime/store/records.h"
+#include "sales/product.h"
+
+using namespace ui;
+using qv::Number;
+
+namespace {
+
+constexpr auto warning = "Mensaje de Advertencia";
+
+/**
+ * Product, quantity, price, discount. Enter goes on to what the user may change, and after the last of them the line is
+ * stored; "Aceptar" goes the same way at once.
+ */
+class LineForm {
+  public:
+    LineForm(Request request, Draft& draft, Line line, EntryHabits& habits);
+    LineEnd run() {
+        w_.run();
+        return end_;
+    }
+
+  private:
+    void productFields();
+    void productKeys();
+    void amountFields();
+    void leaveBy(int key, LineEnd end);
+    void openForChange();
+
+    void search(FindBy by);
+    void codeTyped();
+    void nameTyped();
+    void take(const std::string& code);
+    void take(const TypedProduct& found);
+
+    bool quantityStands();
+    bool priceStands();
+    bool discountStands();
+    bool priceByQuantity();
+    bool inStock();
+    bool aboveCost();
+    void taxIncluded();
+    void afterQuantity();
+    void afterPrice();
+    void store();
+    bool refused(Control& field, qv::Variable value, const std::string& why);
+
+    bool invoiced() const { return draft_.kind == SaleKind::invoice || draft_.kind == SaleKind::deliveryNote; }
+    bool withoutPrice() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
+    bool free() const { return inv_.descrip1.str().starts_with('?'); }
+    bool priceOpen() const { return !withoutPrice() && (!draft_.precio || dct->allpvp || free()); }
+    bool discountOpen() const { return !withoutPrice() && dct->actdesctopar; }
+
+    const Request request_;
+    Draft& draft_;
+    Line line_;
+    DetMovML& det_ = line_.det;
+    EntryHabits& habits_;
+    InventML inv_;
+    qv::Text<100> discount_ = "0.00";
+    qv::Decimal<2, 17> priceBefore_;
+    qv::Decimal<3, 17> delivered_;  // of a line from a delivery note: no more can be sold
+    LineEnd end_ = LineEnd::left;
+    Window w_;
+    Control *code_ = nullptr, *name_ = nullptr, *quantity_ = nullptr, *price_ = nullptr, *discountField_ = nullptr;
+};
+
+LineForm::LineForm(Request request, Draft& draft, Line line, EntryHabits& habits)
+    : request_(request),
+      draft_(draft),
+      line_(std::move(line)),
+      habits_(habits),
+      w_(request == Request::Insert ? "Agregando detalle" : "Modificando detalle", "MovimientoINFO_Frm") {
+    w_.group();
+    productFields();
+    amountFields();
+    w_.total("Total:", det_.total, "n-17.2");
+    w_.command("&Aceptar",
+               [this] {
+                   if (quantityStands() && priceStands() && discountStands()) store();
+               })
+        .icon("check")
+        .main();
+    w_.cancel("&Salir");
+    w_.computed([this] { totalLine(det_); });
+    if (request_ == Request::Change) openForChange();
+}
+
+void LineForm::openForChange() {
+    inv_.codpro = det_.codpro;
+    qv::getOrClear(inv_);
+    delivered_ = det_.cantidad;
+    priceBefore_ = det_.precosuni;
+    if (det_.pordes) discount_ = "%" + det_.pordes.text();
+}
+
+void LineForm::leaveBy(int key, LineEnd end) {
+    for (Control* field : {code_, name_})
+        field->on(key, [this, end] {
+            end_ = end;
+            w_.close();
+        });
+}
+
+void LineForm::productFields() {
+    const auto adding = [this] { return request_ == Request::Insert; };
+    code_ = &w_.entry("Producto:", det_.codpro).upper().enableIf(adding);
+    code_->tip("[Ctrl+Tab] cambia entre código y referencia|[F2] para buscar|[Esc] para totalizar");
+    code_->captionFrom([this] { return std::string(habits_.byReference ? "Referencia:" : "Producto:"); });
+    code_->accepted([this] { codeTyped(); });
+    w_.button("", [this] { search(habits_.byReference ? FindBy::reference : FindBy::code); })
+        .icon("search")
+        .beside()
+        .enableIf(adding);
+    name_ = &w_.entry("Descripción:", det_.descrip1, "s40");
+    name_->enableIf([this] { return free() || inv_.codpro.empty(); }).accepted([this] { nameTyped(); });
+    productKeys();
+}
+
+void LineForm::productKeys() {
+    leaveBy(key::Up, LineEnd::left);
+    leaveBy(key::Down, LineEnd::left);
+    leaveBy(key::Esc, LineEnd::totals);
+    leaveBy(key::Shift + key::Esc, LineEnd::otherTotals);
+    code_->on(key::F2, [this] { search(habits_.byReference ? FindBy::reference : FindBy::code); });
+    code_->on(key::Ctrl + 'V', [this] { det_.codpro = habits_.lastCode; });
+    code_->on(key::Ctrl + key::Tab, [this] {
+        habits_.byReference = !habits_.byReference;
+        det_.codpro.clear();
+    });
+    for (int number = 3; number <= 12; ++number)
+        code_->on(key::F1 + number - 1,
+                  [this, number] { take(dct->field("AF" + std::to_string(number)).read().asText()); });
+}
+
+void LineForm::amountFields() {
+    quantity_ = &w_.entry("Cantidad:", det_.cantidad, dct->maskcant).touched();
+    quantity_->enableIf([this] { return !det_.nrosnedet.str().starts_with("N/E"); });
+    quantity_->accepted([this] {
+        if (quantityStands()) afterQuantity();
+    });
+    price_ = &w_.entry("Precio:", det_.precosuni, "n17.2").touched();
+    price_->enableIf([this] { return priceOpen(); }).accepted([this] {
+        if (priceStands()) afterPrice();
+    });
+    discountField_ = &w_.entry("Descuento:", discount_, "s14").touched();
+    discountField_->tip("1000, para indicar un monto de descuento de 1000.|%10 o 10%, para un 10% de descuento.");
+    discountField_->enableIf([this] { return discountOpen(); }).accepted([this] {
+        if (discountStands()) store();
+    });
+    for (const int key : {key::Up, key::Esc, key::BackTab}) {
+        quantity_->on(key, [this] { w_.close(); });
+        price_->on(key, [this] { w_.focus(*quantity_); });
+        discountField_->on(key, [this] { w_.focus(priceOpen() ? *price_ : *quantity_); });
+    }
+    quantity_->on(key::Down, [this] { w_.close(); });
+}
+
+// The product
+
+void LineForm::search(FindBy by) {
+    const std::string code = findProduct(by, by == FindBy::name ? det_.descrip1.str() : det_.codpro.str());
+    if (!code.empty()) return take(code);
+    det_.descrip1.clear();
+    w_.focus(by == FindBy::name ? *name_ : *code_);
+}
+
+void LineForm::codeTyped() {
+    if (det_.codpro.empty()) return;
+    if (glo->usalectoracodigo && !habits_.byReference) det_.codpro = scannedCode(det_.codpro);
+    if (const auto found = productTyped(det_.codpro, habits_.byReference)) return take(*found);
+    search(habits_.byReference ? FindBy::reference : FindBy::code);
+}
+
+void LineForm::nameTyped() {
+    if (free()) return;
+    if (det_.descrip1.empty()) return w_.focus(*name_);
+    search(FindBy::name);
+}
+
+void LineForm::take(const std::string& code) {
+    if (const auto found = productTyped(code, false)) return take(*found);
+    det_.codpro = code;
+    w_.focus(*code_);
+}
+
+void LineForm::take(const TypedProduct& found) {
+    if (found.inv.procompuesto && draft_.kind == SaleKind::returned)
+        return w_.refuse(*code_,
+                         "Kit o producto compuesto no puede ser utilizado para devoluciones.|Debe darle entrada a cada "
+                         "una de sus partes.");
+    inv_ = found.inv;
+    det_.codpro = habits_.lastCode = inv_.codpro;
+    det_.descrip1 = inv_.descrip1;
+    det_.cantidad = found.quantity;
+    priceLine(det_, inv_, draft_.precio, draft_.rules);
+    if (withoutPrice()) det_.precosuni = 0;
+    priceBefore_ = det_.precosuni;
+    w_.refresh();
+    w_.focus(free() ? *name_ : *quantity_);
+}
+
+// What may be sold, and at which price
+
+/** Tells why, and leaves the field with nothing in it. */
+bool LineForm::refused(Control& field, qv::Variable value, const std::string& why) {
+    message(why, Icon::warning, warning);
+    value.clear();
+    w_.focus(field);
+    return false;
+}
+
+bool LineForm::quantityStands() {
+    const auto no = [this](const std::string& why) { return refused(*quantity_, det_.cantidad, why); };
+    if (inv_.codpro.empty()) return w_.focus(*code_), false;
+    if (det_.cantidad <= 0) return no("Cantidad no puede se cero (0).");
+    if (inv_.procompuesto && det_.cantidad != 1) return no("La cantidad para productos compuestos es 1 .");
+    if (request_ == Request::Change && det_.tipodet == fromNote && det_.cantidad > delivered_) {
+        no("Este producto fué tomado de una nota de entega.|La cantidad modificada no puede ser mayor a la cantidad "
+           "entregada.");
+        det_.cantidad = delivered_;
+        return false;
+    }
+    if (!priceByQuantity()) return no("Cantidad no posee escala de precio.");
+    if (!inStock()) return no("No se permite salida a los productos sin disponibilidad.");
+    return true;
+}
+
+bool LineForm::priceByQuantity() {
+    if (inv_.pvpporescala && !withoutPrice()) {
+        if (!scaleLine(det_, inv_)) return false;
+        priceBefore_ = det_.precosuni;
+    }
+    return true;
+}
+
+bool LineForm::inStock() {
+    if (dct->actfacexi || !invoiced() || inv_.tipinv == 1 || free()) return true;
+    const char* const fields[] = {"EXISTENCIA", "EXISTENCIA2", "EXISTENCIA3", "EXISTENCIA4", "EXISTENCIA5"};
+    const auto warehouse = Number::of(det_.codalent.str()).whole();
+    if (warehouse < 1 || warehouse > 5) return true;
+    return det_.cantidad <= inv_.field(fields[warehouse - 1]).read().number;
+}
+
+bool LineForm::priceStands() {
+    if (!priceOpen()) return true;
+    taxIncluded();
+    if (det_.precosuni < 0) return refused(*price_, det_.precosuni, "El precio no puede ser negativo.");
+    return aboveCost();
+}
+
+void LineForm::taxIncluded() {
+    const bool asks = dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ && !inv_.exento;
+    if (asks &&
+        ask("El precio indicado, posee " + glo->idimpuesto.str() + " incluido?", true, "Mensaje de Confirmación"))
+        det_.precosuni = det_.precosuni / (1 + inv_.imppor / 100);
+    priceBefore_ = det_.precosuni;
+}
+
+bool LineForm::aboveCost() {
+    const std::string no = "Ud. no está autorizado a vender por debajo del ";
+    if (!dct->ventamenos && det_.precosuni < inv_.costopro) return refused(*price_, det_.precosuni, no + "costo.");
+    const int level = dct->pvpmenor;
+    if (dct->ventamenospvp || level < 1 || level > 3 || det_.precosuni >= priceOf(inv_, level)) return true;
+    const std::string number = std::to_string(level);
+    return refused(*price_, det_.precosuni,
+                   no + "precio " + number + " " + glo->field("TITPRECIO" + number).read().asText());
+}
+
+bool LineForm::discountStands() {
+    const std::string why = discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    if (why.empty()) return true;
+    refused(*discountField_, discount_, why);
+    discount_ = "0.00";
+    return false;
+}
+
+// Going on
+
+void LineForm::afterQuantity() {
+    if (!det_.precosuni && !free() && draft_.kind != SaleKind::deliveryNote)
+        message("Advertencia : Este producto no posee precio.", Icon::warning, warning);
+    if (priceOpen())
+        w_.focus(*price_);
+    else
+        afterPrice();
+}
+
+void LineForm::afterPrice() {
+    if (discountOpen())
+        w_.focus(*discountField_);
+    else if (discountStands())
+        store();
+}
+
+void LineForm::store() {
+    if (inv_.procompuesto) draft_.buildParts(line_, det_.cantidad);
+    completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules);
+    if (request_ == Request::Insert)
+        det_.tipodet = inv_.procompuesto ? kit : plain;
+    else if (det_.tipodet == LineState::withoutPrice)
+        det_.tipodet = plain;
+    draft_.put(line_);
+    showCustomer(det_.total, det_.descrip1.str());
+    end_ = LineEnd::stored;
+    w_.close(true);
+}
+
+}  // namespace
+
+LineEnd MovimientoINFO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
+    return LineForm(request, draft, std::move(line), habits).run();
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "runtime/windows/window.h"
+#include "sales/core/draft.h"
+
+/** What the product field remembers from line to line. */
+struct EntryHabits {
+    bool byReference = false;  // Ctrl+Tab changes it
+    qv::Text<15> lastCode;     // Ctrl+V brings it back
+};
+
+/** How the form of a line was left. */
+enum class LineEnd : std::uint8_t {
+    stored,
+    left,         // back to the list
+    totals,       // Esc: on to the totals
+    otherTotals,  // Shift+Esc: to the totals window that is not the user's usual one
+};
+
+/**
+ * The form of one line. It stores the line in the draft, or stays open and says why not:
+ *
+ *     while (MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits) == LineEnd::stored) …
+ */
+LineEnd MovimientoINFO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);

@@ -1,0 +1,138 @@
+#include "data/company/session.h"
+#include "data/lookups/lookups.h"
+#include "sales/document.h"
+
+using namespace ui;
+
+namespace {
+
+/** What the window is called by kind: "OPERACION: …", the prompt of the number. */
+struct Texts {
+    const char *title, *number;
+};
+Texts textsOf(SaleKind kind) {
+    switch (kind) {
+        case SaleKind::deliveryNote:
+            return {"Emitir Notas de Entrega a Clientes", "N/E Número:"};
+        case SaleKind::quote:
+            return {"Emitir Cotización", "Cotización Número:"};
+        case SaleKind::returned:
+            return {"Devolución de Factura", "Dev.Factura Número:"};
+        case SaleKind::order:
+            return {"Recibir pedidos de clientes", "Recepcion Pedido:"};
+        default:
+            return {"Facturación", "Factura Número:"};
+    }
+}
+
+std::string vatCaption(const SaleRules& rules, int number) {
+    return rules.vatName.str() + "(" + qv::Number(rules.iva[number]).plain() + "%):";
+}
+
+}  // namespace
+
+SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(textsOf(kind).title, name) {
+    w_.full();
+    w_.commandsRight();
+    w_.arrowsMove();
+    w_.column(3);
+    customerFields();
+    typedCustomerFields();
+    w_.column(2);
+    numberFields();
+    w_.band();
+    lineList();
+    w_.band();
+    sums();
+    commands();
+    w_.computed([this] {
+        totals_ = draft_.totals();
+        sum_ = totals_.total();
+        items_ = totals_.lines;
+    });
+    w_.opened([this] { opened(); });
+    w_.closing([this] { return mayLeave(); });
+}
+
+void SaleWindow::customerFields() {
+    w_.group();
+    code_ = &w_.entry("&Cliente:", cpd_.codigo, "s14").required().enable(user_.customer);
+    code_->lookup(
+        draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, draft_.pro.nombre);
+    code_->within(draft_.pro.tipreg, 1).selected([this] { nextDocument(); }).accepted([this] {
+        if (!cpd_.codigo.empty()) customerTaken(takeCustomer(draft_, Road::code, user_));
+    });
+    code_->tip("Código del cliente.|[F2] para buscar");
+    seller_ = &w_.entry("Vendedor:", cpd_.codven).lookup(ven_, SelectVendedor).enable(user_.seller);
+    seller_->selected([this] { started_ = false, headerComplete(); });
+    warehouse_ = &w_.entry("Almacén:", cpd_.codalent).lookup(alm_, SelectDepostio).beside();
+    warehouse_->enableIf([this] { return user_.warehouse && rows_.empty(); });
+    const auto toList = [this] { w_.focus(*list_); };
+    for (const int key : {key::Enter, key::Tab, key::Down}) warehouse_->on(key, toList);
+}
+
+void SaleWindow::typedCustomerFields() {
+    const auto shown = [this] { return asksData_; };
+    name_ = &w_.entry("Nombre:", cpd_.nombre).showIf(shown);
+    taxId_ = &w_.entry(glo->idfiscal.str() + ":", cpd_.rif).showIf(shown);
+    address_ = &w_.entry("Dirección:", cpd_.direccion).showIf(shown);
+    w_.entry("", cpd_.direccion2).showIf(shown);
+    w_.entry("Teléfonos:", cpd_.telefcliev).showIf(shown);
+}
+
+void SaleWindow::numberFields() {
+    w_.group();
+    w_.text(textsOf(draft_.kind).number, number_, "n06");
+    w_.text("Fecha:", cpd_.fecemis).beside();
+    w_.option("Precio:", draft_.precio,
+              {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}})
+        .enableIf([this] { return user_.level && !draft_.precio; });
+}
+
+void SaleWindow::lineList() {
+    list_ = &w_.list(row_, rows_);
+    list_->column("Código", row_.codpro);
+    list_->column("Descripción", row_.descrip1);
+    list_->column("Cantidad", row_.cantidad, dct->maskcant);
+    list_->column("Precio", row_.precosuni, "n-17.2");
+    list_->column("Descuento", row_.montodescuento, "n-17.2");
+    list_->column("Subtotal", row_.total, "n-17.2");
+    list_->selected([this] { enterList(); }).accepted([this] { change(); });
+    list_->on(key::Esc, [this] { total(false); });
+    list_->on(key::Shift + key::Esc, [this] { total(true); });
+    list_->menu("&Agregar|&Modificar|&Borrar", [this](int item) {
+        if (item == 1)
+            add();
+        else if (item == 2)
+            change();
+        else
+            remove();
+    });
+}
+
+void SaleWindow::sums() {
+    w_.column(2);
+    w_.group();
+    const SaleRules& rules = draft_.rules;
+    w_.text("Monto productos:", totals_.goods);
+    w_.text(vatCaption(rules, 0), totals_.vat[0].tax).beside();
+    w_.text("Monto servicio:", totals_.services);
+    w_.text(vatCaption(rules, 1), totals_.vat[1].tax).beside();
+    w_.text("Descuento:", totals_.discounts);
+    w_.text(vatCaption(rules, 2), totals_.vat[2].tax).beside();
+    if (rules.tax2) w_.text(dct->idimpuesto2.str() + ":", totals_.tax2);
+    if (rules.tax3) w_.text(dct->idimpuesto3.str() + ":", totals_.tax3).beside();
+    w_.column(1);
+    w_.group();
+    w_.text("Total items:", items_);
+    w_.total("Total:", sum_);
+}
+
+void SaleWindow::commands() {
+    w_.command("&Agregar", [this] { add(); }).icon("plus");
+    if (!dct->facput) w_.command("&Modificar", [this] { change(); }).icon("pencil");
+    if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2");
+    total_ = &w_.command("&Totalizar", [this] { total(false); }).icon("receipt-text").main();
+    total_->tip("Presione para Totalizar|ó Presione tecla [Esc]");
+    w_.cancel("&Salir").icon("log-out");
+}
