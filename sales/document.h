@@ -6,8 +6,8 @@
 #include "data/tables/vendedores.h"
 #include "runtime/windows/window.h"
 #include "sales/core/customer.h"
-#include "sales/core/saving.h"
 #include "sales/entry.h"
+#include "sales/totals/windows.h"
 
 /**
  * The window of sales documents, for all kinds. It writes one after the other: the customer starts a new one, entering
@@ -51,7 +51,7 @@ class SaleWindow {
     void total(bool other);
     bool readyForTotals();
     bool worthTotals();
-    void finished(const SavedSale& sale);
+    void finished(const SaleEnd& end);
     void startAgain();
 
     bool invoice() const { return draft_.kind == SaleKind::invoice; }

@@ -3,7 +3,6 @@
 #include "reports/reports.h"
 #include "sales/core/vat.h"
 #include "sales/document.h"
-#include "sales/totals/windows.h"
 
 using namespace ui;
 
@@ -119,12 +118,12 @@ void SaleWindow::total(bool other) {
     if (!headerComplete() || !readyForTotals() || !worthTotals()) return;
     ReducedVat reduced(draft_);
     if (reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, confirm)) reduced.apply();
-    (void)other;
-    if (const SavedSale sale = Totalfaccorto(draft_)) finished(sale);
+    const bool shortWindow = invoice() && dct->acc_totalcorto_fac != other;
+    if (const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_)) finished(end);
 }
 
-void SaleWindow::finished(const SavedSale& sale) {
-    if (glo->copias) printDocument(sale.control, glo->copias);
+void SaleWindow::finished(const SaleEnd& end) {
+    if (end.copies && !end.held) printDocument(end.sale.control, end.copies);
     startAgain();
 }
 

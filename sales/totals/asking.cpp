@@ -1,3 +1,5 @@
+#include "data/company/session.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 #include "sales/totals/windows.h"
 
@@ -39,3 +41,12 @@ SavedSale persist(Draft& draft, SavedSale (*save)(Draft&, const SaleAnswers&)) {
 
 SavedSale saveAsking(Draft& draft) { return persist(draft, saveSale); }
 SavedSale holdAsking(Draft& draft) { return persist(draft, holdSale); }
+
+bool issuedInPeriod(qv::Date& issued) {
+    const qv::Date from = glo->fecprodes, to = glo->fecprohas;
+    if (!from || !to || (issued >= from && issued <= to)) return true;
+    message("Fecha de emisión o expedición de la transacción no esta dentro del periodo.|EL periodo actual es del " +
+            qv::show(from, "d06") + " al " + qv::show(to, "d06"));
+    issued = dct->fechaproceso;
+    return false;
+}

@@ -1,6 +1,5 @@
 #include "data/company/session.h"
 #include "data/visor/visor.h"
-#include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 #include "sales/totals/windows.h"
 
@@ -20,9 +19,9 @@ class ShortTotals {
         w_.cancel("&Salir");
         w_.opened([this] { showCustomer(cpd_.montotot, "TOTAL A PAGAR"); });
     }
-    SavedSale run() {
+    SaleEnd run() {
         w_.run();
-        return sale_;
+        return end_;
     }
 
   private:
@@ -39,7 +38,7 @@ class ShortTotals {
     Draft& draft_;
     CpdocuML& cpd_;
     Payment payment_;
-    SavedSale sale_;
+    SaleEnd end_;
     Window w_{"Totalizar facturación", "Totalfaccorto"};
     Control *discount_ = nullptr, *paid_ = nullptr, *parts_[3] = {};
     bool discountDone_ = false;
@@ -126,23 +125,23 @@ void ShortTotals::distributed() {
 }
 
 bool ShortTotals::inPeriod() {
-    const qv::Date from = glo->fecprodes, to = glo->fecprohas;
-    if (!from || !to || (cpd_.fecemis >= from && cpd_.fecemis <= to)) return true;
-    message("Fecha de emisión o expedición de la transacción no esta dentro del periodo.|EL periodo actual es del " +
-            qv::show(from, "d06") + " al " + qv::show(to, "d06"));
-    if (dct->preguntartotal) return w_.close(), false;
-    cpd_.fecemis = cpd_.fecvenc = dct->fechaproceso;
-    w_.focus(*parts_[0]);
+    if (issuedInPeriod(cpd_.fecemis)) return true;
+    cpd_.fecvenc = cpd_.fecemis;
+    if (dct->preguntartotal)
+        w_.close();
+    else
+        w_.focus(*parts_[0]);
     return false;
 }
 
 void ShortTotals::save() {
     if (!inPeriod()) return;
     if (const auto complaint = payment_.complaint()) return message(complaint->text);
-    sale_ = saveAsking(draft_);
-    if (sale_) w_.close(true);
+    end_.sale = saveAsking(draft_);
+    end_.copies = glo->copias;
+    if (end_) w_.close(true);
 }
 
 }  // namespace
 
-SavedSale Totalfaccorto(Draft& draft) { return ShortTotals(draft).run(); }
+SaleEnd Totalfaccorto(Draft& draft) { return ShortTotals(draft).run(); }
