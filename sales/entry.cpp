@@ -51,6 +51,8 @@ class LineForm {
     void store();
     bool refused(Control& field, qv::Variable value, const std::string& why);
 
+    /** With the keyboard; a click goes where it points. */
+    bool onwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
     bool invoiced() const { return draft_.kind == SaleKind::invoice || draft_.kind == SaleKind::deliveryNote; }
     bool withoutPrice() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     bool free() const { return inv_.descrip1.str().starts_with('?'); }
@@ -143,16 +145,16 @@ void LineForm::amountFields() {
     quantity_ = &w_.entry("Cantidad:", det_.cantidad, dct->maskcant).touched();
     quantity_->enableIf([this] { return !det_.nrosnedet.str().starts_with("N/E"); });
     quantity_->accepted([this] {
-        if (quantityStands()) afterQuantity();
+        if (quantityStands() && onwards()) afterQuantity();
     });
     price_ = &w_.entry("Precio:", det_.precosuni, "n17.2").touched();
     price_->enableIf([this] { return priceOpen(); }).accepted([this] {
-        if (priceStands()) afterPrice();
+        if (priceStands() && onwards()) afterPrice();
     });
     discountField_ = &w_.entry("Descuento:", discount_, "s14").touched();
     discountField_->tip("1000, para indicar un monto de descuento de 1000.|%10 o 10%, para un 10% de descuento.");
     discountField_->enableIf([this] { return discountOpen(); }).accepted([this] {
-        if (discountStands()) store();
+        if (discountStands() && onwards()) store();
     });
     for (const int key : {key::Up, key::Esc, key::BackTab}) {
         quantity_->on(key, [this] { w_.close(); });

@@ -2,7 +2,10 @@
 
 #include <fstream>
 
+#include "data/tables/bancos.h"
+#include "data/tables/tipostar.h"
 #include "runtime/host/folders.h"
+#include "runtime/session.h"
 #include "runtime/windows/driver.h"
 #include "sales/core/tests/shop.h"
 
@@ -10,10 +13,14 @@ using namespace ui;
 
 namespace {
 
+/** Made before a test has stores of its own, which it would keep. */
+qv::Session& session = qv::Session::current();
+
 /** A cashier at the till: seller and warehouse are his own, the customer is typed. */
 class Sales : public Shop {
   protected:
     Sales() {
+        session.stores = stores;
         std::ofstream(host::programFolder() / "Quorvis.ini") << "[Sistemas]\nIVAA=16\nIVAB=8\nIVAC=31\n";
         glo->coduser = "CAJA1";
         glo->idimpuesto = "IVA", glo->titprecio1 = "Detal", glo->titprecio2 = "Mayor", glo->titprecio3 = "Especial";
@@ -26,7 +33,10 @@ class Sales : public Shop {
         alm.codigo = "01", alm.nombre = "Principal";
         add(std::move(alm));
     }
-    ~Sales() override { dct->clear(), glo->clear(); }
+    ~Sales() override {
+        dct->clear(), glo->clear();
+        session.stores = {};
+    }
 
     static std::vector<CpdocuML> invoices() {
         CpdocuML cpd;
@@ -49,7 +59,7 @@ TEST_P(Sales, FortyScannedLinesArePaidInCashByKeyboardAlone) {
     }
     play([] { FacturacionconINFO_EIP(); },
          [&](User& u) {
-             EXPECT_EQ(u.focus(), "Cliente:");
+             EXPECT_EQ(u.message(), "");
              EXPECT_EQ(u.value("Factura Número:"), "000100");
              u.type("C1\n");
              EXPECT_EQ(u.title(), "Agregando detalle");
@@ -80,4 +90,56 @@ TEST_P(Sales, FortyScannedLinesArePaidInCashByKeyboardAlone) {
     EXPECT_EQ(sold[0].montotot.text() + " " + sold[0].montopagf.text() + " " + sold[0].cambio.text(),
               "1320.80 1320.80 79.20");
     EXPECT_EQ(qv::Number(stored("7591000000000").existencia), 49);
+}
+
+/** One line, and then the totals window that is not the short one. */
+static void sellOne(User& u, const char* customer = "C1\n") {
+    u.type(customer);
+    u.type("P1\n");
+    u.type("2\n");
+    u.press(key::Shift + key::Esc);
+}
+
+TEST_P(Sales, APaymentIsMadeUpOfCashChequeAndCard) {
+    add(product("P1", 100, 50));
+    dct->actcredito = true;
+    Bancos ban;
+    ban.codigo = "B1", ban.nombre = "Banco Uno";
+    add(std::move(ban));
+    TiposTar tar;
+    tar.codtar = "VI", tar.nombre = "Crédito";
+    add(std::move(tar));
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             sellOne(u);
+             EXPECT_EQ(u.title(), "Totalizar facturación");
+             EXPECT_EQ(u.focus(), "Monto a pagar:");
+             EXPECT_EQ(u.value("Total general:"), "232.00");
+             u.shot("totals.png");
+             u.type("\n");
+             EXPECT_EQ(u.title(), "Facturación");
+             EXPECT_EQ(u.focus(), "En Efectivo:");
+             u.type("100\n");
+             EXPECT_EQ(u.focus(), "En Cheque:");
+             EXPECT_EQ(u.value("En Cheque:"), "132.00");
+             u.type("500\n");
+             EXPECT_EQ(u.message(), "Monto en cheque no pede ser mayor que el saldo del pago.");
+             u.answer("Aceptar");
+             u.type("32\n778\nB1\n");
+             u.shot("payment.png");
+             u.click("En Tarjeta:");
+             EXPECT_EQ(u.value("En Tarjeta:"), "100.00");
+             u.type("\n4111\nVI\n");
+             u.click("Aceptar");
+             EXPECT_EQ(u.focus(), "Orden de compra:");
+             u.click("Aceptar");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    const std::vector<CpdocuML> sold = invoices();
+    ASSERT_EQ(sold.size(), 1u);
+    EXPECT_EQ(sold[0].montoefe.text() + " " + sold[0].montoche.text() + " " + sold[0].montotar.text(),
+              "100.00 32.00 100.00");
+    EXPECT_EQ(sold[0].codbanco + " " + sold[0].codtar, "B1 VI");
 }

@@ -225,9 +225,7 @@ void PaymentDetail::typed(Payment::Part part, const char* refusal) {
         amount = rest;
         return w_.focus(*fields_[part]);
     }
-    w_.refresh();
-    if (part == Payment::cash || amount) return;
-    if (part < Payment::instrument2) w_.focus(*fields_[part + 1]);
+    w_.refresh();  // number and bank of an amount of 0 are passed by
 }
 
 void PaymentDetail::financedTyped() {
