@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <forward_list>
+#include <mutex>
 
 namespace qv::sql {
 namespace {
@@ -9,10 +11,10 @@ namespace {
 const Column& at(const Table& table, int column) { return table.columns[static_cast<std::size_t>(column)]; }
 bool isText(const Column& column) { return column.kind == Kind::text || column.kind == Kind::memo; }
 
-/** Other threads may still read the one before, so it stays: a program opens few databases. */
 std::atomic<const Spellings*>& spelled() {
-    static std::atomic<const Spellings*> all = new Spellings;
-    return all;
+    static const Spellings none;
+    static std::atomic<const Spellings*> now = &none;
+    return now;
 }
 
 const Spelling* spellingOf(const Table& table) {
@@ -36,7 +38,11 @@ int countedColumn(const Table& table) {
 }
 
 void spell(Spellings ofOthers) {
-    if (!ofOthers.empty() || !spelled().load()->empty()) spelled() = new Spellings(std::move(ofOthers));
+    // Other threads may still read the ones before, so all stay: a program opens few databases.
+    static std::mutex changing;
+    static std::forward_list<Spellings> all;
+    const std::lock_guard lock(changing);
+    if (!ofOthers.empty() || !spelled().load()->empty()) spelled() = &all.emplace_front(std::move(ofOthers));
 }
 
 const Spellings* spellings() { return spelled(); }
