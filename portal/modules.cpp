@@ -9,7 +9,7 @@ constexpr Module all[] = {
     {"proveedores", "truck", &SecUsuML::accproveedores, "PROVEEDORES_BRW", false},
     {"compras", "shopping-bag", &SecUsuML::accproveedores, "COMPRAS_FRM", false},
     {"cuentas por pagar", "wallet", &SecUsuML::acccxp, "CUENTASPORPAGAR", false},
-    {"productos y servicios", "package", &SecUsuML::accproductos, "INVENTARIO_BRW", false},
+    {"productos y servicios", "package", &SecUsuML::accproductos, "INVENTARIO_BRW", true},
     {"bancos", "landmark", &SecUsuML::accbancos, "BANCOS_BRW", true},
 };
 
