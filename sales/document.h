@@ -5,6 +5,7 @@
 #include "data/tables/almacen.h"
 #include "data/tables/vendedores.h"
 #include "runtime/windows/window.h"
+#include "sales/core/copy.h"
 #include "sales/core/customer.h"
 #include "sales/entry.h"
 #include "sales/totals/windows.h"
@@ -53,6 +54,16 @@ class SaleWindow {
     bool worthTotals();
     void finished(const SaleEnd& end);
     void startAgain();
+
+    // What else the window offers (commands.cpp)
+    void import();
+    void copyFrom(Source source);
+    void hold();
+    void reprint();
+    void view();
+    void balances();
+    void productInformation();
+    void addService();
 
     bool invoice() const { return draft_.kind == SaleKind::invoice; }
 

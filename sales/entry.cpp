@@ -1,11 +1,13 @@
 #include "sales/entry.h"
 
+#include "data/company/goods.h"
 #include "data/company/session.h"
 #include "data/products/picker.h"
 #include "data/products/prices.h"
 #include "data/visor/visor.h"
 #include "runtime/store/records.h"
 #include "sales/product.h"
+#include "sales/side.h"
 
 using namespace ui;
 using qv::Number;
@@ -44,6 +46,12 @@ class LineForm {
     bool discountStands();
     bool priceByQuantity();
     bool inStock();
+    bool shortOf();
+    void showStock();
+    bool serialsGiven();
+    void sideKeys(Control& field);
+    void warrantyFields();
+    void warrantyTyped();
     bool aboveCost();
     void taxIncluded();
     void afterQuantity();
@@ -54,6 +62,7 @@ class LineForm {
     /** With the keyboard; a click goes where it points. */
     bool onwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
     bool invoiced() const { return draft_.kind == SaleKind::invoice || draft_.kind == SaleKind::deliveryNote; }
+    bool warranted() const { return inv_.garantia && (invoiced() || draft_.kind == SaleKind::returned); }
     bool withoutPrice() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     bool free() const { return inv_.descrip1.str().starts_with('?'); }
     bool priceOpen() const { return !withoutPrice() && (!draft_.precio || dct->allpvp || free()); }
@@ -70,7 +79,8 @@ class LineForm {
     qv::Decimal<3, 17> delivered_;  // of a line from a delivery note: no more can be sold
     LineEnd end_ = LineEnd::left;
     Window w_;
-    Control *code_ = nullptr, *name_ = nullptr, *quantity_ = nullptr, *price_ = nullptr, *discountField_ = nullptr;
+    Control *code_ = nullptr, *name_ = nullptr, *quantity_ = nullptr, *price_ = nullptr, *discountField_ = nullptr,
+            *warranty_ = nullptr;
 };
 
 LineForm::LineForm(Request request, Draft& draft, Line line, EntryHabits& habits)
@@ -162,6 +172,42 @@ void LineForm::amountFields() {
         discountField_->on(key, [this] { w_.focus(priceOpen() ? *price_ : *quantity_); });
     }
     quantity_->on(key::Down, [this] { w_.close(); });
+    sideKeys(*quantity_);
+    sideKeys(*price_);
+    warrantyFields();
+}
+
+/** F4 text, F5 price, F6 warehouse, for those who may. */
+void LineForm::sideKeys(Control& field) {
+    const auto allowed = [](bool right, const char* what) {
+        if (!right) message(std::string("Ud. no esta autorizado para ") + what, Icon::warning, warning);
+        return right;
+    };
+    field.on(key::F4, [this, allowed] {
+        if (allowed(dct->actampliar, "usar la descripción ampliada")) DescripcionAmpliada(line_);
+    });
+    field.on(key::F5, [this, allowed] {
+        if (allowed(dct->cambiarprecio, "cambiar precio")) Precios(det_, inv_);
+    });
+    field.on(key::F6, [this, allowed] {
+        if (allowed(dct->cambiardeposito, "cambiar depósito") && invoiced()) showStock();
+    });
+}
+
+void LineForm::warrantyFields() {
+    const auto given = [this] { return warranted(); };
+    warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").touched().showIf(given);
+    warranty_->accepted([this] { warrantyTyped(); });
+    w_.text("Fec. vcto. garantía:", det_.fechavence).beside().showIf(given);
+    for (const int key : {key::Up, key::Esc, key::BackTab}) warranty_->on(key, [this] { w_.focus(*quantity_); });
+}
+
+void LineForm::warrantyTyped() {
+    det_.fechavence = det_.mesvenc ? qv::Date::today() + det_.mesvenc : qv::Date();
+    if (!onwards()) return;
+    if (!det_.mesvenc && !ask("No indicó el vencimiento, está seguro de continuar?", false, "Mensaje de Confirmación"))
+        return w_.focus(*warranty_);
+    if (discountStands()) store();
 }
 
 // The product
@@ -230,8 +276,9 @@ bool LineForm::quantityStands() {
         return false;
     }
     if (!priceByQuantity()) return no("Cantidad no posee escala de precio.");
+    if (shortOf()) showStock();
     if (!inStock()) return no("No se permite salida a los productos sin disponibilidad.");
-    return true;
+    return serialsGiven();
 }
 
 bool LineForm::priceByQuantity() {
@@ -242,12 +289,29 @@ bool LineForm::priceByQuantity() {
     return true;
 }
 
-bool LineForm::inStock() {
-    if (dct->actfacexi || !invoiced() || inv_.tipinv == 1 || free()) return true;
-    const char* const fields[] = {"EXISTENCIA", "EXISTENCIA2", "EXISTENCIA3", "EXISTENCIA4", "EXISTENCIA5"};
-    const auto warehouse = Number::of(det_.codalent.str()).whole();
-    if (warehouse < 1 || warehouse > 5) return true;
-    return det_.cantidad <= inv_.field(fields[warehouse - 1]).read().number;
+/** The line's warehouse has less than the quantity. */
+bool LineForm::shortOf() {
+    if (!invoiced() || inv_.tipinv == 1 || free()) return false;
+    const qv::Variable stock = stockIn(inv_, det_.codalent.str());
+    return stock && det_.cantidad > stock.read().number;
+}
+
+bool LineForm::inStock() { return dct->actfacexi || !shortOf(); }
+
+/** Serials belong to a warehouse: they go when the line moves to another one. */
+void LineForm::showStock() {
+    if (!dct->actexistencias || det_.origen) return;
+    const std::string before = det_.codalent;
+    Existencia(det_, inv_);
+    if (!(det_.codalent == before) && det_.tipodet != fromNote) line_.serials.clear();
+}
+
+bool LineForm::serialsGiven() {
+    const bool needed = (invoiced() || draft_.kind == SaleKind::returned) && inv_.usaserial && det_.tipodet != fromNote;
+    if (!needed || Number(static_cast<int>(line_.serials.size())) == det_.cantidad) return true;
+    if (VendeSeriales(draft_, line_)) return true;
+    w_.focus(*quantity_);
+    return false;
 }
 
 bool LineForm::priceStands() {
@@ -295,15 +359,21 @@ void LineForm::afterQuantity() {
 }
 
 void LineForm::afterPrice() {
-    if (discountOpen())
+    if (warranted())
+        w_.focus(*warranty_);
+    else if (discountOpen())
         w_.focus(*discountField_);
     else if (discountStands())
         store();
 }
 
 void LineForm::store() {
-    if (inv_.procompuesto) draft_.buildParts(line_, det_.cantidad);
+    if (inv_.procompuesto) {
+        draft_.buildParts(line_, det_.cantidad);
+        if (!Componentes_Brw(draft_, line_)) return w_.focus(*quantity_);
+    }
     completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules);
+    askWhoServed(draft_, line_, inv_);
     if (request_ == Request::Insert)
         det_.tipodet = inv_.procompuesto ? kit : plain;
     else if (det_.tipodet == LineState::withoutPrice)

@@ -1,6 +1,7 @@
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "sales/document.h"
+#include "sales/enquiry.h"
 
 using namespace ui;
 
@@ -100,13 +101,14 @@ void SaleWindow::lineList() {
     list_->selected([this] { enterList(); }).accepted([this] { change(); });
     list_->on(key::Esc, [this] { total(false); });
     list_->on(key::Shift + key::Esc, [this] { total(true); });
-    list_->menu("&Agregar|&Modificar|&Borrar", [this](int item) {
-        if (item == 1)
-            add();
-        else if (item == 2)
-            change();
-        else
-            remove();
+    list_->on(key::F10, [this] { productInformation(); });
+    list_->on(key::F11, [this] {
+        if (invoice()) copyFrom(Source::invoice);
+    });
+    list_->menu("&Agregar|&Modificar|&Borrar|Info Producto", [this](int item) {
+        static constexpr void (SaleWindow::*work[])() = {&SaleWindow::add, &SaleWindow::change, &SaleWindow::remove,
+                                                         &SaleWindow::productInformation};
+        (this->*work[item - 1])();
     });
 }
 
@@ -132,6 +134,14 @@ void SaleWindow::commands() {
     w_.command("&Agregar", [this] { add(); }).icon("plus");
     if (!dct->facput) w_.command("&Modificar", [this] { change(); }).icon("pencil");
     if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2");
+    if (invoice() && dct->actespera)
+        w_.command("&Guardar", [this] { hold(); }).icon("pause").tip("Permite crear una factura en espera.");
+    if (draft_.kind != SaleKind::order)
+        w_.command("&Imprimir", [this] { reprint(); }).icon("printer").tip("Imprimir el último documento emitido.");
+    w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
+    w_.command("&Ver", [this] { view(); }).icon("eye");
+    w_.command("Consulta PVP", [] { ConsultaPRECIOS_Frm(); }).icon("tag");
+    if (!draft_.rules.service.empty()) w_.command("Servicio Aut.", [this] { addService(); }).icon("wrench");
     total_ = &w_.command("&Totalizar", [this] { total(false); }).icon("receipt-text").main();
     total_->tip("Presione para Totalizar|ó Presione tecla [Esc]");
     w_.cancel("&Salir").icon("log-out");

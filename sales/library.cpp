@@ -4,7 +4,12 @@
 #include "sales/sale.h"
 
 void VLMVENTAS_INIT() {
-    registerProcedure("FACTURACIONCONINFO_EIP", [] { FacturacionconINFO_EIP(); });
+    registerProcedure("FACTURACIONCONINFO_EIP", FacturacionconINFO_EIP);
+    registerProcedure("FACTURACIONCONINFO_FORM",
+                      [](const Context& context) { FacturacionconINFO_Form(context.movimiento, context.tipsalida); });
 }
 
-void VLMVENTAS_KILL() { removeProcedure("FACTURACIONCONINFO_EIP"); }
+void VLMVENTAS_KILL() {
+    removeProcedure("FACTURACIONCONINFO_EIP");
+    removeProcedure("FACTURACIONCONINFO_FORM");
+}

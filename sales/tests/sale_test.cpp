@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "data/tables/bancos.h"
+#include "data/tables/seriales.h"
 #include "data/tables/tipostar.h"
 #include "runtime/host/folders.h"
 #include "runtime/session.h"
@@ -142,4 +143,91 @@ TEST_P(Sales, APaymentIsMadeUpOfCashChequeAndCard) {
     EXPECT_EQ(sold[0].montoefe.text() + " " + sold[0].montoche.text() + " " + sold[0].montotar.text(),
               "100.00 32.00 100.00");
     EXPECT_EQ(sold[0].codbanco + " " + sold[0].codtar, "B1 VI");
+}
+
+TEST_P(Sales, EveryKindIsWrittenAndHeldOnesAreTakenUpAgain) {
+    add(product("P1", 100, 50));
+    dct->actespera = true, dct->facpre = dct->facesp = false;
+    // A quote, saved through the full totals
+    play([] { FacturacionconINFO_Form(2, 0); },
+         [&](User& u) {
+             EXPECT_EQ(u.title(), "Emitir Cotización");
+             u.type("C1\nP1\n3\n");
+             u.press(key::Esc);
+             EXPECT_EQ(u.title(), "Totalizar cotización");
+             u.type("\n");
+             u.click("Aceptar");
+             u.click("Aceptar");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             // The quote becomes an invoice, customer and all
+             u.click("Importar");
+             u.click("Cotización");
+             u.press(key::Enter);
+             EXPECT_EQ(u.message(), "Desea Ud. copiar la cotización nro. 000001");
+             u.answer("Sí");
+             u.answer("No");
+             EXPECT_EQ(u.rows(), 1);
+             EXPECT_EQ(u.value("Total:"), "348.00");
+             EXPECT_EQ(u.value("Cliente:"), "C1");
+             // … is put aside, and taken up again
+             u.click("Guardar");
+             u.answer("Sí");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             EXPECT_EQ(u.rows(), 0);
+             u.click("Importar");
+             u.click("Fac.Espera");
+             u.press(key::Enter);
+             u.answer("Sí");
+             EXPECT_EQ(u.value("Total:"), "348.00");
+             u.press(key::Esc);
+             u.type("\n\n\n\n\n\n");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    EXPECT_EQ(invoices().size(), 1u);
+    EXPECT_EQ(qv::Number(stored("P1").existencia), 47);
+}
+
+TEST_P(Sales, ALineAsksForSerialsAndKeepsToWhatTheUserMay) {
+    InventML phone = product("TEL", 100, 2);
+    phone.usaserial = true;
+    add(std::move(phone));
+    for (const char* serial : {"A1", "A2"}) {
+        Seriales ser;
+        ser.codigo = "01", ser.codpro = "TEL", ser.serial = serial;
+        add(std::move(ser));
+    }
+    dct->actdesctopar = true;
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             u.type("C1\nTEL\n3\n");
+             EXPECT_EQ(u.message(), "No se permite salida a los productos sin disponibilidad.");
+             u.answer("Aceptar");
+             u.type("2\n");
+             EXPECT_EQ(u.title(), "Seriales");
+             u.type("A1\nA1\n");
+             EXPECT_EQ(u.message(), "El serial A1 ya está en este documento.");
+             u.answer("Aceptar");
+             u.type("A2\n");
+             EXPECT_EQ(u.focus(), "Descuento:");
+             u.type("10%\n");
+             EXPECT_EQ(u.message(), "% Descuento no puede ser mayor al asignado al cliente.");
+             u.answer("Aceptar");
+             u.type("\n");
+             EXPECT_EQ(u.focus(), "Producto:");
+             u.press(key::Esc);
+             u.type("\n\n\n\n\n\n");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    Seriales ser;
+    ser.codpro = "TEL", ser.codigo = "01";
+    EXPECT_TRUE(rowsOf(ser, Seriales::keyser03, 2).empty()) << "they left the stock";
 }

@@ -1,0 +1,162 @@
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/documents/documents.h"
+#include "data/menu/registry.h"
+#include "data/products/information.h"
+#include "reports/reports.h"
+#include "sales/balances.h"
+#include "sales/document.h"
+#include "sales/enquiry.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr auto warning = "Mensaje de Advertencia", confirm = "Mensaje de Confirmación";
+
+/** From where lines can be copied: who may, the questions before it, and whether prices can be brought up to date. */
+struct Import {
+    Source source;
+    const char* caption;
+    bool Dct::*forbidden;
+    bool (*pick)(CpdocuML&);
+    const char* question;
+    bool yes;            // its default answer
+    const char* prices;  // null: those of the source stay
+};
+const Import imports[] = {
+    {Source::quote, "&Cotización", &Dct::facpre, SeleccPresupuesto, "Desea Ud. copiar la cotización nro. ", true,
+     "Desea Ud. actualizar automaticamente los precios de la cotización nro. "},
+    {Source::order, "Pe&didos", &Dct::facped, SeleccPedidosCli, "Desea Ud. copiar el pedido nro. ", false,
+     "Desea Ud. actualizar automaticamente los precios del pedido nro. "},
+    {Source::held, "Fac.&Espera", &Dct::facesp, [](CpdocuML& cpd) { return SeleccFacturaEspera(cpd); },
+     "Desea Ud. copiar la factura en espera nro. ", false, nullptr},
+    {Source::deliveryNote, "&Nota Entrega", &Dct::facne, [](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); },
+     "Desea Ud. copiar la nota de entrega o remisión nro. ", true,
+     "Desea Ud. actualizar automaticamente los precios de la nota de entrega o remisión nro. "},
+    {Source::invoice, "&Facturas", &Dct::facfac, [](CpdocuML& cpd) { return SeleccFactura(cpd); },
+     "Desea Ud. copiar la factura nro. ", false, nullptr},
+};
+
+bool offered(const Import& import, SaleKind kind) {
+    if ((*dct).*import.forbidden) return false;
+    if (import.source == Source::held) return kind == SaleKind::invoice || kind == SaleKind::deliveryNote;
+    return kind != SaleKind::returned || import.source == Source::deliveryNote || import.source == Source::invoice;
+}
+
+/** Windows of other libraries, there while they are. */
+constexpr struct {
+    const char *caption, *procedure;
+} views[] = {{"&Res.diario", "RESUMENDIARIO"},
+             {"Res.&mensual", "RESUMENMES"},
+             {"&Caja", "MANTENIMIENTOCAJAFACTURA_BRW"},
+             {"&Abo.-Anticp.", "CUENTASPORCOBRAR"}};
+
+const char* lastOf(SaleKind kind) {
+    switch (kind) {
+        case SaleKind::deliveryNote:
+            return "¿Desea imprimir la última Nota de Entrega o remisión, emitida?";
+        case SaleKind::quote:
+            return "¿Desea imprimir la última cotización emitida?";
+        case SaleKind::returned:
+            return "¿Desea imprimir la última Devolución de factura emitida?";
+        default:
+            return "¿Desea imprimir la última factura emitida?";
+    }
+}
+
+}  // namespace
+
+void SaleWindow::import() {
+    std::string items;
+    std::vector<const Import*> open;
+    for (const Import& import : imports) {
+        if (!offered(import, draft_.kind)) continue;
+        items += (open.empty() ? "" : "|") + std::string(import.caption);
+        open.push_back(&import);
+    }
+    if (const int item = open.empty() ? 0 : menu(items)) copyFrom(open[static_cast<std::size_t>(item) - 1]->source);
+}
+
+void SaleWindow::copyFrom(Source source) {
+    const Import& import = *std::ranges::find(imports, source, &Import::source);
+    if (!offered(import, draft_.kind)) return;
+    if (source == Source::invoice && cpd_.codigo.empty()) {
+        message("No ha indicado el código del Cliente.", Icon::warning, warning);
+        return w_.focus(*code_);
+    }
+    CpdocuML found;
+    if (!import.pick(found)) return;
+    const std::string number = found.numref;
+    if (!ask(import.question + number, import.yes, confirm)) return;
+    const bool keeps =
+        draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice && source != Source::deliveryNote;
+    const bool today = import.prices && !keeps && ask(import.prices + number, false, confirm);
+    Copied copied;
+    {
+        const Wait wait("Un momento por favor...", "Copiando " + number);
+        copied = copyDocument(draft_, found, source, today);
+    }
+    for (const std::string& text : copied.messages) message(text, Icon::warning, warning);
+    started_ = true;
+    linesChanged(-1);
+    w_.refresh();
+    w_.focus(*list_);
+}
+
+/** Puts the sale aside. */
+void SaleWindow::hold() {
+    const Totals& totals = draft_.totals();
+    const char* const refused =
+        totals.fromNotes        ? "Existen productos provenientes de Notas de Entrega no se puede guardar."
+        : totals.missingSerials ? "Existen productos a los cuales no se le han asignados los seriales."
+        : totals.missingPrices
+            ? "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos."
+            : nullptr;
+    if (refused) return message(refused, Icon::warning, warning), w_.focus(*list_);
+    if (rows_.empty() || totals.gross <= 0) return w_.focus(*code_);
+    w_.focus(*list_);
+    if (!headerComplete() || !ask("¿Desea guardar como factura en espera?", true, confirm)) return;
+    totals.into(cpd_);
+    if (holdAsking(draft_)) startAgain();
+}
+
+/** The last document again. The one on the screen stays as it is. */
+void SaleWindow::reprint() {
+    if (!ask(lastOf(draft_.kind), false, confirm)) return;
+    const std::string control = lastSaved(draft_.kind);
+    if (control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
+    printDocument(control);
+}
+
+void SaleWindow::view() {
+    std::string items = "&Saldo cliente|&Info Producto";
+    std::vector<const char*> open;
+    for (const auto& view : views)
+        if (procedureExists(view.procedure)) items += "|" + std::string(view.caption), open.push_back(view.procedure);
+    const int item = menu(items);
+    if (item == 1)
+        balances();
+    else if (item == 2)
+        productInformation();
+    else if (item > 2)
+        runProcedure(open[static_cast<std::size_t>(item) - 3]);
+}
+
+void SaleWindow::balances() {
+    if (!cpd_.codigo.empty()) return Saldos(draft_.pro);
+    message("No ha indicado el código del Cliente.", Icon::warning, warning);
+    w_.focus(*code_);
+}
+
+void SaleWindow::productInformation() {
+    if (const Line* line = current(); line && !dct->facinfo) ConsultaInfoProducto(line->det.codpro);
+}
+
+void SaleWindow::addService() {
+    if (!headerComplete()) return;
+    draft_.put(automaticService(draft_));
+    started_ = true;
+    linesChanged(-1);
+}
