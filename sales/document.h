@@ -27,6 +27,7 @@ class SaleWindow {
     void lineList();
     void sums();
     void commands();
+    void keys();
 
     // The header (document.cpp)
     void opened();

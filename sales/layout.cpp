@@ -1,5 +1,7 @@
 #include "data/company/session.h"
+#include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
+#include "sales/after.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
 
@@ -46,6 +48,7 @@ SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(texts
     w_.band();
     sums();
     commands();
+    keys();
     w_.computed([this] {
         totals_ = draft_.totals();
         sum_ = totals_.total();
@@ -145,4 +148,19 @@ void SaleWindow::commands() {
     total_ = &w_.command("&Totalizar", [this] { total(false); }).icon("receipt-text").main();
     total_->tip("Presione para Totalizar|ó Presione tecla [Esc]");
     w_.cancel("&Salir").icon("log-out");
+}
+
+/** The same as buttons and menus, in any field. */
+void SaleWindow::keys() {
+    const struct {
+        int key;
+        Source source;
+    } copies[] = {
+        {key::F3, Source::quote}, {key::F4, Source::order}, {key::F5, Source::held}, {key::F6, Source::deliveryNote}};
+    for (const auto& copy : copies) w_.on(copy.key, [this, source = copy.source] { copyFrom(source); });
+    w_.on(key::F9, [this] { balances(); });
+    w_.on(key::F12, [] { ConsultaPRECIOS_Frm(); });
+    w_.on(key::Alt + 'G', [] {
+        if (glo->gaveta && Clave()) openDrawer();
+    });
 }

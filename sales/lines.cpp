@@ -1,6 +1,6 @@
 #include "data/company/company.h"
 #include "data/lookups/lookups.h"
-#include "reports/reports.h"
+#include "sales/after.h"
 #include "sales/core/vat.h"
 #include "sales/document.h"
 
@@ -123,7 +123,7 @@ void SaleWindow::total(bool other) {
 }
 
 void SaleWindow::finished(const SaleEnd& end) {
-    if (end.copies && !end.held) printDocument(end.sale.control, end.copies);
+    afterSale(end, draft_.kind);
     startAgain();
 }
 

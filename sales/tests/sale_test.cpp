@@ -147,7 +147,7 @@ TEST_P(Sales, APaymentIsMadeUpOfCashChequeAndCard) {
 
 TEST_P(Sales, EveryKindIsWrittenAndHeldOnesAreTakenUpAgain) {
     add(product("P1", 100, 50));
-    dct->actespera = true, dct->facpre = dct->facesp = false;
+    dct->actespera = true, dct->facpre = dct->facesp = dct->facput = dct->facdel = false;
     // A quote, saved through the full totals
     play([] { FacturacionconINFO_Form(2, 0); },
          [&](User& u) {
@@ -174,6 +174,7 @@ TEST_P(Sales, EveryKindIsWrittenAndHeldOnesAreTakenUpAgain) {
              EXPECT_EQ(u.rows(), 1);
              EXPECT_EQ(u.value("Total:"), "348.00");
              EXPECT_EQ(u.value("Cliente:"), "C1");
+             u.shot("copied.png");
              // … is put aside, and taken up again
              u.click("Guardar");
              u.answer("Sí");

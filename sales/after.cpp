@@ -1,0 +1,85 @@
+#include "sales/after.h"
+
+#include "data/company/session.h"
+#include "data/tables/bancos.h"
+#include "reports/reports.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/host/programs.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr auto confirm = "Mensaje de Confirmación";
+
+void print(const SavedSale& sale, const std::string& file, int copies = 1) {
+    PrintRequest request;
+    request.file = file;
+    request.copies = copies;
+    printDocument(sale.control, request);
+}
+
+/** Prints as often as the cashier wants it. */
+void printAsked(const SavedSale& sale, const std::string& file, const std::string& what, const char* again) {
+    for (bool more = ask("Desea imprimir " + what + ".", false, confirm); more; more = ask(again, false, confirm))
+        print(sale, file);
+}
+
+void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
+    if (!glo->chequefactura || !cpd.montoche) return;
+    Bancos ban;
+    ban.codigo = cpd.codbanco;
+    if (!qv::get(ban)) return message("No se puede leer el formato asociado. No se puede imprimir el cheque.");
+    if (ban.nombreche.empty())
+        return message("No hay formato de cheque asociado para este banco. No se puede imprimir el cheque.");
+    printAsked(sale, formatFile(ban.nombreche.str()), "el cheque del cliente",
+               "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
+}
+
+void papers(const SaleEnd& end) {
+    const SavedSale& sale = end.sale;
+    if ((glo->impfiscal || end.copies) && dct->usane &&
+        ask("Desea imprimir nota entrega de esta factura.", false, confirm))
+        print(sale, formatFile(dct->nefac.str()), std::max(1, end.copies));
+    CpdocuML cpd;
+    cpd.control = sale.control;
+    if (!qv::get(cpd)) return;
+    chequeOf(sale, cpd);
+    if (cpd.montogiros)
+        printAsked(
+            sale, formatFile(dct->giros.str()), "los giros o letras de cambio",
+            "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
+}
+
+void summary(SavedSale sale) {
+    Window w("Resumen", "MuestraResumen");
+    w.group();
+    w.total("Total:", sale.total);
+    w.total("Pagado:", sale.paid);
+    w.total("Cambio:", sale.change);
+    w.cancel("&Aceptar").main();
+    w.run();
+}
+
+}  // namespace
+
+void afterSale(const SaleEnd& end, SaleKind kind) {
+    if (end.held) return;
+    const bool invoice = kind == SaleKind::invoice;
+    if (invoice) openDrawer();
+    if (end.copies && !(invoice && glo->impfiscal)) printDocument(end.sale.control, end.copies);
+    if (!invoice) return;
+    papers(end);
+    if (dct->muestraresumen) summary(end.sale);
+}
+
+void openDrawer() {
+    if (!glo->gaveta) return;
+    const std::string program = host::Ini(host::programFolder() / "Quorvis.ini").get("Programas", "Loketa");
+    if (!program.empty())
+        host::start(program, {std::string(qv::clip(glo->puertogaveta.str())) + "/" +
+                              std::string(qv::clip(dct->stringaveta.str()))});
+}
