@@ -174,9 +174,9 @@ void GoodsForm::ownCategories() {
 
 void GoodsForm::general() {
     if (kind_.stock || kind_.attached) w_.tab("&1) Datos Generales");
-    w_.column(5);
+    w_.column(3);
     identity();
-    w_.column(6);
+    w_.column(5);
     kind_.service ? serviceCost() : costs();
     priceRows();
     if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");

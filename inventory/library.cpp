@@ -1,12 +1,21 @@
 #include "inventory/library.h"
 
 #include "data/menu/registry.h"
+#include "data/tables/departml.h"
+#include "data/tables/grupos.h"
 #include "data/tables/inventml.h"
+#include "data/tables/lineas.h"
 #include "inventory/lists.h"
 
 void VLMINVENTARIO_INIT() {
     registerProcedure("INVENTARIO_BRW", Inventario_Brw);
     registerProcedure("SERVICIOS_BRW", Servicios_Brw);
+    registerProcedure("INVENTARIOETIQUETAS_BRW", InventarioEtiquetas_Brw);
+    registerProcedure("INVENTARIOCONTEO1_BRW", InventarioConteo1_Brw);
+    registerProcedure("PRECIOS_BRW", Precios_Brw);
+    registerProcedure("CATEGORIA1_BRW", Categoria1_Brw);
+    registerProcedure("GRUPOS_BRW", Grupos_Brw);
+    registerProcedure("LINEAS_BRW", Lineas_Brw);
 }
 
 void VLMINVENTARIO_KILL() {}

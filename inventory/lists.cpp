@@ -107,17 +107,18 @@ std::string PidenuevoPro(const std::string& from) {
 void Inventario_Brw() {
     if (!anyCategory()) return;
     InventML inv;
-    ProductBrowse w("Productos", inv, {By::code, By::name, By::reference});
+    ProductBrowse w("Productos", inv);
+    List& rows = w.products({By::code, By::name, By::reference});
     w.icon();
-    w.rows.column("Código", inv.codpro, "s15");
-    w.rows.column("Descripción", inv.descrip1, "s60");
-    w.rows.column("Referencia", inv.codref, "s25").width(14);
-    w.rows.column(dct->nomcat1, inv.codigo, "s15").width(10);
-    w.rows.column(dct->nomcat2, inv.grupoinv, "s19").width(12);
-    w.rows.column(dct->nomcat3, inv.lineainv, "s19").width(12);
-    w.rows.column("Proveedor", inv.codigoprov, "s15").width(10);
+    rows.column("Código", inv.codpro, "s15");
+    rows.column("Descripción", inv.descrip1, "s60");
+    rows.column("Referencia", inv.codref, "s25").width(14);
+    rows.column(dct->nomcat1, inv.codigo, "s15").width(10);
+    rows.column(dct->nomcat2, inv.grupoinv, "s19").width(12);
+    rows.column(dct->nomcat3, inv.lineainv, "s19").width(12);
+    rows.column("Proveedor", inv.codigoprov, "s15").width(10);
     w.commandsRight();
-    const auto some = [&] { return w.rows.any(); };
+    const auto some = [&] { return rows.any(); };
 
     w.maintained(Request::Change, [&](Request request) { return change(request, inv); });
     w.remove->hidden(!dct->prodel);
@@ -135,21 +136,22 @@ void Inventario_Brw() {
 bool Servicios_Brw(Request request, InventML& inv) {
     if (!anyCategory("No posee departamentos definidos, No se pueden crear el servicio.")) return false;
     const InventML before = inv;
-    ProductBrowse w("Servicios", inv, {By::name, By::code});
-    w.rows.view().only(inv.tipinv, 1);
-    w.rows.column("Descripción", inv.descrip1, "s60");
-    w.rows.column("Código", inv.codpro, "s15");
-    w.rows.column(dct->nomcat1, inv.codigo, "s15");
-    w.rows.column(dct->nomcat2, inv.grupoinv, "s19");
-    w.rows.column(dct->nomcat3, inv.lineainv, "s19");
+    ProductBrowse w("Servicios", inv);
+    List& rows = w.products({By::name, By::code});
+    rows.view().only(inv.tipinv, 1);
+    rows.column("Descripción", inv.descrip1, "s60");
+    rows.column("Código", inv.codpro, "s15");
+    rows.column(dct->nomcat1, inv.codigo, "s15");
+    rows.column(dct->nomcat2, inv.grupoinv, "s19");
+    rows.column(dct->nomcat3, inv.lineainv, "s19");
     w.searchCommand();
     w.maintained(request, [&](Request wanted) { return UpdateServicios(wanted, inv); });
     const bool selecting = request == Request::Select;
     auto& select = w.command("S&eleccionar", [&] {
         if (qv::reread(inv)) w.close(true);
     });
-    select.icon("check").hidden(!selecting).enableIf([&] { return w.rows.any(); });
-    if (selecting) select.main(), w.rows.accepted([&] { w.post(select); }), w.go(before.codpro);
+    select.icon("check").hidden(!selecting).enableIf([&] { return rows.any(); });
+    if (selecting) select.main(), rows.accepted([&] { w.post(select); }), w.go(before.codpro);
     w.cancel("&Salir").icon("log-out");
     const bool chosen = w.run();
     if (!chosen) inv = before;

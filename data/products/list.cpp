@@ -1,6 +1,7 @@
 #include "data/products/list.h"
 
 #include "data/products/attributes.h"
+#include "data/products/details.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
 
@@ -9,12 +10,12 @@ using namespace ui;
 namespace {
 
 struct Order {
-    const char *tab, *picture;
+    const char* tab;
     qv::KeyNo key;
 };
-constexpr Order orders[] = {{"Por código", "s15", InventML::keyinv01},
-                            {"Por descripción", "s40", InventML::keyinv02},
-                            {"Por referencia", "s25", InventML::keyinv05}};
+constexpr Order orders[] = {{"Por código", InventML::keyinv01},
+                            {"Por descripción", InventML::keyinv02},
+                            {"Por referencia", InventML::keyinv05}};
 
 const Order& orderOf(ProductBrowse::By by) { return orders[static_cast<std::size_t>(by)]; }
 
@@ -29,34 +30,32 @@ std::vector<Choice> tabsOf(const std::vector<ProductBrowse::By>& shown) {
 
 }  // namespace
 
-ProductBrowse::ProductBrowse(Label title, InventML& inv, std::vector<By> by, Panel panel, const char* name)
-    : Window(title, name),
-      inv_(inv),
-      orders_(std::move(by)),
-      tabs_(&option("Orden:", order_, tabsOf(orders_))),
-      box_(&entry("&Buscar:", typed_, "s40")),
-      search_(*this, inv, panel == Panel::few ? ProductSearch::three : ProductSearch::all, panel == Panel::shown),
-      rows(list(inv, orderOf(orders_[0]).key)) {
-    tabs_->accepted([this] { arrange(); });
-    box_->wide().showIf([this] { return !search_.isOpen(); });
-    for (const int leave : {key::Enter, key::Down}) box_->on(leave, [this] { focus(rows); });
-    rows.rows(14).locate(typed_).typesInto(*box_);
-    search_.narrows(rows);
+List& ProductBrowse::products(const std::vector<By>& by, Panel panel) {
+    orders_ = by;
+    tabs = &option("Orden:", order_, tabsOf(by)).accepted([this] { arrange(); });
+    box_ = &entry("&Buscar:", typed_, "s40").wide().showIf([this] { return !search_->isOpen(); });
+    search_ = std::make_unique<ProductSearch>(
+        *this, inv_, panel == Panel::few ? ProductSearch::three : ProductSearch::all, panel == Panel::shown);
+    rows_ = &list(inv_, orderOf(by[0]).key).rows(14).locate(typed_);
+    for (const int leave : {key::Enter, key::Down}) box_->on(leave, [this] { focus(*rows_); });
+    search_->narrows(*rows_);
+    return *rows_;
 }
 
 void ProductBrowse::arrange() {
     typed_.clear();
-    rows.view().order(orderOf(orders_[static_cast<std::size_t>(order_ - 1)]).key);
-    rows.restart();
-    focus(rows);
+    rows_->view().order(orderOf(orders_[static_cast<std::size_t>(order_ - 1)]).key);
+    rows_->restart();
+    focus(*rows_);
 }
 
 void ProductBrowse::icon() {
-    rows.column("", {});
-    rows.row([this](Style& style) { style.icon = inv_.tipinv ? "wrench" : inv_.procompuesto ? "package" : ""; });
+    rows_->column("", {});
+    rows_->row([this](Style& style) {
+        style.icon = inv_.tipinv ? "wrench" : inv_.procompuesto ? "package" : "";
+        stock = totalStock(inv_);
+    });
 }
-
-void ProductBrowse::edit(Request request) { ui::edit(rows, inv_, request, form_); }
 
 void ProductBrowse::maintained(Request request, Hook<bool(Request)> form) {
     form_ = std::move(form);
@@ -64,11 +63,12 @@ void ProductBrowse::maintained(Request request, Hook<bool(Request)> form) {
     add = &command("&Agregar", [this] { edit(Request::Insert); }).icon("plus").hidden(views);
     change = &command("&Modificar", [this] { edit(Request::Change); }).icon("pencil").hidden(views);
     remove = &command("&Borrar", [this] { edit(Request::Delete); }).icon("trash-2").hidden(views);
-    maintain(rows, *add, *change, *remove);
+    maintain(*rows_, *add, *change, *remove);
+    rows_->typesInto(*box_);
 }
 
-Control& ProductBrowse::searchCommand() {
-    return command("B&uscar", [this] { search_.open(); })
+void ProductBrowse::searchCommand() {
+    command("B&uscar", [this] { search_->open(); })
         .icon("search")
         .tip("Permite buscar y ordenar la lista de productos.");
 }
@@ -81,12 +81,12 @@ void ProductBrowse::attributeSearches(bool only) {
 void ProductBrowse::go(const std::string& code) {
     InventML wanted;
     wanted.codpro = code;
-    if (!code.empty() && qv::get(wanted)) inv_ = wanted, rows.show();
-    focus(rows);
+    if (!code.empty() && qv::get(wanted)) inv_ = wanted, rows_->show();
+    focus(*rows_);
 }
 
 bool ProductBrowse::run() {
-    focus(rows);
+    focus(*rows_);
     return Window::run();
 }
 

@@ -1,44 +1,17 @@
 #include "inventory/form.h"
 
-#include "data/company/session.h"
-#include "data/products/tests/fixture.h"
-#include "data/tables/departml.h"
-#include "data/tables/grupos.h"
-#include "data/tables/parameml.h"
-#include "inventory/lists.h"
-#include "runtime/store/view.h"
-#include "runtime/windows/driver.h"
+#include "inventory/tests/goods.h"
 
 using namespace ui;
 
 namespace {
 
-class GoodsOn : public ShopOn {
-  protected:
-    GoodsOn() {
-        glo->titprecio1 = "Mayor", glo->titprecio2 = "Detal", glo->titprecio3 = "Empleado", glo->idimpuesto = "ITBMS";
-        dct->nomcat1 = "Departamento", dct->nomcat2 = "Grupo", dct->nomcat3 = "Línea";
-        dct->cat1 = dct->modifprecios = dct->modifcostos = dct->modifexis = dct->prodel = true;
-        ParameML par;
-        par.prime();
-        par.control = 1;
-        qv::accumulate(std::array<const qv::Record*, 1>{&par});
-        DepartML dep;
-        dep.codigo = "FER", dep.nombre = "Ferretería", dep.contador = 41;
-        add(std::move(dep));
-        Grupos gru;
-        gru.grupoinv = "TORNILLERÍA";
-        add(std::move(gru));
-    }
-    ~GoodsOn() override { dct->clear(), glo->clear(), dct->maskcant = "@n-12.2"; }
-
-    static void type(User& u, const char* caption, const char* text) { u.click(caption), u.type(text), u.type("\t"); }
-};
-ON_BOTH_DATABASES(GoodsOn);
+struct GoodsFormOn : GoodsOn {};
+ON_BOTH_DATABASES(GoodsFormOn);
 
 }  // namespace
 
-TEST_P(GoodsOn, AddChangeAndDeleteAProduct) {
+TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
     play([] { Inventario_Brw(); },
          [](User& u) {
              u.click("Agregar");

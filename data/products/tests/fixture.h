@@ -17,8 +17,8 @@ class ShopOn : public testing::TestWithParam<qv::Dialect> {
   protected:
     ShopOn() {
         qv::Session::current().stores.business = connection.get();
-        std::set<std::string> names{"Almacen",   "Ampliada",   "Atributos", "CpdocuML",   "DepartML",
-                                    "HisProCLi", "HisResumen", "ProCliML",  "TabDetalle", "TabHeader"};
+        std::set<std::string> names{"Almacen",   "Ampliada",   "Atributos", "CpdocuML", "DepartML",   "Grupos",
+                                    "HisProCLi", "HisResumen", "Lineas",    "ProCliML", "TabDetalle", "TabHeader"};
         for (const CodeColumn& column : productCodes()) names.insert(column.table);
         qv::inTransaction([&] {
             for (const std::string& name : names)

@@ -1,0 +1,55 @@
+#include "data/company/session.h"
+#include "data/products/list.h"
+#include "inventory/lists.h"
+#include "runtime/store/records.h"
+
+using namespace ui;
+using By = ProductBrowse::By;
+
+namespace {
+
+/** Figures typed down a list belong to products; the row stays as it was. */
+void onlyProducts(const InventML& inv) {
+    if (inv.tipinv)
+        throw qv::DbError(qv::Fail::refused,
+                          "El registro seleccionado es un servicio. No puede ser modificado a través de este proceso");
+}
+
+/** Those of the last time, of whatever station. */
+void clearMarks() {
+    const Wait wait("Un momento por favor....", "Limpiando marcados anteriores...");
+    qv::connectionOf(InventML::description()).prepared("UPDATE \"IVPROSER\" SET \"MARCA\"=0 WHERE \"MARCA\"<>0").run();
+}
+
+}  // namespace
+
+void InventarioEtiquetas_Brw() {
+    clearMarks();
+    InventML inv;
+    ProductBrowse w("Impresión etiquetas inventario", inv);
+    List& rows = w.products({By::code, By::name});
+    w.icon();
+    rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s50");
+    rows.column("Existencias", w.stock, dct->maskcant);
+    rows.column("Cantidad", inv.marca, "n2b").width(9).inPlace([&] { onlyProducts(inv); });
+    rows.column("Nivel 1", inv.codigo, "s6").column("Nivel 2", inv.grupoinv).column("Nivel 3", inv.lineainv);
+    w.searchCommand();
+    w.command("&Modificar", [&] { rows.type(); }).icon("pencil").enableIf([&] { return rows.any(); });
+    w.attributeSearches(true);
+    w.cancel("&Salir").icon("log-out");
+    w.run();
+}
+
+void InventarioConteo1_Brw() {
+    if (!anyCategory()) return;
+    InventML inv;
+    ProductBrowse w("Carga conteo inventario", inv);
+    List& rows = w.products({By::code, By::name, By::reference}, ProductBrowse::Panel::shown);
+    w.icon();
+    rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s60");
+    rows.column("Conteo 1", inv.conteo1, dct->maskcant).inPlace([&] { onlyProducts(inv); });
+    w.searchCommand();
+    w.command("&Modificar", [&] { rows.type(); }).icon("pencil").enableIf([&] { return rows.any(); });
+    w.cancel("&Salir").icon("log-out");
+    w.run();
+}

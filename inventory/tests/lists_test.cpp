@@ -1,0 +1,119 @@
+#include "data/tables/lineas.h"
+#include "inventory/tests/goods.h"
+
+using namespace ui;
+
+namespace {
+
+struct GoodsListsOn : GoodsOn {
+    GoodsListsOn() {
+        for (const char* code : {"A1", "A2", "A3"}) add(goods(code, "Producto " + std::string(code)));
+        InventML service = goods("S1", "Instalación");
+        service.tipinv = 1;
+        add(std::move(service));
+    }
+};
+ON_BOTH_DATABASES(GoodsListsOn);
+
+}  // namespace
+
+TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
+    play([] { InventarioConteo1_Brw(); },
+         [](User& u) {
+             u.type("5\n7\n");
+             u.shot("count.png");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(read("A1").conteo1.text() + " " + read("A2").conteo1.text(), "5.000 7.000");
+    play([] { InventarioEtiquetas_Brw(); },
+         [](User& u) {
+             u.type("3\t12\n");
+             u.press(key::End);
+             u.type("4\n");
+             EXPECT_EQ(u.message(),
+                       "El registro seleccionado es un servicio. No puede ser modificado a través de este proceso");
+             u.answer("Aceptar");
+             u.shot("labels.png");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
+    play([] { InventarioEtiquetas_Brw(); }, [](User& u) { u.press(key::Esc); });
+    EXPECT_EQ(read("A1").marca + read("A2").marca, 0) << "the marks of the last time";
+}
+
+TEST_P(GoodsListsOn, ChangePricesOfACategory) {
+    play([] { Precios_Brw(); },
+         [](User& u) {
+             u.type("FER\t");
+             u.click("Precio 2");
+             u.click("Mostrar");
+             EXPECT_EQ(u.rows(), 3) << "no services";
+             u.shot("price-list.png");
+             u.press(key::Enter);
+             EXPECT_FALSE(u.shows("Precio 1:"));
+             u.type("40\t");
+             u.shot("prices.png");
+             u.click("Aceptar");
+             u.click("Salir");
+         });
+    EXPECT_EQ(read("A1").precio2.text() + " " + read("A1").utilprecio2.text(), "40.00 75.00");
+}
+
+TEST_P(GoodsListsOn, KeepCategories) {
+    Lineas lin;
+    play([&] { Lineas_Brw(Request::Change, lin); },
+         [](User& u) {
+             u.click("Agregar");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No ha indicado el código de Línea");
+             u.answer("Aceptar");
+             u.type("ACERO");
+             u.click("Aceptar");
+             EXPECT_EQ(u.rows(), 1);
+             u.press(key::Esc);
+         });
+    Grupos gru;
+    play([&] { Grupos_Brw(Request::Change, gru); },
+         [](User& u) {
+             u.click("Borrar");
+             EXPECT_EQ(u.message(), "El (la) Grupo seleccionado posee productos asociados no puede ser eliminado");
+             u.answer("Aceptar");
+             u.press(key::Esc);
+         });
+    DepartML dep;
+    play([&] { Categoria1_Brw(Request::Change, dep); },
+         [](User& u) {
+             u.click("Agregar");
+             u.type("FER\t");
+             EXPECT_EQ(u.message(), "Código de Departamento ya existe.");
+             u.answer("Aceptar");
+             u.type("PIN\tPinturas\t");
+             u.click("Aceptar");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Esc);
+         });
+}
+
+TEST_P(GoodsListsOn, KeepServices) {
+    InventML inv;
+    play([&] { EXPECT_TRUE(Servicios_Brw(Request::Change, inv)); },
+         [](User& u) {
+             EXPECT_EQ(u.rows(), 1);
+             u.click("Agregar");
+             u.type("FER\tTORNILLERÍA\t\tA1\t");
+             EXPECT_EQ(u.message(), "El producto ya existe en el inventario. ");
+             u.answer("Aceptar");
+             u.type("S2\tCorte de vidrio\t");
+             type(u, "Costo en monto:", "80");
+             type(u, "Mayor:", "100");
+             EXPECT_EQ(u.value("Utilidad %:"), "20.00");
+             u.shot("service.png");
+             u.click("Aceptar");
+             EXPECT_EQ(u.rows(), 2);
+             u.click("Borrar");
+             u.answer("Sí");
+             EXPECT_EQ(u.rows(), 1);
+             u.press(key::Esc);
+         });
+    EXPECT_TRUE(read("S2").codpro.empty());
+}

@@ -1,0 +1,103 @@
+#include "data/tables/atributos.h"
+#include "data/tables/inventim.h"
+#include "inventory/goods.h"
+#include "inventory/tests/goods.h"
+#include "runtime/store/view.h"
+
+namespace {
+
+struct SavingGoodsOn : GoodsOn {};
+ON_BOTH_DATABASES(SavingGoodsOn);
+
+std::string refusal(const std::function<void()>& work) {
+    try {
+        work();
+    } catch (const qv::DbError& error) { return error.what(); }
+    return {};
+}
+
+}  // namespace
+
+TEST_P(SavingGoodsOn, NumbersNewOnesByCategoryOrCompany) {
+    glo->codproau = dct->nroautoser = true;
+    InventML inv = goods("", "Clavo"), service = goods("", "Instalación");
+    service.tipinv = 1;
+    Belongings none;
+    EXPECT_EQ(comingCode(inv) + " " + comingCode(service), "FER0042 000042");
+    addGoods(inv, Prices(inv), none);
+    addGoods(service, Prices(service), none);
+    EXPECT_EQ(inv.codpro + " " + service.codpro, "FER0042 000042");
+    add(goods("FER0043", "Ya existe"));
+    InventML next = goods("", "Otro");
+    EXPECT_NE(refusal([&] { addGoods(next, Prices(next), none); }), "");
+    EXPECT_EQ(comingCode(next), "FER0043") << "a refused product gives its number back";
+}
+
+TEST_P(SavingGoodsOn, KeepStockThatOthersMove) {
+    add(goods("A", "Tornillo"));
+    InventML shown = read("A"), mine = shown, theirs = shown;
+    qv::adjust(theirs, {{theirs.existencia, -3}});
+    theirs.ubicacion1 = "A-4";
+    qv::update(theirs);
+    mine.existencia = 20, mine.precio1 = 35;
+    Belongings none;
+    changeGoods(mine, shown, Prices(mine), none);
+    const InventML now = read("A");
+    EXPECT_EQ(now.existencia.text() + " " + now.precio1.text() + " " + now.ubicacion1, "17.000 35.00 A-4");
+}
+
+TEST_P(SavingGoodsOn, RefuseWhatTheUserMayNotChange) {
+    add(goods("A", "Tornillo"));
+    const InventML shown = read("A");
+    Belongings none;
+    const auto change = [&](const std::function<void(InventML&)>& edit) {
+        InventML inv = shown;
+        edit(inv);
+        return refusal([&] { changeGoods(inv, shown, Prices(inv), none); });
+    };
+    dct->modifprecios = dct->modifcostos = dct->modifexis = false;
+    EXPECT_EQ(change([](InventML& inv) { inv.precio2 = 1; }), "No tiene permiso para modificar precios.");
+    EXPECT_EQ(change([](InventML& inv) { inv.cambioext = 1; }), "No tiene permiso para modificar costos.");
+    EXPECT_EQ(change([](InventML& inv) { inv.existencia5 = 1; }), "No tiene permiso para modificar existencias.");
+    EXPECT_EQ(change([](InventML& inv) { inv.descrip1 = "Tuerca"; }), "");
+    EXPECT_EQ(read("A").descrip1, "Tuerca");
+}
+
+TEST_P(SavingGoodsOn, StoreWhatBelongsToThemAsOne) {
+    add(goods("A", "Tornillo")), add(goods("B", "Tuerca", 5));
+    Atributos atr;
+    atr.codigo = "FER", atr.id = 7, atr.etiqueta = "Color", atr.tipo = "A", atr.valdefecto1 = "Gris";
+    add(std::move(atr));
+    InventML kit = goods("", "Juego");
+    kit.codpro = "K", kit.procompuesto = true, kit.tippro = 1, kit.costoext = 2;
+    Belongings with;
+    for (const char* part : {"A", "B"}) {
+        ProPro rpp;
+        rpp.codpropro = part, rpp.cantidad = 2;
+        with.parts.rows.push_back(rpp);
+    }
+    with.addAttributes("", "FER");
+    Prices prices(kit);
+    prices.take(sumsOf(with.parts.rows));
+    prices.priceTyped(1);
+    addGoods(kit, prices, with);
+    EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "30.00 60.00");
+    InventIm imp;
+    imp.codpro = "K";
+    ASSERT_TRUE(qv::get(imp));
+    EXPECT_EQ(imp.precio1.text(), "4.00");
+
+    Belongings now;
+    now.load("K");
+    ASSERT_EQ(now.parts.rows.size(), 2U);
+    ASSERT_EQ(now.attributes.rows.size(), 1U);
+    now.parts.gone.push_back(now.parts.rows[0]);
+    now.parts.rows.erase(now.parts.rows.begin());
+    const InventML shown = read("K");
+    InventML changed = shown;
+    changed.codigo = "OTRA";
+    EXPECT_NO_THROW(changeGoods(changed, shown, Prices(changed), now));
+    now.load("K");
+    EXPECT_EQ(now.parts.rows.size(), 1U);
+    EXPECT_EQ(now.attributes.rows.size(), 0U) << "those of the old category went with it";
+}
