@@ -15,6 +15,18 @@ void onlyProducts(const InventML& inv) {
                           "El registro seleccionado es un servicio. No puede ser modificado a través de este proceso");
 }
 
+/** The figure of the highlighted row in a window of its own, for those who do not type it into the list. */
+void ask(List& rows, InventML& inv, const char* caption, qv::Variable figure, Label picture) {
+    edit(rows, inv, Request::Change, [&](Request request) {
+        onlyProducts(inv);
+        Form w("Modificando producto", request, inv, "Conteo");
+        w.text("Producto:", inv.codpro);
+        w.text("Descripción:", inv.descrip1);
+        w.entry(caption, figure, picture);
+        return w.run();
+    });
+}
+
 /** Those of the last time, of whatever station. */
 void clearMarks() {
     const Wait wait("Un momento por favor....", "Limpiando marcados anteriores...");
@@ -34,7 +46,9 @@ void InventarioEtiquetas_Brw() {
     rows.column("Cantidad", inv.marca, "n2b").width(9).inPlace([&] { onlyProducts(inv); });
     rows.column("Nivel 1", inv.codigo, "s6").column("Nivel 2", inv.grupoinv).column("Nivel 3", inv.lineainv);
     w.searchCommand();
-    w.command("&Modificar", [&] { rows.type(); }).icon("pencil").enableIf([&] { return rows.any(); });
+    w.command("&Modificar", [&] { ask(rows, inv, "Cantidad:", inv.marca, "n2b"); }).icon("pencil").enableIf([&] {
+        return rows.any();
+    });
     w.attributeSearches(true);
     w.cancel("&Salir").icon("log-out");
     w.run();
@@ -49,7 +63,9 @@ void InventarioConteo1_Brw() {
     rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s60");
     rows.column("Conteo 1", inv.conteo1, dct->maskcant).inPlace([&] { onlyProducts(inv); });
     w.searchCommand();
-    w.command("&Modificar", [&] { rows.type(); }).icon("pencil").enableIf([&] { return rows.any(); });
+    w.command("&Modificar", [&] { ask(rows, inv, "Conteo 1:", inv.conteo1, dct->maskcant); })
+        .icon("pencil")
+        .enableIf([&] { return rows.any(); });
     w.cancel("&Salir").icon("log-out");
     w.run();
 }

@@ -203,7 +203,7 @@ void GoodsForm::identity() {
     categories();
     code_ = &w_.entry("Código:", itself_ && adding_ ? qv::Variable(coming_) : qv::Variable(inv_.codpro), "s15");
     if (itself_ && adding_)
-        code_->locked().tip("Asignación Automática del Código");
+        code_->locked(), w_.text("Asignación Automática del Código").beside();
     else
         code_->needed("No ha indicado el código del " + std::string(kind_.one) + ".");
     code_->selected([this] { categoriesMissing(); }).accepted([this] { codeTyped(); });
@@ -215,7 +215,9 @@ void GoodsForm::categories() {
     level1_ = &w_.entry(one + ":", inv_.codigo);
     level1_->lookup(dep_, kind_.service ? SelecDepartamentos : SelDepartUpd)
         .needed("No ha indicado el código de " + one);
-    level1_->accepted([this] { inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = ""; });
+    level1_->accepted([this] {
+        if (!w_.accepting()) inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = "";
+    });
     level2_ = &w_.entry(two + ":", inv_.grupoinv);
     level2_->lookup(gru_, kind_.service ? SelecGrupos : GruposUpd_Brw);
     auto& level3 = w_.entry(orElse(dct->nomcat3, "Categoría 3") + ":", inv_.lineainv);

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "data/company/numbers.h"
 #include "data/company/session.h"
+#include "data/notify/notify.h"
 #include "data/products/attributes.h"
 #include "data/tables/atributos.h"
 #include "data/tables/departml.h"
@@ -95,6 +97,29 @@ std::string drawCode(const std::string& category) {
     return code;
 }
 
+/** Whoever subscribed to it hears of other prices, margins and costs. */
+void tellChanges(const InventML& inv, const InventML& before) {
+    constexpr struct {
+        const char* field;
+        Event product;
+        std::optional<Event> service;
+    } watched[] = {{"PRECIO1", Event::productPrice1, Event::servicePrice1},
+                   {"PRECIO2", Event::productPrice2, Event::servicePrice2},
+                   {"PRECIO3", Event::productPrice3, Event::servicePrice3},
+                   {"UTILPRECIO1", Event::productMargin1, Event::serviceMargin1},
+                   {"UTILPRECIO2", Event::productMargin2, Event::serviceMargin2},
+                   {"UTILPRECIO3", Event::productMargin3, Event::serviceMargin3},
+                   {"COSTOACT", Event::productCost, {}},
+                   {"COSTOPRO", Event::productAverageCost, Event::serviceCost},
+                   {"COSTOANT", Event::productCostBefore, {}}};
+    for (const auto& [field, product, service] : watched) {
+        const qv::Number now = inv.field(field).read().asNumber(), old = before.field(field).read().asNumber();
+        if (now == old || (inv.tipinv && !service)) continue;
+        notify(inv.tipinv ? *service : product,
+               {{"code", inv.codpro}, {"name", inv.descrip1}, {"old", old.plain()}, {"new", now.plain()}});
+    }
+}
+
 }  // namespace
 
 void Belongings::load(const std::string& product) {
@@ -175,6 +200,7 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& of, Belongi
         storeReferences(inv, of);
         store(with, inv);
     });
+    tellChanges(inv, shown);
 }
 
 std::string copyGoods(const InventML& from, const std::string& code) {

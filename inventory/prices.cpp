@@ -61,11 +61,9 @@ void Precios_Brw() {
     Chosen chosen{};
     ProductBrowse w("Cambio manual de precio", inv);
     auto& field = w.entry(dct->nomcat1 + ":", category).lookup(dep, SelecDepartamentos);
-    for (std::size_t i = 0; i < 3; ++i) {
-        auto& price = w.check("Precio " + std::to_string(i + 1), chosen[i]);
-        i ? price.beside() : price.caption("Cambiar: Precio 1");
-    }
-    List& rows = w.products({By::code, By::name, By::reference}, ProductBrowse::Panel::few);
+    w.text("Cambiar:");
+    for (std::size_t i = 0; i < 3; ++i) w.check("Precio " + std::to_string(i + 1), chosen[i]).beside();
+    List& rows = w.products({By::code, By::name, By::reference}, ProductBrowse::Panel::few).rows(11);
     w.tabs->caption("Ordenado por :");
     rows.where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv.codigo, category);
     rows.column("Depart.", inv.codigo).column("Código", inv.codpro).column("Descripción", inv.descrip1, "s60");

@@ -61,3 +61,42 @@ TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
          });
     EXPECT_TRUE(read("T-200").codpro.empty());
 }
+
+TEST_P(GoodsFormOn, PutAKitTogetherThatFollowsItsParts) {
+    glo->codproau = true;
+    add(goods("A", "Tornillo")), add(goods("B", "Tuerca", 5));
+    play([] { Inventario_Brw(); },
+         [](User& u) {
+             u.click("Agregar");
+             u.type("FER\tTORNILLERÍA\t\t");
+             EXPECT_EQ(u.focus(), "Descripción 1:");
+             EXPECT_EQ(u.value("Código:"), "FER0042");
+             u.type("Juego\t");
+             u.click("¿Kit o producto compuesto?");
+             EXPECT_FALSE(u.shows("¿Producto con seriales?"));
+             u.press(key::F6);
+             for (const char* part : {"A\t2", "B\t4"}) u.click("Agregar"), u.type(part), u.click("Aceptar");
+             u.click("Agregar");
+             u.type("A\t");
+             EXPECT_EQ(u.message(), "El producto seleccionado ya es componente.");
+             u.answer("Aceptar");
+             u.press(key::Esc);
+             EXPECT_EQ(u.value("Promedio:"), "40.00");
+             u.shot("kit.png");
+             u.click("Salir");
+             EXPECT_EQ(u.value("Mayor:"), "80.00");
+             u.shot("kit-form.png");
+             u.click("Aceptar");
+             u.type("A");
+             u.press(key::Enter);
+             u.click("Modificar");
+             type(u, "Costo Promedio:", "20");
+             u.click("Aceptar");
+             EXPECT_EQ(
+                 u.message(),
+                 "Este producto es componente del FER0042|Desea Ud. actualizar los precios y costos del compuesto.");
+             u.answer("Sí");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(read("FER0042").costopro.text() + " " + read("FER0042").precio1.text(), "60.00 120.00");
+}

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "data/tables/atributos.h"
 #include "data/tables/inventim.h"
 #include "inventory/goods.h"
@@ -31,6 +33,32 @@ TEST_P(SavingGoodsOn, NumbersNewOnesByCategoryOrCompany) {
     InventML next = goods("", "Otro");
     EXPECT_NE(refusal([&] { addGoods(next, Prices(next), none); }), "");
     EXPECT_EQ(comingCode(next), "FER0043") << "a refused product gives its number back";
+}
+
+TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
+    glo->codproau = true;
+    std::vector<std::thread> stations;
+    for (int station = 0; station < 3; ++station)
+        stations.emplace_back([&] {
+            const auto own = database.open();
+            qv::Stores mine;
+            mine.business = own.get();
+            qv::useStores(&mine);
+            for (int i = 0; i < 10; ++i) {
+                InventML inv = goods("", "Clavo");
+                Belongings with;
+                with.parts.rows.resize(1);
+                with.parts.rows[0].codpropro = "X";
+                addGoods(inv, Prices(inv), with);
+            }
+            qv::useStores(nullptr);
+        });
+    for (std::thread& station : stations) station.join();
+    EXPECT_EQ(read("FER0042").codpro + read("FER0071").codpro, "FER0042FER0071");
+    InventML inv;
+    ProPro rpp;
+    EXPECT_EQ(qv::View(inv).count(), 30);
+    EXPECT_EQ(qv::View(rpp).count(), 30) << "each with its own part";
 }
 
 TEST_P(SavingGoodsOn, KeepStockThatOthersMove) {

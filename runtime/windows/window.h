@@ -247,7 +247,6 @@ class List : public Control {
     void restart();    // its view was told other rows or another order: from the top
     void go(int row);  // from 0 on; -1 = last
     void show();       // rows were changed: highlights the one that the record holds now
-    void type();       // begins typing into the highlighted row: its first column that is inPlace()
     int row() const;   // highlighted, of a vector its place there; -1 = none
     bool any() const;  // a row is highlighted
     std::int64_t count();

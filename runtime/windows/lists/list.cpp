@@ -281,11 +281,6 @@ void List::go(int row) { state_->list->rows().go(row < 0 ? INT64_MAX : row); }
 
 void List::show() { state_->list->show(); }
 
-void List::type() {
-    state_->window.window.focus(*this);
-    state_->list->typing = true;
-}
-
 int List::row() const {
     const ListState& list = *state_->list;
     const ListModel& rows = state_->list->rows();

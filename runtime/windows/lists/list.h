@@ -40,7 +40,6 @@ class ListState {
     Hook<void()> moved;
     std::vector<std::int64_t>* marks = nullptr;
     qv::Variable locator;  // holds what is searched; none: typed into the list only
-    bool typing = false;   // to be typed into as soon as it has the focus
     std::string nothing = "No hay registros";
     bool enterGoesAcross = false;  // from column to column while typing, as Tab
     std::string drag;              // kind of its rows, and what it does with those of others

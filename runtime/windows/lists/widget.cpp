@@ -44,8 +44,6 @@ void ListWidget::refresh() {
             if (!rows.line(row)) break;
         failed_.clear();
     } catch (const std::exception& error) { failed_ = text(error.what()); }
-    if (const int column = cellToType(0); column >= 0 && control.focused && std::exchange(list_.typing, false))
-        begin(column, {});
     const std::vector<std::int64_t> marks = list_.marks ? *list_.marks : std::vector<std::int64_t>();
     if (list_.rows().version() == version_ && marks == marks_) return;
     version_ = list_.rows().version(), marks_ = marks;
