@@ -160,3 +160,9 @@ void SaleWindow::addService() {
     started_ = true;
     linesChanged(-1);
 }
+
+void SaleWindow::addClaim() {
+    for (const std::string& text : copyRepairOrder(draft_, cpd_.nrosiniestro.str()).messages)
+        message(text, Icon::warning, warning);
+    linesChanged(-1);
+}

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "data/tables/almacen.h"
+#include "data/tables/vehodch.h"
 #include "data/tables/vendedores.h"
 #include "runtime/windows/window.h"
 #include "sales/core/copy.h"
@@ -22,6 +23,7 @@ class SaleWindow {
   private:
     // What is shown (layout.cpp)
     void customerFields();
+    void claimField();
     void typedCustomerFields();
     void numberFields();
     void lineList();
@@ -65,6 +67,7 @@ class SaleWindow {
     void balances();
     void productInformation();
     void addService();
+    void addClaim();
 
     bool invoice() const { return draft_.kind == SaleKind::invoice; }
 
@@ -74,6 +77,7 @@ class SaleWindow {
     EntryHabits habits_;
     Vendedores ven_;
     Almacen alm_;
+    VehODCH claim_;
     DetMovML row_;
     std::vector<DetMovML> rows_;
     Totals totals_;

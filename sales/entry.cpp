@@ -16,13 +16,22 @@ namespace {
 
 constexpr auto warning = "Mensaje de Advertencia";
 
+/** Where the two forms of a line differ. */
+struct LineKind {
+    const char *name, *adding, *changing;
+    bool phone;         // asks for contract and number of a telephone line, and is stricter with prices
+    std::size_t shown;  // characters on the customer's display
+};
+constexpr LineKind usual{"MovimientoINFO_Frm", "Agregando detalle", "Modificando detalle", false, 40};
+constexpr LineKind telephone{"MovimientoINFO_TELEFONO_Frm", "Agregando detalle...", "Modificando detalle...", true, 20};
+
 /**
  * Product, quantity, price, discount. Enter goes on to what the user may change, and after the last of them the line is
  * stored; "Aceptar" goes the same way at once.
  */
 class LineForm {
   public:
-    LineForm(Request request, Draft& draft, Line line, EntryHabits& habits);
+    LineForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits);
     LineEnd run() {
         w_.run();
         return end_;
@@ -31,6 +40,8 @@ class LineForm {
   private:
     void productFields();
     void productKeys();
+    void phoneFields();
+    bool phoneGiven();
     void amountFields();
     void leaveBy(int key, LineEnd end);
     void openForChange();
@@ -65,9 +76,10 @@ class LineForm {
     bool warranted() const { return inv_.garantia && (invoiced() || draft_.kind == SaleKind::returned); }
     bool withoutPrice() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     bool free() const { return inv_.descrip1.str().starts_with('?'); }
-    bool priceOpen() const { return !withoutPrice() && (!draft_.precio || dct->allpvp || free()); }
+    bool priceOpen() const { return !withoutPrice() && (!draft_.precio || (dct->allpvp && !kind_.phone) || free()); }
     bool discountOpen() const { return !withoutPrice() && dct->actdesctopar; }
 
+    const LineKind& kind_;
     const Request request_;
     Draft& draft_;
     Line line_;
@@ -80,17 +92,19 @@ class LineForm {
     LineEnd end_ = LineEnd::left;
     Window w_;
     Control *code_ = nullptr, *name_ = nullptr, *quantity_ = nullptr, *price_ = nullptr, *discountField_ = nullptr,
-            *warranty_ = nullptr;
+            *warranty_ = nullptr, *phone_ = nullptr, *contract_ = nullptr, *number_ = nullptr;
 };
 
-LineForm::LineForm(Request request, Draft& draft, Line line, EntryHabits& habits)
-    : request_(request),
+LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits)
+    : kind_(kind),
+      request_(request),
       draft_(draft),
       line_(std::move(line)),
       habits_(habits),
-      w_(request == Request::Insert ? "Agregando detalle" : "Modificando detalle", "MovimientoINFO_Frm") {
+      w_(request == Request::Insert ? kind.adding : kind.changing, kind.name) {
     w_.group();
     productFields();
+    if (kind_.phone) phoneFields();
     amountFields();
     w_.total("Total:", det_.total, "n-17.2");
     w_.command("&Aceptar",
@@ -149,6 +163,32 @@ void LineForm::productKeys() {
     for (int number = 3; number <= 12; ++number)
         code_->on(key::F1 + number - 1,
                   [this, number] { take(dct->field("AF" + std::to_string(number)).read().asText()); });
+}
+
+void LineForm::phoneFields() {
+    const auto caption = [](const qv::TextField& own, const char* otherwise) {
+        return own.empty() ? std::string(otherwise) : own.str();
+    };
+    phone_ = &w_.check(caption(dct->nombrecamposino, "Campo ?"), det_.conlinea);
+    phone_->tip("Se vende con linea y contrato 0 No, 1 Si");
+    const auto with = [this] { return det_.conlinea; };
+    contract_ = &w_.entry(caption(dct->nombrecampo1, "Campo 1"), det_.numcontrato).showIf(with);
+    number_ = &w_.entry(caption(dct->nombrecampo2, "Campo 2"), det_.numtelefono).showIf(with);
+}
+
+bool LineForm::phoneGiven() {
+    if (!det_.conlinea) return det_.numcontrato.clear(), det_.numtelefono.clear(), true;
+    Control* const missing = det_.numcontrato.empty() ? contract_ : det_.numtelefono.empty() ? number_ : nullptr;
+    if (missing) {
+        message(
+            missing == contract_ ? "No ha indicado el numero de contrato." : "No ha indicado el numero del teléfono.",
+            Icon::warning, warning);
+        return w_.focus(*missing), false;
+    }
+    if (det_.cantidad == 1) return true;
+    message("La cantidad valida para venta con linea es de uno (1).", Icon::warning, warning);
+    det_.cantidad = 1;
+    return w_.focus(*quantity_), false;
 }
 
 void LineForm::amountFields() {
@@ -221,8 +261,8 @@ void LineForm::search(FindBy by) {
 
 void LineForm::codeTyped() {
     if (det_.codpro.empty()) return;
-    if (glo->usalectoracodigo && !habits_.byReference) det_.codpro = scannedCode(det_.codpro);
-    if (const auto found = productTyped(det_.codpro, habits_.byReference)) return take(*found);
+    if (glo->usalectoracodigo && !habits_.byReference) det_.codpro = scannedCode(det_.codpro, kind_.phone);
+    if (const auto found = productTyped(det_.codpro, habits_.byReference, !kind_.phone)) return take(*found);
     search(habits_.byReference ? FindBy::reference : FindBy::code);
 }
 
@@ -251,7 +291,7 @@ void LineForm::take(const TypedProduct& found) {
     if (withoutPrice()) det_.precosuni = 0;
     priceBefore_ = det_.precosuni;
     w_.refresh();
-    w_.focus(free() ? *name_ : *quantity_);
+    w_.focus(free() ? *name_ : phone_ ? *phone_ : *quantity_);
 }
 
 // What may be sold, and at which price
@@ -268,6 +308,7 @@ bool LineForm::quantityStands() {
     const auto no = [this](const std::string& why) { return refused(*quantity_, det_.cantidad, why); };
     if (inv_.codpro.empty()) return w_.focus(*code_), false;
     if (det_.cantidad <= 0) return no("Cantidad no puede se cero (0).");
+    if (kind_.phone && !phoneGiven()) return false;
     if (inv_.procompuesto && det_.cantidad != 1) return no("La cantidad para productos compuestos es 1 .");
     if (request_ == Request::Change && det_.tipodet == fromNote && det_.cantidad > delivered_) {
         no("Este producto fué tomado de una nota de entega.|La cantidad modificada no puede ser mayor a la cantidad "
@@ -322,7 +363,8 @@ bool LineForm::priceStands() {
 }
 
 void LineForm::taxIncluded() {
-    const bool asks = dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ && !inv_.exento;
+    const bool asks =
+        dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ && (!inv_.exento || kind_.phone);
     if (asks &&
         ask("El precio indicado, posee " + glo->idimpuesto.str() + " incluido?", true, "Mensaje de Confirmación"))
         det_.precosuni = det_.precosuni / (1 + inv_.imppor / 100);
@@ -369,7 +411,10 @@ void LineForm::afterPrice() {
 
 void LineForm::store() {
     if (inv_.procompuesto) {
+        const auto taxes = draft_.rules.partTax;
+        if (kind_.phone) draft_.rules.partTax = SaleRules::PartTax::none;
         draft_.buildParts(line_, det_.cantidad);
+        draft_.rules.partTax = taxes;
         if (!Componentes_Brw(draft_, line_)) return w_.focus(*quantity_);
     }
     completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules);
@@ -379,7 +424,7 @@ void LineForm::store() {
     else if (det_.tipodet == LineState::withoutPrice)
         det_.tipodet = plain;
     draft_.put(line_);
-    showCustomer(det_.total, det_.descrip1.str());
+    showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown));
     end_ = LineEnd::stored;
     w_.close(true);
 }
@@ -387,5 +432,9 @@ void LineForm::store() {
 }  // namespace
 
 LineEnd MovimientoINFO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
-    return LineForm(request, draft, std::move(line), habits).run();
+    return LineForm(usual, request, draft, std::move(line), habits).run();
+}
+
+LineEnd MovimientoINFO_TELEFONO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
+    return LineForm(telephone, request, draft, std::move(line), habits).run();
 }

@@ -22,3 +22,5 @@ enum class LineEnd : std::uint8_t {
  *     while (MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits) == LineEnd::stored) …
  */
 LineEnd MovimientoINFO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+/** The same for shops that sell telephone lines: contract and number belong to the line. */
+LineEnd MovimientoINFO_TELEFONO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);

@@ -1,6 +1,8 @@
 #include "data/company/session.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/browse.h"
 #include "sales/after.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
@@ -40,6 +42,7 @@ SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(texts
     w_.arrowsMove();
     w_.column(3);
     customerFields();
+    claimField();
     typedCustomerFields();
     w_.column(2);
     numberFields();
@@ -73,6 +76,24 @@ void SaleWindow::customerFields() {
     warehouse_->enableIf([this] { return user_.warehouse && rows_.empty(); });
     const auto toList = [this] { w_.focus(*list_); };
     for (const int key : {key::Enter, key::Tab, key::Down}) warehouse_->on(key, toList);
+}
+
+/** Where insurers order repairs, a claim brings the parts of its order. */
+void SaleWindow::claimField() {
+    VehODCH any;
+    if (!qv::first(any, VehODCH::keyvehsh03)) return;
+    w_.entry("Nro. Siniestro:", cpd_.nrosiniestro)
+        .lookup(
+            claim_,
+            [this] {
+                Browse w("Órdenes de reparación", Request::Select, claim_, VehODCH::keyvehsh03);
+                w.rows.column("Siniestro", claim_.nrosiniestro);
+                w.rows.column("Orden", claim_.nroodc, "s20");
+                w.rows.column("Fecha", claim_.fecha_odc);
+                w.rows.column("Placa", claim_.placa);
+                return w.run();
+            },
+            claim_.nrosiniestro, claim_.placa);
 }
 
 void SaleWindow::typedCustomerFields() {

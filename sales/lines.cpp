@@ -25,7 +25,10 @@ void SaleWindow::enterList() {
     }
     if (started_) return;
     started_ = true;
-    add();
+    if (cpd_.nrosiniestro.empty())
+        add();
+    else
+        addClaim();
 }
 
 bool SaleWindow::roomForLine() {

@@ -37,17 +37,19 @@ qv::Decimal<3, 17> measured(const InventML& inv, const std::string& code, const 
 
 }  // namespace
 
-std::string scannedCode(std::string typed) {
+std::string scannedCode(std::string typed, bool plus) {
+    static constexpr std::string_view mark = "¿";
     std::ranges::replace(typed, '-', '/');
     std::ranges::replace(typed, '\'', '-');
+    for (std::size_t at; plus && (at = typed.find(mark)) != std::string::npos;) typed.replace(at, mark.size(), "+");
     return typed;
 }
 
-std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference) {
+std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference, bool scales) {
     TypedProduct found;
     const ParameML par = company();
     if (!read(found.inv, typed, byReference)) {
-        const bool scales = par.leer_can_pre_en == (byReference ? "Referencia" : "Codigo") && par.pos_inicial_codref;
+        scales = scales && par.leer_can_pre_en == (byReference ? "Referencia" : "Codigo") && par.pos_inicial_codref;
         if (!scales || !read(found.inv, part(typed, par.pos_inicial_codref, par.largo_codref), byReference) ||
             !found.inv.leer_can_pre)
             return std::nullopt;

@@ -10,7 +10,7 @@ struct TypedProduct {
     qv::Decimal<3, 17> quantity = 1;
 };
 
-/** What barcode readers with another keyboard layout make of a code is put right. */
-std::string scannedCode(std::string typed);
-/** By code or reference; nothing: there is no such product. */
-std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference);
+/** What barcode readers with another keyboard layout make of a code is put right. `plus`: also "¿", which was "+". */
+std::string scannedCode(std::string typed, bool plus = false);
+/** By code or reference; nothing: there is no such product. `scales`: also by the codes that scales print. */
+std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference, bool scales = true);

@@ -232,3 +232,86 @@ TEST_P(Sales, ALineAsksForSerialsAndKeepsToWhatTheUserMay) {
     ser.codpro = "TEL", ser.codigo = "01";
     EXPECT_TRUE(rowsOf(ser, Seriales::keyser03, 2).empty()) << "they left the stock";
 }
+
+TEST_P(Sales, WhatIsNotPaidIsCreditOrBills) {
+    add(product("P1", 100, 50));
+    dct->girfac = true;
+    const auto sell = [](const auto& pay) {
+        play([] { FacturacionconINFO_EIP(); },
+             [&](User& u) {
+                 sellOne(u);
+                 pay(u);
+                 EXPECT_EQ(u.focus(), "Cliente:");
+                 u.press(key::Esc);
+                 u.answer("Sí");
+             });
+    };
+    sell([](User& u) {
+        u.type("100\n");
+        EXPECT_EQ(u.message(), "Ud no esta autorizado para facturación a crédito.");
+        u.answer("Aceptar");
+        dct->actcredito = true;
+        u.type("100\n");
+        EXPECT_EQ(u.title(), "Facturación");
+        u.click("Aceptar");
+        EXPECT_EQ(u.value("Saldo:"), "132.00");
+        u.type("\n\n\n");  // order, classifier, control number
+        EXPECT_EQ(u.focus(), "Fec. Emis/exped:");
+        u.type("\n30\n");
+        EXPECT_EQ(u.value("Fecha vencimiento:"), "09/04/2026");
+        u.shot("credit.png");
+        u.click("Aceptar");
+    });
+    sell([](User& u) {
+        u.type("\n32\n0\n0\n0\n0\n");
+        EXPECT_EQ(u.focus(), "¿Cancelar con financiamiento?");
+        u.press(key::Space);
+        u.type("\n");
+        EXPECT_EQ(u.value("Monto a financiar:"), "200.00");
+        u.type("\n");
+        EXPECT_EQ(u.title(), "Emisión giros o letras de cambio");
+        u.type("3\n\n\n30\n\nV1\n\n\n");
+        EXPECT_EQ(u.rows(), 3);
+        u.shot("bills.png");
+        u.click("Aceptar");
+        u.click("Aceptar");
+        u.click("Aceptar");
+        EXPECT_EQ(u.message(), "Desea imprimir los giros o letras de cambio.");
+        u.answer("No");
+    });
+    const std::vector<CpdocuML> sold = invoices();
+    ASSERT_EQ(sold.size(), 2u);
+    EXPECT_EQ(sold[0].tipofactura + " " + sold[0].montosal.text(), "CREDITO 132.00");
+    EXPECT_EQ(documentsOf(sold[1].control).size(), 3u) << "invoice, payment, note of the financing";
+}
+
+TEST_P(Sales, CustomersWithoutARecordAreNamedOnTheDocument) {
+    add(product("P1", 100, 50));
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1;
+    pro.codigo = "C9", pro.nombre = "?Contado", pro.codven = "V1";
+    add(std::move(pro));
+    glo->idfiscal = "RUC";
+    play([] { FacturacionconINFO_EIP(); },
+         [](User& u) {
+             u.type("C9\n");
+             EXPECT_EQ(u.focus(), "Nombre:");
+             u.type("Pedro Mora\n");
+             EXPECT_EQ(u.focus(), "RUC:");
+             u.type("8-123\n");
+             u.type("Calle 2\n\n\n");
+             EXPECT_EQ(u.title(), "Agregando detalle");
+             u.type("P1\n\n");
+             u.press(key::Esc);
+             u.type("\n\n\n\n\n\n");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    CpdocuML cpd;
+    cpd.tipreg = 1, cpd.codigo = "C9", cpd.tiptran = "FAC";
+    const std::vector<CpdocuML> sold = rowsOf(cpd, CpdocuML::keycpd03, 3);
+    ASSERT_EQ(sold.size(), 1u);
+    EXPECT_EQ(sold[0].nombre + " " + sold[0].rif + " " + sold[0].direccion, "Pedro Mora 8-123 Calle 2");
+}

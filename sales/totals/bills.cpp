@@ -4,6 +4,7 @@
 #include "data/lookups/lookups.h"
 #include "data/tables/vendedores.h"
 #include "runtime/windows/window.h"
+#include "sales/core/customer.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;
@@ -41,7 +42,7 @@ class Bills {
 };
 
 Bills::Bills(Draft& draft) : draft_(draft), cpd_(draft.cpd) {
-    plan_.descripgir = "Financiamiento factura " + cpd_.numref.str();
+    plan_.descripgir = "Financiamiento factura " + std::to_string(numberToCome(draft));
     plan_.fecha = dct->fechaproceso;
     cpd_.montomanejo = cpd_.montointeres = 0;
     w_.column(1);

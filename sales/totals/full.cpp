@@ -156,12 +156,7 @@ void FullTotals::references() {
 void FullTotals::dates() {
     const auto open = [this] { return cpd_.montosal != 0; };
     issued_ = &w_.entry("Fec. Emis/exped:", cpd_.fecemis, "d06b").touched();
-    issued_->accepted([this] { issued(); }).selected([this] {
-        issuedBefore_ = cpd_.fecemis;
-        const bool credit = cpd_.montosal != 0;
-        cpd_.diasven = !credit ? 0 : draft_.pro.diascre ? draft_.pro.diascre : glo->diasven;
-        cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
-    });
+    issued_->accepted([this] { issued(); }).selected([this] { issuedBefore_ = cpd_.fecemis; });
     if (invoice() || draft_.kind == SaleKind::returned)
         backTo(*issued_, *paid_);
     else
@@ -205,6 +200,8 @@ void FullTotals::paid() {
     if (const std::string why = payment_.paidTyped(); !why.empty()) refused = why;
     if (!refused.empty()) return message(refused), w_.focus(*paid_);
     if (!creditGiven()) return w_.focus(*paid_);
+    cpd_.diasven = !cpd_.montosal ? 0 : draft_.pro.diascre ? draft_.pro.diascre : glo->diasven;
+    cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
     if (!cpd_.montopag) return;
     if (!DetallePagoFAC(draft_, payment_)) return w_.focus(*paid_);
     if (cpd_.cambio) showCustomer(cpd_.cambio, "CAMBIO");
