@@ -1,9 +1,12 @@
 #include "mainprog/tour.h"
 
 #include <filesystem>
+#include <functional>
 #include <stdexcept>
 
+#include "data/tables/inventml.h"
 #include "data/tables/open.h"
+#include "data/tables/procliml.h"
 #include "data/tables/secusuml.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
@@ -11,6 +14,7 @@
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
 #include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/driver.h"
@@ -47,6 +51,53 @@ void addZones(User& u) {
     }
 }
 
+/** Something to sell, and somebody who buys. */
+void stock() {
+    host::Ini station(host::programFolder() / "Quorvis.ini");
+    station.set("Sistemas", "IVAA", "16");
+    station.set("Sistemas", "IVAB", "8");
+    station.save();
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1;
+    pro.codigo = "C-00012", pro.nombre = "Iván Quintero García", pro.rif = "8-123-456", pro.direcc1 = "Vía España 12";
+    pro.precio = 1, pro.codven = "01", pro.pormaxdespar = 15;
+    qv::insert(pro);
+    const struct {
+        const char *code, *name;
+        int price, vat;
+    } goods[] = {{"7591001000017", "Pintura látex blanca 1 gal.", 28, 16},
+                 {"7591001000024", "Brocha 3 pulg.", 6, 16},
+                 {"7591001000031", "Cinta métrica 5 m", 9, 8}};
+    for (const auto& item : goods) {
+        InventML inv;
+        inv.prime();
+        inv.codpro = item.code, inv.descrip1 = item.name;
+        inv.codigo = "01";
+        inv.precio1 = item.price, inv.imppor = item.vat, inv.existencia = 40;
+        qv::insert(inv);
+    }
+}
+
+/** From the customer to the change, by keyboard alone. */
+void sell(User& u, const std::function<std::string(const char*)>& picture) {
+    u.press(key::F5);
+    u.type("C-00012\n\n01\n");  // customer, his seller, the warehouse
+    u.type("7591001000017\n2\n\n7591001000024\n\n10%\n7591001000031\n");
+    u.shot(picture("10-renglon.png"));
+    u.type("\n\n");
+    u.press(key::Up);
+    u.shot(picture("11-factura.png"));
+    u.press(key::Shift + key::Esc);
+    u.type("\n100\n");
+    u.shot(picture("12-total.png"));
+    u.type("\n\n\n\nEntregar en la tarde");
+    u.click("Aceptar");
+    u.shot(picture("13-siguiente.png"));
+    u.press(key::Esc);
+    u.answer("Sí");
+}
+
 }  // namespace
 
 int tour(char** arguments, const std::string& folder) {
@@ -59,6 +110,7 @@ int tour(char** arguments, const std::string& folder) {
         startLibraries();
         registerFrame();
         prepareWork();
+        stock();
         const SecUsuML boss = firstUser();
         CargarPermisosUsuario(boss);
         play(Main_Velmondo, [&](User& u) {
@@ -72,6 +124,7 @@ int tour(char** arguments, const std::string& folder) {
             u.shot(picture("8-formulario.png"));
             u.press(key::Esc);
             u.click("Salir");
+            sell(u, picture);
             u.press(key::F10);
         });
         CargarPermisosUsuario(cashier(boss));

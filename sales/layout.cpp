@@ -63,14 +63,14 @@ SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(texts
 
 void SaleWindow::customerFields() {
     w_.group();
-    code_ = &w_.entry("&Cliente:", cpd_.codigo, "s14").required().enable(user_.customer);
+    code_ = &w_.entry("&Cliente:", cpd_.codigo).size(140).required().enable(user_.customer);
     code_->lookup(
         draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, draft_.pro.nombre);
     code_->within(draft_.pro.tipreg, 1).selected([this] { nextDocument(); }).accepted([this] {
         if (!cpd_.codigo.empty()) customerTaken(takeCustomer(draft_, Road::code, user_));
     });
     code_->tip("Código del cliente.|[F2] para buscar");
-    seller_ = &w_.entry("Vendedor:", cpd_.codven).lookup(ven_, SelectVendedor).enable(user_.seller);
+    seller_ = &w_.entry("Vendedor:", cpd_.codven).size(100).lookup(ven_, SelectVendedor).enable(user_.seller);
     seller_->selected([this] { started_ = false, headerComplete(); });
     warehouse_ = &w_.entry("Almacén:", cpd_.codalent).lookup(alm_, SelectDepostio).beside();
     warehouse_->enableIf([this] { return user_.warehouse && rows_.empty(); });
@@ -122,6 +122,7 @@ void SaleWindow::lineList() {
     list_->column("Precio", row_.precosuni, "n-17.2");
     list_->column("Descuento", row_.montodescuento, "n-17.2");
     list_->column("Subtotal", row_.total, "n-17.2");
+    list_->empty("Sin renglones");
     list_->selected([this] { enterList(); }).accepted([this] { change(); });
     list_->on(key::Esc, [this] { total(false); });
     list_->on(key::Shift + key::Esc, [this] { total(true); });
@@ -140,12 +141,15 @@ void SaleWindow::sums() {
     w_.column(2);
     w_.group();
     const SaleRules& rules = draft_.rules;
-    w_.text("Monto productos:", totals_.goods);
-    w_.text(vatCaption(rules, 0), totals_.vat[0].tax).beside();
-    w_.text("Monto servicio:", totals_.services);
-    w_.text(vatCaption(rules, 1), totals_.vat[1].tax).beside();
-    w_.text("Descuento:", totals_.discounts);
-    w_.text(vatCaption(rules, 2), totals_.vat[2].tax).beside();
+    const struct {
+        const char* caption;
+        qv::Variable amount;
+    } rows[] = {
+        {"Monto productos:", totals_.goods}, {"Monto servicio:", totals_.services}, {"Descuento:", totals_.discounts}};
+    for (int i = 0; i < 3; ++i) {
+        w_.text(rows[i].caption, rows[i].amount);
+        w_.text(vatCaption(rules, i), totals_.vat[i].tax).beside().showIf([any = rules.iva[i] != 0] { return any; });
+    }
     if (rules.tax2) w_.text(dct->idimpuesto2.str() + ":", totals_.tax2);
     if (rules.tax3) w_.text(dct->idimpuesto3.str() + ":", totals_.tax3).beside();
     w_.column(1);
