@@ -93,7 +93,8 @@ void sell(User& u, const std::function<std::string(const char*)>& picture) {
     u.shot(picture("12-total.png"));
     u.type("\n\n\n\nEntregar en la tarde");
     u.click("Aceptar");
-    u.shot(picture("13-siguiente.png"));
+    u.shot(picture("13-vuelto.png"));
+    u.type("\n");
     u.press(key::Esc);
     u.answer("Sí");
 }

@@ -126,6 +126,7 @@ void SaleWindow::total(bool other) {
 }
 
 void SaleWindow::finished(const SaleEnd& end) {
+    linesChanged(-1);
     afterSale(end, draft_.kind);
     startAgain();
 }
