@@ -1,7 +1,9 @@
 #include "data/company/goods.h"
 
+#include "data/tables/parameml.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
+#include "runtime/store/records.h"
 
 std::optional<std::vector<std::string>> GENSERIAL(std::string_view first, int count) {
     std::string serial(qv::clip(first));
@@ -31,7 +33,15 @@ qv::Variable stockIn(InventML& inv, std::string_view warehouse) {
 }
 
 std::array<qv::Number, 3> vatRates() {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    host::Ini station(host::programFolder() / "Quorvis.ini");
+    if (station.get("Sistemas", "IVAA").empty()) {
+        ParameML par;
+        par.control = 1;
+        if (qv::get(par) && par.imppor) {
+            station.set("Sistemas", "IVAA", par.imppor.text());
+            station.save();
+        }
+    }
     const auto rate = [&](const char* key) { return qv::Number::of(station.get("Sistemas", key)); };
     return {rate("IVAA"), rate("IVAB"), rate("IVAC")};
 }

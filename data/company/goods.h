@@ -15,5 +15,8 @@ std::optional<std::vector<std::string>> GENSERIAL(std::string_view first, int co
 /** The product's stock in a warehouse, "01" to "05". Other warehouses have none: refuse the line, no stock would move. */
 qv::Variable stockIn(InventML& inv, std::string_view warehouse);
 
-/** The station's rates A, B and C of the main tax, from its settings file. */
+/**
+ * The station's rates A, B and C of the main tax, from its settings file. A new file gets the company's rate: without it
+ * nothing sold would be taxed.
+ */
 std::array<qv::Number, 3> vatRates();

@@ -9,6 +9,7 @@
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "sales/core/stored.h"
 
 using qv::Number;
 
@@ -51,7 +52,17 @@ void takeSeller(Draft& draft, const RoadRule& rule, const UserChoices& user) {
     const qv::Text<15>& own = draft.pro.codven;
     if (own.empty() || rule.sellerAlways || user.seller) draft.cpd.codven = own;
     if (rule.sellerAnew && user.sellerEachTime) draft.cpd.codven.clear();
-    if (!user.seller) draft.cpd.codven = user.valvendedor;
+    if (!user.seller && !rule.sellerAlways) draft.cpd.codven = user.valvendedor;
+}
+
+/** Lines that were typed for a customer who pays other taxes. */
+void taxAnew(Draft& draft) {
+    std::vector<Line> lines = draft.lines();
+    std::map<std::string, InventML> products = stored::products(stored::all(lines));
+    for (Line& line : lines)
+        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules,
+                     !line.det.nrosnedet.empty());
+    draft.put(std::move(lines));
 }
 
 [[noreturn]] void tellMissing(const char* what) {
@@ -135,10 +146,12 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
     const ProCliML& pro = draft.pro;
     CpdocuML& cpd = draft.cpd;
     Greeting greeting = rule.greets ? greet(pro) : Greeting();
+    const bool otherTaxes = paysNoTax(cpd.tipocli.str()) != paysNoTax(pro.tipocli.str());
     cpd.codigo = pro.codigo;
     cpd.tipocli = pro.tipocli;
     cpd.tipopro = pro.tipopro;
     draft.precio = user.level ? pro.precio : user.valprecio;
+    if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
     if (road == Road::copied) return greeting;
     takeSeller(draft, rule, user);
     cpd.nombre = pro.nombre;

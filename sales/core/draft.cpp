@@ -69,20 +69,23 @@ void Draft::ended() {
 }
 
 const std::string& Draft::control() {
-    if (control_.empty()) control_ = stamp();
-    return control_;
+    if (!control_.empty()) return control_;
+    stamps_.clear();  // keys tell the order of documents, so those of the last one are too old
+    drawStamps(50);
+    return control_ = stamp();
 }
 
 /** Many at once, as each drawing waits for the disk. Stamps grow: lines are read in their order. */
 void Draft::drawStamps(int count) {
     if (static_cast<int>(stamps_.size()) >= count) return;
+    count = std::max(count, 20);
     std::vector<std::string> drawn = GETNUMCONTROL(count);
     if (!std::ranges::is_sorted(drawn)) drawn = GETNUMCONTROL(count);  // the counter began again
     stamps_.assign(drawn.begin(), drawn.end());
 }
 
 std::string Draft::stamp() {
-    if (stamps_.empty()) drawStamps(20);
+    drawStamps(1);
     std::string next = std::move(stamps_.front());
     stamps_.pop_front();
     return next;

@@ -195,22 +195,26 @@ void Posting::addFigures(const CpdocuML& cpd) const {
 }
 
 std::vector<std::string> Posting::moveSerials() const {
-    std::vector<std::string> missing;
+    std::vector<std::string> notes;
+    const bool receives = kind_.stock == KindOfSale::more;
+    if (!receives && kind_.stock != KindOfSale::less) return notes;
     for (const Posted& posted : posted_) {
-        if (!posted.inv.usaserial) continue;
         const DetMovML& det = posted.line->det;
-        for (const std::string& serial : posted.line->serials) {
+        for (const std::string& serial : posted.inv.usaserial ? posted.line->serials : std::vector<std::string>()) {
             Seriales ser;
             ser.codpro = det.codpro;
             ser.serial = serial;
-            ser.codigo = kind_.stock == KindOfSale::more ? det.codalrec : det.codalent;
-            if (kind_.stock == KindOfSale::more)
+            ser.codigo = receives ? det.codalrec : det.codalent;
+            if (!receives && !takeFromStock(ser) && det.origen != 1)
+                notes.push_back("El serial " + serial + " ya no estaba en inventario.");
+            if (!receives) continue;
+            if (qv::get(ser, Seriales::keyser03))
+                notes.push_back("El serial " + serial + " ya estaba en inventario.");
+            else
                 qv::insert(ser);
-            else if (!takeFromStock(ser) && det.origen != 1)
-                missing.push_back(serial);
         }
     }
-    return missing;
+    return notes;
 }
 
 void Posting::storeSerials(const CpdocuML& cpd) const {

@@ -28,7 +28,7 @@ class Posting {
 
     void moveStock() const;                        // by product, before anything else
     void addFigures(const CpdocuML& cpd) const;    // products by month
-    std::vector<std::string> moveSerials() const;  // answers those that had left the stock already
+    std::vector<std::string> moveSerials() const;  // answers what the cashier should know
     void storeSerials(const CpdocuML& cpd) const;  // of the document, with its number
     void noteLastSales(const CpdocuML& cpd) const;
 

@@ -41,6 +41,7 @@ SaleRules SaleRules::now() {
     const Glo& g = *glo;
     const Dct& d = *dct;
     SaleRules rules;
+    const ParameML par = company();
     std::ranges::copy(vatRates(), std::begin(rules.iva));
     rules.tax2 = d.actimp2;
     rules.tax3 = d.actimp3;
@@ -59,7 +60,6 @@ SaleRules SaleRules::now() {
     rules.authorisation = d.nroautoriza;
     rules.authorised = d.fechaautoriza;
     rules.issuePoint = d.nroptoemision;
-    const ParameML par = company();
     rules.service = par.codpro;
     rules.serviceFormula = par.codprofor;
     SecUsuML sec;

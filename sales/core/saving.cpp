@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <set>
 
 #include "data/company/cashier.h"
 #include "data/company/numbers.h"
@@ -29,6 +30,15 @@ using Consume = SaleAnswers::Consume;
 namespace {
 
 using Amount = qv::Decimal<2, 17>;
+
+/** A serial belongs to one line of a product. */
+std::string repeatedSerial(const std::vector<Line>& lines) {
+    std::set<std::pair<std::string, std::string>> seen;
+    for (const Line* line : stored::all(lines))
+        for (const std::string& serial : line->serials)
+            if (!seen.emplace(line->det.codpro.str(), serial).second) return serial;
+    return {};
+}
 
 /** For whoever looks into a sale that could not be saved. */
 void logFailure(const std::string& context, const std::string& error) {
@@ -70,6 +80,7 @@ class Saving {
   private:
     std::string incomplete() const;
     void readCustomer();
+    void drawKeys();
     void addUp();
     void fillHeader();
     void store(const Posting& posting, const Sources& sources, SavedSale& sale);
@@ -106,6 +117,7 @@ SavedSale Saving::run() {
         const Sources sources(stored::all(lines_), kind_, draft_.rules, answers_);
         Posting posting(lines_, kind_, draft_.rules);
         posting.complete(cpd_, ven_.codven.empty() ? nullptr : &ven_);
+        if (kind_.figures) cpd_.montocos = totalsOf(lines_, draft_.rules).cost;
         if (kind_.figures && !draft_.rules.sellerPerLine && !ven_.codven.empty()) posting.addCommissions(cpd_, ven_);
         if (sources.orders() == Consume::ask) {
             sale.ask = SavedSale::aboutOrders;
@@ -119,7 +131,7 @@ SavedSale Saving::run() {
             sale.question = "¿Desea Ud. Eliminar (Consumir) la (las) cotización(es) de origen?";
             return sale;
         }
-        keys_ = GETNUMCONTROL(12 + static_cast<int>(draft_.financing.bills.size()));
+        drawKeys();
         store(posting, sources, sale);
     } catch (const UsedUp& used) {
         sale = {};
@@ -139,6 +151,8 @@ std::string Saving::incomplete() const {
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";
     if (kind_.complete && totals.missingSerials)
         return "Existen productos a los cuales no se le han asignado los seriales.";
+    if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
+        return "El serial " + serial + " está más de una vez en el documento.";
     if (kind_.complete && totals.missingPrices) return "Existen productos a los cuales no se le han asignado precio.";
     if (!invoice()) return {};
     const Number parts = cpd_.montopa + cpd_.montoret + cpd_.montoefe + cpd_.montoche + cpd_.montotar +
@@ -215,17 +229,26 @@ void Saving::fillHeader() {
     cpd_.basepararet_islr = cpd_.baseimponible + cpd_.baseimponibler + cpd_.baseimponiblel;
 }
 
+/** Of payment documents, bills and movements of the register: drawn inside, they would lock the company record early. */
+void Saving::drawKeys() {
+    const Amount parts[] = {cpd_.montoefe, cpd_.montoche, cpd_.montotar,   cpd_.montoinstru1, cpd_.montoinstru2,
+                            cpd_.montopa,  cpd_.montoret, cpd_.montogiros, withheld_,         paid_};
+    const auto documents = std::ranges::count_if(parts, [](const Amount& part) { return bool(part); });
+    const std::size_t count = static_cast<std::size_t>(documents) + draft_.financing.bills.size();
+    draft_.drawStamps(static_cast<int>(count));
+    while (keys_.size() < count) keys_.push_back(draft_.stamp());
+}
+
 /** The order keeps tills from blocking each other: goods, parties, the month, and last the number they all wait for. */
 void Saving::store(const Posting& posting, const Sources& sources, SavedSale& sale) {
     CpdocuML cpd;
-    std::vector<std::string> missing;
+    std::vector<std::string> notes;
     qv::inTransaction([&] {
         cpd = cpd_;
         posting.moveStock();
         if (kind_.figures) posting.addFigures(cpd);
         sources.consume();
-        missing = kind_.stock == KindOfSale::less || kind_.stock == KindOfSale::more ? posting.moveSerials()
-                                                                                     : std::vector<std::string>();
+        notes = posting.moveSerials();
         stored::rewrite(stored::all(lines_));
         if (invoice()) settleAccount();
         if (kind_.figures) EstadisticaProCli(figuresOf(cpd));
@@ -244,8 +267,7 @@ void Saving::store(const Posting& posting, const Sources& sources, SavedSale& sa
         addReferences(cpd);
     });
     sale = answer(cpd);
-    for (const std::string& serial : missing)
-        sale.notes.push_back("El serial " + serial + " ya no estaba en inventario.");
+    sale.notes = std::move(notes);
 }
 
 void Saving::settleAccount() const {

@@ -254,6 +254,58 @@ TEST_P(Documents, AHeldInvoiceIsTakenUpOnce) {
     EXPECT_EQ(saveSale(second).ask, SavedSale::aboutUsedUp);
 }
 
+TEST_P(Documents, CopiesBringPartsTextsAndSerialsThatAreOnHand) {
+    InventML part = product("B", 4, 10);
+    part.usaserial = true;
+    add(std::move(part));
+    InventML whole = product("K", 20, 0);
+    whole.procompuesto = true;
+    add(std::move(whole));
+    ProPro rpp;
+    rpp.codpro = "K";
+    rpp.codpropro = "B";
+    rpp.cantidad = 2;
+    qv::insert(rpp);
+    for (const char* serial : {"S1", "S2"}) {
+        Seriales ser;
+        ser.codigo = "01";
+        ser.codpro = "B";
+        ser.serial = serial;
+        qv::insert(ser);
+    }
+    Draft draft(SaleKind::deliveryNote, rules());
+    welcome(draft);
+    Line line = typed(draft, "K", 1);
+    line.parts[0].serials = {"S1", "S2"};
+    line.parts[0].det.tipodet = plain;
+    line.amp.desapliada = "de regalo";
+    draft.put(line);
+    Payment(draft).reset();
+    const SavedSale note = saveSale(draft);
+    ASSERT_TRUE(note) << note.refused;
+    EXPECT_EQ(stored("B").existencia.text(), "8.000");
+
+    Draft invoice(SaleKind::invoice, rules());
+    copyDocument(invoice, header(note.control), Source::deliveryNote, true);
+    ASSERT_EQ(invoice.lines().size(), 1u);
+    EXPECT_EQ(invoice.lines()[0].amp.desapliada, "de regalo");
+    EXPECT_EQ(invoice.lines()[0].parts.at(0).serials.size(), 2u);
+    EXPECT_EQ(invoice.totals().missingSerials, 0);
+    Payment payment(invoice);
+    const SavedSale sale = saveSale(invoice);
+    ASSERT_TRUE(sale) << sale.refused << sale.question;
+    EXPECT_TRUE(sale.notes.empty());
+    EXPECT_EQ(stored("B").existencia.text(), "8.000");
+    EXPECT_TRUE(header(note.control).devuelta);
+
+    // Copied from the invoice the serials are gone, and the invoice stays whole.
+    Draft again(SaleKind::invoice, rules());
+    const Copied copied = copyDocument(again, header(sale.control), Source::invoice, false);
+    EXPECT_EQ(copied.messages.size(), 2u);
+    EXPECT_EQ(again.totals().missingSerials, 1);
+    EXPECT_TRUE(again.lines()[0].parts.at(0).det.fhimportar.empty());
+}
+
 TEST_P(Documents, CopiesTakeTodaysPricesWhenWished) {
     add(product("P", 10, 50));
     const SavedSale quote = save(SaleKind::quote, "P", 2);

@@ -1,4 +1,11 @@
+#include <filesystem>
+
+#include "data/company/company.h"
+#include "data/tables/vehodcd.h"
+#include "data/tables/vehodch.h"
 #include "data/tables/ventasabiertas.h"
+#include "runtime/host/folders.h"
+#include "sales/core/copy.h"
 #include "sales/core/tests/shop.h"
 
 namespace {
@@ -157,6 +164,102 @@ TEST_P(Drafts, CustomersBringWhatTheirRoadSays) {
     draft.pro = pro;
     takeCustomer(draft, Road::add, user);
     EXPECT_EQ(draft.precio, 3);
+}
+
+TEST_P(Drafts, AnotherCustomerPaysHisOwnTaxes) {
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1;
+    pro.codigo = "EXP";
+    pro.nombre = "Fuera";
+    pro.tipocli = "Exportacion";
+    qv::insert(pro);
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    EXPECT_EQ(draft.totals().total().text(), "11.60");
+    welcome(draft, "EXP");
+    EXPECT_EQ(draft.totals().total().text(), "10.00");
+    welcome(draft);
+    EXPECT_EQ(draft.totals().total().text(), "11.60");
+}
+
+TEST_P(Drafts, WhatTheUserHasFixedIsThereAtOnce) {
+    UserChoices user;
+    user.customer = user.seller = user.warehouse = user.level = false;
+    user.valcliente = "C1";
+    user.valvendedor = "V1";
+    user.valdeposito = "02";
+    user.valprecio = 2;
+    Almacen alm;
+    alm.codigo = "02";
+    qv::insert(alm);
+    Draft draft(SaleKind::invoice, rules());
+    newDocument(draft, user);
+    EXPECT_EQ(draft.cpd.nombre.str() + draft.cpd.codven.str() + draft.cpd.codalent.str(), "Ana PérezV102");
+    EXPECT_EQ(draft.precio, 2);
+    EXPECT_EQ(numberToCome(draft), 100);
+    user.valvendedor = "V9";
+    EXPECT_THROW(newDocument(draft, user), qv::DbError);
+}
+
+TEST_P(Drafts, ANewStationTaxesAtTheCompanysRate) {
+    ParameML par = company();
+    par.imppor = 12;
+    par.codpro = "P";
+    qv::update(par);
+    EXPECT_EQ(SaleRules::now().iva[0].text(), "12.00");
+    par.imppor = 13;
+    qv::update(par);
+    EXPECT_EQ(SaleRules::now().iva[0].text(), "12.00");  // the station's own from then on
+    EXPECT_EQ(SaleRules::now().service, "P");
+    std::filesystem::remove(host::programFolder() / "Quorvis.ini");
+}
+
+TEST_P(Drafts, TheAutomaticServiceCostsWhatItsFormulaSays) {
+    InventML service = product("S", 0, 0);
+    service.tipinv = 1;
+    add(std::move(service));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P", 100));
+    const auto refusal = [&] {
+        try {
+            automaticService(draft);
+        } catch (const qv::DbError& error) { return std::string(error.what()); }
+        return std::string();
+    };
+    EXPECT_EQ(refusal(), "No se configuró el servicio a usar.|No se configuró la formula a aplicar.");
+    draft.rules.service = "S";
+    draft.rules.serviceFormula = "MONTOPRODUCTOS * 0.1 + NADA";
+    EXPECT_NE(refusal(), "");
+    draft.rules.serviceFormula = "MONTOPRODUCTOS * 0.1";
+    draft.put(automaticService(draft));
+    EXPECT_EQ(draft.lines()[1].det.total.text(), "100.00");
+    EXPECT_EQ(draft.totals().automaticServices, 1);
+    EXPECT_EQ(draft.totals().total().text(), "1276.00");
+}
+
+TEST_P(Drafts, ARepairOrderBringsItsParts) {
+    VehODCH order;
+    order.control = "O1";
+    order.nrosiniestro = "SIN-7";
+    qv::insert(order);
+    for (const auto& [code, cost] : {std::pair("P", 12), std::pair("NADA", 5)}) {
+        VehODCD part;
+        part.control = "O1";
+        part.codpro = code;
+        part.cantidad = 2;
+        part.costouni = cost;
+        qv::insert(part);
+    }
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    const Copied copied = copyRepairOrder(draft, "SIN-7");
+    EXPECT_EQ(copied.lines, 1);
+    ASSERT_EQ(copied.messages.size(), 1u);  // the unknown product
+    EXPECT_EQ(draft.totals().gross.text(), "24.00");
+    EXPECT_THROW(copyRepairOrder(draft, "SIN-8"), qv::DbError);
 }
 
 TEST_P(Drafts, BalancesAreSortedByAge) {

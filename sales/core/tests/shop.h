@@ -31,10 +31,17 @@ class Shop : public testing::TestWithParam<qv::Dialect> {
     }
     ~Shop() override { qv::useStores(nullptr); }
 
+    /** Those that a sale reads or writes: a whole shop's take a while. */
     static void createTables(qv::Connection& connection, qv::Place place) {
+        static constexpr const char* names[] = {
+            "ALMACEN",     "AMPLIADA", "CAJAH",     "CAJAM",      "CPDOCUAUX",     "CPDOCUML",   "DETMOVML",
+            "DETSERIALES", "HISPRO",   "HISPROCLI", "HISRESUMEN", "INVENTML",      "MOVPROD",    "OBSERVACIONES",
+            "PARAMEML",    "PROCLIML", "PROPRO",    "SECUSUML",   "SERIALES",      "SERVIDORES", "TEMPULTDOCUMENTO",
+            "TIPOSTAR",    "VEHODCD",  "VEHODCH",   "VENDEDORES", "VENTASABIERTAS"};
         qv::inTransaction(connection, [&] {
-            for (const qv::Table* table : qv::allTables())
-                if (table->place == place) qv::createTable(connection, *table);
+            for (const char* name : names)
+                if (const qv::Table* table = qv::findTable(name); table->place == place)
+                    qv::createTable(connection, *table);
         });
     }
 
