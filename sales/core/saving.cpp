@@ -83,16 +83,18 @@ class Saving {
     void drawKeys();
     void addUp();
     void fillHeader();
-    void store(const Posting& posting, const Sources& sources, SavedSale& sale);
+    SavedSale questionOf(const Sources& sources) const;
+    SavedSale store(const Posting& posting, const Sources& sources) const;
+    SavedSale ended(SavedSale sale);
     void settleAccount() const;
     void useAdvances() const;
     std::vector<CpdocuML> documents(const CpdocuML& cpd) const;
     void collect(const CpdocuML& cpd) const;
     void addReferences(const CpdocuML& cpd) const;
     SavedSale answer(const CpdocuML& cpd) const;
-    std::optional<SavedSale> storedAlready() const;
+    std::optional<SavedSale> storedAlready();
     SavedSale failed(const qv::DbError& error);
-    void remember() const;
+    void remember(const std::string& control) const;
 
     bool invoice() const { return kind_.account; }
 
@@ -111,28 +113,18 @@ SavedSale Saving::run() {
     SavedSale sale;
     if (sale.refused = incomplete(); !sale.refused.empty()) return sale;
     try {
+        if (const std::optional<SavedSale> earlier = storedAlready()) return ended(*earlier);
         readCustomer();
         addUp();
         fillHeader();
         const Sources sources(stored::all(lines_), kind_, draft_.rules, answers_);
+        if (sale = questionOf(sources); sale.ask) return sale;
         Posting posting(lines_, kind_, draft_.rules);
         posting.complete(cpd_, ven_.codven.empty() ? nullptr : &ven_);
         if (kind_.figures) cpd_.montocos = totalsOf(lines_, draft_.rules).cost;
         if (kind_.figures && !draft_.rules.sellerPerLine && !ven_.codven.empty()) posting.addCommissions(cpd_, ven_);
-        if (sources.orders() == Consume::ask) {
-            sale.ask = SavedSale::aboutOrders;
-            sale.question =
-                "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar posteriormente "
-                "la catidad comprometida|de cada uno de los productos presentes en el pedido de origen.";
-            return sale;
-        }
-        if (sources.quotes() == Consume::ask) {
-            sale.ask = SavedSale::aboutQuotes;
-            sale.question = "¿Desea Ud. Eliminar (Consumir) la (las) cotización(es) de origen?";
-            return sale;
-        }
         drawKeys();
-        store(posting, sources, sale);
+        return ended(store(posting, sources));
     } catch (const UsedUp& used) {
         sale = {};
         sale.ask = SavedSale::aboutUsedUp;
@@ -140,7 +132,25 @@ SavedSale Saving::run() {
                         ".|¿Desea guardar éste de todas formas?";
         return sale;
     } catch (const qv::DbError& error) { return failed(error); }
-    remember();
+}
+
+SavedSale Saving::questionOf(const Sources& sources) const {
+    SavedSale sale;
+    if (sources.orders() == Consume::ask) {
+        sale.ask = SavedSale::aboutOrders;
+        sale.question =
+            "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar posteriormente "
+            "la catidad comprometida|de cada uno de los productos presentes en el pedido de origen.";
+    } else if (sources.quotes() == Consume::ask) {
+        sale.ask = SavedSale::aboutQuotes;
+        sale.question = "¿Desea Ud. Eliminar (Consumir) la (las) cotización(es) de origen?";
+    }
+    return sale;
+}
+
+/** The rows are the document's now; the draft is free for the next one. */
+SavedSale Saving::ended(SavedSale sale) {
+    remember(sale.control);
     draft_.ended();
     return sale;
 }
@@ -149,6 +159,8 @@ std::string Saving::incomplete() const {
     const Totals& totals = draft_.totals();
     if (!totals.lines) return "El documento no tiene renglones.";
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";
+    if (kind_.kind == SaleKind::held && totals.fromNotes)
+        return "Existen productos provenientes de Notas de Entrega no se puede guardar.";
     if (kind_.complete && totals.missingSerials)
         return "Existen productos a los cuales no se le han asignado los seriales.";
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
@@ -240,7 +252,7 @@ void Saving::drawKeys() {
 }
 
 /** The order keeps tills from blocking each other: goods, parties, the month, and last the number they all wait for. */
-void Saving::store(const Posting& posting, const Sources& sources, SavedSale& sale) {
+SavedSale Saving::store(const Posting& posting, const Sources& sources) const {
     CpdocuML cpd;
     std::vector<std::string> notes;
     qv::inTransaction([&] {
@@ -266,8 +278,9 @@ void Saving::store(const Posting& posting, const Sources& sources, SavedSale& sa
         if (invoice()) posting.noteLastSales(cpd);
         addReferences(cpd);
     });
-    sale = answer(cpd);
+    SavedSale sale = answer(cpd);
     sale.notes = std::move(notes);
+    return sale;
 }
 
 void Saving::settleAccount() const {
@@ -401,21 +414,17 @@ SavedSale Saving::answer(const CpdocuML& cpd) const {
 }
 
 /** After a broken connection nobody knows whether the end arrived: the key tells. */
-std::optional<SavedSale> Saving::storedAlready() const {
+std::optional<SavedSale> Saving::storedAlready() {
     CpdocuML cpd;
-    cpd.control = draft_.cpd.control.empty() ? cpd_.control : draft_.cpd.control;
-    if (cpd.control.empty() || !qv::get(cpd)) return std::nullopt;
+    cpd.control = draft_.control();
+    if (!qv::get(cpd)) return std::nullopt;
     return answer(cpd);
 }
 
 SavedSale Saving::failed(const qv::DbError& error) {
     if (error.kind == qv::Fail::lost || error.kind == qv::Fail::duplicate) {
         try {
-            if (std::optional<SavedSale> sale = storedAlready()) {
-                remember();
-                draft_.ended();
-                return *sale;
-            }
+            if (const std::optional<SavedSale> sale = storedAlready()) return ended(*sale);
         } catch (const qv::DbError&) {}  // still no connection: the draft stays, and saving again looks once more
     }
     logFailure(std::string(kind_.failure) + " " + cpd_.control.str(), error.what());
@@ -425,13 +434,13 @@ SavedSale Saving::failed(const qv::DbError& error) {
 }
 
 /** For reprinting. The station's own notes stop no sale. */
-void Saving::remember() const {
+void Saving::remember(const std::string& control) const {
     if (!kind_.last || !qv::stores().station) return;
     try {
         TEMPULTDOCUMENTO ult;
         ult.coddoc = kind_.last;
         const bool known = qv::get(ult);
-        ult.control = cpd_.control;
+        ult.control = control;
         known ? qv::update(ult) : qv::insert(ult);
     } catch (const qv::DbError& error) { logFailure("Último documento", error.what()); }
 }

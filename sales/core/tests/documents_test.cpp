@@ -208,6 +208,10 @@ TEST_P(Documents, ADeliveryNoteStaysAndClosesWhenAllIsInvoiced) {
     EXPECT_EQ(linesOf(note.control)[0].cantidadfac.text(), "4.00");
     EXPECT_FALSE(header(note.control).devuelta);
 
+    Draft aside(SaleKind::invoice, rules());
+    copyDocument(aside, header(note.control), Source::deliveryNote, false);
+    EXPECT_NE(holdSale(aside).refused, "");
+
     // Two tills take what is left; the second one hears of it.
     Draft first(SaleKind::invoice, rules()), second(SaleKind::invoice, rules());
     for (Draft* draft : {&first, &second}) {
