@@ -1,6 +1,7 @@
 #include "sales/after.h"
 
 #include "data/company/session.h"
+#include "data/notify/notify.h"
 #include "data/tables/bancos.h"
 #include "reports/reports.h"
 #include "runtime/host/folders.h"
@@ -72,6 +73,9 @@ void afterSale(const SaleEnd& end, SaleKind kind) {
     if (invoice) openDrawer();
     if (end.copies && !(invoice && glo->impfiscal)) printDocument(end.sale.control, end.copies);
     if (!invoice) return;
+    if (glo->impfiscal || glo->impelectronica)
+        notifyAbove(Event::saleAboveMaximum, end.sale.total,
+                    {{"document", end.sale.number}, {"code", end.sale.customer}});
     papers(end);
     if (dct->muestraresumen) summary(end.sale);
 }

@@ -3,11 +3,14 @@
 #include "data/company/session.h"
 #include "data/documents/documents.h"
 #include "data/menu/registry.h"
+#include "data/products/details.h"
 #include "data/products/information.h"
 #include "reports/reports.h"
+#include "runtime/store/records.h"
 #include "sales/balances.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
+#include "sales/side.h"
 
 using namespace ui;
 
@@ -107,18 +110,10 @@ void SaleWindow::copyFrom(Source source) {
 
 /** Puts the sale aside. */
 void SaleWindow::hold() {
-    const Totals& totals = draft_.totals();
-    const char* const refused =
-        totals.fromNotes        ? "Existen productos provenientes de Notas de Entrega no se puede guardar."
-        : totals.missingSerials ? "Existen productos a los cuales no se le han asignados los seriales."
-        : totals.missingPrices
-            ? "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos."
-            : nullptr;
-    if (refused) return message(refused, Icon::warning, warning), w_.focus(*list_);
-    if (rows_.empty() || totals.gross <= 0) return w_.focus(*code_);
+    if (rows_.empty() || draft_.totals().gross <= 0) return w_.focus(*code_);
     w_.focus(*list_);
-    if (!headerComplete() || !ask("¿Desea guardar como factura en espera?", true, confirm)) return;
-    totals.into(cpd_);
+    if (!headerComplete()) return;
+    draft_.totals().into(cpd_);
     if (holdAsking(draft_)) startAgain();
 }
 
@@ -152,6 +147,34 @@ void SaleWindow::balances() {
 
 void SaleWindow::productInformation() {
     if (const Line* line = current(); line && !dct->facinfo) ConsultaInfoProducto(line->det.codpro);
+}
+
+void SaleWindow::showSerials() {
+    const Line* line = current();
+    if (!line) return;
+    std::string all;
+    for (const std::string& serial : line->serials) all += "|" + serial;
+    message(all.empty() ? "El renglón no tiene seriales." : "Seriales de " + line->det.descrip1 + ":" + all,
+            Icon::info);
+}
+
+void SaleWindow::showParts() {
+    const Line* line = current();
+    if (line && line->det.tipodet == kit)
+        VerComponentes(draft_.control(), line->det.fechora, line->det.codpro, invoice());
+}
+
+void SaleWindow::describe() {
+    if (!current()) return;
+    Line line = *current();
+    DescripcionAmpliada(line);
+    draft_.put(line);
+}
+
+void SaleWindow::showPhoto() {
+    InventML inv;
+    inv.codpro = row_.codpro;
+    if (current() && qv::get(inv)) MuestraFoto(inv.foto);
 }
 
 void SaleWindow::addService() {

@@ -66,6 +66,10 @@ class SaleWindow {
     void view();
     void balances();
     void productInformation();
+    void showSerials();
+    void showParts();
+    void describe();
+    void showPhoto();
     void addService();
     void addClaim();
 

@@ -2,6 +2,7 @@
 
 #include "data/company/goods.h"
 #include "data/company/session.h"
+#include "data/products/details.h"
 #include "data/products/picker.h"
 #include "data/products/prices.h"
 #include "data/visor/visor.h"
@@ -342,6 +343,7 @@ bool LineForm::inStock() { return dct->actfacexi || !shortOf(); }
 /** Serials belong to a warehouse: they go when the line moves to another one. */
 void LineForm::showStock() {
     if (!dct->actexistencias || det_.origen) return;
+    if (dct->maxmin && inv_.eximinima && det_.cantidad > totalStock(inv_)) MinMax(inv_, det_.cantidad, 1);
     const std::string before = det_.codalent;
     Existencia(det_, inv_);
     if (!(det_.codalent == before) && det_.tipodet != fromNote) line_.serials.clear();

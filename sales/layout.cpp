@@ -111,7 +111,7 @@ void SaleWindow::numberFields() {
     w_.text("Fecha:", cpd_.fecemis).beside();
     w_.option("Precio:", draft_.precio,
               {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}})
-        .enableIf([this] { return user_.level && !draft_.precio; });
+        .enableIf([this] { return user_.level && !draft_.pro.precio; });
 }
 
 void SaleWindow::lineList() {
@@ -126,15 +126,23 @@ void SaleWindow::lineList() {
     list_->selected([this] { enterList(); }).accepted([this] { change(); });
     list_->on(key::Esc, [this] { total(false); });
     list_->on(key::Shift + key::Esc, [this] { total(true); });
+    list_->on(key::Insert, [this] { add(); });
+    list_->on(key::Delete, [this] { remove(); });
     list_->on(key::F10, [this] { productInformation(); });
     list_->on(key::F11, [this] {
         if (invoice()) copyFrom(Source::invoice);
     });
-    list_->menu("&Agregar|&Modificar|&Borrar|Info Producto", [this](int item) {
-        static constexpr void (SaleWindow::*work[])() = {&SaleWindow::add, &SaleWindow::change, &SaleWindow::remove,
-                                                         &SaleWindow::productInformation};
-        (this->*work[item - 1])();
+    list_->row([this](Style& row) {
+        if (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice) row.colour = Tone::warning;
     });
+    list_->menu(
+        "&Agregar|&Modificar|&Borrar|Ver Seriales|Ver Componentes|Ver Ampliada|Ver Foto|Info Producto",
+        [this](int item) {
+            static constexpr void (SaleWindow::*work[])() = {
+                &SaleWindow::add,       &SaleWindow::change,   &SaleWindow::remove,    &SaleWindow::showSerials,
+                &SaleWindow::showParts, &SaleWindow::describe, &SaleWindow::showPhoto, &SaleWindow::productInformation};
+            (this->*work[item - 1])();
+        });
 }
 
 void SaleWindow::sums() {

@@ -5,6 +5,7 @@
 #include "data/tables/bancos.h"
 #include "data/tables/seriales.h"
 #include "data/tables/tipostar.h"
+#include "data/tables/ventasabiertas.h"
 #include "runtime/host/folders.h"
 #include "runtime/session.h"
 #include "runtime/windows/driver.h"
@@ -222,6 +223,11 @@ TEST_P(Sales, ALineAsksForSerialsAndKeepsToWhatTheUserMay) {
              u.answer("Aceptar");
              u.type("\n");
              EXPECT_EQ(u.focus(), "Producto:");
+             u.press(key::Up);
+             u.rightClick("TEL");
+             u.click("Ver Seriales");
+             EXPECT_EQ(u.message(), "Seriales de Producto TEL:|A1|A2");
+             u.answer("Aceptar");
              u.press(key::Esc);
              u.type("\n\n\n\n\n\n");
              EXPECT_EQ(u.focus(), "Cliente:");
@@ -314,4 +320,58 @@ TEST_P(Sales, CustomersWithoutARecordAreNamedOnTheDocument) {
     const std::vector<CpdocuML> sold = rowsOf(cpd, CpdocuML::keycpd03, 3);
     ASSERT_EQ(sold.size(), 1u);
     EXPECT_EQ(sold[0].nombre + " " + sold[0].rif + " " + sold[0].direccion, "Pedro Mora 8-123 Calle 2");
+}
+
+TEST_P(Sales, WhatADeadProgramLeftIsOfferedAgain) {
+    add(product("P1", 100, 50));
+    {
+        Draft lost(SaleKind::invoice);
+        welcome(lost);
+        lost.put(typed(lost, "P1", 2));
+        VentasAbiertas vab;
+        ASSERT_TRUE(qv::first(vab, {}));
+        vab.proceso = 0;  // its process is gone
+        qv::update(vab);
+        play([] { FacturacionconINFO_EIP(); },
+             [](User& u) {
+                 EXPECT_EQ(u.message(), "Quedó sin terminar: FAC de Ana Pérez.|¿Desea continuar con este documento?");
+                 u.answer("Sí");
+                 EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), "C1 232.00");
+                 u.press(key::Esc);
+                 u.type("\n\n\n\n\n\n");
+                 EXPECT_EQ(u.focus(), "Cliente:");
+                 u.press(key::Esc);
+                 u.answer("Sí");
+             });
+    }
+    EXPECT_EQ(invoices().size(), 1u);
+}
+
+TEST_P(Sales, LinesAreNotLostOnTheWayBack) {
+    add(product("P1", 100, 50));
+    dct->facdel = dct->facput = false;
+    play([] { FacturacionconINFO_EIP(); },
+         [](User& u) {
+             u.type("C1\nP1\n\nP1\n\n");
+             u.press(key::Up);
+             u.click("Cliente:");
+             EXPECT_EQ(u.message(), "¿Desea anular la carga de esta transacción?");
+             u.answer("No");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Enter);
+             EXPECT_EQ(u.title(), "Modificando detalle");
+             u.type("5\n");
+             EXPECT_EQ(u.value("Total:"), "696.00");
+             u.click("Borrar");
+             u.answer("Sí");
+             EXPECT_EQ(u.rows(), 1);
+             u.click("Salir");
+             u.answer("No");
+             EXPECT_EQ(u.rows(), 1);
+             u.click("Salir");
+             u.answer("Sí");
+         });
+    EXPECT_TRUE(invoices().empty());
+    DetMovML det;
+    EXPECT_FALSE(qv::first(det, {})) << "its rows are gone";
 }

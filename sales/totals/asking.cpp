@@ -61,7 +61,19 @@ SavedSale persist(Draft& draft, SavedSale (*save)(Draft&, const SaleAnswers&)) {
 }  // namespace
 
 SavedSale saveAsking(Draft& draft) { return persist(draft, saveSale); }
-SavedSale holdAsking(Draft& draft) { return persist(draft, holdSale); }
+
+SavedSale holdAsking(Draft& draft) {
+    const Totals& totals = draft.totals();
+    const char* const refused =
+        totals.fromNotes        ? "Existen productos provenientes de Notas de Entrega no se puede guardar."
+        : totals.missingSerials ? "Existen productos a los cuales no se le han asignados los seriales."
+        : totals.missingPrices
+            ? "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos."
+            : nullptr;
+    if (refused) return message(refused, Icon::warning, "Mensaje de Advertencia"), SavedSale();
+    if (!ask("¿Desea guardar como factura en espera?", true, "Mensaje de Confirmación")) return {};
+    return persist(draft, holdSale);
+}
 
 bool issuedInPeriod(qv::Date& issued) {
     const qv::Date from = glo->fecprodes, to = glo->fecprohas;

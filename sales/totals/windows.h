@@ -26,7 +26,7 @@ bool Giros_Win(Draft& draft);
 
 /** Saves with the questions that come up, and tells why when it cannot. */
 SavedSale saveAsking(Draft& draft);
-SavedSale holdAsking(Draft& draft);
+SavedSale holdAsking(Draft& draft);  // after the checks and the question that belong to it
 
 /** Whether the date of issue lies in the open month; tells it, and puts the processing date, when it does not. */
 bool issuedInPeriod(qv::Date& issued);
