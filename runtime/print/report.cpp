@@ -191,6 +191,7 @@ void Report::Run::apply(const Filter& filter, const Language& language, qv::View
 Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     const Format format = this->format();
     if (output && !output->ask(format, request)) return Outcome::cancelled;
+    if (output && request.output) output = request.output.get();
     readOnes();
 
     Language language;

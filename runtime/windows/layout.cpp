@@ -9,7 +9,7 @@
 namespace ui {
 namespace {
 
-constexpr int titleHeight = 28, cellGap = 18, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
+constexpr int titleHeight = 28, cellGap = 18, toolGap = 8, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
               nameWidth = 150, longField = 380;  // longer ones reach to the edge
 constexpr int cardWidth = 208, cardHeight = 104, highestCard = 136, highestProgram = 440, mostCards = 4,
               aboveField = 26;
@@ -45,11 +45,13 @@ Cell cellOf(ControlState& c) {
 struct Rows {
     std::vector<Row> rows;
     std::vector<int> captions, fields;  // widths by place in the row; the last field of a row takes what is left
-    bool figures = true;                // only values to read: they share the whole width
+    int gap = cellGap;
+    bool figures = true;  // only values to read: they share the whole width
 
     explicit Rows(const Box& box) {
         for (ControlState* c : box.controls) {
             if (!c->visible || !c->widget) continue;
+            if (c->window.layout->tools) gap = toolGap;
             if (!c->beside || rows.empty()) rows.emplace_back();
             rows.back().push_back(cellOf(*c));
             figures &= c->part == Part::text || c->part == Part::total;
@@ -80,14 +82,14 @@ struct Rows {
 
     int start(std::size_t i) const {  // of the i-th caption in its row
         int x = 0;
-        for (std::size_t k = 0; k < i; ++k) x += captions[k] + fields[k] + cellGap;
+        for (std::size_t k = 0; k < i; ++k) x += captions[k] + fields[k] + gap;
         return x;
     }
 
     /** Fits the places to the width there is: the widest fields shrink first, figures spread. */
     void fit(int width) {
         if (figures && fields.size() > 1) {
-            const int gaps = cellGap * static_cast<int>(fields.size() - 1);
+            const int gaps = gap * static_cast<int>(fields.size() - 1);
             const int room = width - gaps - std::accumulate(captions.begin(), captions.end(), 0);
             for (int& field : fields) field = std::max(field, room / static_cast<int>(fields.size()));
             return;
@@ -443,7 +445,7 @@ void arrange(Box& box, const QRect& place) {
             arrangePages(box, place);
             break;
         case Box::band:
-            arrangeBand(shown(box), place);
+            arrangeBand(shown(box), place.adjusted(box.before, 0, -box.after, 0));
             break;
         case Box::column:
             arrangeStack(shown(box), place, true);

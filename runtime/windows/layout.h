@@ -26,6 +26,8 @@ struct Box {
     std::vector<ControlState*> controls;  // of rows, grid, single; of pages the bar above them
     std::vector<std::unique_ptr<Box>> parts;
 
+    int before = 0, after = 0;  // of a band: room left free at its sides
+
     QRect place;  // as arranged; empty when nothing in it shows
 };
 
@@ -44,6 +46,7 @@ class Layout {
     void add(ControlState& control);
 
     Box top{Box::area};
+    bool tools = false;  // of a full window: its first band stands beside the title, close together
 
   private:
     void enter(Box& area);

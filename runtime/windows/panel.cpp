@@ -15,11 +15,16 @@ namespace ui {
 namespace {
 
 constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
-constexpr int popupEdge = 5;
+constexpr int popupEdge = 5, toolsEdge = 10, leastTitle = 190;
 constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
 constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36;
 
 bool right(const ControlState& c) { return c.main || c.atRight || c.role != ControlState::plain; }
+
+int titleWidth(const WindowState& window) {
+    return look::width(QString::fromStdString(window.title), look::font(look::titleSize, look::semibold));
+}
+
 bool ofPanel(const ControlState& c) { return c.part == Part::command || c.part == Part::bar || c.part == Part::status; }
 
 }  // namespace
@@ -215,9 +220,8 @@ QSize Panel::wishedSize() const {
     const int side = state_.commandsRight ? sideCommands + sideGap : state_.icon != Icon::none ? iconWidth : 0;
     int width = wishedWidth(state_.layout->top) + side;
     if (!state_.popup) {
-        width = std::max(
-            {width, state_.alone ? leastAlone : leastPanel, state_.commandsRight ? 0 : commands.width() + 20,
-             look::width(QString::fromStdString(state_.title), look::font(look::titleSize, look::semibold)) + 50});
+        width = std::max({width, state_.alone ? leastAlone : leastPanel,
+                          state_.commandsRight ? 0 : commands.width() + 20, titleWidth(state_) + 50});
     }
     width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
@@ -268,10 +272,15 @@ void Panel::putAt(const QRect& wanted) {
 void Panel::arrangeAll() {
     const QRect own = body_.translated(-pos());
     const int edge = this->edge();
+    if (state_.layout->tools) {
+        Box& band = *state_.layout->top.parts.front();
+        band.before = std::max(leastTitle, titleWidth(state_) + 2 * look::panelEdge);
+        band.after = 44;  // the icon that closes it
+    }
     QRect inner = own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge,
-                               state_.popup   ? -edge
-                               : state_.alone ? -24
-                                              : -belowCommands);
+                               state_.popup || state_.layout->tools ? -edge
+                               : state_.alone                       ? -24
+                                                                    : -belowCommands);
     if (state_.popup && state_.full) inner = own;  // open menus
     if (state_.home) inner = arrangeHome(own);
     const QSize commands = commandSize();
@@ -338,8 +347,10 @@ void Panel::arrangeCommands(QRect place) {
 
 // ------------------------------------------------------------------------------------------------ painting and mouse
 
-int Panel::headerHeight() const { return state_.alone ? aloneHeader : header; }
-int Panel::edge() const { return state_.popup ? popupEdge : state_.alone ? aloneEdge : look::panelEdge; }
+int Panel::headerHeight() const { return state_.alone ? aloneHeader : state_.layout->tools ? 8 : header; }
+int Panel::edge() const {
+    return state_.popup ? popupEdge : state_.alone ? aloneEdge : state_.layout->tools ? toolsEdge : look::panelEdge;
+}
 
 QRect Panel::closeIcon() const {
     if (state_.alone) return {};

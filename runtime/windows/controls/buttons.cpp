@@ -67,7 +67,7 @@ class Button : public Pressable {
     void press(const QPoint&) override { pressed(control); }
     void paintEvent(QPaintEvent*) override {
         QPainter p(this);
-        if (quiet() && control.caption.empty()) return;  // its place stays
+        if (quiet() && control.caption.empty() && control.icon.empty()) return;  // its place stays
         const bool column = control.part == Part::command && control.window.commandsRight;
         look::button(p, rect(), face(), words(control.caption), words(control.icon), column);
     }

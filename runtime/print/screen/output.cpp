@@ -1,0 +1,288 @@
+#include "runtime/print/screen/output.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/host/printers.h"
+#include "runtime/host/programs.h"
+#include "runtime/print/screen/paint.h"
+#include "runtime/print/screen/preview.h"
+#include "runtime/session.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/window.h"
+
+namespace print {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr struct {
+    const char *ending, *kinds;
+} files[] = {{}, {".pdf", "PDF (*.pdf)"}, {".txt", "Texto (*.txt)"}, {".odt", "Documento (*.odt)"}};
+
+/** A name of a customer or a report as that of a file: nothing in it parts folders or means something to a system. */
+std::string fileName(std::string text) {
+    for (char& c : text)
+        if (static_cast<unsigned char>(c) < ' ' || std::string_view("/\\:*?\"<>|").find(c) != std::string_view::npos)
+            c = ' ';
+    text = qv::clip(text);
+    while (text.starts_with('.') || text.starts_with(' ')) text.erase(0, 1);
+    return text.empty() ? "Reporte" : text;
+}
+
+// ---- what is kept for a format
+
+host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI"); }
+
+std::string sectionOf(std::string_view format) { return "Salida " + host::fromPath(host::toPath(format).filename()); }
+
+// ---- the window
+
+struct Wish {
+    Destination to;
+    std::string pages;  // "1-3, 7, 12-"
+    bool always = false;
+};
+
+/** Asks where to; `made`: the pages are there already, and no longer turn into text. */
+bool askWhere(const std::string& title, Wish& wish, bool made, bool forText = false) {
+    using namespace ui;
+    std::vector<Choice> devices{{"La usual", ""}};
+    for (const std::string& name : host::printers()) devices.push_back({name, name});
+    if (!wish.to.device.empty() &&
+        std::ranges::none_of(devices, [&](const Choice& c) { return c.value.text == wish.to.device; }))
+        devices.push_back({wish.to.device, wish.to.device});
+    Destination& to = wish.to;
+    std::int32_t kind = to.kind;
+    const auto is = [&kind](Destination::Kind wanted) { return [&kind, wanted] { return kind == wanted; }; };
+
+    Window w(title, "Salida");
+    w.group();
+    std::vector<Choice> kinds{{"Im&presora", +Destination::printer}, {"PD&F", +Destination::pdf}};
+    if (!made || forText) kinds.push_back({"&Texto", +Destination::text});
+    if (!forText) kinds.push_back({"&Documento", +Destination::document});
+    w.option("Salida:", kind, kinds);
+    w.drop("Impresora:", to.device, devices).size(280).showIf(is(Destination::printer));
+    w.entry("&Copias:", to.copies, "n3").showIf(is(Destination::printer));
+    w.option("Letras por línea:", to.columns, {{"40", 40}, {"80", 80}, {"132", 132}}).showIf([&] {
+        return kind == Destination::text && !made;
+    });
+    if (made) w.entry("Pá&ginas:", wish.pages, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
+    w.check("&Vista previa", to.preview).hidden(made);
+    w.check("&Abrir el archivo", to.open).enableIf([&] {
+        return kind != Destination::printer && kind != Destination::document;
+    });
+    w.check("&Siempre así con este formato", wish.always).hidden(made);
+    w.computed([&] {
+        if (kind == Destination::document) to.open = true;
+    });
+    auto& ok = w.ok("&Aceptar");
+    w.cancel("&Salir");
+    w.focus(ok);
+    if (!w.run()) return false;
+    to.kind = static_cast<Destination::Kind>(kind);
+    to.copies = std::max(1, to.copies);
+    return true;
+}
+
+// ---- the way out
+
+std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vector<std::size_t>& only) {
+    if (pages.columns) return plainText(pages);
+    return kind == Destination::document ? document(pages, only) : pdf(pages, only);
+}
+
+/** Through a file of ours, which the spooler has read when it answers; what other systems still read goes later. */
+std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    static std::atomic<int> count = 0;
+    const auto stamp = std::chrono::system_clock::now().time_since_epoch().count();
+    const std::filesystem::path file =
+        host::cacheFolder() /
+        ("print-" + std::to_string(stamp) + "-" + std::to_string(++count) + (pages.columns ? ".txt" : ".pdf"));
+    if (!host::replaceFile(file, contentOf(pages, to.kind, only)))
+        return "No hay espacio en el disco para enviar las páginas a la impresora.";
+    const std::string trouble = host::spool(file, {fileName(pages.title), to.device, to.copies, to.paper});
+#ifndef _WIN32
+    std::error_code ignored;
+    std::filesystem::remove(file, ignored);
+#endif
+    return trouble;
+}
+
+/** Empty: done, or the user left the choice of the file. */
+std::string toFile(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    const auto& [ending, kinds] = files[to.kind];
+    std::string file = to.folder + "/" + fileName(pages.title) + ending;
+    if (to.folder.empty()) {
+        file = fileName(pages.title) + ending;
+        if (!ui::chooseFile(file, "Guardar como", kinds, true)) return {};
+        if (host::toPath(file).extension().empty()) file += ending;
+    } else {
+        for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
+            file = to.folder + "/" + fileName(pages.title) + " " + std::to_string(i) + ending;
+    }
+    if (!host::replaceFile(host::toPath(file), contentOf(pages, to.kind, only)))
+        return "No se pudo escribir el archivo «" + file +
+               "». Revise que haya espacio en el disco y que otro programa no lo tenga abierto.";
+    if (to.open && !host::open(file)) return "El archivo «" + file + "» está listo, pero ningún programa lo abre.";
+    return {};
+}
+
+void deliver(const std::shared_ptr<const Pages>& pages, Destination to, std::vector<std::size_t> only) {
+    for (;;) {
+        const std::string trouble =
+            to.kind == Destination::printer ? toPrinter(*pages, to, only) : toFile(*pages, to, only);
+        if (trouble.empty()) return;
+        const int next =
+            ui::choose(trouble + "|Las páginas siguen listas.", "&Reintentar|&Otra salida|&Dejar", 1, ui::Icon::error);
+        if (next == 3) return;
+        Wish wish{to, {}};
+        if (next == 2 && askWhere(pages->title, wish, true, pages->columns)) {
+            to = wish.to;
+            if (!wish.pages.empty()) only = pageRange(wish.pages, pages->size());
+        }
+    }
+}
+
+}  // namespace
+
+std::optional<Destination> keptFor(std::string_view format) {
+    if (format.empty()) return std::nullopt;
+    const host::Ini ini = settings();
+    const std::string section = sectionOf(format);
+    if (ini.get(section, "Salida").empty()) return std::nullopt;
+    Destination kept;
+    kept.kind = static_cast<Destination::Kind>(std::clamp(ini.number(section, "Salida"), 0, 3));
+    kept.device = ini.get(section, "Impresora");
+    kept.copies = std::max(1, ini.number(section, "Copias", 1));
+    kept.paper = ini.number(section, "Papel");
+    kept.columns = ini.number(section, "Columnas", 80);
+    kept.preview = ini.number(section, "VistaPrevia");
+    kept.open = ini.number(section, "Abrir");
+    kept.folder = ini.get(section, "Carpeta");
+    return kept;
+}
+
+void keep(std::string_view format, const Destination& kept) {
+    host::Ini ini = settings();
+    const std::string section = sectionOf(format);
+    ini.set(section, "Salida", kept.kind);
+    ini.set(section, "Impresora", kept.device);
+    ini.set(section, "Copias", kept.copies);
+    ini.set(section, "Papel", kept.paper);
+    ini.set(section, "Columnas", kept.columns);
+    ini.set(section, "VistaPrevia", int(kept.preview));
+    ini.set(section, "Abrir", int(kept.open));
+    ini.set(section, "Carpeta", kept.folder);
+    if (!ini.save()) throw Trouble("No se pudo guardar la salida de este formato: revise el espacio en el disco.");
+}
+
+void forget(std::string_view format) {
+    host::Ini ini = settings();
+    ini.remove(sectionOf(format));
+    if (!ini.save()) throw Trouble("No se pudo guardar la salida de este formato: revise el espacio en el disco.");
+}
+
+bool choosePrinterFor(std::string_view format) {
+    Wish wish{keptFor(format).value_or(Destination{}), {}, true};
+    wish.to.preview = false;
+    if (!askWhere("Salida de este formato", wish, false)) return false;
+    if (wish.to.kind != Destination::printer && !ui::chooseFolder(wish.to.folder, "Carpeta de los archivos"))
+        return false;
+    return keep(format, wish.to), true;
+}
+
+void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    if (to.kind != Destination::printer) return deliver(pages, to, only);
+    qv::beside([pages, to, only] { deliver(pages, to, only); });  // nobody waits for a printer
+}
+
+void show(const std::shared_ptr<const Pages>& pages, const Destination& destination) {
+    Wish wish{destination, {}};
+    PreviewUse use;
+    use.print = [&] {
+        if (!askWhere("Imprimir", wish, true, pages->columns)) return;
+        putOut(pages, wish.to, pageRange(wish.pages, pages->size()));
+    };
+    if (!pages->columns)
+        use.save = [&] {
+            Destination to = wish.to;
+            to.kind = Destination::pdf;
+            to.folder.clear();
+            putOut(pages, to);
+        };
+    preview(pages, use);
+}
+
+namespace {
+
+/** One report on its way to screen, printer or file. */
+class Way final : public Output {
+  public:
+    explicit Way(Destination to) : to_(std::move(to)) {}
+
+    bool goOn(std::int64_t rows) override {
+        if (!wait_ && steady_clock::now() - start_ < std::chrono::milliseconds(500)) return true;
+        if (!wait_) {
+            wait_ = std::make_unique<ui::Wait>("Preparando el reporte…");
+            wait_->cancellable();
+        }
+        wait_->say("Preparando el reporte…", qv::show(qv::Number(rows), "n12") + " registros leídos");
+        return wait_->progress(0, 0);
+    }
+    void end(const std::shared_ptr<const Pages>& pages, const Request&) override {
+        wait_.reset();
+        if (to_.preview)
+            show(pages, to_);
+        else
+            putOut(pages, to_);
+    }
+    void broken() override { wait_.reset(); }
+
+  private:
+    Destination to_;
+    std::unique_ptr<ui::Wait> wait_;
+    const steady_clock::time_point start_ = steady_clock::now();
+};
+
+/** The program's own output: asks once, then a way for this run alone takes over. */
+class Windows final : public Output {
+  public:
+    bool ask(const Format& format, Request& request) override {
+        Wish wish;
+        if (const auto kept = keptFor(request.file)) {
+            wish.to = *kept;
+        } else {
+            wish.to.device = request.printer;
+            wish.to.paper = request.paper;
+            wish.to.preview = request.action == Request::preview || !request.settled;
+            if (!request.settled && request.action == Request::print) {
+                if (!askWhere(std::string(format.title()), wish, false)) return false;
+                if (wish.always && !keepWish(request.file, wish.to)) return false;
+            }
+        }
+        if (request.action == Request::preview) wish.to.preview = true;
+        wish.to.copies *= std::max(1, request.copies);
+        if (wish.to.kind == Destination::text) request.columns = wish.to.columns;
+        request.output = std::make_shared<Way>(wish.to);
+        return true;
+    }
+    void end(const std::shared_ptr<const Pages>& pages, const Request&) override { show(pages, {}); }
+
+  private:
+    static bool keepWish(const std::string& format, Destination& to) {
+        if (to.kind != Destination::printer && !ui::chooseFolder(to.folder, "Carpeta de los archivos")) return false;
+        if (!format.empty()) keep(format, to);
+        return true;
+    }
+};
+
+}  // namespace
+
+void useWindows() { Output::usual = std::make_shared<Windows>(); }
+
+}  // namespace print

@@ -1,0 +1,39 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "runtime/print/report.h"
+
+namespace print {
+
+/** Where pages go. */
+struct Destination {
+    enum Kind : std::int32_t { printer, pdf, text, document } kind = printer;
+    std::string device;  // a printer's name; empty = the usual one
+    std::int32_t copies = 1;
+    int paper = 0;
+    std::int32_t columns = 80;  // of a text file
+    bool preview = true;        // looked at first
+    bool open = false;          // the file, with the desktop's program for it
+    std::string folder;         // of files made without a question
+};
+
+/** What this station keeps for a format, told by its file: it prints without any question from then on. */
+std::optional<Destination> keptFor(std::string_view format);
+void keep(std::string_view format, const Destination& destination);
+void forget(std::string_view format);
+/** The window that keeps a printer for a format; false = left as it was. */
+bool choosePrinterFor(std::string_view format);
+
+/** From now on reports ask, show and print in the program's windows. */
+void useWindows();
+
+/** Prints, or makes a file; tells what fails and lets the user try again with the same pages. */
+void putOut(const std::shared_ptr<const Pages>& pages, const Destination& destination,
+            const std::vector<std::size_t>& only = {});
+/** The preview with all it can do. */
+void show(const std::shared_ptr<const Pages>& pages, const Destination& destination);
+
+}  // namespace print

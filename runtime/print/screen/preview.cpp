@@ -1,0 +1,62 @@
+#include "runtime/print/screen/preview.h"
+
+#include "runtime/print/screen/leaves.h"
+#include "runtime/windows/layout.h"
+
+namespace print {
+
+void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
+    using namespace ui;
+    Leaves leaves(pages);
+    std::int32_t page = 1, fit = Leaves::width;
+    std::string of, sought, found;
+
+    Window w(pages->title.empty() ? "Vista previa" : pages->title, "VistaPrevia");
+    w.state().layout->tools = true;
+    w.full();
+    w.button("", [&] { leaves.go(leaves.current() - 1); })
+        .icon("chevron-left")
+        .tone(Tone::muted)
+        .tip("Página anterior");
+    w.entry("", page, "n5").size(56).beside().tip("Ir a la página").accepted([&] { leaves.go(page - 1); });
+    w.text("", of).size(58).beside();
+    w.button("", [&] { leaves.go(leaves.current() + 1); })
+        .icon("chevron-right")
+        .tone(Tone::muted)
+        .beside()
+        .tip("Página siguiente");
+    w.button("", [&] { leaves.zoom(1 / 1.2); }).icon("zoom-out").tone(Tone::muted).beside().tip("Más pequeño (-)");
+    w.button("", [&] { leaves.zoom(1.2); }).icon("zoom-in").tone(Tone::muted).beside().tip("Más grande (+)");
+    w.option("", fit, {{"Ancho", +Leaves::width}, {"Página", +Leaves::page}}).beside().accepted([&] {
+        leaves.fit(static_cast<Leaves::Fit>(fit));
+    });
+    auto& search = w.entry("&Buscar:", sought).wide().beside().tip("Intro: el siguiente");
+    search.on(key::Enter, [&] { leaves.search(sought); });
+    w.text("", found).size(84).beside();
+    auto& save = w.button("&Guardar PDF", [&] { use.save(); }).icon("file-down").hidden(!use.save).beside();
+    auto& print = w.button("&Imprimir", [&] { use.print(); }).icon("printer").hidden(!use.print).beside();
+    print.main();
+    w.band();
+    auto& canvas = w.canvas(leaves);
+    leaves.chose = [&](int object) {
+        if (use.chose && use.chose(object)) w.close();
+    };
+
+    w.computed([&] {
+        page = leaves.current() + 1;
+        fit = leaves.fit();
+        of = "de " + std::to_string(leaves.count()) + (pages->complete() ? "" : "…");
+        found = leaves.hits()    ? std::to_string(leaves.hit() + 1) + " de " + std::to_string(leaves.hits())
+                : sought.empty() ? ""
+                                 : "No está";
+    });
+    w.on(key::Ctrl + 'F', [&] { w.focus(search); });
+    w.on(key::F3, [&] { leaves.search(sought); });
+    if (use.print) w.on(key::Ctrl + 'P', [&] { w.post(print); });
+    if (use.save) w.on(key::Ctrl + 'S', [&] { w.post(save); });
+    if (!pages->complete()) w.timer(250, [] {});  // the screen follows
+    w.focus(canvas);
+    w.run();
+}
+
+}  // namespace print

@@ -1,0 +1,136 @@
+// Where reports go: the question, the preview, the spooler and files, and what the user can do when one of them fails.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "runtime/host/files.h"
+#include "runtime/print/screen/output.h"
+#include "runtime/print/tests/rows.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+namespace fs = std::filesystem;
+
+namespace {
+
+/** Programs of the printing system that write down what arrives. */
+struct Spooler : testing::Test {
+    const fs::path folder = fs::temp_directory_path() / "quorvis_spooler";
+    const std::string path = std::getenv("PATH");
+
+    Spooler() {
+        fs::remove_all(folder);
+        fs::create_directories(folder);
+        program("lpstat", R"([ "$1" = -e ] && printf 'Caja\nOficina\n' || echo 'system default destination: Oficina')");
+        program("lp", R"(for last; do :; done
+if [ -e "$here/off" ]; then echo 'lp: The printer is not responding.'; exit 1; fi
+echo "$*" | sed 's/ -- .*//' >>"$here/jobs"; cp "$last" "$here/last")");
+        setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+        print::useWindows();
+    }
+    ~Spooler() override {
+        setenv("PATH", path.c_str(), 1);
+        print::Output::usual = nullptr;
+        fs::remove_all(folder);
+    }
+    void program(const char* name, const std::string& text) const {
+        std::ofstream(folder / name) << "#!/bin/sh\nhere=" << folder.string() << "\n" << text << "\n";
+        fs::permissions(folder / name, fs::perms::owner_all);
+    }
+    std::string read(const char* name) const { return host::readFile(folder / name).value_or(""); }
+
+    static void print(int rows, print::Request::Action action = print::Request::print, const std::string& file = {}) {
+        std::string zona;
+        std::int32_t numero = 0;
+        print::Request request;
+        request.action = action, request.file = file;
+        request.format = std::make_shared<print::Format>(
+            print::Format::read("report 1\ntitle \"Clientes / zona\"\npage letter margin=15\nband page-header 12\n"
+                                "text 0 0 120 8 \"Clientes por zona\" size=16 semibold\nband detail 8\n"
+                                "text 0 0 40 6 \"C-{NUMERO}\" color=#66748A\ntext 45 0 90 6 \"{ZONA}\"\nline 0 7.5 180 "
+                                "0 color=#D5DCE6 width=0.15\n"
+                                "band page-footer 8\ntext 100 2 80 5 \"Página {PAGE} de {PAGES}\" right size=8"));
+        print::Report r("", request);
+        r.variable("ZONA", zona, "Zona").variable("NUMERO", numero, "Número");
+        r.rows([&] {
+            zona = numero % 7 ? "Distribuidora Buena Vista" : "Ana Quintero Acosta";
+            return ++numero <= rows;
+        });
+        r.run();
+    }
+};
+
+}  // namespace
+
+TEST_F(Spooler, AsksOnceAndPrintsWhatWasChosen) {
+    play([&] { print(3); },
+         [&](User& u) {
+             EXPECT_EQ(u.title(), "Clientes / zona");
+             u.shot("output.png");
+             u.click("Vista previa");
+             u.click("Copias:");
+             u.type("2\t");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(read("jobs"), "-n 2 -t Clientes   zona\n");
+    EXPECT_TRUE(read("last").starts_with("%PDF-"));
+}
+
+TEST_F(Spooler, ThePreviewJumpsSearchesAndPrintsSomePages) {
+    play([&] { print(150, print::Request::preview); },
+         [&](User& u) {
+             u.shot("preview.png");
+             u.press(key::PageDown);
+             u.press(key::Ctrl + 'F');
+             u.type("quintero\n");
+             u.shot("preview-search.png");
+             u.click("Página");
+             u.shot("preview-page.png");
+             u.press(key::Ctrl + 'P');
+             u.click("Páginas:");
+             u.type("2-3\t");
+             u.click("Aceptar");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(read("jobs"), "-n 1 -t Clientes   zona\n");
+}
+
+TEST_F(Spooler, PagesWaitForAnotherTryWhenThePrinterFails) {
+    std::ofstream(folder / "off") << "x";
+    play(
+        [&] {
+            Window w("Venta");
+            w.command("&Imprimir", [&] { print(3); });
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.click("Imprimir");
+            u.click("Vista previa");
+            u.click("Aceptar");
+            u.other("Mensaje de Error");
+            EXPECT_EQ(u.message(),
+                      "La impresora usual no aceptó el documento (lp: The printer is not responding.).|Las páginas "
+                      "siguen listas.");
+            fs::remove(folder / "off");
+            u.answer("Reintentar");
+            u.other("Venta");
+            u.press(key::Esc);
+        });
+    EXPECT_TRUE(read("last").starts_with("%PDF-"));
+}
+
+TEST_F(Spooler, WhatIsKeptForAFormatIsNotAskedAgain) {
+    play([&] { print(3, print::Request::print, "Prueba.fmt"); },
+         [](User& u) {
+             u.click("Vista previa");
+             u.click("Siempre así con este formato");
+             u.click("Aceptar");
+         });
+    play([&] { print(3, print::Request::print, "Prueba.fmt"); }, [](User&) {});
+    EXPECT_EQ(read("jobs"), "-n 1 -t Clientes   zona\n-n 1 -t Clientes   zona\n");
+    print::forget("Prueba.fmt");
+    EXPECT_FALSE(print::keptFor("Prueba.fmt"));
+}
