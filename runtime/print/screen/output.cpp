@@ -9,6 +9,7 @@
 #include "runtime/host/ini.h"
 #include "runtime/host/printers.h"
 #include "runtime/host/programs.h"
+#include "runtime/print/screen/designer.h"
 #include "runtime/print/screen/paint.h"
 #include "runtime/print/screen/preview.h"
 #include "runtime/session.h"
@@ -272,6 +273,7 @@ class Windows final : public Output {
         return true;
     }
     void end(const std::shared_ptr<const Pages>& pages, const Request&) override { show(pages, {}); }
+    void design(Report& report, const Request& request) override { print::design(report, request); }
 
   private:
     static bool keepWish(const std::string& format, Destination& to) {

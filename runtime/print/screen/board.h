@@ -1,0 +1,66 @@
+#pragma once
+#include <optional>
+#include <QRect>
+
+#include "runtime/print/screen/draft.h"
+#include "runtime/windows/window.h"
+
+namespace print {
+
+/** The paper of the designer: real values on it, to be moved, sized and written over. */
+class Board : public ui::Drawing {
+  public:
+    explicit Board(Draft& draft) : draft_(draft) {}
+
+    void paint(QPainter& painter, int width, int height) override;
+    bool mouse(const ui::Mouse& mouse) override;
+    bool key(int key, const std::string& text) override;
+
+    /** A datum comes over the paper, from the list beside it; positions are pixels of this drawing. */
+    void hover(const Datum* datum, int x, int y);
+    void drop(const Datum& datum, int x, int y);
+
+    void write();  // on the chosen text
+    bool writing() const { return writing_; }
+    void leave(bool keep);  // what was written
+    void zoom(double factor) { zoom_ = std::clamp(zoom_ * factor, 0.4, 6.0); }
+
+  private:
+    QPoint onPaper(int x, int y) const;  // hundredths of a millimetre
+    QRect onScreen(const Box& box) const;
+    Draft::Spot at(const QPoint& point) const;
+    int handleAt(int x, int y) const;
+    void drag(const QPoint& to, bool free);
+    int snapped(int value, bool across);
+    void move(int x, int y, bool size, bool fine);
+
+    void paintRuler(QPainter& p) const;
+    void paintBands(QPainter& p) const;
+    void paintChosen(QPainter& p) const;
+    void paintWriting(QPainter& p);
+    std::vector<const Datum*> offers() const;  // for what follows the last open brace
+    void take(const Datum& datum);
+
+    Draft& draft_;
+    QSize room_;
+    double zoom_ = 1, scale_ = 3;  // pixels a millimetre
+    int left_ = 0, top_ = 0;       // of the paper
+    int scroll_ = 0;
+
+    enum { none, moving, sizing, banding } act_ = none;
+    int handle_ = -1;
+    bool moved_ = false;
+    QPoint grab_;
+    std::vector<Box> from_;  // of the chosen objects
+    int height_ = 0;         // of the band
+    int guideX_ = -1, guideY_ = -1;
+    std::string measure_;
+    std::optional<QPoint> hover_;
+    std::string hovered_;
+
+    bool writing_ = false;
+    QString text_;
+    int caret_ = 0, offer_ = 0;
+};
+
+}  // namespace print

@@ -1,0 +1,83 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "runtime/print/report.h"
+
+namespace print {
+
+/** A format while it is designed: what is chosen in it, what can be undone, and how it stands on the paper. */
+class Draft {
+  public:
+    struct Spot {
+        int band = -1, object = -1;
+        bool operator==(const Spot&) const = default;
+    };
+
+    Draft(Report& report, Format format);
+
+    const Format& format() const { return format_; }
+    const std::vector<DataTable>& catalogue() const { return catalogue_; }
+    std::string shown(const Datum& datum) const { return sample_->shown(datum); }
+    const Datum* datum(std::string_view name) const;
+
+    // Changes. A drag begins once and changes often: all of it is one step back.
+    void begin();
+    void edit(const std::function<void(Format&)>& work);
+    void change(const std::function<void(Format&)>& work) { begin(), edit(work); }
+    void undo() { step(done_, undone_); }
+    void redo() { step(undone_, done_); }
+    bool canUndo() const { return !done_.empty(); }
+    bool canRedo() const { return !undone_.empty(); }
+    bool changed() const { return !(format_ == saved_); }
+    void saved() { saved_ = format_; }
+
+    // What is chosen: objects, or a band alone
+    std::vector<Spot> chosen;
+    bool chose(const Spot& spot) const;
+    const Object* object() const;  // the only or first one
+    int band() const { return chosen.empty() ? -1 : chosen.front().band; }
+    void each(const std::function<void(Object&)>& work);  // of the chosen ones, as one change
+    void remove();
+    std::string copy() const;
+    void paste(std::string_view lines, int aside = 300);
+    void chooseAll();
+
+    /** Puts a datum on the paper as an owner would expect: with its heading, as a sum, or into a text. */
+    void drop(const Datum& datum, int band, int x, int y, const Spot& onto);
+    void add(const std::string& kind);
+    void groupBy(const Datum& datum);
+    void orderBy(const Datum& datum, bool down);
+    void brand(const std::string& color);
+
+    // On the paper, hundredths of a millimetre
+    std::shared_ptr<const Pages> pages() const { return pages_; }
+    Box place(int band) const { return bands_[static_cast<std::size_t>(band)]; }
+    Box place(const Spot& spot) const;
+    int bandAt(int y) const;
+    bool printed(const Spot& spot) const;
+    const Fault* fault(const Spot& spot) const;
+    const std::vector<Fault>& faults() const { return faults_; }
+    static std::string nameOf(const Band& band);
+
+  private:
+    void step(std::vector<Format>& from, std::vector<Format>& to);
+    void lay();
+    void find();
+    int firstOf(std::string_view kind, bool last = false) const;
+
+    std::vector<DataTable> catalogue_;
+    std::unique_ptr<Sample> sample_;
+    Format format_, saved_;
+    std::vector<Format> done_, undone_;
+    std::shared_ptr<const Pages> pages_;
+    std::vector<Fault> faults_;
+    std::vector<Box> bands_;
+    std::vector<int> markers_;            // number of the box below each band
+    std::map<int, const Item*> printed_;  // by the number of their object
+};
+
+bool isAmount(const Datum& datum);
+
+}  // namespace print

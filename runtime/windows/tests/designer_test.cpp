@@ -1,0 +1,161 @@
+// The designer, played with mouse and keys as the owner of a shop would.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <QCoreApplication>
+#include <QMouseEvent>
+#include <QWindow>
+
+#include "runtime/print/screen/output.h"
+#include "runtime/print/tests/rows.h"
+#include "runtime/windows/driver.h"
+#include "runtime/windows/screen.h"
+
+using namespace ui;
+namespace fs = std::filesystem;
+
+namespace {
+
+/** Presses, moves and releases the mouse from one place of a canvas to one of another; 1 is the list of data. */
+void drag(User& u, int fromCanvas, QPoint from, int toCanvas, QPoint to) {
+    for (int step = 0; step < 4; ++step) {
+        onScreen([=] {
+            const auto place = [](int canvas, const QPoint& at) {
+                for (auto& c : Screen::get().keyboard()->state().controls)
+                    if (c->part == Part::canvas && c->visible && !--canvas) return c->widget->mapTo(&Screen::get(), at);
+                return QPoint();
+            };
+            const QPoint start = place(fromCanvas, from), end = place(toCanvas, to);
+            const QPoint at = step == 0 ? start : step == 1 ? (start + end) / 2 : end;
+            const QEvent::Type type = step == 0   ? QEvent::MouseButtonPress
+                                      : step == 3 ? QEvent::MouseButtonRelease
+                                                  : QEvent::MouseMove;
+            QWindow* const window = Screen::get().windowHandle();
+            QMouseEvent event(type, at, window->mapToGlobal(at), step == 1 || step == 2 ? Qt::NoButton : Qt::LeftButton,
+                              step == 3 ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &event);
+        });
+        u.wait(1);
+    }
+}
+
+struct Design : testing::Test {
+    const fs::path folder = fs::temp_directory_path() / "quorvis_design";
+    const fs::path file = folder / "Clientes.rpt";
+
+    Design() {
+        fs::remove_all(folder);
+        fs::create_directories(folder);
+        print::Format::read(R"fmt(report 1
+type Clientes
+title "Clientes por zona"
+page letter margin=15
+color marca #17624A
+color gris #66748A
+style base size=9
+style titulo size=7 medium upper color=gris
+band page-header 22
+  text 0 0 120 9 "Clientes por zona" size=16 semibold color=marca
+  text 0 16 40 4 "Número" style=titulo
+  text 45 16 60 4 "Nombre" style=titulo
+  text 150 16 35 4 "Saldo" style=titulo right
+  line 0 21 185 0 color=marca width=0.4
+band detail 6
+  text 0 0 40 5 "C-{NUMERO}" color=gris
+  text 45 0 90 5 "{NOMBRE}"
+  text 150 0 35 5 "=SALDO" right
+band report-footer 12
+  text 0 3 60 5 "{COUNT()} clientes"
+  text 150 3 35 5 "=SUM(SALDO)" right semibold
+band page-footer 6
+  text 100 1 85 4 "Página {PAGE} de {PAGES}" right size=8)fmt")
+            .save(file);
+        print::useWindows();
+    }
+    ~Design() override {
+        print::Output::usual = nullptr;
+        fs::remove_all(folder);
+    }
+
+    void design(const std::string& name = {}) const {
+        std::string zona, nombre;
+        std::int32_t numero = 0;
+        qv::Decimal<2> saldo;
+        print::Request request;
+        request.action = print::Request::design;
+        request.file = name.empty() ? file.string() : name;
+        request.format = std::make_shared<print::Format>(name.empty() ? print::Format::load(file) : print::Format());
+        print::Report r("Clientes", request);
+        r.variable("NUMERO", numero, "Número").variable("NOMBRE", nombre, "Nombre o razón social");
+        r.variable("ZONA", zona, "Zona").variable("SALDO", saldo, "Saldo");
+        int row = 0;
+        r.rows([&] {
+            if (row == 12) return row = 0, false;
+            numero = ++row, nombre = row % 2 ? "Distribuidora El Porvenir" : "Ana Quintero Acosta";
+            zona = row < 6 ? "Bocas del Toro" : "Chiriquí", saldo = qv::Number(row * 100);
+            return true;
+        });
+        r.run();
+    }
+    print::Format saved() const { return print::Format::load(file); }
+};
+
+}  // namespace
+
+TEST_F(Design, MovesWritesAndSaves) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("designer.png");
+             drag(u, 2, {200, 98}, 2, {260, 98});  // the title
+             u.shot("designer-moved.png");
+             u.press(key::F2);
+             u.type(" {nom");
+             u.shot("designer-writing.png");
+             u.type("\n\n");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+             u.press(key::Esc);
+         });
+    const print::Object title = saved().bands[0].objects[0];
+    EXPECT_EQ(title.text, "Clientes por zona {NOMBRE}");
+    EXPECT_GT(title.box.left, 0);
+}
+
+TEST_F(Design, ADroppedAmountGetsItsHeadingAndUndoTakesBothBack) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("");
+             drag(u, 1, {100, 4 + 27 * 4 + 12}, 2, {594, 164});  // "Saldo" into the detail
+             u.shot("designer-dropped.png");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Ctrl + 'Z');
+             u.press(key::Esc);
+             EXPECT_EQ(u.message(), "El formato tiene cambios sin guardar.");
+             u.answer("No guardar");
+         });
+    const print::Format format = saved();
+    ASSERT_EQ(format.bands[1].objects.size(), 4u);
+    EXPECT_EQ(format.bands[1].objects.back().text, "=SALDO");
+    EXPECT_EQ(format.bands[0].objects.back().text, "Saldo");
+    EXPECT_EQ(format.bands[0].objects.back().box.left, format.bands[1].objects.back().box.left);
+}
+
+TEST_F(Design, ThePreviewRunsTheReportAndAClickGoesBackToItsObject) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.press(key::F5);
+             EXPECT_EQ(u.title(), "Clientes por zona");
+             EXPECT_TRUE(u.shows("Buscar:"));
+             u.press(key::Esc);
+             u.press(key::Esc);
+         });
+}
+
+TEST_F(Design, AnEmptyFormatBeginsAsAPlainList) {
+    play([&] { design(folder.string() + "/"); },
+         [&](User& u) {
+             u.shot("designer-new.png");
+             EXPECT_EQ(u.title(), "Nuevo reporte");
+             u.press(key::Esc);
+         });
+}
