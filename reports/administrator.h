@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "reports/reports.h"
+
+/** A folder for each type of report with its formats: those of the program, and those of the shop, which win. */
+void Administrador_Formatos();
+
+/** A format's file as the tree shows it. */
+struct FormatFile {
+    const Launcher* type;
+    std::string title, name;  // "Clientes por zona", "Clientes.rpt"
+    std::filesystem::path file;
+    bool own = false;  // of the shop
+};
+/** All formats whose type is known, by type and title. Throws when the shop's folder cannot be read. */
+std::vector<FormatFile> formatFiles();
+
+/** Writes the reports menu as the tree is, when it differs: all of it or nothing. */
+void rebuildReportMenu(const std::vector<FormatFile>& files);

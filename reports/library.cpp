@@ -1,0 +1,14 @@
+#include "reports/library.h"
+
+#include "data/menu/registry.h"
+#include "reports/administrator.h"
+#include "reports/reports.h"
+#include "runtime/print/screen/output.h"
+
+void VLMREPORTES_INIT() {
+    print::useWindows();
+    registerProcedure("PROCESOS", [](const Context& context) { PROCESOS(context.carpeta, context.reporte); });
+    registerProcedure("ADMINISTRADOR_FORMATOS", Administrador_Formatos);
+}
+
+void VLMREPORTES_KILL() { print::Output::usual = nullptr; }
