@@ -181,6 +181,7 @@ void Administrator::print() {
     if (!row_.format) return toggle();
     PrintRequest request;
     request.file = host::fromPath(row_.format->file);
+    if (row_.type->place == Launcher::formats) request.action = print::Request::preview;  // a document that is stored
     if (runReport(row_.type->type, request) == print::Outcome::empty)
         ui::message("No hay datos para «" + row_.format->title + "».", ui::Icon::info);
 }

@@ -138,6 +138,7 @@ class Designer {
     void addFromList(const Datum& datum);
     void menuOf(const Datum& datum);
     void ask();
+    std::string range() const;
     bool save();
     void preview();
     bool leave();
@@ -252,18 +253,40 @@ void Designer::objectSide(Window& w) {
     w.canvas(colors_).size(0, 2 * Colors::cell).showIf(any);
 }
 
+/** The days that the chosen range shall hold for; an empty end is no limit. */
+std::string Designer::range() const {
+    if (!draft_.datum("FechaDesde") || !draft_.datum("FechaHasta")) return {};
+    std::string items;
+    std::vector<std::string> days;
+    for (const DataTable& table : draft_.catalogue())
+        for (const Datum& datum : table.data)
+            if (datum.variable.kind == qv::Kind::date && !qv::upper(datum.name).starts_with("FECHA") &&
+                days.size() < 12)
+                days.push_back(datum.name), items += (items.empty() ? "" : "|") + datum.caption;
+    const int chosen = days.empty() ? 0 : menu(items);
+    if (!chosen) return {};
+    const std::string& day = days[static_cast<std::size_t>(chosen - 1)];
+    return day + " >= FechaDesde and (FechaHasta = 0 or " + day + " <= FechaHasta)";
+}
+
+/** A window of the report that opens before it is printed, with the condition that goes with it. */
 void Designer::ask() {
     std::string items;
     std::vector<const Datum*> windows;
     for (const DataTable& table : draft_.catalogue())
         for (const Datum& datum : table.data)
             if (datum.arguments == 0) windows.push_back(&datum), items += datum.caption + "|";
-    const int chosen = menu(items + "-|&No preguntar nada");
+    const int chosen = menu(items + (items.empty() ? "" : "-|") + "&No preguntar nada");
     if (!chosen) return;
+    const Datum* const window =
+        chosen > static_cast<int>(windows.size()) ? nullptr : windows[static_cast<std::size_t>(chosen - 1)];
+    const bool dated = window && qv::upper(window->name).find("FEC") != std::string::npos;
+    const std::string more = dated ? range() : std::string();
     draft_.change([&](Format& f) {
-        const bool none = chosen > static_cast<int>(windows.size());
-        f.set("start", none ? "" : windows[static_cast<std::size_t>(chosen - 1)]->name + "()");
-        f.set("cancel", none || !draft_.datum("Cancelo") ? "" : "Cancelo = 'Si'");
+        f.set("start", window ? window->name + "()" : "");
+        f.set("cancel", window && draft_.datum("Cancelo") ? "Cancelo = 'Si'" : "");
+        const std::string now(f.setting("filter"));
+        if (!more.empty() && now.find(more) == now.npos) f.set("filter", now.empty() ? more : now + " and " + more);
     });
 }
 

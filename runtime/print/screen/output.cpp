@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
+#include <mutex>
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -14,7 +16,7 @@
 #include "runtime/print/screen/preview.h"
 #include "runtime/session.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/screen.h"
 
 namespace print {
 namespace {
@@ -205,12 +207,18 @@ void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, co
 void show(const std::shared_ptr<const Pages>& pages, const Destination& destination) {
     Wish wish{destination, {}};
     PreviewUse use;
+    const auto ready = [&] {
+        if (!pages->complete()) ui::message("El reporte todavía se está preparando.", ui::Icon::info);
+        return pages->complete();
+    };
     use.print = [&] {
+        if (!ready()) return;
         if (!askWhere("Imprimir", wish, true, pages->columns)) return;
         putOut(pages, wish.to, pageRange(wish.pages, pages->size()));
     };
     if (!pages->columns)
         use.save = [&] {
+            if (!ready()) return;
             Destination to = wish.to;
             to.kind = Destination::pdf;
             to.folder.clear();
@@ -221,12 +229,35 @@ void show(const std::shared_ptr<const Pages>& pages, const Destination& destinat
 
 namespace {
 
+/** A preview that is open while its report still runs. */
+struct Early {
+    std::mutex lock;
+    std::condition_variable changed;
+    bool closed = false;
+};
+
 /** One report on its way to screen, printer or file. */
 class Way final : public Output {
   public:
     explicit Way(Destination to) : to_(std::move(to)) {}
 
+    /** A report on a thread of its own shows its first page while it makes the others. */
+    void begin(const std::shared_ptr<const Pages>& pages, const Request&) override {
+        if (!to_.preview || ui::Screen::here() || pages->complete()) return;
+        wait_.reset();
+        early_ = std::make_shared<Early>();
+        qv::beside([early = early_, pages, to = to_] {
+            show(pages, to);
+            const std::lock_guard guard(early->lock);
+            early->closed = true;
+            early->changed.notify_all();
+        });
+    }
     bool goOn(std::int64_t rows) override {
+        if (early_) {
+            const std::lock_guard guard(early_->lock);
+            return !early_->closed;
+        }
         if (!wait_ && steady_clock::now() - start_ < std::chrono::milliseconds(500)) return true;
         if (!wait_) {
             wait_ = std::make_unique<ui::Wait>("Preparando el reporte…");
@@ -237,16 +268,23 @@ class Way final : public Output {
     }
     void end(const std::shared_ptr<const Pages>& pages, const Request&) override {
         wait_.reset();
-        if (to_.preview)
+        if (early_) {
+            --ui::atWork();  // waits for the user
+            std::unique_lock guard(early_->lock);
+            early_->changed.wait(guard, [this] { return early_->closed; });
+            ++ui::atWork();
+        } else if (to_.preview) {
             show(pages, to_);
-        else
+        } else {
             putOut(pages, to_);
+        }
     }
     void broken() override { wait_.reset(); }
 
   private:
     Destination to_;
     std::unique_ptr<ui::Wait> wait_;
+    std::shared_ptr<Early> early_;
     const steady_clock::time_point start_ = steady_clock::now();
 };
 

@@ -78,7 +78,7 @@ band page-footer 6
     }
 
     void design(const std::string& name = {}) const {
-        std::string zona, nombre;
+        std::string zona, nombre, cancelled = "No";
         std::int32_t numero = 0;
         qv::Decimal<2> saldo;
         print::Request request;
@@ -88,6 +88,11 @@ band page-footer 6
         print::Report r("Clientes", request);
         r.variable("NUMERO", numero, "Número").variable("NOMBRE", nombre, "Nombre o razón social");
         r.variable("ZONA", zona, "Zona").variable("SALDO", saldo, "Saldo");
+        qv::Date emitted(2024, 6, 5), from, to;
+        r.variable("EMISION", emitted, "Fecha de emisión").variable("Cancelo", cancelled, "Cancelo");
+        r.variable("FechaDesde", from, "Desde").variable("FechaHasta", to, "Hasta");
+        r.window(
+            "SFec", [] {}, "Rango de fechas");
         int row = 0;
         r.rows([&] {
             if (row == 12) return row = 0, false;
@@ -158,4 +163,18 @@ TEST_F(Design, AnEmptyFormatBeginsAsAPlainList) {
              EXPECT_EQ(u.title(), "Nuevo reporte");
              u.press(key::Esc);
          });
+}
+
+TEST_F(Design, AReportLearnsToAskForDates) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.click("Preguntar antes de imprimir");
+             u.click("Rango de fechas");
+             u.click("Fecha de emisión");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(saved().setting("start"), "SFec()");
+    EXPECT_EQ(saved().setting("cancel"), "Cancelo = 'Si'");
+    EXPECT_EQ(saved().setting("filter"), "EMISION >= FechaDesde and (FechaHasta = 0 or EMISION <= FechaHasta)");
 }

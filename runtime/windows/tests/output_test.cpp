@@ -8,6 +8,7 @@
 #include "runtime/host/files.h"
 #include "runtime/print/screen/output.h"
 #include "runtime/print/tests/rows.h"
+#include "runtime/session.h"
 #include "runtime/windows/driver.h"
 
 using namespace ui;
@@ -133,4 +134,41 @@ TEST_F(Spooler, WhatIsKeptForAFormatIsNotAskedAgain) {
     EXPECT_EQ(read("jobs"), "-n 1 -t Clientes   zona\n-n 1 -t Clientes   zona\n");
     print::forget("Prueba.fmt");
     EXPECT_FALSE(print::keptFor("Prueba.fmt"));
+}
+
+TEST_F(Spooler, AReportOfItsOwnShowsItsFirstPageWhileItRuns) {
+    play(
+        [&] {
+            Window w("Venta");
+            w.command("&Informe", [&] { qv::beside([] { print(20000, print::Request::preview); }); });
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.click("Informe");
+            u.other("Clientes / zona");
+            u.press(key::End);
+            u.press(key::Esc);
+            u.other("Venta");
+            u.press(key::Esc);
+        });
+}
+
+TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
+    const fs::path file = folder / "lista.txt";
+    play([&] { print(3); },
+         [&](User& u) {
+             u.click("Texto");
+             u.click("Vista previa");
+             u.click("Aceptar");
+             u.click("Archivo:");
+             u.type("/no/hay/lista.txt\t");
+             u.click("Guardar");
+             EXPECT_TRUE(u.message().starts_with("No se pudo escribir el archivo «/no/hay/lista.txt».")) << u.message();
+             u.answer("Reintentar");
+             u.click("Archivo:");
+             u.type(file.string() + "\t");
+             u.click("Guardar");
+         });
+    EXPECT_NE(host::readFile(file).value_or("").find("Ana Quintero Acosta"), std::string::npos);
 }
