@@ -4,7 +4,7 @@ namespace {
 
 constexpr Module all[] = {
     {"clientes", "users", &SecUsuML::accclientes, "CLIENTES_BRW", false},
-    {"ventas", "receipt-text", &SecUsuML::accclientes, "FACTURACIONCONINFO_EIP", false},
+    {"ventas", "receipt-text", &SecUsuML::accclientes, "FACTURACIONCONINFO_EIP", true},
     {"cuentas por cobrar", "hand-coins", &SecUsuML::acccxc, "CUENTASPORCOBRAR", false},
     {"proveedores", "truck", &SecUsuML::accproveedores, "PROVEEDORES_BRW", false},
     {"compras", "shopping-bag", &SecUsuML::accproveedores, "COMPRAS_FRM", false},
