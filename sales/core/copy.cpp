@@ -81,7 +81,8 @@ class Copying {
 Copied Copying::run() {
     const std::vector<Line> lines = stored::read(source_.control.str());
     products_ = stored::products(stored::all(lines));
-    draft_.drawStamps(static_cast<int>(stored::all(lines).size()) + 1);
+    draft_.control();
+    draft_.drawStamps(static_cast<int>(stored::all(lines).size()));
     if (draft_.cpd.codigo.empty()) takeHeader();
     std::vector<Line> copies;
     for (const Line& line : lines)
