@@ -5,6 +5,7 @@
 #include "data/menu/registry.h"
 #include "data/products/details.h"
 #include "data/products/information.h"
+#include "data/products/prices.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "sales/balances.h"
@@ -143,6 +144,14 @@ void SaleWindow::balances() {
     if (!cpd_.codigo.empty()) return Saldos(draft_.pro);
     message("No ha indicado el código del Cliente.", Icon::warning, warning);
     w_.focus(*code_);
+}
+
+void SaleWindow::readProduct() {
+    if (!info_) return;
+    inv_.codpro = row_.codpro;
+    qv::getOrClear(inv_);
+    stock_ = totalStock(inv_);
+    for (int i = 0; i < 3; ++i) taxed_[i] = priceWithTax(inv_, i + 1);
 }
 
 void SaleWindow::productInformation() {

@@ -27,6 +27,7 @@ class SaleWindow {
     void typedCustomerFields();
     void numberFields();
     void lineList();
+    void productPanel();
     void sums();
     void commands();
     void keys();
@@ -65,6 +66,7 @@ class SaleWindow {
     void reprint();
     void view();
     void balances();
+    void readProduct();
     void productInformation();
     void showSerials();
     void showParts();
@@ -86,6 +88,10 @@ class SaleWindow {
     std::vector<DetMovML> rows_;
     Totals totals_;
     Totals::Amount sum_;
+    InventML inv_;  // of the highlighted line, while its panel is open
+    qv::Decimal<2, 17> taxed_[3];
+    qv::Decimal<3, 17> stock_;
+    bool info_ = false;
     std::int32_t items_ = 0, number_ = 0;
     bool asksData_ = false;    // name, tax id and address of a "?" customer are being typed
     bool started_ = false;     // the first line was offered

@@ -49,6 +49,8 @@ SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(texts
     w_.band();
     lineList();
     w_.band();
+    productPanel();
+    w_.band();
     sums();
     commands();
     keys();
@@ -128,7 +130,10 @@ void SaleWindow::lineList() {
     list_->on(key::Shift + key::Esc, [this] { total(true); });
     list_->on(key::Insert, [this] { add(); });
     list_->on(key::Delete, [this] { remove(); });
-    list_->on(key::F10, [this] { productInformation(); });
+    list_->on(key::F10, [this] {
+        info_ = !info_ && !dct->facinfo;
+        readProduct();
+    });
     list_->on(key::F11, [this] {
         if (invoice()) copyFrom(Source::invoice);
     });
@@ -143,6 +148,35 @@ void SaleWindow::lineList() {
                 &SaleWindow::showParts, &SaleWindow::describe, &SaleWindow::showPhoto, &SaleWindow::productInformation};
             (this->*work[item - 1])();
         });
+}
+
+/** F10: prices and stock of the highlighted line's product. */
+void SaleWindow::productPanel() {
+    if (dct->facinfo) return;
+    const auto shown = [this] { return info_; };
+    const qv::TextField* const levels[] = {&glo->titprecio1, &glo->titprecio2, &glo->titprecio3};
+    const qv::Variable prices[] = {inv_.precio1, inv_.precio2, inv_.precio3};
+    const qv::Variable stock[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4,
+                                  inv_.existencia5};
+    w_.column(2);
+    w_.group();
+    w_.text("Descripción:", inv_.descrip1).showIf(shown);
+    w_.text("Referencia:", inv_.codref).showIf(shown);
+    w_.text("Existencia Total:", stock_, dct->maskcant).beside().showIf(shown);
+    w_.column(1);
+    w_.group();
+    for (int i = 0; i < 3; ++i) {
+        w_.text(levels[i]->str() + ":", prices[i], "n17.2").showIf(shown);
+        if (dct->verpreciosconiva)
+            w_.text("Con " + glo->idimpuesto.str() + ":", taxed_[i], "n17.2").beside().showIf(shown);
+    }
+    w_.column(1);
+    w_.group();
+    for (int i = 0; i < 5; ++i)
+        w_.text("Existencias 0" + std::to_string(i + 1) + ":", stock[i], dct->maskcant).showIf([this, some = stock[i]] {
+            return info_ && !some.empty();
+        });
+    list_->moved([this] { readProduct(); });
 }
 
 void SaleWindow::sums() {

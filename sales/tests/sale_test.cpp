@@ -349,7 +349,7 @@ TEST_P(Sales, WhatADeadProgramLeftIsOfferedAgain) {
 
 TEST_P(Sales, LinesAreNotLostOnTheWayBack) {
     add(product("P1", 100, 50));
-    dct->facdel = dct->facput = false;
+    dct->facdel = dct->facput = dct->facinfo = false;
     play([] { FacturacionconINFO_EIP(); },
          [](User& u) {
              u.type("C1\nP1\n\nP1\n\n");
@@ -358,6 +358,10 @@ TEST_P(Sales, LinesAreNotLostOnTheWayBack) {
              EXPECT_EQ(u.message(), "¿Desea anular la carga de esta transacción?");
              u.answer("No");
              EXPECT_EQ(u.rows(), 2);
+             u.press(key::F10);
+             u.shot("info.png");
+             EXPECT_EQ(u.value("Detal:"), "100.00");
+             u.press(key::F10);
              u.press(key::Enter);
              EXPECT_EQ(u.title(), "Modificando detalle");
              u.type("5\n");
