@@ -72,6 +72,7 @@ void SaleWindow::begin() {
     const Greeting greeting = newDocument(draft_, user_);
     if (invoice() && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
     number_ = numberToCome(draft_);
+    w_.title(title());
     showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
     if (!user_.customer) return customerTaken(greeting);
     if (user_.valcliente.empty()) return;

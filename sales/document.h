@@ -22,6 +22,7 @@ class SaleWindow {
 
   private:
     // What is shown (layout.cpp)
+    std::string title() const;
     void customerFields();
     void claimField();
     void typedCustomerFields();

@@ -1,4 +1,4 @@
-#include "data/company/session.h"
+#include "data/company/company.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "runtime/store/records.h"
@@ -63,6 +63,17 @@ SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(texts
     w_.closing([this] { return mayLeave(); });
 }
 
+/** With the cashier's name where registers are kept, and the tax regime of an invoice. */
+std::string SaleWindow::title() const {
+    std::string title = textsOf(draft_.kind).title;
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    if (dct->usacaja && qv::get(sec)) title += ". Cajero : ---" + sec.descrip + "---";
+    if (!cpd_.tiporegimen) return title;
+    const ParameML par = company();
+    return title + "  " + (cpd_.tiporegimen == 1 ? par.nomregimen1 : par.nomregimen2).str();
+}
+
 void SaleWindow::customerFields() {
     w_.group();
     code_ = &w_.entry("&Cliente:", cpd_.codigo).size(140).required().enable(user_.customer);
@@ -109,7 +120,12 @@ void SaleWindow::typedCustomerFields() {
 
 void SaleWindow::numberFields() {
     w_.group();
-    w_.text(textsOf(draft_.kind).number, number_, "n06");
+    if (invoice() && glo->impelectronica)
+        w_.text("Ult. Control Elect.:", dct->ultimocontrolelec);
+    else if (invoice() && glo->impfiscal)
+        w_.text("Ult. Control Fiscal:", dct->ultimocontrolfiscal);
+    else
+        w_.text(textsOf(draft_.kind).number, number_, "n06");
     w_.text("Fecha:", cpd_.fecemis).beside();
     w_.option("Precio:", draft_.precio,
               {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}})

@@ -12,9 +12,11 @@ constexpr int backwards[] = {key::Up, key::BackTab, key::Esc};
 /** Discount, amount paid, and how it is made up: cash first, cheque and card take what is left. */
 class ShortTotals {
   public:
-    explicit ShortTotals(Draft& draft) : draft_(draft), cpd_(draft.cpd), payment_(draft, true) {
+    ShortTotals(Draft& draft, bool keypad) : draft_(draft), cpd_(draft.cpd), payment_(draft, true) {
+        if (keypad) w_.column(3);
         amounts();
         parts();
+        if (keypad) w_.column(2), w_.keypad().size(340);
         w_.command("&Grabar", [this] { save(); }).icon("check").main().selected([this] { distributed(); });
         w_.cancel("&Salir");
         w_.opened([this] { showCustomer(cpd_.montotot, "TOTAL A PAGAR"); });
@@ -144,4 +146,4 @@ void ShortTotals::save() {
 
 }  // namespace
 
-SaleEnd Totalfaccorto(Draft& draft) { return ShortTotals(draft).run(); }
+SaleEnd Totalfaccorto(Draft& draft, bool keypad) { return ShortTotals(draft, keypad).run(); }

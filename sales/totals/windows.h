@@ -17,7 +17,8 @@ struct SaleEnd {
  *     if (SaleEnd end = TotalFac(draft)) … end.sale.number, end.sale.change …
  */
 SaleEnd TotalFac(Draft& draft);
-SaleEnd Totalfaccorto(Draft& draft);  // an invoice that is paid in full on the spot
+/** An invoice that is paid in full on the spot. With `keypad` for touch screens. */
+SaleEnd Totalfaccorto(Draft& draft, bool keypad = false);
 
 /** How the amount to pay is made up. False: given up. */
 bool DetallePagoFAC(Draft& draft, Payment& payment);
