@@ -188,7 +188,14 @@ void SaleWindow::showPhoto() {
 
 void SaleWindow::addService() {
     if (!headerComplete()) return;
-    draft_.put(automaticService(draft_));
+    Line line = automaticService(draft_);
+    InventML inv;
+    inv.codpro = line.det.codpro;
+    if (qv::get(inv) && inv.usaservidor) {
+        askWhoServed(draft_, line, inv);
+        if (line.det.codser.empty()) message("No indicó el servidor", Icon::warning, warning);
+    }
+    draft_.put(line);
     started_ = true;
     linesChanged(-1);
 }

@@ -61,7 +61,10 @@ void SaleWindow::nextDocument() {
     begin();
     if (user_.customer) return;
     w_.refresh();
-    w_.focus(user_.seller ? *seller_ : user_.warehouse ? *warehouse_ : static_cast<Control&>(*list_));
+    if (user_.seller || user_.warehouse) return w_.focus(user_.seller ? *seller_ : *warehouse_);
+    started_ = true;
+    w_.focus(*list_);
+    w_.post(*add_);  // after this event, so that sales do not pile up inside each other
 }
 
 void SaleWindow::begin() {

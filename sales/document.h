@@ -99,6 +99,6 @@ class SaleWindow {
     std::string overdueTold_;  // the customer whose overdue invoices were accepted
     ui::Window w_;
     ui::Control *code_ = nullptr, *name_ = nullptr, *taxId_ = nullptr, *address_ = nullptr, *seller_ = nullptr,
-                *warehouse_ = nullptr, *total_ = nullptr;
+                *warehouse_ = nullptr, *add_ = nullptr;
     ui::List* list_ = nullptr;
 };

@@ -217,7 +217,7 @@ void SaleWindow::sums() {
 }
 
 void SaleWindow::commands() {
-    w_.command("&Agregar", [this] { add(); }).icon("plus");
+    add_ = &w_.command("&Agregar", [this] { add(); }).icon("plus");
     if (!dct->facput) w_.command("&Modificar", [this] { change(); }).icon("pencil");
     if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2");
     if (invoice() && dct->actespera)
@@ -228,8 +228,10 @@ void SaleWindow::commands() {
     w_.command("&Ver", [this] { view(); }).icon("eye");
     w_.command("Consulta PVP", [] { ConsultaPRECIOS_Frm(); }).icon("tag");
     if (!draft_.rules.service.empty()) w_.command("Servicio Aut.", [this] { addService(); }).icon("wrench");
-    total_ = &w_.command("&Totalizar", [this] { total(false); }).icon("receipt-text").main();
-    total_->tip("Presione para Totalizar|ó Presione tecla [Esc]");
+    w_.command("&Totalizar", [this] { total(false); })
+        .icon("receipt-text")
+        .main()
+        .tip("Presione para Totalizar|ó Presione tecla [Esc]");
     w_.cancel("&Salir").icon("log-out");
 }
 

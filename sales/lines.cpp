@@ -53,7 +53,6 @@ void SaleWindow::add() {
     }
     w_.focus(*list_);
     if (end == LineEnd::left) return;
-    if (rows_.empty()) return w_.focus(*code_);
     total(end == LineEnd::otherTotals);
 }
 
@@ -116,7 +115,7 @@ bool SaleWindow::worthTotals() {
 
 /** `other`: the totals window that is not the user's usual one. */
 void SaleWindow::total(bool other) {
-    if (rows_.empty()) return w_.focus(*code_);
+    if (rows_.empty()) return user_.customer ? w_.focus(*code_) : w_.close();
     w_.focus(*list_);
     if (!headerComplete() || !readyForTotals() || !worthTotals()) return;
     ReducedVat reduced(draft_);

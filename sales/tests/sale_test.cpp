@@ -379,3 +379,21 @@ TEST_P(Sales, LinesAreNotLostOnTheWayBack) {
     DetMovML det;
     EXPECT_FALSE(qv::first(det, {})) << "its rows are gone";
 }
+
+TEST_P(Sales, AFixedCustomerNeedsNoKeyAtAll) {
+    add(product("P1", 100, 50));
+    dct->actcliente = false, dct->valcliente = "C1";
+    play([] { FacturacionconINFO_EIP(); },
+         [](User& u) {
+             for (int sale = 0; sale < 2; ++sale) {
+                 EXPECT_EQ(u.title(), "Agregando detalle");
+                 u.type("P1\n\n");
+                 u.press(key::Esc);
+                 u.type("\n\n\n\n\n\n");
+             }
+             EXPECT_EQ(u.title(), "Agregando detalle") << "the next one has begun";
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    EXPECT_EQ(invoices().size(), 2u);
+}
