@@ -125,7 +125,7 @@ void Browse::match() {
     if (pattern.empty() || pattern.back() != '*') pattern += '*';
     if (pattern == "**") pattern = "*";
     wanted_ = pattern;
-    pattern_ = wanted_;
+    pattern_ = pattern;
     const char* field = row_.table().columns[static_cast<std::size_t>(row_.columnOf(searched_.data))].name;
     rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + std::string(field) + ",glo:campoinfo,17)");
     rows.state().list->sort(searched_);
@@ -433,6 +433,12 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
     state_->follow = [found] {
         if (found->typed.read().asText() != found->code.read().asText()) found->load();
     };
+    return *this;
+}
+
+Control& Control::pick(Hook<bool()> open) {
+    state_->pickIcon = "search";
+    state_->pick = std::move(open);
     return *this;
 }
 

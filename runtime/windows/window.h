@@ -195,6 +195,8 @@ class Control {
             return within(field, {}, qv::Value(equal));
     }
     Control& within(qv::Variable field, qv::Variable from, const qv::Value& value);
+    /** F2 and an icon in the field open something that fills it; true = it did. */
+    Control& pick(Hook<bool()> open);
 
     qv::Variable variable() const;
     ControlState& state() const { return *state_; }
