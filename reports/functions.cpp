@@ -5,6 +5,7 @@
 #include "data/company/session.h"
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/inventml.h"
+#include "reports/dialogs/dialogs.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/values/words.h"
@@ -70,4 +71,6 @@ void addFunction(Launch& run, std::string_view name) {
                 return AtributoxProducto(product.codpro.str(), in[0].asText());
             },
             "Devuelve el valor del atributo de un producto", "@S80");
+    else
+        addWindow(run, name);
 }

@@ -5,7 +5,9 @@
 
 #include "data/company/session.h"
 #include "reports/functions.h"
+#include "runtime/host/files.h"
 #include "runtime/store/records.h"
+#include "runtime/store/view.h"
 #include "runtime/values/sortkey.h"
 
 namespace {
@@ -31,17 +33,18 @@ qv::Variable placeOf(std::string_view kind, std::string& text, void* numbers) {
     const qv::Kind plain = word == "date"   ? qv::Kind::date
                            : word == "byte" ? qv::Kind::byte
                            : word == "real" ? qv::Kind::real
+                           : word == "time" ? qv::Kind::time
                                             : qv::Kind::decimal;
     return {plain, number(digits), number(kind), numbers};
 }
+
+}  // namespace
 
 std::string inQuotes(std::string_view text) {
     std::string all = "'";
     for (const char c : text) all += c == '\'' ? std::string("''") : std::string(1, c);
     return all + "'";
 }
-
-}  // namespace
 
 Launch::Launch(const RowOf& theRow, PrintRequest asked)
     : row(theRow), request(std::move(asked)), report(theRow.type, request) {
@@ -108,7 +111,25 @@ void Launch::tables() {
     }
 }
 
+/** Without a document, as when the designer opens a format: the newest one of the kind that its head names. */
+void Launch::newest() {
+    const print::Format format = request.format         ? *request.format
+                                 : request.file.empty() ? print::Format()
+                                                        : print::Format::load(host::toPath(request.file));
+    const auto type = std::ranges::find(format.settings, "type", &print::Named::name);
+    if (type == format.settings.end() || !type->has("kind")) return;
+    CpdocuML cpd;
+    qv::View newest(cpd, CpdocuML::keycpd09);
+    newest.only(cpd.tiptran, std::string(type->get("kind"))).only(cpd.tipreg, type->get("side") == "0" ? 0 : 1);
+    const auto page = newest.page({}, qv::View::before, 1);
+    if (page.empty()) return;
+    newest.load(page, 0);
+    request.documents = {cpd.control.str()};
+    set("Muestra", "MUESTRA");
+}
+
 void Launch::documents() {
+    if (request.documents.empty()) newest();
     if (request.documents.empty()) return;
     const std::string field = std::string(row.tables.front().prefix) + ":CONTROL = ";
     std::string condition;
@@ -134,9 +155,19 @@ void Launch::set(std::string_view name, const qv::Value& value) const {
     if (const qv::Variable variable = this->value(name)) variable.write(value);
 }
 
+qv::Variable Launch::shared(std::string_view source, std::string_view kind) {
+    const auto known = std::ranges::find_if(own_, [&](const Own& own) {
+        return qv::sameText(own.name, source) || (own.told && qv::sameText(own.told->source, source));
+    });
+    if (known != own_.end()) return known->variable;
+    Own& own = own_.emplace_back();
+    own.name = source;
+    return own.variable = placeOf(kind, own.text, own.number);
+}
+
 void Launch::take(const CpdocuML& document) const {
     for (const Own& own : own_)
-        if (*own.told->field && !own.given) own.variable.write(document.field(own.told->field).read());
+        if (own.told && *own.told->field && !own.given) own.variable.write(document.field(own.told->field).read());
     const std::string_view kind = document.tiptran.str();
     const std::string_view stored = qv::clip(document.tipofactura.str());
     set("TipoDocumento", kind.starts_with("FACx")  ? "ESPERA"

@@ -23,12 +23,6 @@
 
 namespace {
 
-/** Takes the pages instead of a printer. */
-struct Caught final : print::Output {
-    void end(const std::shared_ptr<const print::Pages>& all, const print::Request&) override { pages = all; }
-    std::shared_ptr<const print::Pages> pages;
-};
-
 /** A tree on green, as a picture that needs no library. */
 void drawLogo(const std::filesystem::path& file) {
     constexpr int size = 320;
@@ -157,6 +151,17 @@ std::string part(const char* kind, const std::string& of, const char* number, co
         cpd.montobru = cpd.montotot = amount, cpd.montoimp = 0, cpd.porimp = 0;
         if (change) change(cpd);
     });
+}
+
+TEST_P(Formats, WithoutADocumentTheNewestOneIsASample) {
+    const auto caught = std::make_shared<Caught>();
+    PrintRequest request;
+    request.output = caught, request.file = formatFile({}, "Presupuesto");
+    EXPECT_EQ(runReport({}, request), print::Outcome::empty);
+    for (const char* number : {"000011", "000012"}) stored::document("PRE", number, some());
+    ASSERT_EQ(runReport({}, request), print::Outcome::done);
+    const std::string text = caught->pages->lines(0);
+    EXPECT_TRUE(text.find("MUESTRA") != text.npos && text.find("000012") != text.npos) << text;
 }
 
 TEST_P(Formats, Accounts) {

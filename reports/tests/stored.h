@@ -3,6 +3,13 @@
 #include <string>
 #include <vector>
 #include "data/tables/cpdocuml.h"
+#include "runtime/print/report.h"
+
+/** Takes the pages instead of a printer. */
+struct Caught final : print::Output {
+    void end(const std::shared_ptr<const print::Pages>& all, const print::Request&) override { pages = all; }
+    std::shared_ptr<const print::Pages> pages;
+};
 
 /** A company, a customer, products, and documents as a save leaves them. */
 namespace stored {
