@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/company/station.h"
+#include "data/tables/bancos.h"
 #include "data/tables/vendedores.h"
 #include "reports/launch.h"
 #include "runtime/host/files.h"
@@ -100,16 +101,40 @@ void billsOf(const CpdocuML& cpd, PrintRequest& request) {
     while (bills.next()) request.documents.push_back(bill.control.str());
 }
 
-/** The printer that this station keeps for the format, else for the kind. */
-void choosePrinter(const DocumentKind& kind, const CpdocuML& cpd, PrintRequest& request) {
+/** The printer that this station keeps for the format, else for the kind of document: its `printer` setting. */
+void choosePrinter(PrintedKind::Text kind, PrintRequest& request) {
     auto printer = printerOf(host::fromPath(host::toPath(request.file).filename()));
-    const bool second = kind.format == &Dct::factura && cpd.tiporegimen == 2;
-    for (const PrintedKind& printed : printedKinds())
-        if (!printer && printed.format == (second ? &Dct::factura2 : kind.format)) printer = printerOf(printed.printer);
+    if (!printer) printer = printerOf(kind);
     if (!printer) return;
     request.printer = printer->printer;
     request.paper = printer->paper;
     request.copies *= std::max(printer->copies, 1);
+}
+
+PrintedKind::Text printerSetting(PrintedKind::Text format) {
+    const auto kinds = printedKinds();
+    const auto found = std::ranges::find(kinds, format, &PrintedKind::format);
+    return found == kinds.end() ? nullptr : found->printer;
+}
+
+/** A document is stored whatever happens to its paper: errors are told, and the print can be repeated. */
+template <class Work>
+print::Outcome told(Work work) {
+    try {
+        const print::Outcome outcome = work();
+        if (outcome == print::Outcome::empty) throw print::Trouble("El documento no tiene renglones que imprimir.");
+        return outcome;
+    } catch (const std::exception& wrong) {
+        ui::message(std::string("El documento está guardado, pero no se imprimió. ") + wrong.what());
+        return print::Outcome::cancelled;
+    }
+}
+
+CpdocuML documentOf(const std::string& control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    if (!qv::get(cpd)) throw print::Trouble("El documento ya no existe.");
+    return cpd;
 }
 
 }  // namespace
@@ -151,31 +176,66 @@ void PROCESOS(int code, const std::string& file) {
 }
 
 print::Outcome printDocument(const std::string& control, PrintRequest request) {
-    try {
-        CpdocuML cpd;
-        cpd.control = control;
-        const DocumentKind* kind = qv::get(cpd) ? kindOf(cpd) : nullptr;
-        if (!kind) throw print::Trouble("El documento no existe, o su tipo no se imprime.");
+    return told([&] {
+        const CpdocuML cpd = documentOf(control);
+        const DocumentKind* kind = kindOf(cpd);
+        if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
         if (request.file.empty()) request.file = formatOf(*kind, cpd);
-        choosePrinter(*kind, cpd, request);
+        const bool second = kind->format == &Dct::factura && cpd.tiporegimen == 2;
+        choosePrinter(printerSetting(second ? &Dct::factura2 : kind->format), request);
         const std::string tiptran(qv::clip(cpd.tiptran.str()));
         if (tiptran.starts_with("PAGx") || (tiptran.starts_with("N/Cx") && tiptran != "N/CxP/A"))
             settled(cpd, request);
         else if (tiptran == "GIRO" && !qv::clip(cpd.controlgir.str()).empty())
             billsOf(cpd, request);
         if (request.documents.empty()) request.documents = {control};
-        const print::Outcome outcome = runReport(kind->type, std::move(request));
-        if (outcome == print::Outcome::empty) throw print::Trouble("El documento no tiene renglones que imprimir.");
-        return outcome;
-    } catch (const std::exception& wrong) {
-        ui::message(std::string("El documento está guardado, pero no se imprimió. ") + wrong.what());
-        return print::Outcome::cancelled;
-    }
+        return runReport(kind->type, request);
+    });
+}
+
+print::Outcome printDeliveryNote(const std::string& control, int copies) {
+    return told([&] {
+        PrintRequest request;
+        request.documents = {documentOf(control).control.str()}, request.copies = copies;
+        request.file = formatFile(dct->nefac.str(), "NotaEntregaFactura");
+        choosePrinter(&Dct::impnefac, request);
+        return runReport({}, request);
+    });
+}
+
+print::Outcome printCheque(const std::string& control) {
+    return told([&] {
+        PrintRequest request;
+        Bancos ban;
+        ban.codigo = documentOf(control).codbanco;
+        qv::getOrClear(ban);
+        request.documents = {control}, request.file = formatFile(ban.nombreche.str(), "ChequeCliente");
+        choosePrinter(&Dct::impchequecobro, request);
+        return runReport("Formatos_ChequeFactura", request);
+    });
+}
+
+print::Outcome printVoucher(const std::string& control) {
+    return told([&] {
+        PrintRequest request;
+        request.documents = {control}, request.file = formatFile({}, "ChequePago");
+        choosePrinter(&Dct::impchequepago, request);
+        return runReport("Formatos_ChequePago", request);
+    });
+}
+
+print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequest request) {
+    const PrintedKind::Text format = side == 1 ? &Dct::formatoprgcobros : &Dct::formatoprgpagos;
+    if (request.file.empty()) request.file = formatFile(((*dct).*format).str(), "Programador");
+    choosePrinter(printerSetting(format), request);
+    request.schedule = std::move(rows);
+    return request.schedule.empty() ? print::Outcome::empty : runReport("Formatos_Pagos_Cobros", request);
 }
 
 print::Outcome printStatement(int side, const std::string& code, PrintRequest request) {
     const PrintedKind::Text format = side == 1 ? &Dct::edocuentacxc : &Dct::edocuentacxp;
     if (request.file.empty()) request.file = formatFile(((*dct).*format).str(), "EstadoCuenta");
+    choosePrinter(printerSetting(format), request);
     request.values.insert(request.values.end(), {{"TipReg", side}, {"Codigo", code}});
     return runReport("Formatos_Documentos", std::move(request));
 }

@@ -96,7 +96,10 @@ void Launch::tables() {
             records_.push_back(qv::findTable(told.table)->make());
         qv::Record& record = *records_.back();
         if (&told == row.tables.data()) {
-            report.rows(record, told.caption);
+            if (request.schedule.empty())
+                report.rows(record, told.caption);
+            else
+                report.rows(static_cast<TEMPVENCIDOS&>(record), request.schedule, told.caption);
         } else if (!*told.links) {
             report.one(record, told.caption);
         } else {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "data/tables/cpdocuml.h"
+#include "data/tables/tempvencidos.h"
 #include "runtime/print/report.h"
 
 /**
@@ -23,6 +24,7 @@
 struct PrintRequest : print::Request {
     std::vector<std::string> documents;  // their CONTROL, in this order; none: what the format's filter chooses
     std::vector<CpdocuML> headers;       // to appear instead of the stored ones, as in the currency in use
+    std::vector<TEMPVENCIDOS> schedule;  // the rows of a schedule of payments or collections
     std::optional<CpdocuML> of;          // the document that the variables tell of, when the rows show others
     std::vector<std::pair<std::string, qv::Value>> values;  // of the launcher's variables, by name
 };
@@ -55,6 +57,15 @@ void PROCESOS(int code, const std::string& file);
 print::Outcome printDocument(const std::string& control, int copies = 1);
 /** The same with what the caller knows better: a format of the seller, headers, values, preview. */
 print::Outcome printDocument(const std::string& control, PrintRequest request);
+
+/** The delivery note that goes with an invoice. */
+print::Outcome printDeliveryNote(const std::string& control, int copies = 1);
+/** The cheque of a customer, from the stored sale, as his bank's paper wants it. */
+print::Outcome printCheque(const std::string& control);
+/** A cheque of our own with its accounting lines, from the bank movement. */
+print::Outcome printVoucher(const std::string& control);
+/** Collections (side 1) or payments (0) that are planned, in the order of their dates. */
+print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequest request = {});
 
 /** The account of a customer (side 1) or supplier (0), up to now. Throws like runReport(). */
 print::Outcome printStatement(int side, const std::string& code, PrintRequest request = {});

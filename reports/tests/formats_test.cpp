@@ -75,17 +75,23 @@ class Formats : public testing::TestWithParam<qv::Dialect> {
         std::string text;
         for (std::size_t page = 0; page < pages.size(); ++page)
             text += "---- " + std::to_string(page + 1) + "\n" + pages.lines(page) + "\n";
-        const std::string today = qv::Picture("d06").show(qv::Date::today());
-        if (const std::size_t at = text.find(today); at != text.npos) text.replace(at, today.size(), "(hoy)");
-        const auto file = std::filesystem::path(PAGES) / (format + ".txt");
+        compareText(format, std::move(text));
         if (const char* folder = std::getenv("QUORVIS_PAGES")) {
             ui::play([] { ui::message("Páginas"); },
                      [](ui::User& u) { u.answer("Aceptar"); });  // pictures need what windows need
-            std::filesystem::create_directories(file.parent_path());
-            std::ofstream(file) << text;
             for (std::size_t page = 0; page < pages.size(); ++page)
                 std::ofstream(std::filesystem::path(folder) / (format + std::to_string(page + 1) + ".png"))
                     << print::png(pages, page, 110);
+        }
+    }
+
+    void compareText(const std::string& format, std::string text) {
+        const std::string today = qv::Picture("d06").show(qv::Date::today());
+        if (const std::size_t at = text.find(today); at != text.npos) text.replace(at, today.size(), "(hoy)");
+        const auto file = std::filesystem::path(PAGES) / (format + ".txt");
+        if (std::getenv("QUORVIS_PAGES")) {
+            std::filesystem::create_directories(file.parent_path());
+            std::ofstream(file) << text;
         }
         EXPECT_EQ(text, host::readFile(file).value_or("")) << format;
     }
@@ -103,7 +109,21 @@ PrintRequest of(const std::string& control) {
 
 TEST_P(Formats, Invoices) {
     expect("Factura", of(stored::invoice()));
-    expect("Recibo80", of(stored::receipt()));
+    const std::string receipt = stored::receipt();
+    expect("Recibo80", of(receipt));
+
+    std::vector<stored::Line> many;
+    for (int i = 0; i < 70; ++i) many.push_back(stored::goods()[static_cast<std::size_t>(i % 20)]);
+    PrintRequest request = of(stored::document("FAC", "000045", many));
+    const auto caught = std::make_shared<Caught>();
+    request.output = caught, request.file = formatFile({}, "Factura");
+    runReport({}, request);
+    compare("FacturaLarga", *caught->pages);
+
+    request = of(receipt);
+    request.output = caught, request.file = formatFile({}, "Recibo80"), request.columns = 40;
+    runReport({}, request);
+    compareText("Recibo40", print::plainText(*caught->pages));
 }
 
 /** Some of the goods, one of them a kit with a part. */
@@ -230,17 +250,17 @@ TEST_P(Formats, LabelsAndSchedule) {
     qv::update(inv);
     expect("Etiquetas", {});
     expect("EtiquetasHoja", {});
-    TEMPVENCIDOS cpv;
-    for (const char* number : {"000041", "000042"}) {
-        cpv.prime();
-        cpv.rid = 0;
-        cpv.control = number, cpv.tipreg = 1, cpv.tiptran = "FAC", cpv.numref = number;
+    std::vector<TEMPVENCIDOS> rows(2);
+    for (TEMPVENCIDOS& cpv : rows) {
+        cpv.control = cpv.numref = &cpv == &rows[0] ? "000041" : "000042", cpv.tipreg = 1, cpv.tiptran = "FAC";
         cpv.nombre = "Constructora Los Almendros, S.A.", cpv.montosal = 100, cpv.fecvenc = qv::Date(2024, 7, 5);
-        qv::insert(cpv);
     }
     PrintRequest request;
+    const auto caught = std::make_shared<Caught>();
+    request.output = caught;
     request.values = {{"fechadesde", qv::Date(2024, 7, 1)}, {"fechahasta", qv::Date(2024, 7, 31)}};
-    expect("Programador", request);
+    ASSERT_EQ(printSchedule(1, rows, request), print::Outcome::done);
+    compare("Programador", *caught->pages);
 }
 
 TEST_P(Formats, PlainLists) {

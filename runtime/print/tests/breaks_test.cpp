@@ -85,6 +85,8 @@ band report-footer 5 bottom
     ASSERT_EQ(one->size(), 1u);
     EXPECT_EQ((*one)[0].items[1].y - (*one)[0].items[0].y, 3500);
     EXPECT_EQ(lines({{"A", 4}}).printed(format), "1|2|3/4|total|firma");
+    const auto two = lines({{"A", 4}}).pages(format);
+    EXPECT_EQ((*two)[1].items[1].y - (*two)[1].items[0].y, 3500) << "together, although the second one broke the page";
 }
 
 TEST(Breaks, DocumentsPrintedInOneGoCountTheirOwnPages) {
