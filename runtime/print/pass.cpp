@@ -94,9 +94,9 @@ struct Pass::Inside {
     int column = 0, lineTop = 0, lineEnd = 0;  // labels side by side
     struct {
         std::size_t first = 0;
-        int gap = 0;         // free paper above
-        bool waits = false;  // on a new page: lowered with the next band
-    } lowered;        // bands at the foot of the sheet
+        int gap = 0;  // free paper above
+        bool any = false;
+    } lowered;  // bands at the foot of the sheet
 
     const Snapshot& before() const { return kept[1 - now]; }
     int columnX(int number) const {
@@ -141,7 +141,7 @@ struct Pass::Inside {
     /** Ends the page before the mark and takes the rest to the next one. */
     void turn(const Mark from, Totals::Until until, const Snapshot& footerRow) {
         const Snapshot* const printing = here.row;
-        const bool foot = lowered.gap > 0 && lowered.first >= from.items;  // it goes along, to the foot of the next page
+        const bool foot = lowered.any && lowered.first >= from.items;  // it goes along, to the foot of the next page
         const std::size_t footFrom = lowered.first - from.items;
         if (foot) {
             for (std::size_t i = lowered.first; i < page.items.size(); ++i) page.items[i].y -= lowered.gap;
@@ -240,10 +240,10 @@ struct Pass::Inside {
 
     void lower(std::size_t first) {
         const int gap = bottom - y;
-        if (gap <= 0) return;
-        if (lowered.waits) first = lowered.first;
+        if (gap < 0) return;
+        if (lowered.any) first = lowered.first;
         for (std::size_t i = first; i < page.items.size(); ++i) page.items[i].y += gap;
-        lowered = {first, gap};
+        lowered = {first, lowered.gap + gap, true};
         y = bottom;
     }
 
