@@ -58,7 +58,7 @@ std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
     if (kind.format == &Dct::factura) {
         if (qv::get(ven) && !qv::clip(ven.nombreformatofac.str()).empty())
             return formatFile(ven.nombreformatofac.str(), kind.shipped);
-        if (cpd.tiporegimen == 2) return formatFile(dct->factura2.str(), kind.shipped);
+        if (cpd.tiporegimen) return formatFile(dct->factura2.str(), kind.shipped);
     }
     return formatFile(((*dct).*kind.format).str(), kind.shipped);
 }
@@ -181,7 +181,7 @@ print::Outcome printDocument(const std::string& control, PrintRequest request) {
         const DocumentKind* kind = kindOf(cpd);
         if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
         if (request.file.empty()) request.file = formatOf(*kind, cpd);
-        const bool second = kind->format == &Dct::factura && cpd.tiporegimen == 2;
+        const bool second = kind->format == &Dct::factura && cpd.tiporegimen;
         choosePrinter(printerSetting(second ? &Dct::factura2 : kind->format), request);
         const std::string tiptran(qv::clip(cpd.tiptran.str()));
         if (tiptran.starts_with("PAGx") || (tiptran.starts_with("N/Cx") && tiptran != "N/CxP/A"))
@@ -201,6 +201,13 @@ print::Outcome printDeliveryNote(const std::string& control, int copies) {
         choosePrinter(&Dct::impnefac, request);
         return runReport({}, request);
     });
+}
+
+print::Outcome printBills(const std::string& control) {
+    CpdocuML bill;
+    qv::View bills(bill, CpdocuML::keycpd09);
+    bills.only(bill.tiptran, "GIRO").only(bill.controlgir, control);
+    return printDocument(bills.next() ? bill.control.str() : control);
 }
 
 print::Outcome printCheque(const std::string& control) {

@@ -60,6 +60,8 @@ print::Outcome printDocument(const std::string& control, PrintRequest request);
 
 /** The delivery note that goes with an invoice. */
 print::Outcome printDeliveryNote(const std::string& control, int copies = 1);
+/** The bills of exchange that finance a document. */
+print::Outcome printBills(const std::string& control);
 /** The cheque of a customer, from the stored sale, as his bank's paper wants it. */
 print::Outcome printCheque(const std::string& control);
 /** A cheque of our own with its accounting lines, from the bank movement. */
