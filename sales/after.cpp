@@ -16,17 +16,11 @@ namespace {
 
 constexpr auto confirm = "Mensaje de Confirmación";
 
-void print(const SavedSale& sale, const std::string& file, int copies = 1) {
-    PrintRequest request;
-    request.file = file;
-    request.copies = copies;
-    printDocument(sale.control, request);
-}
-
 /** Prints as often as the cashier wants it. */
-void printAsked(const SavedSale& sale, const std::string& file, const std::string& what, const char* again) {
+void printAsked(const SavedSale& sale, print::Outcome (*print)(const std::string&), const std::string& what,
+                const char* again) {
     for (bool more = ask("Desea imprimir " + what + ".", false, confirm); more; more = ask(again, false, confirm))
-        print(sale, file);
+        print(sale.control);
 }
 
 void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
@@ -36,7 +30,7 @@ void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
     if (!qv::get(ban)) return message("No se puede leer el formato asociado. No se puede imprimir el cheque.");
     if (ban.nombreche.empty())
         return message("No hay formato de cheque asociado para este banco. No se puede imprimir el cheque.");
-    printAsked(sale, formatFile(ban.nombreche.str()), "el cheque del cliente",
+    printAsked(sale, printCheque, "el cheque del cliente",
                "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
 }
 
@@ -44,14 +38,14 @@ void papers(const SaleEnd& end) {
     const SavedSale& sale = end.sale;
     if ((glo->impfiscal || end.copies) && dct->usane &&
         ask("Desea imprimir nota entrega de esta factura.", false, confirm))
-        print(sale, formatFile(dct->nefac.str()), std::max(1, end.copies));
+        printDeliveryNote(sale.control, std::max(1, end.copies));
     CpdocuML cpd;
     cpd.control = sale.control;
     if (!qv::get(cpd)) return;
     chequeOf(sale, cpd);
     if (cpd.montogiros)
         printAsked(
-            sale, formatFile(dct->giros.str()), "los giros o letras de cambio",
+            sale, printBills, "los giros o letras de cambio",
             "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
 }
 
