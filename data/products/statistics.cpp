@@ -86,7 +86,8 @@ void open(Months& months) {
     qv::Statement& products = connection.prepared(
         "SELECT \"CODPRO\",\"TIPINV\",\"COSTOPRO\","
         "\"EXISTENCIA\"+\"EXISTENCIA2\"+\"EXISTENCIA3\"+\"EXISTENCIA4\"+\"EXISTENCIA5\" FROM \"IVPROSER\" WHERE " +
-        qv::sql::ordered(table, codpro, connection.dialect()) + " IN (" + marks + ")");
+        qv::sql::ordered(table, codpro, connection.dialect()) + " IN (" + marks + ") AND " +
+        qv::sql::present(table, *table.primary(), connection.dialect()));
     products.run(codes);
     while (products.next({inv.codpro, inv.tipinv, inv.costopro, inv.existencia}))
         for (auto& [key, month] : months) {

@@ -84,7 +84,7 @@ struct OpenDocuments {
             sql += (kind == *kinds.begin() ? "" : ",") + qv::sql::place(table, tiptran, dialect);
             values.add(table.columns[static_cast<std::size_t>(tiptran)], kind);
         }
-        sql += ")";
+        sql += ") AND " + qv::sql::present(table, *table.key("KEYCPD18"), dialect);
     }
     qv::Connection& connection = qv::connectionOf(CpdocuML::description());
     std::string sql;

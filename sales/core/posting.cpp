@@ -38,6 +38,7 @@ bool takeFromStock(const Seriales& ser) {
                qv::sql::place(table, column, connection.dialect());
         values.add(ser, column);
     }
+    sql += " AND " + qv::sql::present(table, *table.primary(), connection.dialect());
     return connection.prepared(sql).run(values) > 0;
 }
 

@@ -19,11 +19,17 @@ bool described(const Ampliada& amp) {
     return false;
 }
 
+/** SQLite looks into the index of the primary key only when asked for what the index holds. */
+std::string indexed(const qv::Table& table, qv::Dialect dialect) {
+    return " AND " + qv::sql::present(table, *table.primary(), dialect);
+}
+
 /** " WHERE CONTROL=? AND FECHORA=?", and its values for each line. */
 std::string byStamp(const qv::Table& table, qv::Dialect dialect) {
     const int control = table.column("CONTROL"), fechora = table.column("FECHORA");
     return " WHERE " + qv::sql::ordered(table, control, dialect) + "=" + qv::sql::place(table, control, dialect) +
-           " AND " + qv::sql::ordered(table, fechora, dialect) + "=" + qv::sql::place(table, fechora, dialect);
+           " AND " + qv::sql::ordered(table, fechora, dialect) + "=" + qv::sql::place(table, fechora, dialect) +
+           indexed(table, dialect);
 }
 
 void removeFrom(const qv::Table& table, std::span<const Line* const> lines) {
@@ -67,7 +73,8 @@ std::vector<Row> ofDocument(std::string_view control, const char* order) {
     qv::sql::Values values;
     values.add(table.columns[static_cast<std::size_t>(column)], control);
     return select<Row>(qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect) +
-                           " ORDER BY " + qv::sql::ordered(table, table.column(order), dialect),
+                           indexed(table, dialect) + " ORDER BY " +
+                           qv::sql::ordered(table, table.column(order), dialect),
                        values);
 }
 
@@ -137,7 +144,8 @@ std::map<std::string, InventML> products(std::span<const Line* const> lines) {
     const int codpro = table.column("CODPRO");
     std::string places;
     for (std::size_t i = 0; i < atOnce; ++i) places += (i ? "," : "") + qv::sql::place(table, codpro, dialect);
-    const std::string condition = qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ")";
+    const std::string condition =
+        qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ")" + indexed(table, dialect);
     std::map<std::string, InventML> byCode;  // as the database sees it: letter case free
     for (std::size_t first = 0; first < lines.size(); first += atOnce) {
         qv::sql::Values codes;
