@@ -397,3 +397,33 @@ TEST_P(Sales, AFixedCustomerNeedsNoKeyAtAll) {
          });
     EXPECT_EQ(invoices().size(), 2u);
 }
+
+TEST_P(Sales, TheOtherKindsMoveTheStockTheirWay) {
+    const struct {
+        std::uint8_t movimiento, tipsalida;
+        const char *tiptran, *title;
+        int stock, reserved;
+    } kinds[] = {{1, 1, "N/E", "Emitir Notas de Entrega a Clientes", 48, 0},
+                 {4, 0, "PEDxCLI", "Recibir pedidos de clientes", 48, 2},
+                 {3, 0, "DEVxFAC", "Devolución de Factura", 50, 2}};
+    add(product("P1", 100, 50));
+    for (const auto& kind : kinds) {
+        play([&] { FacturacionconINFO_Form(kind.movimiento, kind.tipsalida); },
+             [&](User& u) {
+                 EXPECT_EQ(u.title(), kind.title);
+                 u.type("C1\nP1\n2\n");
+                 u.press(key::Shift + key::Esc);  // always the full window
+                 u.type("\n");
+                 u.click("Aceptar");
+                 u.click("Aceptar");
+                 EXPECT_EQ(u.focus(), "Cliente:") << kind.title;
+                 u.press(key::Esc);
+                 u.answer("Sí");
+             });
+        EXPECT_EQ(qv::Number(stored("P1").existencia), kind.stock) << kind.title;
+        EXPECT_EQ(qv::Number(stored("P1").canreservada), kind.reserved) << kind.title;
+        CpdocuML cpd;
+        cpd.tipreg = 1, cpd.codigo = "C1", cpd.tiptran = kind.tiptran;
+        EXPECT_EQ(rowsOf(cpd, CpdocuML::keycpd03, 3).size(), 1u) << kind.title;
+    }
+}
