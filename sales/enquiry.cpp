@@ -42,7 +42,7 @@ Enquiry::Enquiry() {
     });
     code_->on(key::F2, [this] { look(byReference_ ? FindBy::reference : FindBy::code); });
     code_->on(key::Ctrl + key::Tab, [this] { byReference_ = !byReference_, typed_.clear(); });
-    description_ = &w_.entry("Descripción:", name_, "s40").accepted([this] {
+    description_ = &w_.entry("Descripción:", name_).size(380).accepted([this] {
         if (!name_.empty()) look(FindBy::name);
     });
     prices();

@@ -2,6 +2,7 @@
 
 #include "data/company/goods.h"
 #include "data/company/session.h"
+#include "data/products/attributes.h"
 #include "data/products/details.h"
 #include "data/products/picker.h"
 #include "data/products/prices.h"
@@ -137,15 +138,17 @@ void LineForm::leaveBy(int key, LineEnd end) {
 
 void LineForm::productFields() {
     const auto adding = [this] { return request_ == Request::Insert; };
-    code_ = &w_.entry("Producto:", det_.codpro).upper().enableIf(adding);
-    code_->tip("[Ctrl+Tab] cambia entre código y referencia|[F2] para buscar|[Esc] para totalizar");
+    code_ = &w_.entry("Producto:", det_.codpro).enableIf(adding);
+    code_->tip(
+        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
+        "referencia.|[F2] Buscar|[AltF2] para búsqueda asistida|[CtrlF2] para búsqueda avanzada.|[Esc] para totalizar");
     code_->captionFrom([this] { return std::string(habits_.byReference ? "Referencia:" : "Producto:"); });
     code_->accepted([this] { codeTyped(); });
     w_.button("", [this] { search(habits_.byReference ? FindBy::reference : FindBy::code); })
         .icon("search")
         .beside()
         .enableIf(adding);
-    name_ = &w_.entry("Descripción:", det_.descrip1, "s40");
+    name_ = &w_.entry("Descripción:", det_.descrip1).size(380);
     name_->enableIf([this] { return free() || inv_.codpro.empty(); }).accepted([this] { nameTyped(); });
     productKeys();
 }
@@ -156,6 +159,11 @@ void LineForm::productKeys() {
     leaveBy(key::Esc, LineEnd::totals);
     leaveBy(key::Shift + key::Esc, LineEnd::otherTotals);
     code_->on(key::F2, [this] { search(habits_.byReference ? FindBy::reference : FindBy::code); });
+    const auto byAttributes = [this](std::string (*chosen)()) {
+        if (const std::string code = chosen(); !code.empty()) take(code);
+    };
+    code_->on(key::Ctrl + key::F2, [byAttributes] { byAttributes(AdvSearch); });
+    code_->on(key::Alt + key::F2, [byAttributes] { byAttributes(AsiSearch); });
     code_->on(key::Ctrl + 'V', [this] { det_.codpro = habits_.lastCode; });
     code_->on(key::Ctrl + key::Tab, [this] {
         habits_.byReference = !habits_.byReference;
