@@ -10,6 +10,7 @@
 #include "runtime/store/records.h"
 #include "sales/product.h"
 #include "sales/side.h"
+#include "sales/totals/windows.h"
 
 using namespace ui;
 using qv::Number;
@@ -116,6 +117,7 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
         .icon("check")
         .main();
     w_.cancel("&Salir");
+    withCalculator(w_);
     w_.computed([this] { totalLine(det_); });
     if (request_ == Request::Change) openForChange();
 }

@@ -243,6 +243,7 @@ void SaleWindow::keys() {
     } copies[] = {
         {key::F3, Source::quote}, {key::F4, Source::order}, {key::F5, Source::held}, {key::F6, Source::deliveryNote}};
     for (const auto& copy : copies) w_.on(copy.key, [this, source = copy.source] { copyFrom(source); });
+    withCalculator(w_);
     w_.on(key::F9, [this] { balances(); });
     w_.on(key::F12, [] { ConsultaPRECIOS_Frm(); });
     w_.on(key::Alt + 'G', [] {

@@ -1,6 +1,6 @@
 #include "data/company/company.h"
+#include "data/programs/programs.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/window.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;
@@ -73,6 +73,10 @@ SavedSale holdAsking(Draft& draft) {
     if (refused) return message(refused, Icon::warning, "Mensaje de Advertencia"), SavedSale();
     if (!ask("¿Desea guardar como factura en espera?", true, "Mensaje de Confirmación")) return {};
     return persist(draft, holdSale);
+}
+
+void withCalculator(Window& w) {
+    if (hasProgram("Calc")) w.on(key::Ctrl + key::Shift + 'C', [] { startProgram("Calc"); });
 }
 
 bool issuedInPeriod(qv::Date& issued) {

@@ -3,7 +3,6 @@
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/vendedores.h"
-#include "runtime/windows/window.h"
 #include "sales/core/customer.h"
 #include "sales/totals/windows.h"
 

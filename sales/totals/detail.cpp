@@ -5,7 +5,6 @@
 #include "data/tables/conceptosret.h"
 #include "data/tables/tipostar.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/window.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;

@@ -2,7 +2,6 @@
 #include "data/lookups/lookups.h"
 #include "data/tables/operaciones.h"
 #include "data/visor/visor.h"
-#include "runtime/windows/window.h"
 #include "sales/core/customer.h"
 #include "sales/totals/windows.h"
 
@@ -84,6 +83,7 @@ FullTotals::FullTotals(Draft& draft)
     w_.command("&Aceptar", [this] { save(); }).icon("check").main();
     if (invoice() && dct->actespera) w_.command("&Guardar", [this] { hold(); }).icon("pause");
     w_.cancel("&Salir");
+    withCalculator(w_);
     w_.opened([this] { firstField(); });
 }
 

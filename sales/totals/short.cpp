@@ -1,6 +1,5 @@
 #include "data/company/session.h"
 #include "data/visor/visor.h"
-#include "runtime/windows/window.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;
@@ -19,6 +18,7 @@ class ShortTotals {
         if (keypad) w_.column(2), w_.keypad().size(340);
         w_.command("&Grabar", [this] { save(); }).icon("check").main().selected([this] { distributed(); });
         w_.cancel("&Salir");
+        withCalculator(w_);
         w_.opened([this] { showCustomer(cpd_.montotot, "TOTAL A PAGAR"); });
     }
     SaleEnd run() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "runtime/windows/window.h"
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
 
@@ -28,6 +29,9 @@ bool Giros_Win(Draft& draft);
 /** Saves with the questions that come up, and tells why when it cannot. */
 SavedSale saveAsking(Draft& draft);
 SavedSale holdAsking(Draft& draft);  // after the checks and the question that belong to it
+
+/** Ctrl+Shift+C starts the station's calculator, where it has one. */
+void withCalculator(ui::Window& w);
 
 /** Whether the date of issue lies in the open month; tells it, and puts the processing date, when it does not. */
 bool issuedInPeriod(qv::Date& issued);
