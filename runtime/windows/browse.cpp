@@ -344,6 +344,7 @@ bool Form::run() {
     if (!cancels_) cancel();
     const qv::Key* key = row_.table().primary();
     for (const auto& control : state().controls) {
+        if (control->part == Part::tabs) continue;
         const int column = control->variable ? row_.columnOf(control->variable.data) : -1;
         const bool inKey =
             key && std::ranges::any_of(key->parts, [&](const qv::KeyPart& part) { return part.column == column; });
