@@ -80,7 +80,7 @@ Documents::Documents(const Picker& of, CpdocuML& cpd, std::uint8_t side, PrintDo
       kind_(of.kind ? of.kind : ""),
       w_(of.title, of.name),
       find_(w_.entry("&Buscar Número :", number_).tip("Número del documento al que referencia")),
-      headers_(w_.list(cpd, CpdocuML::keycpd12)),
+      headers_(w_.list(cpd, of.question ? CpdocuML::keycpd12 : CpdocuML::keycpd21)),
       lines_(w_.list(det_, DetMovML::keydet01)) {
     find_.accepted([this] { find(); });
     headers();
@@ -89,7 +89,7 @@ Documents::Documents(const Picker& of, CpdocuML& cpd, std::uint8_t side, PrintDo
 
 void Documents::headers() {
     headers_.only(cpd_.tipreg, side_).only(cpd_.tiptran, std::string(of_.tiptran));
-    if (returns()) headers_.where("devueltas", "DEVUELTA = 0");
+    if (returns()) headers_.only(cpd_.devuelta, 0);
     if (of_.kind) headers_.column("Tipo", kind_).width(of_.regime && of_.question ? 18 : 6);
     if (of_.party) headers_.column("Cliente/Proveedor", cpd_.codigo).width(15);
     headers_.column("Número", cpd_.numref).width(10);

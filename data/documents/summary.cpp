@@ -1,0 +1,129 @@
+#include "data/documents/summary.h"
+
+#include "data/company/session.h"
+#include "data/notify/notify.h"
+#include "data/tables/cpdocuml.h"
+#include "runtime/store/view.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+
+namespace {
+
+/** Adds the documents of a kind, or takes them off. Answers how many there are. */
+std::int32_t add(Summary& sum, std::uint8_t side, const char* kind, int sign, qv::Date from, qv::Date to) {
+    CpdocuML cpd;
+    qv::View documents(cpd, CpdocuML::keycpd09);
+    documents.only(cpd.tiptran, kind).only(cpd.tipreg, side);
+    documents.name("DESDE", from).name("HASTA", to);
+    documents.where("fechas", "FECEMIS >= DESDE AND FECEMIS <= HASTA AND TIPODOC = 0");
+    documents.need({cpd.montobru, cpd.montodes, cpd.montosub, cpd.montoimp, cpd.montotot, cpd.montocos, cpd.montopagf,
+                    cpd.montosal});
+    std::int32_t count = 0;
+    for (; documents.next(); ++count) {
+        // What was paid and what is owed, each without its part of the tax, in whole cents
+        const auto untaxed = [&](const qv::Number& part) {
+            return (part - part * cpd.montoimp / cpd.montotot).rounded(2) * sign;
+        };
+        sum.gross += cpd.montobru * sign;
+        sum.discounts += cpd.montodes * sign;
+        sum.net += cpd.montosub * sign;
+        sum.tax += cpd.montoimp * sign;
+        sum.total += cpd.montotot * sign;
+        sum.costs += cpd.montocos * sign;
+        sum.cash += untaxed(cpd.montopagf);
+        sum.credit += untaxed(cpd.montosal);
+    }
+    return count;
+}
+
+qv::Date firstOfMonth(qv::Date day) { return day - (day.dayOfMonth() - 1); }
+
+/** A day or a month on the screen. */
+class Period {
+  public:
+    Period(bool month, std::uint8_t side) : month_(month), side_(side), day_(dct->fechaproceso) {
+        if (month) day_ = firstOfMonth(day_);
+    }
+    void run();
+
+  private:
+    void step(int by) {
+        day_ = month_ ? firstOfMonth(day_).addMonths(by) : day_ + by;
+        count();
+    }
+    void count() {
+        sum_ = {};  // half a sum would pass for the whole when reading fails
+        sum_ = summaryOf(side_, day_, month_ ? day_.addMonths(1) - 1 : day_);
+    }
+    void send() const;
+
+    const bool month_;
+    const std::uint8_t side_;
+    qv::Date day_;
+    Summary sum_;
+};
+
+void Period::send() const {
+    if (!dct->activarveltovigral || dct->tokenveltovigral.empty())
+        return message("Servicio de notificaciones Velto Vigral, no instalado, no se puede ejecutar esta opción.",
+                       Icon::warning, "Mensaje de Notificación");
+    const auto amount = [](const Summary::Amount& value) { return qv::padded(qv::Number(value), "n15.2"); };
+    notify(month_ ? Event::monthlySummary : Event::dailySummary, {{"day", qv::show(day_, "d06")},
+                                                                  {"net", amount(sum_.net)},
+                                                                  {"tax", amount(sum_.tax)},
+                                                                  {"total", amount(sum_.total)},
+                                                                  {"costs", amount(sum_.costs)},
+                                                                  {"profit", amount(sum_.profit)},
+                                                                  {"cash", amount(sum_.cash)},
+                                                                  {"credit", amount(sum_.credit)}});
+}
+
+void Period::run() {
+    Window w(month_ ? "Resumen mensual" : "Resumen diario", month_ ? "ResumenMes" : "ResumenDiario");
+    w.text(std::string(month_ ? "Resumen mensual " : "Resumen diario ") + (side_ ? "ventas" : "compras"));
+    w.text("Fecha:", day_, "d06b");
+    const auto amount = [&](const std::string& caption, Summary::Amount& value) -> Control& {
+        return w.text(caption, value, "n-15.2");
+    };
+    w.band();
+    w.column();
+    w.group("Documentos");
+    amount("Total:", sum_.gross);
+    amount("Descuentos:", sum_.discounts);
+    amount("Total neto:", sum_.net);
+    amount(glo->idimpuesto + ":", sum_.tax);
+    amount("Total operación:", sum_.total);
+    w.text("Nro. de Facturas:", sum_.invoices, "n10");
+    w.text("Nro. de Devoluciones:", sum_.returns, "n10");
+    w.column();
+    w.group("Resultado");
+    amount("Neto Operación:", sum_.net);
+    amount("Costos:", sum_.costs).hidden(!side_);
+    amount("Utilidad:", sum_.profit).hidden(!side_);
+    amount("Neto Contado:", sum_.cash);
+    amount("Neto Crédito:", sum_.credit);
+    w.command("Enviar notificación", [this] { send(); })
+        .icon("send")
+        .tip("Permite enviar notificación del resumen diario\na través de Velto Vigral");
+    for (const int key : {key::Up, key::PageUp, key::Right}) w.on(key, [this] { step(1); });
+    for (const int key : {key::Down, key::PageDown, key::Left}) w.on(key, [this] { step(-1); });
+    w.opened([this] { count(); });
+    w.ok("&Aceptar");
+    w.cancel("&Salir");
+    w.run();
+}
+
+}  // namespace
+
+Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to) {
+    Summary sum;
+    sum.invoices = add(sum, side, "FAC", 1, from, to);
+    sum.returns = add(sum, side, "DEVxFAC", -1, from, to);
+    sum.profit = sum.net - sum.costs;
+    return sum;
+}
+
+void ResumenDiario(const Context& context) { Period(false, context.tipreg).run(); }
+void ResumenMes(const Context& context) { Period(true, context.tipreg).run(); }

@@ -1,0 +1,86 @@
+#include "data/documents/summary.h"
+
+#include <gtest/gtest.h>
+
+#include "data/company/session.h"
+#include "data/tables/cpdocuml.h"
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/windows/driver.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+namespace {
+
+class SummaryOn : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    SummaryOn() {
+        qv::Session::current().stores.business = connection.get();
+        qv::createTable(*connection, CpdocuML::description());
+    }
+    ~SummaryOn() override { qv::Session::current().stores = {}; }
+
+    /** A total with 7 % of tax, a third of it paid. */
+    static void document(const char* kind, qv::Date day, int net, int side = 1, int type = 0) {
+        static int number = 0;
+        CpdocuML cpd;
+        cpd.control = std::to_string(++number);
+        cpd.tipreg = static_cast<std::uint8_t>(side), cpd.tiptran = kind, cpd.fecemis = day;
+        cpd.tipodoc = static_cast<std::uint8_t>(type);
+        cpd.montobru = cpd.montosub = net, cpd.montocos = net / 2;
+        cpd.montoimp = qv::Number(net * 7, 2), cpd.montotot = qv::Number(net * 107, 2);
+        cpd.montopagf = cpd.montotot / 3, cpd.montosal = cpd.montotot - cpd.montopagf;
+        qv::insert(cpd);
+    }
+
+    tests::Database database{GetParam()};
+    std::unique_ptr<qv::Connection> connection = database.open();
+};
+INSTANTIATE_TEST_SUITE_P(, SummaryOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
+                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+
+}  // namespace
+
+TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
+    const qv::Date last(2025, 12, 31), first(2026, 1, 1);
+    document("FAC", last, 100), document("FAC", last, 50), document("DEVxFAC", last, 20);
+    document("FAC", first, 1000);
+    document("FAC", last, 7, 1, 1), document("FAC", last, 9, 0), document("N/E", last, 8);
+    const Summary day = summaryOf(1, last, last);
+    EXPECT_EQ(day.invoices, 2);
+    EXPECT_EQ(day.returns, 1);
+    EXPECT_EQ(day.net, qv::Number(130));
+    EXPECT_EQ(day.total, qv::Number::of("139.10"));
+    EXPECT_EQ(day.profit, qv::Number(65));
+    EXPECT_EQ(day.cash, qv::Number::of("43.34")) << "33.34 + 16.67 - 6.67, each in whole cents";
+    EXPECT_EQ(summaryOf(1, qv::Date(2025, 12, 1), first).net, qv::Number(1130));
+
+    dct->fechaproceso = last;
+    glo->idimpuesto = "IVA";
+    play([] { ResumenDiario({}); },
+         [](User& u) {
+             EXPECT_EQ(u.value("Total neto:"), "130.00");
+             u.shot("documents/day.png");
+             u.press(key::Right);
+             EXPECT_EQ(u.value("Fecha:"), "01/01/2026");
+             EXPECT_EQ(u.value("Total neto:"), "1,000.00");
+             u.click("Enviar notificación");
+             EXPECT_NE(u.message(), "");
+             u.answer("Aceptar");
+             u.click("Salir");
+         });
+    Context purchases;
+    purchases.tipreg = 0;
+    play([&] { ResumenMes(purchases); },
+         [](User& u) {
+             EXPECT_FALSE(u.shows("Costos:"));
+             EXPECT_EQ(u.value("Fecha:"), "01/12/2025");
+             EXPECT_EQ(u.value("Nro. de Facturas:"), "1");
+             u.press(key::PageDown);
+             EXPECT_EQ(u.value("Fecha:"), "01/11/2025");
+             u.press(key::Up), u.press(key::Up);
+             EXPECT_EQ(u.value("Fecha:"), "01/01/2026");
+             u.click("Aceptar");
+         });
+}
