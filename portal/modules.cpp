@@ -3,7 +3,7 @@
 namespace {
 
 constexpr Module all[] = {
-    {"clientes", "users", &SecUsuML::accclientes, "CLIENTES_BRW", false},
+    {"clientes", "users", &SecUsuML::accclientes, "CLIENTES_BRW", true},
     {"ventas", "receipt-text", &SecUsuML::accclientes, "FACTURACIONCONINFO_EIP", true},
     {"cuentas por cobrar", "hand-coins", &SecUsuML::acccxc, "CUENTASPORCOBRAR", false},
     {"proveedores", "truck", &SecUsuML::accproveedores, "PROVEEDORES_BRW", false},

@@ -24,6 +24,3 @@ bool newCustomer(ProCliML& pro, const std::string& code = {});
 /** Rows of the company's own fields: those of the customer that the record names. */
 bool Brw_SelecCampoAdd(ui::Request request, ClientesAmpliada& cad);
 bool Upd_CampoAdicional(ui::Request request, ClientesAmpliada& cad);
-
-/** Puts the list into the menu, when the program starts. */
-void registerCustomers();

@@ -1,4 +1,6 @@
 #include "data/banks/banks.h"
+#include "data/customers/customers.h"
+#include "data/documents/summary.h"
 #include "data/lookups/lookups.h"
 #include "data/menu/registry.h"
 #include "data/products/attributes.h"
@@ -9,6 +11,7 @@
 #include "data/tables/conceptosret.h"
 #include "data/tables/cuentas.h"
 #include "data/tables/operaciones.h"
+#include "data/tables/procliml.h"
 #include "data/tables/servidores.h"
 #include "data/tables/tiposcomercio.h"
 #include "data/tables/tiposdevolucion.h"
@@ -20,6 +23,7 @@
 #include "data/users/users.h"
 
 void registerLookups() {
+    registerProcedure("CLIENTES_BRW", Clientes_Brw);
     registerProcedure("ZONAS_BRW", Zonas_Brw);
     registerProcedure("VENDEDORES_NEW_BRW", Vendedores_New_Brw);
     registerProcedure("TARJETAS_BRW", Tarjetas_Brw);
@@ -40,4 +44,6 @@ void registerLookups() {
     registerProcedure("USUARIOS", Usuarios);
     registerProcedure("TABLASATRIBUTOS", TablasAtributos);
     registerProcedure("ATRIBUTOS_BRW", Atributos_Brw);
+    registerProcedure("RESUMENDIARIO", ResumenDiario);
+    registerProcedure("RESUMENMES", ResumenMes);
 }

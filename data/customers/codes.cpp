@@ -1,0 +1,172 @@
+#include "data/customers/codes.h"
+
+#include <vector>
+
+#include "data/tables/cpdocuml.h"
+#include "data/tables/procliml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+
+namespace {
+
+using enum CustomerColumn::Whose;
+constexpr bool keeps = true;
+constexpr CustomerColumn columns[] = {
+    {"DetMovML", "CODIGO", byDocument},  // found through their headers, which come after them
+    {"DetSeriales", "CODIGOPROVCLI", byDocument},
+    {"CajaM", "CODIGO", byPayment},
+    {"CpdocuML", "CODIGO", bySide, keeps},
+    {"CpdocuML", "CEDPACIENTE", always, keeps},
+    {"SERHRecipes", "CODIGO", always, keeps},
+    {"SERHHistoria", "CODIGO", always, keeps},
+    {"SERHistorias", "CODIGO", always, keeps},
+    {"SERHAudio", "CODIGO", always, keeps},
+    {"Citas", "CODIGO", always, keeps},
+    {"HCMContratos", "CODIGO", always, keeps},
+    {"ACDSeccionesD2", "CODIGO", always, keeps},
+    {"ACDSeccionesD21", "CODIGO", always, keeps},
+    {"GYMDClases", "CODIGO", always, keeps},
+    {"ProCliMLClases", "CODIGO", always, keeps},
+    {"ProCliML", "CODIGOPAGADOR", bySide, keeps},  // the dependants that he pays for
+    {"HisProCLi", "CODIGO", bySide},
+    {"HisNotas", "CODIGO", bySide},
+    {"ClientesAmpliada", "CODIGO"},
+    {"MOVPROD", "IDCLIEN"},
+    {"SecUsuML", "VALCLIENTE"},
+};
+
+[[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
+
+qv::Connection& business() { return qv::connectionOf(ProCliML::description()); }
+
+/** The rows of one column that name this customer. */
+class Rows {
+  public:
+    Rows(const CustomerColumn& of, const std::string& code)
+        : of_(of), table_(*qv::findTable(of.table)), column_(table_.column(of.field)), code_(code) {}
+
+    bool any() const { return !find(1).empty(); }
+
+    /** They are looked for first: a search in the UPDATE itself would lock every row it passes, and all tills with it. */
+    void rename(const std::string& to) const {
+        constexpr std::size_t together = 500;
+        std::vector<qv::Count> found = find();
+        if (found.empty()) return;
+        found.resize((found.size() + together - 1) / together * together, found.back());
+        static const std::string places = [] {
+            std::string marks = "?";
+            for (std::size_t i = 1; i < together; ++i) marks += ",?";
+            return marks;
+        }();
+        qv::Statement& update = business().prepared("UPDATE " + qv::sql::name(table_) + " SET " +
+                                                    qv::sql::assignment(table_, column_, business().dialect(), 1) +
+                                                    " WHERE " + qv::sql::identity(table_) + " IN(" + places + ")");
+        qv::Text<25> code(to);
+        for (std::size_t i = 0; i < found.size(); i += together) {
+            std::vector<qv::Variable> values{code};
+            for (std::size_t row = i; row < i + together; ++row) values.push_back(found[row]);
+            update.run(values);
+        }
+    }
+
+  private:
+    static std::string field(const qv::Table& table, const char* name, const char* alias) {
+        return qv::sql::ordered(table, table.column(name), business().dialect(), alias);
+    }
+    /** "t.CODIGO"=?, letter case free on both databases. */
+    static std::string equals(const qv::Table& table, int column, const char* alias) {
+        const qv::Dialect dialect = business().dialect();
+        const std::string stored = qv::sql::ordered(table, column, dialect, alias);
+        if (dialect == qv::Dialect::sqlite && !qv::sql::keyed(table, column))
+            return "SORTKEY(" + stored + ")=SORTKEY(?)";
+        return stored + "=" + qv::sql::place(table, column, dialect);
+    }
+
+    std::vector<qv::Count> find(int most = 0) const {
+        const qv::Table& header = CpdocuML::description();
+        const std::string headers = qv::sql::name(header) + " h";
+        std::string from = qv::sql::name(table_) + " t", where = equals(table_, column_, "t.");
+        int codes = 1;
+        if (of_.whose == bySide) where += " AND t.\"TIPREG\"=1";
+        if (of_.whose == byDocument) {
+            from = headers + " JOIN " + from + " ON " + field(table_, "CONTROL", "t.") + "=" +
+                   field(header, "CONTROL", "h.");
+            where = "h.\"TIPREG\"=1 AND " + equals(header, header.column("CODIGO"), "h.");
+        }
+        if (of_.whose == byPayment) {
+            where += " AND NOT EXISTS(SELECT 1 FROM " + headers +
+                     " WHERE h.\"TIPREG\"=0 AND h.\"TIPTRAN\"=t.\"TIPTRAN\"" + " AND h.\"NUMREF\"=t.\"NUMDOC\" AND " +
+                     equals(header, header.column("CODIGO"), "h.") + ")";
+            codes = 2;
+        }
+        qv::Text<25> code(code_);
+        qv::Statement& search =
+            business().prepared("SELECT t." + qv::sql::identity(table_) + " FROM " + from + " WHERE " + where +
+                                (most ? qv::sql::limit(business().dialect(), most) : ""));
+        search.run(std::vector<qv::Variable>(static_cast<std::size_t>(codes), code));
+        std::vector<qv::Count> found;
+        for (qv::Count row; search.next({row});) found.push_back(row);
+        search.close();
+        return found;
+    }
+
+    const CustomerColumn& of_;
+    const qv::Table& table_;
+    const int column_;
+    const std::string code_;
+};
+
+[[noreturn]] void gone(const std::string& code) {
+    throw qv::DbError(qv::Fail::gone, "El cliente " + std::string(qv::clip(code)) + " ya no existe.");
+}
+
+/** False: there is no such customer. */
+bool renameCustomer(const std::string& from, const std::string& to) {
+    const qv::Table& table = ProCliML::description();
+    const qv::Dialect dialect = business().dialect();
+    const int column = table.column("CODIGO");
+    qv::Text<25> before(from), after(to);
+    return business()
+               .prepared("UPDATE " + qv::sql::name(table) + " SET " + qv::sql::assignment(table, column, dialect, 1) +
+                         " WHERE \"TIPREG\"=1 AND " + qv::sql::ordered(table, column, dialect) + "=" +
+                         qv::sql::place(table, column, dialect))
+               .run({after, before}) != 0;
+}
+
+}  // namespace
+
+std::span<const CustomerColumn> customerCodes() { return columns; }
+
+void deleteCustomer(const std::string& code) {
+    if (qv::clip(code) == reservedCustomer) refuse("Este código es erróneo");
+    qv::inTransaction(business(), [&] {
+        ProCliML pro;
+        pro.tipreg = 1;
+        pro.codigo = code;
+        if (!qv::get(pro)) gone(code);
+        for (const CustomerColumn& column : columns)
+            if (column.keeps && Rows(column, code).any()) refuse(customerInUse);
+        qv::remove(pro);  // the rules of the table take his notes, statistics and additional fields along
+    });
+}
+
+std::string customerCodeRefused(const std::string& from, const std::string& to) {
+    if (qv::clip(to).empty()) return "No se indicó el nuevo código cliente.";
+    if (qv::length(qv::clip(to)) > 25) return "El código admite 25 caracteres como máximo.";
+    if (qv::clip(to) == reservedCustomer || qv::clip(from) == reservedCustomer) return "Este código es erróneo";
+    ProCliML pro;
+    pro.tipreg = 1;
+    pro.codigo = to;
+    const bool itself = qv::clip(from) == qv::clip(to);
+    return itself || (qv::get(pro) && !(pro.codigo == from)) ? "El código indicado, ya existe, intentelo con otro."
+                                                             : "";
+}
+
+void changeCustomerCode(const std::string& from, const std::string& to) {
+    if (const std::string why = customerCodeRefused(from, to); !why.empty()) refuse(why);
+    qv::inTransaction(business(), [&] {
+        // His own row before anything is read: a sale that is being saved to him ends first, and its rows are found
+        if (!renameCustomer(from, to)) gone(from);
+        for (const CustomerColumn& column : columns) Rows(column, from).rename(to);
+    });
+}

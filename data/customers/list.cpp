@@ -1,0 +1,63 @@
+#include "data/company/session.h"
+#include "data/customers/codes.h"
+#include "data/customers/customers.h"
+#include "data/tables/procliml.h"
+#include "data/users/store.h"
+#include "runtime/windows/browse.h"
+
+using namespace ui;
+
+namespace {
+
+/** The new code of a customer; empty = given up. */
+std::string PideNuevoCli(ProCliML& pro) {
+    qv::Text<29> code;
+    Window w("Indique nuevo código de cliente");
+    w.text("Cliente:", pro.nombre);
+    auto& entry = w.entry("Nuevo código :", code);
+    w.ok("&Aceptar")
+        .selected([&] {
+            if (code.empty()) w.refuse(entry, "No ha indicado el nuevo código ");
+        })
+        .accepted([&] {
+            if (const std::string why = customerCodeRefused(pro.codigo.str(), code.str()); !why.empty())
+                w.refuse(entry, why);
+        });
+    w.cancel("&Salir");
+    return w.run() ? std::string(qv::clip(code.str())) : std::string();
+}
+
+/** The right as it is stored now: it may have been taken away since the sign-in. */
+bool mayChangeCodes() {
+    SecUsuML sec;
+    return findUser(glo->coduser.str(), sec) && sec.modifcodigos;
+}
+
+void changeCode(ProCliML& pro) {
+    if (!mayChangeCodes()) return message("Ud. no está autorizado para cambiar códigos.");
+    const std::string code = PideNuevoCli(pro), before(qv::clip(pro.codigo.str()));
+    if (code.empty() || !ask("Esta seguro de cambiar el código de cliente " + before + " por " + code)) return;
+    const Wait wait("Un momento por favor, este proceso puede demorar...");
+    changeCustomerCode(before, code);
+    pro.codigo = code;
+}
+
+}  // namespace
+
+bool Clientes_Brw(Request request, ProCliML& pro) {
+    Browse w("Clientes", request, pro, ProCliML::keypro01, Clientes_Frm);
+    w.rows.column("Código", pro.codigo).only(pro.tipreg, 1);
+    w.rows.column("Nombre", pro.nombre, "s60").where("reservado", "CODIGO <> '" + std::string(reservedCustomer) + "'");
+    w.order("&1) Por código", ProCliML::keypro01);
+    w.order("&2) Por &nombre", ProCliML::keypro02);
+    w.search(pro.nombre,
+             "Indique el nombre a buscar o parte del mismo. Puede usar el * antes o después de la palabra.");
+    w.consults();
+    w.command("Cambia código", [&] { changeCode(pro), w.rows.show(); })
+        .tip("Permite cambiar codigo de cliente")
+        .enableIf([&] { return w.rows.any(); })
+        .hidden(!mayChangeCodes() || request == Request::View);
+    w.column();
+    w.image(pro.foto).size(180, 180);
+    return w.run();
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <utility>
+#include <vector>
+
+#include "data/notify/notify.h"
+
+struct ProCliML;
+
+/** What subscribers are told of a new customer, or of one that was changed. Sent after he is stored. */
+std::vector<std::pair<Event, EventValues>> customerNotices(const ProCliML& pro, const ProCliML* before);

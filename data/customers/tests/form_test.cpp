@@ -1,0 +1,427 @@
+#include "data/company/session.h"
+#include "data/customers/codes.h"
+#include "data/customers/customers.h"
+#include "data/customers/notices.h"
+#include "data/customers/rules.h"
+#include "data/customers/tests/fixture.h"
+#include "data/tables/clientesampliada.h"
+#include "data/tables/cpdocuml.h"
+#include "data/tables/entidadgeo1.h"
+#include "data/tables/entidadgeo2.h"
+#include "data/tables/entidadgeo3.h"
+#include "data/tables/procliml.h"
+#include "data/tables/tiposcomercio.h"
+#include "data/tables/vendedores.h"
+#include "data/tables/zonas.h"
+#include "runtime/windows/driver.h"
+
+using namespace ui;
+
+namespace {
+
+class CustomersOn : public CustomerTables {
+  protected:
+    CustomersOn() {
+        *glo = Glo();
+        *dct = Dct();
+        glo->idfiscal = "RIF", glo->idfiscal2 = "NIT", glo->idimpuesto = "IVA";
+        glo->titprecio1 = "Mayor", glo->titprecio2 = "Detal", glo->titprecio3 = "Empleado";
+        glo->coduser = "ANA";
+        dct->actcredito = true, dct->valdiasvenc = 30;
+        ParameML par;
+        par.prime();
+        par.control = 1;
+        for (int i = 1; i <= 10; ++i) {
+            par.field("DESAMP" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(80);
+            par.field("LNGOBS" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
+        }
+        qv::insert(par);
+        SecUsuML sec;
+        sec.prime();
+        sec.coduser = "ANA", sec.modifcodigos = true, sec.zommrptdefault = 100;
+        qv::insert(sec);
+        Vendedores ven;
+        ven.codven = "01", ven.nombre = "Carmen Ortega";
+        qv::insert(ven);
+        Zonas zon;
+        zon.codzon = "01", zon.nombre = "Unica";
+        qv::insert(zon);
+        EntidadGeo1 eng1;
+        EntidadGeo2 eng2;
+        EntidadGeo3 eng3;
+        eng2.nombreegeo1 = eng3.nombreegeo2 = noRegion;
+        for (const char* country : {noRegion, "Colombia", "Panamá"}) eng1.nombreegeo1 = country, qv::insert(eng1);
+        eng2.nombreegeo2 = eng3.nombreegeo3 = noRegion;
+        qv::insert(eng2), qv::insert(eng3);
+        eng2.nombreegeo1 = "Panamá", eng2.nombreegeo2 = "Chiriquí";
+        qv::insert(eng2);
+    }
+    ~CustomersOn() override { *glo = Glo(), *dct = Dct(); }
+
+    static ProCliML customer(const std::string& code, const std::string& name = "Iván Quintero") {
+        ProCliML pro;
+        beginCustomer(pro, fullCustomer);
+        pro.codigo = pro.rif = code;
+        pro.nombre = name, pro.direcc1 = "Calle 13", pro.numtel = "507-112", pro.codven = "01", pro.codzon = "01";
+        settleCustomer(pro, true);
+        qv::insert(pro);
+        return pro;
+    }
+    static ProCliML stored(const std::string& code) {
+        ProCliML pro;
+        pro.tipreg = 1;
+        pro.codigo = code;
+        EXPECT_TRUE(qv::get(pro)) << code;
+        return pro;
+    }
+};
+ON_BOTH_DATABASES(CustomersOn);
+
+}  // namespace
+
+TEST_P(CustomersOn, AreEnteredWithWhatTheyMiss) {
+    customer("OLD");
+    ProCliML pro;
+    pro.codigo = "C-100";
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Insert, pro)); },
+         [](User& u) {
+             EXPECT_EQ(u.value("Código:"), "C-100");
+             EXPECT_EQ(u.value("RIF:"), "C-100");
+             for (const auto& [code, why] :
+                  {std::pair("old\t", "Este código ya existe"), {"..........\t", "Este código es erróneo"}}) {
+                 u.type(code);
+                 EXPECT_EQ(u.message(), why);
+                 u.answer("Aceptar");
+                 EXPECT_EQ(u.focus(), "Código:");
+             }
+             u.click("Nombre:");
+             EXPECT_EQ(u.message(), "No ha indicado el código");
+             u.answer("Aceptar");
+             u.type("C-7\tMINI MARKET\t");
+             EXPECT_EQ(u.title(), "Tipo comercio") << "an unknown one opens the list, which takes it in";
+             u.press(key::Insert);
+             u.type("MINI MARKET\n");
+             u.click("Aceptar");
+             u.press(key::Enter);
+             EXPECT_EQ(u.value("RIF:"), "C-7") << "follows the code until another is typed";
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "Indique la dirección del cliente");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "Dirección:");
+             u.type("Calle \"O'Higgins\" 100%");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "Indique el vendedor asignado al cliente");
+             u.answer("Aceptar");
+             u.type("01\t01\t");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "Indique el numero telefonico");
+             u.answer("Aceptar");
+             u.type("507-1");
+             u.shot("customers/new.png");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No ha indicado el nombre");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "Nombre:");
+             u.type("?Ana");
+             u.click("Aceptar");
+         });
+    pro = stored("C-7");
+    EXPECT_EQ(pro.direcc1, "Calle \"O'Higgins\" 100%");
+    EXPECT_EQ(pro.nombreegeo1.str(), noRegion);
+    EXPECT_EQ(pro.tipocli, "Contribuyente");
+    EXPECT_FALSE(pro.percredito) << "nobody is known by a name that begins with ?";
+    EXPECT_EQ(pro.diascre, 0);
+}
+
+TEST_P(CustomersOn, KeepWhatOthersBookedMeanwhile) {
+    ProCliML pro = customer("C1");
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [&](User& u) {
+             ProCliML sale = stored("C1");
+             qv::adjust(sale, {{sale.montodeb, 250}});
+             u.click("Nombre:");
+             u.type("Eva Solís");
+             u.click("Aceptar");
+         });
+    pro = stored("C1");
+    EXPECT_EQ(pro.nombre, "Eva Solís");
+    EXPECT_EQ(pro.montodeb, qv::Number(250));
+}
+
+TEST_P(CustomersOn, KeepWhatWasTypedWhenAnotherStationTookTheCode) {
+    ProCliML pro;
+    play([&] { EXPECT_TRUE(ClientesEXPRESS_Frm(Request::Insert, pro)); },
+         [&](User& u) {
+             u.type("C1\t\tEva Solís\tCentro\t\t555\t01\t01\t");
+             customer("C1");
+             u.click("Aceptar");
+             EXPECT_NE(u.message().find("Ya existe"), std::string::npos) << u.message();
+             u.answer("Aceptar");
+             EXPECT_EQ(u.value("Nombre:"), "Eva Solís");
+             u.click("Código:");
+             u.press(key::Ctrl + 'A');
+             u.type("C2\t");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(stored("C2").nombre, "Eva Solís");
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::View, pro)); },
+         [](User& u) {
+             EXPECT_EQ(u.title(), "Ver registro");
+             u.click("2) Datos adicionales");
+             EXPECT_TRUE(u.shows("Nombre contacto:"));
+             u.shot("customers/view.png");
+             u.click("Aceptar");
+         });
+}
+
+TEST_P(CustomersOn, HaveRegionsThatBelongTogether) {
+    ProCliML pro = customer("C1");
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             u.click("País:");
+             u.type("Panamá\t");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(stored("C1").nombreegeo1, "Panamá") << "a country alone is enough";
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             u.click("Estado:");
+             u.type("Chiriquí\t");
+             u.click("País:");
+             u.type("Colombia\t");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "«Chiriquí» no pertenece a «Colombia».");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "Estado:");
+             u.click("Aceptar");
+         });
+    pro = stored("C1");
+    EXPECT_EQ(pro.nombreegeo1, "Colombia");
+    EXPECT_EQ(pro.nombreegeo2.str(), noRegion);
+}
+
+TEST_P(CustomersOn, HaveNamesMadeOfTheirParts) {
+    TiposComercio tipc;
+    tipc.tipocomercio = "PERSONA", tipc.tipodescrip = true;
+    qv::insert(tipc);
+    ProCliML pro = customer("C1");
+    pro.tipocomercio = "PERSONA";
+    qv::update(pro);
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             EXPECT_FALSE(u.enabled("Nombre:"));
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No ha indicado el nombre");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.focus(), "1er. nombre:");
+             u.type("Ana\t\tPerez\tDiaz\t");
+             EXPECT_EQ(u.value("Nombre:"), "Ana ,Perez Diaz");
+             u.shot("customers/parts.png");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(stored("C1").nombre, "Ana ,Perez Diaz");
+}
+
+TEST_P(CustomersOn, GetCreditOnlyFromThoseWhoMayGiveIt) {
+    ProCliML pro = customer("C1");
+    pro.limitecre = 500;
+    qv::update(pro);
+    dct->actcredito = false;
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             EXPECT_FALSE(u.enabled("¿Permite crédito?"));
+             EXPECT_EQ(u.value("Límite:"), "500.00");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(stored("C1").limitecre, qv::Number(500));
+
+    glo->clirappercred = true, glo->clirapmtocred = 900, glo->clirapdiascred = 15;
+    for (const CustomerUse* use : {&fullCustomer, &expressCustomer}) {
+        beginCustomer(pro, *use);
+        EXPECT_FALSE(pro.percredito);
+        EXPECT_EQ(pro.limitecre, 0);
+        dct->actcredito = true;
+        beginCustomer(pro, *use);
+        EXPECT_TRUE(pro.percredito);
+        EXPECT_EQ(pro.diascre, use == &fullCustomer ? 30 : 15);
+        dct->actcredito = false;
+    }
+}
+
+TEST_P(CustomersOn, AreAddedQuicklyDuringASale) {
+    dct->cargaclirap = true, dct->pvpcargaclirap = 2, dct->pormaxdespar = 5;
+    glo->cliraptipoclien = "Consumidor Final", glo->clirapcodzona = "01";
+    ProCliML pro;
+    pro.codigo = "BEFORE", pro.numfax = "of another customer";
+    play([&] { EXPECT_FALSE(newCustomer(pro, "J-123")); }, [](User& u) { u.click("Salir"); });
+    EXPECT_EQ(pro.codigo, "BEFORE");
+    play([&] { EXPECT_TRUE(newCustomer(pro, "J-123")); },
+         [](User& u) {
+             EXPECT_FALSE(u.shows("% máximo dscto. global:")) << "this user has none to give";
+             EXPECT_EQ(u.value("% máximo dscto. parcial:"), "5.00");
+             u.shot("customers/express.png");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No ha indicado el nombre");
+             u.answer("Aceptar");
+             u.type("Luis Mora");
+             u.click("Dirección:");
+             u.type("Centro");
+             u.click("Teléfonos:");
+             u.type("555");
+             u.click("Aceptar");
+         });
+    pro = stored("J-123");
+    EXPECT_EQ(pro.rif, "J-123");
+    EXPECT_EQ(pro.numfax, "");
+    EXPECT_EQ(pro.precio, 2);
+    EXPECT_EQ(pro.tipocli, "Consumidor Final");
+    EXPECT_EQ(pro.codven, "01");
+}
+
+TEST_P(CustomersOn, HaveFieldsOfTheCompanysOwn) {
+    glo->usacamposadd = true, glo->nombretablaadic = "Vehículos";
+    glo->nomcampotext1 = "Placa", glo->nomcampotext2 = "Color", glo->vercampoadtxt2 = 0;
+    const auto add = [](User& u, const char* plate) {
+        u.press(key::Insert);
+        EXPECT_EQ(u.title(), "Agregando vehículos");
+        EXPECT_FALSE(u.shows("Color"));
+        u.type(plate);
+        u.click("Aceptar");
+    };
+    ProCliML pro = customer("C0"), given;
+    play([&] { EXPECT_FALSE(Clientes_Frm(Request::Insert, given)); },
+         [&](User& u) {
+             u.click("Vehículos");
+             add(u, "LOST");
+             u.click("Cerrar");
+             u.click("Salir");
+         });
+    given = pro;
+    given.codigo = "C1", given.rid = 0;
+    play([&] { EXPECT_TRUE(ClientesEXPRESS_Frm(Request::Insert, given)); },
+         [&](User& u) {
+             u.click("Vehículos");
+             add(u, "AB-1");
+             add(u, "AB-2");
+             add(u, "AB-3");
+             EXPECT_EQ(u.rows(), 3);
+             u.press(key::Delete);
+             u.answer("Sí");
+             u.click("Cerrar");
+             u.click("Código:");
+             u.type("C2\t\tEva\t");
+             u.click("Dirección:");
+             u.type("Centro");
+             u.click("Teléfonos:");
+             u.type("555");
+             u.click("Zona:");
+             u.type("01\t");
+             u.click("Aceptar");
+         });
+    ClientesAmpliada cad;
+    EXPECT_EQ(qv::View(cad).count(), 2) << "nothing of a customer who was given up";
+    cad.codigo = "C2";
+    ASSERT_TRUE(qv::first(cad, ClientesAmpliada::keycad02, 1));
+    const std::string id = cad.idtablaadicional.str();
+    EXPECT_EQ(id.back(), 'A');
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, given)); },
+         [](User& u) {
+             u.click("Vehículos");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Enter);
+             u.type("ZZ-9");
+             u.click("Aceptar");
+             u.click("Cerrar");
+             u.click("Aceptar");
+         });
+    ASSERT_TRUE(qv::reread(cad));
+    EXPECT_EQ(cad.idtablaadicional, id) << "a changed row keeps its identifier";
+    EXPECT_EQ(cad.codigo, "C2");
+}
+
+TEST_P(CustomersOn, AreListedFoundDeletedAndRenamed) {
+    customer("..........", "Empresa");
+    customer("C1", "Ana Pérez"), customer("C2", "Bruno Díaz"), customer("C3", "Carla Perdomo");
+    CpdocuML cpd;
+    cpd.control = "1", cpd.tipreg = 1, cpd.codigo = "C1", cpd.tiptran = "FAC";
+    qv::insert(cpd);
+    ProCliML pro;
+    play([&] { Clientes_Brw(Request::Change, pro); },
+         [](User& u) {
+             EXPECT_EQ(u.rows(), 3);
+             u.shot("customers/list.png");
+             u.press(key::Delete);
+             u.answer("Sí");
+             EXPECT_EQ(u.message(), customerInUse);
+             u.answer("Aceptar");
+             u.row("C2");
+             u.press(key::Delete);
+             u.answer("Sí");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::F2);
+             u.type("*per*\n");
+             EXPECT_EQ(u.rows(), 1);
+             u.press(key::F2);
+             u.type("*\n");
+             u.row("C1");
+             u.click("Cambia código");
+             u.type("C3");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "El código indicado, ya existe, intentelo con otro.");
+             u.answer("Aceptar");
+             u.type("D1");
+             u.click("Aceptar");
+             u.answer("Sí");
+             EXPECT_EQ(u.row().substr(0, 2), "D1");
+             u.press(key::Esc);
+         });
+    ASSERT_TRUE(qv::get(cpd));
+    EXPECT_EQ(cpd.codigo, "D1");
+
+    SecUsuML sec;
+    sec.coduser = "ANA";
+    ASSERT_TRUE(qv::get(sec));
+    sec.modifcodigos = false;
+    qv::update(sec);
+    play([&] { Clientes_Brw(Request::Change, pro); },
+         [](User& u) {
+             EXPECT_FALSE(u.shows("Cambia código"));
+             u.press(key::Esc);
+         });
+}
+
+TEST(CustomerRules, LimitTaxIdentifiersWhereTheCountryDoes) {
+    const struct {
+        int kind;
+        std::size_t fits;
+    } cases[] = {{1, 9}, {2, 10}, {3, 11}, {4, 10}, {9, 25}};
+    for (const auto& c : cases) {
+        dct->paislicencia = "502";
+        EXPECT_EQ(idProblem(static_cast<std::uint8_t>(c.kind), std::string(c.fits, '1')), "") << c.kind;
+        EXPECT_EQ(idProblem(static_cast<std::uint8_t>(c.kind), std::string(c.fits + 1, '1')).empty(), c.kind == 9);
+        dct->paislicencia = "507";
+        EXPECT_EQ(idProblem(static_cast<std::uint8_t>(c.kind), std::string(c.fits + 1, '1')), "") << c.kind;
+    }
+    dct->paislicencia = "";
+}
+
+TEST(CustomerRules, TellSubscribersOfCreditAndDiscounts) {
+    const auto events = [](const ProCliML& pro, const ProCliML* before) {
+        std::vector<Event> all;
+        for (const auto& notice : customerNotices(pro, before)) all.push_back(notice.first);
+        return all;
+    };
+    ProCliML pro;
+    EXPECT_EQ(events(pro, nullptr), std::vector<Event>());
+    pro.percredito = true;
+    EXPECT_EQ(events(pro, nullptr), std::vector{Event::customerWithFreeCredit});
+    pro.limitecre = 500, pro.pormaxdesglo = 3;
+    EXPECT_EQ(events(pro, nullptr), (std::vector{Event::customerWithCredit, Event::customerWithDiscounts}));
+
+    const ProCliML before = pro;
+    EXPECT_EQ(events(pro, &before), std::vector<Event>());
+    pro.limitecre = 0, pro.pormaxdespar = 5, pro.pormaxdesglo = 0, pro.precio = 2;
+    EXPECT_EQ(events(pro, &before),
+              (std::vector{Event::creditWithoutLimit, Event::lineDiscount, Event::globalDiscount, Event::priceType}));
+    EXPECT_EQ(customerNotices(pro, &before)[0].second[2].second, "500") << "plain, without grouping";
+}
