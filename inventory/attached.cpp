@@ -55,8 +55,12 @@ AttachedPages::AttachedPages(Window& w, Request request, InventML& inv, Belongin
 /** Which there are is defined by the category; a product only has values. */
 void AttachedPages::attributes() {
     w_.tab("&3) Atributos del producto");
-    w_.text("Producto:", inv_.codpro);
-    w_.text("", inv_.descrip1).beside();
+    w_.group();
+    w_.text("Descripción:", inv_.descrip1);
+    w_.text("Código:", inv_.codpro).beside();
+    w_.text("Unidad:", inv_.unidad).beside();
+    for (qv::Variable line : {qv::Variable(inv_.descrip2), qv::Variable(inv_.descrip3)})
+        w_.text("", line).showIf([line] { return !line.empty(); });
     values_ = &w_.list(pca_, with_.attributes.rows).rows(10);
     values_->view().join(atr_, {{atr_.id, pca_.id}});
     values_->column("Código", pca_.id, "n06b").column("Etiqueta", atr_.etiqueta).column("Valor", pca_.valor, "s60");

@@ -1,6 +1,8 @@
 #include "data/company/session.h"
 #include "data/products/list.h"
 #include "inventory/lists.h"
+#include "reports/reports.h"
+#include "runtime/session.h"
 #include "runtime/store/records.h"
 
 using namespace ui;
@@ -33,6 +35,16 @@ void clearMarks() {
     qv::connectionOf(InventML::description()).prepared("UPDATE \"IVPROSER\" SET \"MARCA\"=0 WHERE \"MARCA\"<>0").run();
 }
 
+/** As many of each product as were marked. */
+void printLabels() {
+    PrintRequest request;
+    request.file = formatFile({}, "Etiquetas");
+    qv::beside([request] {
+        if (runReport("Formatos_EtiquetasInventario", request) == print::Outcome::empty)
+            throw print::Trouble("No ha indicado la cantidad de etiquetas de ningún producto.");
+    });
+}
+
 }  // namespace
 
 void InventarioEtiquetas_Brw() {
@@ -50,6 +62,7 @@ void InventarioEtiquetas_Brw() {
         return rows.any();
     });
     w.attributeSearches(true);
+    w.command("&Imprimir", printLabels).icon("printer");
     w.cancel("&Salir").icon("log-out");
     w.run();
 }

@@ -95,6 +95,7 @@ class GoodsForm {
     void check();
     bool rateKnown();
     bool save();
+    void merge();
     void parts();
     void updateKitOf();
     bool hasPrices() const { return !(inv_.codigo == "9999"); }
@@ -192,7 +193,8 @@ void GoodsForm::general() {
 void GoodsForm::picture() {
     photo(w_, inv_.foto, 'I', *code_, "Indique el código del producto.");
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
-    larger.enableIf([this] { return !inv_.foto.empty(); });
+    larger.tip("Supr quita la foto").enableIf([this] { return !inv_.foto.empty(); });
+    larger.on(key::Delete, [this] { inv_.foto.clear(); });
     w_.on(key::F10, [this, &larger] { w_.post(larger); });
 }
 
@@ -203,7 +205,7 @@ void GoodsForm::identity() {
     categories();
     code_ = &w_.entry("Código:", itself_ && adding_ ? qv::Variable(coming_) : qv::Variable(inv_.codpro), "s15");
     if (itself_ && adding_)
-        code_->locked(), w_.text("Asignación Automática del Código").beside();
+        code_->locked(), w_.text("Asignación Automática del Código").tone(Tone::muted);
     else
         code_->needed("No ha indicado el código del " + std::string(kind_.one) + ".");
     code_->selected([this] { categoriesMissing(); }).accepted([this] { codeTyped(); });
@@ -533,16 +535,25 @@ bool GoodsForm::save() {
         if (totalStock(inv_) && !(inv_.costoact && inv_.costoant && inv_.costopro))
             message("Este producto posee existencias y alguno de los costos esta en cero (0).");
     }
-    if (!adding_) return changeGoods(inv_, shown_, *prices_, with_), true;
     try {
-        addGoods(inv_, *prices_, with_);
+        adding_ ? addGoods(inv_, *prices_, with_) : changeGoods(inv_, shown_, *prices_, with_);
     } catch (const qv::DbError& error) {
+        if (!adding_ && error.kind == qv::Fail::changed) return merge(), false;
+        if (!adding_) throw;
         message(texts::failure("Agregando " + std::string(kind_.one), error), Icon::error);
         w_.focus(itself_ ? *name_ : *code_);
         return false;
     }
-    glo->codprodet = inv_.codpro;
+    if (adding_) glo->codprodet = inv_.codpro;
     return true;
+}
+
+void GoodsForm::merge() {
+    if (!mergeGoods(inv_, shown_)) return message("Otra estación borró este registro.");
+    prices_->showWithTax();
+    message(
+        "Otra estación modificó este registro mientras tanto.|Lo que usted escribió se conserva, y «Aceptar» lo "
+        "guarda.");
 }
 
 /** The kit that this product is a part of can follow its new prices. */

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <optional>
 
 #include "data/company/numbers.h"
@@ -97,6 +98,17 @@ std::string drawCode(const std::string& category) {
     return code;
 }
 
+/** What was typed stays in the record when it could not be stored. */
+void storeOrKeep(InventML& inv, const std::function<void()>& work) {
+    const InventML typed = inv;
+    try {
+        qv::inTransaction([&] { inv = typed, work(); });
+    } catch (...) {
+        inv = typed;
+        throw;
+    }
+}
+
 /** Whoever subscribed to it hears of other prices, margins and costs. */
 void tellChanges(const InventML& inv, const InventML& before) {
     constexpr struct {
@@ -168,11 +180,9 @@ std::string comingCode(const InventML& inv) {
 void addGoods(InventML& inv, const Prices& of, Belongings& with) {
     InventML none;
     checkRights(inv, none);
-    const InventML typed = inv;
     std::string code = inv.codpro;
     if (codesItself(inv) && inv.tipinv) code = qv::show(qv::Number(nextNumber(&ParameML::contadorser)), "n06");
-    qv::inTransaction([&] {
-        inv = typed;
+    storeOrKeep(inv, [&] {
         inv.codpro = codesItself(inv) && !inv.tipinv ? drawCode(inv.codigo) : code;
         qv::insert(inv);
         storeReferences(inv, of);
@@ -189,8 +199,7 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& of, Belongi
         with.addAttributes(inv.codpro, inv.codigo);
     }
     const InventML typed = inv;
-    qv::inTransaction([&] {
-        inv = typed;
+    storeOrKeep(inv, [&] {
         for (const auto stock : stocks) inv.*stock = shown.*stock;
         qv::update(inv);
         std::vector<qv::Delta> moved;
@@ -201,6 +210,19 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& of, Belongi
         store(with, inv);
     });
     tellChanges(inv, shown);
+}
+
+bool mergeGoods(InventML& inv, InventML& shown) {
+    const InventML typed = inv;
+    if (!qv::reread(inv)) return inv = typed, false;
+    const InventML now = inv;
+    for (int i = 0; i < static_cast<int>(inv.table().columns.size()); ++i) {
+        const qv::Value mine = typed.field(i).read();
+        if (mine.asText() != shown.field(i).read().asText()) inv.field(i).write(mine);
+    }
+    for (const auto stock : stocks) inv.*stock = now.*stock + typed.*stock - shown.*stock;
+    shown = now;
+    return true;
 }
 
 std::string copyGoods(const InventML& from, const std::string& code) {

@@ -40,5 +40,11 @@ std::string comingCode(const InventML& inv);
 void addGoods(InventML& inv, const Prices& prices, Belongings& with);
 void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, Belongings& with);
 
+/**
+ * Another station stored the product while it was edited: its values come in, except where this user typed others, and
+ * what he typed over a stock stays a difference. False: the product is gone.
+ */
+bool mergeGoods(InventML& inv, InventML& shown);
+
 /** A copy under another code: no stock, movements, parts or attributes, and inactive. Empty: numbered. Answers its code. */
 std::string copyGoods(const InventML& from, const std::string& code);

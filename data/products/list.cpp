@@ -37,6 +37,9 @@ List& ProductBrowse::products(const std::vector<By>& by, Panel panel) {
     search_ = std::make_unique<ProductSearch>(
         *this, inv_, panel == Panel::few ? ProductSearch::three : ProductSearch::all, panel == Panel::shown);
     rows_ = &list(inv_, orderOf(by[0]).key).rows(14).locate(typed_);
+    rows_->view().need({inv_.codpro, inv_.descrip1, inv_.codref, inv_.codigo, inv_.grupoinv, inv_.lineainv,
+                        inv_.codigoprov, inv_.tipinv, inv_.procompuesto, inv_.marca, inv_.conteo1, inv_.existencia,
+                        inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5});
     for (const int leave : {key::Enter, key::Down}) box_->on(leave, [this] { focus(*rows_); });
     search_->narrows(*rows_);
     return *rows_;

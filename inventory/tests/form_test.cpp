@@ -1,5 +1,8 @@
 #include "inventory/form.h"
 
+#include "data/tables/atributos.h"
+#include "data/tables/atributosxproducto.h"
+#include "data/tables/prodreemplazos.h"
 #include "inventory/tests/goods.h"
 
 using namespace ui;
@@ -99,4 +102,42 @@ TEST_P(GoodsFormOn, PutAKitTogetherThatFollowsItsParts) {
              u.press(key::Esc);
          });
     EXPECT_EQ(read("FER0042").costopro.text() + " " + read("FER0042").precio1.text(), "60.00 120.00");
+}
+
+TEST_P(GoodsFormOn, KeepAttributesAndAlternativesWithANewProduct) {
+    glo->codproau = true;
+    add(goods("A", "Tornillo"));
+    Atributos atr;
+    atr.codigo = "FER", atr.id = 7, atr.etiqueta = "Color", atr.tipo = "A", atr.valdefecto1 = "Gris";
+    add(std::move(atr));
+    play([] { Inventario_Brw(); },
+         [](User& u) {
+             u.click("Agregar");
+             u.type("FER\tTORNILLERÍA\t\tClavo\t");
+             u.click("3) Atributos del producto");
+             u.click("Aplicar");
+             u.answer("Sí");
+             EXPECT_EQ(u.row(), "000007\tColor\tGris");
+             u.press(key::Enter);
+             u.type("Rojo");
+             u.click("Aceptar");
+             u.shot("attributes.png");
+             u.click("4) Reemplazos");
+             u.click("Agregar");
+             u.type("A\t");
+             u.click("Aceptar");
+             EXPECT_EQ(u.row(2), "A\tTornillo");
+             u.shot("replacements.png");
+             u.click("Aceptar");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Esc);
+         });
+    AtributosxProducto pca;
+    pca.codpro = "FER0042", pca.id = 7;
+    ASSERT_TRUE(qv::get(pca));
+    EXPECT_EQ(pca.valor, "Rojo");
+    ProdReemplazos prr;
+    prr.codpro = "FER0042";
+    ASSERT_TRUE(qv::first(prr, ProdReemplazos::keyprr01, 1));
+    EXPECT_EQ(prr.codreemplazo, "A");
 }

@@ -1,4 +1,5 @@
 #include "data/tables/lineas.h"
+#include "data/tables/secusuml.h"
 #include "inventory/tests/goods.h"
 
 using namespace ui;
@@ -34,6 +35,9 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
                        "El registro seleccionado es un servicio. No puede ser modificado a través de este proceso");
              u.answer("Aceptar");
              u.shot("labels.png");
+             u.click("Imprimir");
+             u.wait(300);
+             printf("TITLE %s / %s\n", u.title().c_str(), u.message().c_str());
              u.press(key::Esc);
          });
     EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
@@ -116,4 +120,32 @@ TEST_P(GoodsListsOn, KeepServices) {
              u.press(key::Esc);
          });
     EXPECT_TRUE(read("S2").codpro.empty());
+}
+
+TEST_P(GoodsListsOn, GiveAnotherCodeWithTheRight) {
+    qv::createTable(*connection, SecUsuML::description());
+    SecUsuML sec;
+    sec.prime();
+    sec.coduser = glo->coduser = "ANA", sec.modifcodigos = true, sec.zommrptdefault = 100;
+    qv::insert(sec);
+    play([] { Inventario_Brw(); },
+         [&](User& u) {
+             u.click("Cambiar código");
+             u.type("A2");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "El código indicado, ya existe, intentelo con otro.");
+             u.answer("Aceptar");
+             u.type("Z9");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "Esta seguro de cambiar el código de producto A1 por Z9");
+             u.answer("Sí");
+             EXPECT_EQ(u.row().substr(0, 3), "\tZ9");
+             sec.modifcodigos = false;
+             qv::update(sec);
+             u.click("Cambiar código");
+             EXPECT_EQ(u.message(), "No tiene permiso para modificar códigos.");
+             u.answer("Aceptar");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(read("Z9").descrip1, "Producto A1");
 }

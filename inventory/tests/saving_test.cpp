@@ -74,6 +74,21 @@ TEST_P(SavingGoodsOn, KeepStockThatOthersMove) {
     EXPECT_EQ(now.existencia.text() + " " + now.precio1.text() + " " + now.ubicacion1, "17.000 35.00 A-4");
 }
 
+TEST_P(SavingGoodsOn, BringTwoEditorsTogether) {
+    add(goods("A", "Tornillo"));
+    InventML shown = read("A"), mine = shown, theirs = shown;
+    theirs.precio1 = 30, theirs.codref = "R-1", theirs.existencia = 7;
+    qv::update(theirs);
+    mine.precio1 = 35, mine.existencia = 3;
+    Belongings none;
+    EXPECT_THROW(changeGoods(mine, shown, Prices(mine), none), qv::DbError);
+    EXPECT_EQ(mine.existencia.text(), "3.000") << "what was typed stays";
+    ASSERT_TRUE(mergeGoods(mine, shown));
+    changeGoods(mine, shown, Prices(mine), none);
+    const InventML now = read("A");
+    EXPECT_EQ(now.existencia.text() + " " + now.precio1.text() + " " + now.codref, "10.000 35.00 R-1");
+}
+
 TEST_P(SavingGoodsOn, RefuseWhatTheUserMayNotChange) {
     add(goods("A", "Tornillo"));
     const InventML shown = read("A");
