@@ -1,6 +1,9 @@
+#include <atomic>
+
 #include "data/tables/lineas.h"
 #include "data/tables/secusuml.h"
 #include "inventory/tests/goods.h"
+#include "runtime/print/report.h"
 
 using namespace ui;
 
@@ -16,6 +19,13 @@ struct GoodsListsOn : GoodsOn {
 };
 ON_BOTH_DATABASES(GoodsListsOn);
 
+struct Labels final : print::Output {
+    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
+        printed = pages != nullptr;
+    }
+    std::atomic<bool> printed = false;
+};
+
 }  // namespace
 
 TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
@@ -26,8 +36,11 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
              u.press(key::Esc);
          });
     EXPECT_EQ(read("A1").conteo1.text() + " " + read("A2").conteo1.text(), "5.000 7.000");
+    const auto labels = std::make_shared<Labels>();
+    print::Output::usual = labels;
+    qv::Session::current().connect = [&](qv::Session& own) { own.stores.business = own.own(database.open()); };
     play([] { InventarioEtiquetas_Brw(); },
-         [](User& u) {
+         [&](User& u) {
              u.type("3\t12\n");
              u.press(key::End);
              u.type("4\n");
@@ -36,10 +49,12 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
              u.answer("Aceptar");
              u.shot("labels.png");
              u.click("Imprimir");
-             u.wait(300);
-             printf("TITLE %s / %s\n", u.title().c_str(), u.message().c_str());
+             for (int i = 0; i < 100 && !labels->printed; ++i) u.wait(20);
              u.press(key::Esc);
          });
+    qv::endBeside();
+    qv::Session::current().connect = {}, print::Output::usual = {};
+    EXPECT_TRUE(labels->printed);
     EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
     play([] { InventarioEtiquetas_Brw(); }, [](User& u) { u.press(key::Esc); });
     EXPECT_EQ(read("A1").marca + read("A2").marca, 0) << "the marks of the last time";
