@@ -71,7 +71,9 @@ void AttachedPages::attributes() {
             .change();
     });
     change.icon("pencil").enableIf([this] { return values_->any(); }).hidden(views_);
-    values_->accepted([this, &change] { w_.post(change); });
+    values_->accepted([this, &change] {
+        if (values_->any() && !views_) w_.post(change);
+    });
     w_.button("A&plicar", [this] { apply(); }).beside().hidden(views_);
 }
 

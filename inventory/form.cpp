@@ -195,7 +195,9 @@ void GoodsForm::picture() {
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
     larger.tip("Supr quita la foto").enableIf([this] { return !inv_.foto.empty(); });
     larger.on(key::Delete, [this] { inv_.foto.clear(); });
-    w_.on(key::F10, [this, &larger] { w_.post(larger); });
+    w_.on(key::F10, [this, &larger] {
+        if (!inv_.foto.empty()) w_.post(larger);
+    });
 }
 
 // Identity
@@ -285,7 +287,9 @@ void GoodsForm::nature() {
     w_.check("¿Seriales con garantia?", inv_.garantia).showIf([this] { return inv_.usaserial; });
     auto& components =
         w_.button("Co&mponentes", [this] { parts(); }).icon("package").showIf([this] { return isKit(); });
-    w_.on(key::F6, [this, &components] { w_.post(components); });
+    w_.on(key::F6, [this, &components] {
+        if (isKit()) w_.post(components);
+    });
 }
 
 void GoodsForm::kitTicked() {

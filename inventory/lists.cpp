@@ -123,7 +123,9 @@ void Inventario_Brw() {
     w.maintained(Request::Change, [&](Request request) { return change(request, inv); });
     w.remove->hidden(!dct->prodel);
     auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some);
-    w.on(key::Ctrl + 'C', [&] { w.post(copy); });
+    w.on(key::Ctrl + 'C', [&] {
+        if (rows.any()) w.post(copy);
+    });
     w.searchCommand();
     w.attributeSearches(false);
     w.command("&Información", [&] { ConsultaInfoProducto(inv.codpro); }).icon("info").enableIf(some);

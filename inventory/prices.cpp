@@ -78,7 +78,9 @@ void Precios_Brw() {
         edit(rows, inv, Request::Change, [&](Request request) { return Cambiaprecio_Frm(request, inv, chosen); });
     });
     change.icon("pencil").enableIf([&] { return rows.any(); });
-    rows.accepted([&] { w.post(change); });
+    rows.accepted([&] {
+        if (rows.any()) w.post(change);
+    });
     rows.on(key::Esc, [&] {
         if (ask("Desea finalizar la actualización?")) w.focus(field);
     });

@@ -75,6 +75,8 @@ TEST_P(GoodsFormOn, PutAKitTogetherThatFollowsItsParts) {
              EXPECT_EQ(u.focus(), "Descripción 1:");
              EXPECT_EQ(u.value("Código:"), "FER0042");
              u.type("Juego\t");
+             u.press(key::F6);
+             EXPECT_EQ(u.title(), "Incluyendo producto") << "no kit yet";
              u.click("¿Kit o producto compuesto?");
              EXPECT_FALSE(u.shows("¿Producto con seriales?"));
              u.press(key::F6);
@@ -115,6 +117,7 @@ TEST_P(GoodsFormOn, KeepAttributesAndAlternativesWithANewProduct) {
              u.click("Agregar");
              u.type("FER\tTORNILLERÍA\t\tClavo\t");
              u.click("3) Atributos del producto");
+             u.press(key::Enter);
              u.click("Aplicar");
              u.answer("Sí");
              EXPECT_EQ(u.row(), "000007\tColor\tGris");
