@@ -544,7 +544,7 @@ bool GoodsForm::save() {
     } catch (const qv::DbError& error) {
         if (!adding_ && error.kind == qv::Fail::changed) return merge(), false;
         if (!adding_) throw;
-        message(texts::failure("Agregando " + std::string(kind_.one), error), Icon::error);
+        message("Agregando " + std::string(kind_.one) + " Error: " + texts::reason(error), Icon::error);
         w_.focus(itself_ ? *name_ : *code_);
         return false;
     }

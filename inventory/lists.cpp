@@ -53,7 +53,7 @@ bool done(const char* notice, const char* failed, Work work) {
         work();
         return true;
     } catch (const qv::DbError& error) {
-        message(texts::failure(failed, error), Icon::error);
+        message(std::string(failed) + " Error: " + texts::reason(error), Icon::error);
         return false;
     }
 }

@@ -55,6 +55,7 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
     qv::endBeside();
     qv::Session::current().connect = {}, print::Output::usual = {};
     EXPECT_TRUE(labels->printed);
+    EXPECT_EQ(read("A1").precio1.text(), "20.00") << "nothing else is written";
     EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
     play([] { InventarioEtiquetas_Brw(); }, [](User& u) { u.press(key::Esc); });
     EXPECT_EQ(read("A1").marca + read("A2").marca, 0) << "the marks of the last time";
