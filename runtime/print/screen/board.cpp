@@ -14,7 +14,7 @@ namespace {
 
 namespace look = ui::look;
 
-constexpr int tabs = 96, ruler = 24, margin = 14, handle = 7, near = 6, lineHeight = 18;
+constexpr int hints = 26, tabs = 96, ruler = 24, margin = 14, handle = 7, near = 6, lineHeight = 18;
 constexpr int half = 50;  // steps without a guide: half a millimetre
 constexpr QColor guide = look::rgb(0xE0569B), faulty = look::danger;
 
@@ -379,7 +379,8 @@ void Board::paint(QPainter& p, int width, int height) {
         deep = std::max(deep, draft_.place(i).bottom() + 300);
     const double wide = std::max(1000, sheet.width) / 100.0;
     scale_ = std::min((width - tabs - margin) / wide, 5.0) * zoom_;
-    scroll_ = std::clamp(scroll_, 0, std::max(0, static_cast<int>(deep * scale_ / 100) + 2 * margin + ruler - height));
+    scroll_ = std::clamp(scroll_, 0,
+                         std::max(0, static_cast<int>(deep * scale_ / 100) + 2 * margin + ruler + hints - height));
     left_ = tabs + std::max(0, static_cast<int>(width - tabs - margin - wide * scale_) / 2);
     top_ = ruler + margin - scroll_;
 
@@ -410,6 +411,14 @@ void Board::paint(QPainter& p, int width, int height) {
     }
     p.restore();
     paintRuler(p);
+    const QRect line(0, height - hints, width, hints);
+    p.fillRect(line, look::ground);
+    const bool wrong = !draft_.faults().empty();
+    look::text(p, line.adjusted(10, 0, -10, 0),
+               wrong ? QString::fromStdString(draft_.faults().front().text)
+                     : QStringLiteral("Doble clic o F2: escribir   ·   {: insertar un dato   ·   flechas: mover   ·   "
+                                      "Alt: sin imán   ·   Ctrl y rueda: acercar   ·   F5: vista previa"),
+               wrong ? faulty : look::caption, look::font(12));
 }
 
 void Board::paintRuler(QPainter& p) const {

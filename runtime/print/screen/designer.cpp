@@ -151,7 +151,7 @@ class Designer {
     Board board_;
     DataList data_;
     Colors colors_, brand_;
-    std::string text_, size_, weight_, side_, when_, x_, y_, w_, h_, title_, paper_, filter_, order_, trouble_;
+    std::string text_, size_, weight_, side_, when_, x_, y_, w_, h_, title_, paper_, filter_, order_;
     bool grows_ = false;
 };
 
@@ -205,6 +205,14 @@ void Designer::tools(Window& w) {
                  })
             .icon(icon)
             .beside();
+    w.button("Alinear",
+             [this] {
+                 if (const int side = menu("&Izquierda|&Centro|&Derecha|-|&Arriba|&Medio|A&bajo"))
+                     draft_.align(static_cast<Draft::Side>(side - 1));
+             })
+        .icon("align-start-vertical")
+        .beside()
+        .enableIf([this] { return draft_.chosen.size() > 1; });
     w.text("").wide().beside();
     w.button("&Vista previa", [this] { preview(); }).icon("eye").beside();
     w.button("&Guardar", [this] { save(); }).icon("save").beside().main();
@@ -226,6 +234,21 @@ void Designer::objectSide(Window& w) {
         .size(0, 88)
         .showIf([this] { return draft_.object() && draft_.object()->kind != "line" && draft_.object()->kind != "box"; })
         .accepted([this] { draft_.each([this](Object& object) { object.text = text_; }); });
+    w.button("Estilo",
+             [this] {
+                 std::string items;
+                 for (const Named& style : draft_.format().styles) items += (items.empty() ? "" : "|") + style.name;
+                 const int chosen = items.empty() ? 0 : menu(items);
+                 if (!chosen) return;
+                 const std::string& name = draft_.format().styles[static_cast<std::size_t>(chosen - 1)].name;
+                 draft_.each([&](Object& object) { object.set("style", name); });
+             })
+        .icon("palette")
+        .showIf(text)
+        .captionFrom([this] {
+            const std::string_view style = draft_.object() ? draft_.object()->get("style") : "";
+            return "Estilo: " + std::string(style.empty() ? "base" : style);
+        });
     w.text("Tamaño y grosor").tone(Tone::muted).showIf(text);
     w.entry("", size_).size(52).showIf(text).accepted(word("size", size_));
     w.option("", weight_, {{"Fina", "regular"}, {"Media", "medium"}, {"Negra", "semibold"}})
@@ -327,6 +350,16 @@ void Designer::sheetSide(Window& w) {
         draft_.change([this](Format& f) { f.set("order", order_); });
     });
     w.button("Preguntar antes de imprimir", [this] { ask(); }).icon("message-circle-question-mark").showIf(none);
+    w.button("Agregar franja",
+             [this] {
+                 static constexpr const char* kinds[] = {"report-header", "page-header", "report-footer", "page-footer",
+                                                         "background"};
+                 if (const int kind =
+                         menu("&Inicio del reporte|&Encabezado de página|&Final del reporte|&Pie de página|F&ondo"))
+                     draft_.addBand(kinds[kind - 1]);
+             })
+        .icon("rows-3")
+        .showIf(none);
     w.text("Color de la empresa").tone(Tone::muted).showIf(none);
     w.canvas(brand_).size(0, 2 * Colors::cell).showIf(none);
 }
@@ -334,7 +367,6 @@ void Designer::sheetSide(Window& w) {
 /** The properties at the right follow what is chosen. */
 void Designer::follow() {
     const Format& format = draft_.format();
-    trouble_ = draft_.faults().empty() ? "" : draft_.faults().front().text;
     title_ = format.title(), filter_ = format.setting("filter"), order_ = format.setting("order");
     paper_ = "letter";
     for (const Named& line : format.settings)
@@ -446,7 +478,6 @@ void Designer::run() {
     w.column(4);
     objectSide(w);
     sheetSide(w);
-    w.text("", trouble_).tone(Tone::danger).showIf([this] { return !trouble_.empty(); });
 
     const auto onBoard = [&](int x, int y) {
         const QPoint at = board.state().widget->mapFromGlobal(data.state().widget->mapToGlobal(QPoint(x, y)));

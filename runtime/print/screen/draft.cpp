@@ -1,6 +1,7 @@
 #include "runtime/print/screen/draft.h"
 
 #include <algorithm>
+#include <cctype>
 #include <utility>
 
 #include "runtime/values/text.h"
@@ -27,7 +28,11 @@ bool isAmount(const Datum& datum) {
 }
 
 Draft::Draft(Report& report, Format format)
-    : catalogue_(report.catalogue()), sample_(report.sample()), format_(std::move(format)), saved_(format_) {
+    : catalogue_(report.catalogue()),
+      report_(report),
+      sample_(report.sample()),
+      format_(std::move(format)),
+      saved_(format_) {
     lay();
 }
 
@@ -83,6 +88,12 @@ void Draft::lay() {
         number += static_cast<int>(band.objects.size());
     }
     pages_ = sample_->pages(view, faults_);
+    const Sample* rows = sample_.get();
+    if (severalGroups()) {
+        if (!one_) one_ = report_.sample(1);
+        rows = one_.get();
+        pages_ = rows->pages(view, faults_);
+    }
     find();
     const Sheet sheet = sheetOf(format_);
     if (sheet.height && sheet.columns == 1 && pages_->size()) {
@@ -94,11 +105,22 @@ void Draft::lay() {
         const auto millimetres = [](int value) { return std::to_string((value + 99) / 100); };
         page.set("size", std::to_string(sheet.width / 100) + "." + std::to_string(sheet.width % 100 / 10) + "x" +
                              millimetres(std::min(end, sheet.height)));
-        pages_ = sample_->pages(view, faults_);
+        pages_ = rows->pages(view, faults_);
         find();
     }
     for (Fault& fault : faults_)
         if (fault.object >= 0) --fault.object;
+}
+
+bool Draft::severalGroups() const {
+    for (std::size_t i = 0; i < format_.bands.size(); ++i) {
+        if (format_.bands[i].kind != "group-footer") continue;
+        std::ptrdiff_t times = 0;
+        for (std::size_t page = 0; page < pages_->size(); ++page)
+            times += std::ranges::count((*pages_)[page].items, markers_[i], &Item::object);
+        if (times > 1) return true;
+    }
+    return false;
 }
 
 /** Where each band stands, and which objects are on the paper. */
@@ -142,7 +164,14 @@ void Draft::each(const std::function<void(Object&)>& work) {
 }
 
 void Draft::remove() {
-    if (!object()) return;
+    if (chosen.empty()) return;
+    if (!object()) {  // a band with all that is in it
+        change([&](Format& format) {
+            format.bands.erase(format.bands.begin() + band());
+            chosen.clear();
+        });
+        return;
+    }
     std::ranges::sort(chosen, std::greater<>(), &Spot::object);  // from behind, so that the others keep their places
     change([&](Format& format) {
         for (const Spot& s : chosen) {
@@ -260,8 +289,12 @@ void Draft::add(const std::string& kind) {
 void Draft::groupBy(const Datum& datum) {
     const int detail = firstOf("detail");
     if (detail < 0) return;
-    std::string name = "grupo";
-    for (int i = 2; format_.group(name); ++i) name = "grupo" + std::to_string(i);
+    std::string own;  // its band's name on the screen too
+    for (const char c : datum.title)
+        if (std::isalnum(static_cast<unsigned char>(c)) && own.size() < 12) own += c;
+    if (own.empty()) own = "Grupo";
+    std::string name = own;
+    for (int i = 2; format_.group(name); ++i) name = own + std::to_string(i);
     change([&](Format& format) {
         chosen.clear();
         Named group;
@@ -305,6 +338,42 @@ void Draft::brand(const std::string& color) {
         Named named;
         named.name = "marca", named.text = color;
         format.colors.push_back(named);
+    });
+}
+
+void Draft::align(Side side) {
+    if (!object()) return;
+    const Box to = object()->box;
+    each([&](Object& object) {
+        Box& box = object.box;
+        switch (side) {
+            case Side::left:
+                return void(box.left = to.left);
+            case Side::centre:
+                return void(box.left = to.left + (to.width - box.width) / 2);
+            case Side::right:
+                return void(box.left = to.right() - box.width);
+            case Side::top:
+                return void(box.top = to.top);
+            case Side::middle:
+                return void(box.top = to.top + (to.height - box.height) / 2);
+            case Side::bottom:
+                return void(box.top = to.bottom() - box.height);
+        }
+    });
+}
+
+void Draft::addBand(const std::string& kind) {
+    static constexpr std::string_view order[] = {"background", "report-header", "page-header",   "group-header",
+                                                 "detail",     "group-footer",  "report-footer", "page-footer"};
+    const auto rank = [](std::string_view one) { return std::ranges::find(order, one) - std::begin(order); };
+    change([&](Format& format) {
+        Band band;
+        band.kind = kind;
+        band.height = 1000;
+        const auto place = std::ranges::find_if(format.bands, [&](const Band& b) { return rank(b.kind) > rank(kind); });
+        chosen = {{static_cast<int>(place - format.bands.begin()), -1}};
+        format.bands.insert(place, band);
     });
 }
 

@@ -50,6 +50,10 @@ class Draft {
     void groupBy(const Datum& datum);
     void orderBy(const Datum& datum, bool down);
     void brand(const std::string& color);
+    enum class Side : unsigned char { left, centre, right, top, middle, bottom };
+    void align(Side side);  // the chosen objects with the first of them
+    /** A band of a kind that comes once, at its place in the order of printing. */
+    void addBand(const std::string& kind);
 
     // On the paper, hundredths of a millimetre
     std::shared_ptr<const Pages> pages() const { return pages_; }
@@ -65,10 +69,12 @@ class Draft {
     void step(std::vector<Format>& from, std::vector<Format>& to);
     void lay();
     void find();
+    bool severalGroups() const;
     int firstOf(std::string_view kind, bool last = false) const;
 
     std::vector<DataTable> catalogue_;
-    std::unique_ptr<Sample> sample_;
+    Report& report_;
+    std::unique_ptr<Sample> sample_, one_;  // one row, where the others would bring groups of their own
     Format format_, saved_;
     std::vector<Format> done_, undone_;
     std::shared_ptr<const Pages> pages_;

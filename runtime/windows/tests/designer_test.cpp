@@ -39,6 +39,22 @@ void drag(User& u, int fromCanvas, QPoint from, int toCanvas, QPoint to) {
     }
 }
 
+void rightClick(User& u, int canvas, QPoint at) {
+    onScreen([=] {
+        int left = canvas;
+        for (auto& c : Screen::get().keyboard()->state().controls) {
+            if (c->part != Part::canvas || !c->visible || --left) continue;
+            const QPoint place = c->widget->mapTo(&Screen::get(), at);
+            QWindow* const window = Screen::get().windowHandle();
+            QMouseEvent event(QEvent::MouseButtonPress, place, window->mapToGlobal(place), Qt::RightButton,
+                              Qt::RightButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &event);
+            return;
+        }
+    });
+    u.wait(1);
+}
+
 struct Design : testing::Test {
     const fs::path folder = fs::temp_directory_path() / "quorvis_design";
     const fs::path file = folder / "Clientes.rpt";
@@ -177,4 +193,22 @@ TEST_F(Design, AReportLearnsToAskForDates) {
     EXPECT_EQ(saved().setting("start"), "SFec()");
     EXPECT_EQ(saved().setting("cancel"), "Cancelo = 'Si'");
     EXPECT_EQ(saved().setting("filter"), "EMISION >= FechaDesde and (FechaHasta = 0 or EMISION <= FechaHasta)");
+}
+
+TEST_F(Design, RowsAreGroupedByADatumInOneStep) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("");
+             rightClick(u, 1, {60, 4 + 27 * 3 + 12});  // "Zona"
+             u.click("Agrupar por este dato");
+             u.shot("designer-grouped.png");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+         });
+    const print::Format format = saved();
+    ASSERT_EQ(format.groups.size(), 1u);
+    EXPECT_EQ(format.groups[0].text, "ZONA");
+    EXPECT_EQ(format.setting("order"), "+ZONA");
+    EXPECT_EQ(format.bands[1].kind + format.bands[2].kind + format.bands[3].kind, "group-headerdetailgroup-footer");
+    EXPECT_EQ(format.bands[3].objects.back().text, "=SUM(SALDO)");
 }
