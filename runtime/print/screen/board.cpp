@@ -140,9 +140,30 @@ void Board::drag(const QPoint& to, bool free) {
             }
             if (i == 1) now = box;
         }
+        for (const Draft::Spot& s : column_) {
+            Box& box = f.bands[static_cast<std::size_t>(s.band)].objects[static_cast<std::size_t>(s.object)].box;
+            box.left = now.left, box.width = now.width;
+        }
     });
     measure_ = act_ == moving ? inMillimetres(now.left) + " · " + inMillimetres(now.top) + " mm"
                               : inMillimetres(now.width) + " × " + inMillimetres(now.height) + " mm";
+}
+
+/** Texts of other bands that stand exactly above or below one of the detail. */
+void Board::findColumn() {
+    column_.clear();
+    const auto& bands = draft_.format().bands;
+    if (draft_.chosen.size() != 1 || !draft_.object() ||
+        bands[static_cast<std::size_t>(draft_.band())].kind != "detail")
+        return;
+    const Box own = draft_.object()->box;
+    for (std::size_t b = 0; b < bands.size(); ++b)
+        for (std::size_t o = 0; o < bands[b].objects.size(); ++o) {
+            const Object& other = bands[b].objects[o];
+            if (bands[b].kind != "detail" && other.kind == "text" && other.box.left == own.left &&
+                other.box.width == own.width)
+                column_.push_back({static_cast<int>(b), static_cast<int>(o)});
+        }
 }
 
 bool Board::mouse(const ui::Mouse& m) {
@@ -180,6 +201,7 @@ bool Board::mouse(const ui::Mouse& m) {
                     draft_.chosen = {spot};
             }
             act_ = !draft_.object() ? none : handle_ >= 0 ? sizing : moving;
+            findColumn();
             from_.clear();
             for (const Draft::Spot& s : draft_.chosen)
                 if (s.object >= 0)

@@ -31,6 +31,7 @@ class Board : public ui::Drawing {
     Draft::Spot at(const QPoint& point) const;
     int handleAt(int x, int y) const;
     void drag(const QPoint& to, bool free);
+    void findColumn();
     int snapped(int value, bool across);
     void move(int x, int y, bool size, bool fine);
 
@@ -51,8 +52,9 @@ class Board : public ui::Drawing {
     int handle_ = -1;
     bool moved_ = false;
     QPoint grab_;
-    std::vector<Box> from_;  // of the chosen objects
-    int height_ = 0;         // of the band
+    std::vector<Box> from_;            // of the chosen objects
+    std::vector<Draft::Spot> column_;  // heading and totals of the chosen column: they go with it
+    int height_ = 0;                   // of the band
     int guideX_ = -1, guideY_ = -1;
     std::string measure_;
     std::optional<QPoint> hover_;

@@ -24,11 +24,13 @@ int Leaves::count() const {
     return asText() ? std::min<int>(1, int(pages_->size())) : static_cast<int>(pages_->size());
 }
 
+const QStringList& Leaves::lines() const {
+    if (lines_.isEmpty() || !pages_->complete()) lines_ = QString::fromStdString(plainText(*pages_)).split('\n');
+    return lines_;
+}
+
 QSizeF Leaves::size(int page) const {
-    if (asText()) {
-        const std::string text = plainText(*pages_);
-        return {(pages_->columns + 6) * cellWidth, (double(std::ranges::count(text, '\n')) + 4) * cellHeight};
-    }
+    if (asText()) { return {(pages_->columns + 6) * cellWidth, (double(lines().size()) + 3) * cellHeight}; }
     const Page& leaf = (*pages_)[static_cast<std::size_t>(page)];
     return {leaf.width / 100.0, leaf.height / 100.0};
 }
@@ -186,13 +188,12 @@ void Leaves::paintText(QPainter& p, const QRect& paper) const {
     const double wide = cellWidth * scale_, high = cellHeight * scale_;
     p.setFont(look::font(std::max(4, static_cast<int>(wide * 1.6))));
     p.setPen(look::ink);
-    int line = 2, column = 3;
-    for (const QChar c : QString::fromStdString(plainText(*pages_))) {
-        const QRectF cell(paper.left() + column * wide, paper.top() + line * high, wide, high);
-        if (c == '\n')
-            ++line, column = 3;
-        else if (++column; cell.bottom() > 0 && cell.top() < room_.height())
-            p.drawText(cell, Qt::AlignCenter | Qt::TextDontClip, c);
+    for (int line = 0; line < lines().size(); ++line) {
+        const double top = paper.top() + (line + 2) * high;
+        if (top + high < 0 || top > room_.height()) continue;
+        for (int column = 0; column < lines()[line].size(); ++column)
+            p.drawText(QRectF(paper.left() + (column + 3) * wide, top, wide, high), Qt::AlignCenter | Qt::TextDontClip,
+                       lines()[line][column]);
     }
 }
 

@@ -2,6 +2,7 @@
 #include <memory>
 #include <QPixmap>
 #include <QRect>
+#include <QStringList>
 #include <unordered_map>
 #include <vector>
 
@@ -40,7 +41,8 @@ class Leaves : public ui::Drawing {
         int most = 0;
     };
     bool asText() const { return pages_->columns > 0; }
-    QSizeF size(int page) const;  // millimetres
+    const QStringList& lines() const;  // of text pages
+    QSizeF size(int page) const;       // millimetres
     void place();
     QRect leaf(int page) const;
     QRect small(int page) const;
@@ -54,6 +56,7 @@ class Leaves : public ui::Drawing {
     int objectAt(int x, int y) const;
 
     std::shared_ptr<const Pages> pages_;
+    mutable QStringList lines_;
     QSize room_;
     Fit fit_ = width;
     double scale_ = 4;  // pixels a millimetre

@@ -212,3 +212,19 @@ TEST_F(Design, RowsAreGroupedByADatumInOneStep) {
     EXPECT_EQ(format.bands[1].kind + format.bands[2].kind + format.bands[3].kind, "group-headerdetailgroup-footer");
     EXPECT_EQ(format.bands[3].objects.back().text, "=SUM(SALDO)");
 }
+
+TEST_F(Design, AColumnTakesItsHeadingAndItsTotalAlong) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("");
+             drag(u, 2, {700, 162}, 2, {664, 162});
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+             u.press(key::Esc);
+         });
+    const print::Format format = saved();
+    const int left = format.bands[1].objects[2].box.left;
+    EXPECT_LT(left, 14500);
+    EXPECT_EQ(format.bands[0].objects[3].box.left, left);
+    EXPECT_EQ(format.bands[2].objects[1].box.left, left);
+}

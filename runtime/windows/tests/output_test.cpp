@@ -159,7 +159,9 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
     play([&] { print(3); },
          [&](User& u) {
              u.click("Texto");
-             u.click("Vista previa");
+             u.click("Aceptar");
+             u.shot("preview-text.png");
+             u.press(key::Ctrl + 'P');
              u.click("Aceptar");
              u.click("Archivo:");
              u.type("/no/hay/lista.txt\t");
@@ -169,6 +171,7 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
              u.click("Archivo:");
              u.type(file.string() + "\t");
              u.click("Guardar");
+             u.press(key::Esc);
          });
     EXPECT_NE(host::readFile(file).value_or("").find("Ana Quintero Acosta"), std::string::npos);
 }
