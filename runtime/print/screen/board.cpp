@@ -475,15 +475,17 @@ void Board::paintBands(QPainter& p) const {
         const Sheet sheet = sheetOf(draft_.format());
         p.drawLine(left_, place.bottom(), left_ + onScreen({0, 0, sheet.width, 0}).width(), place.bottom());
         for (int o = 0; o < static_cast<int>(band.objects.size()); ++o) {
-            const bool wrong = draft_.fault({i, o});
-            if (!wrong && (draft_.printed({i, o}) || !draft_.pages()->size())) continue;
-            p.setPen(QPen(wrong ? faulty : look::edge, 1, wrong ? Qt::SolidLine : Qt::DotLine));
+            const bool wrong = draft_.fault({i, o}), plain = !draft_.pages()->size();  // no rows: as it is written
+            // What a condition hides shows while its band is in use
+            if (!wrong && !plain && (draft_.printed({i, o}) || draft_.band() != i)) continue;
+            const QColor letters = wrong ? faulty : look::caption;
+            p.setPen(QPen(wrong ? faulty : look::line, 1, wrong ? Qt::SolidLine : Qt::DotLine));
             p.setBrush(Qt::NoBrush);
             const QRect r = onScreen(draft_.place({i, o}));
             p.drawRect(r);
-            if (wrong)
+            if (wrong || plain)
                 look::text(p, r.adjusted(2, 0, 0, 0),
-                           QString::fromStdString(band.objects[static_cast<std::size_t>(o)].text), faulty,
+                           QString::fromStdString(band.objects[static_cast<std::size_t>(o)].text), letters,
                            look::font(11));
         }
     }

@@ -140,6 +140,9 @@ void Draft::find() {
             bands_[i].height = format_.bands[i].height;  // no rows: as the file tells it
         below = std::max(below, bands_[i].bottom());
     }
+    for (std::size_t i = 0; i + 1 < bands_.size(); ++i)  // what grew reaches to the next one
+        if (format_.bands[i + 1].kind != "page-footer" && bands_[i].height && bands_[i + 1].top > bands_[i].top)
+            bands_[i].height = bands_[i + 1].top - bands_[i].top;
 }
 
 bool Draft::printed(const Spot& spot) const {
