@@ -52,10 +52,11 @@ bool offered(const Import& import, SaleKind kind) {
 /** Windows of other libraries, there while they are. */
 constexpr struct {
     const char *caption, *procedure;
-} views[] = {{"&Res.diario", "RESUMENDIARIO"},
-             {"Res.&mensual", "RESUMENMES"},
-             {"&Caja", "MANTENIMIENTOCAJAFACTURA_BRW"},
-             {"&Abo.-Anticp.", "CUENTASPORCOBRAR"}};
+    bool Dct::*right;  // null: for all
+} views[] = {{"&Res.diario", "RESUMENDIARIO", &Dct::veresta},
+             {"Res.&mensual", "RESUMENMES", &Dct::veresta},
+             {"&Caja", "MANTENIMIENTOCAJAFACTURA_BRW", &Dct::actmovcajafac},
+             {"&Abo.-Anticp.", "CUENTASPORCOBRAR", nullptr}};
 
 const char* lastOf(SaleKind kind) {
     switch (kind) {
@@ -130,7 +131,8 @@ void SaleWindow::view() {
     std::string items = "&Saldo cliente|&Info Producto";
     std::vector<const char*> open;
     for (const auto& view : views)
-        if (procedureExists(view.procedure)) items += "|" + std::string(view.caption), open.push_back(view.procedure);
+        if (procedureExists(view.procedure) && (!view.right || (*dct).*view.right))
+            items += "|" + std::string(view.caption), open.push_back(view.procedure);
     const int item = menu(items);
     if (item == 1)
         balances();

@@ -1,6 +1,7 @@
 #include "data/company/company.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
+#include "data/menu/registry.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 #include "sales/after.h"
@@ -243,6 +244,11 @@ void SaleWindow::keys() {
     } copies[] = {
         {key::F3, Source::quote}, {key::F4, Source::order}, {key::F5, Source::held}, {key::F6, Source::deliveryNote}};
     for (const auto& copy : copies) w_.on(copy.key, [this, source = copy.source] { copyFrom(source); });
+    const auto summary = [](const char* procedure) {
+        if (dct->veresta) runProcedure(procedure);
+    };
+    w_.on(key::F7, [summary] { summary("RESUMENDIARIO"); });
+    w_.on(key::F8, [summary] { summary("RESUMENMES"); });
     withCalculator(w_);
     w_.on(key::F9, [this] { balances(); });
     w_.on(key::F12, [] { ConsultaPRECIOS_Frm(); });

@@ -131,6 +131,9 @@ void PaymentDetail::cheque() {
         .showIf(there)
         .needed("No ha indicado el banco al que pertenece al cheque.");
     w_.check("¿Otra plaza?", cpd_.otraplaza).beside().showIf(there);
+    const auto phone = [this, there] { return there() && !ban_.telconf1.empty(); };
+    w_.text("Conformación:", ban_.telconf1).showIf(phone);
+    w_.text("", ban_.telconf2).beside().showIf(phone);
 }
 
 void PaymentDetail::card() {
