@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/customers/customers.h"
 #include "data/documents/documents.h"
 #include "data/menu/registry.h"
 #include "data/products/details.h"
@@ -128,7 +129,7 @@ void SaleWindow::reprint() {
 }
 
 void SaleWindow::view() {
-    std::string items = "&Saldo cliente|&Info Producto";
+    std::string items = "&Saldo cliente|&Info Producto|C&lientes";
     std::vector<const char*> open;
     for (const auto& view : views)
         if (procedureExists(view.procedure) && (!view.right || (*dct).*view.right))
@@ -138,8 +139,10 @@ void SaleWindow::view() {
         balances();
     else if (item == 2)
         productInformation();
-    else if (item > 2)
-        runProcedure(open[static_cast<std::size_t>(item) - 3]);
+    else if (ProCliML pro; item == 3)
+        Clientes_Brw(Request::View, pro);
+    else if (item > 3)
+        runProcedure(open[static_cast<std::size_t>(item) - 4]);
 }
 
 void SaleWindow::balances() {

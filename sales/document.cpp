@@ -1,6 +1,7 @@
 #include "sales/document.h"
 
 #include "data/company/session.h"
+#include "data/customers/customers.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "data/visor/visor.h"
@@ -94,7 +95,23 @@ bool SaleWindow::mayLeave() {
 
 // The customer
 
-bool SaleWindow::pickCustomer() { return SelecClientes(Request::Select, draft_.pro); }
+/** An unknown code is a new customer, for those who may add one; "*" opens the list. */
+bool SaleWindow::pickCustomer() {
+    const bool typed = w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down;
+    const std::string code = draft_.pro.codigo;
+    if (typed && dct->creacliente && code != "*") return newCustomer(draft_.pro, code);
+    return SelecClientes(Request::Select, draft_.pro);
+}
+
+/** `whole`: the form with everything, whatever the user usually adds customers with. */
+void SaleWindow::addCustomer(bool whole) {
+    if (!dct->creacliente) return;
+    ProCliML pro;
+    if (!(whole ? Clientes_Frm(Request::Insert, pro) : newCustomer(pro))) return w_.focus(*code_);
+    draft_.pro = pro;
+    w_.focus(*seller_);
+    customerTaken(takeCustomer(draft_, Road::insert, user_));
+}
 
 void SaleWindow::customerTaken(const Greeting& greeting) {
     for (const std::string& text : greeting.birthdays) message(text, Icon::info, "Felicitaciones");

@@ -41,6 +41,7 @@ class SaleWindow {
     bool mayDiscard();
     bool mayLeave();
     bool pickCustomer();
+    void addCustomer(bool whole);
     void customerTaken(const Greeting& greeting);
     bool customerTyped();
     bool overdueAccepted();

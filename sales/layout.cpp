@@ -83,7 +83,11 @@ void SaleWindow::customerFields() {
     code_->within(draft_.pro.tipreg, 1).selected([this] { nextDocument(); }).accepted([this] {
         if (!cpd_.codigo.empty()) customerTaken(takeCustomer(draft_, Road::code, user_));
     });
-    code_->tip("Código del cliente.|[F2] para buscar");
+    code_->on(key::Insert, [this] { addCustomer(false); });
+    code_->on(key::Ctrl + key::Insert, [this] { addCustomer(true); });
+    code_->tip(
+        "Código del cliente.|[Insertar] para agregar un nuevo cliente,|ventana express o completa, según "
+        "configuración.|[Ctrl+Insertar] para agregar un nuevo cliente|ventana completa.|[F2] para buscar");
     seller_ = &w_.entry("Vendedor:", cpd_.codven).size(100).lookup(ven_, SelectVendedor).enable(user_.seller);
     seller_->selected([this] { started_ = false, headerComplete(); });
     warehouse_ = &w_.entry("Almacén:", cpd_.codalent).lookup(alm_, SelectDepostio).beside();
