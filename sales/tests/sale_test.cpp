@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "data/tables/bancos.h"
+#include "data/tables/conceptosret.h"
 #include "data/tables/seriales.h"
 #include "data/tables/tipostar.h"
 #include "data/tables/ventasabiertas.h"
@@ -445,4 +446,46 @@ TEST_P(Sales, AnUnknownCodeBecomesACustomer) {
              u.press(key::Esc);
              u.answer("Sí");
          });
+}
+
+TEST_P(Sales, AdvancesAndWithholdingsComeBeforeTheCash) {
+    add(product("P1", 100, 50));
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1, pro.codigo = "C2", pro.nombre = "Taller Sur", pro.codven = "V1";
+    pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50;
+    add(std::move(pro));
+    ConceptosRet ret;
+    ret.codret = "R1", ret.nombre = "Servicios";
+    add(std::move(ret));
+    play([] { FacturacionconINFO_EIP(); },
+         [](User& u) {
+             sellOne(u, "C2\n");
+             u.type("\n");
+             u.answer("Sí");
+             EXPECT_EQ(u.focus(), "Monto Anticipo:");
+             u.type("60\n");
+             EXPECT_EQ(u.message(),
+                       "Monto excede del total de anticipo del cliente.|El monto de pagos anticipados es de 50.00");
+             u.answer("Aceptar");
+             u.type("\n\n");
+             EXPECT_EQ(u.focus(), "Monto:");
+             u.type("%2\n");
+             EXPECT_EQ(u.focus(), "Tipo Ret. ISLR.:");
+             u.type("R1\n");
+             EXPECT_EQ(u.value("En Efectivo:"), "178.00");
+             u.shot("advance.png");
+             u.click("Aceptar");
+             EXPECT_EQ(u.focus(), "Orden de compra:");
+             u.click("Aceptar");
+             EXPECT_EQ(u.focus(), "Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    CpdocuML cpd;
+    cpd.tipreg = 1, cpd.codigo = "C2", cpd.tiptran = "FAC";
+    const std::vector<CpdocuML> sold = rowsOf(cpd, CpdocuML::keycpd03, 3);
+    ASSERT_EQ(sold.size(), 1u);
+    EXPECT_EQ(sold[0].montopa.text() + " " + sold[0].montoret.text() + " " + sold[0].montoefe.text(),
+              "50.00 4.00 178.00");
 }

@@ -108,7 +108,9 @@ void PaymentDetail::incomeTax() {
     Control& field = w_.entry("Monto:", payment_.montoret, "s14").beside().touched().showIf(withholds);
     field.accepted([this, &field] {
         const std::string why = payment_.incomeTaxTyped();
-        if (!why.empty()) message(why, Icon::warning, warning), w_.focus(field);
+        if (!why.empty()) return message(why, Icon::warning, warning), w_.focus(field);
+        w_.refresh();  // its concept is asked for now
+        if (w_.key() && shown(Payment::withheld)) w_.focus(*concept_);
     });
     w_.text("", cpd_.porret, "n8.2").beside().showIf(withholds);
     fields_[Payment::withheld] = &field;
