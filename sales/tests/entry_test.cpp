@@ -1,6 +1,7 @@
 #include "sales/entry.h"
 
 #include "data/tables/propro.h"
+#include "data/tables/servidores.h"
 #include "runtime/session.h"
 #include "runtime/windows/driver.h"
 #include "sales/core/tests/shop.h"
@@ -154,4 +155,36 @@ TEST_P(Lines, TheShortTotalsAreTypedOnTheScreenToo) {
          });
     ASSERT_TRUE(end);
     EXPECT_EQ(end.sale.total.text(), "116.00");
+}
+
+TEST_P(Lines, AServiceNamesWhoServedIt) {
+    InventML cut = product("CORTE", 20, 0);
+    cut.tipinv = 1, cut.usaservidor = true;
+    add(std::move(cut));
+    Servidores svd;
+    svd.codser = "S1", svd.nombre = "Marta", svd.porcomision = 10;
+    add(std::move(svd));
+    dct->cambiarprecio = dct->actampliar = true;
+    EXPECT_EQ(enter([](User& u) {
+                  u.type("CORTE\n");
+                  u.press(key::F5);
+                  EXPECT_EQ(u.title(), "Cambio precio");
+                  u.press(key::Down);
+                  u.press(key::Enter);
+                  u.press(key::F4);
+                  EXPECT_EQ(u.value("Texto:"), "Producto CORTE");
+                  u.click("Aceptar");
+                  u.type("\n");
+                  EXPECT_EQ(u.title(), "Datos de servidor");
+                  u.click("Aceptar");
+                  EXPECT_EQ(u.message(), "No ha indicado el servidor, del servicio.");
+                  u.answer("Aceptar");
+                  u.type("S1\n");
+                  u.click("Aceptar");
+              }),
+              LineEnd::stored);
+    ASSERT_EQ(draft.lines().size(), 1u);
+    const Line& line = draft.lines()[0];
+    EXPECT_EQ(line.det.precosuni.text() + " " + line.det.codser + " " + line.det.montocomision.text(), "18.00 S1 1.80");
+    EXPECT_EQ(line.amp.desapliada, "Producto CORTE");
 }

@@ -113,6 +113,7 @@ void PaymentDetail::incomeTax() {
         if (w_.key() && shown(Payment::withheld)) w_.focus(*concept_);
     });
     w_.text("", cpd_.porret, "n8.2").beside().showIf(withholds);
+    w_.text("%").beside().showIf(withholds);
     fields_[Payment::withheld] = &field;
     concept_ = &w_.entry("Tipo Ret. ISLR.:", cpd_.codret).lookup(ret_, SeleccConceptosRet).showIf([this] {
         return shown(Payment::withheld);
