@@ -23,6 +23,7 @@ void remindOfMonth() {
 }  // namespace
 
 std::string openProgram(const std::vector<std::string>& arguments) {
+    loadStation();
     const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
     if (!opened) {
         ui::message(opened.message, ui::Icon::error);

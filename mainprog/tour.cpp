@@ -4,6 +4,7 @@
 #include <functional>
 #include <stdexcept>
 
+#include "data/company/station.h"
 #include "data/tables/inventml.h"
 #include "data/tables/open.h"
 #include "data/tables/procliml.h"
@@ -84,16 +85,16 @@ void sell(User& u, const std::function<std::string(const char*)>& picture) {
     u.press(key::F5);
     u.type("C-00012\n\n01\n");  // customer, his seller, the warehouse
     u.type("7591001000017\n2\n\n7591001000024\n\n10%\n7591001000031\n");
-    u.shot(picture("10-renglon.png"));
+    u.shot(picture("11-renglon.png"));
     u.type("\n\n");
     u.press(key::Up);
-    u.shot(picture("11-factura.png"));
+    u.shot(picture("12-factura.png"));
     u.press(key::Shift + key::Esc);
     u.type("\n100\n");
-    u.shot(picture("12-total.png"));
+    u.shot(picture("13-total.png"));
     u.type("\n\n\n\nEntregar en la tarde");
     u.click("Aceptar");
-    u.shot(picture("13-vuelto.png"));
+    u.shot(picture("14-vuelto.png"));
     u.type("\n");
     u.press(key::Esc);
     u.answer("Sí");
@@ -107,6 +108,7 @@ int tour(char** arguments, const std::string& folder) {
     };
     host::useFolder(std::filesystem::path(folder) / "datos");
     return program(1, arguments, [&] {
+        loadStation();
         if (const Opened opened = openShop(qv::Session::current()); !opened) throw std::runtime_error(opened.message);
         startLibraries();
         registerFrame();
@@ -115,22 +117,27 @@ int tour(char** arguments, const std::string& folder) {
         const SecUsuML boss = firstUser();
         CargarPermisosUsuario(boss);
         play(Main_Velmondo, [&](User& u) {
-            u.shot(picture("5-marco-administrador.png"));
+            u.shot(picture("6-marco-administrador.png"));
             u.click("Datos generales");
-            u.shot(picture("6-menu.png"));
+            u.shot(picture("7-menu.png"));
             u.click("Zonas");
             addZones(u);
-            u.shot(picture("7-lista.png"));
+            u.shot(picture("8-lista.png"));
             u.click("Modificar");
-            u.shot(picture("8-formulario.png"));
+            u.shot(picture("9-formulario.png"));
             u.press(key::Esc);
             u.click("Salir");
+            u.click("Datos generales"), u.click("Configuración"), u.click("Usuarios");
+            u.press(key::Enter);
+            u.shot(picture("10-usuario.png"));
+            u.press(key::Esc);
+            while (u.title() != "Menu Velmondo") u.press(key::Esc);
             sell(u, picture);
             u.press(key::F10);
         });
         CargarPermisosUsuario(cashier(boss));
         play(Main_Velmondo, [&](User& u) {
-            u.shot(picture("9-marco-cajera.png"));
+            u.shot(picture("15-marco-cajera.png"));
             u.press(key::F10);
         });
         endLibraries();

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
+#include "data/company/company.h"
 #include "data/company/countries.h"
+#include "data/company/station.h"
 #include "data/lookups/opening.h"
 #include "data/tables/open.h"
+#include "data/users/login.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/region.h"
@@ -61,14 +65,44 @@ bool useAndWrite(const qv::Server& server, const std::string* country) {
     const auto values = texts(written);
     for (std::size_t i = 0; i < keys.size(); ++i) file.set(section, keys[i], *values[i]);
     if (country) file.set(section, "pais", *country == "*" ? "" : *country);
-    if (file.save()) return true;
+    if (file.save()) return loadStation(), true;
     message("No se pudo escribir la configuración de la estación (Quorvis.ini) en|" + host::programFolder().string() +
                 "|Revise los permisos de la carpeta.",
             Icon::error);
     return false;
 }
 
+bool reachable() {
+    try {
+        company();
+        return true;
+    } catch (const std::exception&) { return false; }
+}
+
+bool knowsDatabasePassword(const std::string& password) {
+    if (password.empty()) return true;  // a file of this computer has none
+    std::string typed;
+    Window w("Conexión con la base de datos");
+    w.text("Para cambiarla indique la clave actual de la base de datos.");
+    auto& field = w.entry("Clave:", typed, "s20").password();
+    w.save("&Aceptar", [&] {
+        if (typed == password) return true;
+        message("Clave desconocida");
+        typed.clear();
+        w.focus(field);
+        return false;
+    });
+    w.cancel("&Cancelar");
+    return w.run();
+}
+
 }  // namespace
+
+bool mayChangeCredentials() {
+    if (!credentialsKnown()) return true;
+    if (reachable()) return Autorizacion(&SecUsuML::accecon, "Ud. no está autorizado para cambiar la conexión.");
+    return knowsDatabasePassword(stationData().server.password);
+}
 
 bool credentialsKnown() {
     qv::Server server = stationData().server;
@@ -85,7 +119,7 @@ bool Credentials_MySQL() {
     const bool asksCountry = !countryKnown(), asksPlace = !(all && asksCountry);
     std::int32_t place = any ? 2 : 1;
     std::string country = proposedCountry();
-    const std::string host = server.server;
+    std::string host = server.server;
     if (server.driver.empty()) server.driver = "MariaDB Unicode";
     if (server.port.empty()) server.port = "3306";
 
@@ -97,7 +131,8 @@ bool Credentials_MySQL() {
         return asksPlace;
     });
     w.entry("Server :", server.server, "s100").showIf(onServer).accepted([&] {
-        if (server.server != host) server.password.clear();  // it belongs to the other one
+        if (std::exchange(host, server.server) != server.server)
+            server.password.clear();  // it belongs to the other one
     });
     w.entry("Database :", server.database, "s50").showIf(onServer);
     w.entry("User :", server.user, "s20").showIf(onServer);

@@ -8,3 +8,9 @@ bool Credentials_MySQL();
 
 /** The settings are whole, as far as they show without connecting. */
 bool credentialsKnown();
+
+/**
+ * Asks whoever wants to change them for the right to: the password of a user who keeps the company's settings, or the
+ * database's own while it cannot be reached.
+ */
+bool mayChangeCredentials();

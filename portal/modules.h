@@ -8,6 +8,7 @@ struct Module {
     const char *text, *icon;
     bool SecUsuML::*right;
     const char* procedure;
-    bool here;  // the main program has it by now
+
+    bool here() const;  // the main program was built with it
 };
 std::span<const Module> modules();

@@ -30,32 +30,42 @@ void completeStation() {
         int folders = 0;
         QfMenRpt rpt;
         for (bool more = qv::first(rpt, QfMenRpt::keyrpt01); more; more = qv::next(rpt, QfMenRpt::keyrpt01))
-            folders = std::max(folders, static_cast<int>(rpt.nivelmenurpt));
+            folders += rpt.nomrptcorto.empty();
         if (folders) file.set("Sistemas", "CanTMenu", folders), changed = true;
     }
     if (changed) file.save();
 }
 
-}  // namespace
-
-bool prepareStation() {
-    if (!credentialsKnown()) {
-        if (!Credentials_MySQL()) return false;
-    } else if (const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen()); !opened) {
-        ui::message(opened.message, ui::Icon::error);
-        return false;
-    }
+void prepareShop() {
     loadStation();
     firstRows();
     completeStation();
     loadCompany();
+}
+
+/** False: given up. */
+bool openData() {
+    loadStation();
+    if (!credentialsKnown()) return Credentials_MySQL();
+    const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
+    return opened || (ui::ask(opened.message + "|¿Desea revisar los datos de conexión?", false, "Mensaje de Error") &&
+                      mayChangeCredentials() && Credentials_MySQL());
+}
+
+}  // namespace
+
+bool prepareStation() {
+    if (!openData()) return false;
+    prepareShop();
     return true;
 }
 
 bool signIn(Portal& portal) {
     SignIn how;
     how.portal = true;
-    how.database = [] { Credentials_MySQL(); };
+    how.database = [] {
+        if (mayChangeCredentials() && Credentials_MySQL()) prepareShop();
+    };
     if (outsideProgramHere()) how.password = &portal.password;
     return Login(portal.sec, how);
 }

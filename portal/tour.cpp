@@ -26,14 +26,21 @@ int tour(char** arguments, const std::string& folder) {
                 u.click("Aceptar");
                 u.shot(picture("2-entrada.png"));
                 const FirstUser first = firstUser();
-                u.type(first.code + "\t" + first.password + "\t");
-                u.shot(picture("2b.png"));
-                u.press(key::Enter);
-                while (!u.message().empty()) u.answer("Aceptar");
-                if (u.shows("Nueva Clave:")) u.click("Cancelar");
+                u.type(first.code + "\n" + first.password + "\n\n");
+                u.answer("Aceptar");  // the first password should go
+                u.click("Cancelar");
                 u.shot(picture("3-portal.png"));
                 u.click("Agenda");
+                u.click("Agregar");
+                u.type("Llamar al contador por la declaración");
+                u.click("Aceptar");
                 u.shot(picture("4-agenda.png"));
+                u.press(key::Esc);
+                u.click("Contactos");
+                u.click("Agregar");
+                u.type("Marta Quintero\tDistribuidora del Istmo\t6612-0045");
+                u.click("Aceptar");
+                u.shot(picture("5-contactos.png"));
                 u.press(key::Esc);
                 u.click("Salir");
                 u.answer("Sí");

@@ -76,8 +76,11 @@ PortalWindow::PortalWindow(Portal& portal) : portal_(portal) {
     w_.timer(1000, [this] { refresh(); });
     w_.opened([] { RecordatoriosAgenda(); });
     refresh();
-    topBar(par_.nombre,
-           {"Estación " + dct->estacion, "Usuario " + portal_.sec.coduser, qv::show(qv::Date::today(), "d06")});
+    std::vector<Fact> facts;
+    if (!dct->estacion.empty()) facts.push_back("Estación " + dct->estacion);
+    facts.push_back("Usuario " + portal_.sec.coduser);
+    facts.push_back(qv::show(qv::Date::today(), "d06"));
+    topBar(par_.nombre, std::move(facts));
 }
 
 void PortalWindow::refresh() {
@@ -89,7 +92,7 @@ void PortalWindow::refresh() {
 void PortalWindow::programs() {
     std::vector<Choice> parts;
     for (const Module& module : modules())
-        if (module.here && portal_.sec.*module.right) parts.push_back({module.text, module.icon});
+        if (module.here() && portal_.sec.*module.right) parts.push_back({module.text, module.icon});
     program_ =
         &w_.program("Velmondo\tEnter", "Sistema administrativo", parts, [this] { launch(Program::main, portal_); });
     program_->icon("store");
@@ -110,7 +113,7 @@ void PortalWindow::cards() {
         if (!portal_.sec.acceusu)
             return ui::message("Ud. no tiene acceso al mantenimiento de usuarios.", Icon::warning,
                                "Mensaje al Usuario");
-        UsuariosPortal();
+        UsuariosPortal(outsideProgramHere() ? &portal_.password : nullptr);
         qv::reread(portal_.sec);
         again_ = true;
         w_.close();

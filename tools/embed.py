@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """embed.py TARGET.cpp ICONS SOURCES NAME=FILE...: writes the files that the program carries inside as one C++ source.
 
-Of the icons only those are taken whose name stands in quotes somewhere in the sources, or as icon=NAME in a text.
+Of the icons only those are taken whose name stands in quotes somewhere in the sources, or as icon=NAME in a text. The
+file "procedures" lists what the sources register for the menu: a program without those libraries can look there.
 """
 import pathlib
 import re
@@ -12,11 +13,18 @@ def literal(data):
     return "".join(chr(b) if 32 <= b < 127 and b not in b'"\\?' else f"\\{b:03o}" for b in data)
 
 
-def icons_in_use(icons, sources, texts):
-    words = {word for text in texts for word in re.findall(rb"\bicon=([a-z0-9-]+)", text)}
+def found(sources, pattern):
+    words = set()
     for folder in (p for p in sources.iterdir() if p.is_dir() and not p.name.startswith((".", "build"))):
         for file in folder.rglob("*.cpp"):
-            words.update(re.findall(rb'"([a-z][a-z0-9-]*)"', file.read_bytes()))
+            if file.parent.name != "tests":
+                words.update(re.findall(pattern, file.read_bytes()))
+    return words
+
+
+def icons_in_use(icons, sources, texts):
+    words = {word for text in texts for word in re.findall(rb"\bicon=([a-z0-9-]+)", text)}
+    words |= found(sources, rb'"([a-z][a-z0-9-]*)"')
     for word in sorted(words):
         file = icons / f"{word.decode()}.svg"
         if file.exists():
@@ -26,7 +34,9 @@ def icons_in_use(icons, sources, texts):
 def main(target, icons, sources, *files):
     contents = {name: pathlib.Path(file).read_bytes() for name, file in (f.split("=", 1) for f in files)}
     texts = [data for name, data in contents.items() if "/" not in name]
-    contents.update(icons_in_use(pathlib.Path(icons), pathlib.Path(sources), texts))
+    sources = pathlib.Path(sources)
+    contents.update(icons_in_use(pathlib.Path(icons), sources, texts))
+    contents["procedures"] = b"\n".join(sorted(found(sources, rb'\bregisterProcedure\("([^"]+)"'))) + b"\n"
     lines = [f'    {{"{name}", {{"{literal(data)}", {len(data)}}}}},\n' for name, data in sorted(contents.items())]
     text = ('#include "runtime/host/resource.h"\n\n#include <algorithm>\n#include <iterator>\n\nnamespace host {\n\n'
             "static const struct { std::string_view name, data; } all[] = {\n" + "".join(lines) + "};\n\n"

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/company/company.h"
+#include "data/company/station.h"
 #include "data/menu/text.h"
 #include "data/tables/open.h"
 #include "data/users/rights.h"
@@ -37,6 +38,7 @@ struct Frame : testing::Test {
         station.set("Sistemas", "Estacion", "01");
         ASSERT_TRUE(station.save());
         std::filesystem::remove_all(host::programFolder() / "Datos");
+        loadStation();
         ASSERT_TRUE(openShop(qv::Session::current()));
         registerFrame();
         registerAll(menuText().root.rows);

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "data/company/station.h"
 #include "data/menu/registry.h"
 #include "data/tables/open.h"
 #include "data/users/handoff.h"
@@ -77,6 +78,7 @@ class Programs : public testing::TestWithParam<qv::Dialect> {
         }
         station.set("Sistemas", "pais", "507");
         ASSERT_TRUE(station.save());
+        loadStation();
         const Opened opened = openShop(qv::Session::current());
         ASSERT_TRUE(opened) << opened.message;
         prepareWork();
@@ -116,12 +118,12 @@ TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
     EXPECT_EQ(rows(), before);
     Program main(given);
     EXPECT_EQ(main.result(2), -1) << "its window is open";
+    EXPECT_NE(rows(), before) << "it took the ticket";
     EXPECT_EQ(Program(given).result(20), 2) << "used";
 }
 
 /** The portal cannot ask the other program what it has. */
 TEST(Modules, OfTheMainProgramsCard) {
     startLibraries();
-    for (const Module& module : modules())
-        EXPECT_EQ(module.here, procedureExists(module.procedure)) << module.text << ": tell so in modules.cpp";
+    for (const Module& module : modules()) EXPECT_EQ(module.here(), procedureExists(module.procedure)) << module.text;
 }

@@ -1,0 +1,232 @@
+// The entry portal as its user meets it: first start, sign-in, programs, agenda, contacts.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "data/company/company.h"
+#include "data/company/station.h"
+#include "data/users/passwords.h"
+#include "data/users/store.h"
+#include "portal/agenda.h"
+#include "portal/credentials.h"
+#include "portal/portal.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/session.h"
+#include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/driver.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+namespace {
+
+class Start : public testing::TestWithParam<qv::Dialect> {
+  protected:
+    void SetUp() override {
+        std::filesystem::remove_all(host::programFolder() / "Datos");
+        std::filesystem::remove_all(station);
+        if (GetParam() != qv::Dialect::mariadb) return;
+        database = std::make_unique<tests::Database>(GetParam());
+        database->open()->execute("CREATE USER IF NOT EXISTS 'portal'@'%' IDENTIFIED BY 'secreto'");
+        database->open()->execute("GRANT ALL ON \"" + database->server().database + "\".* TO 'portal'@'%'");
+    }
+    void TearDown() override {
+        forgetUser();
+        qv::Session::current().stores = {};
+        std::filesystem::remove_all(station);
+    }
+
+    static bool begin(Hook<void(User&)> script) {
+        bool ready = false;
+        qv::Session::current().stores = {};  // another start of the program
+        play([&] { ready = prepareStation(); }, std::move(script));
+        return ready;
+    }
+    /** Answers the first question for this kind of database. */
+    void answer(User& u) {
+        u.type("P");
+        if (database) {
+            const qv::Server& server = database->server();
+            u.click("En un servidor");
+            u.click("Server :");
+            u.type(server.server + "\t" + server.database + "\tportal\tsecreto\t" + server.driver + "\t" + server.port);
+        }
+        u.click("Aceptar");
+    }
+    /** Signs the first user in, who keeps his password. */
+    static void enter(User& u) {
+        const FirstUser first = firstUser();
+        u.type(first.code + "\n" + first.password + "\n\n");
+        u.answer("Aceptar");
+        u.click("Cancelar");
+    }
+    static std::string setting(const char* key) { return host::Ini(station).get("Sistemas", key, "(none)"); }
+    static void portal(Hook<void(User&)> script) {
+        play(
+            [] {
+                Portal portal;
+                if (prepareStation() && signIn(portal)) Main_Velmondo(portal);
+            },
+            std::move(script));
+    }
+
+    std::unique_ptr<tests::Database> database;
+    inline static const std::filesystem::path station = host::programFolder() / "Quorvis.ini";
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(, Start, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
+                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+
+TEST_P(Start, AsksOnceAndKnowsTheCountry) {
+    EXPECT_FALSE(begin([](User& u) { u.click("Cancelar"); }));
+    EXPECT_FALSE(std::filesystem::exists(station)) << "nothing was written";
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    EXPECT_EQ(company().idimpuesto, "ITBMS");
+    EXPECT_EQ(glo->moneda, "Balboa");
+    EXPECT_EQ(setting("pais"), "507");
+    EXPECT_EQ(setting("IVAA"), "7.00");
+    EXPECT_EQ(setting("CanTMenu"), "(none)");
+    const auto written = host::readFile(station);
+    ASSERT_TRUE(begin([](User&) {})) << "the next start asks nothing";
+    EXPECT_EQ(host::readFile(station), written);
+
+    // A second station of the shop knows the way to the data, and is asked for the country alone
+    if (!database) return;
+    host::Ini other(station);
+    other.remove("Sistemas", "pais");
+    other.remove("Sistemas", "IVAA");
+    ASSERT_TRUE(other.save());
+    ASSERT_TRUE(begin([](User& u) {
+        EXPECT_FALSE(u.shows("En un servidor") || u.shows("Server :"));
+        u.type("P");
+        u.click("Aceptar");
+    }));
+    EXPECT_EQ(setting("IVAA"), "7.00");
+}
+
+TEST_P(Start, WrongWaysToTheDataAreToldAndNotWritten) {
+    if (!database) {
+        std::ofstream(station) << std::string(3000, '[') << "\n=\n\xff\xfe garbage\n[Sistemas]\nserver=nadie.invalid\n";
+        EXPECT_FALSE(begin([](User& u) {
+            EXPECT_EQ(u.value("Server :"), "nadie.invalid");
+            u.click("Cancelar");
+        }));
+        return;
+    }
+    EXPECT_FALSE(begin([this](User& u) {
+        u.shot("x.png");
+        u.click("En un servidor");
+        u.click("Server :");
+        u.type("127.0.0.1\tbase\tportal\tfalsa\tNo Hay\t1");
+        u.click("Aceptar");
+        EXPECT_NE(u.message(), "");
+        u.answer("Aceptar");
+        u.click("Server :");
+        u.type(database->server().server + "x");
+        u.press(key::Tab);
+        EXPECT_EQ(u.value("Password :"), "") << "it belongs to the other server";
+        u.click("Cancelar");
+    }));
+    EXPECT_FALSE(std::filesystem::exists(station));
+
+    // A pulled cable: whoever knows the database's own password may mend the settings
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    host::Ini broken(station);
+    broken.set("Sistemas", "port", "1");
+    ASSERT_TRUE(broken.save());
+    EXPECT_FALSE(begin([](User& u) {
+        EXPECT_NE(u.message().find("¿Desea revisar los datos de conexión?"), std::string::npos);
+        u.answer("Sí");
+        u.type("otra\n\n");
+        u.answer("Aceptar");
+        u.type("secreto\n\n");
+        EXPECT_EQ(u.value("Port :"), "1");
+        u.click("Cancelar");
+    }));
+}
+
+TEST_P(Start, FromTheClosedPortalByKeyboardAlone) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    portal([](User& u) {
+        enter(u);
+        EXPECT_EQ(u.focus(), "Velmondo");
+        u.press(key::Tab);
+        EXPECT_EQ(u.focus(), "Usuarios");
+        u.press(key::Down), u.press(key::Down), u.press(key::Down);
+        EXPECT_EQ(u.focus(), "Salir");
+        u.press(key::Enter);
+        EXPECT_EQ(u.message(), "¿Seguro desea salir de la aplicación?");
+        u.answer("No");
+
+        u.press(key::Alt + 'U');
+        u.press(key::Esc);
+        EXPECT_EQ(u.message(), "No seleccionó un nuevo usuario, el programa finalizará.");
+        u.answer("Aceptar");
+    });
+}
+
+TEST_P(Start, TilesFollowTheUser) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    SecUsuML sec;
+    ASSERT_TRUE(findUser(firstUser().code, sec));
+    sec.accvlmulk = sec.acceusu = false;
+    qv::update(sec);
+    portal([](User& u) {
+        const FirstUser first = firstUser();
+        u.type(first.code + "\n" + first.password + "\n\n");
+        u.answer("Aceptar");
+        u.click("Cancelar");
+        u.press(key::Enter);
+        EXPECT_EQ(u.message(), "Ud. no tiene acceso al sistema velmondo.");
+        u.answer("Aceptar");
+        u.click("Usuarios");
+        EXPECT_EQ(u.message(), "Ud. no tiene acceso al mantenimiento de usuarios.");
+        u.answer("Aceptar");
+        EXPECT_FALSE(u.shows("Contabilidad") || u.shows("SMS"));
+        u.click("Salir");
+        u.answer("Sí");
+    });
+}
+
+TEST_P(Start, NotesAndContactsAreEachUsersOwn) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    const std::string today = qv::show(qv::Date::today(), "d06");
+    portal([&](User& u) {
+        enter(u);
+        u.click("Agenda");
+        u.click("Agregar");
+        EXPECT_EQ(u.value("Fecha:"), today);
+        u.type("Llamar al banco\t ");
+        u.click("Aceptar");
+        ASSERT_EQ(u.rows(), 1);
+        u.shot("portal-agenda.png");
+        u.click("Volver");
+        u.click("Contactos");
+        for (const char* name : {"Zulay", "Ana", "Marta"}) {
+            u.click("Agregar");
+            u.type(std::string(name) + "\tEmpresa de " + name + "\t6612-0000");
+            u.click("Aceptar");
+        }
+        u.click("Buscar:");
+        u.type("mar");
+        EXPECT_TRUE(u.row().starts_with("Marta"));
+        u.shot("portal-contactos.png");
+        u.press(key::Esc);
+        u.click("Salir");
+        u.answer("Sí");
+    });
+}
+
+TEST(Agenda, TheSelectedDayMovesAlong) {
+    const qv::Date last(2025, 1, 31);
+    EXPECT_EQ(inMonth(last, 2), qv::Date(2025, 2, 28));
+    EXPECT_EQ(inMonth(last, 0), qv::Date(2025, 12, 31)) << "months go round within the year";
+    EXPECT_EQ(inMonth(qv::Date(2025, 12, 5), 13), qv::Date(2025, 1, 5));
+    EXPECT_EQ(inYear(qv::Date(2024, 2, 29), 2025), qv::Date(2025, 2, 28));
+}

@@ -1,0 +1,116 @@
+// From the start of the portal to the main program's window.
+#include <filesystem>
+
+#include "data/tables/open.h"
+#include "data/users/handoff.h"
+#include "data/users/passwords.h"
+#include "data/users/rights.h"
+#include "data/users/store.h"
+#include "mainprog/frame.h"
+#include "mainprog/libraries.h"
+#include "mainprog/opening.h"
+#include "portal/portal.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/host/programs.h"
+#include "runtime/session.h"
+#include "runtime/windows/driver.h"
+#include "tests/bench/bench.h"
+#include "tests/mariadb.h"
+
+using namespace ui;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+double since(Clock::time_point start) {
+    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+/** Until the program waits for its user, who then leaves. */
+double untilReady(Hook<void()> program, Hook<void(User&)> leave) {
+    double took = 0;
+    const auto start = Clock::now();
+    play([&] { program(); },
+         [&](User& u) {
+             u.shot("");
+             took = since(start);
+             leave(u);
+         });
+    return took;
+}
+
+void measure(const std::string& where) {
+    const FirstUser first = firstUser();
+    double accepted = 0;
+    prepareStation();  // a new shop is another figure
+    const double signing = untilReady(
+        [] {
+            Portal portal;
+            if (prepareStation()) signIn(portal);
+        },
+        [&](User& u) {
+            u.type(first.code + "\n" + first.password);
+            const auto start = Clock::now();
+            u.type("\n\n");
+            accepted = since(start);
+            u.answer("Aceptar");
+            u.click("Cancelar");
+        });
+    bench::figure(where + "start to sign-in", signing, "ms", "1000");
+    bench::figure(where + "password accepted", accepted, "ms", "300");
+
+    SecUsuML sec;
+    findUser(first.code, sec);
+    const auto leave = [](User& u) { u.press(key::F10); };
+    bench::figure(where + "from the portal's card to the frame",
+                  untilReady(
+                      [&] {
+                          openProgram(mainArguments(sec));
+                          Main_Velmondo();
+                      },
+                      leave),
+                  "ms", "1000");
+    bench::figure(where + "another user's frame",
+                  untilReady(
+                      [&] {
+                          CargarPermisosUsuario(sec);
+                          Main_Velmondo();
+                      },
+                      leave),
+                  "ms", "50");
+    qv::Session::current().stores = {};
+}
+
+}  // namespace
+
+static const bench::Part part("start", [] {
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "quorvis-inicio";
+    std::filesystem::remove_all(folder);
+    host::useFolder(folder);
+    startLibraries();
+    registerFrame();
+    host::Ini station(host::programFolder() / "Quorvis.ini");
+    station.set("Sistemas", "pais", "507");
+    station.save();
+    bench::figure("the program itself",
+                  bench::milliseconds([] { host::run(host::executableFolder() / "VeltoQuorvis"); }), "ms");
+    measure("SQLite: ");
+
+    const tests::MariaDb server(true);
+    const tests::Database database(server.settings());
+    const auto root = database.open();
+    root->execute("CREATE USER portal IDENTIFIED BY 'clave'");
+    root->execute("GRANT ALL ON *.* TO portal");
+    const qv::Server& s = database.server();
+    for (const auto& [key, value] : {std::pair{"server", s.server},
+                                     {"database", s.database},
+                                     {"user", std::string("portal")},
+                                     {"password", std::string("clave")},
+                                     {"driver", s.driver},
+                                     {"port", s.port}})
+        station.set("Sistemas", key, value);
+    station.save();
+    measure("MariaDB: ");
+    std::filesystem::remove_all(folder);
+});
