@@ -1,6 +1,7 @@
 #include "mainprog/tour.h"
 
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <stdexcept>
 
@@ -14,11 +15,14 @@
 #include "mainprog/frame.h"
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
+#include "reports/reports.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
+#include "runtime/print/screen/paint.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/driver.h"
+#include "sales/core/saving.h"
 
 using namespace ui;
 
@@ -100,6 +104,27 @@ void sell(User& u, const std::function<std::string(const char*)>& picture) {
     u.answer("Sí");
 }
 
+/** A paper as a file, and its first page as a picture. */
+struct Paper : print::Output {
+    explicit Paper(std::string name) : name(std::move(name)) {}
+    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
+        std::ofstream(name + ".pdf", std::ios::binary) << print::pdf(*pages);
+        std::ofstream(name + ".png", std::ios::binary) << print::png(*pages, 0, 130);
+    }
+    std::string name;
+};
+
+void printSale(const std::function<std::string(const char*)>& picture) {
+    for (const auto& [format, name] : {std::pair("Factura", "15-papel"), std::pair("Recibo80", "16-recibo")}) {
+        PrintRequest request;
+        request.file = formatFile({}, format);
+        request.settled = true;
+        request.output = std::make_shared<Paper>(picture(name));
+        if (printDocument(lastSaved(SaleKind::invoice), request) != print::Outcome::done)
+            throw std::runtime_error(std::string("No se imprimió ") + format);
+    }
+}
+
 }  // namespace
 
 int tour(char** arguments, const std::string& folder) {
@@ -135,6 +160,7 @@ int tour(char** arguments, const std::string& folder) {
             sell(u, picture);
             u.press(key::F10);
         });
+        printSale(picture);
         CargarPermisosUsuario(cashier(boss));
         play(Main_Velmondo, [&](User& u) {
             u.shot(picture("15-marco-cajera.png"));
