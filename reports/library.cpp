@@ -3,12 +3,15 @@
 #include "data/menu/registry.h"
 #include "reports/administrator.h"
 #include "reports/reports.h"
+#include "reports/reprint.h"
 #include "runtime/print/screen/output.h"
 
 void VLMREPORTES_INIT() {
     print::useWindows();
     registerProcedure("PROCESOS", [](const Context& context) { PROCESOS(context.carpeta, context.reporte); });
     registerProcedure("ADMINISTRADOR_FORMATOS", Administrador_Formatos);
+    registerProcedure("REIMPRIMEFACTURA_BRW", ReimprimeFactura_Brw);
+    registerProcedure("REIMPRESIONNEPRE", ReimpresionNEPRE);
 }
 
 void VLMREPORTES_KILL() { print::Output::usual = nullptr; }
