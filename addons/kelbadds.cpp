@@ -1,0 +1,119 @@
+#include "addons/kelbadds.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <mutex>
+
+#include "addons/driver.h"
+
+namespace {
+
+using namespace fiscal;
+
+std::mutex busy;  // one request at a time reaches a printer
+std::filesystem::path ownFolder;
+
+const struct {
+    int family;
+    std::unique_ptr<Driver> (*make)(const Printer&, const std::filesystem::path&);
+} FAMILIES[] = {{40, spoolFolder}, {255, simulatedPrinter}};
+
+std::unique_ptr<Driver> openDriver(const Printer& printer) {
+    for (const auto& [family, make] : FAMILIES) {
+        if (printer.family != std::to_string(family)) continue;
+        auto driver = make(printer, ownFolder);
+        driver->open();
+        return driver;
+    }
+    throw Failure("La impresora fiscal modelo " + printer.family + " no tiene controlador en esta instalación.");
+}
+
+std::string eightDigits(long long number) {
+    const std::string digits = std::to_string(number);
+    return std::string(digits.size() < 8 ? 8 - digits.size() : 0, '0') + digits;
+}
+
+/** A message as the last field of an answer. */
+std::string field(std::string text) {
+    std::replace_if(
+        text.begin(), text.end(), [](char c) { return c == '|' || (c >= 0 && c < ' '); }, ' ');
+    return toWindows(text);
+}
+
+/** The answer to a request, or `failed` and the reason why there is none. */
+template <typename Work>
+const char* answer(const char* request, const char* failed, Work work) {
+    static thread_local std::string text;
+    try {
+        const std::lock_guard lock(busy);
+        text = work(std::string_view(request ? request : ""));
+    } catch (const Failure& failure) { text = failed + field(failure.what()); } catch (const std::exception&) {
+        text = failed + field("La solicitud a la impresora fiscal no pudo completarse.");
+    }
+    return text.c_str();
+}
+
+long long printWhole(Driver& driver, const FiscalInvoice& invoice) {
+    try {
+        return driver.printInvoice(invoice);
+    } catch (...) {
+        try {
+            driver.cancel();
+        } catch (const std::exception&) {  // the next call closes it before anything else; the first reason counts
+        }
+        throw;
+    }
+}
+
+Parts readLines(const std::string& name) {
+    std::ifstream in(windowsPath(name), std::ios::binary);
+    if (name.empty() || !in) throw Failure("No se pudo leer el texto que se iba a imprimir.");
+    Parts lines;
+    for (std::string line; std::getline(in, line);) {
+        if (line.ends_with('\r')) line.pop_back();
+        lines.push_back(line);
+    }
+    return lines;
+}
+
+}  // namespace
+
+const char* _IfStatusFiscal(const char* request) {
+    return answer(request, "0|00000000||", [](std::string_view text) {
+        const Printer printer = readPrinter(text);
+        const Status status = openDriver(printer)->status(printer.extra == "-1");
+        return "1|" + eightDigits(status.number) + '|' + status.serial + '|' + field(status.text);
+    });
+}
+
+const char* _IfImprimirFactura(const char* request) {
+    return answer(request, "0|00000000|", [](std::string_view text) {
+        const FiscalInvoice invoice = readInvoice(text);
+        return "1|" + eightDigits(printWhole(*openDriver(invoice.printer), invoice)) + "|Comprobante impreso";
+    });
+}
+
+const char* _IfImprimirDocNoFiscal(const char* request) {
+    return answer(request, "0|", [](std::string_view text) {
+        const Printer printer = readPrinter(text);
+        const Parts lines = readLines(printer.extra);
+        openDriver(printer)->printLines(lines);
+        return std::string("1|Documento impreso");
+    });
+}
+
+const char* _IfReportesFiscales(const char* request) {
+    return answer(request, "0|", [](std::string_view text) {
+        const Printer printer = readPrinter(text);
+        if (printer.command != "X" && printer.command != "Z") throw Failure("Los reportes fiscales son X y Z.");
+        openDriver(printer)->report(printer.command[0]);
+        return "1|Reporte " + printer.command + " impreso";
+    });
+}
+
+void _IfCarpeta(const char* folder) {
+    const std::lock_guard lock(busy);
+    ownFolder = utf8Path(folder ? folder : "");
+}

@@ -1,0 +1,136 @@
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "addons/driver.h"
+
+namespace fiscal {
+namespace {
+
+enum class Command { state, begin, item, close, cancel, text, report };
+
+/**
+ * The device at the other end of the line. It keeps its numbers in a file, its paper is another, and KelbAdds.ini can
+ * give it a fault: Falla=apagada, sin papel, se detiene, lenta, muda, pierde respuesta or disparates.
+ */
+class Device {
+  public:
+    explicit Device(const std::filesystem::path& folder)
+        : memory_(folder / "ImpresoraSimulada.dat"), paper_(folder / "ImpresoraSimulada.txt") {
+        const Values settings(folder / "KelbAdds.ini");
+        fault_ = settings.get("Falla");
+        delay_ = settings.number("Demora", 1000);
+    }
+
+    /** What comes back within the time; empty when nothing does. */
+    std::string ask(Command command, const std::string& text, long long patience) {
+        const long long delay = fault_ == "muda" ? patience : fault_ == "lenta" ? delay_ : 0;
+        std::string answer = fault_ == "muda" || fault_ == "apagada" ? "" : obey(command, text);
+        if (fault_ == "disparates") answer = "\x15?%7";
+        const bool lost = delay >= patience || (fault_ == "pierde respuesta" && command == Command::close);
+        std::this_thread::sleep_for(std::chrono::milliseconds(lost ? patience : delay));
+        return lost ? "" : answer;
+    }
+
+    bool isOn() const { return fault_ != "apagada"; }
+
+  private:
+    std::string obey(Command command, const std::string& text) {
+        const bool open = memory_.number("Abierto");
+        if (command == Command::state) return "OK " + memory_.get(text, "0") + (open ? " ABIERTO" : "");
+        if (command == Command::cancel) return open ? (feed("*** ANULADO ***"), finish()) : "OK";
+        if (fault_ == "disparates") return "";
+        if (fault_ == "sin papel") return "ERROR La impresora fiscal no tiene papel.";
+        if (fault_ == "se detiene" && command == Command::item) return "ERROR La impresora fiscal se detuvo.";
+        if (open != (command == Command::item || command == Command::close)) return "ERROR Orden fuera de lugar.";
+        if (command == Command::begin) memory_.set("Abierto", 1), memory_.save();
+        if (command != Command::close) return feed(text), "OK";
+        memory_.set(text, memory_.number(text) + 1);
+        feed(text + " " + memory_.get(text));
+        return finish();
+    }
+
+    std::string finish() {
+        feed("----------------------------------------");
+        memory_.set("Abierto", 0);
+        memory_.save();
+        return "OK";
+    }
+
+    void feed(const std::string& text) { std::ofstream(paper_, std::ios::binary | std::ios::app) << text << '\n'; }
+
+    Values memory_;
+    std::filesystem::path paper_;
+    std::string fault_;
+    long long delay_;
+};
+
+const char* counter(bool returns) { return returns ? "DEVOLUCION" : "FACTURA"; }
+
+std::string row(const std::string& left, const std::string& right) {
+    return left + std::string(left.size() + right.size() < 39 ? 40 - left.size() - right.size() : 1, ' ') + right;
+}
+
+std::int64_t toCents(__int128 value, __int128 unit) {
+    return std::int64_t((value + (value < 0 ? -unit : unit) / 2) / unit);
+}
+
+class SimulatedPrinter : public Driver {
+  public:
+    explicit SimulatedPrinter(const std::filesystem::path& folder)
+        : device_(folder), patience_(Values(folder / "KelbAdds.ini").number("Espera", 5000)) {}
+
+    void open() override {
+        if (!device_.isOn()) throw Failure("La impresora fiscal no responde. Revise que esté encendida y conectada.");
+        if (ask(Command::state, counter(false)).ends_with(" ABIERTO")) cancel();
+    }
+
+    Status status(bool returns) override { return {lastNumber(returns), "SIM0000001", "Impresora lista"}; }
+
+    long long printInvoice(const FiscalInvoice& invoice) override {
+        const long long number = lastNumber(invoice.isReturn()) + 1;
+        ask(Command::begin, invoice.name + '\n' + invoice.taxId);
+        std::int64_t net = 0, tax = 0;
+        for (const FiscalItem& item : invoice.items) {
+            const __int128 amount = __int128(millionths(item.quantity)) * millionths(item.net);
+            const std::int64_t line = toCents(amount, 10'000'000'000);
+            net += line;
+            if (item.exempt != "1") tax += toCents(__int128(line) * millionths(item.rate), 100'000'000);
+            ask(Command::item, row(item.quantity + " x " + item.description, cents(line * 10'000)));
+        }
+        ask(Command::item, row("SUBTOTAL", cents(net * 10'000)));
+        ask(Command::item, row("IVA", cents(tax * 10'000)));
+        ask(Command::item, row("TOTAL", cents((net + tax) * 10'000)));
+        ask(Command::close, counter(invoice.isReturn()));
+        return number;
+    }
+
+    void printLines(const Parts& lines) override {
+        for (const std::string& line : lines) ask(Command::text, line);
+    }
+
+    void report(char kind) override { ask(Command::report, std::string("REPORTE ") + kind); }
+    void cancel() override { ask(Command::cancel, ""); }
+
+  private:
+    long long lastNumber(bool returns) { return std::stoll(ask(Command::state, counter(returns)).substr(3)); }
+
+    std::string ask(Command command, const std::string& text) {
+        const std::string answer = device_.ask(command, text, patience_);
+        if (answer.starts_with("OK")) return answer;
+        if (answer.starts_with("ERROR ")) throw Failure(answer.substr(6));
+        if (answer.empty()) throw Failure("La impresora fiscal no contestó a tiempo.");
+        throw Failure("La impresora fiscal contestó algo que no se entiende.");
+    }
+
+    Device device_;
+    long long patience_;  // milliseconds, for each step
+};
+
+}  // namespace
+
+std::unique_ptr<Driver> simulatedPrinter(const Printer&, const std::filesystem::path& folder) {
+    return std::make_unique<SimulatedPrinter>(folder);
+}
+
+}  // namespace fiscal
