@@ -7,13 +7,20 @@
 #include <mutex>
 
 #include "addons/driver.h"
+#include "addons/service.h"
 
 namespace {
 
 using namespace fiscal;
 
 std::mutex busy;  // one request at a time reaches a printer
+std::mutex folderLock;
 std::filesystem::path ownFolder;
+
+std::filesystem::path folder() {
+    const std::lock_guard lock(folderLock);
+    return ownFolder;
+}
 
 const struct {
     int family;
@@ -23,7 +30,7 @@ const struct {
 std::unique_ptr<Driver> openDriver(const Printer& printer) {
     for (const auto& [family, make] : FAMILIES) {
         if (printer.family != std::to_string(family)) continue;
-        auto driver = make(printer, ownFolder);
+        auto driver = make(printer, folder());
         driver->open();
         return driver;
     }
@@ -47,10 +54,9 @@ template <typename Work>
 const char* answer(const char* request, const char* failed, Work work) {
     static thread_local std::string text;
     try {
-        const std::lock_guard lock(busy);
         text = work(std::string_view(request ? request : ""));
     } catch (const Failure& failure) { text = failed + field(failure.what()); } catch (const std::exception&) {
-        text = failed + field("La solicitud a la impresora fiscal no pudo completarse.");
+        text = failed + field("La solicitud no pudo completarse.");
     }
     return text.c_str();
 }
@@ -82,6 +88,7 @@ Parts readLines(const std::string& name) {
 
 const char* _IfStatusFiscal(const char* request) {
     return answer(request, "0|00000000||", [](std::string_view text) {
+        const std::lock_guard turn(busy);
         const Printer printer = readPrinter(text);
         const Status status = openDriver(printer)->status(printer.extra == "-1");
         return "1|" + eightDigits(status.number) + '|' + status.serial + '|' + field(status.text);
@@ -90,6 +97,7 @@ const char* _IfStatusFiscal(const char* request) {
 
 const char* _IfImprimirFactura(const char* request) {
     return answer(request, "0|00000000|", [](std::string_view text) {
+        const std::lock_guard turn(busy);
         const FiscalInvoice invoice = readInvoice(text);
         return "1|" + eightDigits(printWhole(*openDriver(invoice.printer), invoice)) + "|Comprobante impreso";
     });
@@ -97,6 +105,7 @@ const char* _IfImprimirFactura(const char* request) {
 
 const char* _IfImprimirDocNoFiscal(const char* request) {
     return answer(request, "0|", [](std::string_view text) {
+        const std::lock_guard turn(busy);
         const Printer printer = readPrinter(text);
         const Parts lines = readLines(printer.extra);
         openDriver(printer)->printLines(lines);
@@ -106,6 +115,7 @@ const char* _IfImprimirDocNoFiscal(const char* request) {
 
 const char* _IfReportesFiscales(const char* request) {
     return answer(request, "0|", [](std::string_view text) {
+        const std::lock_guard turn(busy);
         const Printer printer = readPrinter(text);
         if (printer.command != "X" && printer.command != "Z") throw Failure("Los reportes fiscales son X y Z.");
         openDriver(printer)->report(printer.command[0]);
@@ -113,7 +123,15 @@ const char* _IfReportesFiscales(const char* request) {
     });
 }
 
-void _IfCarpeta(const char* folder) {
-    const std::lock_guard lock(busy);
-    ownFolder = utf8Path(folder ? folder : "");
+const char* _feEstatusFactura(const char* request) {
+    return answer(request, "-1|", [](std::string_view text) { return documentStatus(text, folder()); });
+}
+
+const char* _feFacturaElectronica(const char* request) {
+    return answer(request, "-1|", [](std::string_view text) { return sendDocument(text, folder()); });
+}
+
+void _IfCarpeta(const char* name) {
+    const std::lock_guard lock(folderLock);
+    ownFolder = utf8Path(name ? name : "");
 }

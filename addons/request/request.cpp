@@ -1,17 +1,11 @@
 #include "addons/request/request.h"
 
 #include <algorithm>
-#include <variant>
+
+#include "addons/request/fields.h"
 
 namespace fiscal {
 namespace {
-
-constexpr char PART = '\x02';
-
-template <typename Record>
-using Field = std::variant<std::monostate, std::string Record::*, Parts Record::*>;
-template <typename Record>
-using Fields = std::vector<Field<Record>>;
 
 const std::vector<std::string Printer::*> PRINTER{
     &Printer::columns,  &Printer::port,   &Printer::speed,   &Printer::parity, &Printer::stopBits,
@@ -43,31 +37,6 @@ const Fields<L> ITEM_E{&L::sign, &L::code, &L::description, &L::exempt,       &L
 
 const Fields<L>& itemFields(Layout layout) {
     return layout == Layout::B ? ITEM_B : layout == Layout::E ? ITEM_E : ITEM_A;
-}
-
-/** What would end a field, a part or a line becomes a blank. */
-std::string clean(std::string text) {
-    std::replace_if(
-        text.begin(), text.end(),
-        [](char c) { return std::string_view("|\r\n\t\x02\0", 6).find(c) != std::string_view::npos; }, ' ');
-    return text;
-}
-
-std::string join(const Parts& parts) {
-    std::string text;
-    for (const std::string& part : parts) text += (&part == &parts[0] ? "" : std::string(1, PART)) + clean(part);
-    return text;
-}
-
-template <typename Record>
-std::string writeFields(const Record& record, const Fields<Record>& fields) {
-    std::string line;
-    for (const auto& field : fields) {
-        if (const auto text = std::get_if<std::string Record::*>(&field)) line += clean(record.*(*text));
-        if (const auto parts = std::get_if<Parts Record::*>(&field)) line += join(record.*(*parts));
-        line += '|';
-    }
-    return line;
 }
 
 template <typename Record>
