@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/customers/customers.h"
 #include "data/documents/documents.h"
+#include "data/documents/views.h"
 #include "data/menu/registry.h"
 #include "data/products/details.h"
 #include "data/products/information.h"
@@ -164,12 +165,7 @@ void SaleWindow::productInformation() {
 }
 
 void SaleWindow::showSerials() {
-    const Line* line = current();
-    if (!line) return;
-    std::string all;
-    for (const std::string& serial : line->serials) all += "|" + serial;
-    message(all.empty() ? "El renglón no tiene seriales." : "Seriales de " + line->det.descrip1 + ":" + all,
-            Icon::info);
+    if (const Line* line = current()) VerSeriales(line->serials);
 }
 
 void SaleWindow::showParts() {

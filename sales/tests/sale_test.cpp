@@ -227,8 +227,8 @@ TEST_P(Sales, ALineAsksForSerialsAndKeepsToWhatTheUserMay) {
              u.press(key::Up);
              u.rightClick("TEL");
              u.click("Ver Seriales");
-             EXPECT_EQ(u.message(), "Seriales de Producto TEL:|A1|A2");
-             u.answer("Aceptar");
+             EXPECT_EQ(u.lines(), (std::vector<std::string>{"A1", "A2"}));
+             u.click("Cerrar");
              u.press(key::Esc);
              u.type("\n\n\n\n\n\n");
              EXPECT_EQ(u.focus(), "Cliente:");

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/company/session.h"
+#include "data/documents/views.h"
 #include "data/tables/ampliada.h"
 #include "data/tables/cpdocuaux.h"
 #include "data/tables/cpdocuml.h"
@@ -156,4 +157,42 @@ TEST_P(DocumentsOn, AreDeletedWithAllThatTheyHoldBack) {
     EXPECT_THROW(deleteDocument(other), qv::DbError);
     EXPECT_EQ(reserved("A"), qv::Number(4)) << "all or nothing";
     EXPECT_EQ(qv::View(cpd).count(), 1);
+}
+
+TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
+    glo->idimpuesto = "IVA", dct->reconversion = true, dct->nombremoneda = "Dólares";
+    dct->multiplica_divide = "/", dct->factorconversion = 2;
+    CpdocuML cpd = document("FAC", "000001");
+    cpd.montobru = 170, cpd.montodescuento = 10, cpd.montoimp = 11, cpd.porimp = 7, cpd.montotot = 181;
+    qv::update(cpd);
+    const struct {
+        const char* product;
+        int total, type;
+        bool part;
+    } lines[] = {{"A", 100, 0, false}, {"B", 50, 0, false}, {"C", 30, 1, false}, {"D", 7, 0, true}, {"E", 9, 2, false}};
+    for (const auto& of : lines) {
+        DetMovML det = line(cpd, of.product, 1, of.part);
+        det.total = of.total, det.tipinv = static_cast<std::uint8_t>(of.type);
+        qv::update(det);
+        DetSeriales des;
+        des.control = cpd.control, des.codpro = of.product, des.fechora = det.fechora;
+        des.serial = std::string("SN-") + of.product;
+        qv::insert(des);
+    }
+    play([&] { VerdetalleFac(cpd.control.str()); },
+         [](User& u) {
+             EXPECT_EQ(u.rows(), 4);
+             EXPECT_EQ(u.value("Monto Productos:") + " " + u.value("Monto Servicio:"), "150.00 30.00");
+             u.shot("documents/detail.png");
+             u.rightClick("B");
+             u.click("Ver Seriales");
+             EXPECT_EQ(u.title() + " " + u.lines().front() + " " + u.value("Total:"), "Seriales SN-B 1");
+             u.click("Cerrar");
+             u.click("Ver Total");
+             EXPECT_EQ(u.value("Sub Total:") + " " + u.value("Dólares:"), "180.00 90.50");
+             u.shot("documents/total.png");
+             u.click("Aceptar");
+             u.click("Salir");
+         });
+    dct->reconversion = false;
 }

@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+#include <vector>
+
+struct DetMovML;
+
+/** What a document holds, to look at. Nothing is changed. */
+
+/** A stored one: its lines, with serials, parts and photo of each, and its totals. */
+void VerdetalleFac(const std::string& control);
+
+void VerSeriales(const std::vector<std::string>& serials);  // of a line that is being entered
+void VerSerialesfac(const DetMovML& det);                   // of a stored line
