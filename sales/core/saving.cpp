@@ -8,6 +8,7 @@
 #include "data/company/numbers.h"
 #include "data/company/session.h"
 #include "data/company/texts.h"
+#include "data/documents/observations.h"
 #include "data/products/statistics.h"
 #include "data/tables/cpdocuaux.h"
 #include "data/tables/tempcpdocu.h"
@@ -46,12 +47,6 @@ void logFailure(const std::string& context, const std::string& error) {
     std::string place = context.substr(0, 100);
     place.resize(100, ' ');
     log << place << " X " << error << '\n';
-}
-
-bool written(const Observaciones& obs) {
-    for (int i = 0; i < static_cast<int>(obs.table().columns.size()); ++i)
-        if (const qv::Variable field = obs.field(i); field.data != &obs.control && !field.empty()) return true;
-    return false;
 }
 
 /** How a payment instrument works: card, cheque, deposit … */
@@ -396,10 +391,7 @@ void Saving::addReferences(const CpdocuML& cpd) const {
         cpa.nrosne = draft_.nrosne;
         qv::insert(cpa);
     }
-    if (!written(draft_.obs)) return;
-    Observaciones obs = draft_.obs;
-    obs.control = cpd.control;
-    qv::insert(obs);
+    storeObservations(cpd.control.str(), draft_.obs);
 }
 
 SavedSale Saving::answer(const CpdocuML& cpd) const {

@@ -1,4 +1,5 @@
-#include "data/company/company.h"
+#include "data/company/session.h"
+#include "data/documents/observations.h"
 #include "data/programs/programs.h"
 #include "runtime/values/picture.h"
 #include "sales/totals/windows.h"
@@ -25,28 +26,8 @@ bool answer(const SavedSale& sale, SaleAnswers& answers) {
     }
 }
 
-/** Ten lines that are stored with the document, for users who are to give them. */
-void observe(Observaciones& obs) {
-    if (!glo->observacion) return;
-    const ParameML par = company();
-    Observaciones typed = obs;
-    Window w("Observaciones", "OBSERVACIONES");
-    w.arrowsMove();
-    w.group();
-    for (int i = 1; i <= 10; ++i) {
-        ParameML widths = par;
-        const long long width =
-            widths.field("LNGOBS" + std::string(i < 10 ? "0" : "") + std::to_string(i)).read().number.whole();
-        w.entry(std::to_string(i) + ":", typed.field("OBS" + std::to_string(i)),
-                "s" + std::to_string(width ? width : 60));
-    }
-    w.ok();
-    w.cancel();
-    if (w.run()) obs = typed;
-}
-
 SavedSale persist(Draft& draft, SavedSale (*save)(Draft&, const SaleAnswers&)) {
-    observe(draft.obs);
+    if (glo->observacion) askObservations(draft.obs);
     SaleAnswers answers;
     SavedSale sale = save(draft, answers);
     while (sale.ask != SavedSale::nothing) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/company/session.h"
+#include "data/documents/observations.h"
 #include "data/documents/views.h"
 #include "data/tables/ampliada.h"
 #include "data/tables/cpdocuaux.h"
@@ -11,6 +12,7 @@
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
+#include "data/tables/parameml.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
 #include "runtime/store/view.h"
@@ -195,4 +197,38 @@ TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
              u.click("Salir");
          });
     dct->reconversion = false;
+}
+
+TEST_P(DocumentsOn, KeepObservationsInOneRow) {
+    qv::createTable(*connection, ParameML::description());
+    ParameML par;
+    par.prime();
+    for (const std::string number : {"01", "02", "03", "04", "05", "06", "07", "08", "09", "10"})
+        for (const char* width : {"DESAMP", "LNGOBS"}) par.field(width + number).write(60);
+    par.control = 1, par.nomobserv01 = "Chofer", par.lngobs01 = 4;
+    qv::insert(par);
+    Observaciones obs;
+    const auto ask = [&](bool named, const char* field, const char* text, const char* button) {
+        play([&] { askObservations(obs, named); },
+             [&](User& u) {
+                 u.click(field);
+                 u.press(key::Ctrl + 'A');
+                 u.type(text);
+                 u.shot("documents/observations.png");
+                 u.click(button);
+             });
+    };
+    ask(true, "Chofer", "Pedro", "Aceptar");
+    EXPECT_EQ(obs.obs1, "Pedr") << "as long as the company wants it";
+    storeObservations("D1", obs);
+    ask(false, "Observación 01", "Ana", "Salir");
+    EXPECT_EQ(obs.obs1, "Pedr");
+    ask(false, "Observación 01", "Ana", "Aceptar");
+    storeObservations("D1", obs);
+    storeObservations("D1", {});
+    Observaciones stored;
+    EXPECT_EQ(qv::View(stored).count(), 1);
+    stored.control = "D1";
+    ASSERT_TRUE(qv::get(stored));
+    EXPECT_EQ(stored.obs1, "Ana");
 }

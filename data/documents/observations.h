@@ -1,0 +1,16 @@
+#pragma once
+#include <string>
+
+struct Observaciones;
+
+/**
+ * Ten lines about a document. They are asked for before it is saved, and stored with it:
+ *
+ *     if (glo->observacion) askObservations(draft.obs);
+ *     qv::inTransaction([&] { … storeObservations(cpd.control.str(), draft.obs); });
+ *
+ * `named`: with the company's own captions. False, and `obs` stays: the user left.
+ */
+bool askObservations(Observaciones& obs, bool named = true);
+/** Where all lines are empty, those that the document has stay. */
+void storeObservations(const std::string& control, const Observaciones& obs);
