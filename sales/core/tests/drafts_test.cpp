@@ -204,6 +204,7 @@ TEST_P(Drafts, WhatTheUserHasFixedIsThereAtOnce) {
 }
 
 TEST_P(Drafts, ANewStationTaxesAtTheCompanysRate) {
+    std::filesystem::remove(host::programFolder() / "Quorvis.ini");  // of a test before this one
     ParameML par = company();
     par.imppor = 12;
     par.codpro = "P";
