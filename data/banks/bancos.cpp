@@ -50,7 +50,7 @@ bool Bancos_Brw(Request request, Bancos& ban) {
               [&] {
                   Movbanco mov;
                   mov.codigo = ban.codigo;
-                  MovimientosBanco_Brw(Request::View, mov);
+                  MovimientosBanco_Brw(request == Request::View ? request : Request::Change, mov);
               })
         .icon("list")
         .enableIf([&] { return w.rows.any(); });
@@ -59,7 +59,8 @@ bool Bancos_Brw(Request request, Bancos& ban) {
 
 bool MovimientosBanco_Brw(Request request, Movbanco& mov) {
     const std::string bank = mov.codigo.str();
-    Browse w("Movimientos del banco " + bank, request, mov, Movbanco::keymov04);
+    Browse w("Movimientos del banco " + bank, request, mov, Movbanco::keymov04,
+             [](Request wanted, Movbanco& row) { return MovBancoPagos(wanted, row); });
     w.rows.column("Fecha", mov.fecha).only(mov.codigo, bank);
     w.rows.column("Tipo", mov.tiporef)
         .words({{"Cheque", "CH"}, {"Depósito", "DP"}, {"N. Crédito", "NC"}, {"N. Débito", "ND"}});
@@ -67,6 +68,7 @@ bool MovimientosBanco_Brw(Request request, Movbanco& mov) {
     w.rows.column("Beneficiario", mov.beneficiario, "s40");
     w.rows.column("Débitos", mov.debitos, "n-14.2b");
     w.rows.column("Créditos", mov.creditos, "n-14.2b");
+    w.consults();
     return w.run();
 }
 

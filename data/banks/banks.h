@@ -9,6 +9,15 @@ bool Bancos_Frm(ui::Request request, Bancos& ban);
 /** The book of the account that the record names. */
 struct Movbanco;
 bool MovimientosBanco_Brw(ui::Request request, Movbanco& mov);
+/**
+ * One movement with its accounting lines. `payment`: it is the cheque of a payment, which the caller has filled in; only
+ * dates, concept and lines are left to the user.
+ */
+bool MovBancoPagos(ui::Request request, Movbanco& mov, bool payment = false);
+
+/** One accounting line; the caller keeps it. A new one proposes the amount that takes the difference away. */
+struct Conbanco;
+bool Act_Cuentas1(ui::Request request, Conbanco& con, const qv::Number& difference);
 
 /** Two of them asked for at once: each in a record of its own, as Bancos other("ABAN1"). */
 bool SeleccBanco(ui::Request request, Bancos& ban);

@@ -1,0 +1,336 @@
+#include "data/banks/banks.h"
+#include "data/banks/movements.h"
+#include "data/company/numbers.h"
+#include "data/company/session.h"
+#include "data/lookups/lookups.h"
+#include "data/notify/notify.h"
+#include "data/products/prices.h"
+#include "data/tables/bancos.h"
+#include "data/tables/beneficiarios.h"
+#include "data/tables/centroscostos.h"
+#include "data/tables/cuentas.h"
+#include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/browse.h"
+
+using namespace ui;
+
+bool Act_Cuentas1(Request request, Conbanco& con, const qv::Number& difference) {
+    Cuentas cue;
+    CentrosCostos cen;
+    Beneficiarios ben;
+    std::string account = con.cuentacon.str();
+    Form w("Movimiento banco", request, con);
+    w.titles("Agregando asiento", "Modificando asiento");
+    if (request == Request::Insert) (difference < 0 ? con.debitos : con.creditos) = qv::abs(difference);
+    w.entry("Cuenta:", con.cuentacon).lookup(cue, Cuentas_Bancos_Brw).required().accepted([&] {
+        if (cue.cuentacon == account) return;  // accepted again by "Aceptar": the text is the user's
+        account = cue.cuentacon.str();
+        con.descrip1 = cue.nombre;
+    });
+    w.entry("Centro Costo:", con.codcc)
+        .lookup(cen, CentrosCosto_Brw)
+        .needed("Debe indicar el centro de costo.")
+        .showIf([&] { return cue.cc; });
+    w.entry("Tercero:", con.nombre, "s60")
+        .lookup(ben, Beneficiarios_Brw)
+        .needed("Debe indicar el código del tercero.")
+        .showIf([&] { return cue.ter; });
+    w.entry("Descripción:", con.descrip1);
+    w.entry("Débito:", con.debitos, "n-17.2b").accepted([&] {
+        if (con.debitos) con.creditos = 0;
+    });
+    w.entry("Crédito:", con.creditos, "n-17.2b").accepted([&] {
+        if (con.creditos) con.debitos = 0;
+    });
+    w.save("&Aceptar", [&] {  // the movement stores it
+        if (!cue.cc) con.codcc.clear();
+        if (!cue.ter) con.nombre.clear();
+        con.codter = cue.ter ? ben.codben.str() : "";
+    });
+    w.deletes([] { return true; });
+    return w.run();
+}
+
+namespace {
+
+/** The window of one movement. Its lines wait here until it is stored. */
+class Movement {
+  public:
+    Movement(Request request, Movbanco& mov, bool payment);
+    bool run();
+
+  private:
+    void header();
+    void amounts();
+    void balances();
+    void distribution();
+    void begin();       // the header is written again: a new movement loses its lines
+    void distribute();  // the amount is there: its own lines, then the user's
+    void edit(Request request);
+    void kindChosen();
+    qv::Number amount() const { return raisesBalance(mov_) ? mov_.debitos : mov_.creditos; }
+    bool wrongDate(bool release);
+    bool wrong();
+    bool store();
+
+    const Request request_;
+    Movbanco& mov_;
+    const bool payment_, new_;
+    Form w_;
+    Bancos ban_;
+    Conbanco con_;
+    std::vector<Conbanco> lines_, before_;
+    qv::Decimal<2, 17> debits_, credits_, difference_, other_;
+    qv::Number distributed_;  // the amount that the lines were made for
+    std::string deferred_;
+    bool stored_ = false;
+    Control *date_ = nullptr, *release_ = nullptr, *payee_ = nullptr, *debit_ = nullptr, *credit_ = nullptr,
+            *total_ = nullptr;
+    List* rows_ = nullptr;
+};
+
+Movement::Movement(Request request, Movbanco& mov, bool payment)
+    : request_(request),
+      mov_(mov),
+      payment_(payment),
+      new_(request == Request::Insert),
+      w_("Movimiento banco", request, mov, "MovBancoPagos") {
+    if (new_) {
+        if (mov.control.empty()) mov.control = GETNUMCONTROL();
+        if (mov.tiporef.empty()) mov.tiporef = "CH";
+        if (!mov.fecha) mov.fecha = dct->fechaproceso;
+        if (!mov.fechalib) mov.fechalib = mov.fecha;
+        mov.autman = !payment;
+    } else {
+        lines_ = before_ = linesOf(mov);
+    }
+    distributed_ = amount();
+    ban_.codigo = mov.codigo;
+    qv::get(ban_);
+    if (payment) lines_ = ownLines(mov, ban_);
+    w_.band();
+    w_.column(3);
+    header();
+    amounts();
+    balances();
+    w_.band();
+    distribution();
+}
+
+void Movement::header() {
+    const auto again = [this] { begin(); };
+    w_.entry("Banco:", mov_.codigo)
+        .lookup(ban_, SeleccBanco)
+        .required()
+        .locked(!new_)
+        .selected(again)
+        .accepted([this, bank = mov_.codigo]() mutable {
+            if (!payment_ || bank == mov_.codigo) return;
+            bank = mov_.codigo;
+            lines_ = ownLines(mov_, ban_);
+            rows_->reload();
+        });
+    date_ = &w_.entry("Fecha:", mov_.fecha, "d06b")
+                 .needed("No ha indicado la fecha de la transacción.")
+                 .locked(!new_)
+                 .selected(again)
+                 .accepted([this] { wrongDate(false); });
+    release_ = &w_.entry("Liberación:", mov_.fechalib, "d06b")
+                    .needed("No ha indicado la fecha de liberación.")
+                    .locked(!new_)
+                    .selected(again)
+                    .accepted([this] { wrongDate(true); })
+                    .beside();
+    w_.option("Tipo:", mov_.tiporef, {{"Cheque", "CH"}, {"Depósito", "DP"}, {"NCrédito", "NC"}, {"NDébito", "ND"}})
+        .enable(new_ && !payment_)
+        .selected(again)
+        .accepted([this] { kindChosen(); });
+    w_.entry("Referencia:", mov_.referen)
+        .needed("No ha indicado la referencia del documento.")
+        .locked(payment_)
+        .selected(again);
+    payee_ = &w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(payment_).selected(again);
+    w_.entry("Concepto:", mov_.concepto).selected(again);
+    w_.entry("", mov_.concepto1).selected(again);
+}
+
+void Movement::amounts() {
+    const auto entry = [this](qv::Variable field, bool raises) {
+        return &w_.entry("Monto:", field, "n-17.2b")
+                    .locked(payment_)
+                    .touched(new_)
+                    .showIf([this, raises] { return raisesBalance(mov_) == raises; })
+                    .selected([this] { begin(); })
+                    .accepted([this] {
+                        if (!w_.back() && (!w_.accepting() || amount() != distributed_)) distribute();
+                    });
+    };
+    debit_ = entry(mov_.debitos, true);
+    credit_ = entry(mov_.creditos, false);
+}
+
+/** Nothing of this program writes them: they are there when another one does. */
+void Movement::balances() {
+    const auto kept = [this] { return ban_.salactlib || ban_.debdif || ban_.credif || ban_.saldispo; };
+    w_.column(2);
+    w_.text("", deferred_).showIf([this] { return !deferred_.empty(); });
+    w_.text("Saldo Act.Libro:", ban_.salactlib, "n-17.2").showIf(kept);
+    w_.text("Débitos Dif.:", ban_.debdif, "n-17.2").showIf(kept);
+    w_.text("Créditos Dif.:", ban_.credif, "n-17.2").showIf(kept);
+    w_.text("Disponibilidad:", ban_.saldispo, "n-17.2").showIf(kept);
+    w_.text("Disponibilidad " + dct->nombremoneda.str() + ":", other_, "n-17.2").showIf([this, kept] {
+        return kept() && dct->reconversion && dct->factorconversion;
+    });
+}
+
+void Movement::distribution() {
+    rows_ = &w_.list(con_, lines_);
+    rows_->column("Cuenta", con_.cuentacon);
+    rows_->column("Descripción", con_.descrip1, "s40");
+    rows_->column("Débito", con_.debitos, "n-17.2b");
+    rows_->column("Crédito", con_.creditos, "n-17.2b");
+    rows_->rows(5);
+    w_.text("Total:", debits_, "n-17.2");
+    w_.text("", credits_, "n-17.2").beside();
+    w_.text("Diferencia:", difference_, "n-17.2").beside();
+    const auto begun = [this] { return !lines_.empty(); };
+    w_.text("[ESC] para terminar la carga de movimiento").tone(Tone::muted).showIf([this, begun] {
+        return request_ != Request::View && begun() && !difference_;
+    });
+    auto& add = w_.command("&Agregar", [this] { edit(Request::Insert); }).icon("plus").enableIf(begun);
+    auto& change = w_.command("&Modificar", [this] { edit(Request::Change); }).icon("pencil");
+    auto& remove = w_.command("&Borrar", [this] { edit(Request::Delete); }).icon("trash-2");
+    if (request_ == Request::View)
+        for (Control* button : {&add, &change, &remove}) button->hidden();
+    else
+        maintain(*rows_, add, change, remove);
+    total_ = &w_.save("&Totalizar", [this] { return store(); }).enableIf([this, begun] {
+        return request_ == Request::View || (begun() && !difference_);
+    });
+    w_.cancel("&Salir");
+    rows_->on(key::Esc, [this] { w_.focus(!difference_ ? *total_ : raisesBalance(mov_) ? *debit_ : *credit_); });
+    w_.computed([this] {
+        debits_ = credits_ = 0;
+        for (const Conbanco& con : lines_) debits_ += con.debitos, credits_ += con.creditos;
+        difference_ = debits_ - credits_;
+        other_ = dct->factorconversion ? inSecondCurrency(ban_.saldispo) : qv::Number();
+        const int days = mov_.fechalib - mov_.fecha;
+        deferred_ = days > 0 ? "Diferido por " + std::to_string(days) + " días" : "";
+    });
+}
+
+void Movement::begin() {
+    if (!new_ || payment_ || lines_.empty()) return;
+    lines_.clear();
+    rows_->reload();
+}
+
+void Movement::distribute() {
+    if (wrong()) return;
+    (raisesBalance(mov_) ? mov_.creditos : mov_.debitos) = 0;
+    distributed_ = amount();
+    lines_ = ownLines(mov_, ban_);
+    rows_->reload();
+    w_.focus(*rows_);
+}
+
+void Movement::edit(Request request) {
+    const int at = rows_->row();
+    w_.focus(*rows_);
+    if (request == Request::Insert) {
+        do {  // one after the other until they balance
+            con_.clear();
+            if (!Act_Cuentas1(request, con_, differenceOf(lines_))) break;
+            lines_.push_back(con_);
+        } while (differenceOf(lines_) != 0);
+    } else if (Act_Cuentas1(request, con_, 0)) {
+        if (request == Request::Change)
+            lines_[static_cast<std::size_t>(at)] = con_;
+        else
+            lines_.erase(lines_.begin() + at);
+    }
+    rows_->reload();
+}
+
+void Movement::kindChosen() {
+    if (w_.accepting()) return;
+    if (mov_.tiporef == "DP") mov_.beneficiario = glo->nombre.str();
+    if (mov_.tiporef == "NC") mov_.beneficiario = "NOTA DE CREDITO";
+    if (mov_.tiporef == "ND") mov_.beneficiario = "NOTA DE DEBITO";
+}
+
+bool Movement::wrongDate(bool release) {
+    if (new_ && glo->fecprohas && mov_.fecha > glo->fecprohas) {
+        message("Fecha de la transacción no puede ser mayor al mes de proceso:|" + qv::padded(glo->fecprohas, "d14"));
+        mov_.fecha = dct->fechaproceso;
+        return w_.focus(*date_), true;
+    }
+    if (!release || mov_.fechalib >= mov_.fecha) return false;
+    message("La fecha de liberación no puede ser menor a la fecha del movimiento.");
+    return w_.focus(*release_), true;
+}
+
+bool Movement::wrong() {
+    if (wrongDate(true)) return true;
+    if (mov_.tiporef == "CH" && mov_.beneficiario.empty())
+        return message("No ha indicado el beneficiario."), w_.focus(*payee_), true;
+    if (amount() != 0) return false;
+    return message("Monto no puede ser cero (0)"), w_.focus(raisesBalance(mov_) ? *debit_ : *credit_), true;
+}
+
+bool Movement::store() {
+    if (wrong()) return false;
+    if (lines_.empty() || differenceOf(lines_) != 0)
+        return message("Los débitos y los créditos deben ser iguales."), w_.focus(*rows_), false;
+    storeMovement(new_, mov_, lines_, before_);
+    return stored_ = true;
+}
+
+bool Movement::run() {
+    const std::string payee = mov_.beneficiario.str();
+    if (payment_)
+        w_.closing([this] {
+            return stored_ || ask("Si cancela esta operación no se actualizaran los movimientos bancarios.|"
+                                  "Desea cancelar la operación.");
+        });
+    if (!w_.run() || !stored_) return false;
+    const std::string amount = qv::Number(mov_.creditos).plain();
+    if (!mov_.autman && mov_.tiporef == "CH" && mov_.beneficiario != payee)
+        notify(Event::payee, {{"document", mov_.referen.str()},
+                              {"old", payee},
+                              {"new", mov_.beneficiario.str()},
+                              {"bank", mov_.codigo.str()},
+                              {"amount", amount}});
+    notifyAbove(Event::chequeAboveMaximum, mov_.creditos,
+                {{"document", mov_.referen.str()}, {"payee", mov_.beneficiario.str()}});
+    return true;
+}
+
+bool erase(Movbanco& mov) {
+    if (!ask("¿Desea borrar el movimiento " + mov.referen.str() + " de " + mov.beneficiario.str() + "?")) return false;
+    try {
+        return qv::remove(mov), true;  // its lines go with it
+    } catch (const qv::DbError& error) { return message(error.what(), Icon::error), false; }
+}
+
+bool mayEdit(Request request) {
+    const bool may = request == Request::Insert   ? dct->agregarban
+                     : request == Request::Change ? dct->modificarban
+                     : request == Request::Delete ? dct->eliminarban
+                                                  : true;
+    if (!may)
+        message(std::string("Ud. no está autorizado para ") +
+                (request == Request::Insert   ? "agregar"
+                 : request == Request::Change ? "modificar"
+                                              : "borrar") +
+                " movimientos de banco.");
+    return may;
+}
+
+}  // namespace
+
+bool MovBancoPagos(Request request, Movbanco& mov, bool payment) {
+    if (!mayEdit(request)) return false;
+    return request == Request::Delete ? erase(mov) : Movement(request, mov, payment).run();
+}

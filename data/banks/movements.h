@@ -1,0 +1,22 @@
+#pragma once
+#include <vector>
+
+#include "data/tables/conbanco.h"
+#include "data/tables/movbanco.h"
+
+struct Bancos;
+
+/** What a movement of a bank account does to the books. The windows stand in banks.h. */
+
+/** Deposits and credit notes raise the balance: their amount is a debit of the account, that of the others a credit. */
+bool raisesBalance(const Movbanco& mov);
+
+/** The lines that follow from the movement: the account's own, and the two of the bank-debit tax. */
+std::vector<Conbanco> ownLines(const Movbanco& mov, const Bancos& ban);
+
+/** Debits minus credits. */
+qv::Number differenceOf(const std::vector<Conbanco>& lines);
+
+/** Adds or changes the movement and its lines, numbered from 1, in place of those it had: all of it or nothing. */
+void storeMovement(bool added, Movbanco& mov, const std::vector<Conbanco>& lines, const std::vector<Conbanco>& before);
+std::vector<Conbanco> linesOf(const Movbanco& mov);
