@@ -126,6 +126,11 @@ TEST_P(BankMovementOn, IsStoredWithItsLinesOnceTheyBalance) {
              EXPECT_EQ(stored(), lines);
              u.shot("banks/movements.png");
 
+             u.click("Consulta");
+             EXPECT_EQ(u.rows(), 5);
+             EXPECT_FALSE(u.shows("Agregar"));
+             u.shot("banks/view.png");
+             u.click("Salir");
              u.click("Modificar");
              u.click("Referencia:");
              u.press(key::Ctrl + 'A');
