@@ -90,14 +90,22 @@ class SimulatedPrinter : public Driver {
     long long printInvoice(const FiscalInvoice& invoice) override {
         const long long number = lastNumber(invoice.isReturn()) + 1;
         ask(Command::begin, invoice.name + '\n' + invoice.taxId);
-        std::int64_t net = 0, tax = 0;
+        std::vector<std::int64_t> lines;
+        std::int64_t gross = 0, tax = 0, passed = 0, given = 0;  // in cents
         for (const FiscalItem& item : invoice.items) {
-            const __int128 amount = __int128(millionths(item.quantity)) * millionths(item.net);
-            const std::int64_t line = toCents(amount, 10'000'000'000);
-            net += line;
-            if (item.exempt != "1") tax += toCents(__int128(line) * millionths(item.rate), 100'000'000);
-            ask(Command::item, row(item.quantity + " x " + item.description, cents(line * 10'000)));
+            lines.push_back(toCents(__int128(millionths(item.quantity)) * millionths(item.net), 10'000'000'000));
+            gross += lines.back();
+            ask(Command::item, row(item.quantity + " x " + item.description, cents(lines.back() * 10'000)));
         }
+        const std::int64_t discount = toCents(millionths(invoice.discount), 10'000);
+        for (std::size_t i = 0; i < lines.size(); ++i) {  // each bears its share of the discount before its tax
+            passed += lines[i];
+            const std::int64_t share = gross ? toCents(__int128(discount) * passed, gross) - given : 0;
+            given += share;
+            if (invoice.items[i].exempt != "1")
+                tax += toCents(__int128(lines[i] - share) * millionths(invoice.items[i].rate), 100'000'000);
+        }
+        const std::int64_t net = gross - discount;
         ask(Command::item, row("SUBTOTAL", cents(net * 10'000)));
         ask(Command::item, row("IVA", cents(tax * 10'000)));
         ask(Command::item, row("TOTAL", cents((net + tax) * 10'000)));

@@ -1,5 +1,8 @@
 #include "sales/after.h"
 
+#include <chrono>
+#include <future>
+
 #include "data/company/session.h"
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
@@ -9,6 +12,7 @@
 #include "runtime/host/programs.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
+#include "sales/core/receipt.h"
 
 using namespace ui;
 
@@ -61,17 +65,32 @@ void summary(SavedSale sale) {
 
 }  // namespace
 
-void afterSale(const SaleEnd& end, SaleKind kind) {
+void afterSale(const SaleEnd& end, SaleKind kind, std::uint8_t points) {
     if (end.held) return;
     const bool invoice = kind == SaleKind::invoice;
     if (invoice) openDrawer();
-    if (end.copies && !(invoice && glo->impfiscal)) printDocument(end.sale.control, end.copies);
+    const bool fiscal = glo->impfiscal && (invoice || kind == SaleKind::returned);
+    if (fiscal) fiscalReceipt(end.sale.control, points);
+    if (end.copies && !fiscal) printDocument(end.sale.control, end.copies);
     if (!invoice) return;
     if (glo->impfiscal || glo->impelectronica)
         notifyAbove(Event::saleAboveMaximum, end.sale.total,
                     {{"document", end.sale.number}, {"code", end.sale.customer}});
     papers(end);
     if (dct->muestraresumen) summary(end.sale);
+}
+
+void fiscalReceipt(const std::string& control, std::uint8_t points) {
+    const Receipt receipt = issueReceipt(control, points, [](auto* function, const std::string& request) {
+        auto answer = std::async(std::launch::async, [&] { return std::string(function(request.c_str())); });
+        Wait wait("Un momento por favor imprimiendo factura...");
+        while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
+        return answer.get();
+    });
+    if (!receipt)
+        message("Recibo fiscal pendiente.|" + receipt.refused +
+                    "|El documento está guardado. Para emitir su recibo use el botón Imprimir.",
+                Icon::warning);
 }
 
 void openDrawer() {

@@ -10,6 +10,7 @@
 #include "data/products/prices.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
+#include "sales/after.h"
 #include "sales/balances.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
@@ -126,6 +127,10 @@ void SaleWindow::reprint() {
     if (!ask(lastOf(draft_.kind), false, confirm)) return;
     const std::string control = lastSaved(draft_.kind);
     if (control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
+    CpdocuML last;
+    last.control = control;
+    const bool fiscal = glo->impfiscal && (invoice() || draft_.kind == SaleKind::returned);
+    if (fiscal && qv::get(last) && !last.com_fiscal) return fiscalReceipt(control);
     printDocument(control);
 }
 

@@ -58,7 +58,7 @@ class SaleWindow {
     void total(bool other);
     bool readyForTotals();
     bool worthTotals();
-    void finished(const SaleEnd& end);
+    void finished(const SaleEnd& end, std::uint8_t points);
     void startAgain();
 
     // What else the window offers (commands.cpp)

@@ -120,13 +120,14 @@ void SaleWindow::total(bool other) {
     if (!headerComplete() || !readyForTotals() || !worthTotals()) return;
     ReducedVat reduced(draft_);
     if (reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, confirm)) reduced.apply();
+    const std::uint8_t points = draft_.puntosrebajaiva;
     const bool shortWindow = invoice() && dct->acc_totalcorto_fac != other;
-    if (const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_)) finished(end);
+    if (const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_)) finished(end, points);
 }
 
-void SaleWindow::finished(const SaleEnd& end) {
+void SaleWindow::finished(const SaleEnd& end, std::uint8_t points) {
     linesChanged(-1);
-    afterSale(end, draft_.kind);
+    afterSale(end, draft_.kind, points);
     startAgain();
 }
 
