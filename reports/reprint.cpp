@@ -95,8 +95,9 @@ Documents::Documents(const Reprint& of) : of_(of), w_(of.title, of.name) {
 }
 
 void Documents::headers() {
-    headers_ = &w_.list(cpd_, CpdocuML::keycpd12);
+    headers_ = &w_.list(cpd_);
     headers_->view().name("DESDE", listed_.from).name("HASTA", listed_.to);
+    headers_->view().sort({{cpd_.numref}, {cpd_.fecemis}});  // not by a key: the few days are found by their dates
     headers_->only(cpd_.tipreg, 1).only(cpd_.tiptran, kind_);
     headers_->where("fechas", "CPD:FECEMIS>=DESDE AND CPD:FECEMIS<=HASTA AND CPD:TIPODOC=0");
     headers_->column("Tipo", cpd_.tiptran).width(8);
