@@ -4,6 +4,7 @@
 
 #include "data/tables/bancos.h"
 #include "data/tables/conceptosret.h"
+#include "data/tables/configfiscal.h"
 #include "data/tables/seriales.h"
 #include "data/tables/tipostar.h"
 #include "data/tables/ventasabiertas.h"
@@ -488,4 +489,34 @@ TEST_P(Sales, AdvancesAndWithholdingsComeBeforeTheCash) {
     ASSERT_EQ(sold.size(), 1u);
     EXPECT_EQ(sold[0].montopa.text() + " " + sold[0].montoret.text() + " " + sold[0].montoefe.text(),
               "50.00 4.00 178.00");
+}
+
+TEST_P(Sales, AReceiptThatFailedIsIssuedByPrinting) {
+    const auto fault = [](const char* name) {
+        std::ofstream(host::programFolder() / "KelbAdds.ini") << "Falla=" << name << '\n';
+    };
+    add(product("P1", 100, 50));
+    qv::createTable(qv::connectionOf(ConfigFiscal::description()), ConfigFiscal::description());
+    ConfigFiscal cfi;
+    cfi.codigo = "1", cfi.modeloimpfiscal = 255;
+    add(std::move(cfi));
+    glo->impfiscal = true;
+    fault("sin papel");
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             u.type("C1\nP1\n2\n");
+             u.press(key::Esc);
+             u.type("\n300\n\n\n\n\n");
+             EXPECT_NE(u.message().find("La impresora fiscal no tiene papel."), std::string::npos) << u.message();
+             u.answer("Aceptar");
+             EXPECT_EQ(invoices().at(0).com_fiscal, 0);
+             fault("");
+             u.click("Imprimir");
+             EXPECT_EQ(u.message(), "¿Desea imprimir la última factura emitida?");
+             u.answer("Sí");
+             EXPECT_GT(invoices().at(0).com_fiscal, 0);
+             u.click("Cliente:");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
 }
