@@ -67,6 +67,8 @@ struct Connection {
     virtual Dialect dialect() const = 0;
     /** Kept and used again. The last 200 stay valid. */
     virtual Statement& prepared(const std::string& sql) = 0;
+    /** The same for a selection that a key alone can answer: MariaDB sees that only in a statement that is new. */
+    virtual Statement& preparedAnew(const std::string& sql) = 0;
     /** The same statement for many rows at once: rows.size() = count * columns. */
     virtual std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) = 0;
     /** A statement that is needed once, as those that make tables. */

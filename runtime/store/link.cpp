@@ -25,6 +25,15 @@ Statement& Link::prepared(const std::string& sql) {
     return *kept_.front().statement;
 }
 
+Statement& Link::preparedAnew(const std::string& sql) {
+    if (const auto found = index_.find(sql); found != index_.end() && dialect() == Dialect::mariadb) {
+        const auto kept = found->second;
+        index_.erase(found);
+        kept_.erase(kept);
+    }
+    return prepared(sql);
+}
+
 void Link::execute(const std::string& sql) {
     expectUsable();
     send(sql);

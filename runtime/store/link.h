@@ -11,6 +11,7 @@ namespace qv {
 class Link : public Connection {
   public:
     Statement& prepared(const std::string& sql) override;
+    Statement& preparedAnew(const std::string& sql) override;
     void execute(const std::string& sql) override;
     void begin() override;
     void commit() override;

@@ -82,7 +82,7 @@ class TableRows final : public ViewRows {
   private:
     void open();
     std::vector<Field> fields(bool all) const;
-    void take(const Query& query, Reading& reading, View::Page& page);
+    void take(const Query& query, Reading& reading, View::Page& page, bool fromKey = false);
     std::vector<Number> totals(const std::vector<Field>& sums);
     std::vector<Number> totalsByRow(const std::vector<Expression>& formulas, const Names& names);
 
@@ -149,9 +149,9 @@ std::vector<Field> TableRows::fields(bool all) const {
 }
 
 /** Reads to the end, so that no cursor stays open. */
-void TableRows::take(const Query& query, Reading& reading, View::Page& page) {
+void TableRows::take(const Query& query, Reading& reading, View::Page& page, bool fromKey) {
     const ReadingOnly guard(sqls.empty() ? nullptr : connection_);
-    Statement& statement = connection_->prepared(query.text);
+    Statement& statement = fromKey ? connection_->preparedAnew(query.text) : connection_->prepared(query.text);
     statement.run(query.values);
     while (statement.next(reading.places)) PageAccess::add(page, reading.landings);
 }
@@ -198,7 +198,7 @@ void TableRows::numberRows() {
     for (const std::size_t source : query_.many) query += "," + query_.identity(source);
     // Read to the end first: a condition may call functions that read something themselves.
     View::Page all = PageAccess::start(row.layout);
-    take(query, row, all);
+    take(query, row, all, true);
     ids_.clear();
     const auto holds = [&](const Expression& condition) { return condition.holds(landed); };
     for (std::size_t i = 0; i < all.size(); ++i) {
@@ -306,7 +306,7 @@ View::Page TableRows::pageAt(std::int64_t row, int count) {
     query_.orderBy(query, 0, back);
     query_.limit(query, 1, skip);
     View::Page at = PageAccess::start(place.layout);
-    take(query, place, at);
+    take(query, place, at, true);
     return at.empty() ? PageAccess::start(needed_.layout)
                       : byKey(at.place(0), View::from, static_cast<std::size_t>(count));
 }
@@ -380,7 +380,7 @@ std::int64_t TableRows::countBefore(const Position& place) {
         Query query = query_.aggregate({}, true);
         query_.past(query, values, level, true, false);
         Count found;
-        Statement& statement = connection_->prepared(query.text);
+        Statement& statement = connection_->preparedAnew(query.text);
         statement.run(query.values);
         statement.next({found});
         statement.close();
@@ -398,7 +398,7 @@ std::vector<Number> TableRows::totals(const std::vector<Field>& sums) {
         const Kind kind = field.kind == Kind::real ? Kind::real : Kind::decimal;
         places.push_back(landings[i + 1].like({kind, 36, field.places, nullptr}));
     }
-    Statement& statement = connection_->prepared(query.text);
+    Statement& statement = connection_->preparedAnew(query.text);
     statement.run(query.values);
     statement.next(places);
     statement.close();

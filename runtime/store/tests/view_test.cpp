@@ -306,6 +306,28 @@ TEST_P(ViewTest, FindsTheFirstRowAtOrAfterWhatIsTyped) {
     EXPECT_EQ(view.page(place, View::from, 1).place(0), place);
 }
 
+/** Also after pages of whole rows, which MariaDB would go by when the statement runs again. */
+TEST_P(ViewTest, CountsByKeysWithoutReadingRows) {
+    if (connection->dialect() != Dialect::mariadb) GTEST_SKIP() << "only this server says how it reads";
+    const auto rowsRead = [&] {
+        std::string name, value;
+        Statement& status = connection->prepared("SHOW SESSION STATUS LIKE 'Handler_read_rnd_next'");
+        status.run();
+        status.next({Variable{Kind::memo, 0, 0, &name}, Variable{Kind::memo, 0, 0, &value}});
+        status.close();
+        return std::stoi(value);
+    };
+    Articulo a;
+    View view(a, Articulo::porNombre);
+    const int before = rowsRead();
+    for (int i = 0; i < 3; ++i) {
+        view.restart();
+        view.page({}, View::after, 10);
+        view.count();
+    }
+    EXPECT_LT(rowsRead() - before, 100);
+}
+
 TEST_P(ViewTest, SumsFieldsAndFormulasOverAllRows) {
     Articulo a;
     View view(a);

@@ -127,7 +127,7 @@ void ListModel::go(std::int64_t row) {
 void ListModel::go(const Position& place) {
     if (tree_) return go(tree_->row(place.rid));
     const std::int64_t row = view_.countBefore(place);
-    if (!(placeOf(row) == place)) anchorRow_ = row, anchor_ = place;
+    if (!kept(row) || !(placeOf(row) == place)) anchorRow_ = row, anchor_ = place;
     go(row);
 }
 
