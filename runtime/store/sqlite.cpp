@@ -168,7 +168,14 @@ void SqliteLink::setUp(const std::string& path) {
     for (const int values : {2, 3})
         sqlite3_create_function(db_, "LIKE", values, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, likeFunction, nullptr,
                                 nullptr);
-    if (!readOnly_ && path != ":memory:") send("PRAGMA journal_mode=WAL");
+    // While another station makes the same file, this is refused at once: the busy handler is not asked.
+    for (int waited = 0; !readOnly_ && path != ":memory:"; waited += busyStep) try {
+            send("PRAGMA journal_mode=WAL");
+            break;
+        } catch (const DbError& error) {
+            if ((error.kind != Fail::lockWait && error.kind != Fail::deadlock) || waited >= busyMilliseconds) throw;
+            sqlite3_sleep(busyStep);
+        }
     send("PRAGMA cache_size=-65536");            // 64 MB at most: lists in the order of a name read all over the table
     send("PRAGMA synchronous=FULL");             // a sale that was confirmed survives a power cut
     send("SELECT count(*) FROM sqlite_master");  // says now when the file is something else
