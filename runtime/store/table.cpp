@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "runtime/store/connection.h"
+#include "runtime/store/sizes.h"
 
 namespace qv {
 namespace {
@@ -31,26 +32,6 @@ bool same(std::string_view a, std::string_view b) {
     return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) {
                return x == y || (std::isalpha(static_cast<unsigned char>(x)) && (x ^ y) == 0x20);
            });
-}
-
-std::size_t bytesOf(Kind kind) {
-    switch (kind) {
-        case Kind::flag:
-        case Kind::byte:
-            return 1;
-        case Kind::shortInt:
-            return 2;
-        case Kind::longInt:
-        case Kind::date:
-        case Kind::time:
-            return 4;
-        case Kind::real:
-            return 8;
-        case Kind::decimal:
-            return sizeof(Wide);
-        default:
-            return 0;
-    }
 }
 
 std::string_view bytes(const Record& record, const Column& column) {

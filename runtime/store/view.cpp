@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "runtime/store/connection.h"
+#include "runtime/store/sizes.h"
 #include "runtime/store/view_rows.h"
 #include "runtime/values/sortkey.h"
 
@@ -11,26 +12,6 @@ namespace qv {
 namespace {
 
 constexpr int firstRows = 100, followingRows = 1000;  // that next() reads at a time
-
-std::size_t bytes(Kind kind) {
-    switch (kind) {
-        case Kind::none:
-            return 0;
-        case Kind::flag:
-        case Kind::byte:
-            return 1;
-        case Kind::shortInt:
-            return 2;
-        case Kind::longInt:
-        case Kind::date:
-        case Kind::time:
-            return 4;
-        case Kind::real:
-            return 8;
-        default:
-            return sizeof(Wide);
-    }
-}
 
 }  // namespace
 
@@ -222,7 +203,7 @@ void PageAccess::copy(const View::Page& page, std::size_t row, std::size_t cell,
     if (to.isText())
         static_cast<std::string*>(to.data)->assign(text(page, stored));
     else
-        std::memcpy(to.data, &stored, bytes(to.kind));
+        std::memcpy(to.data, &stored, bytesOf(to.kind));
 }
 
 Variable ViewRows::named(std::string_view name) const {
