@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "runtime/windows/controls/entry.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"
 
@@ -64,6 +65,22 @@ struct Rows {
         limit(widestField);
     }
 
+    /** Entries below each other that would be nearly as wide look untidy: they take the width of the widest. */
+    void even() const {
+        for (std::size_t i = 0; i < captions.size(); ++i) {
+            std::vector<ControlState*> entries;
+            for (const Row& row : rows)
+                if (i < row.size() && row[i].control->part == Part::entry) entries.push_back(row[i].control);
+            std::ranges::sort(entries, std::greater(), [](const ControlState* c) { return boxWidth(*c); });
+            int widest = 0;
+            for (ControlState* c : entries) {
+                const int own = boxWidth(*c);
+                if (!widest || own * 3 < widest * 2) widest = own;
+                c->widened = c->width ? 0 : widest - own;
+            }
+        }
+    }
+
     static int limited(const Cell& cell, int limit) { return cell.rigid ? cell.field : std::min(cell.field, limit); }
 
     /** No field is wider than this; answers the width of the rows. */
@@ -108,7 +125,7 @@ struct Rows {
         const int room = (i + 1 < row.size() ? start(i) + captions[i] + fields[i] : width) - x;
         const int wished = c.width ? c.width : c.widget->wished().width();
         const bool all = !wished || c.wide || c.window.alone || c.name || figures || wished >= longField;
-        return {x, 0, all ? room : std::min(room, wished), 0};
+        return {x, 0, all ? room : std::min(room, wished + c.widened), 0};
     }
 
     int height(const Row& row, int width) const {
@@ -144,6 +161,7 @@ void arrangeRows(const Box& box, const QRect& place) {
     Rows rows(box);
     const QRect inner = place.adjusted(padding(box), padding(box) + heading(box), -padding(box), -padding(box));
     rows.fit(inner.width());
+    rows.even();
     const int talls = static_cast<int>(std::count_if(rows.rows.begin(), rows.rows.end(), tallRow));
     const int extra = talls ? std::max(0, place.height() - rowsHeight(box, place.width())) / talls : 0;
     int y = inner.top();
@@ -152,6 +170,7 @@ void arrangeRows(const Box& box, const QRect& place) {
         for (std::size_t i = 0; i < row.size(); ++i) {
             ControlState& c = *row[i].control;
             QRect field = rows.field(row, i, inner.width());
+            c.widened = std::clamp(field.width() - c.widget->wished().width(), 0, c.widened);  // not at a name's cost
             const int own = c.widget->tall() ? height : c.height ? c.height : c.widget->heightFor(field.width());
             field.setHeight(std::min(own, height));
             const int down = c.part == Part::memo ? 0 : (height - field.height()) / 2;

@@ -107,6 +107,7 @@ struct ControlState {
     std::int32_t page = 1;     // of tabs: the open page; their `variable`
     std::vector<bool> absent;  // of tabs: pages on which nothing shows now have no tab
     bool upright = false;      // of tabs: below each other, at the left
+    int widened = 0;           // of an entry: pixels added so that it ends where its neighbours do
     QRect captionPlace;        // where the core paints the caption, in the same parent as the widget
 
     ControlState* tabs = nullptr;  // it stands on a page of these tabs:

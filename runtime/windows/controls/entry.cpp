@@ -28,7 +28,14 @@ class Rules : public QValidator {
     const ControlState& control_;
 };
 
+bool iconBeside(const ControlState& c) { return c.pick && (c.pickIcon.empty() || c.pickIcon == "search"); }
+
 }  // namespace
+
+int boxWidth(const ControlState& c) {
+    const int iconInside = c.pick && !iconBeside(c) ? 12 : 0;
+    return (c.width ? c.width : fieldWidth(characters(c))) + iconInside;
+}
 
 /** The text being typed. It lies in the entry only while that has the focus. */
 class Entry::Editor : public QLineEdit {
@@ -144,22 +151,19 @@ void Entry::placeEditor() {
 
 void Entry::resizeEvent(QResizeEvent*) { placeEditor(); }
 
-bool Entry::iconBeside() const { return control.pick && (control.pickIcon.empty() || control.pickIcon == "search"); }
-
 QRect Entry::box() const {
-    if (!iconBeside()) return rect();
-    const int room = width() - iconPlaceWidth + 10,
-              own = control.width ? control.width : fieldWidth(characters(control));
-    return {0, 0, control.wide ? room : std::min(own, room), height()};
+    if (!iconBeside(control)) return rect();
+    const int room = width() - iconPlaceWidth + 10;
+    return {0, 0, control.wide ? room : std::min(boxWidth(control) + control.widened, room), height()};
 }
 
 QRect Entry::place(int) const {
     if (!control.pick) return {};
-    return iconBeside() ? QRect(box().right() + 1 + 6, 0, 28, height()) : QRect(width() - 30, 0, 28, height());
+    return iconBeside(control) ? QRect(box().right() + 1 + 6, 0, 28, height()) : QRect(width() - 30, 0, 28, height());
 }
 
 QRect Entry::textPlace() const {
-    return box().adjusted(textEdge, 0, control.pick && !iconBeside() ? -30 : -textEdge, 0);
+    return box().adjusted(textEdge, 0, control.pick && !iconBeside(control) ? -30 : -textEdge, 0);
 }
 
 void Entry::paintEvent(QPaintEvent*) {
@@ -168,11 +172,11 @@ void Entry::paintEvent(QPaintEvent*) {
     look::field(p, box(), {.focus = control.focused, .enabled = open, .refused = control.refused});
     if (!editing()) {
         const QString shown = control.password ? QString(text_.size(), QChar(0x2022)) : text_;
-        look::text(p, textPlace(), shown, control.enabled ? look::ink : look::hint, look::font(),
+        look::text(p, textPlace(), shown, control.enabled ? look::ink : look::caption, look::font(),
                    control.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
     }
     if (!control.pick) return;
-    if (iconBeside()) {
+    if (iconBeside(control)) {
         look::icon(p, place(0), "search", open ? look::caption : look::edge, 18);
         const int left = box().right() + 1 + iconPlaceWidth;
         look::text(p, {left, 0, width() - left, height()}, painted_.name);
@@ -193,9 +197,8 @@ void Entry::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 QSize Entry::wished() const {
-    const int own = control.width ? control.width : fieldWidth(characters(control));
     const int name = control.name ? 10 + std::clamp(8 * control.name.width, 60, 190) : 0;
-    return {own + (iconBeside() ? iconPlaceWidth - 10 + name : control.pick ? 12 : 0), look::entryHeight};
+    return {boxWidth(control) + (iconBeside(control) ? iconPlaceWidth - 10 + name : 0), look::entryHeight};
 }
 
 }  // namespace ui

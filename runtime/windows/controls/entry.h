@@ -3,6 +3,9 @@
 
 namespace ui {
 
+/** The width that an entry's box wishes, without the icon and the name beside it. */
+int boxWidth(const ControlState& control);
+
 /**
  * One line of text. With the focus it holds an editor; without it paints its text itself, so a form of many fields opens
  * at once. A lookup has its icon and the found name after the box, other pickers have their icon inside.
@@ -40,7 +43,6 @@ class Entry : public Widget {
     void select();
     void placeEditor();
     QString shownName() const;
-    bool iconBeside() const;
     QRect box() const;
     QRect textPlace() const;
 
