@@ -1,17 +1,13 @@
 #include "reports/reprint.h"
 
-#include <gtest/gtest.h>
-
 #include "data/company/session.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
-#include "runtime/session.h"
 #include "runtime/store/records.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
@@ -31,11 +27,11 @@ struct Papers final : print::Output {
     std::string all, jammed;
 };
 
-class ReprintOn : public testing::TestWithParam<qv::Dialect> {
+class ReprintOn : public tests::OnBoth {
   protected:
     ReprintOn() {
         qv::Stores& stores = qv::Session::current().stores;
-        stores.business = stores.work = stores.station = connection.get();
+        stores.work = stores.station = connection.get();
         for (const qv::Table* table : qv::allTables())
             if (table->place != qv::Place::none) qv::createTable(*connection, *table);
         stored::company();
@@ -43,11 +39,7 @@ class ReprintOn : public testing::TestWithParam<qv::Dialect> {
         dct->usane = 1, glo->copias = 2;
         print::Output::usual = papers;
     }
-    ~ReprintOn() override {
-        print::Output::usual = nullptr;
-        dct->usane = 0, glo->copias = 0;
-        qv::Session::current().stores = {};
-    }
+    ~ReprintOn() override { print::Output::usual = nullptr; }
 
     static std::string document(const char* kind, const char* number, int daysAgo = 0) {
         return stored::document(kind, number, {stored::goods()[0], stored::goods()[1]}, [&](CpdocuML& cpd) {
@@ -57,11 +49,8 @@ class ReprintOn : public testing::TestWithParam<qv::Dialect> {
     }
 
     std::shared_ptr<Papers> papers = std::make_shared<Papers>();
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
-INSTANTIATE_TEST_SUITE_P(, ReprintOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(ReprintOn);
 
 }  // namespace
 

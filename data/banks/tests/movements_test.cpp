@@ -1,7 +1,5 @@
 #include "data/banks/movements.h"
 
-#include <gtest/gtest.h>
-
 #include "data/banks/banks.h"
 #include "data/company/session.h"
 #include "data/tables/bancos.h"
@@ -9,33 +7,20 @@
 #include "data/tables/centroscostos.h"
 #include "data/tables/cuentas.h"
 #include "data/tables/saldobancos.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 namespace {
 
-class BankMovementOn : public testing::TestWithParam<qv::Dialect> {
+class BankMovementOn : public tests::OnBoth {
   protected:
     BankMovementOn() {
-        qv::Session::current().stores.business = connection.get();
-        for (const qv::Table* table :
-             {&Bancos::description(), &Movbanco::description(), &Conbanco::description(), &Cuentas::description(),
-              &Beneficiarios::description(), &CentrosCostos::description(), &SaldoBancos::description(),
-              &ParameML::description()})
-            qv::createTable(*connection, *table);
-        ParameML par;
-        par.prime();
-        par.control = 1;
-        for (int i = 1; i <= 10; ++i) {
-            par.field("DESAMP" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(80);
-            par.field("LNGOBS" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
-        }
-        qv::insert(par);
+        create(
+            {"Bancos", "Movbanco", "Conbanco", "Cuentas", "Beneficiarios", "CentrosCostos", "SaldoBancos", "ParameML"});
+        add(newCompany());
         for (const char* code : {"1.1", "2.1", "5.1", "6.1"}) {
             Cuentas cue;
             cue.cuentacon = code, cue.nombre = "Cuenta " + std::string(code);
@@ -58,7 +43,6 @@ class BankMovementOn : public testing::TestWithParam<qv::Dialect> {
         glo->fecprohas = qv::Date(2024, 6, 30);
         glo->nombre = "Comercial Sur";
     }
-    ~BankMovementOn() override { qv::Session::current().stores = {}, *glo = Glo(), *dct = Dct(); }
 
     static std::string stored() {
         Conbanco con;
@@ -78,13 +62,9 @@ class BankMovementOn : public testing::TestWithParam<qv::Dialect> {
         u.click("Referencia:");
         u.type("000123\tAna Pérez\tAlquiler\t\t1000\t");
     }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
     Movbanco mov;
 };
-INSTANTIATE_TEST_SUITE_P(, BankMovementOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(BankMovementOn);
 
 }  // namespace
 

@@ -1,7 +1,5 @@
 #include "data/banks/till.h"
 
-#include <gtest/gtest.h>
-
 #include <future>
 #include <thread>
 
@@ -9,23 +7,18 @@
 #include "data/tables/hcmdirectorio.h"
 #include "data/tables/hcmfactores.h"
 #include "data/tables/secusuml.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 namespace {
 
-class TillOn : public testing::TestWithParam<qv::Dialect> {
+class TillOn : public tests::OnBoth {
   protected:
     TillOn() {
-        qv::Session::current().stores.business = connection.get();
-        for (const qv::Table* table : {&SecUsuML::description(), &HCMDiagnosticos::description(),
-                                       &HCMFactores::description(), &HCMDirectorio::description()})
-            qv::createTable(*connection, *table);
+        create({"SecUsuML", "HCMDiagnosticos", "HCMFactores", "HCMDirectorio"});
         for (const char* code : {"ANA", "O\"X' --"}) {
             SecUsuML sec;
             sec.prime();
@@ -33,7 +26,6 @@ class TillOn : public testing::TestWithParam<qv::Dialect> {
             qv::insert(sec);
         }
     }
-    ~TillOn() override { qv::Session::current().stores = {}; }
 
     static std::string events(const char* user) {
         HCMDiagnosticos event;
@@ -63,12 +55,8 @@ class TillOn : public testing::TestWithParam<qv::Dialect> {
         Row row;
         return qv::View(row).count();
     }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
-INSTANTIATE_TEST_SUITE_P(, TillOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(TillOn);
 
 }  // namespace
 

@@ -22,20 +22,11 @@ namespace {
 class CustomersOn : public CustomerTables {
   protected:
     CustomersOn() {
-        *glo = Glo();
-        *dct = Dct();
         glo->idfiscal = "RIF", glo->idfiscal2 = "NIT", glo->idimpuesto = "IVA";
         glo->titprecio1 = "Mayor", glo->titprecio2 = "Detal", glo->titprecio3 = "Empleado";
         glo->coduser = "ANA";
         dct->actcredito = true, dct->valdiasvenc = 30;
-        ParameML par;
-        par.prime();
-        par.control = 1;
-        for (int i = 1; i <= 10; ++i) {
-            par.field("DESAMP" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(80);
-            par.field("LNGOBS" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
-        }
-        qv::insert(par);
+        add(newCompany());
         SecUsuML sec;
         sec.prime();
         sec.coduser = "ANA", sec.modifcodigos = true, sec.zommrptdefault = 100;
@@ -56,7 +47,6 @@ class CustomersOn : public CustomerTables {
         eng2.nombreegeo1 = "Panamá", eng2.nombreegeo2 = "Chiriquí";
         qv::insert(eng2);
     }
-    ~CustomersOn() override { *glo = Glo(), *dct = Dct(); }
 
     static ProCliML customer(const std::string& code, const std::string& name = "Iván Quintero") {
         ProCliML pro;

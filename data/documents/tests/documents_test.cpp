@@ -1,7 +1,5 @@
 #include "data/documents/documents.h"
 
-#include <gtest/gtest.h>
-
 #include "data/company/session.h"
 #include "data/documents/observations.h"
 #include "data/documents/views.h"
@@ -13,27 +11,20 @@
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
 #include "data/tables/parameml.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 namespace {
 
-class DocumentsOn : public testing::TestWithParam<qv::Dialect> {
+class DocumentsOn : public tests::OnBoth {
   protected:
     DocumentsOn() {
-        qv::Session::current().stores.business = connection.get();
-        for (const qv::Table* table :
-             {&CpdocuML::description(), &DetMovML::description(), &DetSeriales::description(), &Ampliada::description(),
-              &CpdocuAux::description(), &Observaciones::description(), &InventML::description()})
-            qv::createTable(*connection, *table);
+        create({"CpdocuML", "DetMovML", "DetSeriales", "Ampliada", "CpdocuAux", "Observaciones", "InventML"});
         dct->nomregimen1 = "Simplificado";
     }
-    ~DocumentsOn() override { qv::Session::current().stores = {}; }
 
     static CpdocuML document(const char* kind, const char* number, bool returned = false, int side = 1) {
         CpdocuML cpd;
@@ -64,12 +55,8 @@ class DocumentsOn : public testing::TestWithParam<qv::Dialect> {
         EXPECT_TRUE(qv::get(inv));
         return inv.canreservada;
     }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
-INSTANTIATE_TEST_SUITE_P(, DocumentsOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(DocumentsOn);
 
 }  // namespace
 
@@ -200,12 +187,9 @@ TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
 }
 
 TEST_P(DocumentsOn, KeepObservationsInOneRow) {
-    qv::createTable(*connection, ParameML::description());
-    ParameML par;
-    par.prime();
-    for (const std::string number : {"01", "02", "03", "04", "05", "06", "07", "08", "09", "10"})
-        for (const char* width : {"DESAMP", "LNGOBS"}) par.field(width + number).write(60);
-    par.control = 1, par.nomobserv01 = "Chofer", par.lngobs01 = 4;
+    create({"ParameML"});
+    ParameML par = newCompany();
+    par.nomobserv01 = "Chofer", par.lngobs01 = 4;
     qv::insert(par);
     Observaciones obs;
     const auto ask = [&](bool named, const char* field, const char* text, const char* button) {

@@ -1,25 +1,17 @@
 #include "data/documents/summary.h"
 
-#include <gtest/gtest.h>
-
 #include "data/company/session.h"
 #include "data/tables/cpdocuml.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 namespace {
 
-class SummaryOn : public testing::TestWithParam<qv::Dialect> {
+class SummaryOn : public tests::OnBoth {
   protected:
-    SummaryOn() {
-        qv::Session::current().stores.business = connection.get();
-        qv::createTable(*connection, CpdocuML::description());
-    }
-    ~SummaryOn() override { qv::Session::current().stores = {}; }
+    SummaryOn() { create({"CpdocuML"}); }
 
     /** A total with 7 % of tax, a third of it paid. */
     static void document(const char* kind, qv::Date day, int net, int side = 1, int type = 0) {
@@ -33,12 +25,8 @@ class SummaryOn : public testing::TestWithParam<qv::Dialect> {
         cpd.montopagf = cpd.montotot / 3, cpd.montosal = cpd.montotot - cpd.montopagf;
         qv::insert(cpd);
     }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
-INSTANTIATE_TEST_SUITE_P(, SummaryOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(SummaryOn);
 
 }  // namespace
 

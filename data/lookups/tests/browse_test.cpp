@@ -1,31 +1,20 @@
 #include "runtime/windows/browse.h"
 
-#include <gtest/gtest.h>
-
 #include "data/tables/bancos.h"
 #include "data/tables/entidadgeo1.h"
 #include "data/tables/entidadgeo2.h"
 #include "data/tables/entidadgeo3.h"
 #include "data/tables/procliml.h"
 #include "data/tables/tiposdevolucion.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 /** Master lists that differ from each other, to see that one engine carries them. */
 namespace {
 
-class MastersOn : public testing::TestWithParam<qv::Dialect> {
-  protected:
-    MastersOn() { qv::Session::current().stores.business = connection.get(); }
-    ~MastersOn() override { qv::Session::current().stores = {}; }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
-};
+class MastersOn : public tests::OnBoth {};
 
 bool TiposDevolucion_Frm(Request request, TiposDevolucion& dev) {
     Form w("Tipos devolución", request, dev);
@@ -64,11 +53,10 @@ bool Region2_Frm(Request request, EntidadGeo2& eng2) {
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(, MastersOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(MastersOn);
 
 TEST_P(MastersOn, StayOpenForTheNextRowAndKeepSomeRows) {
-    qv::createTable(*connection, TiposDevolucion::description());
+    create({"TiposDevolucion"});
     TiposDevolucion dev;
     play([&] { TiposDevolucion_Brw(Request::Change, dev); },
          [](User& u) {
@@ -97,7 +85,7 @@ TEST_P(MastersOn, StayOpenForTheNextRowAndKeepSomeRows) {
 }
 
 TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
-    qv::createTable(*connection, Bancos::description());
+    create({"Bancos"});
     const char* names[][2] = {{"1", "Banco Norte"}, {"2", "Mercantil"}, {"3", "Ahorro del Norte"}, {"4", "100% Banco"}};
     Bancos ban;
     for (const auto& [code, name] : names) {
@@ -138,9 +126,7 @@ TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
 }
 
 TEST_P(MastersOn, ShowTheChildrenOfOneRowAndAddToThem) {
-    for (const qv::Table* table :
-         {&EntidadGeo1::description(), &EntidadGeo2::description(), &EntidadGeo3::description()})
-        qv::createTable(*connection, *table);
+    create({"EntidadGeo1", "EntidadGeo2", "EntidadGeo3"});
     EntidadGeo1 eng1;
     for (const char* name : {"Panamá", "Perú"}) eng1.prime(), eng1.nombreegeo1 = name, qv::insert(eng1);
     EntidadGeo2 eng2;
@@ -168,7 +154,7 @@ TEST_P(MastersOn, ShowTheChildrenOfOneRowAndAddToThem) {
 }
 
 TEST_P(MastersOn, FindCodesAmongTheRowsOfOneKind) {
-    qv::createTable(*connection, ProCliML::description());
+    create({"ProCliML"});
     ProCliML pro;
     for (const int kind : {0, 1}) {
         pro.prime();

@@ -1,7 +1,5 @@
 #include "data/lookups/lookups.h"
 
-#include <gtest/gtest.h>
-
 #include "data/banks/banks.h"
 #include "data/company/session.h"
 #include "data/tables/almacen.h"
@@ -27,10 +25,8 @@
 #include "data/tables/tiptran.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
@@ -125,16 +121,13 @@ const std::vector<Member>& members() {
 
 constexpr const char* people[][2] = {{"A1", "Ana"}, {"B'%_", "Be'to \\ 100%"}, {"C3", "Carla"}};
 
-class Masters : public testing::TestWithParam<qv::Dialect> {
+class Masters : public tests::OnBoth {
   protected:
     Masters() {
-        qv::Session::current().stores.business = connection.get();
-        for (const qv::Table* table : qv::allTables())
-            if (table->place == qv::Place::business) qv::createTable(*connection, *table);
+        createAll();
         dct->cat1 = true;
         dct->nomcat1 = "Departamento", dct->nomcat2 = "Grupo", dct->nomcat3 = "Línea";
     }
-    ~Masters() override { qv::Session::current().stores = {}; }
 
     void fill(const Member& member) {
         connection->prepared(std::string("DELETE FROM ") + member.table().stored).run();
@@ -150,17 +143,13 @@ class Masters : public testing::TestWithParam<qv::Dialect> {
             for (const auto& [field, value] : *extras) row->field(field).write(std::string(value));
         qv::insert(*row);
     }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
 
 bool in(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(, Masters, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(Masters);
 
 TEST_P(Masters, AreChosenFrom) {
     for (const Member& member : members()) {

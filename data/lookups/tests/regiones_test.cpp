@@ -1,35 +1,23 @@
-#include <gtest/gtest.h>
-
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/entidadgeo1.h"
 #include "data/tables/entidadgeo2.h"
 #include "data/tables/entidadgeo3.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 using Lines = std::vector<std::string>;
 
-class Regions : public testing::TestWithParam<qv::Dialect> {
+class Regions : public tests::OnBoth {
   protected:
     Regions() {
-        qv::Session::current().stores.business = connection.get();
-        for (const qv::Table* table :
-             {&EntidadGeo1::description(), &EntidadGeo2::description(), &EntidadGeo3::description()})
-            qv::createTable(*connection, *table);
+        create({"EntidadGeo1", "EntidadGeo2", "EntidadGeo3"});
         dct->nomdetdir1 = "País", dct->nomdetdir2 = "Estado", dct->nomdetdir3 = "Ciudad";
     }
-    ~Regions() override { qv::Session::current().stores = {}; }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
 
-INSTANTIATE_TEST_SUITE_P(, Regions, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(Regions);
 
 TEST_P(Regions, StandBesideEachOtherWithTheirChildren) {
     const auto add = [](User& u, std::vector<const char*> names) {

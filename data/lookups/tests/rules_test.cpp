@@ -1,5 +1,3 @@
-#include <gtest/gtest.h>
-
 #include <fstream>
 
 #include "data/banks/banks.h"
@@ -16,25 +14,15 @@
 #include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/host/folders.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 /** What single lists and forms demand besides what all of them do. */
-class MasterRules : public testing::Test {
+class MasterRules : public testing::Test, public tests::EmptyShop {
   protected:
-    MasterRules() {
-        qv::Session::current().stores.business = connection.get();
-        for (const qv::Table* table : qv::allTables())
-            if (table->place == qv::Place::business) qv::createTable(*connection, *table);
-    }
-    ~MasterRules() override { qv::Session::current().stores = {}; }
-
-    tests::Database database{qv::Dialect::sqlite};
-    std::unique_ptr<qv::Connection> connection = database.open();
+    MasterRules() { createAll(); }
 };
 
 TEST_F(MasterRules, AccountsTakeTheirBanksAlong) {

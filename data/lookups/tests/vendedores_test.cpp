@@ -1,30 +1,19 @@
 #include "data/tables/vendedores.h"
 
-#include <gtest/gtest.h>
-
 #include <filesystem>
 #include <fstream>
 
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "runtime/host/folders.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
-class Sellers : public testing::Test {
+class Sellers : public testing::Test, public tests::EmptyShop {
   protected:
-    Sellers() {
-        qv::Session::current().stores.business = connection.get();
-        qv::createTable(*connection, Vendedores::description());
-    }
-    ~Sellers() override { qv::Session::current().stores = {}; }
-
-    tests::Database database{qv::Dialect::sqlite};
-    std::unique_ptr<qv::Connection> connection = database.open();
+    Sellers() { create({"Vendedores"}); }
 };
 
 TEST_F(Sellers, HaveCommissionsByPriceAndByRanges) {

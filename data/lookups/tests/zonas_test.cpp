@@ -1,28 +1,22 @@
 #include "data/lookups/lookups.h"
 
-#include <gtest/gtest.h>
-
 #include "data/tables/zonas.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
 namespace {
 
-class ZonesOn : public testing::TestWithParam<qv::Dialect> {
+class ZonesOn : public tests::OnBoth {
   protected:
     ZonesOn() {
-        qv::createTable(*connection, Zonas::description());
-        qv::Session::current().stores.business = connection.get();
+        create({"Zonas"});
         add("01", "Centro");
         add("02", "Norte");
         add("03", "Sur");
     }
-    ~ZonesOn() override { qv::Session::current().stores = {}; }
 
     static void add(const char* code, const char* name) {
         Zonas zon;
@@ -35,15 +29,11 @@ class ZonesOn : public testing::TestWithParam<qv::Dialect> {
         zon.codzon = code;
         return qv::get(zon) ? zon.nombre.str() : "none";
     }
-
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
 };
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(, ZonesOn, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
+ON_BOTH_DATABASES(ZonesOn);
 
 TEST_P(ZonesOn, AreAddedChangedAndDeleted) {
     Zonas zon;

@@ -14,19 +14,17 @@
 #include "sales/core/customer.h"
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 /** A shop with a till: customer C1 and seller V1, warehouses 01 and 02, VAT of 16, 8 and 31 percent. */
-class Shop : public testing::TestWithParam<qv::Dialect> {
+class Shop : public tests::OnBoth {
   public:
     Shop() {
-        stores.business = business.get();
+        stores.business = business;
         stores.station = stores.work = station.get();
         qv::useStores(&stores);
         createTables(*business, qv::Place::business);
         createTables(*station, qv::Place::station);
-        glo->prime();
-        dct->prime();
         fill();
     }
     ~Shop() override { qv::useStores(nullptr); }
@@ -47,13 +45,7 @@ class Shop : public testing::TestWithParam<qv::Dialect> {
     }
 
     static void fill() {
-        ParameML par;
-        par.prime();
-        par.control = 1;
-        for (int i = 1; i <= 10; ++i) {  // as a new company has them
-            par.field("DESAMP" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(80);
-            par.field("LNGOBS" + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
-        }
+        ParameML par = newCompany();
         par.nroinifac = 100;
         par.nrofacesp = 7;
         qv::insert(par);
@@ -102,7 +94,6 @@ class Shop : public testing::TestWithParam<qv::Dialect> {
         inv.imppor = vat;
         return inv;
     }
-    static void add(qv::Record&& row) { qv::insert(row); }
     static InventML stored(const std::string& code) {
         InventML inv;
         inv.codpro = code;
@@ -133,14 +124,10 @@ class Shop : public testing::TestWithParam<qv::Dialect> {
         return line;
     }
 
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> business = database.open(), station = qv::openFile(":memory:");
+    qv::Connection* const business = connection.get();
+    std::unique_ptr<qv::Connection> station = qv::openFile(":memory:");
     qv::Stores stores;
 };
-
-#define ON_BOTH_DATABASES(suite)                                                                  \
-    INSTANTIATE_TEST_SUITE_P(, suite, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb), \
-                             [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; })
 
 /** The rows of a table that share the first fields of a key with this one. */
 template <class Row>
