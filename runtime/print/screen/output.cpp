@@ -43,7 +43,19 @@ host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI
 
 std::string sectionOf(std::string_view format) { return "Salida " + host::fromPath(host::toPath(format).filename()); }
 
+/** Of this station, for what names no printer; empty = the system's. */
+std::string usualPrinter() { return settings().get("Estacion", "Impresora"); }
+
 // ---- the window
+
+/** The system's printers, and the present one also while it is away. */
+std::vector<ui::Choice> printerChoices(const char* none, const std::string& present) {
+    std::vector<ui::Choice> devices{{none, ""}};
+    for (const std::string& name : host::printers()) devices.push_back({name, name});
+    if (std::ranges::none_of(devices, [&](const ui::Choice& c) { return c.value.text == present; }))
+        devices.push_back({present, present});
+    return devices;
+}
 
 struct Wish {
     Destination to;
@@ -54,11 +66,6 @@ struct Wish {
 /** Asks where to; `made`: the pages are there already, and no longer turn into text. */
 bool askWhere(const std::string& title, Wish& wish, bool made, bool forText = false) {
     using namespace ui;
-    std::vector<Choice> devices{{"La usual", ""}};
-    for (const std::string& name : host::printers()) devices.push_back({name, name});
-    if (!wish.to.device.empty() &&
-        std::ranges::none_of(devices, [&](const Choice& c) { return c.value.text == wish.to.device; }))
-        devices.push_back({wish.to.device, wish.to.device});
     Destination& to = wish.to;
     std::int32_t kind = to.kind;
     const auto is = [&kind](Destination::Kind wanted) { return [&kind, wanted] { return kind == wanted; }; };
@@ -69,7 +76,7 @@ bool askWhere(const std::string& title, Wish& wish, bool made, bool forText = fa
     if (!made || forText) kinds.push_back({"&Texto", +Destination::text});
     if (!forText) kinds.push_back({"&Documento", +Destination::document});
     w.option("Salida:", kind, kinds);
-    w.drop("Impresora:", to.device, devices).size(280).showIf(is(Destination::printer));
+    w.drop("Impresora:", to.device, printerChoices("La usual", to.device)).size(280).showIf(is(Destination::printer));
     w.entry("&Copias:", to.copies, "n3").showIf(is(Destination::printer));
     w.option("Letras por línea:", to.columns, {{"40", 40}, {"80", 80}, {"132", 132}}).showIf([&] {
         return kind == Destination::text && !made;
@@ -108,7 +115,8 @@ std::string toPrinter(const Pages& pages, const Destination& to, const std::vect
         ("print-" + std::to_string(stamp) + "-" + std::to_string(++count) + (pages.columns ? ".txt" : ".pdf"));
     if (!host::replaceFile(file, contentOf(pages, to.kind, only)))
         return "No hay espacio en el disco para enviar las páginas a la impresora.";
-    const std::string trouble = host::spool(file, {fileName(pages.title), to.device, to.copies, to.paper});
+    const std::string device = to.device.empty() ? usualPrinter() : to.device;
+    const std::string trouble = host::spool(file, {fileName(pages.title), device, to.copies, to.paper});
 #ifndef _WIN32
     std::error_code ignored;
     std::filesystem::remove(file, ignored);
@@ -197,6 +205,20 @@ bool choosePrinterFor(std::string_view format) {
     if (wish.to.kind != Destination::printer && !ui::chooseFolder(wish.to.folder, "Carpeta de los archivos"))
         return false;
     return keep(format, wish.to), true;
+}
+
+void chooseUsualPrinter() {
+    std::string device = usualPrinter();
+    ui::Window w("Configurar impresora");
+    w.drop("&Impresora:", device, printerChoices("La del sistema", device)).size(320);
+    w.text("Para todo lo que no tiene asignada otra en esta estación.").tone(ui::Tone::muted);
+    w.save("&Aceptar", [&] {
+        host::Ini ini = settings();
+        ini.set("Estacion", "Impresora", device);
+        if (!ini.save()) throw Trouble("No se pudo guardar la impresora: revise los permisos de la carpeta.");
+    });
+    w.cancel("&Cancelar");
+    w.run();
 }
 
 void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, const std::vector<std::size_t>& only) {

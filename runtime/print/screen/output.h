@@ -26,6 +26,8 @@ void keep(std::string_view format, const Destination& destination);
 void forget(std::string_view format);
 /** The window that keeps a printer for a format; false = left as it was. */
 bool choosePrinterFor(std::string_view format);
+/** The window that keeps this station's printer for all that names none. */
+void chooseUsualPrinter();
 
 /** From now on reports ask, show and print in the program's windows. */
 void useWindows();

@@ -175,3 +175,21 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
          });
     EXPECT_NE(host::readFile(file).value_or("").find("Ana Quintero Acosta"), std::string::npos);
 }
+
+TEST_F(Spooler, TheStationRemembersItsPrinter) {
+    const auto choose = [](const char* before, const char* letter) {
+        play(print::chooseUsualPrinter, [&](User& u) {
+            EXPECT_EQ(u.value("Impresora:"), before);
+            u.type(letter);
+            u.click("Aceptar");
+        });
+    };
+    choose("La del sistema", "C");
+    play([] { print(3); },
+         [](User& u) {
+             u.click("Vista previa");
+             u.click("Aceptar");
+         });
+    EXPECT_NE(read("jobs").find("-d Caja"), std::string::npos) << read("jobs");
+    choose("Caja", "L");
+}
