@@ -1,8 +1,5 @@
 #include "sales/after.h"
 
-#include <chrono>
-#include <future>
-
 #include "data/company/session.h"
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
@@ -12,7 +9,9 @@
 #include "runtime/host/programs.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
-#include "sales/core/receipt.h"
+#include "sales/fiscal/pending.h"
+#include "sales/fiscal/sold.h"
+#include "sales/fiscal/windows.h"
 
 using namespace ui;
 
@@ -38,14 +37,11 @@ void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
                "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
 }
 
-void papers(const SaleEnd& end) {
+void papers(const SaleEnd& end, const CpdocuML& cpd) {
     const SavedSale& sale = end.sale;
     if ((glo->impfiscal || end.copies) && dct->usane &&
         ask("Desea imprimir nota entrega de esta factura.", false, confirm))
         printDeliveryNote(sale.control, std::max(1, end.copies));
-    CpdocuML cpd;
-    cpd.control = sale.control;
-    if (!qv::get(cpd)) return;
     chequeOf(sale, cpd);
     if (cpd.montogiros)
         printAsked(
@@ -63,34 +59,113 @@ void summary(SavedSale sale) {
     w.run();
 }
 
-}  // namespace
-
-void afterSale(const SaleEnd& end, SaleKind kind, std::uint8_t points) {
-    if (end.held) return;
-    const bool invoice = kind == SaleKind::invoice;
-    if (invoice) openDrawer();
-    const bool fiscal = glo->impfiscal && (invoice || kind == SaleKind::returned);
-    if (fiscal) fiscalReceipt(end.sale.control, points);
-    if (end.copies && !fiscal) printDocument(end.sale.control, end.copies);
-    if (!invoice) return;
-    if (glo->impfiscal || glo->impelectronica)
-        notifyAbove(Event::saleAboveMaximum, end.sale.total,
-                    {{"document", end.sale.number}, {"code", end.sale.customer}});
-    papers(end);
-    if (dct->muestraresumen) summary(end.sale);
+const char* lastOf(SaleKind kind) {
+    switch (kind) {
+        case SaleKind::deliveryNote:
+            return "¿Desea imprimir la última Nota de Entrega o remisión, emitida?";
+        case SaleKind::quote:
+            return "¿Desea imprimir la última cotización emitida?";
+        case SaleKind::returned:
+            return "¿Desea imprimir la última Devolución de factura emitida?";
+        default:
+            return "¿Desea imprimir la última factura emitida?";
+    }
 }
 
-void fiscalReceipt(const std::string& control, std::uint8_t points) {
-    const Receipt receipt = issueReceipt(control, points, [](auto* function, const std::string& request) {
-        auto answer = std::async(std::launch::async, [&] { return std::string(function(request.c_str())); });
-        Wait wait("Un momento por favor imprimiendo factura...");
-        while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
-        return answer.get();
-    });
-    if (!receipt)
-        message("Recibo fiscal pendiente.|" + receipt.refused +
-                    "|El documento está guardado. Para emitir su recibo use el botón Imprimir.",
-                Icon::warning);
+/** Where documents have a legal form, a second paper of the other kinds could pass for one. */
+bool reprints(SaleKind kind) {
+    if (kind == SaleKind::invoice) return true;
+    return !glo->impfiscal && !(glo->impelectronica && kind == SaleKind::deliveryNote);
+}
+
+/** An invoice comes in the currency in use now. */
+void printAgain(const std::string& control, SaleKind kind) {
+    if (issuingOf(kind) == Issuing::receipt) return ReimprimirFacturaFiscal(control);
+    PrintRequest request;
+    if (kind == SaleKind::invoice) {
+        CpdocuML& cpd = request.headers.emplace_back(headerOf(control));
+        cpd.factorcambio = dct->factorcambio;
+        cpd.signomoneda = dct->signomoneda;
+    }
+    printDocument(control, std::move(request));
+}
+
+}  // namespace
+
+bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
+    const Issuing way = draft_.kind == SaleKind::invoice ? issuingOf(draft_.kind) : Issuing::none;
+    if (way == Issuing::receipt)
+        w.text("Ult. Control Fiscal:", dct->ultimocontrolfiscal, "n08");
+    else if (way != Issuing::none)
+        w.text("Ult. Control Elect.:", way == Issuing::tables ? toCome : dct->ultimocontrolelec, "n_10");
+    return way != Issuing::none;
+}
+
+void AfterSale::showPending(Window& w) {
+    if (issuingOf(draft_.kind) == Issuing::none) return;
+    w.text("Por emitir:", pending_)
+        .tone(Tone::warning)
+        .tip("Documentos guardados que aún no se han emitido.|Use el botón Imprimir.")
+        .showIf([this] { return pending_ > 0; });
+}
+
+void AfterSale::addCommands(Window& w) {
+    if (draft_.kind == SaleKind::order) return;
+    w.command("&Imprimir", [this] { reprint(); }).icon("printer").tip("Imprimir el último documento emitido.");
+    if (const Issuing way = issuingOf(draft_.kind); way == Issuing::service || way == Issuing::tables)
+        w.command("Sincroni&zar", [this] { synchronise(), countPending(); })
+            .icon("refresh-cw")
+            .tip("Verifica las facturas electrónicas y envía las que faltan.");
+}
+
+bool AfterSale::opened() {
+    const bool ready = readyToIssue(draft_.kind);
+    countPending();
+    return ready;
+}
+
+void AfterSale::totalling() {
+    if (issuingOf(draft_.kind) != Issuing::none) pending::mark(draft_.control(), draft_.puntosrebajaiva);
+}
+
+void AfterSale::saved(const SaleEnd& end) {
+    if (end.held) return;
+    const SavedSale& sale = end.sale;
+    const bool invoice = draft_.kind == SaleKind::invoice;
+    const Issuing way = issuingOf(draft_.kind);
+    if (invoice) openDrawer();
+    issueSaved(sale.control, draft_.kind);
+    if (end.copies && way != Issuing::receipt) printDocument(sale.control, end.copies);
+    try {
+        countPending();
+        if (!invoice) return;
+        const CpdocuML cpd = headerOf(sale.control);
+        papers(end, cpd);
+        if (way != Issuing::none)
+            notifyAbove(Event::saleAboveMaximum, cpd.montotot, {{"document", sale.number}, {"code", sale.customer}});
+    } catch (const qv::DbError& error) { message("El documento " + sale.number + " está guardado.|" + error.what()); }
+    if (invoice && dct->muestraresumen) summary(sale);
+}
+
+/** First what waits to be issued, then the last document again. The one on the screen stays as it is. */
+void AfterSale::reprint() {
+    const SaleKind kind = draft_.kind;
+    if (countPending(); pending_) {
+        const bool all = issuePending(kind);
+        countPending();
+        if (!reprints(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
+    }
+    if (!reprints(kind))
+        return message("Esta estación emite documentos fiscales: desde aquí solo se reimprimen facturas.", Icon::info);
+    if (!ask(lastOf(kind), false, confirm)) return;
+    const std::string control = lastSaved(kind);
+    if (control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
+    printAgain(control, kind);
+}
+
+void AfterSale::countPending() {
+    if (issuingOf(draft_.kind) != Issuing::none)
+        pending_ = static_cast<std::int32_t>(pending::documents(draft_.kind).size());
 }
 
 void openDrawer() {

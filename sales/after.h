@@ -1,15 +1,33 @@
 #pragma once
-#include "sales/core/rules.h"
+#include <cstdint>
+
+#include "sales/core/draft.h"
 #include "sales/totals/windows.h"
 
 /**
- * What follows a save: drawer, fiscal receipt, papers with their questions, the summary. None of it can undo the sale.
- * `points`: percent of VAT that an electronic payment saved.
+ * What a sale window does with a document once it is saved: drawer, fiscal receipt or electronic invoice, papers with
+ * their questions, notification, summary; and all that again on request. None of it can undo the sale.
  */
-void afterSale(const SaleEnd& end, SaleKind kind, std::uint8_t points = 0);
+class AfterSale {
+  public:
+    explicit AfterSale(Draft& draft) : draft_(draft) {}
 
-/** Issues the fiscal receipt of a stored invoice or return, or tells the cashier why not and how to repeat it. */
-void fiscalReceipt(const std::string& control, std::uint8_t points = 0);
+    /** The last fiscal or electronic number. False: the station has none, and the window shows the one to come. */
+    bool showNumber(ui::Window& w, std::int32_t& toCome);
+    void showPending(ui::Window& w);  // a warning, while something waits to be issued
+    void addCommands(ui::Window& w);  // "Imprimir", and "Sincronizar" with the electronic invoice
+
+    bool opened();     // false: the window cannot sell as the station is set, and has to close
+    void totalling();  // just before a totals window
+    void saved(const SaleEnd& end);
+
+  private:
+    void reprint();
+    void countPending();
+
+    Draft& draft_;
+    std::int32_t pending_ = 0;
+};
 
 /** Opens the cash drawer with the station's program; nothing happens at a station without one. */
 void openDrawer();

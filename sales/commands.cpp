@@ -8,9 +8,7 @@
 #include "data/products/details.h"
 #include "data/products/information.h"
 #include "data/products/prices.h"
-#include "reports/reports.h"
 #include "runtime/store/records.h"
-#include "sales/after.h"
 #include "sales/balances.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
@@ -61,19 +59,6 @@ constexpr struct {
              {"&Caja", "MANTENIMIENTOCAJAFACTURA_BRW", &Dct::actmovcajafac},
              {"&Abo.-Anticp.", "CUENTASPORCOBRAR", nullptr}};
 
-const char* lastOf(SaleKind kind) {
-    switch (kind) {
-        case SaleKind::deliveryNote:
-            return "¿Desea imprimir la última Nota de Entrega o remisión, emitida?";
-        case SaleKind::quote:
-            return "¿Desea imprimir la última cotización emitida?";
-        case SaleKind::returned:
-            return "¿Desea imprimir la última Devolución de factura emitida?";
-        default:
-            return "¿Desea imprimir la última factura emitida?";
-    }
-}
-
 }  // namespace
 
 void SaleWindow::import() {
@@ -120,18 +105,6 @@ void SaleWindow::hold() {
     if (!headerComplete()) return;
     draft_.totals().into(cpd_);
     if (holdAsking(draft_)) startAgain();
-}
-
-/** The last document again. The one on the screen stays as it is. */
-void SaleWindow::reprint() {
-    if (!ask(lastOf(draft_.kind), false, confirm)) return;
-    const std::string control = lastSaved(draft_.kind);
-    if (control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
-    CpdocuML last;
-    last.control = control;
-    const bool fiscal = glo->impfiscal && (invoice() || draft_.kind == SaleKind::returned);
-    if (fiscal && qv::get(last) && !last.com_fiscal) return fiscalReceipt(control);
-    printDocument(control);
 }
 
 void SaleWindow::view() {

@@ -30,6 +30,7 @@ std::string moduleOf(SaleKind kind) {
 
 /** What the station was writing when its program died is offered first. */
 void SaleWindow::opened() {
+    if (!after_.opened()) return w_.closing([] {}), w_.close();
     offerUnfinished();
     if (!rows_.empty()) return w_.focus(*list_);
     if (!user_.customer) nextDocument();

@@ -6,6 +6,7 @@
 #include "data/tables/vehodch.h"
 #include "data/tables/vendedores.h"
 #include "runtime/windows/window.h"
+#include "sales/after.h"
 #include "sales/core/copy.h"
 #include "sales/core/customer.h"
 #include "sales/entry.h"
@@ -58,14 +59,13 @@ class SaleWindow {
     void total(bool other);
     bool readyForTotals();
     bool worthTotals();
-    void finished(const SaleEnd& end, std::uint8_t points);
+    void finished(const SaleEnd& end);
     void startAgain();
 
     // What else the window offers (commands.cpp)
     void import();
     void copyFrom(Source source);
     void hold();
-    void reprint();
     void view();
     void balances();
     void readProduct();
@@ -81,6 +81,7 @@ class SaleWindow {
 
     Draft draft_;
     CpdocuML& cpd_ = draft_.cpd;
+    AfterSale after_{draft_};
     UserChoices user_ = UserChoices::now();
     EntryHabits habits_;
     Vendedores ven_;

@@ -125,13 +125,9 @@ void SaleWindow::typedCustomerFields() {
 
 void SaleWindow::numberFields() {
     w_.group();
-    if (invoice() && glo->impelectronica)
-        w_.text("Ult. Control Elect.:", dct->ultimocontrolelec);
-    else if (invoice() && glo->impfiscal)
-        w_.text("Ult. Control Fiscal:", dct->ultimocontrolfiscal);
-    else
-        w_.text(textsOf(draft_.kind).number, number_, "n06");
+    if (!after_.showNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
     w_.text("Fecha:", cpd_.fecemis).beside();
+    after_.showPending(w_);
     w_.option("Precio:", draft_.precio,
               {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}})
         .enableIf([this] { return user_.level && !draft_.pro.precio; });
@@ -227,8 +223,7 @@ void SaleWindow::commands() {
     if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2");
     if (invoice() && dct->actespera)
         w_.command("&Guardar", [this] { hold(); }).icon("pause").tip("Permite crear una factura en espera.");
-    if (draft_.kind != SaleKind::order)
-        w_.command("&Imprimir", [this] { reprint(); }).icon("printer").tip("Imprimir el último documento emitido.");
+    after_.addCommands(w_);
     w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
     w_.command("&Ver", [this] { view(); }).icon("eye");
     w_.command("Consulta PVP", [] { ConsultaPRECIOS_Frm(); }).icon("tag");

@@ -1,6 +1,5 @@
 #include "data/company/company.h"
 #include "data/lookups/lookups.h"
-#include "sales/after.h"
 #include "sales/core/vat.h"
 #include "sales/document.h"
 
@@ -120,14 +119,14 @@ void SaleWindow::total(bool other) {
     if (!headerComplete() || !readyForTotals() || !worthTotals()) return;
     ReducedVat reduced(draft_);
     if (reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, confirm)) reduced.apply();
-    const std::uint8_t points = draft_.puntosrebajaiva;
+    after_.totalling();
     const bool shortWindow = invoice() && dct->acc_totalcorto_fac != other;
-    if (const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_)) finished(end, points);
+    if (const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_)) finished(end);
 }
 
-void SaleWindow::finished(const SaleEnd& end, std::uint8_t points) {
+void SaleWindow::finished(const SaleEnd& end) {
     linesChanged(-1);
-    afterSale(end, draft_.kind, points);
+    after_.saved(end);
     startAgain();
 }
 

@@ -497,6 +497,7 @@ TEST_P(Sales, AReceiptThatFailedIsIssuedByPrinting) {
     };
     add(product("P1", 100, 50));
     qv::createTable(qv::connectionOf(ConfigFiscal::description()), ConfigFiscal::description());
+    qv::createTable(*station, *qv::findTable("POREMITIR"));
     ConfigFiscal cfi;
     cfi.codigo = "1", cfi.modeloimpfiscal = 255;
     add(std::move(cfi));
@@ -512,8 +513,8 @@ TEST_P(Sales, AReceiptThatFailedIsIssuedByPrinting) {
              EXPECT_EQ(invoices().at(0).com_fiscal, 0);
              fault("");
              u.click("Imprimir");
-             EXPECT_EQ(u.message(), "¿Desea imprimir la última factura emitida?");
-             u.answer("Sí");
+             EXPECT_EQ(u.title(), "Recibos fiscales pendientes");
+             u.press(key::Enter);
              EXPECT_GT(invoices().at(0).com_fiscal, 0);
              u.click("Cliente:");
              u.press(key::Esc);

@@ -2,9 +2,10 @@
 #include <sstream>
 
 #include "data/tables/configfiscal.h"
+#include "data/tables/poremitir.h"
 #include "runtime/host/folders.h"
-#include "sales/core/receipt.h"
 #include "sales/core/tests/shop.h"
+#include "sales/fiscal/receipt.h"
 
 namespace {
 
@@ -13,6 +14,7 @@ class Receipts : public Shop {
     Receipts() {
         clean();
         qv::createTable(qv::connectionOf(ConfigFiscal::description()), ConfigFiscal::description());
+        qv::createTable(*station, PorEmitir::description());
         ConfigFiscal cfi;
         cfi.codigo = "1";
         cfi.modeloimpfiscal = 255;
@@ -52,9 +54,9 @@ class Receipts : public Shop {
         EXPECT_EQ(payment.paidTyped(), "");
         return saveSale(draft).control;
     }
-    static Receipt issue(const std::string& control) {
-        return issueReceipt(control, 0,
-                            [](auto* function, const std::string& request) { return function(request.c_str()); });
+    static Issued issue(const std::string& control) {
+        Caller caller;
+        return issueReceipt(control, caller);
     }
     static std::int32_t storedNumber(const std::string& control) {
         CpdocuML cpd;
@@ -68,7 +70,7 @@ class Receipts : public Shop {
 TEST_P(Receipts, TotalOfTheReceiptIsThatOfTheDocument) {
     for (const char* discount : {"0", "4.70", "10%"}) {
         const std::string control = sell(discount);
-        const Receipt receipt = issue(control);
+        const Issued receipt = issue(control);
         ASSERT_TRUE(receipt) << receipt.refused;
         EXPECT_EQ(storedNumber(control), receipt.number);
         CpdocuML cpd;

@@ -1,0 +1,52 @@
+#include "sales/fiscal/pending.h"
+
+#include <algorithm>
+
+#include "data/tables/cpdocuml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
+
+namespace pending {
+
+PorEmitir markOf(const std::string& control) {
+    PorEmitir pem;
+    pem.control = control;
+    if (!qv::get(pem)) qv::insert(pem);
+    return pem;
+}
+
+void mark(const std::string& control, std::uint8_t points) {
+    PorEmitir pem = markOf(control);
+    pem.puntos = points;
+    qv::update(pem);
+}
+
+void unmark(const std::string& control) {
+    PorEmitir pem;
+    pem.control = control;
+    if (qv::get(pem)) qv::remove(pem);
+}
+
+std::vector<PorEmitir> marks() {
+    std::vector<PorEmitir> all;
+    PorEmitir pem;
+    for (qv::View rows(pem); rows.next();) all.push_back(pem);
+    return all;
+}
+
+std::vector<Document> documents(SaleKind kind) {
+    std::vector<Document> all;
+    for (PorEmitir& pem : marks()) {
+        CpdocuML cpd;
+        cpd.control = pem.control;
+        const auto is = [&](SaleKind some) { return cpd.tiptran == kindOf(some).tiptran; };
+        if (!qv::get(cpd) || !(is(SaleKind::invoice) || is(SaleKind::returned)))
+            qv::remove(pem);
+        else if (is(kind))
+            all.push_back({cpd.control, cpd.numref, cpd.fecemis, cpd.nombre, cpd.montotot, pem.motivo});
+    }
+    std::ranges::sort(all, {}, [](const Document& one) { return std::pair(one.date, one.number.str()); });
+    return all;
+}
+
+}  // namespace pending

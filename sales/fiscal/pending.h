@@ -1,0 +1,31 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/tables/poremitir.h"
+#include "sales/core/rules.h"
+
+/**
+ * What this station still has to issue. A document is marked before it is saved and unmarked once it is issued, so that
+ * neither a fault nor a pulled plug lets a sale slip through. All of these throw DbError.
+ */
+namespace pending {
+
+/** `points`: percent of VAT that an electronic payment saved; the receipt tells it. */
+void mark(const std::string& control, std::uint8_t points);
+void unmark(const std::string& control);
+PorEmitir markOf(const std::string& control);  // one is made when there is none
+std::vector<PorEmitir> marks();
+
+struct Document {
+    std::string control;
+    qv::Text<30> number;
+    qv::Date date;
+    qv::Text<100> customer;
+    qv::Decimal<2, 17> total;
+    qv::Text<200> reason;
+};
+/** The marked ones of a kind, oldest first. Marks of what was never saved as an invoice or a return go. */
+std::vector<Document> documents(SaleKind kind);
+
+}  // namespace pending

@@ -1,0 +1,225 @@
+#include "sales/fiscal/receipt.h"
+
+#include <algorithm>
+
+#include "addons/kelbadds.h"
+#include "addons/request/request.h"
+#include "data/company/goods.h"
+#include "data/company/session.h"
+#include "data/tables/configfiscal.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/store/records.h"
+#include "sales/fiscal/pending.h"
+
+using qv::Number;
+
+namespace {
+
+ConfigFiscal settings() {
+    ConfigFiscal cfi;
+    cfi.codigo = "1";
+    if (!qv::get(cfi)) throw qv::DbError(qv::Fail::gone, "Falta configurar la impresora fiscal.");
+    return cfi;
+}
+
+fiscal::Printer printerOf(const ConfigFiscal& cfi, std::string command, std::string extra = {}) {
+    const auto text = [](int number) { return std::to_string(number); };
+    return {.columns = text(cfi.nrocolumnas),
+            .port = text(cfi.puertoserial),
+            .speed = text(cfi.baudios),
+            .parity = text(cfi.paridad),
+            .stopBits = text(cfi.bitsparada),
+            .dataBits = text(cfi.bitsdatos),
+            .serial = clipped(cfi.serialimp),
+            .command = std::move(command),
+            .family = text(cfi.modeloimpfiscal),
+            .country = clipped(dct->paislicencia),
+            .extra = std::move(extra)};
+}
+
+/** The number in a printer's answer, or the reason in its last field. */
+Issued answered(const Answer& answer) {
+    if (answer.code() == 1) return {answer.number(1), ""};
+    const std::string& reason = answer.fields.back();
+    return {0, reason.empty() ? "La impresora fiscal no contestó." : reason, {}, true};
+}
+
+// The request of a receipt
+
+/** Digits before and after the point, as the station has them, but not fewer than usual. */
+std::string digits(const host::Ini& station, const char* key, const char* least) {
+    const Number told = Number::of(station.get("Sistemas", key)).rounded(1);
+    return told < Number::of(least) ? least : told.plain();
+}
+
+void stationInto(fiscal::FiscalInvoice& invoice, const ConfigFiscal& cfi) {
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    invoice.printer = printerOf(cfi, "");
+    if (cfi.usacajon) (invoice.printer.command = clipped(cfi.strgaveta)).resize(20, ' ');
+    invoice.openDrawer = cfi.usacajon ? "1" : "0";
+    std::ranges::transform(vatRates(), invoice.rates.begin(), plainly);
+    invoice.itemDigits = digits(station, "NumItems", "8.2");
+    invoice.totalDigits = digits(station, "NumTotales", "10.2");
+    invoice.printCodes = invoice.isReturn() || dct->codenfacfis == 1 ? "1" : "0";
+}
+
+void customerInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
+    const Sold::Buyer buyer = sold.buyer();
+    invoice.name = buyer.name;
+    invoice.taxId = buyer.taxId;
+    invoice.address1 = buyer.address1;
+    invoice.address2 = buyer.address2;
+    invoice.phone = clipped(sold.pro.numtel);
+}
+
+void paymentInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
+    const CpdocuML& cpd = sold.cpd;
+    invoice.discount = plainly(cpd.montodes);
+    invoice.discountPercent = plainly(cpd.pordes);
+    invoice.cash = plainly(sold.cash());
+    invoice.cheques = plainly(cpd.montoche);
+    invoice.cards = plainly(sold.cards());
+    invoice.advances = plainly(cpd.montopa);
+    invoice.change = plainly(cpd.cambio);
+    invoice.balance = plainly(cpd.montosal);
+}
+
+void textsInto(fiscal::FiscalInvoice& invoice, const Sold& sold, int points) {
+    invoice.station = {"CAJ: " + clipped(sold.cpd.idcajero), "", ""};
+    if (points) {
+        invoice.station[1] = "*SE APLICO REBAJA DE " + std::to_string(points) + "% AL IVA*";
+        invoice.station[2] = "*SEGUN DECRETO 3.085/G.O.41.239*";
+    }
+    const Observaciones& obs = sold.obs;
+    invoice.comments = {clipped(obs.obs1), clipped(obs.obs2), clipped(obs.obs3), clipped(obs.obs4), clipped(obs.obs5)};
+    invoice.order = "ODC: " + clipped(sold.cpd.odc);
+}
+
+fiscal::FiscalItem itemOf(const Sold& sold, const Line& line) {
+    const DetMovML& det = line.det;
+    const Ampliada& amp = line.amp;
+    return {.sign = sold.isReturn() ? "-1" : "1",
+            .code = clipped(det.codpro),
+            .description = sold.description(line),
+            .exempt = sold.exempt(line) ? "1" : "0",
+            .quantity = plainly(det.cantidad),
+            .price = plainly(det.precosuni),
+            .net = plainly(det.precosuni - unitDiscount(det)),
+            .tax = plainly((Number(det.precosuni) * det.imppor / 100).rounded(6)),
+            .rate = plainly(det.imppor),
+            .discount = plainly(-unitDiscount(det)),
+            .comments = {clipped(amp.desapliada), clipped(amp.desapliada2), clipped(amp.desapliada3),
+                         clipped(amp.desapliada4), clipped(amp.desapliada5)},
+            .unit = clipped(sold.product(line).unidad),
+            .usesSerials = sold.product(line).usaserial,
+            .serials = line.serials};
+}
+
+std::string requestOf(const Sold& sold, const ConfigFiscal& cfi, std::int32_t last, int points) {
+    fiscal::FiscalInvoice invoice;
+    invoice.lastNumber = std::to_string(last);
+    invoice.sign = sold.isReturn() ? "-1" : "1";
+    invoice.number = clipped(sold.cpd.numref);
+    stationInto(invoice, cfi);
+    customerInto(invoice, sold);
+    paymentInto(invoice, sold);
+    textsInto(invoice, sold, points);
+    for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line));
+    return write(invoice, sold.isReturn() ? fiscal::Layout::A2 : fiscal::Layout::A5);
+}
+
+// Its number
+
+Issued lastNumber(const ConfigFiscal& cfi, bool returns, Caller& caller) {
+    static constexpr int byCommand[] = {0, 6, 7, 8, 11, 16, 17};
+    const char* const command = std::ranges::count(byCommand, cfi.modeloimpfiscal) ? "S1" : "";
+    return answered(caller.ask(_IfStatusFiscal, write(printerOf(cfi, command, returns ? "-1" : "1"), true)));
+}
+
+void store(const std::string& control, std::int32_t number) {
+    qv::inTransaction([&] {
+        ConfigFiscal cfi = settings();
+        if (cfi.modeloimpfiscal) {
+            CpdocuML cpd = headerOf(control);
+            cpd.com_fiscal = number;
+            cpd.modeloimp = std::to_string(cfi.modeloimpfiscal);
+            cpd.serialimp = cfi.serialimp;
+            cpd.com_fiscal_z = 0;
+            qv::update(cpd);
+        }
+        cfi.impresionfacturas = true;
+        qv::update(cfi);
+    });
+    pending::unmark(control);
+}
+
+/** Whether the receipt without an answer was printed. Nothing else is printed before that is known. */
+Issued settle(const ConfigFiscal& cfi, Caller& caller) {
+    for (PorEmitir& pem : pending::marks()) {
+        CpdocuML cpd;
+        cpd.control = pem.control;
+        if (!pem.numero || !qv::get(cpd)) continue;
+        const Issued last = lastNumber(cfi, cpd.tiptran != "FAC", caller);
+        if (!last) return last;
+        if (last.number >= pem.numero) {
+            store(pem.control, pem.numero);
+        } else {
+            pem.numero = 0;
+            qv::update(pem);
+        }
+    }
+    return {};
+}
+
+}  // namespace
+
+Issued checkPrinter(bool returns, Caller& caller) {
+    const ConfigFiscal cfi = settings();
+    if (Issued settled = settle(cfi, caller); !settled) return settled;
+    const Issued last = lastNumber(cfi, returns, caller);
+    if (last) dct->ultimocontrolfiscal = last.number;
+    return last;
+}
+
+Issued issueReceipt(const std::string& control, Caller& caller) {
+    caller.doing("Un momento por favor imprimiendo factura...");
+    const Sold sold(control);
+    const Issued last = checkPrinter(sold.isReturn(), caller);
+    if (!last) return last;
+    if (const std::int32_t number = headerOf(control).com_fiscal) return {number, ""};
+
+    PorEmitir pem = pending::markOf(control);
+    const std::string request = requestOf(sold, settings(), last.number, pem.puntos);
+    pem.numero = last.number + 1;
+    qv::update(pem);
+    const Issued printed = answered(caller.ask(_IfImprimirFactura, request));
+    if (!printed) return printed;
+    store(control, printed.number);
+    dct->ultimocontrolfiscal = printed.number;
+    return printed;
+}
+
+Issued printCopy(const std::string& control, Caller& caller) {
+    caller.doing("Un momento por favor reimprimiendo factura...");
+    std::string text;
+    for (const std::string& line : copyOf(Sold(control))) text += forAddons(line) + "\r\n";
+    const std::filesystem::path file = host::dataFolder() / "REIMPFISCAL.TXT";
+    if (!host::replaceFile(file, text))
+        return {0, "Error: Creando Archivo de Texto para reimpresión. Error : No se puede escribir " +
+                       host::fromPath(file) + "."};
+    return answered(caller.ask(_IfImprimirDocNoFiscal, write(printerOf(settings(), " ", host::fromPath(file)), true)));
+}
+
+Issued printReport(char kind, Caller& caller) {
+    const std::string letter(1, kind);
+    ConfigFiscal cfi;
+    try {
+        cfi = settings();
+    } catch (const qv::DbError& error) {
+        return {0,
+                "Error: leyendo archivo de configuracion fiscal para reporte " + letter + ". Error: " + error.what()};
+    }
+    return answered(caller.ask(_IfReportesFiscales, write(printerOf(cfi, letter))));
+}

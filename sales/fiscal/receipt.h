@@ -1,0 +1,23 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "sales/fiscal/calls.h"
+#include "sales/fiscal/sold.h"
+
+/** The station's fiscal printer. What goes wrong with it is in the answer; trouble with the data is thrown. */
+
+/** Its last number of invoices or of returns. A receipt whose answer was lost is found on the way. */
+Issued checkPrinter(bool returns, Caller& caller);
+
+/**
+ * The fiscal receipt of a stored invoice or return, whose number goes into the document. A document has one receipt only:
+ * the number to come is noted first, and after a lost answer the printer's last number tells whether it was printed.
+ */
+Issued issueReceipt(const std::string& control, Caller& caller);
+
+/** An invoice once more, as a text without fiscal worth. */
+Issued printCopy(const std::string& control, Caller& caller);
+std::vector<std::string> copyOf(const Sold& sold);  // its lines, 40 characters at most
+
+Issued printReport(char kind, Caller& caller);  // 'X' or 'Z'

@@ -1,0 +1,49 @@
+#include "sales/fiscal/sold.h"
+
+#include <algorithm>
+
+#include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+#include "sales/core/stored.h"
+
+Sold::Sold(const std::string& control) : cpd(headerOf(control)), lines(stored::read(control)) {
+    pro.tipreg = 1;
+    pro.codigo = cpd.codigo;
+    qv::getOrClear(pro);
+    obs.control = control;
+    qv::getOrClear(obs);
+    products_ = stored::products(stored::all(lines));
+}
+
+Sold::Buyer Sold::buyer() const {
+    if (pro.nombre.empty() || pro.nombre.str().starts_with('?'))
+        return {true, clipped(cpd.nombre), clipped(cpd.rif), clipped(cpd.direccion), ""};
+    return {false, clipped(pro.nombre), clipped(pro.rif), clipped(pro.direcc1), clipped(pro.direcc2)};
+}
+
+const InventML& Sold::product(const Line& line) const {
+    const auto found = products_.find(line.det.codpro.str());
+    return found == products_.end() ? none_ : found->second;
+}
+
+std::string Sold::description(const Line& line) const {
+    const InventML& inv = product(line);
+    if (inv.descrip1.empty() || inv.descrip1.str().starts_with('?')) return clipped(line.det.descrip1);
+    return std::string(qv::clip(clipped(inv.descrip1) + " " + clipped(inv.descrip2) + " " + clipped(inv.descrip3)));
+}
+
+CpdocuML headerOf(const std::string& control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    if (!qv::get(cpd)) throw qv::DbError(qv::Fail::gone, "No se encuentra el documento " + control + ".");
+    return cpd;
+}
+
+qv::Number unitDiscount(const DetMovML& det) { return (qv::Number(det.montodescuento) / det.cantidad).rounded(6); }
+
+std::string moment(qv::Date date, qv::Time time) {
+    std::string day = qv::show(date, "d10");
+    std::ranges::replace(day, '/', '-');
+    return day + " " + qv::show(time.hour(), "n02") + ":" + qv::show(time.minute(), "n02") + ":" +
+           qv::show(time.second(), "n02");
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "data/tables/cpdocuml.h"
+#include "data/tables/observaciones.h"
+#include "data/tables/procliml.h"
+#include "sales/core/line.h"
+
+/** A stored invoice or return with all that is told about it. Nothing comes from a window, so a repeat is the same. */
+struct Sold {
+    explicit Sold(const std::string& control);  // throws DbError
+
+    CpdocuML cpd;
+    ProCliML pro;
+    Observaciones obs;
+    std::vector<Line> lines;  // without the parts of kits
+
+    /** The customer's record, or what was typed into the document for a "?" customer. */
+    struct Buyer {
+        bool typed;
+        std::string name, taxId, address1, address2;
+    };
+    Buyer buyer() const;
+
+    const InventML& product(const Line& line) const;  // an empty one when it is gone
+    std::string description(const Line& line) const;  // the product's three, or the one typed on the line
+    bool exempt(const Line& line) const { return product(line).exento || !line.det.imppor; }
+
+    bool isReturn() const { return cpd.tiptran != "FAC"; }
+    qv::Number cash() const { return cpd.montoefe ? cpd.montoefe - cpd.cambio : qv::Number(); }  // less the change
+    qv::Number cards() const { return cpd.montotar + cpd.montoinstru1 + cpd.montoinstru2; }
+
+  private:
+    std::map<std::string, InventML> products_;
+    InventML none_;
+};
+
+CpdocuML headerOf(const std::string& control);  // throws DbError
+qv::Number unitDiscount(const DetMovML& det);
+std::string moment(qv::Date date, qv::Time time);  // "2026-03-10 14:05:00"
+
+inline std::string clipped(const qv::TextField& text) { return std::string(qv::clip(text.str())); }
+inline std::string plainly(const qv::Number& number) { return number.plain(); }

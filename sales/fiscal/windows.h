@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+
+#include "sales/core/rules.h"
+
+/**
+ * Fiscal receipts and electronic invoices as the cashier meets them. A notice stays alive while printer or service work,
+ * whatever goes wrong is told here, and nothing is thrown: the sale is saved, and selling goes on.
+ */
+
+/** How this station makes a document legal. */
+enum class Issuing : std::uint8_t { none, receipt, service, tables };
+Issuing issuingOf(SaleKind kind);
+
+/** When a sale window opens: the last number of printer or service. False: it cannot sell as it is set. */
+bool readyToIssue(SaleKind kind);
+
+/** A document that was just saved. When it fails it stays marked, and the cashier is told how to repeat it. */
+void issueSaved(const std::string& control, SaleKind kind);
+/** Lists what the station still has to issue, and issues it. False: the cashier left some for later. */
+bool issuePending(SaleKind kind);
+/** Asks the service for its last number, then offers every electronic document that has not arrived. */
+void synchronise();
+
+void ReimprimirFacturaFiscal(const std::string& control);
+void ReporteX();
+void ReporteZ();
