@@ -1,6 +1,7 @@
 #include "runtime/windows/browse.h"
 
 #include <algorithm>
+#include <QScopedValueRollback>
 
 #include "runtime/store/records.h"
 #include "runtime/windows/lists/list.h"
@@ -158,7 +159,7 @@ void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)
 void maintain(List& rows, Control& add, Control& change, Control& remove) {
     const auto press = [&rows](Control& button) {
         return [&rows, &button] {
-            if (button.state().visible && button.state().enabled) rows.state().window.window.post(button);
+            if (button.state().visible) rows.state().window.window.post(button);
         };
     };
     rows.accepted(press(change)).on(key::Insert, press(add)).on(key::Delete, press(remove));
@@ -381,6 +382,7 @@ struct Code {
     qv::Variable typed, code;
     const ControlState& field;
     Hook<bool()> picker;
+    bool choosing = false;  // the record is the picker's meanwhile: it must not follow the field
 
     /** The key that finds one row by the code and what the rows must hold. */
     qv::KeyNo key() const {
@@ -402,12 +404,12 @@ struct Code {
     /** False: there is no such row. The record then holds the code only, and the list begins there. */
     bool load() const {
         prepare();
-        if (typed.empty() || qv::get(row, key())) return true;
-        return false;
+        return typed.empty() || qv::get(row, key());
     }
 
-    bool choose() const {
+    bool choose() {
         prepare();
+        const QScopedValueRollback meanwhile(choosing, true);
         if (!picker()) return false;
         typed.write(code.read());
         return true;
@@ -432,7 +434,7 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
         return false;
     };
     state_->follow = [found] {
-        if (found->typed.read().asText() != found->code.read().asText()) found->load();
+        if (!found->choosing && found->typed.read().asText() != found->code.read().asText()) found->load();
     };
     return *this;
 }

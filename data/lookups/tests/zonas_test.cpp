@@ -132,6 +132,27 @@ TEST_P(ZonesOn, AreAskedForByTheirCode) {
         });
 }
 
+TEST_P(ZonesOn, TheListOfACodeFieldActsOnItsHighlightedRow) {
+    qv::Text<4> code;
+    Zonas zon;
+    play(
+        [&] {
+            Window w("Cliente");
+            w.entry("Zona:", code).lookup(zon, Zonas_Brw);
+            w.ok();
+            w.run();
+        },
+        [&](User& u) {
+            u.press(key::F2), u.press(key::Enter);
+            EXPECT_EQ(code, "01") << "chosen without moving the highlight";
+            u.click("Zona:"), u.press(key::F2);
+            u.row("Sur"), u.click("Borrar"), u.answer("Sí");
+            EXPECT_EQ(u.lines(), (std::vector<std::string>{"01\tCentro", "02\tNorte"})) << "not the row of the field";
+            u.press(key::Esc);
+            u.click("Aceptar");
+        });
+}
+
 TEST_P(ZonesOn, KeepWhatAnotherStationStored) {
     Zonas zon;
     play([&] { Zonas_Brw(Request::Change, zon); },
