@@ -79,6 +79,8 @@ void Panel::settle() {
         } else if (!posted_.empty()) {
             ControlState& button = *posted_.front();
             posted_.pop_front();
+            if (state_.computed) state_.computed();
+            if (!button.enabledNow()) continue;  // no key does what its button may not
             checked_ = &button;  // its own checks belong to the user's way there
             press(button);
         } else {

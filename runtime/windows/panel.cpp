@@ -128,7 +128,7 @@ bool Panel::follow() {
         if (c.follow) c.follow();
         const bool visible = !c.hidden && (!c.showIf || c.showIf());
         changed |= visible != std::exchange(c.visible, visible);
-        c.enabled = !c.disabled && (!c.enableIf || c.enableIf());
+        c.enabled = c.enabledNow();
         if (c.captionFrom) c.caption = c.captionFrom();
         if (*shown != c.caption) *shown = c.caption, changed = true;
         ++shown;

@@ -62,6 +62,7 @@ class Widget;
 struct ControlState {
     ControlState(WindowState& window, Part part) : window(window), part(part), handle(*this) {}
     ControlState(const ControlState&) = delete;
+    bool enabledNow() const { return !disabled && (!enableIf || enableIf()); }
 
     WindowState& window;
     const Part part;

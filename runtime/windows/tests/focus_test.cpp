@@ -175,3 +175,20 @@ TEST(Focus, PostedPressesComeBeforeTheNextKey) {
              u.press(key::Esc);
          });
 }
+
+TEST(Focus, AKeyCannotPressAButtonThatIsOff) {
+    Three t;
+    bool allowed = false;
+    int presses = 0;
+    Control& remove = t.w.command("Borrar", [&] { ++presses; }).enableIf([&] { return allowed; });
+    t.w.on(key::F8, [&] { t.w.post(remove); });
+    t.w.on(key::F9, [&] { allowed = true, t.w.post(remove); });
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             u.press(key::F8);
+             EXPECT_EQ(presses, 0);
+             u.press(key::F9);
+             EXPECT_EQ(presses, 1) << "switched on in the same event";
+             u.press(key::Esc);
+         });
+}
