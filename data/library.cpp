@@ -1,6 +1,11 @@
 #include "data/library.h"
 
 #include "data/lookups/lookups.h"
+#include "data/programs/programs.h"
 
-void VLMGLOBAL_INIT() { registerLookups(); }
-void VLMGLOBAL_KILL() {}
+void VLMGLOBAL_INIT() {
+    registerLookups();
+    offerCalculators();
+}
+
+void VLMGLOBAL_KILL() { offerCalculators(false); }

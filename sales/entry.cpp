@@ -117,7 +117,6 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
         .icon("check")
         .main();
     w_.cancel("&Salir");
-    withCalculator(w_);
     w_.computed([this] { totalLine(det_); });
     if (request_ == Request::Change) openForChange();
 }

@@ -248,7 +248,6 @@ void SaleWindow::keys() {
     };
     w_.on(key::F7, [summary] { summary("RESUMENDIARIO"); });
     w_.on(key::F8, [summary] { summary("RESUMENMES"); });
-    withCalculator(w_);
     w_.on(key::F9, [this] { balances(); });
     w_.on(key::F12, [] { ConsultaPRECIOS_Frm(); });
     w_.on(key::Alt + 'G', [] {

@@ -25,7 +25,8 @@ void take(const std::string& name, qv::Variable file) {
 
 void photo(Form& w, qv::Variable file, char kind, Control& code, Label missing) {
     w.group("Foto");
-    w.image(file).size(180, 180);
+    auto& picture = w.image(file).size(180, 180).caption("Foto").tip("Supr quita la foto");
+    picture.on(key::Delete, [file] { file.clear(); }).enableIf([file] { return !file.empty(); });
     w.button("Tomar foto", [&w, &code, file, kind, missing = std::string(missing)] {
         const std::string name(qv::clip(code.variable().read().text));
         if (name.empty()) return message(missing), w.focus(code);

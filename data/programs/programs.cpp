@@ -6,7 +6,7 @@
 #include "runtime/host/programs.h"
 #include "runtime/host/resource.h"
 #include "runtime/values/text.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/extras.h"
 
 namespace {
 
@@ -24,6 +24,15 @@ bool startProgram(std::string_view name, const std::vector<std::string>& argumen
     ui::message("No se pudo abrir el programa «" + (program.empty() ? std::string(name) : program) +
                 "».|Revise la sección Programas de Quorvis.ini.");
     return false;
+}
+
+void offerCalculators(bool yes) {
+    for (const auto& [letter, name] : {std::pair('C', "Calc"), std::pair('F', "VlmCalcBC")}) {
+        ui::Hook<void()> start = [name = name] {
+            if (hasProgram(name)) startProgram(name);
+        };
+        ui::onEveryWindow(ui::key::Ctrl + ui::key::Shift + letter, yes ? std::move(start) : ui::Hook<void()>());
+    }
 }
 
 void openPage(const std::string& address) {

@@ -11,6 +11,9 @@ bool hasProgram(std::string_view name);  // "Calc", "Vistrel", "NexFoto" …
 /** False: it could not be started, which the user has been told. */
 bool startProgram(std::string_view name, const std::vector<std::string>& arguments = {});
 
+/** Ctrl+Shift+C and Ctrl+Shift+F start the station's calculator and that for currencies, from every window. */
+void offerCalculators(bool yes = true);
+
 /** A page of the web, in the system's browser. */
 void openPage(const std::string& address);
 /** The product's information page, or the help that comes with the program. */

@@ -175,7 +175,8 @@ bool Entrance::press(QMouseEvent& event) {
     if (!target.panel) return true;  // the notice of a report
     if (target.panel->busy() || target.panel->done()) return false;
     screen.give(*target.panel);
-    if (target.panel->state().popup && !target.panel->body().contains(at)) {
+    const WindowState& window = target.panel->state();
+    if ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at)) {
         target.panel->event({}, [&] { target.panel->leave(false); });
         return false;
     }

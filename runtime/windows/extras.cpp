@@ -12,13 +12,34 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/programs.h"
 #include "runtime/windows/controls/common.h"
-#include "runtime/windows/extras.h"
-#include "runtime/windows/lists/list.h"
+#include "runtime/windows/lists/widget.h"
 #include "runtime/windows/screen.h"
 
 namespace ui {
 
-void enterGoesAcross(List& list) { list.state().list->enterGoesAcross = true; }
+int pageOf(const Window& window) {
+    for (const auto& control : window.state().controls)
+        if (control->part == Part::tabs) return control->page;
+    return 1;
+}
+
+void closesWhenLeft(Window& window) { window.state().closesWhenLeft = true; }
+
+// Lists
+
+void setHeading(List& list, int column, Label heading) {
+    list.state().list->columns.at(static_cast<std::size_t>(column)).heading = heading;
+    if (list.state().widget) list.state().widget->update();
+}
+
+void cellKeys(List& list, CellKeys keys) { list.state().list->keys = keys; }
+void enterGoesAcross(List& list) { list.state().list->keys.enter = CellKey::typesOn; }
+void cellRefusal(List& list, Hook<std::string()> why) { list.state().list->refusal = std::move(why); }
+
+void typeIntoRow(List& list) {
+    list.state().window.window.focus(list);
+    static_cast<ListWidget*>(list.state().widget)->typeInto({});
+}
 
 // Opacity
 

@@ -4,8 +4,35 @@
 /** What a program can ask of its windows besides the usual: the icon beside the clock, see-through windows. */
 namespace ui {
 
+/** A key for every window that has no use of its own for it; without a handler it is a key like others again. */
+void onEveryWindow(int key, Hook<void()> handler);
+
+/** The number of the page that is open, from 1 on. */
+int pageOf(const Window& window);
+
+/** A click beside the window closes it, as it closes a menu. */
+void closesWhenLeft(Window& window);
+
+/** Another heading for a column, numbered from 0 on. */
+void setHeading(List& list, int column, Label heading);
+
+/** What a key does to the cell that is being typed into. */
+enum class CellKey : std::uint8_t {
+    moves,    // stores it and highlights the next row
+    typesOn,  // stores it and goes on in the next cell; an arrow in that of the row above or below
+    stores,   // and the highlight stays
+    drops,    // what was typed, as Esc does
+};
+struct CellKeys {
+    CellKey enter = CellKey::moves, tab = CellKey::typesOn, arrows = CellKey::moves;
+};
+void cellKeys(List& list, CellKeys keys);
 /** In the list, Enter goes to the next column that is typed into, as Tab does. */
 void enterGoesAcross(List& list);
+/** Why nothing can be typed into the highlighted row; empty = it can. It is told to whoever tries. */
+void cellRefusal(List& list, Hook<std::string()> why);
+/** Begins to type into the highlighted row, as a figure typed on the list does. */
+void typeIntoRow(List& list);
 
 /**
  * How much of a window covers what lies below: 90 lets a tenth through. It can come and go in steps of a hundredth of a

@@ -19,7 +19,6 @@ bool canFocus(const ControlState& c) {
     switch (c.part) {
         case Part::text:
         case Part::total:
-        case Part::image:
         case Part::keypad:
         case Part::tabs:
         case Part::tile:
@@ -27,6 +26,9 @@ bool canFocus(const ControlState& c) {
         case Part::figure:
         case Part::status:
             return false;
+        case Part::image:
+            if (c.keys.empty()) return false;
+            [[fallthrough]];
         default:
             return c.visible && c.enabled && !c.locked;
     }
@@ -111,7 +113,7 @@ void Panel::end() {
 void Panel::setFocus(ControlState* control) {
     ControlState* const from = std::exchange(state_.focus, control);
     if (from && from != control) {
-        from->focused = false;
+        from->focused = from->due = false;
         from->widget->focusChanged();
     }
     if (!control) return;
@@ -163,7 +165,7 @@ ControlState* Panel::missingBefore(const ControlState& target) const {
 
 /** What was typed goes into the variable and to the handlers. False: the focus stays. */
 bool Panel::accept(ControlState& field, bool all) {
-    const bool typed = field.widget->typed();
+    const bool typed = std::exchange(field.due, false) || field.widget->typed();
     if (typed && !field.widget->accept()) {
         field.refused = true;
         field.widget->refresh();
@@ -212,6 +214,7 @@ bool Panel::arrive(ControlState& button) {
 
 void Panel::press(ControlState& c) {
     if (c.role == ControlState::cancel) {
+        if (state_.focus && state_.focus->list) state_.focus->widget->accept();  // a cell is stored when it is left
         if (c.accepted) c.accepted();
         if (!sent_) leave(false);
         return;

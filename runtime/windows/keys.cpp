@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "runtime/windows/extras.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
@@ -42,7 +43,22 @@ std::map<std::string, std::vector<qv::Value>>& lastSaved() {
     return values;
 }
 
+std::vector<KeyHandler>& everywhere() {
+    static std::vector<KeyHandler> keys;
+    return keys;
+}
+
+const KeyHandler* handlerOf(const std::vector<KeyHandler>& handlers, int key) {
+    const auto found = std::find_if(handlers.rbegin(), handlers.rend(), [&](auto& h) { return h.key == key; });
+    return found == handlers.rend() ? nullptr : &*found;
+}
+
 }  // namespace
+
+void onEveryWindow(int key, Hook<void()> handler) {
+    std::erase_if(everywhere(), [&](const KeyHandler& known) { return known.key == key; });
+    if (handler) everywhere().push_back({key, std::move(handler)});
+}
 
 int keyOf(const QKeyEvent& event) {
     int key = event.key();
@@ -64,6 +80,8 @@ void Panel::key(QKeyEvent& typed) {
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
+    if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
+        return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
     if (handled(c, key)) return;
     const bool own = c && hasOwnKeys(*c);
@@ -122,14 +140,15 @@ void Panel::take(QKeyEvent& typed) {
 
 /** Runs the handler that the control, or else the window, has for the key. What was typed is in the variable by then. */
 bool Panel::handled(ControlState* c, int key) {
-    const auto run = [&](std::vector<KeyHandler>& handlers) {
-        const auto found = std::find_if(handlers.rbegin(), handlers.rend(), [&](auto& h) { return h.key == key; });
-        if (found == handlers.rend()) return false;
-        if (c && c->widget->typed()) c->refused = !c->widget->accept();
-        found->run();
-        return true;
-    };
-    return (c && run(c->keys)) || run(state_.keys);
+    const KeyHandler* const own = c ? handlerOf(c->keys, key) : nullptr;
+    const KeyHandler* const handler = own ? own : handlerOf(state_.keys, key);
+    if (!handler) return false;
+    if (c && c->widget->typed()) {
+        c->refused = !c->widget->accept();
+        c->due = !own && isField(*c);
+    }
+    handler->run();
+    return true;
 }
 
 void Panel::step(bool back, bool mayLeave) {

@@ -311,9 +311,36 @@ void arrangeStack(const std::vector<Box*>& parts, const QRect& place, bool fillL
     }
 }
 
+/** Of columns that do not all fit: the first ones that still stand beside each other, if they are two or more. */
+std::vector<Box*> firstThatFit(std::vector<Box*> columns, int width) {
+    while (columns.size() > 1 && columnWidths(columns, width).empty()) columns.pop_back();
+    return columns.size() > 1 ? columns : std::vector<Box*>();
+}
+
+std::vector<Box*> after(const std::vector<Box*>& first, const std::vector<Box*>& all) {
+    return {all.begin() + std::ssize(first), all.end()};
+}
+
+int bandHeight(const std::vector<Box*>& columns, int width) {
+    const std::vector<int> widths = columnWidths(columns, width);
+    if (widths.empty()) {
+        const std::vector<Box*> first = firstThatFit(columns, width);
+        return (first.empty() ? 0 : bandHeight(first, width) + look::cardGap) +
+               stackHeight(after(first, columns), width);
+    }
+    int height = 0;
+    for (std::size_t i = 0; i < columns.size(); ++i) height = std::max(height, heightFor(*columns[i], widths[i]));
+    return height;
+}
+
 void arrangeBand(const std::vector<Box*>& columns, const QRect& place) {
     const std::vector<int> widths = columnWidths(columns, place.width());
-    if (widths.empty()) return arrangeStack(columns, place, false);
+    if (widths.empty()) {
+        const std::vector<Box*> first = firstThatFit(columns, place.width());
+        const int height = first.empty() ? 0 : bandHeight(first, place.width());
+        if (height) arrangeBand(first, QRect(place.topLeft(), QSize(place.width(), height)));
+        return arrangeStack(after(first, columns), place.adjusted(0, height ? height + look::cardGap : 0, 0, 0), false);
+    }
     int x = place.left();
     for (std::size_t i = 0; i < columns.size(); ++i) {
         arrange(*columns[i], QRect(x, place.top(), widths[i], place.height()));
@@ -430,12 +457,8 @@ int heightFor(const Box& box, int width) {
             const ControlState& c = *box.controls[0];
             return c.height ? c.height : c.widget->heightFor(width);
         }
-        case Box::band: {
-            const std::vector<int> widths = columnWidths(parts, width);
-            if (widths.empty()) return stackHeight(parts, width);
-            for (std::size_t i = 0; i < parts.size(); ++i) height = std::max(height, heightFor(*parts[i], widths[i]));
-            return height;
-        }
+        case Box::band:
+            return bandHeight(parts, width);
         case Box::pages:
             for (Box* part : parts) height = std::max(height, heightFor(*part, width - barWidth(box)));
             return std::max(height + barHeight(box), box.controls[0]->widget->wished().height());

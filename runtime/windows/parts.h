@@ -104,7 +104,8 @@ struct ControlState {
     bool visible = true;       // hidden, showIf; not whether its page is open
     bool enabled = true;       // disabled, enableIf
     bool focused = false;      // has the keyboard's focus in its window
-    bool refused = false;      // red: its text is no value, or it is required and empty
+    bool due = false;      // its text went into the variable for a key of the window; its own handlers have not run yet
+    bool refused = false;  // red: its text is no value, or it is required and empty
     std::int32_t page = 1;     // of tabs: the open page; their `variable`
     std::vector<bool> absent;  // of tabs: pages on which nothing shows now have no tab
     bool upright = false;      // of tabs: below each other, at the left
@@ -186,14 +187,15 @@ struct WindowState {
     std::unique_ptr<Layout> layout;
     ControlState* tabs = nullptr;  // the open ones, while the window is described
     bool full = false, commandsRight = false, arrowsMove = false;
-    bool dense = false;      // checks are lower than entries
-    bool alone = false;      // nothing around it: no title bar, on an empty ground
-    bool home = false;       // the main menu: windows of reports may take the keyboard from it
-    bool touch = false;      // has a keypad: everything is larger
-    Icon icon = Icon::none;  // of a message box
-    bool popup = false;      // a menu, a calendar: no title, a click outside closes it
-    QPoint at;               // where a popup opens, in the program's window
-    int above = 0;           // its lower end when there is no room below
+    bool dense = false;           // checks are lower than entries
+    bool alone = false;           // nothing around it: no title bar, on an empty ground
+    bool home = false;            // the main menu: windows of reports may take the keyboard from it
+    bool touch = false;           // has a keypad: everything is larger
+    Icon icon = Icon::none;       // of a message box
+    bool closesWhenLeft = false;  // by a click beside it
+    bool popup = false;           // a menu, a calendar: no title, a click outside closes it
+    QPoint at;                    // where a popup opens, in the program's window
+    int above = 0;                // its lower end when there is no room below
 
     Hook<void()> opened, computed;
     Hook<bool()> closing;

@@ -1,6 +1,5 @@
 #include "data/company/session.h"
 #include "data/documents/observations.h"
-#include "data/programs/programs.h"
 #include "runtime/values/picture.h"
 #include "sales/totals/windows.h"
 
@@ -54,10 +53,6 @@ SavedSale holdAsking(Draft& draft) {
     if (refused) return message(refused, Icon::warning, "Mensaje de Advertencia"), SavedSale();
     if (!ask("¿Desea guardar como factura en espera?", true, "Mensaje de Confirmación")) return {};
     return persist(draft, holdSale);
-}
-
-void withCalculator(Window& w) {
-    if (hasProgram("Calc")) w.on(key::Ctrl + key::Shift + 'C', [] { startProgram("Calc"); });
 }
 
 bool issuedInPeriod(qv::Date& issued) {

@@ -83,7 +83,6 @@ FullTotals::FullTotals(Draft& draft)
     w_.command("&Aceptar", [this] { save(); }).icon("check").main();
     if (invoice() && dct->actespera) w_.command("&Guardar", [this] { hold(); }).icon("pause");
     w_.cancel("&Salir");
-    withCalculator(w_);
     w_.opened([this] { firstField(); });
 }
 

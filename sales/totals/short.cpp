@@ -18,7 +18,6 @@ class ShortTotals {
         if (keypad) w_.column(2), w_.keypad().size(340);
         w_.command("&Grabar", [this] { save(); }).icon("check").main().selected([this] { distributed(); });
         w_.cancel("&Salir");
-        withCalculator(w_);
         w_.opened([this] { showCustomer(cpd_.montotot, "TOTAL A PAGAR"); });
     }
     SaleEnd run() {

@@ -30,8 +30,5 @@ bool Giros_Win(Draft& draft);
 SavedSale saveAsking(Draft& draft);
 SavedSale holdAsking(Draft& draft);  // after the checks and the question that belong to it
 
-/** Ctrl+Shift+C starts the station's calculator, where it has one. */
-void withCalculator(ui::Window& w);
-
 /** Whether the date of issue lies in the open month; tells it, and puts the processing date, when it does not. */
 bool issuedInPeriod(qv::Date& issued);

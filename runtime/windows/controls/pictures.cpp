@@ -31,6 +31,7 @@ class Image : public Widget {
     void paintEvent(QPaintEvent*) override {
         QPainter p(this);
         look::card(p, rect());
+        if (control.focused) look::ring(p, rect(), look::cardRadius);
         if (picture_.isNull() && !file_.empty()) load();
         if (picture_.isNull()) return look::icon(p, rect(), "image", look::edge, 32);
         const QSizeF size = picture_.deviceIndependentSize();

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "runtime/values/picture.h"
+#include "runtime/windows/extras.h"
 #include "runtime/windows/lists/model.h"
 #include "runtime/windows/parts.h"
 
@@ -41,8 +42,9 @@ class ListState {
     std::vector<std::int64_t>* marks = nullptr;
     qv::Variable locator;  // holds what is searched; none: typed into the list only
     std::string nothing = "No hay registros";
-    bool enterGoesAcross = false;  // from column to column while typing, as Tab
-    std::string drag;              // kind of its rows, and what it does with those of others
+    CellKeys keys;                // while a cell is typed into
+    Hook<std::string()> refusal;  // of typing into the highlighted row
+    std::string drag;             // kind of its rows, and what it does with those of others
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 
     ListModel& rows();  // reads the first ones when first asked

@@ -286,7 +286,7 @@ bool ListWidget::key(QKeyEvent& event) {
     if (event.key() == Qt::Key_Backspace) return search(typed.chopped(typed.isEmpty() ? 0 : 1)), true;
     const QString more = event.text();
     if (more.isEmpty() || !more[0].isPrint()) return false;
-    if (const int column = cellToType(0); column >= 0 && typed.isEmpty() && begin(column, more)) return true;
+    if (typed.isEmpty() && typeInto(more)) return true;
     search(typed + more);
     return true;
 }
@@ -299,11 +299,20 @@ int ListWidget::cellToType(int from, int step) const {
     return -1;
 }
 
-bool ListWidget::begin(int column, const QString& typed) {
+bool ListWidget::typeInto(const QString& typed) {
+    const int column = cellToType(0);
+    if (column < 0 || list_.rows().row() < 0 || control.locked) return false;
+    const bool figures = list_.columns[static_cast<std::size_t>(column)].picture.number();
+    if (figures && !typed.isEmpty() && !typed[0].isDigit() && typed[0] != '-' && typed[0] != '.') return false;
+    if (const std::string why = list_.refusal ? list_.refusal() : ""; !why.empty()) return message(why), true;
+    begin(column, typed);
+    return true;
+}
+
+void ListWidget::begin(int column, const QString& typed) {
     const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
-    if (list_.rows().row() < 0 || control.locked) return false;
-    if (by.picture.number() && !typed.isEmpty() && !typed[0].isDigit() && typed[0] != '-' && typed[0] != '.')
-        return false;
+    if (list_.rows().row() < 0 || control.locked || (list_.refusal && !list_.refusal().empty())) return;
+    reveal();
     editing_ = column;
     editor_.setFont(look::font());
     editor_.setAlignment(by.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
@@ -315,7 +324,6 @@ bool ListWidget::begin(int column, const QString& typed) {
     editor_.show();
     editor_.setFocus(Qt::OtherFocusReason);
     update();
-    return true;
 }
 
 void ListWidget::end() {
@@ -336,29 +344,40 @@ bool ListWidget::accept() {
     return true;
 }
 
-/** Enter and the arrows store and go to the next row, Tab to the next cell; Esc leaves the row as it was. */
+/** Enter, Tab and the arrows do what the list was told; Esc leaves the row as it was. */
 bool ListWidget::editKey(QKeyEvent& event) {
     const int column = editing_, key = event.key();
-    const std::int64_t row = list_.rows().row();
-    const bool enter = key == Qt::Key_Return || key == Qt::Key_Enter, back = key == Qt::Key_Backtab;
-    const bool tab = key == Qt::Key_Tab || back || (enter && list_.enterGoesAcross);
+    const bool enter = key == Qt::Key_Return || key == Qt::Key_Enter,
+               tab = key == Qt::Key_Tab || key == Qt::Key_Backtab;
+    const bool arrow = key == Qt::Key_Up || key == Qt::Key_Down, back = key == Qt::Key_Up || key == Qt::Key_Backtab;
     if (key == Qt::Key_Escape) return end(), true;
-    if (!tab && !enter && key != Qt::Key_Up && key != Qt::Key_Down) return editor_.event(&event), true;
+    if (!enter && !tab && !arrow) return editor_.event(&event), true;
+    const CellKey meaning = enter ? list_.keys.enter : tab ? list_.keys.tab : list_.keys.arrows;
+    if (meaning == CellKey::drops) return end(), true;
     if (!accept()) return editor_.selectAll(), true;
-    if (!tab) return move(key == Qt::Key_Up ? row - 1 : row + 1), true;
-    int next = cellToType(column + (back ? -1 : 1), back ? -1 : 1);
+    if (meaning == CellKey::stores) return true;
+    if (meaning == CellKey::typesOn && !arrow) return typeOn(column, back), true;
+    moveKey(back ? Qt::Key_Up : Qt::Key_Down);
+    if (meaning == CellKey::typesOn) begin(column, {});
+    return true;
+}
+
+/** In the cell after this one or before it, which may be in another row. */
+void ListWidget::typeOn(int column, bool back) {
+    const int step = back ? -1 : 1;
+    int next = cellToType(column + step, step);
     if (next < 0) {
-        move(back ? row - 1 : row + 1);
-        next = back ? cellToType(static_cast<int>(list_.columns.size()) - 1, -1) : cellToType(0);
+        move(list_.rows().row() + step);
+        next = cellToType(back ? static_cast<int>(list_.columns.size()) - 1 : 0, step);
     }
     begin(next, {});
-    return true;
 }
 
 // The mouse
 
 void ListWidget::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
+    if (!accept()) return editor_.selectAll();  // what was typed belongs to the row that is highlighted now
     from_ = point.x();
     if (const int border = borderAt(point); border >= 0) {
         drag_ = Drag::width, dragged_ = border;
@@ -444,6 +463,7 @@ void ListWidget::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void ListWidget::wheelEvent(QWheelEvent* event) {
     event->accept();
+    if (!accept()) return;
     if (event->angleDelta().x()) return scrollSideways(-event->angleDelta().x() / 2);
     const int notches = event->angleDelta().y() / 40;  // three rows a notch
     if (notches < 0 && list_.rows().counted() && top_ + page() >= list_.rows().known()) return;

@@ -24,6 +24,8 @@ class ListWidget : public Widget {
     QRect place(int n) const override;
     QRect heading(const QString& text) const override;
     bool takesAllKeys() const override { return editing_ >= 0; }
+    /** Begins in the first cell that is typed into, with this text or else its value. False: it is no text for it. */
+    bool typeInto(const QString& text);
 
   protected:
     void paintEvent(QPaintEvent*) override;
@@ -74,7 +76,8 @@ class ListWidget : public Widget {
     bool moveKey(int key);
     bool branchKey(int key);
     bool editKey(QKeyEvent& event);
-    bool begin(int column, const QString& text);  // typing into a cell
+    void typeOn(int column, bool back);
+    void begin(int column, const QString& text);  // typing into a cell
     void end();
     int cellToType(int from, int step = 1) const;
     ListWidget* target(const QPoint& point) const;  // list that would take the dragged row

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "runtime/windows/driver.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
@@ -191,4 +192,22 @@ TEST(Focus, AKeyCannotPressAButtonThatIsOff) {
              EXPECT_EQ(presses, 1) << "switched on in the same event";
              u.press(key::Esc);
          });
+}
+
+TEST(Focus, KeysOfTheWindowAndOfTheProgramLeaveAFieldItsHandlers) {
+    Three t;
+    onEveryWindow(key::Ctrl + key::Shift + 'C', [&] { t.log += "everywhere "; });
+    t.w.on(key::F6, [&] { t.log += "F6=" + t.a + " "; });
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             t.said();
+             u.type("7");
+             u.press(key::Ctrl + key::Shift + 'C');
+             u.type("8");
+             u.press(key::F6);
+             u.press(key::Tab);
+             EXPECT_EQ(t.said(), "everywhere F6=78 a! b ");
+             u.press(key::Esc);
+         });
+    onEveryWindow(key::Ctrl + key::Shift + 'C', {});
 }

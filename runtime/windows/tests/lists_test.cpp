@@ -183,3 +183,23 @@ TEST(Lists, ComeBackSortedAsTheirUserLeftThem) {
              u.press(key::Esc);
          });
 }
+
+TEST(Lists, WhatIsTypedIntoARowIsStoredThereWhenTheMouseLeavesIt) {
+    auto all = items(5);
+    Item item;
+    play(
+        [&] {
+            Window w("Etiquetas");
+            w.list(item, all).column("Código", item.code).column("Etiquetas", item.amount, "n6").inPlace();
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.type("12");
+            u.row("0003");
+            u.type("34");
+            u.click("Salir");
+        });
+    EXPECT_EQ(all[0].amount, 12);
+    EXPECT_EQ(all[3].amount, 34);
+}
