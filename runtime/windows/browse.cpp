@@ -1,6 +1,7 @@
 #include "runtime/windows/browse.h"
 
 #include <algorithm>
+#include <cctype>
 #include <QScopedValueRollback>
 
 #include "runtime/store/records.h"
@@ -43,6 +44,27 @@ bool same(const qv::Value& a, const qv::Value& b) {
     return a.isText ? qv::clip(a.text) == qv::clip(b.text) : a.number == b.number;
 }
 
+/** Presses a button, unless it is hidden. */
+void press(Control& button) {
+    if (button.state().visible) button.state().window.window.post(button);
+}
+
+/** Alt reaches only the first of two captions with the same letter: the other one gets a letter that is free. */
+void giveOwnLetter(std::string& caption, std::string& taken) {
+    const auto letter = [](char c) { return static_cast<char>(std::tolower(static_cast<unsigned char>(c))); };
+    const auto free = [&](char c) {
+        return letter(c) >= 'a' && letter(c) <= 'z' && taken.find(letter(c)) == std::string::npos;
+    };
+    std::size_t at = caption.find('&');
+    if (at == std::string::npos) return;
+    caption.erase(at, 1);
+    if (taken.find(letter(caption[at])) != std::string::npos)
+        at = static_cast<std::size_t>(std::ranges::find_if(caption, free) - caption.begin());
+    if (at == caption.size()) return;
+    taken += letter(caption[at]);
+    caption.insert(at, "&");
+}
+
 }  // namespace
 
 // Lists
@@ -55,6 +77,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       tabs_(option("Orden:", order_, {})),
       locator_(entry("", typed_, "s40")),
       wantedField_(entry("Buscar:", wanted_)),
+      narrowed_(text("")),
       rows(list(row, order)),
       viewButton(command("&Consulta", [this] { edit(rows, row_, Request::View, form_); })),
       insertButton(command("&Agregar", [this] { edit(rows, row_, Request::Insert, form_); })),
@@ -69,11 +92,16 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
     tabs_.hidden();
     locator_.wide().size(160).hidden().showIf([this] { return !asking_; });  // the other one takes its place
     wantedField_.wide().size(160).showIf([this] { return asking_; });
-    searchButton.icon("search").hidden();
-    viewButton.icon("eye").hidden();
-    insertButton.icon("plus");
-    changeButton.icon("pencil");
-    deleteButton.icon("trash-2");
+    narrowed_.tone(Tone::accent)
+        .captionFrom([this] { return "Solo los que coinciden con «" + pattern_ + "». F2 busca otros."; })
+        .showIf([this] { return !asking_ && !pattern_.empty() && pattern_ != "*"; });
+    searchButton.icon("search").tip("Busca por el nombre o una parte de él (F2)").hidden();
+    viewButton.icon("eye").tip("Ver registro").hidden();
+    insertButton.icon("plus").tip("Agregar un registro");
+    changeButton.icon("pencil").tip("Modificar el registro");
+    deleteButton.icon("trash-2").tip("Eliminar un registro");
+    selectButton.tip("Seleccionar un registro");
+    exitButton.tip("Cierra la ventana");
     rows.rows(13);
 }
 
@@ -139,6 +167,11 @@ void Browse::searchFor(bool apply) {
     focus(rows);
 }
 
+Browse& Browse::searchesAnew() {
+    wantedField_.selected([this] { wanted_.clear(); });
+    return *this;
+}
+
 Browse& Browse::alwaysSelects() { return selects_ = true, *this; }
 Browse& Browse::consults() { return viewButton.hidden(false), *this; }
 
@@ -157,13 +190,22 @@ void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)
 }
 
 void maintain(List& rows, Control& add, Control& change, Control& remove) {
-    const auto press = [&rows](Control& button) {
-        return [&rows, &button] {
-            if (button.state().visible) rows.state().window.window.post(button);
-        };
-    };
-    rows.accepted(press(change)).on(key::Insert, press(add)).on(key::Delete, press(remove));
+    rows.accepted([&change] { press(change); });
+    rows.on(key::Insert, [&add] { press(add); }).on(key::Delete, [&remove] { press(remove); });
     for (Control* button : {&change, &remove}) button->enableIf([&rows] { return rows.any(); });
+}
+
+/** The right mouse button offers what maintains the rows. */
+void Browse::popup() {
+    std::vector<Control*> buttons;
+    std::string items;
+    for (Control* button : {&insertButton, &changeButton, &deleteButton}) {
+        if (button->state().hidden) continue;
+        items += (items.empty() ? "" : "|") + button->state().caption;
+        buttons.push_back(button);
+    }
+    if (buttons.empty() || rows.state().menu) return;
+    rows.menu(items, [buttons](int item) { press(*buttons[static_cast<std::size_t>(item - 1)]); });
 }
 
 bool Browse::run() {
@@ -176,14 +218,21 @@ bool Browse::run() {
     selectButton.enableIf(some).hidden(!selects_);
     if (selects_) {
         selectButton.icon("check").main();
-        rows.accepted([this] { post(selectButton); });
+        rows.accepted([this] { press(selectButton); });
+    } else if (changeButton.state().hidden) {
+        rows.accepted([this] { press(viewButton); });
     }
+    popup();
 
     auto& controls = state().controls;  // commands of the window's own stand before these two
     std::ranges::stable_partition(
         controls, [&](const auto& c) { return c.get() != &selectButton.state() && c.get() != &exitButton.state(); });
+    std::string letters;
+    giveOwnLetter(exitButton.state().caption, letters);  // the way out is the same everywhere
+    for (const auto& control : controls)
+        if (!control->hidden && control.get() != &exitButton.state()) giveOwnLetter(control->caption, letters);
 
-    rows.on(key::Shift + key::Tab, [this] { close(); });
+    rows.on(key::BackTab, [this] { close(); });
     if (selecting) rows.show();
     focus(rows);
 
@@ -197,6 +246,7 @@ bool Browse::run() {
 Form::Form(Label title, Request request, qv::Record& row, const char* name)
     : Window(title, name), request_(request), row_(row) {
     arrowsMove();
+    alias(key::Ctrl + '\'', key::Ctrl + 'H');
 }
 
 std::vector<qv::Value> Form::values() const {
@@ -218,12 +268,13 @@ void Form::begin() {
 
 Control& Form::save(Label caption, Hook<bool()> work) {
     saves_ = true;
-    return Window::save(caption, [this, work = std::move(work)] { return store(work); });
+    return Window::save(caption, [this, work = std::move(work)] { return store(work); })
+        .tip("Acepta datos y cierra ventana");
 }
 
 Control& Form::cancel(Label caption) {
     cancels_ = true;
-    return Window::cancel(caption);
+    return Window::cancel(caption).tip("Cancela operación");
 }
 
 Form& Form::titles(Label insert, Label change, Label view) {
@@ -232,7 +283,10 @@ Form& Form::titles(Label insert, Label change, Label view) {
 }
 
 Form& Form::keyMayChange() { return keyMayChange_ = true, *this; }
-Form& Form::taken(Label complaint) { return taken_ = complaint, *this; }
+Form& Form::taken(Label complaint, bool empties) { return taken_ = complaint, empties_ = empties, *this; }
+Form& Form::leaves(Label caption) { return leave_ = caption, *this; }
+Form& Form::waits() { return waits_ = true, *this; }
+Form& Form::asks(Label question) { return question_ = question, *this; }
 Form& Form::inUse(Label complaint) { return inUse_ = complaint, *this; }
 Form& Form::stays() { return stays_ = true, *this; }
 Form& Form::asksToLeave() { return asks_ = true, *this; }
@@ -257,10 +311,8 @@ bool Form::store(const Hook<bool()>& work) {
     try {
         if (work) {
             if (!work()) return false;
-        } else if (request_ == Request::Insert) {
-            qv::insert(row_);
-        } else {
-            qv::update(row_);
+        } else if (!waits_) {
+            request_ == Request::Insert ? qv::insert(row_) : qv::update(row_);
         }
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
@@ -325,7 +377,8 @@ bool Form::mayLeave() {
 
 bool Form::erase() {
     if (const std::string reason = keeps_ ? keeps_() : ""; !reason.empty()) return message(reason), false;
-    if (!ask("¿Desea borrar " + rowName(row_) + "?")) return false;
+    if (!ask(question_.empty() ? "¿Desea borrar " + rowName(row_) + "?" : question_)) return false;
+    if (waits_) return true;
     try {
         if (deletes_) return deletes_();
         qv::remove(row_);
@@ -339,27 +392,33 @@ bool Form::erase() {
     }
 }
 
+/** What the request and the table demand of a control. */
+void Form::prepare(ControlState& control) {
+    const int column = control.variable ? row_.columnOf(control.variable.data) : -1;
+    const qv::Key* key = row_.table().primary();
+    const bool inKey =
+        key && std::ranges::any_of(key->parts, [&](const qv::KeyPart& part) { return part.column == column; });
+    const bool leadsOn = control.part == Part::tabs || control.part == Part::command || control.part == Part::list;
+    if (request_ == Request::View ? !leadsOn : request_ == Request::Change && inKey && !keyMayChange_)
+        control.locked = true;
+    if (request_ == Request::View && control.part == Part::button) control.disabled = true;
+    const qv::Check* check = column < 0 ? nullptr : row_.table().columns[static_cast<std::size_t>(column)].check;
+    if (check && check->low < check->high && !control.check)
+        control.check = [this, column] { return withinRange(column); };
+}
+
 bool Form::run() {
     if (request_ == Request::Delete) return erase();
     if (!saves_) save("&Aceptar", {});
-    if (!cancels_) cancel();
-    const qv::Key* key = row_.table().primary();
-    for (const auto& control : state().controls) {
-        if (control->part == Part::tabs) continue;
-        const int column = control->variable ? row_.columnOf(control->variable.data) : -1;
-        const bool inKey =
-            key && std::ranges::any_of(key->parts, [&](const qv::KeyPart& part) { return part.column == column; });
-        if (request_ == Request::View || (request_ == Request::Change && inKey && !keyMayChange_))
-            control->locked = true;
-        if (request_ == Request::View && control->part == Part::button) control->disabled = true;
-        const qv::Check* check = column < 0 ? nullptr : row_.table().columns[static_cast<std::size_t>(column)].check;
-        if (check && check->low < check->high && !control->check)
-            control->check = [this, column] { return withinRange(column); };
-    }
+    if (!cancels_) cancel(leave_);
+    for (const auto& control : state().controls) prepare(*control);
+    if (request_ == Request::View) on(key::Esc, [this] { close(); });
     if (Control* code = taken_.empty() ? nullptr : fieldOf(namesOf(row_.table()).code))
         code->accepted([this, code, own = std::move(code->state().accepted)] {
-            if (exists()) return message(taken_), focus(*code);
-            if (own) own();
+            if (!exists()) return own ? own() : void();
+            if (empties_ && !accepting()) return refuse(*code, taken_);
+            message(taken_);
+            focus(*code);
         });
     if (asks_) closing([this, own = std::move(state().closing)] { return mayLeave() && (!own || own()); });
     if (stays_ && request_ == Request::Insert)

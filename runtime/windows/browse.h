@@ -52,6 +52,7 @@ class Browse : public Window {
     Browse& search(qv::Variable field, Label tip = "Indique la descripción a buscar.");
     /** Opens with the rows that match a text, if there is one. */
     Browse& search(qv::Variable field, Label tip, std::string_view text);
+    Browse& searchesAnew();   // the field of the search opens empty, not with the text before
     Browse& alwaysSelects();  // has its button also when it was not opened for that
     Browse& consults();       // shows a row in its form without changing it
 
@@ -62,6 +63,7 @@ class Browse : public Window {
     void searchFor(bool apply);
     void match();
     void reorder();
+    void popup();
 
     struct Order {
         std::string caption, condition;
@@ -77,7 +79,7 @@ class Browse : public Window {
     qv::Text<30> wanted_;
     qv::Variable searched_;
     bool asking_ = false, selects_;
-    Control &tabs_, &locator_, &wantedField_;
+    Control &tabs_, &locator_, &wantedField_, &narrowed_;
 
   public:
     List& rows;
@@ -88,6 +90,20 @@ class Browse : public Window {
 void maintain(List& rows, Control& add, Control& change, Control& remove);
 /** What such buttons do: the form of the highlighted row, or of a new one, then the list as it is now. */
 void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form);
+/** The same for rows that wait in a vector; their form stores nothing (Form::waits). True: the form was completed. */
+template <class Row, class Lambda>
+bool edit(Window& w, List& rows, Row& row, std::vector<Row>& all, Request request, Lambda form) {
+    const auto at = all.begin() + (request == Request::Insert ? 0 : rows.row());
+    w.focus(rows);
+    if (request == Request::Insert) row = Row();
+    const bool done = form(request);
+    if (done && request == Request::Insert) all.push_back(row);
+    if (done && request == Request::Change) *at = row;
+    if (done && request == Request::Delete) all.erase(at);
+    rows.reload();
+    if (done && request == Request::Insert) rows.go(-1);
+    return done;
+}
 
 /** The fields of one row: stored by "&Aceptar" as the request says. A Delete only asks, and shows no window. */
 class Form : public Window {
@@ -103,10 +119,14 @@ class Form : public Window {
     Control& save(Label caption, Hook<bool()> work);
     Control& cancel(Label caption = "&Cancelar");
     Form& titles(Label insert, Label change, Label view = "Ver registro");
-    Form& keyMayChange();              // otherwise the fields of the primary key are locked on Change
-    Form& taken(Label complaint);      // said as soon as a code is typed that another row has
+    Form& keyMayChange();  // otherwise the fields of the primary key are locked on Change
+    /** Said as soon as a code is typed that another row has; `empties` its field then. */
+    Form& taken(Label complaint, bool empties = false);
+    Form& leaves(Label caption);       // of the button that stores nothing
+    Form& waits();                     // the caller keeps the row: nothing is stored or deleted here
     Form& stays();                     // after an Insert it is ready for the next row
     Form& asksToLeave();               // before what was typed is dropped
+    Form& asks(Label question);        // before a deletion, where code and name do not tell the row
     Form& deletes(Hook<bool()> work);  // instead of deleting the row alone
     Form& inUse(Label complaint);      // said when a deletion is refused because other rows depend on this one
     /** Why the row must not be deleted; an empty text = it may. */
@@ -121,6 +141,7 @@ class Form : public Window {
     void merge();
     bool again();
     bool erase();
+    void prepare(ControlState& control);
     bool mayLeave();
     bool exists() const;
     bool withinRange(int column) const;
@@ -132,9 +153,10 @@ class Form : public Window {
     Hook<void()> restore_;
     Hook<bool()> deletes_;
     Hook<std::string()> keeps_;
-    std::string taken_, inUse_;
+    std::string taken_, inUse_, question_, leave_ = "&Cancelar";
     std::vector<qv::Value> before_;  // to tell what the user changed
     std::int64_t last_ = 0;          // the row stored last, while the form stays open
+    bool empties_ = false, waits_ = false;
     bool stored_ = false, saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false, asks_ = false;
 };
 

@@ -180,6 +180,8 @@ std::vector<std::pair<int, QString>> keys(std::string_view text) {
             keys.emplace_back(key::Enter, "\r");
         else if (c == '\t')
             keys.emplace_back(key::Tab, "\t");
+        else if (c.isLowSurrogate())  // one key with the half before it
+            keys.back() = {0, keys.back().second + c};
         else
             keys.emplace_back(c.toUpper().unicode(), QString(c));
     }

@@ -41,6 +41,8 @@ void typeIntoRow(List& list) {
     static_cast<ListWidget*>(list.state().widget)->typeInto({});
 }
 
+void clickMarks(List& list) { list.state().list->clickMarks = true; }
+
 // Opacity
 
 void setOpacity(Window& window, double percent) {

@@ -34,6 +34,9 @@ void cellRefusal(List& list, Hook<std::string()> why);
 /** Begins to type into the highlighted row, as a figure typed on the list does. */
 void typeIntoRow(List& list);
 
+/** A click anywhere on a row of the list marks it or takes its mark away; a double click counts as one. */
+void clickMarks(List& list);
+
 /**
  * How much of a window covers what lies below: 90 lets a tenth through. It can come and go in steps of a hundredth of a
  * second; without steps it does so at once.

@@ -45,6 +45,7 @@ class ListState {
     CellKeys keys;                // while a cell is typed into
     Hook<std::string()> refusal;  // of typing into the highlighted row
     std::string drag;             // kind of its rows, and what it does with those of others
+    bool clickMarks = false;      // anywhere on the row, not only on its box
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 
     ListModel& rows();  // reads the first ones when first asked

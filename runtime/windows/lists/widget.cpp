@@ -394,7 +394,7 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
         }
     } else if (const Cell cell = at(point); cell.row >= 0 && list_.rows().kept(cell.row)) {
         move(cell.row);
-        if (list_.marks && cell.column < 0) return mark(cell.row);
+        if (list_.marks && (cell.column < 0 || list_.clickMarks)) return mark(cell.row);
         if (Tree* tree = list_.rows().tree(); tree && cell.column == 0 && tree->branches(list_.rows().place().rid)) {
             const QRect r = this->cell(cell.row, 0);
             const int x = r.left() + 20 * tree->level(list_.rows().place().rid);
@@ -457,6 +457,7 @@ ListWidget* ListWidget::target(const QPoint& point) const {
 void ListWidget::mouseDoubleClickEvent(QMouseEvent* event) {
     const Cell cell = at(event->position().toPoint());
     if (cell.row < 0 || !list_.rows().kept(cell.row)) return mousePressEvent(event);
+    if (list_.clickMarks) return;  // its first click has marked the row
     if (list_.marks && cell.column < 0) return mark(cell.row);
     pressed(control);
 }
