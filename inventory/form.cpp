@@ -191,7 +191,7 @@ void GoodsForm::general() {
 }
 
 void GoodsForm::picture() {
-    photo(w_, inv_.foto, 'I', *code_, "Indique el código del producto.");
+    photo(w_, inv_.foto, *code_, {'I', "Indique el código del producto."});
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
     larger.tip("Supr quita la foto").enableIf([this] { return !inv_.foto.empty(); });
     larger.on(key::Delete, [this] { inv_.foto.clear(); });

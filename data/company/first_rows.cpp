@@ -161,13 +161,13 @@ Almacen: CODIGO | NOMBRE
     05 | Almacen 04
 
 EntidadGeo1: NOMBREEGEO1
-    " SELECCIONE"
+  + " SELECCIONE"
 
 EntidadGeo2: NOMBREEGEO1 | NOMBREEGEO2
-    " SELECCIONE" | " SELECCIONE"
+  + " SELECCIONE" | " SELECCIONE"
 
 EntidadGeo3: NOMBREEGEO2 | NOMBREEGEO3
-    " SELECCIONE" | " SELECCIONE"
+  + " SELECCIONE" | " SELECCIONE"
 
 InventML: CODPRO | CODIGO | DESCRIP1 | CANTEMPAQUE | GRUPOINV | UNIDAD
     01 | 01 | ?Modificable | 1 | Unico | UND
@@ -365,8 +365,7 @@ qv::Value valueOf(const std::string& told, const std::string& field) {
 }
 
 bool isEmpty(const qv::Table& table) {
-    qv::Statement& any =
-        qv::connectionOf(table).prepared("SELECT 1 FROM " + qv::sql::name(table) + " LIMIT 1");
+    qv::Statement& any = qv::connectionOf(table).prepared("SELECT 1 FROM " + qv::sql::name(table) + " LIMIT 1");
     any.run();
     std::int32_t one = 0;
     const bool some = any.next({one});

@@ -36,7 +36,7 @@ bool CentrosCosto_FRM(Request request, CentrosCostos& cen) {
     Form w("Centro de costos", request, cen);
     w.entry("Nombre Centro Costo:", cen.centrocosto).required();
     w.keyMayChange();
-    w.stays();
+    w.stays().leaves("&Salir");
     return w.run();
 }
 

@@ -19,14 +19,14 @@ bool SelecDepartamentos(Request request, DepartML& dep) {
 
 bool SelecGrupos(Request request, Grupos& gru) {
     Browse w(dct->nomcat2, request, gru, Grupos::keygru01);
-    w.rows.column("Nombre", gru.grupoinv);
+    w.rows.column("Grupos", gru.grupoinv);
     w.search(gru.grupoinv);
     return w.run();
 }
 
 bool SelecLineas(Request request, Lineas& lin) {
     Browse w(dct->nomcat3, request, lin, Lineas::keylin01);
-    w.rows.column("Nombre", lin.lineainv);
+    w.rows.column("Líneas", lin.lineainv);
     w.search(lin.lineainv);
     return w.run();
 }
@@ -42,7 +42,7 @@ bool ArbolCategorias_FRM2(Request request, DepartML& dep) {
     w.entry("Último número producto:", dep.contador, "n6b").hidden(!glo->codproau);
     w.entry("Clase:", dep.clase);
     w.inUse("Hay productos con este código, no puede ser eliminado.");
-    w.stays();
+    w.stays().leaves("&Salir");
     return w.run();
 }
 
@@ -51,6 +51,7 @@ bool SelDepartUpd(Request request, DepartML& dep) {
     w.rows.column("Código", dep.codigo);
     w.rows.column("Nombre", dep.nombre, "s40");
     w.consults();
+    w.deleteButton.caption("&Eliminar");
     return w.run();
 }
 
@@ -61,7 +62,7 @@ static bool category(Request request, Row& row, qv::Variable field, const std::s
     w.titles("Agregando " + level, "Modificando " + level, level);
     w.entry(level + ":", field).required();
     w.keyMayChange();
-    w.stays();
+    w.stays().leaves("&Salir");
     return w.run();
 }
 

@@ -15,7 +15,7 @@ bool Cuentas_Frm(Request request, Cuentas& cue) {
     w.keyMayChange();
     w.taken("La cuenta indicada ya existe en el archivo.");
     w.inUse("Hay bancos o asientos con esta cuenta, no puede ser eliminada.");
-    w.stays();
+    w.stays().leaves("&Salir");
     w.save("&Aceptar", {}).accepted([&] {  // accounts of the accounting product take movements
         cue.mov = !glo->rutacontab.str().empty() && !glo->rutadatoscontab.str().empty();
     });
@@ -38,9 +38,14 @@ bool Cuentas_Brw(Request request, Cuentas& cue) {
     return accounts(w, cue);
 }
 
-bool Cuentas_Bancos_Brw(Request request, Cuentas& cue) {
-    Browse w("Cuentas contables", request, cue, {}, Cuentas_Frm);
+static bool picksAndAdds(Label title, const char* name, Request request, Cuentas& cue) {
+    Browse w(title, request, cue, {}, Cuentas_Frm, name);
     w.changeButton.hidden();
     w.deleteButton.hidden();
     return accounts(w, cue);
 }
+
+bool Cuentas_Bancos_Brw(Request request, Cuentas& cue) {
+    return picksAndAdds("Cuentas contables", "Cuentas_Bancos_Brw", request, cue);
+}
+bool SelectCuentas(Request request, Cuentas& cue) { return picksAndAdds("Cuentas", "SelectCuentas", request, cue); }

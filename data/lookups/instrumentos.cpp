@@ -11,6 +11,7 @@ bool Tarjetas_Frm(Request request, TiposTar& tar) {
     w.option("Función del instrumento:", tar.funcion,
              {{"T. Crédito", 0}, {"Cheque", 1}, {"Depósito", 2}, {"T. Débito", 3}, {"Otros", 4}, {"Cupón", 5}});
     w.entry("% retención:", tar.porret, "n6.2b").tip("Porcentaje de Retención");
+    w.leaves("&Salir");
     return w.run();
 }
 

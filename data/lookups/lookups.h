@@ -1,6 +1,10 @@
 #pragma once
 #include "runtime/windows/window.h"
 
+namespace ui {
+class Browse;
+}
+
 /**
  * The lists that documents and parties refer to, and the forms of their rows. All work alike:
  *
@@ -39,6 +43,7 @@ bool Almacen_Frm(ui::Request request, Almacen& alm);
 bool SelectDepostio(ui::Request request, Almacen& alm);
 
 // Regions: country, state, city. Those of levels 2 and 3 belong to the parent that the record names
+inline constexpr const char* noRegion = " SELECCIONE";  // of those who were given none; it is on every level
 struct EntidadGeo1;
 struct EntidadGeo2;
 struct EntidadGeo3;
@@ -86,6 +91,7 @@ struct ProCliML;
 bool SelecClientes(ui::Request request, ProCliML& pro);
 bool SelecProveedores(ui::Request request, ProCliML& pro);
 bool SelecClientesGYM(ui::Request request, ProCliML& pro);
+void listParties(ui::Browse& w, ProCliML& pro);  // what all their lists do: search by name, leave the reserved code out
 
 // Service providers and their specialities
 struct Servidores;
@@ -101,7 +107,7 @@ struct CentrosCostos;
 struct ConceptosRet;
 bool Cuentas_Brw(ui::Request request, Cuentas& cue);
 bool Cuentas_Bancos_Brw(ui::Request request, Cuentas& cue);  // picks and adds
-inline constexpr auto SelectCuentas = &Cuentas_Bancos_Brw;
+bool SelectCuentas(ui::Request request, Cuentas& cue);       // the same
 bool Cuentas_Frm(ui::Request request, Cuentas& cue);
 bool Beneficiarios_Brw(ui::Request request, Beneficiarios& ben);
 bool Beneficiarios_Update(ui::Request request, Beneficiarios& ben);

@@ -1,41 +1,57 @@
 #include "data/lookups/photo.h"
 
 #include "data/company/session.h"
+#include "data/programs/programs.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/host/programs.h"
 
 using namespace ui;
 
 namespace {
 
-/** Runs the camera's program. It answers in a file whose first line begins with "SinFoto" when there is no photo. */
+constexpr const char* camera = "NexFoto";
+
+/** A file of the photo folder, by the name under which it is stored. */
+std::string storedName(const std::string& file) {
+    return glo->rutafotos.empty() ? file : std::string(qv::clip(glo->rutafotos.str())) + '\\' + file;
+}
+
+/** That folder as this system writes it, ready for the name of a file. */
+std::string folder() { return host::fromPath(host::find(qv::clip(glo->rutafotos.str()), host::pictureFolder()) / ""); }
+
+/** A name that is cut would show no photo. */
+void keep(qv::Variable file, const std::string& name) {
+    if (qv::length(name) <= static_cast<std::size_t>(file.width)) return file.write(name);
+    message("La ruta de la foto es demasiado larga: admite " + std::to_string(file.width) + " caracteres.|" + name);
+}
+
+/** The camera's program answers in a file whose first line begins with "SinFoto" when there is no photo. */
 void take(const std::string& name, qv::Variable file) {
     const std::filesystem::path answer = host::programFolder() / "NewFoto.txt";
     std::error_code ignored;
     std::filesystem::remove(answer, ignored);  // that of the last time is no new photo
-    const std::string folder = glo->rutafotos.str() + '\\';
-    if (!host::run(host::find("NexFoto.exe"), {name + ',' + folder}, host::programFolder()))
-        return message("No se pudo abrir el programa de fotos «NexFoto».", Icon::error);
+    if (!runProgram(camera, {name + ',' + folder()})) return;
     if (const auto text = host::readFile(answer))
-        file.write(folder + (text->starts_with("SinFoto") ? "NoFoto" : name) + ".bmp");
+        keep(file, storedName((text->starts_with("SinFoto") ? "NoFoto" : name) + ".bmp"));
 }
 
 }  // namespace
 
-void photo(Form& w, qv::Variable file, char kind, Control& code, Label missing) {
+void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     w.group("Foto");
     auto& picture = w.image(file).size(180, 180).caption("Foto").tip("Supr quita la foto");
     picture.on(key::Delete, [file] { file.clear(); }).enableIf([file] { return !file.empty(); });
-    w.button("Tomar foto", [&w, &code, file, kind, missing = std::string(missing)] {
+    const auto find = [file, of] {
+        std::string path = folder();
+        if (chooseFile(path, of.title, "Todos los archivos (*)")) keep(file, path);
+    };
+    const auto shoot = [&w, &code, file, of] {
         const std::string name(qv::clip(code.variable().read().text));
-        if (name.empty()) return message(missing), w.focus(code);
+        if (name.empty()) return message(of.missing), w.focus(code);
         if (name.find_first_of("/\\:*?\"<>|,") != std::string::npos)
             return message("El código «" + name + "» no puede dar nombre a un archivo de foto."), w.focus(code);
-        take(kind + name, file);
-    });
-    w.button("Buscar foto", [file] {
-         std::string path = file.empty() ? glo->rutafotos.str() + '\\' : file.read().text;
-         if (chooseFile(path, "Seleccione la foto deseada", "Todos los archivos (*)")) file.write(path);
-     }).beside();
+        take(of.letter + name, file);
+    };
+    w.button(of.find, find).icon("folder-open");
+    if (hasProgram(camera)) w.button("Tomar foto", shoot).icon("camera");
 }

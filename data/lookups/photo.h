@@ -1,8 +1,12 @@
 #pragma once
 #include "runtime/windows/browse.h"
 
-/**
- * The photo of a person in a form: shown, taken with the camera's program, or chosen among the files. A new one is named
- * by `kind` (C customer, V seller, S service provider) and the code; without a code `missing` is said.
- */
-void photo(ui::Form& w, qv::Variable file, char kind, ui::Control& code, ui::Label missing);
+/** Whose photo a form shows. */
+struct Portrait {
+    char letter;          // before the code in the name of a new file
+    const char* missing;  // said while there is no code to name it by
+    const char *find = "Buscar foto", *title = "Seleccione la foto deseada";
+};
+
+/** The photo of a person in a form: shown, chosen among the files, or taken where the station has a camera's program. */
+void photo(ui::Form& w, qv::Variable file, ui::Control& code, const Portrait& of);

@@ -19,10 +19,13 @@ std::string level3() { return named(dct->nomdetdir3, "Región 3"); }
 
 template <class Row>
 bool region(Request request, Row& row, qv::Variable name, const std::string& level) {
+    if (request != Request::Insert && name.read().text == noRegion)
+        return message("Esta región es la de quienes no tienen ninguna, no puede cambiarse."), false;
     Form w("Mantenimiento región", request, row, "Update_Regiones");
     w.entry(level + ":", name).required();
     w.keyMayChange();
     w.inUse("Otras regiones pertenecen a esta, no puede ser eliminada.");
+    w.asks("¿Desea borrar " + name.read().text + "?");
     w.stays();
     return w.run();
 }
@@ -47,6 +50,12 @@ List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, 
     return rows;
 }
 
+bool pick(Browse& w, qv::Variable name) {
+    w.rows.column("Nombre", name);
+    w.exitButton.caption("&Cerrar");
+    return w.run();
+}
+
 }  // namespace
 
 bool Update_Regiones1(Request request, EntidadGeo1& eng1) { return region(request, eng1, eng1.nombreegeo1, level1()); }
@@ -69,20 +78,17 @@ void Regiones_Geograficas_Brw() {
 
 bool SelectRegion1_Brw(Request request, EntidadGeo1& eng1) {
     Browse w(level1(), request, eng1, EntidadGeo1::keyeng101);
-    w.rows.column("Nombre", eng1.nombreegeo1);
-    return w.run();
+    return pick(w, eng1.nombreegeo1);
 }
 
 bool SelectRegion2_Brw(Request request, EntidadGeo2& eng2) {
-    const std::string parent = eng2.nombreegeo1.str();
     Browse w(level2() + " de " + level1(), request, eng2, EntidadGeo2::keyeng201);
-    w.rows.column("Nombre", eng2.nombreegeo2).only(eng2.nombreegeo1, parent);
-    return w.run();
+    w.rows.only(eng2.nombreegeo1, std::string(eng2.nombreegeo1));
+    return pick(w, eng2.nombreegeo2);
 }
 
 bool SelectRegion3_Brw(Request request, EntidadGeo3& eng3) {
-    const std::string parent = eng3.nombreegeo2.str();
     Browse w(level3() + " de " + level2(), request, eng3, EntidadGeo3::keyeng301);
-    w.rows.column("Nombre", eng3.nombreegeo3).only(eng3.nombreegeo2, parent);
-    return w.run();
+    w.rows.only(eng3.nombreegeo2, std::string(eng3.nombreegeo2));
+    return pick(w, eng3.nombreegeo3);
 }

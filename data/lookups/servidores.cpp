@@ -1,14 +1,24 @@
 #include "data/tables/servidores.h"
 #include "data/lookups/lookups.h"
 #include "data/lookups/photo.h"
+#include "data/tables/detmovml.h"
 #include "data/tables/serespecialidad.h"
+#include "runtime/store/records.h"
 
 using namespace ui;
 
 bool Seleccionar_Espec_Brw(Request request, SEREspecialidad& sesp) {
     Browse w("Especialidades", request, sesp, SEREspecialidad::keysesp01);
-    w.rows.column("Especialidad", sesp.especialidad_me);
+    w.rows.column("Especialidades", sesp.especialidad_me);
     return w.run();
+}
+
+static constexpr const char* inUse = "El servidor seleccionado posee movimientos, no puede ser eliminado.";
+
+static bool onDocuments(const Servidores& svd) {
+    DetMovML det;
+    det.codser = svd.codser;
+    return qv::first(det, DetMovML::keydet06, 1);
 }
 
 bool Servidores_Frm(Request request, Servidores& svd, bool clinic) {
@@ -35,7 +45,7 @@ bool Servidores_Frm(Request request, Servidores& svd, bool clinic) {
     w.entry("Registro colegiado:", svd.regcolegio);
     w.entry("Certificado:", svd.certificado);
     w.memo("Horario de atención:", svd.horario_me, 3);
-    photo(w, svd.foto, 'S', code, "Indique el código del servidor.");
+    photo(w, svd.foto, code, {'S', "Indique el código del servidor."});
 
     percent.accepted([&] {
         if (svd.porcomision && !w.accepting()) svd.montocomision = {};
@@ -48,8 +58,9 @@ bool Servidores_Frm(Request request, Servidores& svd, bool clinic) {
         message("No se permite porcentaje y monto de comisión juntos. Seleccione uno solamente.");
         w.focus(percent);
     });
-    w.taken("Este código ya existe");
-    w.inUse("El servidor seleccionado posee movimientos, no puede ser eliminado.");
+    w.taken("Este código ya existe", true);
+    w.keeps([&] { return onDocuments(svd) ? inUse : ""; }).inUse(inUse);
+    w.asks("¿Desea Ud. eliminar a " + svd.nombre + "?");
     w.stays();
     return w.run();
 }

@@ -12,7 +12,7 @@ using namespace ui;
 
 bool TiposComercio_Form(Request request, TiposComercio& tipc) {
     Form w("Tipo comercio", request, tipc);
-    w.entry("Tipo comercio:", tipc.tipocomercio);
+    w.entry("Tipo comercio:", tipc.tipocomercio).required();
     w.check("¿Usa descripción separada (Nombres-Apellidos)?", tipc.tipodescrip);
     w.keyMayChange();
     return w.run();
@@ -22,6 +22,7 @@ bool TiposComercio_Brw(Request request, TiposComercio& tipc) {
     Browse w("Tipo comercio", request, tipc, TiposComercio::keytipc01, TiposComercio_Form);
     w.rows.column("Tipo", tipc.tipocomercio);
     w.rows.column("Descripción separada", tipc.tipodescrip).tick();
+    w.exitButton.caption("&Cerrar");
     return w.run();
 }
 
@@ -29,7 +30,7 @@ static constexpr const char* withoutInvoice = "SINFACTURA";  // returns of what 
 
 bool Update_TiposDevolucion(Request request, TiposDevolucion& dev) {
     Form w("Tipos devolución", request, dev);
-    w.entry("Código:", dev.coddev);
+    w.entry("Código:", dev.coddev).required();
     w.entry("Descripción:", dev.nombre, "s40");
     w.keeps(
         [&] { return dev.coddev == withoutInvoice ? "Este código es de uso restringido, no puede eliminarse" : ""; });
@@ -48,7 +49,7 @@ bool TiposDevolucion_Brw(Request request, TiposDevolucion& dev) {
 
 bool Upd_Operaciones(Request request, Operaciones& ope) {
     Form w("Clasificador (tipo operación)", request, ope);
-    w.entry("Clasificador de documento:", ope.operaciones);
+    w.entry("Clasificador de documento:", ope.operaciones).required();
     return w.run();
 }
 
@@ -57,6 +58,8 @@ bool Tipos_Operaciones(Request request, Operaciones& ope) {
     w.rows.column("Clasificador de documento", ope.operaciones);
     w.locator();
     w.changeButton.hidden();  // documents carry its text
+    w.deleteButton.caption("&Eliminar");
+    w.exitButton.caption("&Cerrar");
     return w.run();
 }
 
@@ -64,6 +67,7 @@ bool TipTran_Brw(Request request, TipTran& tip) {
     Browse w("Tipos transacción", request, tip);
     w.rows.column("Código", tip.tiptran);
     w.rows.column("Descripción", tip.nombre, "s40");
+    w.locator().tip("Indique el tipo de transacción a buscar.");
     w.order("&1) Primarios", TipTran::keytip01, "&Buscar:", "TIPDOC = 1");
     w.order("&2) Secundarios", TipTran::keytip01, "&Buscar:", "TIPDOC = 2");
     return w.run();
@@ -78,19 +82,20 @@ bool UpdateTiposMoneda(Request request, TiposMoneda& tmo) {
     return w.run();
 }
 
-bool TiposMoneda_Brw(Request request, TiposMoneda& tmo) {
-    Browse w("Tipos moneda", request, tmo, TiposMoneda::keytmo01, UpdateTiposMoneda);
+static bool currencies(Browse& w, TiposMoneda& tmo) {
     w.rows.column("Signo Monetario", tmo.codigo);
     w.rows.column("Factor de Cambio", tmo.factorcambio, "n-17.2");
     w.locator();
     return w.run();
 }
 
+bool TiposMoneda_Brw(Request request, TiposMoneda& tmo) {
+    Browse w("Tipos moneda", request, tmo, TiposMoneda::keytmo01, UpdateTiposMoneda);
+    return currencies(w, tmo);
+}
+
 void CambioMoneda() {
     TiposMoneda tmo;
     Browse w("Tipo moneda", Request::View, tmo, TiposMoneda::keytmo01);
-    w.rows.column("Signo Monetario", tmo.codigo);
-    w.rows.column("Factor de Cambio", tmo.factorcambio, "n-17.2");
-    w.locator();
-    w.run();
+    currencies(w, tmo);
 }

@@ -41,14 +41,14 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     w.group("Identificación");
     auto& code = w.entry("Código:", ven.codven).required();
     w.entry("Nombre:", ven.nombre).required();
-    w.entry("Dirección:", ven.direcc1, "s40").tip("Indique la primera linea de la dirección");
-    w.entry("", ven.direcc2, "s40").tip("Indique la segunda linea de la dirección");
+    w.entry("Dirección:", ven.direcc1, "s40").tip("Indique la primera línea de la dirección");
+    w.entry("", ven.direcc2, "s40").tip("Indique la segunda línea de la dirección");
     w.entry("Teléfonos:", ven.numtel);
     w.entry("Fax:", ven.numfax);
     w.entry("Dirección E-Mail:", ven.dircorreo);
     w.entry("Clase:", ven.clase);
     w.column(1);
-    photo(w, ven.foto, 'V', code, "Indique el identificador del vendedor.");
+    photo(w, ven.foto, code, {'V', "Indique el identificador del vendedor."});
     w.tab("&2) Cálculo simple de comisiones");
     w.group("Comisión por ventas");
     percentages(w, ven, "PORVEN");
@@ -63,6 +63,7 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     w.check("¿Usa tabla de ventas?", ven.usatablaventas);
     w.option("Tipo de cálculo:", ven.tipocalculoventa, kinds);
     ranges(w, ven, "TVR", "ventas");
+    w.inUse("Hay clientes con este vendedor, no puede ser eliminado.");
     return w.run();
 }
 
@@ -72,6 +73,7 @@ bool Vendedores_New_Brw(Request request, Vendedores& ven) {
     w.rows.column("Nombre", ven.nombre);
     w.locator().tip("Código del vendedor");
     w.consults();
+    w.exitButton.caption("&Cerrar");
     w.column();
     w.image(ven.foto).size(180, 180);
     return w.run();

@@ -14,16 +14,25 @@ std::string setting(const char* section, std::string_view key) {
     return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get(section, key)));
 }
 
+bool notStarted(std::string_view name) {
+    const std::string program = setting("Programas", name);
+    ui::message("No se pudo abrir el programa «" + (program.empty() ? std::string(name) : program) +
+                "».|Revise la sección Programas de Quorvis.ini.");
+    return false;
+}
+
 }  // namespace
 
 bool hasProgram(std::string_view name) { return !setting("Programas", name).empty(); }
 
 bool startProgram(std::string_view name, const std::vector<std::string>& arguments) {
     const std::string program = setting("Programas", name);
-    if (!program.empty() && host::start(host::toPath(program), arguments)) return true;
-    ui::message("No se pudo abrir el programa «" + (program.empty() ? std::string(name) : program) +
-                "».|Revise la sección Programas de Quorvis.ini.");
-    return false;
+    return (!program.empty() && host::start(host::toPath(program), arguments)) || notStarted(name);
+}
+
+bool runProgram(std::string_view name, const std::vector<std::string>& arguments) {
+    const std::string program = setting("Programas", name);
+    return (!program.empty() && host::run(host::toPath(program), arguments, host::programFolder())) || notStarted(name);
 }
 
 void offerCalculators(bool yes) {

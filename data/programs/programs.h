@@ -10,6 +10,8 @@
 bool hasProgram(std::string_view name);  // "Calc", "Vistrel", "NexFoto" …
 /** False: it could not be started, which the user has been told. */
 bool startProgram(std::string_view name, const std::vector<std::string>& arguments = {});
+/** The same, and waits for its end. It works in the folder of the station's settings. */
+bool runProgram(std::string_view name, const std::vector<std::string>& arguments);
 
 /** Ctrl+Shift+C and Ctrl+Shift+F start the station's calculator and that for currencies, from every window. */
 void offerCalculators(bool yes = true);

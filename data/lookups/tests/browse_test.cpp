@@ -74,8 +74,11 @@ TEST_P(MastersOn, StayOpenForTheNextRowAndKeepSomeRows) {
              u.click("Cancelar");
              EXPECT_EQ(u.rows(), 2);
              EXPECT_EQ(u.row(), "CI\tCliente inconforme");
-             u.row("MD");
+             u.rightClick("MD");
              u.click("Borrar");
+             EXPECT_EQ(u.message(), "Este código es de uso restringido, no puede eliminarse");
+             u.answer("Aceptar");
+             u.press(key::Alt + 'O');  // its B belongs to "Buscar"
              EXPECT_EQ(u.message(), "Este código es de uso restringido, no puede eliminarse");
              u.answer("Aceptar");
              EXPECT_EQ(u.rows(), 2);

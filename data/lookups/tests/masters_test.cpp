@@ -107,6 +107,8 @@ const std::vector<Member>& members() {
         list<Cuentas_Brw>("Cuentas_Brw", {"CUENTACON", "NOMBRE"}) | "D4\tDora",
         list<Cuentas_Bancos_Brw>("Cuentas_Bancos_Brw", {"CUENTACON", "NOMBRE"}) | "D4\tDora" |
             Member::Buttons{true, false, false},
+        list<SelectCuentas>("SelectCuentas", {"CUENTACON", "NOMBRE"}) | "D4\tDora" |
+            Member::Buttons{true, false, false},
         list<Beneficiarios_Brw>("Beneficiarios_Brw", {"NOMBRE", "CODBEN"}) | "D4\tDora",
         list<SelecBeneficiario>("SelecBeneficiario", {"NOMBRE"}) | "Dora" | Member::Changed{"Eva", "Dora"},
         list<CentrosCosto_Brw>("CentrosCosto_Brw", {"CENTROCOSTO"}) | "Dora",
@@ -147,6 +149,22 @@ class Masters : public tests::OnBoth {
 
 bool in(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
 
+/** Where a list searches by name: every character but "*" and "?" is itself, and nothing is chosen of nothing. */
+void search(User& u, const std::string& second) {
+    const std::string title = u.title();
+    if (!u.shows("Buscar") && !u.shows("Buscar en nombre")) return;
+    u.press(key::F2);
+    u.type("*%*\n");
+    EXPECT_EQ(u.rows(), 1);
+    EXPECT_TRUE(in(u.row(), second)) << u.row();
+    u.press(key::F2);
+    u.type("A_a\n\n");
+    EXPECT_EQ(u.rows(), 0);
+    EXPECT_EQ(u.title(), title);
+}
+
+const char* deleteButton(User& u) { return u.shows("Eliminar") ? "Eliminar" : "Borrar"; }
+
 }  // namespace
 
 ON_BOTH_DATABASES(Masters);
@@ -172,12 +190,14 @@ TEST_P(Masters, AreChosenFrom) {
              [&](User& u) {
                  EXPECT_TRUE(in(u.row(), code(1))) << "opens at " << u.row() << " and not at the row of the caller";
                  u.press(key::End);
-                 u.press(key::Esc);
+                 search(u, code(1));
+                 u.press(key::BackTab);
              });
         EXPECT_EQ(chosen(), code(1)) << "a cancelled choice changes nothing";
         play([&] { member.open(Request::View, *row); },
              [&](User& u) {
-                 for (const char* button : {"Agregar", "Modificar", "Borrar"}) EXPECT_FALSE(u.shows(button)) << button;
+                 for (const char* button : {"Agregar", "Modificar", deleteButton(u)})
+                     EXPECT_FALSE(u.shows(button)) << button;
                  u.press(key::Esc);
              });
     }
@@ -194,14 +214,17 @@ TEST_P(Masters, AreMaintained) {
                  const auto& [adds, changes, removes] = member.buttons;
                  EXPECT_EQ(u.shows("Agregar"), adds);
                  EXPECT_EQ(u.shows("Modificar"), changes);
-                 EXPECT_EQ(u.shows("Borrar"), removes);
+                 EXPECT_EQ(u.shows(deleteButton(u)), removes);
                  if (adds) {
                      u.click("Agregar");
+                     u.click("Aceptar");
+                     if (!u.message().empty()) u.answer("Aceptar");
+                     EXPECT_FALSE(u.shows("Agregar")) << "an empty row is none";
                      u.type(member.added);
                      u.shot(std::string("masters/") + member.name + "_form.png");
                      u.click("Aceptar");
                      EXPECT_EQ(u.message(), "");
-                     if (u.shows("Cancelar")) u.click("Cancelar");  // ready for the next one
+                     if (u.shows("Aceptar")) u.press(key::Esc);  // ready for the next one
                      EXPECT_EQ(u.rows(), 4);
                      EXPECT_TRUE(in(u.row(), "Dora")) << "the new row is highlighted, not " << u.row();
                  }
@@ -220,7 +243,7 @@ TEST_P(Masters, AreMaintained) {
                      EXPECT_EQ(u.row(), before) << "it was only looked at";
                  }
                  if (removes) {
-                     u.click("Borrar");
+                     u.click(deleteButton(u));
                      u.answer("Sí");
                      EXPECT_EQ(u.rows(), 3);
                  }

@@ -58,7 +58,7 @@ TEST_F(MasterRules, AccountsTakeTheirBanksAlong) {
              u.type("Caja");
              u.click("¿Maneja terceros?");
              u.click("Aceptar");
-             u.click("Cancelar");
+             u.click("Salir");
              EXPECT_EQ(u.row(), "1.2\t\tSí\tCaja");
              u.press(key::Esc);
          });
@@ -118,7 +118,6 @@ TEST_F(MasterRules, ProvidersEarnAPercentageOrAnAmount) {
              EXPECT_EQ(u.value("Comisión %:"), "0.00");
              u.click("Aceptar");
              u.click("Borrar");
-             u.answer("Sí");
              EXPECT_EQ(u.message(), "El servidor seleccionado posee movimientos, no puede ser eliminado.");
              u.answer("Aceptar");
              u.press(key::Esc);

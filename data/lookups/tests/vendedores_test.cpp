@@ -56,6 +56,15 @@ static void camera(const char* answer) {
 TEST_F(Sellers, HaveAPhoto) {
     glo->rutafotos = "Fotos";
     Vendedores ven;
+    ven.foto = "ya no está.png";
+    play([&] { Vendedores_New_Upd(Request::View, ven); },
+         [](User& u) {
+             EXPECT_FALSE(u.shows("Tomar foto")) << "this station names no program";
+             u.shot("");
+             u.press(key::Esc);
+         });
+    std::ofstream(host::programFolder() / "Quorvis.ini")
+        << "[Programas]\nNexFoto=" << (host::programFolder() / "NexFoto.exe").string();
     play([&] { EXPECT_FALSE(Vendedores_New_Upd(Request::Insert, ven)); },
          [&](User& u) {
              u.click("Tomar foto");
@@ -83,7 +92,8 @@ TEST_F(Sellers, HaveAPhoto) {
          });
     std::string asked;
     std::getline(std::ifstream(host::programFolder() / "asked.txt") >> std::ws, asked);
-    EXPECT_EQ(asked, "VV 1,Fotos\\");
+    EXPECT_EQ(asked, "VV 1," + (host::pictureFolder() / "Fotos/").string());
     camera(nullptr);
-    for (const char* file : {"NewFoto.txt", "asked.txt"}) std::filesystem::remove(host::programFolder() / file);
+    for (const char* file : {"NewFoto.txt", "asked.txt", "Quorvis.ini"})
+        std::filesystem::remove(host::programFolder() / file);
 }
