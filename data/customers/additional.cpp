@@ -1,5 +1,6 @@
 #include "data/customers/additional.h"
 
+#include "data/company/company.h"
 #include "data/company/numbers.h"
 #include "data/company/session.h"
 #include "data/customers/customers.h"
@@ -11,15 +12,16 @@ using namespace ui;
 
 namespace {
 
-std::string setName() { return glo->nombretablaadic.empty() ? "Campos adicionales" : glo->nombretablaadic.str(); }
+std::string listTitle() { return additionalName() + " disponibles..."; }
 
 /** One row; a waiting one is only kept in the record. */
 bool fields(Request request, ClientesAmpliada& cad, const std::string& customer, bool waits) {
-    Form w(setName(), request, cad, "Upd_CampoAdicional");
-    w.titles("Agregando " + qv::lower(setName()), "Modificando " + qv::lower(setName()), setName() + " disponibles...");
+    const std::string name = additionalName();
+    Form w(name, request, cad, "Upd_CampoAdicional");
+    w.titles("Agregando " + qv::lower(name), "Modificando " + qv::lower(name), listTitle());
     if (request == Request::Insert) cad.idtablaadicional = GETNUMCONTROL() + "A";
     w.text("Cliente:", cad.codigo);
-    if (!customer.empty()) w.text(customer);
+    if (!customer.empty()) w.text(customer).beside();
     const Glo& glo = *::glo;
     const struct {
         const qv::TextField& title;
@@ -37,9 +39,10 @@ bool fields(Request request, ClientesAmpliada& cad, const std::string& customer,
         {glo.nomcamponum1, cad.numero01, glo.vercampoadnum1 != 0},
         {glo.nomcamponum2, cad.numero02, glo.vercampoadnum2 != 0},
     };
-    for (const auto& f : all) w.entry(f.title, f.field).hidden(!f.shown);
-    const auto kept = [] { return true; };
-    if (waits) w.save("&Aceptar", kept).tip("Acepta datos y cierra ventana"), w.deletes(kept);
+    for (const auto& f : all)
+        if (f.shown) w.entry(f.title, f.field, f.field.kind == qv::Kind::decimal ? "n-17.2" : "");
+    w.asks("¿Desea borrar " + (cad.string01.empty() ? "este registro" : cad.string01.str()) + "?");
+    if (waits) w.waits();
     return w.run();
 }
 
@@ -59,14 +62,27 @@ std::string nameOf(const ClientesAmpliada& cad) {
 
 }  // namespace
 
+std::string additionalName() {
+    return glo->nombretablaadic.empty() ? "Campos adicionales" : glo->nombretablaadic.str();
+}
+
+void loadAdditionalSettings() {
+    const ParameML par = company();
+    for (const qv::Column& column : Glo::description().columns)
+        for (const char* own : {"PAR:USACAMPOSADD", "PAR:NOMBRETABLAADIC", "PAR:NOMCAMP", "PAR:VERCAMP"})
+            if (const std::string_view from = column.from ? column.from : ""; from.starts_with(own))
+                glo->field(column.name).write(par.field(from.substr(from.find(':') + 1)).read());
+}
+
 bool Upd_CampoAdicional(Request request, ClientesAmpliada& cad) { return fields(request, cad, nameOf(cad), false); }
 
 bool Brw_SelecCampoAdd(Request request, ClientesAmpliada& cad) {
     const std::string customer = cad.codigo.str();
-    Browse w(setName() + " disponibles...", request, cad, ClientesAmpliada::keycad02, Upd_CampoAdicional);
+    Browse w(listTitle(), request, cad, ClientesAmpliada::keycad02, Upd_CampoAdicional);
     columns(w.rows, cad);
     w.rows.only(cad.codigo, customer);
     w.consults();
+    w.deleteButton.caption("&Eliminar");
     w.exitButton.caption("&Cerrar");
     return w.run();
 }
@@ -79,26 +95,20 @@ void additionalFields(Request request, const ProCliML& pro) {
 
 void additionalFields(const ProCliML& pro, std::vector<ClientesAmpliada>& waiting) {
     ClientesAmpliada cad;
-    Window w(setName() + " disponibles...", "Brw_SelecCampoAdd");
+    Window w(listTitle(), "Brw_SelecCampoAdd");
     List& rows = w.list(cad, waiting);
     columns(rows, cad);
     const auto edit = [&](Request request) {
-        const int at = rows.row();
-        w.focus(rows);
-        if (request == Request::Insert) cad.clear(), cad.codigo = pro.codigo;
-        if (!fields(request, cad, pro.nombre.str(), true)) return rows.reload();
-        if (request == Request::Insert)
-            waiting.push_back(cad);
-        else if (request == Request::Change)
-            waiting[static_cast<std::size_t>(at)] = cad;
-        else
-            waiting.erase(waiting.begin() + at);
-        rows.reload();
+        ui::edit(w, rows, cad, waiting, request, [&](Request wanted) {
+            cad.codigo = pro.codigo;
+            return fields(wanted, cad, pro.nombre.str(), true);
+        });
     };
     auto& add = w.command("&Agregar", [&] { edit(Request::Insert); }).icon("plus");
     auto& change = w.command("&Modificar", [&] { edit(Request::Change); }).icon("pencil");
     auto& remove = w.command("&Eliminar", [&] { edit(Request::Delete); }).icon("trash-2");
     maintain(rows, add, change, remove);
+    rows.rows(8).on(key::BackTab, [&] { w.close(); });
     w.cancel("&Cerrar");
     w.run();
 }

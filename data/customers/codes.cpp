@@ -1,5 +1,6 @@
 #include "data/customers/codes.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "data/tables/cpdocuml.h"
@@ -34,6 +35,9 @@ constexpr CustomerColumn columns[] = {
     {"MOVPROD", "IDCLIEN"},
     {"SecUsuML", "VALCLIENTE"},
 };
+
+constexpr const char *reservedCode = "Este código es erróneo",
+                     *takenCode = "El código indicado ya existe, inténtelo con otro.";
 
 [[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
 
@@ -78,7 +82,7 @@ class Rows {
         const qv::Dialect dialect = business().dialect();
         const std::string stored = qv::sql::ordered(table, column, dialect, alias);
         if (dialect == qv::Dialect::sqlite && !qv::sql::keyed(table, column))
-            return "SORTKEY(" + stored + ")=SORTKEY(?)";
+            return stored + "<>'' AND SORTKEY(" + stored + ")=SORTKEY(?)";
         return stored + "=" + qv::sql::place(table, column, dialect);
     }
 
@@ -116,36 +120,42 @@ class Rows {
     const std::string code_;
 };
 
-[[noreturn]] void gone(const std::string& code) {
-    throw qv::DbError(qv::Fail::gone, "El cliente " + std::string(qv::clip(code)) + " ya no existe.");
-}
-
-/** False: there is no such customer. */
-bool renameCustomer(const std::string& from, const std::string& to) {
+/** Before anything is read: a sale that is being saved to him ends first, and its rows are found afterwards. */
+void renameCustomer(const std::string& from, const std::string& to) {
     const qv::Table& table = ProCliML::description();
     const qv::Dialect dialect = business().dialect();
     const int column = table.column("CODIGO");
     qv::Text<25> before(from), after(to);
-    return business()
-               .prepared("UPDATE " + qv::sql::name(table) + " SET " + qv::sql::assignment(table, column, dialect, 1) +
-                         " WHERE \"TIPREG\"=1 AND " + qv::sql::ordered(table, column, dialect) + "=" +
-                         qv::sql::place(table, column, dialect))
-               .run({after, before}) != 0;
+    qv::Statement& update =
+        business().prepared("UPDATE " + qv::sql::name(table) + " SET " +
+                            qv::sql::assignment(table, column, dialect, 1) + " WHERE \"TIPREG\"=1 AND " +
+                            qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect));
+    try {
+        if (update.run({after, before})) return;
+    } catch (const qv::DbError& error) {
+        if (error.kind == qv::Fail::duplicate) refuse(takenCode);
+        throw;
+    }
+    throw qv::DbError(qv::Fail::gone, "El cliente " + std::string(qv::clip(from)) + " ya no existe.");
 }
 
 }  // namespace
 
 std::span<const CustomerColumn> customerCodes() { return columns; }
 
+bool customerKept(const std::string& code) {
+    return std::ranges::any_of(columns, [&](const CustomerColumn& of) { return of.keeps && Rows(of, code).any(); });
+}
+
 void deleteCustomer(const std::string& code) {
-    if (qv::clip(code) == reservedCustomer) refuse("Este código es erróneo");
+    if (qv::clip(code) == reservedCustomer) refuse(reservedCode);
     qv::inTransaction(business(), [&] {
+        renameCustomer(code, code);
+        if (customerKept(code)) refuse(customerInUse);
         ProCliML pro;
         pro.tipreg = 1;
         pro.codigo = code;
-        if (!qv::get(pro)) gone(code);
-        for (const CustomerColumn& column : columns)
-            if (column.keeps && Rows(column, code).any()) refuse(customerInUse);
+        qv::get(pro);
         qv::remove(pro);  // the rules of the table take his notes, statistics and additional fields along
     });
 }
@@ -153,20 +163,18 @@ void deleteCustomer(const std::string& code) {
 std::string customerCodeRefused(const std::string& from, const std::string& to) {
     if (qv::clip(to).empty()) return "No se indicó el nuevo código cliente.";
     if (qv::length(qv::clip(to)) > 25) return "El código admite 25 caracteres como máximo.";
-    if (qv::clip(to) == reservedCustomer || qv::clip(from) == reservedCustomer) return "Este código es erróneo";
+    if (qv::clip(to) == reservedCustomer || qv::clip(from) == reservedCustomer) return reservedCode;
     ProCliML pro;
     pro.tipreg = 1;
     pro.codigo = to;
     const bool itself = qv::clip(from) == qv::clip(to);
-    return itself || (qv::get(pro) && !(pro.codigo == from)) ? "El código indicado, ya existe, intentelo con otro."
-                                                             : "";
+    return itself || (qv::get(pro) && !(pro.codigo == from)) ? takenCode : "";
 }
 
 void changeCustomerCode(const std::string& from, const std::string& to) {
     if (const std::string why = customerCodeRefused(from, to); !why.empty()) refuse(why);
     qv::inTransaction(business(), [&] {
-        // His own row before anything is read: a sale that is being saved to him ends first, and its rows are found
-        if (!renameCustomer(from, to)) gone(from);
+        renameCustomer(from, to);
         for (const CustomerColumn& column : columns) Rows(column, from).rename(to);
     });
 }

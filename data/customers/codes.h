@@ -21,7 +21,9 @@ struct CustomerColumn {
 };
 std::span<const CustomerColumn> customerCodes();
 
-/** The customer with notes, statistics and additional fields; one with documents or clinic records is refused. */
+/** He has documents or clinic records, or pays for others. */
+bool customerKept(const std::string& code);
+/** The customer with notes, statistics and additional fields; one who is kept is refused. */
 void deleteCustomer(const std::string& code);
 inline constexpr const char* customerInUse = "El cliente seleccionado posee movimientos, no puede ser eliminado.";
 

@@ -4,6 +4,7 @@
 #include "runtime/windows/window.h"
 
 struct ClientesAmpliada;
+struct CustomerUse;
 struct ProCliML;
 
 /**
@@ -17,6 +18,8 @@ struct ProCliML;
 bool Clientes_Brw(ui::Request request, ProCliML& pro);
 bool Clientes_Frm(ui::Request request, ProCliML& pro);         // with an Insert: a code in it is proposed
 bool ClientesEXPRESS_Frm(ui::Request request, ProCliML& pro);  // adds with the defaults of the signed-in user
+/** Any window of data/customers/uses.h: customerForm(Request::Insert, pro, customerUses::patient) */
+bool customerForm(ui::Request request, ProCliML& pro, const CustomerUse& use);
 
 /** The form that the user adds customers with while he sells; `code` is proposed. */
 bool newCustomer(ProCliML& pro, const std::string& code = {});

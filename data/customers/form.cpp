@@ -12,6 +12,7 @@
 #include "data/tables/entidadgeo1.h"
 #include "data/tables/entidadgeo2.h"
 #include "data/tables/entidadgeo3.h"
+#include "data/tables/serbaremosa.h"
 #include "data/tables/tiposcomercio.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
@@ -22,23 +23,23 @@ using namespace ui;
 
 namespace {
 
+constexpr const char *noCode = "No ha indicado el código", *noPhone = "Indique el número telefónico";
+
+bool pickTariff(Request request, SERBaremosA& bara) {
+    Browse w("Baremos", request, bara);
+    w.rows.column("Nombre", bara.nombrebaremo);
+    return w.run();
+}
+
 /** The one form of customers; CustomerUse says what a window of it has. */
 class CustomerForm {
   public:
-    CustomerForm(Request request, ProCliML& pro, const CustomerUse& use, const char* name)
-        : request_(request), pro_(pro), use_(use), w_("Datos cliente", request, pro, name) {
-        w_.titles("Incluyendo cliente", "Modificando cliente");
-        if (adding_) beginCustomer(pro, use);
-        before_ = pro;
-        proposed_ = pro.codigo;
-        use.fields == CustomerUse::all ? everything() : whatDocumentsNeed();
-        follow();
-    }
+    CustomerForm(Request request, ProCliML& pro, const CustomerUse& use);
     bool run();
 
   private:
-    void everything();
-    void whatDocumentsNeed();
+    void twoPages();
+    void onePage();
 
     // Groups of controls
     void code();
@@ -47,14 +48,19 @@ class CustomerForm {
     void regions();
     void phones();
     void seller();
-    void fiscal();
-    void credit();
-    void contact();
+    void taxIds();
+    void types();
+    void withholdings();
+    void terms();
+    void alternateAddress();
+    void people();
     void notices();
+    void portrait();
 
+    bool has(CustomerUse::Field field) const { return use_.has(field); }
     void follow();
-    void codeTyped();
-    bool natural() const { return tipc_.tipodescrip || (glo->impelectronica == 1 && glo->modoprueba == 1); }
+    bool inParts() const;
+    bool codeless();
     bool nameless();
     void check();
     void checkRegions();
@@ -72,13 +78,24 @@ class CustomerForm {
     EntidadGeo1 eng1_;
     EntidadGeo2 eng2_;
     EntidadGeo3 eng3_;
+    SERBaremosA bara_;
     std::vector<ClientesAmpliada> waiting_;
     Form w_;
     Control *code_ = nullptr, *name_ = nullptr, *firstName_ = nullptr, *address_ = nullptr, *phones_ = nullptr;
     Control *seller_ = nullptr, *zone_ = nullptr, *rif_ = nullptr, *state_ = nullptr, *city_ = nullptr;
 };
 
-void CustomerForm::everything() {
+CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& use)
+    : request_(request), pro_(pro), use_(use), w_(use.title, request, pro, use.name) {
+    w_.titles(use.title, "Modificando cliente");
+    if (adding_) beginCustomer(pro, use);
+    before_ = pro;
+    proposed_ = pro.codigo;
+    has(CustomerUse::twoPages) ? twoPages() : onePage();
+    follow();
+}
+
+void CustomerForm::twoPages() {
     w_.tab("&1) Datos generales");
     w_.column();
     w_.group("Identificación");
@@ -88,64 +105,67 @@ void CustomerForm::everything() {
     address();
     regions();
     phones();
-    w_.entry("Fax:", pro_.numfax).beside().selected([this] {
-        if (pro_.numtel.empty() && !w_.back()) w_.refuse(*phones_, "Indique el numero telefonico");
-    });
-    w_.entry("e-mail:", pro_.dircorreo);
     seller();
     w_.column();
     w_.group("Datos fiscales");
-    fiscal();
-    w_.group("Crédito y precios");
-    credit();
+    taxIds();
+    w_.option("Tipo identificación:", pro_.serfuma,
+              {{"Física", 1}, {"Jurídica", 2}, {"DIMEX", 3}, {"NITE", 4}, {"Pasaporte", 9}});
+    types();
+    withholdings();
+    terms();
     w_.tab("&2) Datos adicionales");
-    w_.column(2);
-    contact();
+    w_.column(3);
+    people();
     notices();
     w_.column(1);
-    photo(w_, pro_.foto, 'C', *code_, "Indique el código del cliente.");
+    portrait();
     w_.tab("");
 }
 
-void CustomerForm::whatDocumentsNeed() {
-    w_.column(2);
-    w_.group();
+void CustomerForm::onePage() {
+    w_.column();
+    w_.group("Identificación");
     code();
     w_.entry("F.Nacimiento:", pro_.fechanac).beside();
+    if (has(CustomerUse::tariff)) w_.entry("Aplica Baremo:", pro_.nombrebaremo).lookup(bara_, pickTariff);
     names();
+    if (has(CustomerUse::business))
+        w_.entry("Representante:", pro_.represen).selected([this] { codeless() || nameless(); });
     address();
+    if (has(CustomerUse::terms)) alternateAddress();
     phones();
     seller();
-    rif_ = &w_.entry(glo->idfiscal + ":", pro_.rif).required();
-    w_.entry(glo->idfiscal2 + ":", pro_.nit).beside();
-    w_.entry("% máximo dscto. parcial:", pro_.pormaxdespar).hidden(!dct->pormaxdespar);
-    w_.entry("% máximo dscto. global:", pro_.pormaxdesglo).hidden(!dct->pormaxdesglo);
-    w_.column(1);
-    photo(w_, pro_.foto, 'C', *code_, "Indique el código del cliente.");
+    taxIds();
+    if (has(CustomerUse::ownDiscounts)) {
+        w_.entry("% máximo dscto. parcial:", pro_.pormaxdespar).hidden(!dct->pormaxdespar);
+        w_.entry("% máximo dscto. global:", pro_.pormaxdesglo).hidden(!dct->pormaxdesglo);
+    }
+    w_.column();
+    if (has(CustomerUse::business)) {
+        w_.group("Datos fiscales");
+        if (has(CustomerUse::terms)) types();
+        withholdings();
+    }
+    if (has(CustomerUse::terms)) terms();
+    portrait();
 }
 
+/** The code is also the tax identifier until the user types another one. */
 void CustomerForm::code() {
-    code_ = &w_.entry("Código:", pro_.codigo).required().locked(!adding_).accepted([this] { codeTyped(); });
-}
-
-void CustomerForm::codeTyped() {
-    if (w_.accepting() || !adding_ || pro_.codigo.empty()) return;
-    ProCliML other;
-    other.tipreg = 1;
-    other.codigo = pro_.codigo;
-    if (pro_.codigo == reservedCustomer) return w_.refuse(*code_, "Este código es erróneo");
-    if (qv::get(other)) return w_.refuse(*code_, "Este código ya existe");
-    if (pro_.rif.empty() || pro_.rif == proposed_) pro_.rif = pro_.codigo;
-    proposed_ = pro_.codigo;
+    code_ = &w_.entry(use_.code, pro_.codigo).required().accepted([this] {
+        if (pro_.codigo == reservedCustomer) return w_.refuse(*code_, "Este código es erróneo");
+        if (pro_.rif == proposed_ || (pro_.rif.empty() && !w_.accepting())) pro_.rif = pro_.codigo;
+        proposed_ = pro_.codigo;
+    });
+    w_.taken("Este código ya existe", true);
 }
 
 void CustomerForm::names() {
-    const auto coded = [this] {
-        if (pro_.codigo.empty() && !w_.back()) w_.refuse(*code_, "No ha indicado el código");
-    };
-    const auto parts = [this] { return natural(); };
-    name_ = &w_.entry("Nombre:", pro_.nombre).required().enableIf([this] { return !natural(); }).selected(coded);
-    if (use_.fields != CustomerUse::all) return;
+    const auto coded = [this] { codeless(); };
+    const auto parts = [this] { return inParts(); };
+    name_ = &w_.entry("Nombre:", pro_.nombre).required().enableIf([this] { return !inParts(); }).selected(coded);
+    if (!has(CustomerUse::twoPages)) return;
     firstName_ = &w_.entry("1er. nombre:", pro_.nombre1).showIf(parts).selected(coded);
     w_.entry("2do. nombre:", pro_.nombre2).beside().showIf(parts);
     w_.entry("1er. apellido:", pro_.apellido1).showIf(parts);
@@ -153,8 +173,8 @@ void CustomerForm::names() {
 }
 
 void CustomerForm::address() {
-    address_ = &w_.entry("Dirección:", pro_.direcc1).required().tip("Indique la primera linea de la dirección");
-    w_.entry("", pro_.direcc2).tip("Indique la segunda linea de la dirección");
+    address_ = &w_.entry("Dirección:", pro_.direcc1).required().tip("Indique la primera línea de la dirección");
+    w_.entry("", pro_.direcc2).tip("Indique la segunda línea de la dirección");
 }
 
 void CustomerForm::regions() {
@@ -172,7 +192,14 @@ void CustomerForm::regions() {
     w_.entry("Código postal:", pro_.codigopostal).beside();
 }
 
-void CustomerForm::phones() { phones_ = &w_.entry("Teléfonos:", pro_.numtel).required(); }
+void CustomerForm::phones() {
+    phones_ = &w_.entry("Teléfonos:", pro_.numtel).required();
+    if (!has(CustomerUse::business)) return;
+    w_.entry("Fax:", pro_.numfax).beside().selected([this] {
+        if (pro_.numtel.empty() && !w_.back()) w_.refuse(*phones_, noPhone);
+    });
+    w_.entry("e-mail:", pro_.dircorreo);
+}
 
 /** Seller and zone. Who passes one of them without a choice gets its list. */
 void CustomerForm::seller() {
@@ -184,15 +211,16 @@ void CustomerForm::seller() {
     });
 }
 
-void CustomerForm::fiscal() {
+void CustomerForm::taxIds() {
     rif_ = &w_.entry(glo->idfiscal + ":", pro_.rif).required().selected([this] {
         if (!pro_.codzon.empty() || w_.back()) return;
         if (!Zonas_Brw(Request::Select, zon_)) return w_.focus(*zone_);
         pro_.codzon = zon_.codzon;
     });
     w_.entry(glo->idfiscal2 + ":", pro_.nit).beside();
-    w_.option("Tipo identificación:", pro_.serfuma,
-              {{"Física", 1}, {"Jurídica", 2}, {"DIMEX", 3}, {"NITE", 4}, {"Pasaporte", 9}});
+}
+
+void CustomerForm::types() {
     std::vector<Choice> types;
     for (const char* type : {"Contribuyente", "Consumidor Final", "Exportacion", "Exento"})
         types.push_back({type, type});
@@ -200,46 +228,55 @@ void CustomerForm::fiscal() {
         !pro_.tipocli.empty())
         types.push_back({pro_.tipocli, pro_.tipocli});  // stored by another program
     w_.option("Tipo cliente:", pro_.tipocli, types);
+}
+
+void CustomerForm::withholdings() {
+    const bool rates = has(CustomerUse::twoPages);
     w_.check("Contribuyente especial", pro_.conespecial);
-    w_.entry("Retiene " + glo->idimpuesto + " %:", pro_.porretimp).beside().showIf([this] { return pro_.conespecial; });
-    w_.check("Retención ISLR", pro_.calcimpuesto);
-    w_.entry("% Retención ISLR:", pro_.porret).beside().showIf([this] { return pro_.calcimpuesto; });
+    if (rates)
+        w_.entry("Retiene " + glo->idimpuesto + " %:", pro_.porretimp).beside().showIf([this] {
+            return pro_.conespecial;
+        });
+    w_.check("Retención ISLR", pro_.calcimpuesto).tip("¿Se calcula retención impuesto ISLR?");
+    if (rates) w_.entry("% Retención ISLR:", pro_.porret).beside().showIf([this] { return pro_.calcimpuesto; });
 }
 
-void CustomerForm::credit() {
+void CustomerForm::terms() {
     const auto allowed = [this] { return pro_.percredito; };
-    const bool may = dct->actcredito;
+    const bool may = dct->actcredito, all = has(CustomerUse::twoPages);
+    w_.group("Crédito y precios");
     w_.check("¿Permite crédito?", pro_.percredito).enable(may);
-    w_.entry("Límite:", pro_.limitecre).showIf(allowed).locked(!may);
+    w_.entry("Límite:", pro_.limitecre).showIf(allowed).locked(!may).tip("Con 0, el crédito no tiene límite");
     w_.entry("Días:", pro_.diascre, "n3").beside().showIf(allowed).locked(!may);
-    w_.entry("Tolerancia:", pro_.diasbloqueo, "n3").beside().showIf(allowed);
-    w_.entry("% Dcto. parcial:", pro_.pormaxdespar);
-    w_.entry("% global:", pro_.pormaxdesglo).beside();
+    if (all) w_.entry("Tolerancia:", pro_.diasbloqueo, "n3").beside().showIf(allowed);
+    w_.entry("% Dcto. parcial:", pro_.pormaxdespar).tip("% de descuento parcial máximo otorgado al cliente");
+    w_.entry("% global:", pro_.pormaxdesglo).beside().tip("% de descuento global máximo otorgado al cliente");
     w_.entry("Clase:", pro_.clase).beside();
-    w_.check("Aplicar descuento global por defecto en facturación", pro_.aplicadstofac);
+    if (all) w_.check("Aplicar descuento global por defecto en facturación", pro_.aplicadstofac);
     w_.option("Tipo precio:", pro_.precio,
-              {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}});
+              {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}})
+        .enable(use_.price != CustomerUse::byRight || dct->actprecio);
 }
 
-void CustomerForm::contact() {
+void CustomerForm::alternateAddress() {
+    w_.entry("Dirección alterna:", pro_.direccalterna1);
+    w_.entry("", pro_.direccalterna2);
+}
+
+void CustomerForm::people() {
     w_.group("Personas");
     w_.entry("F.Nacimiento cliente:", pro_.fechanac);
-    w_.entry("Nombre contacto:", pro_.represen).selected([this] {
-        if (w_.back()) return;
-        if (pro_.codigo.empty()) return w_.refuse(*code_, "No ha indicado el código");
-        nameless();
-    });
+    w_.entry("Nombre contacto:", pro_.represen).selected([this] { codeless() || nameless(); });
     w_.entry("Teléfono contacto:", pro_.numtelcontacto);
-    w_.entry("F.Nacimiento contacto:", pro_.fecnaccontacto);
+    w_.entry("F.Nacimiento contacto:", pro_.fecnaccontacto).beside();
     w_.entry("Nombre gerente:", pro_.nombregerente);
     w_.entry("Teléfono gerente:", pro_.numtelgerente);
-    w_.entry("F.Nacimiento gerente:", pro_.fecnacgerente);
+    w_.entry("F.Nacimiento gerente:", pro_.fecnacgerente).beside();
 }
 
 void CustomerForm::notices() {
     w_.group("Avisos y entregas");
-    w_.entry("Dirección alterna:", pro_.direccalterna1);
-    w_.entry("", pro_.direccalterna2);
+    alternateAddress();
     w_.entry("Mensaje de alerta:", pro_.mensafacturar).tip("Se muestra al comprar o vender; vacío, no hay aviso");
     if (!dct->act_msn) return;
     std::vector<Choice> prefixes{{"414", "414"}, {"424", "424"}, {"212", "212"}};
@@ -250,13 +287,23 @@ void CustomerForm::notices() {
     w_.entry("Número telf.(SMS):", pro_.numero_movil).beside();
 }
 
+void CustomerForm::portrait() {
+    photo(w_, pro_.foto, *code_,
+          {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente"});
+}
+
+/** The name is typed in parts for some types of commerce, and for all while electronic invoices are being tried. */
+bool CustomerForm::inParts() const {
+    return has(CustomerUse::twoPages) && (tipc_.tipodescrip || (glo->impelectronica == 1 && glo->modoprueba == 1));
+}
+
 /** Regions that are not chosen show nothing, and a name that has parts is made of them. */
 void CustomerForm::follow() {
     if (pro_.prefijo_movil.empty()) pro_.prefijo_movil = "414";
     w_.computed([this] {
         for (qv::Text<40>* region : {&pro_.nombreegeo1, &pro_.nombreegeo2, &pro_.nombreegeo3})
             if (*region == noRegion) region->clear();
-        if (const std::string name = nameOfParts(pro_); firstName_ && natural() && !name.empty()) pro_.nombre = name;
+        if (const std::string name = nameOfParts(pro_); inParts() && !name.empty()) pro_.nombre = name;
     });
 }
 
@@ -272,27 +319,31 @@ void CustomerForm::checkRegions() {
     misplaced(eng3_, pro_.nombreegeo3, pro_.nombreegeo2, *city_);
 }
 
+bool CustomerForm::codeless() {
+    if (!pro_.codigo.empty() || w_.back()) return false;
+    w_.refuse(*code_, noCode);
+    return true;
+}
+
 /** A name that is made of parts is missing while all of them are empty, whatever it was before. */
 bool CustomerForm::nameless() {
-    const bool parts = firstName_ && natural();
-    if (parts ? !nameOfParts(pro_).empty() : !pro_.nombre.empty()) return false;
-    w_.refuse(parts ? *firstName_ : *name_, "No ha indicado el nombre");
+    if (!(inParts() ? nameOfParts(pro_).empty() : pro_.nombre.empty()) || w_.back()) return false;
+    w_.refuse(inParts() ? *firstName_ : *name_, "No ha indicado el nombre");
     return true;
 }
 
 /** What is marked as required, in the order in which users know it. */
 void CustomerForm::check() {
-    const bool all = use_.fields == CustomerUse::all;
+    const bool all = has(CustomerUse::twoPages);
     const auto missing = [this](Control* field, const char* complaint) {
         if (!field->variable().empty()) return false;
         w_.refuse(*field, complaint);
         return true;
     };
-    if (missing(code_, "No ha indicado el código") || (!all && nameless()) ||
-        missing(address_, "Indique la dirección del cliente") ||
+    if (missing(code_, noCode) || (!all && nameless()) || missing(address_, "Indique la dirección del cliente") ||
         missing(seller_, "Indique el vendedor asignado al cliente") ||
         missing(zone_, "Indique la zona asignada al cliente.") || missing(rif_, "Indique el RIF del cliente") ||
-        missing(phones_, "Indique el numero telefonico") || !all)
+        missing(phones_, noPhone) || !all)
         return;
     if (const std::string problem = idProblem(pro_.serfuma, pro_.rif.str()); !problem.empty())
         w_.refuse(*rif_, problem);
@@ -301,7 +352,7 @@ void CustomerForm::check() {
 }
 
 bool CustomerForm::store() {
-    if (firstName_ && !natural())
+    if (has(CustomerUse::twoPages) && !inParts())
         pro_.nombre1.clear(), pro_.nombre2.clear(), pro_.apellido1.clear(), pro_.apellido2.clear();
     qv::inTransaction([this] {
         if (!adding_) return qv::update(pro_);
@@ -312,15 +363,14 @@ bool CustomerForm::store() {
         }
     });
     glo->codigo = pro_.codigo;
+    if (!use_.notifies) return true;
     for (const auto& [event, values] : customerNotices(pro_, adding_ ? nullptr : &before_)) notify(event, values);
     return true;
 }
 
 bool CustomerForm::run() {
-    const std::string own = glo->nombretablaadic.empty() ? "Campos adicionales" : glo->nombretablaadic.str();
-    w_.command(own, [this] { adding_ ? additionalFields(pro_, waiting_) : additionalFields(request_, pro_); })
-        .icon("list")
-        .hidden(!glo->usacamposadd);
+    const auto own = [this] { adding_ ? additionalFields(pro_, waiting_) : additionalFields(request_, pro_); };
+    if (has(CustomerUse::additional) && glo->usacamposadd) w_.command(additionalName(), own).icon("list");
     w_.save("&Aceptar", [this] { return store(); })
         .selected([this] {
             if (request_ != Request::View) check();
@@ -334,24 +384,25 @@ bool CustomerForm::run() {
 
 bool removeCustomer(ProCliML& pro) {
     Form w("Datos cliente", Request::Delete, pro, "Clientes_Frm");
-    w.deletes([&pro] { return deleteCustomer(pro.codigo.str()), true; });
+    w.keeps([&pro] { return customerKept(pro.codigo.str()) ? customerInUse : ""; });
+    w.asks("¿Desea Ud. eliminar a " + pro.nombre + "?");
+    w.deletes([&pro] { deleteCustomer(pro.codigo.str()); }).inUse(customerInUse);
     return w.run();
 }
 
 }  // namespace
 
-bool Clientes_Frm(Request request, ProCliML& pro) {
-    if (request == Request::Delete) return removeCustomer(pro);
-    return CustomerForm(request, pro, fullCustomer, "Clientes_Frm").run();
-}
-
-bool ClientesEXPRESS_Frm(Request request, ProCliML& pro) {
-    if (request == Request::Change || request == Request::Delete) {
-        message("Esta ventana solo agrega y consulta clientes.");
+bool customerForm(Request request, ProCliML& pro, const CustomerUse& use) {
+    const bool shows = use.requests != CustomerUse::adds;
+    if (use.requests != CustomerUse::maintains && request != Request::Insert && !(request == Request::View && shows)) {
+        message(shows ? "Esta ventana solo agrega y consulta clientes." : "Esta ventana solo agrega clientes.");
         return false;
     }
-    return CustomerForm(request, pro, expressCustomer, "ClientesEXPRESS_Frm").run();
+    return request == Request::Delete ? removeCustomer(pro) : CustomerForm(request, pro, use).run();
 }
+
+bool Clientes_Frm(Request request, ProCliML& pro) { return customerForm(request, pro, customerUses::full); }
+bool ClientesEXPRESS_Frm(Request request, ProCliML& pro) { return customerForm(request, pro, customerUses::express); }
 
 bool newCustomer(ProCliML& pro, const std::string& code) {
     const ProCliML before = pro;

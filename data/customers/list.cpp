@@ -1,6 +1,8 @@
 #include "data/company/session.h"
+#include "data/customers/additional.h"
 #include "data/customers/codes.h"
 #include "data/customers/customers.h"
+#include "data/lookups/lookups.h"
 #include "data/tables/procliml.h"
 #include "data/users/store.h"
 #include "runtime/windows/browse.h"
@@ -14,14 +16,14 @@ std::string PideNuevoCli(ProCliML& pro) {
     qv::Text<29> code;
     Window w("Indique nuevo código de cliente");
     w.text("Cliente:", pro.nombre);
-    auto& entry = w.entry("Nuevo código :", code);
+    auto& entry = w.entry("Nuevo código:", code);
     w.ok("&Aceptar")
         .selected([&] {
-            if (code.empty()) w.refuse(entry, "No ha indicado el nuevo código ");
+            if (code.empty()) w.refuse(entry, "No ha indicado el nuevo código");
         })
         .accepted([&] {
             if (const std::string why = customerCodeRefused(pro.codigo.str(), code.str()); !why.empty())
-                w.refuse(entry, why);
+                message(why), w.focus(entry);
         });
     w.cancel("&Salir");
     return w.run() ? std::string(qv::clip(code.str())) : std::string();
@@ -36,7 +38,7 @@ bool mayChangeCodes() {
 void changeCode(ProCliML& pro) {
     if (!mayChangeCodes()) return message("Ud. no está autorizado para cambiar códigos.");
     const std::string code = PideNuevoCli(pro), before(qv::clip(pro.codigo.str()));
-    if (code.empty() || !ask("Esta seguro de cambiar el código de cliente " + before + " por " + code)) return;
+    if (code.empty() || !ask("¿Está seguro de cambiar el código de cliente " + before + " por " + code + "?")) return;
     const Wait wait("Un momento por favor, este proceso puede demorar...");
     changeCustomerCode(before, code);
     pro.codigo = code;
@@ -45,16 +47,18 @@ void changeCode(ProCliML& pro) {
 }  // namespace
 
 bool Clientes_Brw(Request request, ProCliML& pro) {
+    loadAdditionalSettings();
     Browse w("Clientes", request, pro, ProCliML::keypro01, Clientes_Frm);
     w.rows.column("Código", pro.codigo).only(pro.tipreg, 1);
-    w.rows.column("Nombre", pro.nombre, "s60").where("reservado", "CODIGO <> '" + std::string(reservedCustomer) + "'");
+    w.rows.column("Nombre", pro.nombre, "s60");
     w.order("&1) Por código", ProCliML::keypro01);
-    w.order("&2) Por &nombre", ProCliML::keypro02);
-    w.search(pro.nombre,
-             "Indique el nombre a buscar o parte del mismo. Puede usar el * antes o después de la palabra.");
+    w.order("&2) Por nombre", ProCliML::keypro02);
+    listParties(w, pro);
     w.consults();
+    w.deleteButton.caption("&Eliminar");
     w.command("Cambia código", [&] { changeCode(pro), w.rows.show(); })
-        .tip("Permite cambiar codigo de cliente")
+        .icon("replace")
+        .tip("Permite cambiar código de cliente")
         .enableIf([&] { return w.rows.any(); })
         .hidden(!mayChangeCodes() || request == Request::View);
     w.column();

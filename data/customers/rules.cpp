@@ -1,6 +1,26 @@
 #include "data/customers/rules.h"
 
 #include "data/company/session.h"
+#include "data/lookups/lookups.h"
+
+namespace {
+
+std::uint8_t firstPrice(CustomerUse::Price price) {
+    if (price == CustomerUse::quickPrice && dct->pvpcargaclirap <= 3) return dct->pvpcargaclirap;
+    if (price == CustomerUse::byRight && !dct->actprecio) return dct->valprecio;
+    return 0;
+}
+
+void firstCredit(ProCliML& pro, CustomerUse::Credit credit) {
+    pro.percredito = credit != CustomerUse::quickCredit || glo->clirappercred;
+    if (credit == CustomerUse::companyDays) pro.diascre = dct->valdiasvenc;
+    if (credit == CustomerUse::quickCredit) {
+        pro.limitecre = qv::Number(glo->clirapmtocred);
+        pro.diascre = glo->clirapdiascred;
+    }
+}
+
+}  // namespace
 
 void beginCustomer(ProCliML& pro, const CustomerUse& use) {
     const qv::Text<25> code = pro.codigo;
@@ -10,17 +30,13 @@ void beginCustomer(ProCliML& pro, const CustomerUse& use) {
     pro.codven = use.codven;
     pro.codzon = use.codzon ? use.codzon : glo->clirapcodzona.str();
     pro.tipocli = use.tipocli ? use.tipocli : glo->cliraptipoclien.str();
-    pro.precio = use.tipocli || dct->pvpcargaclirap > 3 ? std::uint8_t{0} : dct->pvpcargaclirap;
+    pro.precio = firstPrice(use.price);
     pro.porretimp = dct->porretimpcli;
-    if (use.discounts == CustomerUse::own) {
+    if (use.has(CustomerUse::ownDiscounts)) {
         pro.pormaxdespar = qv::Number(dct->pormaxdespar);
         pro.pormaxdesglo = qv::Number(dct->pormaxdesglo);
     }
-    if (!dct->actcredito) return;  // without the right there is no credit, whoever asks
-    const bool quick = use.credit == CustomerUse::user;
-    pro.percredito = quick ? glo->clirappercred : true;
-    pro.limitecre = quick ? qv::Number(glo->clirapmtocred) : 0;
-    pro.diascre = quick ? glo->clirapdiascred : dct->valdiasvenc;
+    if (dct->actcredito) firstCredit(pro, use.credit);
 }
 
 std::string nameOfParts(const ProCliML& pro) {

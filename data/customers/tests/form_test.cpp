@@ -1,9 +1,11 @@
-#include "data/company/session.h"
+#include "data/company/company.h"
+#include "data/customers/additional.h"
 #include "data/customers/codes.h"
 #include "data/customers/customers.h"
 #include "data/customers/notices.h"
 #include "data/customers/rules.h"
 #include "data/customers/tests/fixture.h"
+#include "data/lookups/lookups.h"
 #include "data/tables/clientesampliada.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/entidadgeo1.h"
@@ -50,12 +52,30 @@ class CustomersOn : public CustomerTables {
 
     static ProCliML customer(const std::string& code, const std::string& name = "Iván Quintero") {
         ProCliML pro;
-        beginCustomer(pro, fullCustomer);
+        beginCustomer(pro, customerUses::full);
         pro.codigo = pro.rif = code;
         pro.nombre = name, pro.direcc1 = "Calle 13", pro.numtel = "507-112", pro.codven = "01", pro.codzon = "01";
         settleCustomer(pro, true);
         qv::insert(pro);
         return pro;
+    }
+    static CpdocuML sell(const std::string& code) {
+        CpdocuML cpd;
+        cpd.control = code, cpd.tipreg = 1, cpd.codigo = code, cpd.tiptran = "FAC";
+        qv::insert(cpd);
+        return cpd;
+    }
+    /** What every window of a customer demands beside the code. */
+    static void complete(User& u, const std::string& name = "Luis Mora") {
+        for (const auto& [field, text] : {std::pair<const char*, std::string>("Nombre:", name),
+                                          {"Dirección:", "Centro"},
+                                          {"Teléfonos:", "555"},
+                                          {"Vendedor:", "01"},
+                                          {"Zona:", "01"}}) {
+            u.click(field);
+            u.press(key::Ctrl + 'A');
+            u.type(text);
+        }
     }
     static ProCliML stored(const std::string& code) {
         ProCliML pro;
@@ -104,7 +124,7 @@ TEST_P(CustomersOn, AreEnteredWithWhatTheyMiss) {
              u.answer("Aceptar");
              u.type("01\t01\t");
              u.click("Aceptar");
-             EXPECT_EQ(u.message(), "Indique el numero telefonico");
+             EXPECT_EQ(u.message(), "Indique el número telefónico");
              u.answer("Aceptar");
              u.type("507-1");
              u.shot("customers/new.png");
@@ -145,7 +165,7 @@ TEST_P(CustomersOn, KeepWhatWasTypedWhenAnotherStationTookTheCode) {
              u.type("C1\t\tEva Solís\tCentro\t\t555\t01\t01\t");
              customer("C1");
              u.click("Aceptar");
-             EXPECT_NE(u.message().find("Ya existe"), std::string::npos) << u.message();
+             EXPECT_EQ(u.message(), "Este código ya existe");
              u.answer("Aceptar");
              EXPECT_EQ(u.value("Nombre:"), "Eva Solís");
              u.click("Código:");
@@ -160,7 +180,7 @@ TEST_P(CustomersOn, KeepWhatWasTypedWhenAnotherStationTookTheCode) {
              u.click("2) Datos adicionales");
              EXPECT_TRUE(u.shows("Nombre contacto:"));
              u.shot("customers/view.png");
-             u.click("Aceptar");
+             u.press(key::Alt + 'A');
          });
 }
 
@@ -224,17 +244,80 @@ TEST_P(CustomersOn, GetCreditOnlyFromThoseWhoMayGiveIt) {
              u.click("Aceptar");
          });
     EXPECT_EQ(stored("C1").limitecre, qv::Number(500));
+}
 
-    glo->clirappercred = true, glo->clirapmtocred = 900, glo->clirapdiascred = 15;
-    for (const CustomerUse* use : {&fullCustomer, &expressCustomer}) {
-        beginCustomer(pro, *use);
-        EXPECT_FALSE(pro.percredito);
-        EXPECT_EQ(pro.limitecre, 0);
-        dct->actcredito = true;
-        beginCustomer(pro, *use);
-        EXPECT_TRUE(pro.percredito);
-        EXPECT_EQ(pro.diascre, use == &fullCustomer ? 30 : 15);
+TEST_P(CustomersOn, BeginAsEachOfTheirWindowsWants) {
+    create({"SERBaremosA"});
+    glo->clirappercred = true, glo->clirapmtocred = 900, glo->clirapdiascred = 15, glo->clirapcodzona = "Z9";
+    glo->cliraptipoclien = "Exento", glo->usacamposadd = true;
+    dct->pvpcargaclirap = 2, dct->valprecio = 3, dct->actprecio = false, dct->pormaxdespar = 5;
+    const std::vector<std::string> optional{"Tipo comercio:",           "Fax:",           "¿Permite crédito?",
+                                            "% máximo dscto. parcial:", "Aplica Baremo:", "Campos adicionales"};
+    const struct {
+        const CustomerUse& use;
+        const char *shows, *start;  // of the optional controls; limit, days, type, price, discount, seller, zone
+        bool viewed;
+    } windows[] = {
+        {customerUses::full, "xxx--x", "0 30 Contribuyente 0 0  ", true},
+        {customerUses::express, "---x-x", "900 15 Exento 2 5 01 Z9", true},
+        {customerUses::pointOfSale, "---x-x", "900 15 Exento 2 5 01 Z9", false},
+        {customerUses::receivables, "-xx---", "0 30 Contribuyente 3 0 01 ", false},
+        {customerUses::receivablesShort, "-x----", "0 0 Consumidor Final 2 0 01 00", false},
+        {customerUses::patient, "---xxx", "900 15 Exento 2 5 01 Z9", true},
+    };
+    for (const auto& window : windows) {
+        SCOPED_TRACE(window.use.name);
+        ProCliML pro;
         dct->actcredito = false;
+        beginCustomer(pro, window.use);
+        EXPECT_FALSE(pro.percredito || pro.limitecre || pro.diascre) << "without the right, no credit";
+
+        dct->actcredito = true;
+        pro.codigo = window.use.name;
+        play([&] { EXPECT_TRUE(customerForm(Request::Insert, pro, window.use)); },
+             [&](User& u) {
+                 std::string shows;
+                 for (const std::string& caption : optional) shows += u.shows(caption) ? 'x' : '-';
+                 EXPECT_EQ(shows, window.shows);
+                 EXPECT_EQ(qv::Number(pro.limitecre).plain() + " " + std::to_string(pro.diascre) + " " + pro.tipocli +
+                               " " + std::to_string(pro.precio) + " " + qv::Number(pro.pormaxdespar).plain() + " " +
+                               pro.codven + " " + pro.codzon,
+                           window.start);
+                 complete(u);
+                 u.shot(std::string("customers/") + window.use.name + ".png");
+                 u.click("Aceptar");
+             });
+        EXPECT_TRUE(stored(window.use.name).percredito);
+        play([&] { customerForm(Request::View, pro, window.use); },
+             [&](User& u) {
+                 EXPECT_EQ(u.message().empty(), window.viewed);
+                 u.press(key::Esc);
+             });
+    }
+}
+
+TEST_P(CustomersOn, MayHaveAnyCharactersInCodeAndName) {
+    customer("A1", "Ana");
+    for (const std::string code : {"O'B\"r\\", "100%_", "😀𝒜", "  en blanco", "1234567890123456789012345"}) {
+        SCOPED_TRACE(code);
+        ProCliML pro;
+        play([&] { Clientes_Brw(Request::Change, pro); },
+             [&](User& u) {
+                 u.press(key::Insert);
+                 u.type(code + (code.size() == 25 ? "6" : "  "));
+                 complete(u, "N" + code);
+                 u.click("Aceptar");
+                 EXPECT_EQ(u.row(), code + "\tN" + code);
+                 u.press(key::F2);
+                 u.type("N" + code + "\n");
+                 EXPECT_EQ(u.rows(), 1);
+                 u.press(key::Esc);
+             });
+        sell(code);
+        changeCustomerCode(code, "B1");
+        changeCustomerCode("B1", code);
+        EXPECT_TRUE(customerKept(code));
+        EXPECT_FALSE(customerKept("A1"));
     }
 }
 
@@ -253,11 +336,7 @@ TEST_P(CustomersOn, AreAddedQuicklyDuringASale) {
              u.click("Aceptar");
              EXPECT_EQ(u.message(), "No ha indicado el nombre");
              u.answer("Aceptar");
-             u.type("Luis Mora");
-             u.click("Dirección:");
-             u.type("Centro");
-             u.click("Teléfonos:");
-             u.type("555");
+             complete(u);
              u.click("Aceptar");
          });
     pro = stored("J-123");
@@ -269,8 +348,11 @@ TEST_P(CustomersOn, AreAddedQuicklyDuringASale) {
 }
 
 TEST_P(CustomersOn, HaveFieldsOfTheCompanysOwn) {
-    glo->usacamposadd = true, glo->nombretablaadic = "Vehículos";
-    glo->nomcampotext1 = "Placa", glo->nomcampotext2 = "Color", glo->vercampoadtxt2 = 0;
+    ParameML par = company();
+    par.usacamposadd = true, par.nombretablaadic = "Vehículos", par.nomcamptex01 = "Placa", par.nomcamptex02 = "Color";
+    par.vercamptextadd02 = 0;
+    qv::update(par);
+    loadAdditionalSettings();
     const auto add = [](User& u, const char* plate) {
         u.press(key::Insert);
         EXPECT_EQ(u.title(), "Agregando vehículos");
@@ -299,13 +381,8 @@ TEST_P(CustomersOn, HaveFieldsOfTheCompanysOwn) {
              u.answer("Sí");
              u.click("Cerrar");
              u.click("Código:");
-             u.type("C2\t\tEva\t");
-             u.click("Dirección:");
-             u.type("Centro");
-             u.click("Teléfonos:");
-             u.type("555");
-             u.click("Zona:");
-             u.type("01\t");
+             u.type("C2\t");
+             complete(u);
              u.click("Aceptar");
          });
     ClientesAmpliada cad;
@@ -331,34 +408,43 @@ TEST_P(CustomersOn, HaveFieldsOfTheCompanysOwn) {
 
 TEST_P(CustomersOn, AreListedFoundDeletedAndRenamed) {
     customer("..........", "Empresa");
-    customer("C1", "Ana Pérez"), customer("C2", "Bruno Díaz"), customer("C3", "Carla Perdomo");
-    CpdocuML cpd;
-    cpd.control = "1", cpd.tipreg = 1, cpd.codigo = "C1", cpd.tiptran = "FAC";
-    qv::insert(cpd);
+    customer("C1", "Ana Pérez"), customer("C2", "Bruno Díaz"), customer("C3", "Carla Perdomo"),
+        customer("C4", "Dora Ríos");
+    CpdocuML cpd = sell("C1");
     ProCliML pro;
     play([&] { Clientes_Brw(Request::Change, pro); },
          [](User& u) {
-             EXPECT_EQ(u.rows(), 3);
-             u.shot("customers/list.png");
+             EXPECT_EQ(u.rows(), 4);
              u.press(key::Delete);
-             u.answer("Sí");
-             EXPECT_EQ(u.message(), customerInUse);
+             EXPECT_EQ(u.message(), customerInUse) << "before anything is asked";
              u.answer("Aceptar");
              u.row("C2");
              u.press(key::Delete);
+             EXPECT_EQ(u.message(), "¿Desea Ud. eliminar a Bruno Díaz?");
+             sell("C2");
              u.answer("Sí");
-             EXPECT_EQ(u.rows(), 2);
+             EXPECT_EQ(u.message(), customerInUse) << "another station sold to him while the question stood";
+             u.answer("Aceptar");
+             u.row("C4");
+             u.press(key::Delete);
+             u.answer("Sí");
+             EXPECT_EQ(u.rows(), 3);
              u.press(key::F2);
              u.type("*per*\n");
              EXPECT_EQ(u.rows(), 1);
+             u.shot("customers/list.png");
              u.press(key::F2);
              u.type("*\n");
              u.row("C1");
              u.click("Cambia código");
-             u.type("C3");
-             u.click("Aceptar");
-             EXPECT_EQ(u.message(), "El código indicado, ya existe, intentelo con otro.");
-             u.answer("Aceptar");
+             for (const auto& [code, why] :
+                  {std::pair("C3", "El código indicado ya existe, inténtelo con otro."),
+                   {"12345678901234567890123456", "El código admite 25 caracteres como máximo."}}) {
+                 u.type(code);
+                 u.click("Aceptar");
+                 EXPECT_EQ(u.message(), why);
+                 u.answer("Aceptar");
+             }
              u.type("D1");
              u.click("Aceptar");
              u.answer("Sí");
