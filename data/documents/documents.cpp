@@ -1,13 +1,16 @@
 #include "data/documents/documents.h"
 
+#include <algorithm>
 #include <map>
 
 #include "data/company/session.h"
+#include "data/documents/headers.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
+#include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
-#include "runtime/store/records.h"
+#include "runtime/store/rows.h"
 #include "runtime/windows/window.h"
 
 using namespace ui;
@@ -19,30 +22,33 @@ namespace {
 /** What tells the lists of documents apart. */
 struct Picker {
     const char *name, *title, *tiptran;
-    const char* kind = nullptr;      // the text of a column "Tipo"
-    bool regime = false;             // a column that names the tax regime
-    bool party = false;              // and one with the code of customer or supplier
-    bool open = false;               // lines that are not returned, with what is left of them
-    const char* question = nullptr;  // before one is deleted; none: they stay
+    const char* kind = nullptr;  // the text of a column "Tipo"
+    bool regime = false;         // a column that names the tax regime
+    bool party = false;          // and one with the code of customer or supplier
+    bool returns = false;        // they can be returned, and are listed until they are
+    bool open = false;           // lines that are not returned, with what is left of them
+    const char* one = nullptr;   // as questions call it; none: they are never deleted
 };
-constexpr Picker quotes{.name = "SeleccPresupuesto",
-                        .title = "Cotizaciones por facturar",
-                        .tiptran = "PRE",
-                        .question = "Desea Ud. eliminar la cotización nro. "};
+constexpr Picker quotes{
+    .name = "SeleccPresupuesto", .title = "Cotizaciones por facturar", .tiptran = "PRE", .one = "la cotización"};
 constexpr Picker held{.name = "SeleccFacturaEspera",
                       .title = "Facturas en espera",
                       .tiptran = "FACxESP",
                       .kind = "Espera sin reserva",
                       .regime = true,
-                      .question = "Desea Ud. eliminar la factura en espera nro. "};
-constexpr Picker orders{.name = "SeleccPedidosCli",
-                        .title = "Pedidos por facturar",
-                        .tiptran = "PEDxCLI",
-                        .question = "¿Desea Ud. eliminar el pedido nro. "};
+                      .one = "la factura en espera"};
+constexpr Picker orders{
+    .name = "SeleccPedidosCli", .title = "Pedidos por facturar", .tiptran = "PEDxCLI", .one = "el pedido"};
 constexpr Picker invoices{
-    .name = "SeleccFactura", .title = "Facturas", .tiptran = "FAC", .kind = "FAC", .regime = true};
-constexpr Picker notes{
-    .name = "SeleccNotaEntrega", .title = "Notas de entrega", .tiptran = "N/E", .party = true, .open = true};
+    .name = "SeleccFactura", .title = "Facturas", .tiptran = "FAC", .kind = "FAC", .regime = true, .returns = true};
+constexpr Picker notes{.name = "SeleccNotaEntrega",
+                       .title = "Notas de entrega",
+                       .tiptran = "N/E",
+                       .party = true,
+                       .returns = true,
+                       .open = true};
+
+constexpr const char* gone = "El documento ya no existe.";
 
 class Documents {
   public:
@@ -53,8 +59,9 @@ class Documents {
     void headers();
     void lines();
     void find();
+    bool stillThere();
+    bool asked(const char* doing);
     void erase();
-    bool returns() const { return !of_.question; }  // those that can be returned are listed until they are
 
     const Picker& of_;
     CpdocuML& cpd_;
@@ -79,8 +86,8 @@ Documents::Documents(const Picker& of, CpdocuML& cpd, std::uint8_t side, PrintDo
       print_(std::move(print)),
       kind_(of.kind ? of.kind : ""),
       w_(of.title, of.name),
-      find_(w_.entry("&Buscar Número :", number_).tip("Número del documento al que referencia")),
-      headers_(w_.list(cpd, of.question ? CpdocuML::keycpd12 : CpdocuML::keycpd21)),
+      find_(w_.entry("&Buscar Número:", number_).tip("Número del documento al que referencia")),
+      headers_(w_.list(cpd, of.returns ? CpdocuML::keycpd21 : CpdocuML::keycpd12)),
       lines_(w_.list(det_, DetMovML::keydet01)) {
     find_.accepted([this] { find(); });
     headers();
@@ -89,17 +96,14 @@ Documents::Documents(const Picker& of, CpdocuML& cpd, std::uint8_t side, PrintDo
 
 void Documents::headers() {
     headers_.only(cpd_.tipreg, side_).only(cpd_.tiptran, std::string(of_.tiptran));
-    if (returns()) headers_.only(cpd_.devuelta, 0);
-    if (of_.kind) headers_.column("Tipo", kind_).width(of_.regime && of_.question ? 18 : 6);
+    if (of_.returns) headers_.only(cpd_.devuelta, 0);
+    if (of_.kind) headers_.column("Tipo", kind_).width(static_cast<int>(kind_.size()));
     if (of_.party) headers_.column("Cliente/Proveedor", cpd_.codigo).width(15);
     headers_.column("Número", cpd_.numref).width(10);
     headers_.column("Fecha", cpd_.fecemis, "d06");
     headers_.column("Nombre", cpd_.nombre).width(40);
     headers_.column(of_.party ? "Monto" : "Total", cpd_.montotot);
-    if (of_.regime)
-        headers_.column("Tipo Doc", cpd_.tiporegimen)
-            .width(14)
-            .words({{"Normal", 0}, {dct->nomregimen1, 1}, {dct->nomregimen2, 2}});
+    if (of_.regime) regimeColumn(headers_, cpd_);
     headers_.rows(8).selected([this] { onLines_ = false; });
 }
 
@@ -107,80 +111,98 @@ void Documents::lines() {
     lines_.only(det_.control, cpd_.control).where("componentes", "COMPONENTE = 0");
     lines_.column("Código", det_.codpro);
     lines_.column("Descripción", det_.descrip1).width(40);
+    lines_.column("Cantidad", det_.cantidad, dct->maskcant);
     if (of_.open) {
         lines_.where("devueltos", "DEVUELTA = 0").row([this](Style&) { left_ = openQuantity(det_); });
+        lines_.column("Devuelto", det_.cantidaddev, dct->maskcant);
+        lines_.column("Facturado", det_.cantidadfac, dct->maskcant);
         lines_.column("Saldo", left_, dct->maskcant);
     }
-    lines_.column("Cantidad", det_.cantidad, dct->maskcant);
-    lines_.column("Precio Unit.", det_.precosuni);
-    lines_.column("Total", det_.total);
+    lines_.column("Precio Unit.", det_.precosuni, "n-15.2");
+    if (!of_.open) lines_.column("Total", det_.total, "n-15.2");
     lines_.rows(5).selected([this] { onLines_ = true; });
 }
 
-/** Goes to the document with the typed number, or says why it is not in the list. */
 void Documents::find() {
-    if (number_.empty()) return;
-    CpdocuML found;
-    found.tipreg = side_;
-    found.tiptran = of_.tiptran;
-    found.numref = number_;
-    if (!qv::first(found, CpdocuML::keycpd12, 3) || (of_.tiptran == invoices.tiptran && found.tipodoc)) {
-        message("Número del documento no existe", Icon::warning, "Mensaje de advertencia");
-        number_.clear();
-        headers_.go(0);
-        return w_.focus(headers_);
-    }
-    if (returns() && found.devuelta) {
-        message("El documento " + std::string(qv::clip(found.numref.str())) + " fue devuelto.");
-        return w_.focus(find_);
-    }
-    cpd_ = found;
-    headers_.show();
+    goToNumber(w_, find_, headers_, cpd_, {side_, {of_.tiptran}},
+               [this](const CpdocuML& found) { return of_.returns && found.devuelta ? "fue devuelto" : ""; });
+}
+
+/** Another station may have invoiced or deleted it since it was listed. */
+bool Documents::stillThere() {
     w_.focus(headers_);
+    if (!headers_.any()) return false;
+    if (qv::reread(cpd_)) return true;
+    message(gone);
+    headers_.reload();
+    return false;
+}
+
+bool Documents::asked(const char* doing) {
+    const std::string number(qv::clip(cpd_.numref.str()));
+    return stillThere() && ask("¿Desea Ud. " + std::string(doing) + " " + of_.one + " nro. " + number + "?");
 }
 
 void Documents::erase() {
-    const std::string question = of_.question + std::string(qv::clip(cpd_.numref.str()));
-    w_.focus(headers_);
-    if (!ask(question.starts_with("¿") ? question + "?" : question)) return;
-    deleteDocument(cpd_);
+    if (!asked("eliminar")) return;
+    try {
+        deleteDocument(cpd_);
+    } catch (const qv::DbError& error) { message(error.what(), Icon::error); }
     headers_.reload();
 }
 
 bool Documents::run() {
     const auto some = [this] { return headers_.any(); };
-    auto& select = w_.command("S&eleccionar", [this] { w_.close(true); }).icon("check").main();
-    select.enableIf([this] { return headers_.any() && !onLines_; });
-    headers_.accepted([this, &select] { w_.post(select); });
+    const auto choose = [this] {
+        if (stillThere()) w_.close(true);
+    };
+    const auto print = [this] {
+        if (asked("imprimir")) print_(cpd_);
+    };
     if (print_)
-        w_.command("&Imprimir",
-                   [this] {
-                       if (ask("Desea Ud. imprimir la factura en espera nro. " + cpd_.numref.str())) print_(cpd_);
-                       w_.focus(headers_);
-                   })
+        w_.command("&Imprimir", print)
             .icon("printer")
+            .tip("Permite la impresión de la factura en espera.")
             .enableIf(some);
-    if (of_.question) w_.command("&Borrar", [this] { erase(); }).icon("trash-2").enableIf(some);
+    if (of_.one) {
+        w_.command("Bo&rrar", [this] { erase(); })
+            .icon("trash-2")
+            .tip("Elimina el documento seleccionado.")
+            .enableIf(some);
+        headers_.on(key::Delete, [this] { erase(); });
+    }
+    w_.command("S&eleccionar", choose).icon("check").main().enableIf([this] { return headers_.any() && !onLines_; });
+    headers_.accepted(choose);
     w_.cancel("&Salir");
     w_.focus(headers_);
-    if (w_.run() && qv::reread(cpd_)) return true;
+    if (w_.run()) return true;
     cpd_ = before_;
     return false;
 }
 
-/** Reserved stock of an order's lines; its kits reserved nothing but their parts. */
-void release(const CpdocuML& cpd) {
-    std::map<std::string, qv::Number> reserved;  // by code: two stations never wait for each other crosswise
+/** What the lines of an order have reserved, by product: two stations never wait for each other crosswise. */
+std::map<std::string, qv::Number> reservedBy(const CpdocuML& cpd) {
+    std::vector<std::int64_t> lines;
     DetMovML det;
     det.control = cpd.control;
-    for (bool more = qv::first(det, DetMovML::keydet01, 1); more; more = qv::next(det, DetMovML::keydet01, 1)) {
+    for (bool more = qv::first(det, DetMovML::keydet01, 1); more; more = qv::next(det, DetMovML::keydet01, 1))
+        lines.push_back(det.rid);
+    std::ranges::sort(lines);
+    std::map<std::string, qv::Number> reserved;
+    for (const std::int64_t line : lines) {
+        // Locked: what a till is invoicing of it at this moment is not released a second time
+        if (!qv::rows::read(qv::connectionOf(det.table()), det, line, true)) continue;
         qv::Number& sum = reserved[qv::upper(qv::clip(det.codpro.str()))];
         sum = sum + det.cantidad;
     }
-    for (const auto& [code, quantity] : reserved) {
+    return reserved;
+}
+
+void release(const CpdocuML& cpd) {
+    for (const auto& [code, quantity] : reservedBy(cpd)) {
         InventML inv;
         inv.codpro = code;
-        if (!qv::get(inv) || inv.procompuesto) continue;
+        if (!qv::get(inv) || inv.procompuesto) continue;  // kits reserve nothing but their parts
         qv::adjust(inv, {{inv.canreservada, -quantity}});
         if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
     }
@@ -191,12 +213,14 @@ void release(const CpdocuML& cpd) {
 void deleteDocument(const CpdocuML& cpd) {
     qv::inTransaction([&] {
         CpdocuML stored = cpd;
-        if (!qv::reread(stored)) throw qv::DbError(qv::Fail::gone, "El documento ya no existe.");
+        if (!qv::reread(stored)) throw qv::DbError(qv::Fail::gone, gone);
         if (stored.tiptran == orders.tiptran) release(stored);
         Observaciones obs;
         obs.control = stored.control;
         if (qv::get(obs)) qv::remove(obs);
-        qv::remove(stored);  // the rules of the tables take lines, descriptions and serials along
+        qv::remove(stored);  // the rules of the tables take lines, descriptions and their serials along
+        for (DetSeriales des; des.clear(), des.control = cpd.control, qv::first(des, DetSeriales::keydes03, 1);)
+            qv::remove(des);  // those whose line is missing
     });
 }
 

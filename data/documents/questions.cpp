@@ -29,14 +29,17 @@ bool ClaveFac(std::string* by) {
                         " Ud. no está autorizado para vender si el cliente presenta facturas vencidas", by);
 }
 
+bool hasSecondRate() {
+    const bool divides = dct->multiplica_divide.empty() || dct->multiplica_divide == "/";
+    return divides ? dct->factorconversion != 0 : dct->multiplica_divide == "*";
+}
+
 std::string CONVBC(std::string_view amount) {
     std::string digits;
     std::ranges::copy_if(amount, std::back_inserter(digits),
                          [](char c) { return (c >= '0' && c <= '9') || c == '.' || c == '-'; });
     qv::Number number;
-    const bool divides = dct->multiplica_divide.empty() || dct->multiplica_divide == "/";
-    if (!qv::Number::read(digits, number) || (divides ? dct->factorconversion == 0 : dct->multiplica_divide != "*"))
-        return "Error";
+    if (!qv::Number::read(digits, number) || !hasSecondRate()) return "Error";
     std::string text = qv::padded(inSecondCurrency(number), "n-_19.2");
     text.resize(60, ' ');
     return text;

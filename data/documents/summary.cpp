@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/notify/notify.h"
 #include "data/tables/cpdocuml.h"
+#include "runtime/store/connection.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
@@ -54,8 +55,11 @@ class Period {
         count();
     }
     void count() {
-        sum_ = {};  // half a sum would pass for the whole when reading fails
-        sum_ = summaryOf(side_, day_, month_ ? day_.addMonths(1) - 1 : day_);
+        known_ = false;  // when reading fails, no amount may pass for the sum
+        try {
+            sum_ = summaryOf(side_, day_, month_ ? day_.addMonths(1) - 1 : day_);
+            known_ = true;
+        } catch (const qv::DbError& error) { message(error.what(), Icon::error); }
     }
     void send() const;
 
@@ -63,6 +67,7 @@ class Period {
     const std::uint8_t side_;
     qv::Date day_;
     Summary sum_;
+    bool known_ = false;
 };
 
 void Period::send() const {
@@ -81,12 +86,14 @@ void Period::send() const {
 }
 
 void Period::run() {
-    Window w(month_ ? "Resumen mensual" : "Resumen diario", month_ ? "ResumenMes" : "ResumenDiario");
-    w.text(std::string(month_ ? "Resumen mensual " : "Resumen diario ") + (side_ ? "ventas" : "compras"));
-    w.text("Fecha:", day_, "d06b");
+    Window w(std::string(month_ ? "Resumen mensual " : "Resumen diario ") + (side_ ? "ventas" : "compras"),
+             month_ ? "ResumenMes" : "ResumenDiario");
+    const auto known = [this] { return known_; };
     const auto amount = [&](const std::string& caption, Summary::Amount& value) -> Control& {
-        return w.text(caption, value, "n-15.2");
+        return w.text(caption, value, "n-15.2").showIf(known);
     };
+    w.text("Fecha:", day_, "d06b");
+    w.text(month_ ? "Las flechas cambian el mes." : "Las flechas cambian el día.").tone(Tone::muted).beside();
     w.band();
     w.column();
     w.group("Documentos");
@@ -95,8 +102,8 @@ void Period::run() {
     amount("Total neto:", sum_.net);
     amount(glo->idimpuesto + ":", sum_.tax);
     amount("Total operación:", sum_.total);
-    w.text("Nro. de Facturas:", sum_.invoices, "n10");
-    w.text("Nro. de Devoluciones:", sum_.returns, "n10");
+    w.text("Nro. de Facturas:", sum_.invoices, "n10").showIf(known);
+    w.text("Nro. de Devoluciones:", sum_.returns, "n10").showIf(known);
     w.column();
     w.group("Resultado");
     amount("Neto Operación:", sum_.net);
@@ -106,10 +113,11 @@ void Period::run() {
     amount("Neto Crédito:", sum_.credit);
     w.command("Enviar notificación", [this] { send(); })
         .icon("send")
+        .enableIf(known)
         .tip("Permite enviar notificación del resumen diario\na través de Velto Vigral");
     for (const int key : {key::Up, key::PageUp, key::Right}) w.on(key, [this] { step(1); });
     for (const int key : {key::Down, key::PageDown, key::Left}) w.on(key, [this] { step(-1); });
-    w.opened([this] { count(); });
+    count();
     w.ok("&Aceptar");
     w.cancel("&Salir");
     w.run();

@@ -1,6 +1,7 @@
 #include "data/documents/views.h"
 
 #include "data/company/session.h"
+#include "data/documents/questions.h"
 #include "data/products/details.h"
 #include "data/products/information.h"
 #include "data/products/prices.h"
@@ -38,7 +39,7 @@ void taxes(Window& w, CpdocuML& cpd) {
 
 void VerTotal(CpdocuML& cpd) {
     qv::Decimal<2> whole = cpd.montobru + cpd.montodescuento;
-    qv::Decimal<2> converted = dct->reconversion ? inSecondCurrency(cpd.montotot) : qv::Number(0);
+    qv::Decimal<2> converted = inSecondCurrency(cpd.montotot);
     Window w("Total");
     w.band();
     w.column(1);
@@ -53,7 +54,7 @@ void VerTotal(CpdocuML& cpd) {
     taxes(w, cpd);
     w.band();
     w.total("Total General:", cpd.montotot, money);
-    if (converted) w.text(dct->nombremoneda + ":", converted, "n-16.2");
+    if (dct->reconversion && hasSecondRate()) w.text(dct->nombremoneda + ":", converted, "n-16.2");
     w.ok("&Aceptar");
     w.run();
 }
@@ -119,7 +120,7 @@ void VerSeriales(const std::vector<std::string>& serials) {
     Window w("Seriales", "VerSeriales");
     List& list = w.list(row, rows);
     list.column("Seriales", row.serial);
-    list.rows(10);
+    list.rows(10).on(key::BackTab, [&] { w.close(); });
     w.text("Total:", count);
     w.cancel("Cerrar").tip("Salir de esta pantalla.").main();
     w.run();
@@ -132,4 +133,10 @@ void VerSerialesfac(const DetMovML& det) {
     std::vector<std::string> serials;
     while (stored.next()) serials.push_back(des.serial.str());
     VerSeriales(serials);
+}
+
+void MensajeSeriales(const qv::Number& quantity, int serials) {
+    message("Cantidad de Seriales seleccionados diferente a transacción|Cantidad de la Transacción: " +
+                quantity.plain() + "|Cantidad de Seriales indicados: " + std::to_string(serials),
+            Icon::warning, "Mensaje al usuario");
 }

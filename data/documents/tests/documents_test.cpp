@@ -87,15 +87,15 @@ TEST_P(DocumentsOn, ArePickedWithTheirLinesInView) {
              [&](User& u) {
                  EXPECT_EQ(u.rows(), member.rows);
                  EXPECT_EQ(u.lines(2).front().substr(0, 6), "000001");
-                 u.click("Buscar Número :");
+                 u.click("Buscar Número:");
                  u.type("000009\t");
                  EXPECT_EQ(u.message(), "Número del documento no existe");
                  u.answer("Aceptar");
-                 u.click("Buscar Número :");
+                 u.click("Buscar Número:");
                  u.type("000003\t");
                  EXPECT_EQ(u.message(), member.rows == 3 ? "El documento 000003 fue devuelto." : "");
                  if (member.rows == 3) u.answer("Aceptar");
-                 u.click("Buscar Número :");
+                 u.click("Buscar Número:");
                  u.press(key::Ctrl + 'A');
                  u.type("000002\t");
                  EXPECT_EQ(u.lines(2).front().substr(0, 6), "000002");
@@ -107,6 +107,35 @@ TEST_P(DocumentsOn, ArePickedWithTheirLinesInView) {
     }
 }
 
+TEST_P(DocumentsOn, AreNotPickedOnceTheyAreGone) {
+    const CpdocuML quote = document("PRE", "000001");
+    CpdocuML cpd;
+    play([&] { EXPECT_FALSE(SeleccPresupuesto(cpd)); },
+         [&](User& u) {
+             deleteDocument(quote);
+             u.press(key::Enter);
+             EXPECT_EQ(u.message(), "El documento ya no existe.");
+             u.answer("Aceptar");
+             u.press(key::Enter);
+             EXPECT_EQ(u.rows(), 0);
+             u.press(key::Esc);
+         });
+}
+
+TEST_P(DocumentsOn, AreFoundWhereSeriesShareANumber) {
+    document("FAC", "000001");
+    CpdocuML cpd = document("FAC", "000002", true);
+    cpd.control = "OTHER", cpd.devuelta = false, cpd.tiporegimen = 1;
+    qv::insert(cpd);
+    cpd.clear();
+    play([&] { EXPECT_TRUE(SeleccFactura(cpd)); },
+         [](User& u) {
+             u.press(key::Alt + 'B');
+             u.type("000002\n\n");
+         });
+    EXPECT_EQ(cpd.control, "OTHER");
+}
+
 TEST_P(DocumentsOn, ShowWhatIsLeftOfDeliveryNotes) {
     DetMovML det = line(document("N/E", "000001"), "A", 10);
     det.cantidaddev = 4, det.cantidadfac = 1;
@@ -114,7 +143,7 @@ TEST_P(DocumentsOn, ShowWhatIsLeftOfDeliveryNotes) {
     CpdocuML cpd;
     play([&] { SeleccNotaEntrega(cpd); },
          [](User& u) {
-             EXPECT_NE(u.lines(2).front().find("\t5.00\t10.00"), std::string::npos) << u.lines(2).front();
+             EXPECT_NE(u.lines(2).front().find("\t10.00\t4.00\t1.00\t5.00"), std::string::npos) << u.lines(2).front();
              u.click("Salir");
          });
 }

@@ -61,7 +61,7 @@ TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
     Context purchases;
     purchases.tipreg = 0;
     play([&] { ResumenMes(purchases); },
-         [](User& u) {
+         [&](User& u) {
              EXPECT_FALSE(u.shows("Costos:"));
              EXPECT_EQ(u.value("Fecha:"), "01/12/2025");
              EXPECT_EQ(u.value("Nro. de Facturas:"), "1");
@@ -69,6 +69,10 @@ TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
              EXPECT_EQ(u.value("Fecha:"), "01/11/2025");
              u.press(key::Up), u.press(key::Up);
              EXPECT_EQ(u.value("Fecha:"), "01/01/2026");
+             connection->execute("DROP TABLE " + std::string(CpdocuML::description().stored));
+             u.press(key::Up);
+             u.answer("Aceptar");
+             EXPECT_FALSE(u.shows("Total neto:")) << "what could not be read is no sum";
              u.click("Aceptar");
          });
 }
