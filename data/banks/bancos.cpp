@@ -1,6 +1,7 @@
 #include "data/tables/bancos.h"
 
 #include "data/banks/banks.h"
+#include "data/banks/movements.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/cuentas.h"
 #include "data/tables/movbanco.h"
@@ -31,12 +32,17 @@ bool Bancos_Frm(Request request, Bancos& ban) {
                                            {"Disponible:", ban.saldispo},
                                            {"Débitos diferidos:", ban.debdif},
                                            {"Créditos diferidos:", ban.credif}})
-        w.text(caption, balance).showIf([&] { return ban.salactlib || ban.saldispo || ban.debdif || ban.credif; });
+        w.text(caption, balance).showIf([&] { return hasBalances(ban); });
     w.inUse("El banco seleccionado posee movimientos, no puede ser eliminado.");
     return w.run();
 }
 
 static const std::vector<Choice> uses{{"Uso Interno", 0}, {"Uso Externo", 1}};
+
+static void orders(Browse& w) {
+    w.order("&1) Por código", Bancos::keyban01);
+    w.order("&2) Por nombre", Bancos::keyban03);
+}
 
 bool Bancos_Brw(Request request, Bancos& ban) {
     Browse w("Bancos", request, ban, {}, Bancos_Frm);
@@ -44,8 +50,7 @@ bool Bancos_Brw(Request request, Bancos& ban) {
     w.rows.column("Nombre", ban.nombre, "s40");
     w.rows.column("Cuenta", ban.cuenta, "s20");
     w.rows.column("Tipo banco", ban.bancointerno).words(uses);
-    w.order("&1) Por código", Bancos::keyban01);
-    w.order("&2) Por nombre", Bancos::keyban03);
+    orders(w);
     w.command("M&ovimientos",
               [&] {
                   Movbanco mov;
@@ -76,8 +81,7 @@ bool SeleccBanco(Request request, Bancos& ban) {
     Browse w("Bancos", request, ban);
     w.rows.column("Código", ban.codigo);
     w.rows.column("Descripción", ban.nombre, "s40");
-    w.order("&1) Por código", Bancos::keyban01);
-    w.order("&2) Por nombre", Bancos::keyban03);
+    orders(w);
     return w.run();
 }
 
@@ -87,7 +91,6 @@ bool SeleccBancoInterno(Request request, Bancos& ban) {
     w.rows.column("Descripción", ban.nombre, "s40");
     w.rows.column("Cuenta", ban.cuenta, "s20");
     w.rows.column("Tipo banco", ban.bancointerno).words(uses).only(ban.bancointerno, 0);
-    w.order("&1) Por código", Bancos::keyban01);
-    w.order("&2) Por nombre", Bancos::keyban03);
+    orders(w);
     return w.run();
 }

@@ -2,6 +2,7 @@
 #include "data/banks/movements.h"
 #include "data/company/numbers.h"
 #include "data/company/session.h"
+#include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "data/notify/notify.h"
 #include "data/products/prices.h"
@@ -43,16 +44,18 @@ bool Act_Cuentas1(Request request, Conbanco& con, const qv::Number& difference) 
     w.entry("Crédito:", con.creditos, "n-17.2b").accepted([&] {
         if (con.creditos) con.debitos = 0;
     });
-    w.save("&Aceptar", [&] {  // the movement stores it
+    w.save("&Aceptar", {}).accepted([&] {
         if (!cue.cc) con.codcc.clear();
         if (!cue.ter) con.nombre.clear();
         con.codter = cue.ter ? ben.codben.str() : "";
     });
-    w.deletes([] { return true; });
+    w.waits().asks("¿Desea borrar el asiento " + con.cuentacon + " " + con.descrip1 + "?");
     return w.run();
 }
 
 namespace {
+
+constexpr const char* unbalanced = "Los débitos y los créditos deben ser iguales.";
 
 /** The window of one movement. Its lines wait here until it is stored. */
 class Movement {
@@ -64,14 +67,19 @@ class Movement {
     void header();
     void amounts();
     void balances();
+    void totals();
     void distribution();
+    void buttons();
+    void leaveLines();
     void begin();       // the header is written again: a new movement loses its lines
     void distribute();  // the amount is there: its own lines, then the user's
     void edit(Request request);
     void kindChosen();
     qv::Number amount() const { return raisesBalance(mov_) ? mov_.debitos : mov_.creditos; }
     bool wrongDate(bool release);
+    bool payeeMissing();
     bool wrong();
+    bool balanced() const { return (!lines_.empty() || mov_.nulo) && differenceOf(lines_) == 0; }
     bool store();
 
     const Request request_;
@@ -83,10 +91,9 @@ class Movement {
     std::vector<Conbanco> lines_, before_;
     qv::Decimal<2, 17> debits_, credits_, difference_, other_;
     qv::Number distributed_;  // the amount that the lines were made for
-    std::string deferred_;
     bool stored_ = false;
     Control *date_ = nullptr, *release_ = nullptr, *payee_ = nullptr, *debit_ = nullptr, *credit_ = nullptr,
-            *total_ = nullptr;
+            *concept_ = nullptr, *total_ = nullptr;
     List* rows_ = nullptr;
 };
 
@@ -109,17 +116,24 @@ Movement::Movement(Request request, Movbanco& mov, bool payment)
     ban_.codigo = mov.codigo;
     qv::get(ban_);
     if (payment) lines_ = ownLines(mov, ban_);
-    w_.band();
-    w_.column(3);
+    w_.column(2);
     header();
     amounts();
+    w_.column(1);
     balances();
+    totals();
     w_.band();
     distribution();
+    buttons();
 }
 
 void Movement::header() {
     const auto again = [this] { begin(); };
+    const auto paid = [this] {
+        begin();
+        if (!w_.back()) payeeMissing();
+    };
+    w_.group();
     w_.entry("Banco:", mov_.codigo)
         .lookup(ban_, SeleccBanco)
         .required()
@@ -142,6 +156,10 @@ void Movement::header() {
                     .selected(again)
                     .accepted([this] { wrongDate(true); })
                     .beside();
+    w_.text("").tone(Tone::accent).beside().captionFrom([this] {
+        const int days = mov_.fechalib - mov_.fecha;
+        return mov_.fecha && days > 0 ? "Diferido por " + std::to_string(days) + " días" : "";
+    });
     w_.option("Tipo:", mov_.tiporef, {{"Cheque", "CH"}, {"Depósito", "DP"}, {"NCrédito", "NC"}, {"NDébito", "ND"}})
         .enable(new_ && !payment_)
         .selected(again)
@@ -151,8 +169,8 @@ void Movement::header() {
         .locked(payment_)
         .selected(again);
     payee_ = &w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(payment_).selected(again);
-    w_.entry("Concepto:", mov_.concepto).selected(again);
-    w_.entry("", mov_.concepto1).selected(again);
+    w_.entry("Concepto:", mov_.concepto).selected(paid);
+    concept_ = &w_.entry("", mov_.concepto1).selected(paid);
 }
 
 void Movement::amounts() {
@@ -170,17 +188,27 @@ void Movement::amounts() {
     credit_ = entry(mov_.creditos, false);
 }
 
-/** Nothing of this program writes them: they are there when another one does. */
 void Movement::balances() {
-    const auto kept = [this] { return ban_.salactlib || ban_.debdif || ban_.credif || ban_.saldispo; };
-    w_.column(2);
-    w_.text("", deferred_).showIf([this] { return !deferred_.empty(); });
+    const auto kept = [this] { return hasBalances(ban_); };
+    w_.group("Saldos del banco");
     w_.text("Saldo Act.Libro:", ban_.salactlib, "n-17.2").showIf(kept);
     w_.text("Débitos Dif.:", ban_.debdif, "n-17.2").showIf(kept);
     w_.text("Créditos Dif.:", ban_.credif, "n-17.2").showIf(kept);
     w_.text("Disponibilidad:", ban_.saldispo, "n-17.2").showIf(kept);
-    w_.text("Disponibilidad " + dct->nombremoneda.str() + ":", other_, "n-17.2").showIf([this, kept] {
-        return kept() && dct->reconversion && dct->factorconversion;
+    if (dct->reconversion && hasSecondRate())
+        w_.text("Disponibilidad " + dct->nombremoneda + ":", other_, "n-17.2").showIf(kept);
+}
+
+void Movement::totals() {
+    w_.group("Asientos");
+    w_.text("Total débitos:", debits_, "n-17.2");
+    w_.text("Total créditos:", credits_, "n-17.2");
+    w_.text("Diferencia:", difference_, "n-17.2");
+    w_.computed([this] {
+        debits_ = credits_ = 0;
+        for (const Conbanco& con : lines_) debits_ += con.debitos, credits_ += con.creditos;
+        difference_ = debits_ - credits_;
+        other_ = inSecondCurrency(ban_.saldispo);
     });
 }
 
@@ -190,34 +218,28 @@ void Movement::distribution() {
     rows_->column("Descripción", con_.descrip1, "s40");
     rows_->column("Débito", con_.debitos, "n-17.2b");
     rows_->column("Crédito", con_.creditos, "n-17.2b");
-    rows_->rows(5);
-    w_.text("Total:", debits_, "n-17.2");
-    w_.text("", credits_, "n-17.2").beside();
-    w_.text("Diferencia:", difference_, "n-17.2").beside();
-    const auto begun = [this] { return !lines_.empty(); };
-    w_.text("[ESC] para terminar la carga de movimiento").tone(Tone::muted).showIf([this, begun] {
-        return request_ != Request::View && begun() && !difference_;
+    rows_->rows(5).empty("Los asientos aparecen al indicar el monto");
+    if (request_ == Request::View) return;
+    for (const int back : {key::Esc, key::BackTab}) rows_->on(back, [this] { leaveLines(); });
+    w_.text("").tone(Tone::muted).captionFrom([this] {
+        return balanced() ? "[ESC] para terminar la carga de movimiento" : unbalanced;
     });
-    auto& add = w_.command("&Agregar", [this] { edit(Request::Insert); }).icon("plus").enableIf(begun);
-    auto& change = w_.command("&Modificar", [this] { edit(Request::Change); }).icon("pencil");
-    auto& remove = w_.command("&Borrar", [this] { edit(Request::Delete); }).icon("trash-2");
-    if (request_ == Request::View)
-        for (Control* button : {&add, &change, &remove}) button->hidden();
-    else
-        maintain(*rows_, add, change, remove);
-    total_ = &w_.save("&Totalizar", [this] { return store(); }).enableIf([this, begun] {
-        return request_ == Request::View || (begun() && !difference_);
-    });
+}
+
+void Movement::leaveLines() {
+    w_.focus(balanced() ? *total_ : payment_ ? *concept_ : raisesBalance(mov_) ? *debit_ : *credit_);
+}
+
+void Movement::buttons() {
+    const bool looks = request_ == Request::View;
+    if (!looks) {
+        auto& add = w_.command("&Agregar", [this] { edit(Request::Insert); }).icon("plus");
+        auto& change = w_.command("&Modificar", [this] { edit(Request::Change); }).icon("pencil");
+        auto& remove = w_.command("&Borrar", [this] { edit(Request::Delete); }).icon("trash-2");
+        maintain(*rows_, add.enableIf([this] { return !lines_.empty(); }), change, remove);
+    }
+    total_ = &w_.save("&Totalizar", [this] { return store(); }).enableIf([this, looks] { return looks || balanced(); });
     w_.cancel("&Salir");
-    rows_->on(key::Esc, [this] { w_.focus(!difference_ ? *total_ : raisesBalance(mov_) ? *debit_ : *credit_); });
-    w_.computed([this] {
-        debits_ = credits_ = 0;
-        for (const Conbanco& con : lines_) debits_ += con.debitos, credits_ += con.creditos;
-        difference_ = debits_ - credits_;
-        other_ = dct->factorconversion ? inSecondCurrency(ban_.saldispo) : qv::Number();
-        const int days = mov_.fechalib - mov_.fecha;
-        deferred_ = days > 0 ? "Diferido por " + std::to_string(days) + " días" : "";
-    });
 }
 
 void Movement::begin() {
@@ -236,21 +258,9 @@ void Movement::distribute() {
 }
 
 void Movement::edit(Request request) {
-    const int at = rows_->row();
-    w_.focus(*rows_);
-    if (request == Request::Insert) {
-        do {  // one after the other until they balance
-            con_.clear();
-            if (!Act_Cuentas1(request, con_, differenceOf(lines_))) break;
-            lines_.push_back(con_);
-        } while (differenceOf(lines_) != 0);
-    } else if (Act_Cuentas1(request, con_, 0)) {
-        if (request == Request::Change)
-            lines_[static_cast<std::size_t>(at)] = con_;
-        else
-            lines_.erase(lines_.begin() + at);
-    }
-    rows_->reload();
+    const auto form = [this](Request wanted) { return Act_Cuentas1(wanted, con_, differenceOf(lines_)); };
+    // New ones are asked for one after the other, until they balance
+    while (ui::edit(w_, *rows_, con_, lines_, request, form) && request == Request::Insert && !balanced()) {}
 }
 
 void Movement::kindChosen() {
@@ -271,18 +281,20 @@ bool Movement::wrongDate(bool release) {
     return w_.focus(*release_), true;
 }
 
+bool Movement::payeeMissing() {
+    if (mov_.tiporef != "CH" || !mov_.beneficiario.empty() || payment_) return false;
+    return message("No ha indicado el beneficiario."), w_.focus(*payee_), true;
+}
+
 bool Movement::wrong() {
-    if (wrongDate(true)) return true;
-    if (mov_.tiporef == "CH" && mov_.beneficiario.empty())
-        return message("No ha indicado el beneficiario."), w_.focus(*payee_), true;
-    if (amount() != 0) return false;
+    if (wrongDate(true) || payeeMissing()) return true;
+    if (amount() != 0 || mov_.nulo) return false;
     return message("Monto no puede ser cero (0)"), w_.focus(raisesBalance(mov_) ? *debit_ : *credit_), true;
 }
 
 bool Movement::store() {
     if (wrong()) return false;
-    if (lines_.empty() || differenceOf(lines_) != 0)
-        return message("Los débitos y los créditos deben ser iguales."), w_.focus(*rows_), false;
+    if (!balanced()) return message(unbalanced), w_.focus(*rows_), false;
     storeMovement(new_, mov_, lines_, before_);
     return stored_ = true;
 }
@@ -307,25 +319,24 @@ bool Movement::run() {
     return true;
 }
 
+/** Its lines go with it. */
 bool erase(Movbanco& mov) {
-    if (!ask("¿Desea borrar el movimiento " + mov.referen.str() + " de " + mov.beneficiario.str() + "?")) return false;
-    try {
-        return qv::remove(mov), true;  // its lines go with it
-    } catch (const qv::DbError& error) { return message(error.what(), Icon::error), false; }
+    Form w("Movimiento banco", Request::Delete, mov, "MovBancoPagos");
+    return w.asks("¿Desea borrar el movimiento " + mov.referen + " de " + mov.beneficiario + "?").run();
 }
 
 bool mayEdit(Request request) {
-    const bool may = request == Request::Insert   ? dct->agregarban
-                     : request == Request::Change ? dct->modificarban
-                     : request == Request::Delete ? dct->eliminarban
-                                                  : true;
-    if (!may)
-        message(std::string("Ud. no está autorizado para ") +
-                (request == Request::Insert   ? "agregar"
-                 : request == Request::Change ? "modificar"
-                                              : "borrar") +
-                " movimientos de banco.");
-    return may;
+    const struct {
+        Request request;
+        bool may;
+        const char* doing;
+    } rights[] = {{Request::Insert, dct->agregarban, "agregar"},
+                  {Request::Change, dct->modificarban, "modificar"},
+                  {Request::Delete, dct->eliminarban, "borrar"}};
+    for (const auto& right : rights)
+        if (right.request == request && !right.may)
+            return message("Ud. no está autorizado para " + std::string(right.doing) + " movimientos de banco."), false;
+    return true;
 }
 
 }  // namespace

@@ -4,6 +4,10 @@
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 
+constexpr std::size_t mostLines = 255;  // their number is a byte
+
+bool hasBalances(const Bancos& ban) { return ban.salactlib || ban.saldispo || ban.debdif || ban.credif; }
+
 bool raisesBalance(const Movbanco& mov) { return mov.tiporef == "DP" || mov.tiporef == "NC"; }
 
 std::vector<Conbanco> ownLines(const Movbanco& mov, const Bancos& ban) {
@@ -41,6 +45,9 @@ std::vector<Conbanco> linesOf(const Movbanco& mov) {
 }
 
 void storeMovement(bool added, Movbanco& mov, const std::vector<Conbanco>& lines, const std::vector<Conbanco>& before) {
+    if (lines.size() > mostLines)
+        throw qv::DbError(qv::Fail::refused,
+                          "Un movimiento admite " + std::to_string(mostLines) + " asientos como máximo.");
     qv::inTransaction(qv::connectionOf(mov.table()), [&] {
         Bancos ban;
         ban.codigo = mov.codigo;

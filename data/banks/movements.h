@@ -8,6 +8,9 @@ struct Bancos;
 
 /** What a movement of a bank account does to the books. The windows stand in banks.h. */
 
+/** Another program keeps balances of this account; ours never writes them. */
+bool hasBalances(const Bancos& ban);
+
 /** Deposits and credit notes raise the balance: their amount is a debit of the account, that of the others a credit. */
 bool raisesBalance(const Movbanco& mov);
 

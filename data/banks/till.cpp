@@ -39,24 +39,26 @@ void fileCount(std::int32_t opening, std::int32_t closing) {
 
 }  // namespace
 
-bool AperturarCerrarCaja(std::string_view user, std::string_view operation) {
+bool storeRegisterEvent(std::string_view user, std::string_view operation) {
     bool alreadyOpen = false;
-    try {
-        qv::inTransaction(qv::connectionOf(HCMDiagnosticos::description()), [&] {
-            HCMDiagnosticos event, before;
-            event.coduser = before.coduser = user;
-            event.operacion = operation;
-            holdUser(event);
-            const bool known = qv::last(before, HCMDiagnosticos::keydiag02, 1);
-            alreadyOpen = known && event.operacion == "APE" && before.operacion == "APE";
-            if (alreadyOpen) return;
-            qv::insert(event);
-            if (known && event.operacion == "CIE") fileCount(before.control, event.control);
-        });
-    } catch (const qv::DbError& error) {
-        ui::message(error.what(), ui::Icon::error);
-        return false;
-    }
-    if (alreadyOpen) ui::message("La caja se encuentra abierta.");
+    qv::inTransaction(qv::connectionOf(HCMDiagnosticos::description()), [&] {
+        HCMDiagnosticos event, before;
+        event.coduser = before.coduser = user;
+        event.operacion = operation;
+        holdUser(event);
+        const bool known = qv::last(before, HCMDiagnosticos::keydiag02, 1);
+        alreadyOpen = known && event.operacion == "APE" && before.operacion == "APE";
+        if (alreadyOpen) return;
+        qv::insert(event);
+        if (known && event.operacion == "CIE") fileCount(before.control, event.control);
+    });
     return !alreadyOpen;
+}
+
+bool AperturarCerrarCaja(std::string_view user, std::string_view operation) {
+    try {
+        if (storeRegisterEvent(user, operation)) return true;
+        ui::message("La caja se encuentra abierta.");
+    } catch (const qv::DbError& error) { ui::message(error.what(), ui::Icon::error); }
+    return false;
 }

@@ -3,7 +3,10 @@
 
 /**
  * Opens ("APE") or closes ("CIE") the cash register of a user: his newest event tells how it stands. Closing files the
- * cash counted since the opening as the count of the closing. False: it was open already, or nothing could be stored;
- * the user was told, and nothing has changed.
+ * cash counted since the opening as the count of the closing. False: it was open already. All of it is stored, or it
+ * throws qv::DbError and nothing is.
  */
+bool storeRegisterEvent(std::string_view user, std::string_view operation);
+
+/** The same for a window. False: the user was told why, and nothing has changed. */
 bool AperturarCerrarCaja(std::string_view user, std::string_view operation);
