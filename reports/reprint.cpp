@@ -4,43 +4,18 @@
 
 #include "data/company/session.h"
 #include "data/documents/documents.h"
+#include "data/documents/headers.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
 namespace {
-
-/** What tells the windows that print again apart. */
-struct Reprint {
-    const char *name, *title, *print, *question;
-    std::vector<Choice> kinds;
-    bool invoices = false;  // with fiscal number, what was paid, and delivery notes; else lines show what is open
-};
-
-Reprint invoices() {
-    return {.name = "ReimprimeFactura_Brw",
-            .title = "Impresión de facturas emitidas, espera y devoluciones - NE facturas...",
-            .print = "&Imprimir FAC",
-            .question = "¿Desea imprimir los documentos seleccionados?",
-            .kinds = {{"&Facturas", "FAC"}, {"Facturas/&Espera", "FACxESP"}, {"&Devoluciones", "DEVxFAC"}},
-            .invoices = true};
-}
-Reprint notes() {
-    return {.name = "ReimpresionNEPRE",
-            .title = "Impresión de notas entrega-cotizaciones-pedidos (Pendientes)- devolución NE...",
-            .print = "&Imprimir",
-            .question = "Desea Ud. imprimir los documentos seleccionados.",
-            .kinds = {{"&Notas/Entrega", "N/E"},
-                      {"&Cotizaciones", "PRE"},
-                      {"P&edidos/Pendientes", "PEDxCLI"},
-                      {"Devolución NE", "DEVxN/E"}}};
-}
 
 class Documents {
   public:
@@ -48,6 +23,9 @@ class Documents {
     void run();
 
   private:
+    bool has(Reprint::Detail detail) const { return (of_.details & detail) != 0; }
+    std::vector<std::string> kinds() const;
+    void choice();
     void headers();
     void summary();
     void lines();
@@ -56,7 +34,7 @@ class Documents {
     void mark();
     std::vector<CpdocuML> marked();
     bool printed(const CpdocuML& cpd, bool last, bool note);
-    void print(const char* question, bool notes);
+    void print(bool notes);
 
     const Reprint& of_;
     CpdocuML cpd_;
@@ -64,8 +42,9 @@ class Documents {
     DetSeriales des_;
     struct Dates {
         qv::Date from = qv::Date::today() - 1, to = qv::Date::today();
-    } typed_, listed_;  // typing dates changes nothing yet
-    qv::Text<10> kind_, number_;
+    } typed_, listed_;       // typing dates changes nothing yet
+    std::int32_t kind_ = 0;  // from 1 on
+    qv::Text<30> number_;
     qv::Decimal<2> credit_, whole_;
     qv::Decimal<3> quantity_;
     std::vector<std::int64_t> marks_;
@@ -75,48 +54,63 @@ class Documents {
 };
 
 Documents::Documents(const Reprint& of) : of_(of), w_(of.title, of.name) {
-    w_.entry("Fecha desde:", typed_.from, "d06b");
-    w_.entry("hasta:", typed_.to, "d06b").beside();
-    w_.button("Procesar", [this] { list(); }).icon("refresh-cw").beside();
-    w_.option("Mostrar", kind_, of.kinds).accepted([this] { list(); });
-    find_ = &w_.entry("&Buscar Número :", number_).beside().accepted([this] { find(); });
+    choice();
     w_.band();
     w_.column(3);
     headers();
-    w_.column(1);
-    summary();
+    if (has(Reprint::amounts)) summary();
     w_.band();
     w_.column(3);
     lines();
     w_.column(1);
     List& serials = w_.list(des_, DetSeriales::keydes04).only(des_.fechora, det_.fechora);
     serials.column("Seriales", des_.serial).width(20);
-    serials.rows(3);
+    serials.rows(3).empty("Sin seriales");
+}
+
+std::vector<std::string> Documents::kinds() const {
+    return kind_ ? of_.kinds[static_cast<std::size_t>(kind_ - 1)].tiptran : std::vector<std::string>();
+}
+
+void Documents::choice() {
+    std::vector<Choice> choices;
+    for (const Reprint::Kind& kind : of_.kinds) choices.push_back({kind.caption, static_cast<int>(choices.size()) + 1});
+    w_.column();
+    w_.option("Mostrar:", kind_, choices).accepted([this] { list(); });
+    find_ = &w_.entry("&Buscar Número:", number_, "s20").accepted([this] { find(); });
+    find_->tip("Número del documento al que referencia");
+    w_.text("").tone(Tone::accent).beside().captionFrom([this] {  // also those of kinds that are not listed now
+        return marks_.empty() ? "" : "Marcados: " + std::to_string(marks_.size());
+    });
+    if (!has(Reprint::dates)) return;
+    w_.column();
+    w_.entry("Fecha desde:", typed_.from, "d06b");
+    w_.entry("hasta:", typed_.to, "d06b").beside();
+    w_.button("Procesar", [this] { list(); }).icon("refresh-cw").beside();
 }
 
 void Documents::headers() {
-    headers_ = &w_.list(cpd_);
-    headers_->view().name("DESDE", listed_.from).name("HASTA", listed_.to);
-    headers_->view().sort({{cpd_.numref}, {cpd_.fecemis}});  // not by a key: the few days are found by their dates
-    headers_->only(cpd_.tipreg, 1).only(cpd_.tiptran, kind_);
-    headers_->where("fechas", "CPD:FECEMIS>=DESDE AND CPD:FECEMIS<=HASTA AND CPD:TIPODOC=0");
-    headers_->column("Tipo", cpd_.tiptran).width(8);
-    headers_->column("Número", cpd_.numref).width(10);
-    if (of_.invoices) headers_->column("Com.Fiscal", cpd_.com_fiscal, "n09b").width(10);
+    headers_ = &w_.list(cpd_, CpdocuML::keycpd12).only(cpd_.tipreg, 1).only(cpd_.tiptran, std::string());
+    if (has(Reprint::dates)) {
+        headers_->view().name("DESDE", listed_.from).name("HASTA", listed_.to);
+        headers_->view().sort({{cpd_.numref}, {cpd_.fecemis}});  // not by a key: a few days are found by their dates
+        headers_->where("fechas", "CPD:FECEMIS>=DESDE AND CPD:FECEMIS<=HASTA AND CPD:TIPODOC=0");
+    }
+    headers_->column("Tipo", cpd_.tiptran).width(7);
+    headers_->column("Número", cpd_.numref).width(9);
+    if (has(Reprint::invoiced)) headers_->column("Com.Fiscal", cpd_.com_fiscal, "n09b").width(9);
     headers_->column("Fecha", cpd_.fecemis, "d06");
-    headers_->column("Cliente", cpd_.nombre).width(30);
+    headers_->column(of_.party, cpd_.nombre).width(30);
     headers_->column("Monto", cpd_.montotot).width(12);
-    headers_->column("Tipo Doc", cpd_.tiporegimen)
-        .width(12)
-        .words({{"Normal", 0}, {dct->nomregimen1, 1}, {dct->nomregimen2, 2}});
-    headers_->marks(marks_).rows(9).accepted([this] { mark(); });
+    if (has(Reprint::regime)) regimeColumn(*headers_, cpd_);
+    headers_->marks(marks_).rows(9).empty("Elija arriba qué documentos mostrar").accepted([this] { mark(); });
+    clickMarks(*headers_);
 }
 
 void Documents::summary() {
+    w_.column(1);
     w_.group("Resumen");
-    const auto amount = [this](const std::string& caption, qv::Variable value) {
-        w_.text(caption, value, "n-17.2").showIf([this] { return headers_->any(); });
-    };
+    const auto amount = [this](const std::string& caption, qv::Variable value) { w_.text(caption, value, "n-15.2"); };
     amount("Descuento Parcial:", cpd_.montodescuento);
     amount("Total Operación:", cpd_.montobru);
     amount("Descuento Global:", cpd_.montodes);
@@ -124,7 +118,7 @@ void Documents::summary() {
     amount(glo->idimpuesto + ":", cpd_.montoimp);
     amount("Total General:", cpd_.montotot);
     amount("Impuesto retenido:", cpd_.montoretimp);
-    if (of_.invoices) {
+    if (has(Reprint::invoiced)) {
         amount("Pago contado:", cpd_.montopagf);
         amount("Pago crédito:", credit_);
         amount("Saldo Pendiente:", cpd_.montosal);
@@ -142,37 +136,26 @@ void Documents::lines() {
     lines_->column("Descripción", det_.descrip1).width(40);
     lines_->column("Cantidad", quantity_, dct->maskcant);
     lines_->column("Total", det_.total);
-    lines_->rows(3).row([this](Style&) { quantity_ = of_.invoices ? qv::Number(det_.cantidad) : openQuantity(det_); });
+    lines_->rows(3).row(
+        [this](Style&) { quantity_ = has(Reprint::openLines) ? openQuantity(det_) : qv::Number(det_.cantidad); });
 }
 
 void Documents::list() {
+    if (!kind_) return message("Elija qué documentos mostrar.");
     listed_ = typed_;
-    headers_->restart();
-    headers_->go(0);
+    std::string any;
+    for (const std::string& kind : kinds()) any += (any.empty() ? "CPD:TIPTRAN='" : " OR CPD:TIPTRAN='") + kind + "'";
+    headers_->view().any(cpd_.tiptran).where("tipos", kinds().size() > 1 ? any : "");
+    if (kinds().size() == 1) headers_->only(cpd_.tiptran, std::string(kinds().front()));
+    headers_->empty("No hay documentos").restart();
     w_.focus(*headers_);
 }
 
-/** Goes to the document with the typed number, or says why it is not in the list. */
 void Documents::find() {
-    if (number_.empty()) return;
-    CpdocuML found;
-    found.tipreg = 1, found.tiptran = kind_, found.numref = number_;
-    bool there = qv::first(found, CpdocuML::keycpd12, 3);
-    while (there && found.tipodoc) there = qv::next(found, CpdocuML::keycpd12, 3);
-    if (!there) {
-        message("Número del documento no existe", Icon::warning, "Mensaje de advertencia");
-        number_.clear();
-        headers_->go(0);
-        return w_.focus(*headers_);
-    }
-    if (found.fecemis < listed_.from || found.fecemis > listed_.to) {
-        message("El documento " + std::string(qv::clip(found.numref.str())) + " es del " +
-                qv::show(found.fecemis, "d06") + ", fuera de las fechas indicadas.");
-        return w_.focus(*find_);
-    }
-    cpd_ = found;
-    headers_->show();
-    w_.focus(*headers_);
+    goToNumber(w_, *find_, *headers_, cpd_, {1, kinds()}, [this](const CpdocuML& found) {
+        const bool outside = has(Reprint::dates) && (found.fecemis < listed_.from || found.fecemis > listed_.to);
+        return outside ? "es del " + qv::show(found.fecemis, "d06") + ", fuera de las fechas indicadas" : "";
+    });
 }
 
 void Documents::mark() {
@@ -196,8 +179,9 @@ std::vector<CpdocuML> Documents::marked() {
 
 /** False: the user leaves the others for later. What was not printed keeps its mark. */
 bool Documents::printed(const CpdocuML& cpd, bool last, bool note) {
-    const print::Outcome outcome =
-        note ? printDeliveryNote(cpd.control.str(), std::max<int>(1, glo->copias)) : printDocument(cpd.control.str());
+    const print::Outcome outcome = note         ? printDeliveryNote(cpd.control.str(), std::max<int>(1, glo->copias))
+                                   : of_.prints ? of_.prints(cpd)
+                                                : printDocument(cpd.control.str());
     if (outcome == print::Outcome::done) return std::erase(marks_, cpd.rid), true;
     const std::string what =
         "El documento " + std::string(qv::clip(cpd.numref.str())) + " no se imprimió y sigue marcado.";
@@ -205,8 +189,10 @@ bool Documents::printed(const CpdocuML& cpd, bool last, bool note) {
     return message(what), true;
 }
 
-void Documents::print(const char* question, bool notes) {
-    if (!ask(question, false, "Mensaje de Confirmación")) return;
+void Documents::print(bool notes) {
+    if (!ask(notes ? "¿Desea Ud. imprimir las notas de entrega de las facturas seleccionadas?"
+                   : "¿Desea imprimir los documentos seleccionados?"))
+        return;
     std::vector<CpdocuML> all = marked();
     if (notes)  // only invoices have one
         std::erase_if(all, [this](const CpdocuML& cpd) { return cpd.tiptran != "FAC" && std::erase(marks_, cpd.rid); });
@@ -218,27 +204,38 @@ void Documents::print(const char* question, bool notes) {
 
 void Documents::run() {
     const auto some = [this] { return !marks_.empty(); };
-    w_.command(of_.print, [this] { print(of_.question, false); })
+    if (has(Reprint::deliveryNotes) && dct->usane)
+        w_.command("Imprimir NE", [this] { print(true); }).icon("printer").enableIf(some);
+    w_.command(of_.button, [this] { print(false); })
         .icon("printer")
         .tip("Imprime Documentos Marcados.")
         .main()
         .enableIf(some);
-    if (of_.invoices && dct->usane)
-        w_.command("Imprimir NE",
-                   [this] { print("Desea Ud. imprimir las notas de entrega de las facturas seleccionadas.", true); })
-            .icon("printer")
-            .enableIf(some);
     w_.cancel("&Salir");
     w_.run();
 }
 
 }  // namespace
 
+void reprint(const Reprint& of) { Documents(of).run(); }
+
 void ReimprimeFactura_Brw() {
-    const Reprint of = invoices();
-    Documents(of).run();
+    reprint(
+        {.name = "ReimprimeFactura_Brw",
+         .title = "Impresión de facturas emitidas, espera y devoluciones - NE facturas...",
+         .kinds = {{"&Facturas", {"FAC"}},
+                   {"Facturas/&Espera", {"FACxESP", "FACxRES"}},
+                   {"&Devoluciones", {"DEVxFAC"}}},
+         .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::invoiced | Reprint::deliveryNotes,
+         .button = "&Imprimir FAC"});
 }
+
 void ReimpresionNEPRE() {
-    const Reprint of = notes();
-    Documents(of).run();
+    reprint({.name = "ReimpresionNEPRE",
+             .title = "Impresión de notas entrega-cotizaciones-pedidos (Pendientes)- devolución NE...",
+             .kinds = {{"&Notas/Entrega", {"N/E"}},
+                       {"&Cotizaciones", {"PRE"}},
+                       {"P&edidos/Pendientes", {"PEDxCLI"}},
+                       {"Devolución NE", {"DEVxN/E"}}},
+             .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::openLines});
 }

@@ -1,8 +1,38 @@
 #pragma once
+#include <string>
+#include <vector>
+
+#include "runtime/print/report.h"
+#include "runtime/windows/window.h"
+
+struct CpdocuML;
 
 /**
- * Documents of customers that are stored already, marked and printed again with the format of their kind. The marks are
- * those of this window alone.
+ * Documents that are stored already, marked and printed again with the format of their kind. The marks are those of this
+ * window alone.
  */
 void ReimprimeFactura_Brw();  // invoices, those on hold, returns; delivery notes of invoices
 void ReimpresionNEPRE();      // delivery notes, quotes, orders, returned notes: with what of them is still open
+
+/** What tells such windows apart; a library with documents of its own describes its window and calls reprint(). */
+struct Reprint {
+    const char *name, *title;
+    struct Kind {
+        const char* caption;
+        std::vector<std::string> tiptran;
+    };
+    std::vector<Kind> kinds;
+
+    enum Detail : unsigned {
+        dates = 1,           // only those between two dates are listed
+        amounts = 2,         // a summary of the highlighted one
+        regime = 4,          // a column with the tax regime
+        invoiced = 8,        // fiscal number, what was paid and what is owed
+        deliveryNotes = 16,  // of invoices, where the station prints them
+        openLines = 32,      // lines show what is neither returned nor invoiced
+    };
+    unsigned details = 0;
+    const char *party = "Cliente", *button = "&Imprimir";
+    print::Outcome (*prints)(const CpdocuML& cpd) = nullptr;  // none: as its kind asks for
+};
+void reprint(const Reprint& of);

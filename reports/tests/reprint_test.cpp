@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
+#include "reports/reports.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
 #include "runtime/store/records.h"
@@ -56,7 +57,7 @@ ON_BOTH_DATABASES(ReprintOn);
 
 TEST_P(ReprintOn, MarkedDocumentsOfAllKindsGoOutInOrder) {
     document("FAC", "000043"), document("FAC", "000041", 1), document("FAC", "000040", 2);
-    document("FACxESP", "000042"), document("DEVxFAC", "000044");
+    document("FACxESP", "000042"), document("FACxRES", "000045"), document("DEVxFAC", "000044");
     play([] { ReimprimeFactura_Brw(); },
          [&](User& u) {
              EXPECT_EQ(u.rows(), 0) << "no kind is chosen yet";
@@ -72,7 +73,8 @@ TEST_P(ReprintOn, MarkedDocumentsOfAllKindsGoOutInOrder) {
              u.press(key::Enter);
              u.doubleClick("000043");
              u.click("Facturas/Espera");
-             u.press(key::Space);
+             EXPECT_EQ(u.rows(), 2) << "with and without reserve";
+             u.row("000045"), u.row("000042"), u.row("000045");
              u.click("Facturas");
              u.shot("reprint/invoices.png");
 
@@ -107,7 +109,7 @@ TEST_P(ReprintOn, NumbersAreFoundOrItIsSaidWhyNot) {
          [](User& u) {
              u.click("Facturas");
              const auto search = [&](const char* number) {
-                 u.click("Buscar Número :");
+                 u.click("Buscar Número:");
                  u.press(key::Ctrl + 'A');
                  u.type(number + std::string("\t"));
              };
@@ -146,4 +148,35 @@ TEST_P(ReprintOn, NotesShowWhatIsOpenAndSerials) {
              EXPECT_EQ(u.rows() + u.rows(2) + u.rows(3), 0) << "nothing is left of the order";
              u.click("Salir");
          });
+}
+
+TEST_P(ReprintOn, OtherLibrariesDescribeTheirOwn) {
+    document("CAR", "000042", 400), document("TRA", "000041"), document("FAC", "000043");
+    const Reprint stock{
+        .name = "ReimprimeMovInv_Brw",
+        .title = "Reimpresión cargos, descargos y traslados o traspasos",
+        .kinds = {{"&Cargos", {"CAR"}}, {"&Descargos", {"DES"}}, {"&Ajustes", {"AJU"}}, {"&Traslados", {"TRA"}}},
+        .party = "Proveedor"};
+    const Reprint clinic{.name = "ReimprimeFactura_SER_Brw",
+                         .title = "Impresión de facturas emitidas, espera y devoluciones",
+                         .kinds = {{"&Facturas", {"FAC"}}},
+                         .details = Reprint::dates | Reprint::amounts | Reprint::invoiced,
+                         .prints = [](const CpdocuML& cpd) {  // in the format of its seller
+                             PrintRequest request;
+                             request.file = formatFile({}, "FacturaEspecial");
+                             return printDocument(cpd.control.str(), request);
+                         }};
+    const auto print = [](const Reprint& of, const std::vector<const char*>& kinds) {
+        play([&] { reprint(of); },
+             [&](User& u) {
+                 for (const char* kind : kinds) u.click(kind), u.press(key::Space);
+                 u.shot(std::string("reprint/") + of.name + ".png");
+                 u.click("Imprimir");
+                 u.answer("Sí");
+                 u.click("Salir");
+             });
+    };
+    print(stock, {"Cargos", "Traslados"});
+    print(clinic, {"Facturas"});
+    EXPECT_EQ(papers->all, "Traslado 000041 x1\nCargo 000042 x1\nFacturaEspecial 000043 x1\n");
 }
