@@ -58,6 +58,9 @@ void measure(qv::Dialect dialect) {
             bench::figure(name + on, bench::milliseconds([&] { act(), u.shot(""); }, 3), "ms", target);
         };
         figure("  next page", "50", [&] { u.press(key::PageDown); });
+        u.type("C-1");
+        int digit = '9';
+        figure("  a key more of a code, to go there", "50", [&] { u.press(digit--); });
         figure("  names that begin with", "100", [&] { u.press(key::F2), u.type("Carla O\n"); });
         figure("  names that hold", "100", [&] { u.press(key::F2), u.type("*ortega 43\n"); });
     });
