@@ -96,8 +96,7 @@ void sell(User& u, const std::function<std::string(const char*)>& picture) {
     u.press(key::Shift + key::Esc);
     u.type("\n100\n");
     u.shot(picture("13-total.png"));
-    u.type("\n\n\n\nEntregar en la tarde");
-    u.click("Aceptar");
+    u.type("\n\n\n\n");
     u.shot(picture("14-vuelto.png"));
     u.type("\n");
     u.press(key::Esc);

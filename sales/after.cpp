@@ -22,7 +22,7 @@ constexpr auto confirm = "Mensaje de Confirmación";
 /** Prints as often as the cashier wants it. */
 void printAsked(const SavedSale& sale, print::Outcome (*print)(const std::string&), const std::string& what,
                 const char* again) {
-    for (bool more = ask("Desea imprimir " + what + ".", false, confirm); more; more = ask(again, false, confirm))
+    for (bool more = ask("Desea imprimir " + what + ".", true, confirm); more; more = ask(again, true, confirm))
         print(sale.control);
 }
 
@@ -40,23 +40,13 @@ void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
 void papers(const SaleEnd& end, const CpdocuML& cpd) {
     const SavedSale& sale = end.sale;
     if ((glo->impfiscal || end.copies) && dct->usane &&
-        ask("Desea imprimir nota entrega de esta factura.", false, confirm))
+        ask("Desea imprimir nota entrega de esta factura.", true, confirm))
         printDeliveryNote(sale.control, std::max(1, end.copies));
     chequeOf(sale, cpd);
     if (cpd.montogiros)
         printAsked(
             sale, printBills, "los giros o letras de cambio",
             "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
-}
-
-void summary(SavedSale sale) {
-    Window w("Resumen", "MuestraResumen");
-    w.group();
-    w.total("Total:", sale.total);
-    w.total("Pagado:", sale.paid);
-    w.total("Cambio:", sale.change);
-    w.cancel("&Aceptar").main();
-    w.run();
 }
 
 const char* lastOf(SaleKind kind) {
@@ -144,7 +134,7 @@ void AfterSale::saved(const SaleEnd& end) {
         if (way != Issuing::none)
             notifyAbove(Event::saleAboveMaximum, cpd.montotot, {{"document", sale.number}, {"code", sale.customer}});
     } catch (const qv::DbError& error) { message("El documento " + sale.number + " está guardado.|" + error.what()); }
-    if (invoice && dct->muestraresumen) summary(sale);
+    if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }
 
 /** First what waits to be issued, then the last document again. The one on the screen stays as it is. */

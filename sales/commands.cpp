@@ -9,7 +9,6 @@
 #include "data/products/information.h"
 #include "data/products/prices.h"
 #include "runtime/store/records.h"
-#include "sales/balances.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
 #include "sales/side.h"

@@ -43,6 +43,12 @@ void typeIntoRow(List& list) {
 
 void clickMarks(List& list) { list.state().list->clickMarks = true; }
 
+Control& payingKeypad(Window& window) {
+    Control& keypad = window.keypad();
+    keypad.state().page = 2;  // its second set of keys
+    return keypad;
+}
+
 // Opacity
 
 void setOpacity(Window& window, double percent) {

@@ -37,6 +37,9 @@ void typeIntoRow(List& list);
 /** A click anywhere on a row of the list marks it or takes its mark away; a double click counts as one. */
 void clickMarks(List& list);
 
+/** A keypad for amounts and percentages, with keys that empty the field and lead back. */
+Control& payingKeypad(Window& window);
+
 /**
  * How much of a window covers what lies below: 90 lets a tenth through. It can come and go in steps of a hundredth of a
  * second; without steps it does so at once.

@@ -5,6 +5,7 @@
 #include "data/products/prices.h"
 #include "data/tables/servidores.h"
 #include "data/tables/vendedores.h"
+#include "runtime/values/picture.h"
 #include "sales/core/commissions.h"
 
 using qv::Number;
@@ -33,13 +34,15 @@ std::string refusal(const Number& percent, const Number& most) {
 }  // namespace
 
 AmountOrPercent AmountOrPercent::of(std::string_view text) {
-    std::string plain;
+    std::string plain(text);
+    std::erase(plain, ' ');
     AmountOrPercent result;
-    for (const char c : text) {
-        if (c == '%') result.percent = true;
-        if (c != '%' && c != ',' && c != ' ') plain += c;
-    }
-    result.number = Number::of(plain);
+    result.percent = plain.starts_with('%') || plain.ends_with('%');
+    if (result.percent) plain.erase(plain.starts_with('%') ? 0 : plain.size() - 1, 1);
+    if (qv::Value value; qv::Picture("n16.2").read(plain, value))
+        result.number = value.asNumber();
+    else
+        result.refused = "Indique un monto (10) o un porcentaje (10%).";
     return result;
 }
 
@@ -51,6 +54,7 @@ bool paysNoTax(std::string_view tipocli) {
 std::string discountLine(DetMovML& det, std::string_view typed, const Number& most) {
     const AmountOrPercent discount = AmountOrPercent::of(typed);
     clearDiscount(det);
+    if (discount.refused) return discount.refused;
     const qv::Decimal<2, 17> whole = det.total;
     if (!discount.percent && discount.number > whole) return "Descuento no puede ser mayor al monto de la transacción.";
     const Number percent = discount.percent ? discount.number : discount.number * 100 / whole;

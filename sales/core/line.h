@@ -27,6 +27,7 @@ enum LineState : std::uint8_t { plain = 0, fromNote = 1, withoutSerials = 2, wit
 struct AmountOrPercent {
     bool percent = false;
     qv::Number number;
+    const char* refused = nullptr;  // why it is neither; its number is 0 then
     static AmountOrPercent of(std::string_view text);
 };
 

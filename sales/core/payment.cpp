@@ -4,7 +4,6 @@
 
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
-#include "sales/core/customer.h"
 
 using qv::Number;
 
@@ -24,6 +23,8 @@ constexpr const char* details[][4] = {
     {"GIROS", "MONTOMANEJO", "MONTOINTERES"},
 };
 
+constexpr auto difference = "Diferencia en la distribución del pago. Verifique.";
+
 }  // namespace
 
 Payment::Payment(Draft& draft, bool shortWindow) : draft_(draft), short_(shortWindow) {
@@ -31,6 +32,7 @@ Payment::Payment(Draft& draft, bool shortWindow) : draft_(draft), short_(shortWi
     const ProCliML& pro = draft_.pro;
     if (!short_ && pro.conespecial)
         withholdingRate_ = pro.porretimp ? Number(pro.porretimp) : Number(draft_.rules.vatWithheld);
+    draft_.cpd.fecemis = draft_.rules.date;
     reset();
 }
 
@@ -51,8 +53,11 @@ void Payment::total() {
     montoretsobreimp = shown(cpd.montoretimp);
     cpd.montotot =
         cpd.montosub + cpd.montoimp + cpd.montoimpr + cpd.montoimpl + cpd.montoimp2 + cpd.montoimp3 - cpd.montoretimp;
-    baseimponible = taxable();
-    cpd.montopag = cpd.montotot;
+    payAll();
+}
+
+void Payment::payAll() {
+    draft_.cpd.montopag = draft_.cpd.montotot;
     paidTyped();
 }
 
@@ -60,26 +65,40 @@ Number Payment::taxable() const {
     return draft_.cpd.baseimponible + draft_.cpd.baseimponibler + draft_.cpd.baseimponiblel;
 }
 
+void Payment::offerDiscount() {
+    reset();
+    const ProCliML& pro = draft_.pro;
+    if (pro.aplicadstofac && pro.pormaxdesglo && !draft_.rules.payer) montodes = Number(pro.pormaxdesglo).plain() + "%";
+}
+
+std::string Payment::refusedDiscount(const AmountOrPercent& typed) const {
+    const Number gross = draft_.totals().gross, most = draft_.pro.pormaxdesglo;
+    const Number amount = typed.percent ? gross * typed.number / 100 : typed.number;
+    const bool limited = !short_ && !draft_.rules.payer;
+    if (typed.refused) return typed.refused;
+    if (typed.number < 0) return "El descuento no puede ser negativo.";
+    if (limited && (typed.percent ? typed.number > most : amount > Amount(gross * most / 100)))
+        return "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de " +
+               most.plain() + "%";
+    if (typed.percent ? typed.number <= 100 : amount <= gross) return {};
+    if (limited) return "% de descuento no puede ser mayor al 100 %.";
+    if (!typed.percent) return "Monto de descuento no puede ser mayor al monto de la transacción.";
+    return draft_.rules.payer || montodes.str().starts_with('%')
+               ? "% del monto a pagar por el paciente no puede ser mayor al 100 %."
+               : "% del monto no puede ser mayor al 100 %.";
+}
+
 std::string Payment::discountTyped() {
     CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
-    const Number gross = draft_.totals().gross, most = draft_.pro.pormaxdesglo;
-    const Number percent = typed.percent ? typed.number : typed.number * 100 / gross;
-    std::string why;
-    if (typed.number < 0)
-        why = "El descuento no puede ser negativo.";
-    else if (!short_ && percent > most)
-        why = "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de " +
-              most.plain() + "%";
-    else if (percent > 100)
-        why = typed.percent ? "% de descuento no puede ser mayor al 100 %."
-                            : "Monto de descuento no puede ser mayor al monto de la transacción.";
+    const std::string why = refusedDiscount(typed);
     reset();
     if (!why.empty()) return why;
-    const Amount discount = typed.percent ? gross * percent / 100 : typed.number;
+    const Number gross = draft_.totals().gross;
+    const Amount discount = typed.percent ? gross * typed.number / 100 : typed.number;
     const Totals totals = totalsOf(draft_.lines(), draft_.rules, discount);
     totals.into(cpd);
-    cpd.pordes = percent;
+    cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
     cpd.montoretimp = totals.vatSum() * withholdingRate_ / 100;
     montodes = shown(discount);
     total();
@@ -91,12 +110,14 @@ std::string Payment::taxWithheldTyped() {
     const AmountOrPercent typed = AmountOrPercent::of(montoretsobreimp.str());
     const Amount tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
     const Amount amount = typed.percent ? tax * typed.number / 100 : typed.number;
+    if (!typed.refused && !typed.percent && amount == cpd.montoretimp) return total(), "";  // its rate stays exact
     const struct {
         bool fails;
         const char* text;
         bool clears;  // else the customer's usual withholding comes back
     } checks[] = {
-        {amount < 0, "La retención no puede ser negativa.", false},
+        {typed.refused != nullptr, typed.refused, false},
+        {typed.number < 0, "La retención no puede ser negativa.", false},
         {typed.percent && typed.number > 100, "Porcentaje de retención no puede ser mayor al 100 %.", false},
         {amount > tax, "Retención no puede ser mayor al monto del impuesto.", true},
         {amount > cpd.montobru, "Retención no puede ser mayor al monto de la transacción.", true},
@@ -116,29 +137,46 @@ std::string Payment::taxWithheldTyped() {
 
 std::string Payment::baseTyped() {
     if (baseimponible >= 0 && baseimponible <= draft_.cpd.montopag) return {};
+    const bool negative = baseimponible < 0;
     baseimponible = 0;
-    return "El monto base no puede ser mayor al monto pagado.";
+    return negative ? "El monto base no puede ser negativo." : "El monto base no puede ser mayor al monto pagado.";
 }
 
-std::string Payment::incomeTaxTyped() {
-    CpdocuML& cpd = draft_.cpd;
-    const AmountOrPercent typed = AmountOrPercent::of(montoret.str());
-    const Amount withholding = typed.percent ? baseimponible * typed.number / 100 : typed.number;
-    std::string why;
-    if (withholding < 0)
-        why = "La retención no puede ser negativa.";
-    else if (typed.percent && typed.number > 100)
-        why = "% Retención no puede ser mayor al 100 %.";
-    else if (withholding > cpd.montopag)
-        why = "Monto retención no pede ser mayor que el monto del pago.";
-    else if (withholding > cpd.montobru - cpd.montodes || withholding > cpd.montopag - cpd.montopa)
-        why = "Retención no puede ser mayor al monto neto de la transacción.";
-    cpd.montoret = why.empty() ? Number(withholding) : Number();
-    cpd.porret = !why.empty() ? Number() : typed.percent ? typed.number : withholding * 100 / baseimponible;
-    montoret = shown(cpd.montoret);
+Payment::Amount Payment::usualIncomeTax() const {
+    return draft_.pro.calcimpuesto ? baseimponible * draft_.pro.porret / 100 : Number();
+}
+
+void Payment::withhold(const Number& amount, const Number& rate) {
+    draft_.cpd.montoret = amount;
+    draft_.cpd.porret = amount ? rate : Number();
+    montoret = shown(amount);
     clearFrom(cash);
-    cpd.montoefe = rest(cash);
-    return why;
+    draft_.cpd.montoefe = rest(cash);
+}
+
+void Payment::offerIncomeTax() {
+    const Amount usual = usualIncomeTax();
+    withhold(usual <= rest(withheld) ? usual : Amount(), draft_.pro.porret);
+    montoret = shown(usual);
+}
+
+Payment::Objection Payment::incomeTaxTyped() {
+    constexpr auto aboveNet = "Retención no puede ser mayor al monto neto de la transacción.";
+    const AmountOrPercent typed = AmountOrPercent::of(montoret.str());
+    const Amount amount = typed.percent ? baseimponible * typed.number / 100 : typed.number;
+    const auto again = [this](const char* why) { return offerIncomeTax(), Objection{why, true}; };
+    if (typed.refused) return again(typed.refused);
+    if (typed.number < 0) return again("La retención no puede ser negativa.");
+    if (typed.percent && typed.number > 100) {
+        montoret.str().starts_with('%') ? offerIncomeTax() : withhold(0, 0);
+        return {"% Retención no puede ser mayor al 100 %."};
+    }
+    if (!typed.percent && amount > draft_.cpd.montosub) return withhold(0, 0), Objection{aboveNet};
+    if (amount > draft_.cpd.montopag) return again("Monto retención no pede ser mayor que el monto del pago.");
+    if (amount > rest(withheld)) return again(aboveNet);
+    const Number derived = amount == usualIncomeTax() ? Number(draft_.pro.porret) : amount * 100 / baseimponible;
+    withhold(amount, typed.percent ? typed.number : std::min<Number>(derived, 100));
+    return {};
 }
 
 std::string Payment::paidTyped() {
@@ -150,6 +188,9 @@ std::string Payment::paidTyped() {
     const Number over = cpd.montopag - cpd.montotot;
     cpd.cambio = over > 0 ? over : Number();
     cpd.montosal = over < 0 ? -over : Number();
+    cpd.diasven = !cpd.montosal ? 0 : draft_.pro.diascre ? draft_.pro.diascre : draft_.rules.creditDays;
+    cpd.fecvenc = cpd.fecemis + cpd.diasven;
+    baseimponible = taxable();
     clearFrom(advance);
     cpd.montoefe = cpd.montopag;
     return why;
@@ -193,35 +234,35 @@ qv::Decimal<2, 13> Payment::advances() const {
     return pro.anticipos;
 }
 
-std::optional<Payment::Complaint> Payment::complaint() {
+std::optional<Payment::Complaint> Payment::complaintOfParts() {
     CpdocuML& cpd = draft_.cpd;
-    const bool invoice = kindOf(draft_.kind).account;
+    for (int part = advance; part < parts; ++part)
+        if (Amount& some = amount(static_cast<Part>(part)); some < 0)
+            return Complaint{"El monto no puede ser negativo.", some};
     const struct {
         bool fails;
         const char* text;
         qv::Variable field;
     } checks[] = {
         {cpd.montoret && cpd.codret.empty(), "No ha indicado el tipo de retención.", cpd.codret},
-        {cpd.montoche && cpd.numche.empty() && !short_, "No ha indicado el número del cheque.", cpd.numche},
-        {cpd.montoche && cpd.codbanco.empty() && !short_, "No ha indicado el banco al que pertenece al cheque.",
-         cpd.codbanco},
-        {cpd.montotar && cpd.numtar.empty() && !short_, "No ha indicado el número de la tarjeta.", cpd.numtar},
-        {cpd.montotar && cpd.codtar.empty() && !short_, "Debe indicar el tipo de tarjeta.", cpd.codtar},
+        {cpd.montoche && cpd.numche.empty(), "No ha indicado el número del cheque.", cpd.numche},
+        {cpd.montoche && cpd.codbanco.empty(), "No ha indicado el banco al que pertenece al cheque.", cpd.codbanco},
+        {cpd.montotar && cpd.numtar.empty(), "No ha indicado el número de la tarjeta.", cpd.numtar},
+        {cpd.montotar && cpd.codtar.empty(), "Debe indicar el tipo de tarjeta.", cpd.codtar},
         {cpd.giros && !cpd.montogiros, "No ha indicado el monto del financiamiento.", cpd.montogiros},
         {cpd.montogiros && draft_.financing.bills.empty(), "No se crearon los giros o letras de cambio.",
          cpd.montogiros},
-        {invoice && rest(parts) != 0, "Diferencia en la distribución del pago. Verifique.", cpd.montoefe},
-        {cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar) && !short_, "Distribución de pago erronea.",
-         cpd.montopag},
-        {cpd.montosal && cpd.fecvenc < cpd.fecemis,
-         "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición.", cpd.fecvenc},
+        {rest(parts) != 0, difference, cpd.montoefe},
     };
-    for (int part = advance; part < parts; ++part)
-        if (amount(static_cast<Part>(part)) < 0)
-            return Complaint{"El monto no puede ser negativo.", amount(static_cast<Part>(part))};
     for (const auto& check : checks)
         if (check.fails) return Complaint{check.text, check.field};
     return std::nullopt;
+}
+
+std::string Payment::complaint() {
+    const CpdocuML& cpd = draft_.cpd;
+    if (kindOf(draft_.kind).account && rest(parts) != 0) return difference;
+    return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar) ? "Distribución de pago erronea." : "";
 }
 
 std::vector<TEMPGIROS> planOfBills(const Number& total, int count, qv::Date first, int days) {

@@ -16,7 +16,7 @@
 class Payment {
   public:
     using Amount = qv::Decimal<2, 17>;
-    /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid, in cash. */
+    /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid today, in cash. */
     explicit Payment(Draft& draft, bool shortWindow = false);
 
     qv::Text<50> montodes = "0.00";          // global discount: "10", "10%", "%10"
@@ -24,13 +24,21 @@ class Payment {
     qv::Text<50> montoret = "0.00";          // income tax that he withholds
     Amount baseimponible;                    // of that
 
+    void reset();          // no discount, as when the window opens
+    void offerDiscount();  // the same, with the one that the customer always gets ready to be confirmed
     std::string discountTyped();
     std::string taxWithheldTyped();
-    std::string baseTyped();
-    std::string incomeTaxTyped();  // cash takes what it leaves
-    void reset();                  // no discount, as when the window opens
-    /** CPD:MONTOPAG was typed: change, balance and cash follow. */
+    /** CPD:MONTOPAG was typed: change, balance, days of credit and cash follow. */
     std::string paidTyped();
+    void payAll();  // the whole total, in cash
+
+    std::string baseTyped();
+    void offerIncomeTax();  // at the customer's rate, if he withholds any; cash takes what it leaves
+    struct Objection {
+        std::string text;
+        bool again = false;  // it has to be typed again; else it was put right
+    };
+    Objection incomeTaxTyped();
 
     /** Why a balance may not stay open, asked of the database as it is now. */
     enum class Credit : std::uint8_t { fine, customerHasNone, aboveLimit };
@@ -47,15 +55,20 @@ class Payment {
         std::string text;
         qv::Variable field;  // of draft.cpd, where to correct it
     };
-    /** What keeps the payment from being accepted; saving asks it, too. */
-    std::optional<Complaint> complaint();
+    /** What is wrong with the parts and their numbers, banks and kinds. */
+    std::optional<Complaint> complaintOfParts();
+    /** What keeps the document from being saved with this amount paid; empty: nothing. */
+    std::string complaint();
 
   private:
     Draft& draft_;
     bool short_;
     qv::Number withholdingRate_;
+    std::string refusedDiscount(const AmountOrPercent& typed) const;
     void total();
+    void withhold(const qv::Number& amount, const qv::Number& rate);
     qv::Number taxable() const;
+    Amount usualIncomeTax() const;
 };
 
 /**

@@ -4,6 +4,8 @@
 
 #include "data/company/company.h"
 #include "data/company/goods.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 
 namespace {
@@ -37,20 +39,23 @@ const KindOfSale& kindOf(std::uint8_t movimiento, std::uint8_t tipsalida) {
     });
 }
 
-SaleRules SaleRules::now() {
+SaleRules SaleRules::now(SaleCounter counter) {
     const Glo& g = *glo;
     const Dct& d = *dct;
     SaleRules rules;
+    static_cast<SaleSwitches&>(rules) = switchesOf(counter);
     const ParameML par = company();
     std::ranges::copy(vatRates(), std::begin(rules.iva));
     rules.tax2 = d.actimp2;
     rules.tax3 = d.actimp3;
     rules.formal = d.contriformal;
-    rules.level = d.precioventad;
+    rules.level = rules.freeLevel ? rules.freeLevel : d.precioventad;
     rules.notesWithoutPrice = d.precione;
     rules.sellerPerLine = d.venpordet;
     rules.quotes = d.accionpresupuesto;
     rules.usesRegister = d.usacaja;
+    rules.followsCash = host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CONTROLFLUJOEFECTIVO");
+    rules.creditDays = g.diasven;
     rules.date = d.fechaproceso;
     rules.vatWithheld = qv::Number(d.porretimpcli);
     rules.user = g.coduser;

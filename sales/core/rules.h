@@ -3,6 +3,7 @@
 
 #include "data/tables/dct.h"
 #include "data/tables/parameml.h"
+#include "sales/core/switches.h"
 
 /** What a sale window writes. An invoice that is put aside becomes a held one. */
 enum class SaleKind : std::uint8_t { invoice, deliveryNote, quote, order, returned, held };
@@ -33,7 +34,7 @@ const KindOfSale& kindOf(std::uint8_t movimiento, std::uint8_t tipsalida);  // a
  * What the company, the station and the user have settled, as the core needs it, and the switches in which the windows
  * that share it differ. The core reads nothing else: no shared variable, no settings file.
  */
-struct SaleRules {
+struct SaleRules : SaleSwitches {
     using Rate = qv::Decimal<2, 7>;
     Rate iva[3];  // VAT rates A, B, C
     bool tax2 = false, tax3 = false;
@@ -43,7 +44,9 @@ struct SaleRules {
     bool sellerPerLine = false;
     std::uint8_t quotes = 0;  // once sold: 0 ask, 1 delete the whole quote, 2 keep it
     bool usesRegister = false;
-    bool reducedVat = false;  // for electronic payment, up to these bases
+    bool followsCash = false;     // the station counts what enters and leaves its drawer
+    std::int32_t creditDays = 0;  // for customers without their own
+    bool reducedVat = false;      // for electronic payment, up to these bases
     qv::Decimal<2, 17> reducedUpTo[2];
     qv::Date date;     // of processing
     Rate vatWithheld;  // by special customers without a rate of their own
@@ -56,10 +59,6 @@ struct SaleRules {
     qv::Text<15> service;  // the automatic one, with its price formula
     qv::Text<254> serviceFormula;
 
-    // Switches of the window
-    enum class PartTax : std::uint8_t { own, none } partTax = PartTax::own;  // of the components of a kit
-    bool sellerOfSource = true;                                              // a copied document brings its seller
-
-    /** As the present session and station have it. Windows then set their switches. */
-    static SaleRules now();
+    /** As the present session and station have it. */
+    static SaleRules now(SaleCounter counter = SaleCounter::invoices);
 };

@@ -50,10 +50,10 @@ void logFailure(const std::string& context, const std::string& error) {
 }
 
 /** How a payment instrument works: card, cheque, deposit … */
-void takeFunction(std::uint8_t& function, const qv::Text<15>& code) {
+std::uint8_t functionOf(const qv::Text<15>& code) {
     TiposTar tar;
     tar.codtar = code;
-    if (!code.empty() && qv::get(tar)) function = tar.funcion;
+    return !code.empty() && qv::get(tar) ? tar.funcion : std::uint8_t();
 }
 
 /** TAR:FUNCION of an instrument as a kind of collection; -1 = none. */
@@ -154,8 +154,7 @@ std::string Saving::incomplete() const {
     const Totals& totals = draft_.totals();
     if (!totals.lines) return "El documento no tiene renglones.";
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";
-    if (kind_.kind == SaleKind::held && totals.fromNotes)
-        return "Existen productos provenientes de Notas de Entrega no se puede guardar.";
+    if (kind_.kind == SaleKind::held) return whyNotHeld(draft_);
     if (kind_.complete && totals.missingSerials)
         return "Existen productos a los cuales no se le han asignado los seriales.";
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
@@ -226,9 +225,10 @@ void Saving::fillHeader() {
     if (!kind_.figures && kind_.kind != SaleKind::held) cpd_.montocos = cpd_.totalexentas = 0;
     cpd_.totcontador = kind_.kind == SaleKind::deliveryNote || kind_.kind == SaleKind::held;
     if (kind_.figures) cpd_.desdemodulo = "Ventas";
+    cpd_.funciontar = functionOf(cpd_.codtar);
+    cpd_.funcion1 = cpd_.funcioninstru1 = functionOf(cpd_.codtarinstru1);
+    cpd_.funcion2 = cpd_.funcioninstru2 = functionOf(cpd_.codtarinstru2);
     if (!invoice()) return;
-    takeFunction(cpd_.funcion1, cpd_.codtarinstru1);
-    takeFunction(cpd_.funcion2, cpd_.codtarinstru2);
     cpd_.totcontador = !paid_ ? 1 : cpd_.montopa ? 3 : 2;
     cpd_.tipofactura = cpd_.montosal ? "CREDITO" : "CONTADO";
     if (paid_ || !cpd_.montosal) cpd_.fecultimopago = cpd_.fecemis;
@@ -439,6 +439,15 @@ void Saving::remember(const std::string& control) const {
 
 SavedSale saveSale(Draft& draft, const SaleAnswers& answers) { return Saving(draft, draft.kind, answers).run(); }
 SavedSale holdSale(Draft& draft, const SaleAnswers& answers) { return Saving(draft, SaleKind::held, answers).run(); }
+
+std::string whyNotHeld(const Draft& draft) {
+    const Totals& totals = draft.totals();
+    if (totals.fromNotes) return "Existen productos provenientes de Notas de Entrega no se puede guardar.";
+    if (totals.missingSerials) return "Existen productos a los cuales no se le han asignado los seriales.";
+    if (totals.missingPrices)
+        return "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos.";
+    return totals.gross > 0 ? "" : "Una factura sin monto no se guarda en espera.";
+}
 
 std::string formatOf(const CpdocuML& cpd) {
     if (cpd.tiptran != "FAC") {

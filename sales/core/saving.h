@@ -34,6 +34,8 @@ struct SavedSale {
 SavedSale saveSale(Draft& draft, const SaleAnswers& answers = {});
 /** Puts an invoice aside: no stock, no account, a number of its own. */
 SavedSale holdSale(Draft& draft, const SaleAnswers& answers = {});
+/** Why it cannot be put aside as it is; empty: it can. */
+std::string whyNotHeld(const Draft& draft);
 
 /** The print format of a stored document: the seller's for invoices, else the station's by regime. */
 std::string formatOf(const CpdocuML& cpd);

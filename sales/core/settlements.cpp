@@ -1,6 +1,7 @@
 #include "sales/core/settlements.h"
 
 #include <cstdio>
+#include <cstdlib>
 
 #include "runtime/values/picture.h"
 
@@ -97,13 +98,17 @@ CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const Number& am
     return cpd;
 }
 
+std::string describedBills(int invoice) { return "Financiamiento factura " + std::to_string(invoice); }
+
 CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPGIROS& bill) {
     CpdocuML cpd = beside(invoice);
     cpd.tiptran = "GIRO";
     cpd.numref = bill.numdoc;
     cpd.contador = cpd.totcontador = 1;
     cpd.tipodoc = 1;
-    cpd.descrip1 = financing.descripgir;
+    const std::string typed = financing.descripgir;
+    const bool usual = typed == describedBills(std::atoi(typed.c_str() + typed.rfind(' ') + 1));
+    cpd.descrip1 = usual ? describedBills(std::atoi(invoice.numref.str().c_str())) : typed;
     cpd.fecemis = financing.fecha;
     cpd.fecemiss = yyyymmdd(financing.fecha);
     cpd.diasven = financing.diasgir;

@@ -22,6 +22,8 @@ const Settlement& settlementOf(Settlement::Part part);
 CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const qv::Number& amount, const qv::Number& told);
 /** One bill of exchange of the plan. */
 CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPGIROS& bill);
+/** What bills say unless the cashier types something else. Saving puts in the number that the invoice really got. */
+std::string describedBills(int invoice);
 
 std::string yyyymmdd(qv::Date date);
 std::string sixDigits(int number);

@@ -133,30 +133,6 @@ TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
     EXPECT_EQ(draft.lines()[0].det.numcontrato + " " + draft.lines()[0].det.numtelefono, "C-77 6000-1234");
 }
 
-TEST_P(Lines, TheShortTotalsAreTypedOnTheScreenToo) {
-    add(product("P1", 100, 50));
-    draft.put(typed(draft, "P1", 1));
-    SaleEnd end;
-    play([&] { end = Totalfaccorto(draft, true); },
-         [](User& u) {
-             u.click("Monto pagado:");
-             for (const char* key : {"1", "5", "0", "Entrar"}) u.click(key);
-             EXPECT_EQ(u.value("Cambio:"), "34.00");
-             u.shot("touch-totals.png");
-             u.type("200\n");
-             EXPECT_EQ(u.message(), "Monto en efectivo no pede ser mayor que el monto del pago.");
-             u.answer("Aceptar");
-             EXPECT_EQ(u.value("Cambio:"), "34.00") << "the change stays";
-             u.press(key::Esc);
-             u.type("50\n");
-             EXPECT_EQ(u.message().substr(0, 54), "Esta ventana solo permite facturación de contado.|Inv");
-             u.answer("Aceptar");
-             u.click("Grabar");
-         });
-    ASSERT_TRUE(end);
-    EXPECT_EQ(end.sale.total.text(), "116.00");
-}
-
 TEST_P(Lines, AServiceNamesWhoServedIt) {
     InventML cut = product("CORTE", 20, 0);
     cut.tipinv = 1, cut.usaservidor = true;

@@ -77,7 +77,7 @@ TEST_P(Sales, FortyScannedLinesArePaidInCashByKeyboardAlone) {
              u.shot("sale.png");
              u.press(key::Esc);
              EXPECT_EQ(u.title(), "Totalizar facturación");
-             u.type("\n1400\n");
+             u.type("1400\n");
              EXPECT_EQ(u.value("Cambio:"), "79.20");
              u.shot("sale-totals.png");
              u.type("\n\n\n\n");
@@ -129,7 +129,7 @@ TEST_P(Sales, APaymentIsMadeUpOfCashChequeAndCard) {
              u.type("500\n");
              EXPECT_EQ(u.message(), "Monto en cheque no pede ser mayor que el saldo del pago.");
              u.answer("Aceptar");
-             u.type("32\n778\nB1\n");
+             u.type("32\n778\n\nB1\n");
              u.shot("payment.png");
              u.click("En Tarjeta:");
              EXPECT_EQ(u.value("En Tarjeta:"), "100.00");
@@ -189,7 +189,7 @@ TEST_P(Sales, EveryKindIsWrittenAndHeldOnesAreTakenUpAgain) {
              u.answer("Sí");
              EXPECT_EQ(u.value("Total:"), "348.00");
              u.press(key::Esc);
-             u.type("\n\n\n\n\n\n");
+             u.type("\n\n\n\n\n");
              EXPECT_EQ(u.focus(), "Cliente:");
              u.press(key::Esc);
              u.answer("Sí");
@@ -231,7 +231,7 @@ TEST_P(Sales, ALineAsksForSerialsAndKeepsToWhatTheUserMay) {
              EXPECT_EQ(u.lines(), (std::vector<std::string>{"A1", "A2"}));
              u.click("Cerrar");
              u.press(key::Esc);
-             u.type("\n\n\n\n\n\n");
+             u.type("\n\n\n\n\n");
              EXPECT_EQ(u.focus(), "Cliente:");
              u.press(key::Esc);
              u.answer("Sí");
@@ -263,7 +263,7 @@ TEST_P(Sales, WhatIsNotPaidIsCreditOrBills) {
         EXPECT_EQ(u.title(), "Facturación");
         u.click("Aceptar");
         EXPECT_EQ(u.value("Saldo:"), "132.00");
-        u.type("\n\n\n");  // order, classifier, control number
+        u.type("\n\n");  // order, control number
         EXPECT_EQ(u.focus(), "Fec. Emis/exped:");
         u.type("\n30\n");
         EXPECT_EQ(u.value("Fecha vencimiento:"), "09/04/2026");
@@ -278,7 +278,7 @@ TEST_P(Sales, WhatIsNotPaidIsCreditOrBills) {
         EXPECT_EQ(u.value("Monto a financiar:"), "200.00");
         u.type("\n");
         EXPECT_EQ(u.title(), "Emisión giros o letras de cambio");
-        u.type("3\n\n\n30\n\nV1\n\n\n");
+        u.type("3\n\n\n30\n\nV1\n\n\n\n");
         EXPECT_EQ(u.rows(), 3);
         u.shot("bills.png");
         u.click("Aceptar");
@@ -312,7 +312,7 @@ TEST_P(Sales, CustomersWithoutARecordAreNamedOnTheDocument) {
              EXPECT_EQ(u.title(), "Agregando detalle");
              u.type("P1\n\n");
              u.press(key::Esc);
-             u.type("\n\n\n\n\n\n");
+             u.type("\n\n\n\n\n");
              EXPECT_EQ(u.focus(), "Cliente:");
              u.press(key::Esc);
              u.answer("Sí");
@@ -340,7 +340,7 @@ TEST_P(Sales, WhatADeadProgramLeftIsOfferedAgain) {
                  u.answer("Sí");
                  EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), "C1 232.00");
                  u.press(key::Esc);
-                 u.type("\n\n\n\n\n\n");
+                 u.type("\n\n\n\n\n");
                  EXPECT_EQ(u.focus(), "Cliente:");
                  u.press(key::Esc);
                  u.answer("Sí");
@@ -391,7 +391,7 @@ TEST_P(Sales, AFixedCustomerNeedsNoKeyAtAll) {
                  EXPECT_EQ(u.title(), "Agregando detalle");
                  u.type("P1\n\n");
                  u.press(key::Esc);
-                 u.type("\n\n\n\n\n\n");
+                 u.type("\n\n\n\n\n");
              }
              EXPECT_EQ(u.title(), "Agregando detalle") << "the next one has begun";
              u.press(key::Esc);
@@ -507,7 +507,7 @@ TEST_P(Sales, AReceiptThatFailedIsIssuedByPrinting) {
          [&](User& u) {
              u.type("C1\nP1\n2\n");
              u.press(key::Esc);
-             u.type("\n300\n\n\n\n\n");
+             u.type("300\n\n\n\n\n");
              EXPECT_NE(u.message().find("La impresora fiscal no tiene papel."), std::string::npos) << u.message();
              u.answer("Aceptar");
              EXPECT_EQ(invoices().at(0).com_fiscal, 0);

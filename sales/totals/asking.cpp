@@ -1,6 +1,3 @@
-#include "data/company/session.h"
-#include "data/documents/observations.h"
-#include "runtime/values/picture.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;
@@ -8,10 +5,11 @@ using namespace ui;
 namespace {
 
 using Consume = SaleAnswers::Consume;
+using Save = SavedSale (*)(Draft&, const SaleAnswers&);
 
 /** False: the cashier prefers not to save. */
 bool answer(const SavedSale& sale, SaleAnswers& answers) {
-    const bool yes = ask(sale.question, false, "Mensaje de Confirmación");
+    const bool yes = ask(sale.question);
     switch (sale.ask) {
         case SavedSale::aboutOrders:
             answers.orders = yes ? Consume::consume : Consume::keep;
@@ -25,13 +23,17 @@ bool answer(const SavedSale& sale, SaleAnswers& answers) {
     }
 }
 
-SavedSale persist(Draft& draft, SavedSale (*save)(Draft&, const SaleAnswers&)) {
-    if (glo->observacion) askObservations(draft.obs);
+SavedSale attempt(Draft& draft, Save save, const SaleAnswers& answers) {
+    const Wait wait("Un momento por favor.....", "Procesando transacciones.....");
+    return save(draft, answers);
+}
+
+SavedSale persist(Draft& draft, Save save) {
     SaleAnswers answers;
-    SavedSale sale = save(draft, answers);
+    SavedSale sale = attempt(draft, save, answers);
     while (sale.ask != SavedSale::nothing) {
         if (!answer(sale, answers)) return {};
-        sale = save(draft, answers);
+        sale = attempt(draft, save, answers);
     }
     if (!sale) message(sale.refused, Icon::error);
     for (const std::string& note : sale.notes) message(note);
@@ -43,23 +45,7 @@ SavedSale persist(Draft& draft, SavedSale (*save)(Draft&, const SaleAnswers&)) {
 SavedSale saveAsking(Draft& draft) { return persist(draft, saveSale); }
 
 SavedSale holdAsking(Draft& draft) {
-    const Totals& totals = draft.totals();
-    const char* const refused =
-        totals.fromNotes        ? "Existen productos provenientes de Notas de Entrega no se puede guardar."
-        : totals.missingSerials ? "Existen productos a los cuales no se le han asignados los seriales."
-        : totals.missingPrices
-            ? "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos."
-            : nullptr;
-    if (refused) return message(refused, Icon::warning, "Mensaje de Advertencia"), SavedSale();
-    if (!ask("¿Desea guardar como factura en espera?", true, "Mensaje de Confirmación")) return {};
+    if (const std::string why = whyNotHeld(draft); !why.empty()) return message(why), SavedSale();
+    if (!ask("¿Desea guardar como factura en espera?", true)) return {};
     return persist(draft, holdSale);
-}
-
-bool issuedInPeriod(qv::Date& issued) {
-    const qv::Date from = glo->fecprodes, to = glo->fecprohas;
-    if (!from || !to || (issued >= from && issued <= to)) return true;
-    message("Fecha de emisión o expedición de la transacción no esta dentro del periodo.|EL periodo actual es del " +
-            qv::show(from, "d06") + " al " + qv::show(to, "d06"));
-    issued = dct->fechaproceso;
-    return false;
 }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/banks/banks.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
@@ -5,29 +7,22 @@
 #include "data/tables/conceptosret.h"
 #include "data/tables/tipostar.h"
 #include "runtime/values/picture.h"
-#include "sales/totals/windows.h"
+#include "sales/core/customer.h"
+#include "sales/core/settlements.h"
+#include "sales/totals/common.h"
 
 using namespace ui;
+using namespace paying;
 using qv::Number;
 
 namespace {
 
-constexpr int backwards[] = {key::Up, key::BackTab, key::Esc};
-constexpr auto warning = "Mensaje de Advertencia";
+constexpr const char* titles[] = {"Facturación", "Notas de Entrega", "Presup/Cotización", "Pedido de Cliente",
+                                  "Devolución"};  // by SaleKind
 
-const char* titleOf(SaleKind kind) {
-    switch (kind) {
-        case SaleKind::deliveryNote:
-            return "Notas de Entrega";
-        case SaleKind::quote:
-            return "Presup/Cotización";
-        case SaleKind::returned:
-            return "Devolución";
-        case SaleKind::order:
-            return "Pedido de Cliente";
-        default:
-            return "Facturación";
-    }
+template <class Row>
+void pickIfEmpty(qv::Variable field, bool (*picker)(Request, Row&), qv::Text<15> Row::*code) {
+    if (Row row; field.empty() && picker(Request::Select, row)) field.write(row.*code);
 }
 
 /** The eight parts of a payment, in the order of their entry. Each proposes what those before it leave. */
@@ -39,180 +34,206 @@ class PaymentDetail {
   private:
     void advance();
     void incomeTax();
-    void cash();
     void cheque();
     void card();
     void instrument(Payment::Part part, TiposTar& tar, Bancos& ban);
     void financing();
-    Control& part(Payment::Part part, const char* caption, const char* refusal);
+    void commands();
+    Control& amount(Payment::Part part, const char* caption, const char* refusal);
+    Control& detail(Payment::Part part, const char* caption, qv::Variable field, bool newRow = false);
+    void backTo(Control& field, Payment::Part part);
 
-    void offerAdvances();
+    void opened();
+    void offerAdvance();
     void advanceTyped();
+    void incomeTaxTyped();
     void entered(Payment::Part part);
+    void completeBefore(Payment::Part part);
     void typed(Payment::Part part, const char* refusal);
     void financedTyped();
+    bool planBills();
     void accept();
 
-    bool shown(Payment::Part part) const { return payment_.amount(part) != 0; }
-    bool sells() const { return draft_.kind == SaleKind::invoice || draft_.kind == SaleKind::deliveryNote; }
+    bool has(Payment::Part part) const { return payment_.amount(part) != 0; }
+    bool withholds() const { return draft_.pro.calcimpuesto; }
+    bool somethingLeft() const { return payment_.rest(Payment::cash) > 0; }
+    bool sells() const { return kindOf(draft_.kind).stock == KindOfSale::less; }
 
     Draft& draft_;
     CpdocuML& cpd_;
     Payment& payment_;
-    bool advances_ = false;  // the customer's are being applied
+    Number advances_;       // the customer's
+    bool applied_ = false;  // they are being used
     ConceptosRet ret_;
     Bancos ban_, ban1_{"ABAN1"}, ban2_{"ABAN2"};
     TiposTar tar_, tar1_{"ATAR1"}, tar2_{"ATRA2"};
     Window w_;
-    Control *fields_[Payment::parts] = {}, *concept_ = nullptr, *financed_ = nullptr;
+    Control *amounts_[Payment::parts] = {}, *base_ = nullptr, *concept_ = nullptr, *cardKind_ = nullptr,
+            *accept_ = nullptr;
+    std::vector<Control*> fields_;  // where a complaint may lead
 };
 
 PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
-    : draft_(draft), cpd_(draft.cpd), payment_(payment), w_(titleOf(draft.kind), "DetallePagoFAC") {
+    : draft_(draft),
+      cpd_(draft.cpd),
+      payment_(payment),
+      advances_(sells() ? Number(payment.advances()) : Number()),
+      w_(titles[static_cast<int>(draft.kind)], "DetallePagoFAC") {
     w_.arrowsMove();
     w_.group();
-    w_.total("A pagar:", cpd_.montopag, "n23.2");
+    w_.total("A pagar:", cpd_.montopag, money);
+    if (cpd_.cambio) w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
     w_.group();
     advance();
-    incomeTax();
-    cash();
+    if (withholds()) incomeTax();
+    onBack(amount(Payment::cash, "En Efectivo:", "Monto en efectivo no pede ser mayor que el monto del pago."),
+           [this] { withholds() ? w_.focus(*concept_) : w_.close(); });
     cheque();
     card();
     instrument(Payment::instrument1, tar1_, ban1_);
     instrument(Payment::instrument2, tar2_, ban2_);
-    financing();
-    w_.command("&Aceptar", [this] { accept(); }).icon("check").main();
-    w_.cancel("Cancelar");
-    w_.opened([this] { offerAdvances(); });
+    if (draft.kind == SaleKind::invoice && dct->girfac) financing();
+    commands();
+    w_.opened([this] { opened(); });
 }
 
-Control& PaymentDetail::part(Payment::Part part, const char* caption, const char* refusal) {
-    Control& field = w_.entry(caption, payment_.amount(part), "n-23.2").touched();
+// What is shown
+
+Control& PaymentDetail::amount(Payment::Part part, const char* caption, const char* refusal) {
+    Control& field = w_.entry(caption, payment_.amount(part), money).size(amountWidth).touched();
     field.selected([this, part] { entered(part); }).accepted([this, part, refusal] { typed(part, refusal); });
-    if (part > Payment::cash)
-        for (const int key : backwards) field.on(key, [this, part] { w_.focus(*fields_[part - 1]); });
-    return *(fields_[part] = &field);
+    field.showIf([this] { return somethingLeft(); });
+    amounts_[part] = fields_.emplace_back(&field);
+    if (part > Payment::cash) backTo(field, static_cast<Payment::Part>(part - 1));
+    return field;
+}
+
+/** Number, kind and bank stand at the right of their amount while there is one. */
+Control& PaymentDetail::detail(Payment::Part part, const char* caption, qv::Variable field, bool newRow) {
+    const auto there = [this, part] { return has(part); };
+    if (newRow) w_.text("").showIf(there);
+    return *fields_.emplace_back(&w_.entry(caption, field).size(amountWidth).beside().showIf(there));
+}
+
+void PaymentDetail::backTo(Control& field, Payment::Part part) {
+    onBack(field, [this, part] { w_.focus(*amounts_[part]); });
 }
 
 void PaymentDetail::advance() {
-    Control& field = w_.entry("Monto Anticipo:", cpd_.montopa, "n23.2").touched();
-    field.showIf([this] { return advances_; }).accepted([this] { advanceTyped(); });
-    fields_[Payment::advance] = &field;
+    Control& field = w_.entry("Monto Anticipo:", cpd_.montopa, money).size(amountWidth).touched();
+    field.showIf([this] { return applied_; }).selected([this] { offerAdvance(); }).accepted([this] { advanceTyped(); });
+    onBack(field, [this] { w_.close(); });
+    amounts_[Payment::advance] = &field;
 }
 
 void PaymentDetail::incomeTax() {
-    const auto withholds = [this] { return draft_.pro.calcimpuesto; };
-    w_.entry("Base retención ISLR:", payment_.baseimponible, "n23.2").showIf(withholds).accepted([this] {
-        if (const std::string why = payment_.baseTyped(); !why.empty()) message(why, Icon::warning, warning);
+    base_ = &w_.entry("Base retención ISLR:", payment_.baseimponible, money).size(amountWidth);
+    base_->selected([this] { cpd_.codret.clear(); }).accepted([this] {
+        refused(w_, *base_, payment_.baseTyped());
+        payment_.offerIncomeTax();
     });
-    Control& field = w_.entry("Monto:", payment_.montoret, "s14").beside().touched().showIf(withholds);
-    field.accepted([this, &field] {
-        const std::string why = payment_.incomeTaxTyped();
-        if (!why.empty()) return message(why, Icon::warning, warning), w_.focus(field);
-        w_.refresh();  // its concept is asked for now
-        if (w_.key() && shown(Payment::withheld)) w_.focus(*concept_);
-    });
-    w_.text("", cpd_.porret, "n8.2").beside().showIf(withholds);
-    w_.text("%").beside().showIf(withholds);
-    fields_[Payment::withheld] = &field;
-    concept_ = &w_.entry("Tipo Ret. ISLR.:", cpd_.codret).lookup(ret_, SeleccConceptosRet).showIf([this] {
-        return shown(Payment::withheld);
-    });
-    concept_->needed("No ha indicado el tipo de retención.");
-}
-
-void PaymentDetail::cash() {
-    part(Payment::cash, "En Efectivo:", "Monto en efectivo no pede ser mayor que el monto del pago.");
+    onBack(*base_, [this] { w_.close(); });
+    Control& field = w_.entry("Monto:", payment_.montoret, "s20").size(amountWidth).beside().touched();
+    field.selected([this] { payment_.offerIncomeTax(); }).accepted([this] { incomeTaxTyped(); });
+    onBack(field, [this] { applied_ ? w_.focus(*amounts_[Payment::advance]) : w_.close(); });
+    amounts_[Payment::withheld] = &field;
+    percentBeside(w_, cpd_.porret);
+    concept_ = &w_.entry("Tipo Ret. ISLR.:", cpd_.codret).size(amountWidth).lookup(ret_, SeleccConceptosRet);
+    fields_.push_back(concept_);
 }
 
 void PaymentDetail::cheque() {
-    const auto there = [this] { return shown(Payment::cheque); };
-    part(Payment::cheque, "En Cheque:", "Monto en cheque no pede ser mayor que el saldo del pago.");
-    w_.entry("Número:", cpd_.numche).beside().showIf(there).needed("No ha indicado el número del cheque.");
-    w_.entry("Banco:", cpd_.codbanco)
-        .lookup(ban_, SeleccBanco)
-        .showIf(there)
-        .needed("No ha indicado el banco al que pertenece al cheque.");
-    w_.check("¿Otra plaza?", cpd_.otraplaza).beside().showIf(there);
-    const auto phone = [this, there] { return there() && !ban_.telconf1.empty(); };
-    w_.text("Conformación:", ban_.telconf1).showIf(phone);
-    w_.text("", ban_.telconf2).beside().showIf(phone);
+    amount(Payment::cheque, "En Cheque:", "Monto en cheque no pede ser mayor que el saldo del pago.");
+    detail(Payment::cheque, "Número:", cpd_.numche).needed("No ha indicado el número del cheque.");
+    w_.check("¿Otra plaza?", cpd_.otraplaza).beside().showIf([this] { return has(Payment::cheque); });
+    detail(Payment::cheque, "Banco:", cpd_.codbanco, true).lookup(ban_, SeleccBanco);
+    const auto phone = [this] { return !cpd_.codbanco.empty() && !(ban_.telconf1 + ban_.telconf2).empty(); };
+    w_.text("").showIf(phone);
+    w_.text("").beside().wide().tone(Tone::muted).showIf(phone).captionFrom([this] {
+        return "Conformación: " + ban_.telconf1.str() + "  " + ban_.telconf2.str();
+    });
 }
 
 void PaymentDetail::card() {
-    const auto there = [this] { return shown(Payment::card); };
-    part(Payment::card, "En Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago.");
-    w_.entry("Número:", cpd_.numtar).beside().showIf(there).needed("No ha indicado el número de la tarjeta.");
-    w_.entry("Tipo:", cpd_.codtar)
-        .lookup(tar_, SeleccTarjeta)
-        .showIf(there)
-        .needed("Debe indicar el tipo de tarjeta.")
-        .accepted([this] { cpd_.funciontar = tar_.funcion; });
+    amount(Payment::card, "En Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago.");
+    detail(Payment::card, "Número:", cpd_.numtar).needed("No ha indicado el número de la tarjeta.");
+    cardKind_ = &detail(Payment::card, "Tipo:", cpd_.codtar, true).lookup(tar_, SeleccTarjeta);
+    backTo(*cardKind_, Payment::card);
 }
 
-void PaymentDetail::instrument(Payment::Part number, TiposTar& tar, Bancos& ban) {
-    const auto there = [this, number] { return shown(number); };
-    const std::string n = number == Payment::instrument1 ? "1" : "2";
-    part(number, "Otro instrumento:", "Monto en instrumento no puede ser mayor que el saldo del pago.");
-    w_.entry("Número:", cpd_.field("NUMINSTRU" + n)).beside().showIf(there);
-    w_.entry("Tipo:", cpd_.field("CODTARINSTRU" + n))
-        .lookup(tar, SeleccInstrumento1)
-        .showIf(there)
-        .accepted([this, n, &tar] {
-            cpd_.field("FUNCIONINSTRU" + n).write(tar.funcion);
-            cpd_.field("FUNCION" + n).write(tar.funcion);
-        });
-    w_.entry("Banco:", cpd_.field("CODBANINSTRU" + n)).lookup(ban, SeleccBanco).beside().showIf(there);
+void PaymentDetail::instrument(Payment::Part part, TiposTar& tar, Bancos& ban) {
+    const std::string n = part == Payment::instrument1 ? "1" : "2";
+    const qv::Variable kind = cpd_.field("CODTARINSTRU" + n);
+    amount(part, "Otro instrumento:", "Monto en instrumento no puede ser mayor que el saldo del pago.");
+    detail(part, "Número:", cpd_.field("NUMINSTRU" + n));
+    detail(part, "Tipo:", kind, true).lookup(tar, SeleccInstrumento1);
+    detail(part, "Banco:", cpd_.field("CODBANINSTRU" + n), true).lookup(ban, SeleccBanco).selected([kind] {
+        pickIfEmpty(kind, SeleccInstrumento1, &TiposTar::codtar);
+    });
 }
 
 void PaymentDetail::financing() {
-    if (draft_.kind != SaleKind::invoice || !dct->girfac) return;
-    w_.check("¿Cancelar con financiamiento?", cpd_.giros).selected([this] { payment_.clearFrom(Payment::financed); });
-    financed_ = &w_.entry("Monto a financiar:", cpd_.montogiros, "n23.2").touched();
-    financed_->showIf([this] { return cpd_.giros; }).accepted([this] { financedTyped(); }).selected([this] {
-        if (!cpd_.montogiros) cpd_.montogiros = payment_.rest(Payment::financed);
+    Control& chosen = w_.check("¿Cancelar con financiamiento?", cpd_.giros).showIf([this] { return somethingLeft(); });
+    backTo(chosen.selected([this] { payment_.clearFrom(Payment::financed); }), Payment::instrument2);
+    Control& field = w_.entry("Monto a financiar:", cpd_.montogiros, money).size(amountWidth).touched();
+    field.showIf([this] { return cpd_.giros; }).accepted([this] { financedTyped(); }).selected([this] {
+        cpd_.montogiros = payment_.rest(Payment::financed);
     });
-    for (const int key : backwards)
-        financed_->on(key, [this] {
-            cpd_.giros = false;
-            w_.focus(*fields_[Payment::instrument2]);
-        });
+    backTo(field, Payment::instrument2);
+    amounts_[Payment::financed] = fields_.emplace_back(&field);
 }
 
-void PaymentDetail::offerAdvances() {
+void PaymentDetail::commands() {
+    accept_ = &w_.command("&Aceptar", [this] { accept(); }).icon("check").main().selected([this] {
+        if (has(Payment::card) && cpd_.codtar.empty())
+            refused(w_, *cardKind_, "No ha indicado el codigo de la tarjeta.");
+    });
+    onBack(*accept_, [this] { w_.focus(somethingLeft() || !concept_ ? *amounts_[Payment::cash] : *concept_); });
+    w_.cancel("Cancelar");
+}
+
+// How it behaves
+
+void PaymentDetail::opened() {
     payment_.clearFrom(Payment::advance);
-    cpd_.montoefe = cpd_.montopag;
-    if (draft_.pro.calcimpuesto)
-        payment_.montoret = qv::show(payment_.baseimponible * draft_.pro.porret / 100, "n23.2");
-    const Number all = payment_.advances();
-    if (!sells() || !all) return;
-    advances_ =
+    payment_.offerIncomeTax();
+    w_.refresh();
+    if (withholds() && !sells()) w_.focus(*amounts_[Payment::withheld]);
+    if (advances_ <= 0) return;
+    applied_ =
         ask("El Cliente posee pagos anticipados, ¿ Desea Ud. aplicarlos a esta cancelación ?.|El monto de pagos "
             "anticipados es de " +
-                qv::show(all, "n23.2"),
-            false, "Mensaje de Confirmación");
-    if (!advances_) return;
-    cpd_.montopa = std::min<Number>(all, cpd_.montopag);
-    cpd_.montoefe = payment_.rest(Payment::cash);
+            qv::show(advances_, money));
     w_.refresh();
-    w_.focus(*fields_[Payment::advance]);
+}
+
+void PaymentDetail::offerAdvance() {
+    payment_.clearFrom(Payment::advance);
+    cpd_.montopa = std::min<Number>(advances_, cpd_.montopag);
+    payment_.offerIncomeTax();
 }
 
 void PaymentDetail::advanceTyped() {
-    const Number all = payment_.advances();
-    const char* const refused = cpd_.montopa > all             ? "Monto excede del total de anticipo del cliente."
-                                : cpd_.montopa > cpd_.montopag ? "Monto excede del total del monto pagado."
-                                : cpd_.montopa <= 0            ? "Monto a aplicar no puede ser cero (0)."
-                                                               : nullptr;
-    if (refused) {
-        message(std::string(refused) + "|El monto de pagos anticipados es de " + qv::show(all, "n23.2"), Icon::warning,
-                warning);
-        cpd_.montopa = std::min<Number>(all, cpd_.montopag);
-        return w_.focus(*fields_[Payment::advance]);
+    advances_ = payment_.advances();  // another till may have used them
+    const char* const why = cpd_.montopa > advances_       ? "Monto excede del total de anticipo del cliente."
+                            : cpd_.montopa > cpd_.montopag ? "Monto excede del total del monto pagado."
+                            : cpd_.montopa <= 0            ? "Monto a aplicar no puede ser cero (0)."
+                                                           : nullptr;
+    if (why) {
+        refused(w_, *amounts_[Payment::advance],
+                why + ("|El monto de pagos anticipados es de " + qv::show(advances_, money)));
+        return offerAdvance();
     }
-    payment_.clearFrom(Payment::withheld);
-    cpd_.montoefe = payment_.rest(Payment::cash);
-    if (!cpd_.montoefe) w_.close(true);  // nothing is left to distribute
+    payment_.offerIncomeTax();
+    if (cpd_.montopa == cpd_.montopag) return payment_.clearFrom(Payment::withheld), w_.close(true);
+    w_.refresh();
+}
+
+void PaymentDetail::incomeTaxTyped() {
+    const Payment::Objection objection = payment_.incomeTaxTyped();
+    if (!objection.text.empty()) message(objection.text);
+    if (objection.again) w_.focus(*amounts_[Payment::withheld]);
+    w_.refresh();
 }
 
 /** Whoever comes back to a part distributes it and all after it anew. */
@@ -220,40 +241,57 @@ void PaymentDetail::entered(Payment::Part part) {
     payment_.clearFrom(part);
     payment_.amount(part) = payment_.rest(part);
     w_.refresh();
+    completeBefore(part);
+}
+
+/** A code that the part before still lacks is looked for at once. */
+void PaymentDetail::completeBefore(Payment::Part part) {
+    if (!has(static_cast<Payment::Part>(part - 1))) return;
+    if (part == Payment::cash) pickIfEmpty(cpd_.codret, SeleccConceptosRet, &ConceptosRet::codret);
+    if (part == Payment::card) pickIfEmpty(cpd_.codbanco, SeleccBanco, &Bancos::codigo);
+    if (part == Payment::instrument1) pickIfEmpty(cpd_.codtar, SeleccTarjeta, &TiposTar::codtar);
 }
 
 void PaymentDetail::typed(Payment::Part part, const char* refusal) {
     Payment::Amount& amount = payment_.amount(part);
     const Number rest = payment_.rest(part);
     if (amount < 0 || amount > rest) {
-        message(refusal, Icon::warning, warning);
+        refused(w_, *amounts_[part], amount < 0 ? "El monto no puede ser negativo." : refusal);
         amount = rest;
-        return w_.focus(*fields_[part]);
+        return;
     }
-    w_.refresh();  // number and bank of an amount of 0 are passed by
+    if (!amount) payment_.clearFrom(part);
+    w_.refresh();  // the details of an amount of 0 are passed by
 }
 
 void PaymentDetail::financedTyped() {
     const Number rest = payment_.rest(Payment::financed);
-    const char* const refused = cpd_.montogiros <= 0 ? "No ha indicado el monto del financiamiento."
-                                : cpd_.montogiros > rest
-                                    ? "Monto de financiamiento no puede ser mayor que el saldo del pago."
-                                : cpd_.montogiros != rest ? "El pago fué mal distribuido, verifique."
-                                : !Giros_Win(draft_)      ? "No se crearon los giros o letras de cambio."
-                                                          : nullptr;
-    if (!refused) return;
-    message(refused, Icon::warning, warning);
-    cpd_.montogiros = rest;
-    w_.focus(*financed_);
+    const char* const why = cpd_.montogiros <= 0 ? "No ha indicado el monto del financiamiento."
+                            : cpd_.montogiros > rest
+                                ? "Monto de financiamiento no puede ser mayor que el saldo del pago."
+                            : cpd_.montogiros != rest ? "El pago fué mal distribuido, verifique."
+                            : !planBills()            ? "No se crearon los giros o letras de cambio."
+                                                      : "";
+    if (refused(w_, *amounts_[Payment::financed], why))
+        cpd_.montogiros = rest;
+    else
+        w_.focus(*accept_);
+}
+
+bool PaymentDetail::planBills() {
+    Financing plan;
+    plan.descripgir = describedBills(numberToCome(draft_));
+    plan.fecha = draft_.rules.date;
+    if (!Giros_Win(cpd_, plan)) return false;
+    draft_.financing = std::move(plan);
+    return true;
 }
 
 void PaymentDetail::accept() {
-    const auto complaint = payment_.complaint();
+    const auto complaint = payment_.complaintOfParts();
     if (!complaint) return w_.close(true);
-    message(complaint->text, Icon::warning, warning);
-    for (const auto& control : {fields_[Payment::cash], concept_, financed_})
-        if (control && control->variable().data == complaint->field.data) return w_.focus(*control);
-    w_.focus(*fields_[Payment::cash]);
+    const auto field = std::ranges::find(fields_, complaint->field.data, [](Control* c) { return c->variable().data; });
+    refused(w_, field == fields_.end() ? *amounts_[Payment::cash] : **field, complaint->text);
 }
 
 }  // namespace

@@ -1,39 +1,40 @@
 #include "data/company/session.h"
-#include "data/visor/visor.h"
-#include "sales/totals/windows.h"
+#include "data/programs/programs.h"
+#include "runtime/windows/extras.h"
+#include "sales/totals/common.h"
 
 using namespace ui;
+using namespace paying;
 
 namespace {
 
-constexpr int backwards[] = {key::Up, key::BackTab, key::Esc};
+constexpr struct {
+    Payment::Part part;
+    const char *caption, *refusal;
+} means[] = {{Payment::cash, "Efectivo:", "Monto en efectivo no pede ser mayor que el monto del pago."},
+             {Payment::cheque, "Cheque:", "Monto en cheque no pede ser mayor que el saldo del pago."},
+             {Payment::card, "Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago."}};
 
 /** Discount, amount paid, and how it is made up: cash first, cheque and card take what is left. */
 class ShortTotals {
   public:
-    ShortTotals(Draft& draft, bool keypad) : draft_(draft), cpd_(draft.cpd), payment_(draft, true) {
-        if (keypad) w_.column(3);
-        amounts();
-        parts();
-        if (keypad) w_.column(2), w_.keypad().size(340);
-        w_.command("&Grabar", [this] { save(); }).icon("check").main().selected([this] { distributed(); });
-        w_.cancel("&Salir");
-        w_.opened([this] { showCustomer(cpd_.montotot, "TOTAL A PAGAR"); });
-    }
+    explicit ShortTotals(Draft& draft);
     SaleEnd run() {
-        w_.run();
+        if (!w_.run()) payment_.reset();
         return end_;
     }
 
   private:
     void amounts();
     void parts();
-    void discounted();
+    void keys();
+    void commands();
+    void backToPaid(Control& control);
+
     void paid();
-    void split(Payment::Part part, const char* refusal);
-    void startAgain();
+    void split(int way);
     void distributed();
-    bool inPeriod();
+    void changeCustomer();
     void save();
 
     Draft& draft_;
@@ -41,80 +42,86 @@ class ShortTotals {
     Payment payment_;
     SaleEnd end_;
     Window w_{"Totalizar facturación", "Totalfaccorto"};
-    Control *discount_ = nullptr, *paid_ = nullptr, *parts_[3] = {};
-    bool discountDone_ = false;
+    Control *discount_ = nullptr, *paid_ = nullptr, *parts_[std::size(means)] = {};
+    bool keypad_ = true;
 };
+
+ShortTotals::ShortTotals(Draft& draft) : draft_(draft), cpd_(draft.cpd), payment_(draft, true) {
+    w_.arrowsMove();
+    w_.column();
+    amounts();
+    parts();
+    if (draft.rules.touch) keys();
+    commands();
+    if (hasProgram("VlmCalcBC"))
+        for (const int key : {key::Ctrl + 'F', key::Ctrl + key::Shift + 'F'})
+            w_.on(key, [] { startProgram("VlmCalcBC"); });
+    w_.opened([this] { showTotal(cpd_); });
+}
 
 void ShortTotals::amounts() {
     w_.group();
     w_.text("Cliente:", cpd_.nombre);
-    w_.text("Descuento parcial:", cpd_.montodescuento, "n23.2");
-    discount_ = &w_.entry("Descuento global:", payment_.montodes, "s14").tip("10 es un monto, 10% un porcentaje");
-    discount_->accepted([this] { discounted(); }).enableIf([this] { return !discountDone_; });
-    w_.text("", cpd_.pordes, "n8.2").beside();
-    w_.text("%").beside();
-    w_.total("Total General:", cpd_.montotot, "n23.2");
-    for (const int key : backwards) discount_->on(key, [this] { w_.close(); });
+    w_.text("Descuento parcial:", cpd_.montodescuento, money).wide();
+    discount_ = &discountEntry(w_, draft_, payment_).selected([this] { payment_.offerDiscount(); });
+    w_.total("Total General:", cpd_.montotot, money);
 }
 
 void ShortTotals::parts() {
-    w_.group("Pago");
-    paid_ = &w_.entry("Monto pagado:", cpd_.montopag, "n23.2").touched();
+    w_.group();
+    paid_ = &w_.entry("Monto pagado:", cpd_.montopag, money).wide().touched();
     paid_->accepted([this] { paid(); }).selected([this] {
-        discountDone_ = true;
-        startAgain();
+        discount_->enable(false);  // it is given once
+        payment_.payAll();
     });
-    for (const int key : backwards) paid_->on(key, [this] { w_.close(); });
-    const struct {
-        const char *caption, *refusal;
-    } rows[] = {{"Efectivo:", "Monto en efectivo no pede ser mayor que el monto del pago."},
-                {"Cheque:", "Monto en cheque no pede ser mayor que el saldo del pago."},
-                {"Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago."}};
-    for (int i = 0; i < 3; ++i) {
-        const auto part = static_cast<Payment::Part>(Payment::cash + i);
-        parts_[i] = &w_.entry(rows[i].caption, payment_.amount(part), "n-23.2");
-        parts_[i]->accepted([this, part, refusal = rows[i].refusal] { split(part, refusal); });
-        for (const int key : backwards) parts_[i]->on(key, [this] { w_.focus(*paid_); });
+    onBack(*paid_, [this] { w_.close(); });
+    for (int way = 0; const auto& one : means) {
+        parts_[way] = &w_.entry(one.caption, payment_.amount(one.part), money).wide();
+        backToPaid(parts_[way]->accepted([this, way] { split(way); }));
+        ++way;
     }
-    w_.total("Cambio:", cpd_.cambio, "n-18.2");
+    w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
 }
 
-void ShortTotals::discounted() {
-    const std::string refused = payment_.discountTyped();
-    showCustomer(cpd_.montotot, "TOTAL A PAGAR");
-    if (refused.empty()) return;
-    message(refused);
-    w_.focus(*discount_);
+/** Tiles leave the focus in the field that is being typed. */
+void ShortTotals::keys() {
+    w_.grid(2);
+    w_.tile("Cambio &cliente", "", [this] { changeCustomer(); });
+    w_.tile("&Teclas", "", [this] { keypad_ = !keypad_; });
+    w_.column();
+    payingKeypad(w_).size(340).showIf([this] { return keypad_; });
+}
+
+void ShortTotals::commands() {
+    Control& save = w_.command("&Grabar", [this] { this->save(); }).icon("check").main();
+    backToPaid(save.selected([this] { distributed(); }));
+    w_.cancel("&Salir");
+}
+
+void ShortTotals::backToPaid(Control& control) {
+    onBack(control, [this] { w_.focus(*paid_); });
 }
 
 void ShortTotals::paid() {
-    std::string refused = payment_.paidTyped();
-    if (refused.empty()) return;
-    if (cpd_.montosal == 0 && refused.ends_with("contado."))
-        refused += std::string("|Invoque la ventada expandida de totalización ") +
-                   (dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]");
-    message(refused);
-    w_.focus(*paid_);
+    const bool tooLittle = cpd_.montopag < cpd_.montotot;
+    std::string why = payment_.paidTyped();
+    if (tooLittle)
+        why += std::string("|Invoque la ventada expandida de totalización ") +
+               (dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]");
+    refused(w_, *paid_, why);
 }
 
 /** What a part leaves goes to the next one. */
-void ShortTotals::split(Payment::Part part, const char* refusal) {
-    Payment::Amount& amount = payment_.amount(part);
-    const qv::Number rest = payment_.rest(part), typed = amount;
+void ShortTotals::split(int way) {
+    const Payment::Part part = means[way].part;
+    const qv::Number rest = payment_.rest(part), typed = payment_.amount(part);
+    const bool stands = typed >= 0 && typed <= rest;
     payment_.clearFrom(part);
-    if (typed < 0 || typed > rest) {
-        amount = rest;
-        message(refusal);
-        return w_.focus(*parts_[part - Payment::cash]);
-    }
-    amount = typed;
-    if (part < Payment::card) payment_.amount(static_cast<Payment::Part>(part + 1)) = rest - typed;
-}
-
-/** Back at the amount paid: all of the total, in cash. */
-void ShortTotals::startAgain() {
-    cpd_.montopag = cpd_.montotot;
-    payment_.paidTyped();
+    payment_.amount(part) = stands ? typed : rest;
+    if (!stands)
+        refused(w_, *parts_[way], typed < 0 ? "El monto no puede ser negativo." : means[way].refusal);
+    else if (part != Payment::card)
+        payment_.amount(means[way + 1].part) = rest - typed;
 }
 
 void ShortTotals::distributed() {
@@ -125,24 +132,20 @@ void ShortTotals::distributed() {
     w_.focus(*parts_[0]);
 }
 
-bool ShortTotals::inPeriod() {
-    if (issuedInPeriod(cpd_.fecemis)) return true;
-    cpd_.fecvenc = cpd_.fecemis;
-    if (dct->preguntartotal)
-        w_.close();
-    else
-        w_.focus(*parts_[0]);
-    return false;
+/** He may pay other taxes; the discount stays. */
+void ShortTotals::changeCustomer() {
+    if (ClientePOS_Form(draft_)) payment_.discountTyped(), showTotal(cpd_);
+    w_.focus(*paid_);
 }
 
 void ShortTotals::save() {
-    if (!inPeriod()) return;
-    if (const auto complaint = payment_.complaint()) return message(complaint->text);
-    end_.sale = saveAsking(draft_);
-    end_.copies = glo->copias;
-    if (end_) w_.close(true);
+    if (!inPeriod(cpd_.fecemis)) return dct->preguntartotal ? w_.close() : w_.focus(*parts_[0]);
+    end_ = {saveAsking(draft_), false, glo->copias};
+    if (!end_) return;
+    showChange(cpd_);
+    w_.close(true);
 }
 
 }  // namespace
 
-SaleEnd Totalfaccorto(Draft& draft, bool keypad) { return ShortTotals(draft, keypad).run(); }
+SaleEnd Totalfaccorto(Draft& draft) { return ShortTotals(draft).run(); }

@@ -18,17 +18,26 @@ struct SaleEnd {
  *     if (SaleEnd end = TotalFac(draft)) … end.sale.number, end.sale.change …
  */
 SaleEnd TotalFac(Draft& draft);
-/** An invoice that is paid in full on the spot. With `keypad` for touch screens. */
-SaleEnd Totalfaccorto(Draft& draft, bool keypad = false);
+/** An invoice that is paid in full on the spot. */
+SaleEnd Totalfaccorto(Draft& draft);
 
 /** How the amount to pay is made up. False: given up. */
 bool DetallePagoFAC(Draft& draft, Payment& payment);
-/** The bills of exchange for CPD:MONTOGIROS, into the draft's financing. False: there is no plan. */
-bool Giros_Win(Draft& draft);
+/**
+ * The bills of exchange for CPD:MONTOGIROS; `plan` brings the description and the date to propose. Handling and interest
+ * go into the header. False: nothing has changed.
+ */
+bool Giros_Win(CpdocuML& cpd, Financing& plan);
+/** Another customer for the sale that is being paid. False: it keeps the one it had. */
+bool ClientePOS_Form(Draft& draft);
+
+/** What a customer owes, by age. */
+void Saldos(const ProCliML& pro);
+/** By how much this transaction would take him over his limit. */
+void Limite(ProCliML pro, qv::Decimal<2, 17> transaction);
+/** Total, amount paid and change of the sale just saved. */
+void MuestraResumen(SavedSale sale);
 
 /** Saves with the questions that come up, and tells why when it cannot. */
 SavedSale saveAsking(Draft& draft);
 SavedSale holdAsking(Draft& draft);  // after the checks and the question that belong to it
-
-/** Whether the date of issue lies in the open month; tells it, and puts the processing date, when it does not. */
-bool issuedInPeriod(qv::Date& issued);

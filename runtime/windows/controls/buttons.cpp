@@ -120,7 +120,7 @@ struct Key {
     QRect cell;               // columns and rows
 };
 constexpr int keyGap = 8, keyHeight = 52;
-const Key keys[] = {
+const Key figureKeys[] = {
     {Qt::Key_7, "7", "", {0, 0, 1, 1}},
     {Qt::Key_8, "8", "", {1, 0, 1, 1}},
     {Qt::Key_9, "9", "", {2, 0, 1, 1}},
@@ -136,18 +136,29 @@ const Key keys[] = {
     {Qt::Key_0, "00", "", {1, 3, 1, 1}},
     {Qt::Key_Period, ".", "", {2, 3, 1, 1}},
 };
+const Key payingKeys[] = {
+    {Qt::Key_7, "7", "", {0, 0, 1, 1}},       {Qt::Key_8, "8", "", {1, 0, 1, 1}},
+    {Qt::Key_9, "9", "", {2, 0, 1, 1}},       {Qt::Key_Clear, "Borrar", "delete", {3, 0, 1, 1}},
+    {Qt::Key_4, "4", "", {0, 1, 1, 1}},       {Qt::Key_5, "5", "", {1, 1, 1, 1}},
+    {Qt::Key_6, "6", "", {2, 1, 1, 1}},       {Qt::Key_Up, "Anterior", "arrow-up", {3, 1, 1, 1}},
+    {Qt::Key_1, "1", "", {0, 2, 1, 1}},       {Qt::Key_2, "2", "", {1, 2, 1, 1}},
+    {Qt::Key_3, "3", "", {2, 2, 1, 1}},       {Qt::Key_Return, "Próximo", "corner-down-left", {3, 2, 1, 2}},
+    {Qt::Key_Percent, "%", "", {0, 3, 1, 1}}, {Qt::Key_0, "0", "", {1, 3, 1, 1}},
+    {Qt::Key_Period, ".", "", {2, 3, 1, 1}},
+};
 
 class Keypad : public Pressable {
   public:
-    Keypad(ControlState& control, QWidget* parent) : Pressable(control, parent) {
+    Keypad(ControlState& control, QWidget* parent)
+        : Pressable(control, parent), keys_(control.page == 2 ? std::span<const Key>(payingKeys) : figureKeys) {
         if (control.choices.empty())  // their names, for who cannot see them
-            for (const Key& k : keys) control.choices.push_back({k.text, k.key});
+            for (const Key& k : keys_) control.choices.push_back({k.text, k.key});
     }
 
     void refresh() override {}
     QSize wished() const override { return {0, 4 * keyHeight + 3 * keyGap}; }
     QRect place(int n) const override {
-        const QRect c = keys[n].cell;
+        const QRect c = keys_[static_cast<std::size_t>(n)].cell;
         auto x = [&](int column) { return column * (width() + keyGap) / 4; };
         auto y = [&](int row) { return row * (height() + keyGap) / 4; };
         return {x(c.left()), y(c.top()), x(c.right() + 1) - x(c.left()) - keyGap,
@@ -156,7 +167,7 @@ class Keypad : public Pressable {
 
   protected:
     void press(const QPoint& at) override {
-        for (int n = 0; const Key& k : keys)
+        for (int n = 0; const Key& k : keys_)
             if (place(n++).contains(at) && place(n - 1).contains(at_)) {
                 if (*k.icon)
                     type(k.key, {});
@@ -166,7 +177,7 @@ class Keypad : public Pressable {
     }
     void paintEvent(QPaintEvent*) override {
         QPainter p(this);
-        for (int n = 0; const Key& k : keys) {
+        for (int n = 0; const Key& k : keys_) {
             const QRect r = place(n++);
             look::tile(p, r, {.down = down_ && r.contains(at_)});
             if (*k.icon)
@@ -175,6 +186,9 @@ class Keypad : public Pressable {
                 look::text(p, r, k.text, look::ink, look::font(22), Qt::AlignHCenter);
         }
     }
+
+  private:
+    const std::span<const Key> keys_;
 };
 
 }  // namespace

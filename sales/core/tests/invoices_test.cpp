@@ -23,7 +23,7 @@ TEST_P(Invoices, SoldForCashMovesAllThatBelongsToIt) {
     EXPECT_EQ(draft.cpd.montotot.text(), "52.92");
     draft.cpd.montopag = 60;
     EXPECT_EQ(payment.paidTyped(), "");
-    EXPECT_FALSE(payment.complaint());
+    EXPECT_FALSE(payment.complaintOfParts());
 
     const SavedSale sale = saveSale(draft);
     ASSERT_TRUE(sale) << sale.refused;

@@ -41,7 +41,8 @@ TEST(Lines, DiscountsAreAmountsOrPercentages) {
     } cases[] = {
         {"%10", "90.00", "10.00", ""},
         {"10%", "90.00", "10.00", ""},
-        {"1,0.50", "89.50", "10.50", ""},
+        {"10.50", "89.50", "10.50", ""},
+        {"10,5", "100.00", "0.00", "Indique un monto (10) o un porcentaje (10%)."},
         {"0", "100.00", "0.00", ""},
         {"%101", "100.00", "0.00", "% Descuento no puede ser mayor al 100 %."},
         {"100.01", "100.00", "0.00", "Descuento no puede ser mayor al monto de la transacción."},

@@ -1,9 +1,10 @@
-#include "sales/balances.h"
-
-#include "runtime/windows/window.h"
+#include "data/company/session.h"
+#include "runtime/store/records.h"
 #include "sales/core/customer.h"
+#include "sales/totals/common.h"
 
 using namespace ui;
+using paying::money;
 
 namespace {
 
@@ -23,17 +24,20 @@ std::vector<Age> agesOf(const Balances& all) {
 }  // namespace
 
 void Saldos(const ProCliML& pro) {
-    const Balances all = balancesOf(pro.codigo.str(), qv::Date::today());
+    const Balances all = balancesOf(pro.codigo.str(), dct->fechaproceso);
     std::vector<Age> ages = agesOf(all);
     std::vector<Balances::Document> documents;
+    qv::Text<100> name = pro.nombre;
     Age age;
     Balances::Document document;
     Window w("Saldos del Cliente");
+    w.text("Cliente:", name);
+    w.band();
     w.column(2);
     List& left = w.list(age, ages);
-    left.column("", age.name);
+    left.column("Antigüedad", age.name).width(16);
     left.column("Saldo", age.balance, "n-17.2");
-    left.rows(7);
+    left.rows(7).row([&](Style& row) { row.bold = age.from != age.to; });
     w.column(3);
     List& right = w.list(document, documents);
     right.column("Número", document.number).width(12);
@@ -48,5 +52,30 @@ void Saldos(const ProCliML& pro) {
         right.reload();
     });
     w.cancel("&Salir").main();
+    w.run();
+}
+
+void Limite(ProCliML pro, qv::Decimal<2, 17> transaction) {
+    qv::reread(pro);
+    qv::Decimal<2, 17> before = pro.montodeb - pro.montocre + pro.anticipos, all = before + transaction,
+                       over = all - pro.limitecre;
+    Window w("Información cliente");
+    w.group(pro.nombre);
+    w.text("Saldo anterior:", before, money);
+    w.text("Esta transacción:", transaction, money);
+    w.text("Saldo total:", all, money);
+    w.text("Límite de crédito:", pro.limitecre, money);
+    w.total("Sobregiro:", over, money).tone(Tone::danger);
+    w.cancel("&Salir").main();
+    w.run();
+}
+
+void MuestraResumen(SavedSale sale) {
+    Window w("Resumen");
+    w.group("Factura " + sale.number);
+    w.total("Total:", sale.total, money).size(240);
+    w.total("Pagado:", sale.paid, money);
+    w.total("Cambio:", sale.change, money).tone(Tone::good);
+    w.cancel("&Aceptar").main();
     w.run();
 }

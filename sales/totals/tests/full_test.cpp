@@ -1,0 +1,219 @@
+#include "sales/totals/tests/till.h"
+
+using namespace ui;
+
+namespace {
+
+class FullTotals : public Till {};
+INSTANTIATE_TEST_SUITE_P(, FullTotals, testing::Values(qv::Dialect::sqlite));
+
+}  // namespace
+
+TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
+    customer([](ProCliML& pro) {
+        pro.pormaxdesglo = 10, pro.aplicadstofac = true;
+        pro.conespecial = true, pro.porretimp = 75;
+    });
+    add(product("R", 50, 5, 8));
+    draft.put(typed(draft, "R", 1, "10"));
+    full([](User& u) {
+        EXPECT_EQ(told(u), " > Descuento global: 10%") << "the one he always gets";
+        u.type("24.01\n");
+        EXPECT_EQ(told(u),
+                  "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de 10% > "
+                  "Descuento global: 0.00");
+        for (const char* slip : {"1o\n", "1,5\n", "5%%\n"}) {
+            u.type(slip);
+            EXPECT_EQ(told(u), "Indique un monto (10) o un porcentaje (10%). > Descuento global: 0.00") << slip;
+        }
+        u.type("%5\n");
+        EXPECT_EQ(told(u), " > IVA Retenido: 25.08");
+        u.type("101%\n");
+        EXPECT_EQ(told(u), "Porcentaje de retención no puede ser mayor al 100 %. > IVA Retenido: 25.08");
+        u.type("33.45\n");
+        EXPECT_EQ(told(u), "Retención no puede ser mayor al monto del impuesto. > IVA Retenido: 0.00");
+        u.type("100%\n");
+        EXPECT_EQ(told(u), " > Monto a pagar: 228.00");
+        u.press(key::Up);
+        EXPECT_EQ(u.focus(), "IVA Retenido:");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Total general:"), "248.80") << "no discount, and his usual withholding";
+        u.type("\n\n");
+        pictures(u, "full");
+        u.type("\n");
+        u.click("Aceptar");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"MONTODES", "PORDES", "MONTOIMP", "MONTOIMPR", "PORRETIMP", "MONTORETIMP", "MONTOTOT"}),
+              "24 10 28.8 2.88 75 23.76 247.68");
+}
+
+TEST_P(FullTotals, KeysLeadBackOrOutAndLeavingChangesNothing) {
+    const struct {
+        SaleKind kind;
+        bool discounts;
+        const char *field, *leadsTo;  // null: out
+    } cases[] = {
+        {SaleKind::invoice, true, "Descuento global:", nullptr},
+        {SaleKind::invoice, true, "Monto a pagar:", "Descuento global:"},
+        {SaleKind::invoice, false, "Monto a pagar:", nullptr},
+        {SaleKind::invoice, true, "Clasificador:", nullptr},
+        {SaleKind::invoice, true, "Orden de compra:", "Monto a pagar:"},
+        {SaleKind::deliveryNote, true, "Orden de compra:", nullptr},
+        {SaleKind::returned, true, "Fec. Emis/exped:", "Monto a pagar:"},
+        {SaleKind::quote, true, "Fec. Emis/exped:", nullptr},
+        {SaleKind::quote, true, "Copias:", "Fec. Emis/exped:"},
+    };
+    customer([](ProCliML& pro) { pro.pormaxdesglo = 10; });
+    for (const auto& c : cases)
+        for (const int back : {key::Up, key::BackTab, key::Esc}) {
+            Draft document(c.kind, rules());
+            write(document);
+            dct->actdesctoglobal = c.discounts;
+            play([&] { EXPECT_FALSE(TotalFac(document)); },
+                 [&](User& u) {
+                     if (c.discounts) u.type("10%");
+                     u.click(c.field);
+                     u.press(back);
+                     if (!c.leadsTo) return;
+                     EXPECT_EQ(u.focus(), c.leadsTo) << c.field;
+                     u.click("Salir");
+                 });
+            EXPECT_EQ(document.cpd.montotot.text() + " " + document.cpd.pordes.text(), "232.00 0.00") << c.field;
+        }
+}
+
+TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
+    dct->actdesctoglobal = dct->actcredito = false;
+    customer([](ProCliML& pro) { pro.percredito = false, pro.mensafacturar = "Moroso", pro.diascre = 15; });
+    full([this](User& u) {
+        u.type("-1\n");
+        EXPECT_EQ(told(u), "El monto a pagar no puede ser negativo. > Monto a pagar: 232.00");
+        u.type("60\n");
+        EXPECT_EQ(told(u), "Ud no esta autorizado para facturación a crédito. > Monto a pagar: 232.00");
+        dct->actcredito = true;
+        u.type("60\n");
+        EXPECT_EQ(u.message(), "No hay autorización para otorgar crédito al cliente.");
+        u.answer("Aceptar");
+        EXPECT_EQ(told(u), "Alerta: Moroso > Monto a pagar: 232.00");
+        customer(
+            [](ProCliML& pro) { pro.percredito = true, pro.limitecre = 250, pro.montodeb = 20, pro.anticipos = 5; });
+        u.type("0\n");
+        EXPECT_EQ(u.value("Saldo anterior:") + " " + u.value("Sobregiro:"), "25.00 7.00");
+        pictures(u, "limit");
+        u.type("\n");
+        EXPECT_EQ(told(u), " > Monto a pagar: 232.00");
+        customer([](ProCliML& pro) { pro.montodeb = 18; });
+        u.type("0\n");
+        EXPECT_EQ(u.focus(), "Clasificador:") << "nothing is paid, so there is nothing to distribute";
+        u.type("\n\n\n\n");
+        EXPECT_EQ(told(u), " > Días vencimiento: 15");
+        u.type("400\n");
+        EXPECT_EQ(told(u), "Los días de vencimiento no deben ser mayor a 365. > Fecha vencimiento: 14/04/2027");
+        u.type("09/03/2026\n");
+        EXPECT_EQ(told(u),
+                  "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición. > Fecha vencimiento: ");
+        u.type("20/03/2026\n");
+        pictures(u, "credit");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"TIPOFACTURA", "MONTOSAL", "DIASVEN", "FECVENCS"}), "CREDITO 232 10 20260320");
+}
+
+TEST_P(FullTotals, TheDateStaysInThePeriodAndWithThoseWhoMayChangeIt) {
+    glo->fecprodes = qv::Date(2026, 3, 1), glo->fecprohas = qv::Date(2026, 3, 31);
+    full([](User& u) {
+        u.click("Fec. Emis/exped:");
+        u.type("01/04/2026\n");
+        EXPECT_EQ(
+            told(u),
+            "Fecha de emisión o expedición de la transacción no esta dentro del periodo.|EL periodo actual es del "
+            "01/03/2026 al 31/03/2026 > Fec. Emis/exped: 10/03/2026");
+        u.type("02/03/2026");
+        u.press(key::Up);  // past the check of the field
+        u.type("\n");
+        u.click("Aceptar");
+        u.click("Aceptar");
+        EXPECT_EQ(told(u),
+                  "Ud. no está autorizado para modificar la fecha de la transacción. > Fec. Emis/exped: 10/03/2026");
+        dct->preguntartotal = true;
+        u.type("02/03/2026\n");
+    });
+    EXPECT_FALSE(end);
+    dct->modiffec = true;
+    full([](User& u) {
+        u.click("Fec. Emis/exped:");
+        u.type("02/03/2026\n2\n\n");
+    });
+    EXPECT_EQ(saved({"FECEMISS", "FECVENCS"}) + " " + std::to_string(end.copies), "20260302 20260302 2");
+}
+
+TEST_P(FullTotals, ADeliveryNoteWithoutPricesOnlyTakesItsReferences) {
+    SaleRules without = rules();
+    without.notesWithoutPrice = true;
+    Draft note(SaleKind::deliveryNote, without);
+    write(note);
+    play([&] { end = TotalFac(note); },
+         [](User& u) {
+             EXPECT_FALSE(u.enabled("Monto a pagar:") || u.enabled("Descuento global:") || u.shows("Guardar"));
+             u.type("OC-7\n\n\n\n\n");
+         });
+    EXPECT_EQ(saved({"TIPTRAN", "ODC", "MONTOPAGF"}), "N/E OC-7 0");
+}
+
+TEST_P(FullTotals, AnInvoiceIsPutAside) {
+    dct->actespera = true;
+    full([](User& u) {
+        u.click("Guardar");
+        u.answer("No");
+        u.click("Guardar");
+        u.answer("Sí");
+    });
+    EXPECT_TRUE(end.held);
+    EXPECT_EQ(saved({"TIPTRAN", "NUMREF"}), "FACxESP 000008");
+}
+
+TEST_P(FullTotals, AFullCounterIsToldOnceAndWhatWasTypedStays) {
+    ParameML par;
+    par.control = 1;
+    qv::get(par);
+    par.nroinifac = 999999;
+    qv::update(par);
+    full([&](User& u) {
+        u.type("\n300\n");
+        u.click("Aceptar");
+        u.type("OC-1");
+        u.click("Aceptar");
+        EXPECT_TRUE(told(u).starts_with("Se ha excedido el contador de facturas"));
+        EXPECT_EQ(u.value("Cambio:") + " " + u.value("Orden de compra:"), "68.00 OC-1");
+        pictures(u, "change");
+        qv::get(par);
+        par.nroinifac = 999998;
+        qv::update(par);
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"NUMREF", "CAMBIO", "ODC"}), "999998 68 OC-1");
+}
+
+TEST_P(FullTotals, BalancesAreAgedByTheProcessingDate) {
+    Payment payment(draft);
+    draft.cpd.montopag = 32;
+    payment.paidTyped();
+    end.sale = saveSale(draft);
+    ASSERT_TRUE(end);
+    dct->fechaproceso = draft.rules.date + 31;
+    play([&] { Saldos(draft.pro); },
+         [](User& u) {
+             EXPECT_EQ(u.rows(2), 0);
+             u.row("A 60 días");
+             EXPECT_EQ(u.lines(2), (std::vector<std::string>{"000100\t10/03/2026\t10/03/2026\t200.00"}));
+             pictures(u, "balances");
+             u.click("Salir");
+         });
+    play([&] { MuestraResumen(end.sale); },
+         [](User& u) {
+             EXPECT_EQ(u.value("Total:") + " " + u.value("Pagado:") + " " + u.value("Cambio:"), "232.00 32.00 0.00");
+             pictures(u, "summary");
+             u.type("\n");
+         });
+}

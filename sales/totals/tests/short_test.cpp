@@ -1,0 +1,104 @@
+#include "sales/totals/tests/till.h"
+
+using namespace ui;
+
+namespace {
+
+class ShortTotals : public Till {
+  protected:
+    static void another(const char* code, const char* name, const char* kind = "") {
+        ProCliML pro;
+        pro.prime();
+        pro.tipreg = 1;
+        pro.codigo = code, pro.nombre = name, pro.tipocli = kind, pro.precio = 3;
+        add(std::move(pro));
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, ShortTotals, testing::Values(qv::Dialect::sqlite));
+
+}  // namespace
+
+TEST_P(ShortTotals, CashLeavesItsRestToChequeAndCard) {
+    dct->acc_totalcorto_fac = true;
+    brief([](User& u) {
+        u.type("%120\n");
+        EXPECT_EQ(told(u), "% del monto a pagar por el paciente no puede ser mayor al 100 %. > Descuento global: 0.00");
+        u.type("120%\n");
+        EXPECT_EQ(told(u), "% del monto no puede ser mayor al 100 %. > Descuento global: 0.00");
+        u.type("200.01\n");
+        EXPECT_EQ(told(u),
+                  "Monto de descuento no puede ser mayor al monto de la transacción. > Descuento global: 0.00");
+        u.type("50%\t115\n");
+        EXPECT_EQ(told(u),
+                  "Esta ventana solo permite facturación de contado.|Invoque la ventada expandida de totalización "
+                  "[Shift] + [Esc] > Monto pagado: 116.00");
+        EXPECT_FALSE(u.enabled("Descuento global:"));
+        u.type("120\n121\n");
+        EXPECT_EQ(told(u), "Monto en efectivo no pede ser mayor que el monto del pago. > Efectivo: 120.00");
+        EXPECT_EQ(u.value("Cambio:"), "4.00");
+        u.type("60\n10\n");
+        EXPECT_EQ(told(u), " > Tarjeta: 50.00");
+        u.type("49\n");
+        EXPECT_EQ(told(u), "Distribución de pago erronea. > Efectivo: 120.00");
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        EXPECT_EQ(told(u), " > Monto pagado: 116.00");
+        u.type("120\n60\n10\n");
+        pictures(u, "short");
+        u.type("\n\n");
+    });
+    EXPECT_EQ(saved({"MONTOTOT", "MONTOEFE", "MONTOCHE", "MONTOTAR", "CAMBIO"}), "116 60 10 50 4");
+}
+
+TEST_P(ShortTotals, WhoMayGiveNoDiscountBeginsWithTheAmount) {
+    dct->actdesctoglobal = false;
+    brief([](User& u) {
+        EXPECT_EQ(u.focus(), "Monto pagado:");
+        EXPECT_FALSE(u.enabled("Descuento global:") || u.shows("Cambio cliente"));
+        u.press(key::Esc);
+    });
+    EXPECT_FALSE(end);
+}
+
+TEST_P(ShortTotals, AllOfItIsTypedOnTheScreen) {
+    draft.rules.touch = true;
+    brief([](User& u) {
+        const auto tap = [&](std::initializer_list<const char*> keys) {
+            for (const char* key : keys) u.click(key);
+        };
+        tap({"7", "Borrar", "5", "0", "%", "Próximo", "1", "5", "0", "Próximo"});
+        EXPECT_EQ(u.value("Cambio:"), "34.00");
+        pictures(u, "touch");
+        tap({"Anterior", "1", "2", "0", ".", "5", "Próximo", "Teclas"});
+        u.shot("touch-folded.png");
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"MONTOTOT", "CAMBIO"}), "116 4.5");
+}
+
+TEST_P(ShortTotals, AnotherCustomerPaysHisOwnTaxes) {
+    draft.rules.touch = true;
+    glo->idfiscal = "RUC";
+    another("E1", "Embajada", "Exento");
+    another("C9", "?Eventual");
+    brief([](User& u) {
+        u.type("10%\n");
+        u.click("Cambio cliente");
+        u.type("E1\n");
+        u.click("Salir");
+        EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total General:"), "Ana Pérez 208.80");
+        u.click("Cambio cliente");
+        u.type("E1\n\n");
+        EXPECT_EQ(u.value("Cliente:") + told(u), "Embajada > Monto pagado: 180.00");
+        u.click("Cambio cliente");
+        u.type("C9\n\n");
+        EXPECT_EQ(told(u), "No se permite el nombre del cliente en blanco. > Nombre: ");
+        u.type("Pedro Mora\n8-123\nCalle 2");
+        pictures(u, "customer");
+        u.type("\n\n");
+        EXPECT_EQ(told(u), " > Monto pagado: 208.80");
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"CODIGO", "NOMBRE", "RIF", "DIRECCION", "CODVEN", "MONTOTOT"}),
+              "C9 Pedro Mora 8-123 Calle 2 V1 208.8");
+}
