@@ -1,9 +1,6 @@
 #include "addons/kelbadds.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <fstream>
-#include <iterator>
 #include <mutex>
 
 #include "addons/driver.h"
@@ -42,22 +39,15 @@ std::string eightDigits(long long number) {
     return std::string(digits.size() < 8 ? 8 - digits.size() : 0, '0') + digits;
 }
 
-/** A message as the last field of an answer. */
-std::string field(std::string text) {
-    std::replace_if(
-        text.begin(), text.end(), [](char c) { return c == '|' || (c >= 0 && c < ' '); }, ' ');
-    return toWindows(text);
-}
-
 /** The answer to a request, or `failed` and the reason why there is none. */
 template <typename Work>
 const char* answer(const char* request, const char* failed, Work work) {
     static thread_local std::string text;
     try {
         text = work(std::string_view(request ? request : ""));
-    } catch (const Failure& failure) { text = failed + field(failure.what()); } catch (const std::exception&) {
-        text = failed + field("La solicitud no pudo completarse.");
-    }
+    } catch (const Failure& failure) {
+        text = failed + answerField(failure.what());  // its words are made for the cashier
+    } catch (...) { text = failed + answerField("La solicitud no pudo completarse."); }
     return text.c_str();
 }
 
@@ -91,7 +81,7 @@ const char* _IfStatusFiscal(const char* request) {
         const std::lock_guard turn(busy);
         const Printer printer = readPrinter(text);
         const Status status = openDriver(printer)->status(printer.extra == "-1");
-        return "1|" + eightDigits(status.number) + '|' + status.serial + '|' + field(status.text);
+        return "1|" + eightDigits(status.number) + '|' + status.serial + '|' + answerField(status.text);
     });
 }
 

@@ -15,7 +15,8 @@ const char* _IfImprimirFactura(const char* request);      // 1|number|text
 const char* _IfImprimirDocNoFiscal(const char* request);  // 1|text
 const char* _IfReportesFiscales(const char* request);     // 1|text
 
-const char* _feEstatusFactura(const char* request);      // code|text; 105: the service does not know the number
+// 105: the service does not know the number. Identifier and date follow where it tells them.
+const char* _feEstatusFactura(const char* request);      // code|text
 const char* _feFacturaElectronica(const char* request);  // 200|identifier|date time|result|message|number
 
 /**

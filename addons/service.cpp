@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "addons/request/electronic.h"
 #include "addons/request/request.h"
 #include "addons/settings.h"
 #include "runtime/http/client.h"
@@ -35,8 +36,6 @@ constexpr char CODE[] = "Codigo", MESSAGE[] = "Mensaje", IDENTIFIER[] = "UUID", 
                RESULT[] = "Resultado";
 constexpr char NUMBER[] = "Numero";
 
-constexpr char FAILED[] = "Error invocando servicio !", OFFLINE[] = "No hay conexión de internet!";
-
 std::string escape(const std::string& windows) {
     std::string text;
     for (const char c : utf8(windowsPath(windows))) {
@@ -64,13 +63,15 @@ std::string elements(const Names& names, const Parts& values) {
     return text;
 }
 
+void replaceAll(std::string& text, std::string_view old, std::string_view with) {
+    for (std::size_t at = 0; (at = text.find(old, at)) != std::string::npos; at += with.size())
+        text.replace(at, old.size(), with);
+}
+
 std::string unescape(std::string text) {
     const std::pair<const char*, const char*> entities[] = {
         {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&amp;", "&"}};
-    for (const auto& [entity, character] : entities) {
-        for (std::size_t at = 0; (at = text.find(entity, at)) != std::string::npos; ++at)
-            text.replace(at, std::string_view(entity).size(), character);
-    }
+    for (const auto& [entity, character] : entities) replaceAll(text, entity, character);
     return text;
 }
 
@@ -83,12 +84,19 @@ std::string value(const std::string& xml, std::string_view name) {
         const bool empty = tag.ends_with('/');
         tag = tag.substr(0, tag.find_first_of(" \t\r\n/"));
         if (tag.substr(tag.find(':') + 1) != name) continue;
-        std::string text = empty ? "" : toWindows(unescape(xml.substr(end + 1, xml.find('<', end) - end - 1)));
-        std::replace_if(
-            text.begin(), text.end(), [](char c) { return c == '|' || (c >= 0 && c < ' '); }, ' ');
-        return text;
+        return empty ? "" : answerField(unescape(xml.substr(end + 1, xml.find('<', end) - end - 1)));
     }
     return "";
+}
+
+/** A service may quote what it refuses; its words are shown to the cashier, and user, password and tokens must not be. */
+std::string words(const std::string& xml, std::string_view name, const Parts& service) {
+    std::string text = value(xml, name);
+    Parts secrets(service.begin() + 2, service.begin() + 6);
+    std::ranges::sort(secrets, std::greater(), &std::string::size);  // one may be part of another
+    for (const std::string& secret : secrets)
+        if (secret.size() > 3) replaceAll(text, secret, "***");  // shorter ones are in many a word
+    return text;
 }
 
 /** What the service answers; it always holds a code. */
@@ -131,7 +139,9 @@ std::string documentStatus(std::string_view request, const std::filesystem::path
     const Parts service = readService(lines);
     const std::string document = lines[1].substr(0, lines[1].find('\n'));
     const std::string answer = ask(STATUS, element(DOCUMENT, escape(document)), service, folder);
-    return value(answer, CODE) + '|' + value(answer, MESSAGE);
+    const std::string status = value(answer, CODE) + '|' + words(answer, MESSAGE, service);
+    const std::string identifier = value(answer, IDENTIFIER);
+    return identifier.empty() ? status : status + '|' + identifier + '|' + value(answer, DATE);
 }
 
 std::string sendDocument(std::string_view request, const std::filesystem::path& folder) {
@@ -151,7 +161,7 @@ std::string sendDocument(std::string_view request, const std::filesystem::path& 
         element(OPERATION, elements(OPERATION_FIELDS, split(lines[3], '|'))) + element(ITEMS, items);
     const std::string answer = ask(SEND, content, service, folder);
     return value(answer, CODE) + '|' + padded(value(answer, IDENTIFIER), 40) + '|' + padded(value(answer, DATE), 19) +
-           '|' + value(answer, RESULT) + '|' + value(answer, MESSAGE) + '|' + value(answer, NUMBER);
+           '|' + words(answer, RESULT, service) + '|' + words(answer, MESSAGE, service) + '|' + value(answer, NUMBER);
 }
 
 }  // namespace fiscal

@@ -28,12 +28,12 @@ std::string utf8(const std::filesystem::path& path) {
     return {text.begin(), text.end()};
 }
 
-std::string toWindows(std::string_view text) {
+std::string answerField(std::string_view text) {
     std::string result;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const unsigned char c = text[i];
         if (c < 0x80)
-            result += char(c);
+            result += c == '|' || c < ' ' ? ' ' : char(c);
         else if ((c == 0xC2 || c == 0xC3) && i + 1 < text.size())
             result += char((c & 3) << 6 | (text[++i] & 0x3F));
         else if (c >= 0xC0)

@@ -9,7 +9,8 @@ namespace fiscal {
 std::filesystem::path utf8Path(std::string_view name);
 std::filesystem::path windowsPath(std::string_view name);  // from Windows-1252
 std::string utf8(const std::filesystem::path& path);
-std::string toWindows(std::string_view utf8);
+/** A text as a field of an answer: Windows-1252, and nothing in it that would end the field. */
+std::string answerField(std::string_view utf8);
 
 /** Writes the whole file under another name first, so that nobody ever reads half of it. */
 void writeFile(const std::filesystem::path& file, std::string_view content);  // throws Failure

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <thread>
@@ -43,15 +44,23 @@ class Device {
         if (fault_ == "sin papel") return "ERROR La impresora fiscal no tiene papel.";
         if (fault_ == "se detiene" && command == Command::item) return "ERROR La impresora fiscal se detuvo.";
         if (open != (command == Command::item || command == Command::close)) return "ERROR Orden fuera de lugar.";
-        if (command == Command::begin) memory_.set("Abierto", 1), memory_.save();
-        if (command != Command::close) return feed(text), "OK";
+        if (command == Command::close) return close(text);
+        if (command == Command::begin) {
+            memory_.set("Abierto", 1);
+            memory_.save();
+        }
+        feed(text);
+        return "OK";
+    }
+
+    std::string close(const std::string& text) {
         memory_.set(text, memory_.number(text) + 1);
         feed(text + " " + memory_.get(text));
         return finish();
     }
 
     std::string finish() {
-        feed("----------------------------------------");
+        feed("========================================");
         memory_.set("Abierto", 0);
         memory_.save();
         return "OK";
@@ -67,12 +76,72 @@ class Device {
 
 const char* counter(bool returns) { return returns ? "DEVOLUCION" : "FACTURA"; }
 
-std::string row(const std::string& left, const std::string& right) {
-    return left + std::string(left.size() + right.size() < 39 ? 40 - left.size() - right.size() : 1, ' ') + right;
+constexpr std::size_t columns = 40;
+
+/** Words that leave no room for the amount get a line of their own. */
+std::string row(const std::string& words, std::int64_t amount) {
+    const std::string right = cents(amount * 10'000);
+    const std::size_t room = columns - std::min(right.size(), columns);
+    if (words.size() < room) return words + std::string(room - words.size(), ' ') + right;
+    return words + '\n' + std::string(room, ' ') + right;
 }
 
 std::int64_t toCents(__int128 value, __int128 unit) {
     return std::int64_t((value + (value < 0 ? -unit : unit) / 2) / unit);
+}
+std::int64_t toCents(const std::string& amount) { return toCents(millionths(amount), 10'000); }
+
+/** A fiscal printer believes no total: it adds up by itself. In cents. */
+struct Sums {
+    explicit Sums(const FiscalInvoice& invoice) : discount(toCents(invoice.discount)) {
+        for (const FiscalItem& item : invoice.items) {
+            lines.push_back(toCents(__int128(millionths(item.quantity)) * millionths(item.net), 10'000'000'000));
+            gross += lines.back();
+        }
+        std::int64_t passed = 0, given = 0;
+        for (std::size_t i = 0; i < lines.size(); ++i) {  // each bears its share of the discount before its tax
+            passed += lines[i];
+            const std::int64_t share = gross ? toCents(__int128(discount) * passed, gross) - given : 0;
+            given += share;
+            if (invoice.items[i].exempt != "1")
+                tax += toCents(__int128(lines[i] - share) * millionths(invoice.items[i].rate), 100'000'000);
+        }
+    }
+
+    std::vector<std::int64_t> lines;
+    std::int64_t discount, gross = 0, tax = 0;
+};
+
+/** What stands on a receipt between its customer and its number. */
+Parts bodyOf(const FiscalInvoice& invoice) {
+    const Sums sums(invoice);
+    const std::string rule(columns, '-');
+    Parts body{rule};
+    const auto texts = [&](const Parts& some, const char* before) {
+        for (const std::string& text : some)
+            if (!text.empty()) body.push_back(before + text);
+    };
+    for (std::size_t i = 0; const FiscalItem& item : invoice.items) {
+        body.push_back(
+            row(item.quantity + " x " + item.description + (item.exempt == "1" ? " (E)" : ""), sums.lines[i++]));
+        texts(item.comments, "  ");
+        texts(item.serials, "  Serial: ");
+    }
+    body.push_back(rule);
+    if (sums.discount) body.push_back(row("DESCUENTO", -sums.discount));
+    body.push_back(row("SUBTOTAL", sums.gross - sums.discount));
+    body.push_back(row("IVA", sums.tax));
+    body.push_back(row("TOTAL", sums.gross - sums.discount + sums.tax));
+    const std::int64_t cash = millionths(invoice.cash);  // comes less the change
+    const std::string handed = plain(cash ? cash + millionths(invoice.change) : 0);
+    const std::pair<const char*, std::string> payments[] = {
+        {"EFECTIVO", handed},           {"CHEQUE", invoice.cheques},  {"TARJETA", invoice.cards},
+        {"ANTICIPO", invoice.advances}, {"CREDITO", invoice.balance}, {"CAMBIO", invoice.change}};
+    for (const auto& [name, amount] : payments)
+        if (toCents(amount)) body.push_back(row(name, toCents(amount)));
+    texts(invoice.comments, "");
+    texts(invoice.station, "");
+    return body;
 }
 
 class SimulatedPrinter : public Driver {
@@ -89,26 +158,10 @@ class SimulatedPrinter : public Driver {
 
     long long printInvoice(const FiscalInvoice& invoice) override {
         const long long number = lastNumber(invoice.isReturn()) + 1;
-        ask(Command::begin, invoice.name + '\n' + invoice.taxId);
-        std::vector<std::int64_t> lines;
-        std::int64_t gross = 0, tax = 0, passed = 0, given = 0;  // in cents
-        for (const FiscalItem& item : invoice.items) {
-            lines.push_back(toCents(__int128(millionths(item.quantity)) * millionths(item.net), 10'000'000'000));
-            gross += lines.back();
-            ask(Command::item, row(item.quantity + " x " + item.description, cents(lines.back() * 10'000)));
-        }
-        const std::int64_t discount = toCents(millionths(invoice.discount), 10'000);
-        for (std::size_t i = 0; i < lines.size(); ++i) {  // each bears its share of the discount before its tax
-            passed += lines[i];
-            const std::int64_t share = gross ? toCents(__int128(discount) * passed, gross) - given : 0;
-            given += share;
-            if (invoice.items[i].exempt != "1")
-                tax += toCents(__int128(lines[i] - share) * millionths(invoice.items[i].rate), 100'000'000);
-        }
-        const std::int64_t net = gross - discount;
-        ask(Command::item, row("SUBTOTAL", cents(net * 10'000)));
-        ask(Command::item, row("IVA", cents(tax * 10'000)));
-        ask(Command::item, row("TOTAL", cents((net + tax) * 10'000)));
+        const Parts body = bodyOf(invoice);
+        ask(Command::begin,
+            "Cliente: " + invoice.name + "\nId. fiscal: " + invoice.taxId + "\nDocumento: " + invoice.number);
+        for (const std::string& line : body) ask(Command::item, line);
         ask(Command::close, counter(invoice.isReturn()));
         return number;
     }

@@ -30,7 +30,8 @@ class SpoolFolder : public Driver {
         if (folder_.empty())
             throw Failure("Falta indicar en KelbAdds.ini la carpeta de la impresora fiscal (Carpeta=...).");
         if (!std::filesystem::is_directory(folder_, error))
-            throw Failure("No se encuentra la carpeta de la impresora fiscal \"" + utf8(folder_) + "\".");
+            throw Failure("No se encuentra la carpeta de la impresora fiscal \"" + utf8(folder_) +
+                          "\". Créela o corrija KelbAdds.ini.");
         settle();
     }
 

@@ -5,6 +5,9 @@
 /** What programs tell the electronic-invoice service. All texts are Windows-1252, all numbers plain decimals. */
 namespace fiscal {
 
+/** Why there is no answer, in UTF-8. */
+constexpr char FAILED[] = "Error invocando servicio !", OFFLINE[] = "No hay conexión de internet!";
+
 /** Where and as whom; user, password and tokens are never logged or shown. */
 struct ElectronicService {
     std::string country, taxNumber, user, password, companyToken, tokenPassword, address;
@@ -21,7 +24,7 @@ struct ElectronicCustomer {
 
 struct ElectronicItem {
     std::string sign = "1", code, description, exempt = "0", quantity;
-    std::string price, net, tax, rate, discount;  // price, net and discount (negative) of one unit, tax of the line
+    std::string price, net, tax, rate, discount;  // price and net of one unit; tax and discount (negative) of the line
     std::string comments = "Comentarios", unit;
 };
 
