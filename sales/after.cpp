@@ -93,10 +93,7 @@ bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
 
 void AfterSale::showPending(Window& w) {
     if (issuingOf(draft_.kind) == Issuing::none) return;
-    w.text("Por emitir:", pending_)
-        .tone(Tone::warning)
-        .tip("Documentos guardados que aún no se han emitido.|Use el botón Imprimir.")
-        .showIf([this] { return pending_ > 0; });
+    w.text("Por emitir:", pending_).tone(Tone::warning).showIf([this] { return !pending_.empty(); });
 }
 
 void AfterSale::addCommands(Window& w) {
@@ -140,7 +137,7 @@ void AfterSale::saved(const SaleEnd& end) {
 /** First what waits to be issued, then the last document again. The one on the screen stays as it is. */
 void AfterSale::reprint() {
     const SaleKind kind = draft_.kind;
-    if (countPending(); pending_) {
+    if (countPending(); !pending_.empty()) {
         const bool all = issuePending(kind);
         countPending();
         if (!reprints(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
@@ -154,8 +151,8 @@ void AfterSale::reprint() {
 }
 
 void AfterSale::countPending() {
-    if (issuingOf(draft_.kind) != Issuing::none)
-        pending_ = static_cast<std::int32_t>(pending::documents(draft_.kind).size());
+    const std::size_t count = issuingOf(draft_.kind) == Issuing::none ? 0 : pending::documents(draft_.kind).size();
+    pending_ = count ? std::to_string(count) + (count == 1 ? " documento" : " documentos") + " (botón Imprimir)" : "";
 }
 
 void openDrawer() {

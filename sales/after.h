@@ -26,7 +26,7 @@ class AfterSale {
     void countPending();
 
     Draft& draft_;
-    std::int32_t pending_ = 0;
+    qv::Text<36> pending_;
 };
 
 /** Opens the cash drawer with the station's program; nothing happens at a station without one. */

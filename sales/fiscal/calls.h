@@ -7,7 +7,7 @@
 /** How it went with a printer or a service. */
 struct Issued {
     std::int32_t number = 0;
-    std::string refused;               // why it was not done, in a sentence for the cashier
+    std::string refused{};             // why it was not done, in a sentence for the cashier
     std::vector<std::string> notes{};  // to tell in any case
     bool unreachable = false;          // no other document would fare better now
 

@@ -1,6 +1,7 @@
 #include "sales/fiscal/electronic.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "addons/kelbadds.h"
 #include "addons/request/electronic.h"
@@ -46,7 +47,10 @@ std::vector<FECorrel> unsent() {
 }
 
 Issued problem(const Answer& answer) {
-    return {0, "Ha ocurrido un problema.|" + answer.text(), {}, answer.code() <= 0};
+    const bool silent = answer.text() == fiscal::FAILED || answer.text() == fiscal::OFFLINE;
+    return {.refused = "Ha ocurrido un problema.|" + answer.text() +
+                       (silent ? " Revise la conexión y la dirección del servicio." : ""),
+            .unreachable = answer.code() <= 0};
 }
 
 // The request
@@ -182,17 +186,15 @@ Issued search(const Series& series, Caller& caller) {
 Issued takeNumber(FECorrel& fec, Caller& caller) {
     const Series& series = seriesOf(fec);
     const Dct& d = *dct;
-    Issued found = search(series, caller);
+    const Issued found = search(series, caller);
     if (!found) return found;
     std::int32_t last = std::max(d.*series.used, d.*series.first - 1);
     for (const FECorrel& other : unsent())
         if (isInvoice(other) == isInvoice(fec) && holds(series, other)) last = std::max(last, other.numero);
-    if (last >= d.*series.last) {
-        found.refused = "Se agotaron los números electrónicos autorizados a esta estación (hasta el " +
-                        std::to_string(d.*series.last) + "). Por favor revisar configuración.";
-        found.unreachable = true;
-        return found;
-    }
+    if (last >= d.*series.last)
+        return {.refused = "Se agotaron los números electrónicos autorizados a esta estación (hasta el " +
+                           std::to_string(d.*series.last) + "). Por favor revisar configuración.",
+                .unreachable = true};
     fec.prefijo = d.*series.prefix;
     fec.numero = last + 1;
     fec.desde = d.*series.first;
@@ -226,22 +228,22 @@ Issued store(const FECorrel& sent, const std::string& identifier, const std::str
     return issued;
 }
 
-/** Under the number that it has. `again`: a try before got no answer, and may still arrive. */
+/** What became of a try that got no answer; nothing: the service does not have it. */
+std::optional<Issued> arrived(const FECorrel& fec, Caller& caller) {
+    const Answer status = statusOf(fec.prefijo, fec.numero, caller);
+    if (status.code() <= 0) return problem(status);
+    if (known(status)) return store(fec, status.field(2), status.field(3));
+    return std::nullopt;
+}
+
+/** Under the number that it has. `again`: a try before got no answer, and may arrive even now. */
 Issued send(const Sold& sold, FECorrel& fec, bool again, Caller& caller) {
     caller.doing("Un momento por favor, imprimiendo factura electrónica...");
-    if (again) {
-        const Answer status = statusOf(fec.prefijo, fec.numero, caller);
-        if (status.code() <= 0) return problem(status);
-        if (known(status)) return store(fec, status.field(2), status.field(3));
-    }
+    if (const auto earlier = again ? arrived(fec, caller) : std::nullopt) return *earlier;
     const Answer answer = caller.ask(_feFacturaElectronica, requestOf(sold, fec));
     if (answer.code() == accepted) return store(fec, answer.field(1), answer.field(2));
     if (answer.code() <= 0) return problem(answer);
-    if (again) {
-        const Answer status = statusOf(fec.prefijo, fec.numero, caller);
-        if (status.code() <= 0) return problem(answer);
-        if (known(status)) return store(fec, status.field(2), status.field(3));
-    }
+    if (const auto late = again ? arrived(fec, caller) : std::nullopt) return *late;
     fec.numero = 0;  // refused: the next document may have the number
     qv::update(fec);
     return problem(answer);

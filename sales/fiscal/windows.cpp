@@ -103,7 +103,7 @@ bool issuePending(SaleKind kind) {
         all.empty() ? w.close(true) : w.focus(list);
     };
     Control& every = w.command("Emitir &todos", [&] { issueThese(all); }).icon("printer").main();
-    w.command("&Emitir éste", [&] { issueThese({row}); });
+    w.command("&Emitir solo éste", [&] { issueThese({row}); });
     w.cancel("&Salir");
     list.accepted([&] { w.post(every); });
     return w.run();

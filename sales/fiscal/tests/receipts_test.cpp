@@ -1,106 +1,142 @@
-#include <fstream>
-#include <sstream>
+#include <regex>
 
-#include "data/tables/configfiscal.h"
-#include "data/tables/poremitir.h"
-#include "runtime/host/folders.h"
-#include "sales/core/tests/shop.h"
+#include "addons/request/request.h"
+#include "sales/fiscal/pending.h"
 #include "sales/fiscal/receipt.h"
+#include "sales/fiscal/tests/till.h"
 
 namespace {
 
-class Receipts : public Shop {
-  public:
-    Receipts() {
-        clean();
-        qv::createTable(qv::connectionOf(ConfigFiscal::description()), ConfigFiscal::description());
-        qv::createTable(*station, PorEmitir::description());
-        ConfigFiscal cfi;
-        cfi.codigo = "1";
-        cfi.modeloimpfiscal = 255;
-        qv::insert(cfi);
-        ProCliML pro;
-        pro.tipreg = 1;
-        pro.codigo = "C1";
-        qv::get(pro);
-        pro.pormaxdesglo = 50;
-        qv::update(pro);
-        add(product("P1", 10, 50));
-        add(product("P2", 20, 50, 8));
+/** Keeps what the printer was asked last. */
+struct Listener : Caller {
+    std::string call(Function function, const std::string& request) override {
+        last = host::toUtf8(request);
+        return Caller::call(function, request);
     }
-    ~Receipts() { clean(); }
-
-    static void clean() {
-        for (const char* name : {"KelbAdds.ini", "Recibo.ini", "ImpresoraSimulada.dat", "ImpresoraSimulada.txt"})
-            std::filesystem::remove(host::programFolder() / name);
-    }
-    static void fault(const std::string& name) {
-        std::ofstream(host::programFolder() / "KelbAdds.ini") << "Espera=30\nFalla=" << name << '\n';
-    }
-    static std::string paper() {
-        std::ostringstream text;
-        text << std::ifstream(host::programFolder() / "ImpresoraSimulada.txt").rdbuf();
-        return text.str();
-    }
-    static std::string sell(const char* discount = "") {
-        Draft draft(SaleKind::invoice, rules());
-        welcome(draft);
-        draft.put(typed(draft, "P1", 3, "10%"));
-        draft.put(typed(draft, "P2", 1));
-        Payment payment(draft);
-        payment.montodes = discount;
-        EXPECT_EQ(payment.discountTyped(), "");
-        draft.cpd.montopag = 60;
-        EXPECT_EQ(payment.paidTyped(), "");
-        return saveSale(draft).control;
-    }
-    static Issued issue(const std::string& control) {
-        Caller caller;
-        return issueReceipt(control, caller);
-    }
-    static std::int32_t storedNumber(const std::string& control) {
-        CpdocuML cpd;
-        cpd.control = control;
-        return qv::get(cpd) ? cpd.com_fiscal : -1;
-    }
+    std::string line(std::size_t at) const { return fiscal::split(last, '\r').at(at); }
+    std::string last;
 };
+
+class Receipts : public FiscalTill {
+  protected:
+    Issued issue(const std::string& control) { return issueReceipt(control, printer); }
+    Listener printer;
+};
+ON_BOTH_DATABASES(Receipts);
 
 }  // namespace
 
 TEST_P(Receipts, TotalOfTheReceiptIsThatOfTheDocument) {
     for (const char* discount : {"0", "4.70", "10%"}) {
         const std::string control = sell(discount);
+        std::filesystem::remove(file("ImpresoraSimulada.txt"));
         const Issued receipt = issue(control);
         ASSERT_TRUE(receipt) << receipt.refused;
-        EXPECT_EQ(storedNumber(control), receipt.number);
-        CpdocuML cpd;
-        cpd.control = control;
-        ASSERT_TRUE(qv::get(cpd));
-        EXPECT_NE(paper().find(cpd.montotot.text() + "\nFACTURA " + std::to_string(receipt.number)), std::string::npos)
-            << cpd.montotot.text() << "\n"
-            << paper();
+        const CpdocuML cpd = headerOf(control);
+        EXPECT_EQ(cpd.com_fiscal, receipt.number);
+        EXPECT_EQ(cpd.modeloimp, "255");
+        EXPECT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +" + cpd.montotot.text() + "\n"))) << paper();
     }
 }
 
-TEST_P(Receipts, AfterAnyFaultThereIsExactlyOne) {
-    int number = 0;
-    for (const char* name : {"apagada", "sin papel", "se detiene", "muda", "pierde respuesta", "disparates"}) {
-        SCOPED_TRACE(name);
-        const std::string control = sell();
-        fault(name);
-        EXPECT_FALSE(issue(control));
-        EXPECT_EQ(storedNumber(control), 0);
-        fault("");
-        EXPECT_EQ(issue(control).number, ++number);
-        EXPECT_EQ(issue(control).number, number);
-        EXPECT_EQ(storedNumber(control), number);
+TEST_P(Receipts, TheRequestTellsEachLineByItself) {
+    changeCustomer([](ProCliML& pro) { pro.nombre = "?Contado", pro.numtel = "555"; });
+    InventML phone = product("T1", 100, 5);
+    phone.usaserial = true, phone.descrip2 = "5|\"", phone.unidad = "UND";
+    add(std::move(phone));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.cpd.nombre = "O'Neil |\r\"Ñu\" 漢", draft.cpd.rif = "V-9", draft.cpd.direccion = "Aquí", draft.cpd.odc = "77";
+    draft.obs.obs2 = "frágil";
+    for (const char* serial : {"S1", "S2"}) {
+        Line line = typed(draft, "T1", 1, "10%");
+        line.serials = {serial};
+        draft.put(line);
     }
+    pending::mark(draft.control(), 3);
+    ASSERT_TRUE(issue(pay(draft, 300)));
+    EXPECT_EQ(printer.line(1), "0|16.00\t 8.00\t31.00\t0.0|8.2|10.2|5.3");
+    EXPECT_EQ(
+        printer.line(2),
+        "1|000100|O'Neil   \"Ñu\" ?|V-9|Aquí||1|555|0|0|0|0|208.8|0|0|0|0|91.2|0|0|0|1|0|CAJ: CAJA1\x02*SE APLICO "
+        "REBAJA DE 3% AL IVA*\x02*SEGUN DECRETO 3.085/G.O.41.239*|\x02"
+        "frágil\x02\x02\x02|ODC: 77|||0||0|1|0|");
+    EXPECT_EQ(printer.line(3), "1|T1|Producto T1 5 \"|0|1|100|90|16|16|-10|\x02\x02\x02\x02|UND||1|S1|");
+    EXPECT_TRUE(printer.line(4).ends_with("|1|S2|"));
+
+    changeCustomer([](ProCliML& pro) { pro.nombre = "Ana"; });
+    ASSERT_TRUE(issue(sell()));
+    EXPECT_TRUE(has(printer.line(2), "|CAJ: CAJA1\x02\x02|\x02\x02\x02\x02|")) << "nothing of the document before";
+}
+
+TEST_P(Receipts, AReturnHasItsOwnNumbers) {
+    ASSERT_TRUE(issue(sell()));
+    Draft draft(SaleKind::returned, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P1", 1));
+    const std::string control = saveSale(draft).control;
+    EXPECT_EQ(issueReceipt(control, printer).number, 1);
+    EXPECT_EQ(printer.line(1), "0|16.00\t 8.00\t31.00\t0");
+    EXPECT_TRUE(printer.line(2).starts_with("-1|") && printer.line(3).starts_with("-1|P1|"));
+    EXPECT_TRUE(has(paper(), "DEVOLUCION 1"));
+}
+
+TEST_P(Receipts, ALostAnswerIsFoundBeforeAnythingElseIsPrinted) {
+    const std::string lost = sell(), stopped = sell(), next = sell();
     fault("pierde respuesta");
-    const std::string lost = sell(), next = sell();
     EXPECT_FALSE(issue(lost));
+    fault("se detiene");
+    EXPECT_FALSE(issue(stopped));
+    EXPECT_EQ(headerOf(lost).com_fiscal, 1);
     fault("");
-    EXPECT_EQ(issue(next).number, number + 2);  // the lost one is found on the way
-    EXPECT_EQ(storedNumber(lost), number + 1);
+    EXPECT_EQ(issue(next).number, 2);
+    EXPECT_EQ(issue(stopped).number, 3) << "not the number that it had waited for";
+    EXPECT_EQ(issue(stopped).number, 3);
+    EXPECT_EQ(issue(lost).number, 1);
+    EXPECT_TRUE(pending::marks().empty());
 }
 
-ON_BOTH_DATABASES(Receipts);
+TEST_P(Receipts, MarksOfWhatWasNeverSoldGo) {
+    Draft held(SaleKind::invoice, rules());
+    welcome(held);
+    held.put(typed(held, "P1", 1));
+    pending::mark(held.control(), 0);
+    ASSERT_TRUE(holdSale(held));
+    pending::mark("never saved", 0);
+    pending::mark(sell(), 0);
+    EXPECT_TRUE(pending::documents(SaleKind::returned).empty());
+    ASSERT_EQ(pending::marks().size(), 1u);
+    EXPECT_EQ(pending::documents(SaleKind::invoice).at(0).number, "000100");
+}
+
+TEST_P(Receipts, TheCopyAddsUpAndCutsNoAmount) {
+    InventML dear = product("P3", 123456, 5, 0);
+    dear.descrip1 = "Máquina de coser industrial doble aguja", dear.exento = true;
+    add(std::move(dear));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    for (const char* code : {"P1", "P2", "P3"}) draft.put(typed(draft, code, 1));
+    const std::string control = pay(draft, 200000, "50%");
+    ASSERT_TRUE(issue(control));
+    std::filesystem::remove(file("ImpresoraSimulada.txt"));
+    ASSERT_TRUE(printCopy(control, printer));
+    EXPECT_TRUE(paper().starts_with(
+        "Cliente: Ana Pérez\nRif.: J-1\nDir.: Calle 1\nTelf.: \nCajero: CAJA1\nFecha: 10/03/2026\n"));
+    EXPECT_TRUE(has(paper(),
+                    "Factura: 00000001\n"
+                    "Producto P1                        10.00\n"
+                    "Producto P2                        20.00\n"
+                    "Máquina de coser industri (E) 123,456.00\n"
+                    "----------------------------------------\n"
+                    "Subtotal:                     123,486.00\n"
+                    "Descuento:                    -61,743.00\n"
+                    "----------------------------------------\n"
+                    "Exento (E)                    123,456.00\n"
+                    "BI:                                 5.00\n"
+                    "IVA                                 0.80\n"
+                    "BI 8%:                             10.00\n"
+                    "IVA 8%                              0.80\n"
+                    "----------------------------------------\n"
+                    "TOTAL:                         61,744.60\n"));
+    EXPECT_EQ(checkPrinter(false, printer).number, 1) << "a copy is no receipt";
+}

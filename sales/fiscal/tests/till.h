@@ -1,0 +1,103 @@
+#pragma once
+#include <fstream>
+
+#include "data/company/station.h"
+#include "data/tables/configfiscal.h"
+#include "runtime/host/encoding.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/session.h"
+#include "sales/core/tests/shop.h"
+#include "sales/fiscal/sold.h"
+
+/** Made before a test has stores of its own, which it would keep. */
+inline qv::Session& tillSession = qv::Session::current();
+
+/** A shop whose station has the simulated printer and the tables of electronic invoices. P1 costs 10, P2 20 at 8 %. */
+class FiscalTill : public Shop {
+  public:
+    FiscalTill() {
+        tillSession.stores = stores;
+        for (const char* name : {"CONFIGFISCAL", "POREMITIR", "FECORREL", "FECORREL_ENCABEZADOCR", "FECORREL_LINEACR",
+                                 "ENCABEZADOCR", "LINEACR", "HCMCONTRATOSCO"})
+            qv::createTable(qv::connectionOf(*qv::findTable(name)), *qv::findTable(name));
+        clean();
+        std::ofstream(file("Quorvis.ini")) << "[Sistemas]\nIVAA=16\nIVAB=8\nIVAC=31\n";
+        fault("");
+        ConfigFiscal cfi;
+        cfi.codigo = "1";
+        cfi.modeloimpfiscal = 255;
+        qv::insert(cfi);
+        changeCustomer([](ProCliML& pro) { pro.pormaxdesglo = 50; });
+        add(product("P1", 10, 500));
+        add(product("P2", 20, 500, 8));
+        glo->idimpuesto = "IVA";
+    }
+    ~FiscalTill() override {
+        clean();
+        dct->clear(), glo->clear();
+        tillSession.stores = {};
+    }
+
+    static std::filesystem::path file(const char* name) { return host::programFolder() / name; }
+    static void clean() {
+        for (const char* name :
+             {"Quorvis.ini", "KelbAdds.ini", "KelbAdds.dat", "ImpresoraSimulada.dat", "ImpresoraSimulada.txt"})
+            std::filesystem::remove(file(name));
+    }
+    /** Of the printer. It is given 30 ms for each step, the service a second when that is what is tried. */
+    static void fault(const std::string& name, int seconds = 30) {
+        std::ofstream(file("KelbAdds.ini"))
+            << "Espera=30\nDemora=1\nSegundosRespuesta=" << seconds << "\nFalla=" << name << '\n';
+    }
+    static std::string paper() { return host::toUtf8(host::readFile(file("ImpresoraSimulada.txt")).value_or("")); }
+
+    static void setting(const char* key, const std::string& value, const char* section = "Factura Electronica") {
+        host::Ini ini(file("Quorvis.ini"));
+        ini.set(section, key, value);
+        ini.save();
+    }
+    /** Invoices FE10 to FE20, none used yet. */
+    static void useService(const std::string& url, const char* section = "Factura Electronica") {
+        glo->impelectronica = 1;
+        dct->paislicencia = "57";
+        for (const auto& [key, value] :
+             {std::pair("Url", url.c_str()), {"Clave", "secreta"}, {"Prefijo", "FE"}, {"Desde", "10"}, {"Hasta", "20"}})
+            setting(key, value, section);
+        loadInvoiceService();
+    }
+
+    static void changeCustomer(void (*change)(ProCliML&)) {
+        ProCliML pro;
+        pro.tipreg = 1;
+        pro.codigo = "C1";
+        qv::get(pro);
+        change(pro);
+        qv::update(pro);
+    }
+
+    /** Three of P1 with a tenth off and one of P2, 52.92 without a global discount, paid with 60 in cash. */
+    static std::string sell(const char* discount = "") {
+        Draft draft(SaleKind::invoice, rules());
+        welcome(draft);
+        draft.put(typed(draft, "P1", 3, "10%"));
+        draft.put(typed(draft, "P2", 1));
+        return pay(draft, 60, discount);
+    }
+    static std::string pay(Draft& draft, const qv::Number& cash, const char* discount = "") {
+        Payment payment(draft);
+        payment.montodes = discount;
+        EXPECT_EQ(payment.discountTyped(), "");
+        draft.cpd.montopag = cash;
+        EXPECT_EQ(payment.paidTyped(), "");
+        const SavedSale sale = saveSale(draft);
+        EXPECT_EQ(sale.refused, "");
+        return sale.control;
+    }
+};
+
+inline testing::AssertionResult has(const std::string& text, const std::string& part) {
+    if (text.find(part) != std::string::npos) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << '"' << part << "\" is not in\n" << text;
+}

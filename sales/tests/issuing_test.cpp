@@ -1,0 +1,264 @@
+#include "addons/tests/standin.h"
+#include "data/menu/registry.h"
+#include "data/tables/encabezadocr.h"
+#include "data/tables/fecorrel.h"
+#include "runtime/store/sql.h"
+#include "runtime/store/view.h"
+#include "runtime/windows/driver.h"
+#include "sales/fiscal/pending.h"
+#include "sales/fiscal/tests/till.h"
+#include "sales/library.h"
+#include "sales/sale.h"
+
+using namespace ui;
+
+namespace {
+
+/** A cashier with his own seller and warehouse, at a station that issues what he sells. */
+class IssuingSales : public FiscalTill {
+  protected:
+    IssuingSales() {
+        glo->coduser = "CAJA1";
+        glo->titprecio1 = "Detal", glo->titprecio2 = "Mayor", glo->titprecio3 = "Especial";
+        dct->fechaproceso = qv::Date(2026, 3, 10);
+        dct->precioventad = 1;
+        dct->actcliente = dct->acc_totalcorto_fac = true;
+        dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
+        Almacen alm;
+        alm.codigo = "01", alm.nombre = "Principal";
+        add(std::move(alm));
+    }
+
+    static void cashSale(User& u) {
+        u.type("C1\nP1\n2\n");
+        u.press(key::Esc);
+        u.type("\n300\n\n\n\n\n");
+    }
+    /** The box that is open holds these words, and is closed. */
+    static void told(User& u, const std::string& words, const char* answer = "Aceptar") {
+        EXPECT_TRUE(has(u.message(), words));
+        u.answer(answer);
+    }
+    static void leave(User& u) {
+        u.click("Salir");
+        u.answer("Sí");
+    }
+    static CpdocuML lastInvoice() { return headerOf(lastSaved(SaleKind::invoice)); }
+    static int count(const std::string& text, const std::string& part) {
+        int found = 0;
+        for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; ++at) ++found;
+        return found;
+    }
+};
+ON_BOTH_DATABASES(IssuingSales);
+
+}  // namespace
+
+TEST_P(IssuingSales, EachFaultOfThePrinterEndsInAMessageASavedSaleAndOneReceipt) {
+    glo->impfiscal = 1;
+    const std::pair<const char*, const char*> faults[] = {{"apagada", "Revise que esté encendida"},
+                                                          {"sin papel", "no tiene papel"},
+                                                          {"se detiene", "se detuvo"},
+                                                          {"muda", "no contestó a tiempo"},
+                                                          {"pierde respuesta", "no contestó a tiempo"},
+                                                          {"disparates", "no se entiende"}};
+    int receipts = 0;
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        for (const auto& [name, words] : faults) {
+            SCOPED_TRACE(name);
+            fault(name);
+            cashSale(u);
+            EXPECT_TRUE(has(u.message(), "use el botón Imprimir"));
+            told(u, words);
+            EXPECT_EQ(u.value("Por emitir:"), "1 documento (botón Imprimir)");
+            EXPECT_EQ(lastInvoice().com_fiscal, 0);
+            fault("");
+            u.click("Imprimir");
+            EXPECT_TRUE(has(u.row(), words));
+            u.press(key::Enter);
+            EXPECT_EQ(u.message(), "");
+            EXPECT_EQ(lastInvoice().com_fiscal, ++receipts);
+            EXPECT_EQ(count(paper(), "\nFACTURA "), receipts);
+            EXPECT_FALSE(u.shows("Por emitir:"));
+            u.click("Cliente:");
+        }
+        fault("lenta");
+        cashSale(u);
+        EXPECT_EQ(u.value("Ult. Control Fiscal:"), "00000007");
+        leave(u);
+    });
+}
+
+TEST_P(IssuingSales, SellingGoesOnWithoutPrinterAndAllReceiptsFollowInTheirOrder) {
+    glo->impfiscal = 1;
+    const std::string died = sell();  // between saving and printing
+    pending::mark(died, 0);
+    fault("apagada");
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        told(u, "Puede vender");
+        for (int i = 0; i < 2; ++i) cashSale(u), u.answer("Aceptar");
+        u.type("C1\nP2\n1\n");
+        u.press(key::Up);
+        u.shot("issuing-sale.png");
+        u.click("Imprimir");
+        EXPECT_EQ(u.rows(), 3);
+        u.screen(1024, 768), u.shot("issuing-pending-small.png"), u.screen(1366, 768);
+        u.shot("issuing-pending.png");
+        u.press(key::Enter);
+        told(u, "El documento 000100 sigue pendiente.");
+        EXPECT_EQ(u.message(), "") << "the others are not tried";
+        fault("");
+        u.press(key::Enter);
+        EXPECT_EQ(u.rows(), 1) << "the document on the screen stays";
+        EXPECT_EQ(headerOf(died).com_fiscal, 1);
+        EXPECT_EQ(lastInvoice().com_fiscal, 3);
+
+        u.click("Imprimir");
+        told(u, "¿Desea imprimir la última factura emitida?", "Sí");
+        EXPECT_TRUE(has(paper(), "Factura: 00000003\nProducto P1"));
+        EXPECT_EQ(count(paper(), "\nFACTURA "), 3);
+        leave(u);
+    });
+}
+
+TEST_P(IssuingSales, ASpoolFolderThatIsGoneIsNamedAndGetsTheReceiptLater) {
+    glo->impfiscal = 1;
+    business->execute("UPDATE " + qv::sql::name(ConfigFiscal::description()) + " SET MODELOIMPFISCAL=40");
+    const std::filesystem::path spool = file("cola");
+    std::ofstream(file("KelbAdds.ini")) << "Carpeta=" << host::fromPath(spool) << '\n';
+    std::filesystem::create_directory(spool);
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        std::filesystem::remove_all(spool);
+        cashSale(u);
+        told(u, host::fromPath(spool));
+        std::filesystem::create_directory(spool);
+        u.click("Imprimir");
+        u.press(key::Enter);
+        leave(u);
+    });
+    EXPECT_EQ(lastInvoice().com_fiscal, 1);
+    EXPECT_EQ(std::filesystem::remove_all(spool), 2u) << "the folder and one receipt";
+}
+
+TEST_P(IssuingSales, EachFaultOfTheServiceEndsInAMessageASavedSaleAndOneInvoice) {
+    StandIn service;
+    useService(service.url);
+    const std::pair<StandIn::Mood, const char*> faults[] = {
+        {StandIn::refuses, "114 · Falta el <NIT>"}, {StandIn::late, "Error invocando servicio !"},
+        {StandIn::hangsUp, "Revise la conexión"},   {StandIn::losesAnswer, "Revise la conexión"},
+        {StandIn::nonsense, "Revise la conexión"},  {StandIn::broken, "Revise la conexión"},
+        {StandIn::fine, "dirección del servicio"}};
+    std::size_t invoices = 0;
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        for (const auto& [mood, words] : faults) {
+            SCOPED_TRACE(mood);
+            service.mood = mood;
+            fault("", mood == StandIn::late ? 1 : 30);
+            if (mood == StandIn::fine) setting("Url", "http://127.0.0.1:1/");
+            cashSale(u);
+            EXPECT_TRUE(has(u.message(), "La factura está guardada."));
+            EXPECT_FALSE(has(u.message(), "secreta"));
+            if (mood == StandIn::refuses) u.shot("issuing-refused.png");
+            told(u, words);
+            EXPECT_EQ(lastInvoice().com_fiscal, 0);
+            service.mood = StandIn::fine;
+            fault("");
+            setting("Url", service.url);
+            u.click("Imprimir");
+            u.press(key::Enter);
+            told(u, "¿Desea imprimir la última factura emitida?", "No");
+            EXPECT_EQ(service.documents().size(), ++invoices);
+            EXPECT_EQ(lastInvoice().com_fiscal, 9 + int(invoices));
+            u.click("Cliente:");
+        }
+        cashSale(u);
+        told(u, "Ha sido facturado exitosamente.");
+        EXPECT_EQ(u.value("Ult. Control Elect.:"), "17");
+        leave(u);
+    });
+}
+
+TEST_P(IssuingSales, SynchronisingOffersWhatHasNotArrivedAndCounts) {
+    StandIn service;
+    useService(service.url);
+    setting("UltCorrelativo", "11");
+    service.know("FE11"), service.know("FE12");
+    const std::string first = sell(), second = sell();
+    pending::mark(first, 0), pending::mark(second, 0);
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        EXPECT_EQ(u.value("Ult. Control Elect.:"), "12");
+        u.screen(1024, 768), u.shot("issuing-electronic-small.png"), u.screen(1366, 768);
+        service.statusMood = StandIn::hangsUp;
+        u.click("Sincronizar");
+        told(u, "No se envió ningún documento.");
+        service.statusMood = StandIn::fine;
+        service.mood = StandIn::refuses;
+        u.click("Sincronizar");
+        u.shot("issuing-resend.png");
+        told(u, "La factura o N/C " + first + " no se ha sincronizado", "Sí");
+        service.mood = StandIn::fine;
+        told(u, "Ha ocurrido un problema.");
+        told(u, "Número 000101, Ana Pérez, 52.92", "Sí");
+        told(u, "Ha sido facturado exitosamente.");
+        told(u, "Documentos sin enviar: 1");
+        u.click("Sincronizar");
+        u.answer("Sí"), u.answer("Aceptar");
+        told(u, "Todas las operaciones se han verificado exitosamente.");
+        EXPECT_FALSE(u.shows("Por emitir:"));
+        leave(u);
+    });
+    EXPECT_EQ(service.documents().size(), 2u);
+
+    setting("UltCorrelativo", "21");
+    play(FacturacionconINFO_EIP, [&](User& u) { told(u, "no puede ser mayor al límite designado"); });
+}
+
+TEST_P(IssuingSales, ByTablesTheInvoiceIsHandedOverWhenTheyAreBack) {
+    glo->impelectronica = 1;
+    dct->paislicencia = "502";
+    business->execute("DROP TABLE " + qv::sql::name(EncabezadoCR::description()));
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        EXPECT_EQ(u.value("Ult. Control Elect.:"), "100");
+        cashSale(u);
+        told(u, "Error grabando encabezado de factura electrónica");
+        qv::createTable(*business, EncabezadoCR::description());
+        u.click("Sincronizar");
+        u.answer("Sí");
+        told(u, "Error leyendo codigo de ubicación.");
+        told(u, "Todas las operaciones se han verificado exitosamente.");
+        leave(u);
+    });
+    EncabezadoCR enc;
+    ASSERT_TRUE(qv::View(enc).next());
+    EXPECT_EQ(enc.consecutivo_completo, "100");
+}
+
+TEST_P(IssuingSales, AQuoteIsNeverIssued) {
+    StandIn service;
+    useService(service.url);
+    setting("UltCorrelativo", "11");
+    play([] { FacturacionconINFO_Form(2, 0); },
+         [&](User& u) {
+             EXPECT_FALSE(u.shows("Sincronizar"));
+             u.type("C1\nP1\n2\n");
+             u.press(key::Esc);
+             u.type("\n");
+             u.click("Aceptar"), u.click("Aceptar");
+             leave(u);
+         });
+    EXPECT_NE(lastSaved(SaleKind::quote), "");
+    FECorrel fec;
+    EXPECT_FALSE(qv::View(fec).next());
+    EXPECT_EQ(service.questions(), "");
+}
+
+TEST_P(IssuingSales, TheMenusReportsArePrintedOrToldToHaveFailed) {
+    VLMVENTAS_INIT();
+    play([] { runProcedure("ReporteX"); }, [](User&) {});
+    EXPECT_EQ(paper(), "REPORTE X\n");
+    fault("sin papel");
+    play([] { runProcedure("ReporteZ"); }, [](User& u) { told(u, "La impresora fiscal no tiene papel."); });
+    business->execute("DELETE FROM " + qv::sql::name(ConfigFiscal::description()));
+    play([] { runProcedure("ReporteZ"); }, [](User& u) { told(u, "configuracion fiscal para reporte Z"); });
+    VLMVENTAS_KILL();
+}
