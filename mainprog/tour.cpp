@@ -3,9 +3,11 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <sstream>
 #include <stdexcept>
 
 #include "data/company/station.h"
+#include "data/tables/configfiscal.h"
 #include "data/tables/inventml.h"
 #include "data/tables/open.h"
 #include "data/tables/procliml.h"
@@ -16,8 +18,11 @@
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
 #include "reports/reports.h"
+#include "runtime/host/encoding.h"
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
+#include "runtime/print/font.h"
 #include "runtime/print/screen/paint.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
@@ -84,6 +89,16 @@ void stock() {
     }
 }
 
+/** The fiscal printer that needs no device: its paper is a file. */
+void connectPrinter() {
+    ConfigFiscal cfi;
+    cfi.codigo = "1";
+    qv::get(cfi);
+    cfi.modeloimpfiscal = 255, cfi.serialimp = "SIM0000001";
+    qv::update(cfi);
+    glo->impfiscal = 1;
+}
+
 /** From the customer to the change, by keyboard alone. */
 void sell(User& u, const std::function<std::string(const char*)>& picture) {
     u.press(key::F5);
@@ -101,6 +116,59 @@ void sell(User& u, const std::function<std::string(const char*)>& picture) {
     u.type("\n");
     u.press(key::Esc);
     u.answer("Sí");
+}
+
+/** The invoice that was just sold, found in the menu and looked at. */
+void preview(User& u, const std::function<std::string(const char*)>& picture) {
+    u.click("Movimientos"), u.click("Ventas"), u.click("Impresión de facturas emitidas, espera y devoluciones");
+    u.click("Facturas");
+    u.row("Iván Quintero");
+    u.click("Imprimir FAC");
+    u.answer("Sí");
+    u.click("Aceptar");  // of the output window, which proposes the preview
+    u.shot(picture("15-vista-previa.png"));
+    while (u.title() != "Menu Velmondo") u.press(key::Esc);
+}
+
+/** What came out of the simulated printer, as a strip of paper: amounts at its right edge. */
+void showReceipt(const std::string& file) {
+    std::istringstream paper(
+        host::toUtf8(host::readFile(host::programFolder() / "ImpresoraSimulada.txt").value_or("")));
+    if (paper.str().find("\nFACTURA ") == std::string::npos) throw std::runtime_error("No salió el recibo fiscal.");
+    constexpr int width = 8000, margin = 500, pitch = 480, size = 900;
+    constexpr std::uint32_t ink = 0xFF1B2534;
+    const print::Font& font = print::Font::of(print::Face::regular);
+    print::Page page;
+    page.width = width, page.height = margin;
+    const auto write = [&](const std::string& text, bool right) {
+        print::Item& item = page.items.emplace_back();
+        item.size = size, item.color = ink;
+        item.width = static_cast<int>(font.width(text) * print::onPaper(size) / font.em());
+        item.x = right ? width - margin - item.width : margin, item.y = page.height;
+        item.first = static_cast<std::uint32_t>(page.texts.size()),
+        item.count = static_cast<std::uint16_t>(text.size());
+        page.texts += text;
+    };
+    for (std::string line; std::getline(paper, line);) {
+        page.height += pitch;
+        if (line.starts_with("---") || line.starts_with("===")) {
+            page.items.push_back({.kind = print::Item::box,
+                                  .x = margin,
+                                  .y = page.height - pitch / 4,
+                                  .width = width - 2 * margin,
+                                  .height = 20,
+                                  .color = ink});
+            continue;
+        }
+        const std::size_t gap = qv::length(line) == 40 ? line.rfind(' ') : std::string::npos;
+        write(line.substr(0, gap), false);
+        if (gap != std::string::npos) write(line.substr(gap + 1), true);
+    }
+    page.height += margin;
+    print::Pages pages;
+    pages.add(std::move(page));
+    pages.finish();
+    std::ofstream(file, std::ios::binary) << print::png(pages, 0, 130);
 }
 
 /** A paper as a file, and its first page as a picture. */
@@ -138,6 +206,7 @@ int tour(char** arguments, const std::string& folder) {
         registerFrame();
         prepareWork();
         stock();
+        connectPrinter();
         const SecUsuML boss = firstUser();
         CargarPermisosUsuario(boss);
         play(Main_Velmondo, [&](User& u) {
@@ -157,8 +226,10 @@ int tour(char** arguments, const std::string& folder) {
             u.press(key::Esc);
             while (u.title() != "Menu Velmondo") u.press(key::Esc);
             sell(u, picture);
+            preview(u, picture);
             u.press(key::F10);
         });
+        showReceipt(picture("15-recibo-fiscal.png"));
         printSale(picture);
         CargarPermisosUsuario(cashier(boss));
         play(Main_Velmondo, [&](User& u) {
