@@ -5,11 +5,15 @@
 #include <map>
 #include <set>
 
+#include "data/company/session.h"
 #include "data/tables/qfmenrpt.h"
+#include "reports/lists.h"
+#include "reports/rows.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/print/screen/output.h"
+#include "runtime/print/texts.h"
 #include "runtime/store/records.h"
 #include "runtime/values/sortkey.h"
 #include "runtime/windows/window.h"
@@ -20,16 +24,25 @@ namespace {
 
 /** Formats of a folder by their name, into those that are there: the later folder wins. */
 void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFile>& files) {
-    std::error_code missing;
-    if (!fs::exists(folder, missing)) return;
-    for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
+    std::error_code failed;
+    const fs::directory_iterator entries(folder, failed);
+    if (failed == std::errc::no_such_file_or_directory && (!own || glo->rutareportes.empty()))
+        return;  // nothing was saved yet
+    if (failed)
+        throw print::Trouble("No se puede leer la carpeta de reportes «" + host::fromPath(folder) +
+                             "». Revise que exista y que la red funcione. El menú de reportes queda como está.");
+    for (const fs::directory_entry& entry : entries) {
         const std::string name = host::fromPath(entry.path().filename());
         if (!entry.is_regular_file() || qv::upper(host::fromPath(entry.path().extension())) != ".RPT") continue;
         try {
             const print::Format format = print::Format::load(entry.path());
             if (const Launcher* const type = launcherOf(format.type()); type && type->code)
                 files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
-        } catch (const print::Trouble&) {}  // no format of ours
+        } catch (
+            const print::Trouble&) {  // no format of ours; but one that hides an original must be seen, to be deleted
+            if (const auto hidden = files.find(qv::upper(name)); hidden != files.end())
+                hidden->second = {hidden->second.type, hidden->second.title + " (dañado)", name, entry.path(), own};
+        }
     }
 }
 
@@ -68,10 +81,10 @@ std::string textOf(const QfMenRpt& row) {
 
 }  // namespace
 
-std::vector<FormatFile> formatFiles() {
+std::vector<FormatFile> formatFiles(bool withShop) {
     std::map<std::string, FormatFile> found;
     readFolder(shippedFormats(), false, found);
-    readFolder(shopFormats(), true, found);
+    if (withShop) readFolder(shopFormats(), true, found);
     std::vector<FormatFile> files;
     for (auto& [name, file] : found) files.push_back(std::move(file));
     std::ranges::stable_sort(files, byTypeAndTitle);
@@ -103,6 +116,11 @@ void rebuildReportMenu(const std::vector<FormatFile>& files) {
 
 namespace {
 
+constexpr const char *section = "VlmReportes", *chosenKey = "Administrador_FormatosSelectedReport";
+
+host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI"); }
+std::string words(const char* key) { return print::NLS("ReportManager", key); }
+
 class Administrator {
   public:
     void run();
@@ -112,28 +130,60 @@ class Administrator {
         std::string title, file, printer;
         qv::Date date;
         qv::Time time;
+        std::int32_t folder = 0, level = 1;
         const Launcher* type = nullptr;
         const FormatFile* format = nullptr;  // none: a folder
     };
+    static Row rowOf(const FormatFile& file);
     void read();
     void fill();
+    void go(int folder, const std::string& file);
+    void columns(ui::List& list);
+    std::string menuItems() const;
+    void act(int item);
     void toggle();
     void all(bool open);
     void print();
     void design(bool fresh);
     void remove();
     void keepPrinter(bool keep);
-    void act(int item);
+    void recall();
+    void remember() const;
+    std::vector<FormatFile> inOrder();
 
     std::vector<FormatFile> files_;
+    bool whole_ = true;  // the shop's folder could be read
     std::set<int> open_;
     Row row_;
     std::vector<Row> rows_;
     ui::List* list_ = nullptr;
 };
 
+// ---- the tree
+
+Administrator::Row Administrator::rowOf(const FormatFile& file) {
+    Row row{"      " + file.title, file.name, {}, {}, {}, file.type->code, 2, file.type, &file};
+    std::error_code ignored;
+    const auto changed = fs::last_write_time(file.file, ignored);
+    const auto when = std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(changed));
+    if (const std::tm* const local = std::localtime(&when)) {
+        row.date = qv::Date(local->tm_year + 1900, local->tm_mon + 1, local->tm_mday);
+        row.time = qv::Time(local->tm_hour, local->tm_min);
+    }
+    if (const auto kept = print::keptFor(file.name))
+        row.printer = kept->kind != print::Destination::printer ? "Archivo"
+                      : kept->device.empty()                    ? "La usual"
+                                                                : kept->device;
+    return row;
+}
+
 void Administrator::read() {
-    files_ = formatFiles();
+    try {
+        files_ = formatFiles(), whole_ = true;
+    } catch (const print::Trouble& wrong) {
+        ui::message(wrong.what());
+        files_ = formatFiles(whole_ = false);
+    }
     fill();
 }
 
@@ -141,49 +191,99 @@ void Administrator::fill() {
     rows_.clear();
     for (const Launcher& type : launchers()) {
         if (!type.code) continue;
-        Row folder;
-        folder.title = type.folder, folder.type = &type;
-        rows_.push_back(folder);
-        if (!open_.contains(type.code)) continue;
-        for (const FormatFile& file : files_) {
-            if (file.type != &type) continue;
-            Row row;
-            row.title = "      " + file.title, row.file = file.name, row.type = &type, row.format = &file;
-            std::error_code ignored;
-            const auto changed = fs::last_write_time(file.file, ignored);
-            const auto when = std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(changed));
-            const std::tm local = *std::localtime(&when);
-            row.date = qv::Date(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
-            row.time = qv::Time(local.tm_hour, local.tm_min);
-            if (const auto kept = print::keptFor(file.name))
-                row.printer = kept->kind != print::Destination::printer ? "Archivo"
-                              : kept->device.empty()                    ? "La usual"
-                                                                        : kept->device;
-            rows_.push_back(row);
-        }
+        rows_.push_back({type.folder, {}, {}, {}, {}, type.code, 1, &type});
+        for (const FormatFile& file : files_)
+            if (file.type == &type && open_.contains(type.code)) rows_.push_back(rowOf(file));
     }
     if (list_) list_->reload();
 }
 
+/** To a file, wherever the order has put it; to its folder when it is not on show. */
+void Administrator::go(int folder, const std::string& file) {
+    int found = 0;
+    for (int i = 0; i < static_cast<int>(rows_.size()); ++i) {
+        list_->go(i);
+        if (row_.folder == folder && (!row_.format || row_.file == file)) found = i;
+    }
+    list_->go(0), list_->go(found);
+}
+
 void Administrator::toggle() {
-    if (!open_.erase(row_.type->code)) open_.insert(row_.type->code);
+    const int folder = row_.folder;
+    if (!open_.erase(folder)) open_.insert(folder);
     fill();
 }
 
 void Administrator::all(bool open) {
+    const Row before = row_;
     open_.clear();
     for (const Launcher& type : launchers())
         if (open) open_.insert(type.code);
     fill();
+    go(before.folder, before.file);
 }
+
+/** A heading sorts the files within their folders: what has no sign keeps its direction. */
+void Administrator::columns(ui::List& list) {
+    qv::View& view = list.view();
+    view.name("CARPETA", row_.folder).name("NIVEL", row_.level).name("TITULO", row_.title).name("ARCHIVO", row_.file);
+    view.name("FECHA", row_.date).name("HORA", row_.time).name("IMPRESORA", row_.printer);
+    list.column("", {});
+    list.column(words("ReportHeaderText"), row_.title).width(52).orderBy("CARPETA,NIVEL,+TITULO");
+    list.column(words("FileHeaderText"), row_.file).width(24).orderBy("CARPETA,NIVEL,+ARCHIVO");
+    list.column(words("DateHeaderText"), row_.date).orderBy("CARPETA,NIVEL,+FECHA,+HORA");
+    list.column(words("TimeHeaderText"), row_.time, "t1").orderBy("CARPETA,NIVEL,+HORA");
+    list.column(words("PrinterHeaderText"), row_.printer).width(18).orderBy("CARPETA,NIVEL,+IMPRESORA");
+    list.row([this](ui::Style& style) {
+        const bool heading = !row_.format && row_.type->place == Launcher::heading;
+        style.icon = row_.format                   ? row_.format->own ? "file-pen-line" : "file-text"
+                     : heading                     ? ""
+                     : open_.contains(row_.folder) ? "folder-open"
+                                                   : "folder";
+        style.bold = heading;
+    });
+}
+
+/** The row that was left is remembered by its number in the whole tree. */
+void Administrator::recall() {
+    int number = settings().number(section, chosenKey, 1);
+    for (const Launcher& type : launchers()) {
+        if (type.code && !--number) return go(type.code, {});
+        for (const FormatFile& file : files_) {
+            if (file.type != &type || --number) continue;
+            open_.insert(type.code);
+            fill();
+            return go(type.code, file.name);
+        }
+    }
+}
+
+void Administrator::remember() const {
+    const auto before = [this](const FormatFile& file) { return file.type->code < row_.folder; };
+    const int number = row_.folder + static_cast<int>(row_.format ? row_.format - files_.data() + 1
+                                                                  : std::ranges::count_if(files_, before));
+    if (host::Ini ini = settings(); ini.number(section, chosenKey, 1) != number)
+        ini.set(section, chosenKey, number), ini.save();
+}
+
+std::vector<FormatFile> Administrator::inOrder() {
+    all(true);
+    std::vector<FormatFile> files;
+    qv::View& view = list_->view();
+    for (view.restart(); view.next();)
+        if (row_.format) files.push_back(*row_.format);
+    return files;
+}
+
+// ---- what is done with a row
 
 void Administrator::print() {
     if (!row_.format) return toggle();
+    const FormatFile file = *row_.format;
     PrintRequest request;
-    request.file = host::fromPath(row_.format->file);
-    if (row_.type->place == Launcher::formats) request.action = print::Request::preview;  // a document that is stored
-    if (runReport(row_.type->type, request) == print::Outcome::empty)
-        ui::message("No hay datos para «" + row_.format->title + "».", ui::Icon::info);
+    request.file = host::fromPath(file.file);
+    if (runReport(file.type->type, request) == print::Outcome::empty) tellEmpty(file.title);
+    fill();  // it may keep a printer now
 }
 
 /** What ships is never changed: the shop's copy lies in its own folder and wins. */
@@ -192,52 +292,62 @@ void Administrator::design(bool fresh) {
     if (row_.type->place == Launcher::heading)
         return ui::message("«" + std::string(row_.type->folder) +
                            "» es un título: elija una de las carpetas que le siguen.");
+    const Row before = row_;
     PrintRequest request;
     request.action = print::Request::design;
-    request.format = std::make_shared<print::Format>(fresh ? print::Format() : print::Format::load(row_.format->file));
-    request.file = host::fromPath(shopFormats() / (fresh ? "" : row_.format->name));
+    request.format =
+        std::make_shared<print::Format>(fresh ? newFormat(row_.type->type) : print::Format::load(row_.format->file));
+    request.file = host::fromPath(shopFormats() / host::toPath(fresh ? "" : row_.file));
     runReport(row_.type->type, request);
-    open_.insert(row_.type->code);
+
+    const std::vector<FormatFile> old = files_;
+    open_.insert(before.folder);
     read();
+    const auto added = std::ranges::find_if(
+        files_, [&](const FormatFile& file) { return !std::ranges::count(old, file.name, &FormatFile::name); });
+    go(before.folder, added == files_.end() ? before.file : added->name);
 }
 
 void Administrator::remove() {
     if (!row_.format) return;
     if (!row_.format->own) return ui::message("Este formato viene con el programa y no se borra.");
+    const Row before = row_;
     std::error_code failed;
-    const bool original = fs::exists(shippedFormats() / host::toPath(row_.format->name), failed);
+    const bool original = fs::exists(host::find(row_.file, shippedFormats()), failed);
     const std::string question =
         original ? "¿Borrar los cambios de «" + row_.format->title + "»? Vuelve el formato original."
                  : "¿Borrar «" + row_.format->title + "»?";
     if (!ui::ask(question)) return;
-    if (!fs::remove(row_.format->file, failed))
-        throw print::Trouble("No se pudo borrar «" + row_.format->name + "»: " + failed.message());
+    if (!fs::remove(before.format->file, failed))
+        throw print::Trouble("No se pudo borrar «" + before.file + "». Revise que otro programa no lo tenga abierto.");
+    if (!original && print::keptFor(before.file)) print::forget(before.file);
     read();
+    go(before.folder, before.file);
 }
 
 void Administrator::keepPrinter(bool keep) {
-    if (!row_.format) return;
-    if (keep ? !print::choosePrinterFor(row_.format->name) : !print::keptFor(row_.format->name)) return;
-    if (!keep) print::forget(row_.format->name);
+    const Row before = row_;
+    keep ? void(print::choosePrinterFor(before.file)) : print::forget(before.file);
     fill();
+    go(before.folder, before.file);
+}
+
+std::string Administrator::menuItems() const {
+    const auto item = [](const char* key, bool usable = true) { return (usable ? "" : "~") + words(key) + "|"; };
+    const bool file = row_.format != nullptr;
+    std::string items = item("SelectPopupText", file) + "-|" + item("InsertPopupText") + item("ChangePopupText", file) +
+                        item("DeletePopupText", file) + "-|" + item("ExpandPopupText") + item("ContractPopupText") +
+                        "-|" + item("PrinterPopupText", file) + item("ResetPopupText", !row_.printer.empty());
+    items.pop_back();
+    return items;
 }
 
 void Administrator::act(int item) {
-    switch (item) {
-        case 1:
-            return print();
-        case 2:
-        case 3:
-            return design(item == 2);
-        case 4:
-            return remove();
-        case 5:
-        case 6:
-            return all(item == 5);
-        case 7:
-        case 8:
-            return keepPrinter(item == 7);
-    }
+    if (item == 1) print();
+    if (item == 2 || item == 3) design(item == 2);
+    if (item == 4) remove();
+    if (item == 5 || item == 6) all(item == 5);
+    if (item == 7 || item == 8) keepPrinter(item == 7);
 }
 
 void Administrator::run() {
@@ -247,29 +357,24 @@ void Administrator::run() {
     w.commandsRight();
     ui::List& list = w.list(row_, rows_);
     list_ = &list;
-    list.column("", {});
-    list.column("Reporte", row_.title).width(52);
-    list.column("Archivo", row_.file).width(24);
-    list.column("Fecha", row_.date);
-    list.column("Hora", row_.time, "t1");
-    list.column("Impresora", row_.printer).width(18);
-    list.row([this](ui::Style& style) {
-        style.icon = row_.format ? "file-text" : open_.contains(row_.type->code) ? "folder-open" : "folder";
-        style.bold = row_.type->place == Launcher::heading;
-    });
-    list.accepted([this] { print(); });
-    list.menu("&Imprimir|&Agregar|&Modificar|&Borrar|E&xpandir todos|C&ontraer todos|Im&presora…|&Quitar impresora",
-              [this](int item) { act(item); });
+    columns(list);
     const auto chosen = [this] { return row_.format != nullptr; };
-    w.command("&Impresión Preliminar", [this] { print(); });
+    auto& show = w.command("&Impresión Preliminar", [this] { print(); });
     w.command("E&xpandir Todos", [this] { all(true); }).icon("unfold-vertical");
     w.command("C&ontraer Todos", [this] { all(false); }).icon("fold-vertical");
-    w.command("&Agregar", [this] { design(true); }).icon("plus");
+    auto& add = w.command("&Agregar", [this] { design(true); }).icon("plus");
     w.command("&Modificar", [this] { design(false); }).icon("pencil").enableIf(chosen);
     w.command("&Borrar", [this] { remove(); }).icon("trash-2").enableIf(chosen);
+    w.command("Im&presora", [this] { keepPrinter(true); }).icon("printer").enableIf(chosen);
     w.cancel("&Salir").icon("log-out");
+
+    list.menu("", [this](int) { act(ui::menu(menuItems())); }).accepted([&] { w.post(show); });
+    list.on(ui::key::Insert, [&] { w.post(add); }).on(ui::key::Delete, [this] { remove(); });
+    w.opened([this] { recall(); });
+    std::vector<FormatFile> files;
+    w.closing([&] { remember(), files = inOrder(); });
     w.run();
-    rebuildReportMenu(formatFiles());
+    if (whole_ && !files.empty()) rebuildReportMenu(files);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ struct FormatFile {
     bool own = false;  // of the shop
 };
 /** All formats whose type is known, by type and title. Throws when the shop's folder cannot be read. */
-std::vector<FormatFile> formatFiles();
+std::vector<FormatFile> formatFiles(bool withShop = true);
 
 /** Writes the reports menu as the tree is, when it differs: all of it or nothing. */
 void rebuildReportMenu(const std::vector<FormatFile>& files);

@@ -1,13 +1,11 @@
+#include "reports/documents.h"
+
 #include <algorithm>
 
-#include "data/company/session.h"
-#include "data/company/station.h"
 #include "data/tables/bancos.h"
 #include "data/tables/vendedores.h"
-#include "reports/launch.h"
 #include "runtime/host/files.h"
-#include "runtime/host/folders.h"
-#include "runtime/session.h"
+#include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/window.h"
 
@@ -58,38 +56,34 @@ std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
     if (kind.format == &Dct::factura) {
         if (qv::get(ven) && !qv::clip(ven.nombreformatofac.str()).empty())
             return formatFile(ven.nombreformatofac.str(), kind.shipped);
-        if (cpd.tiporegimen) return formatFile(dct->factura2.str(), kind.shipped);
+        if (cpd.tiporegimen) return formatFile(dct->factura2.str(), "FacturaEspecial");
     }
     return formatFile(((*dct).*kind.format).str(), kind.shipped);
 }
 
-/** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG; other notes themselves. */
+/** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG. */
 void settled(const CpdocuML& cpd, PrintRequest& request) {
-    const std::string kind(qv::clip(cpd.tiptran.str()));
-    const std::string family = kind.substr(0, 4);
+    const std::string family = cpd.tiptran.str().substr(0, 4);
     CpdocuML line;
     qv::View lines(line, CpdocuML::keycpd03);
     lines.only(line.tipreg, cpd.tipreg).only(line.codigo, cpd.codigo).only(line.numdoc, cpd.numdoc);
+    if (cpd.numdoc.empty()) lines.only(line.control, cpd.control);  // without a number nothing else belongs to it
     qv::Number sum;
     while (lines.next()) {
         if (!line.tiptran.str().starts_with(family) || line.tiptran == "N/CxP/A") continue;
         CpdocuML paid;
         paid.control = line.controldoc;
-        sum = sum + line.montobru;
-        if (!qv::get(paid)) continue;
-        paid.marca = true, paid.montopag = line.montobru;
-        const auto same = std::ranges::find(request.headers, paid.control, &CpdocuML::control);
-        if (same != request.headers.end()) {
-            same->montopag += line.montobru;
-            continue;
+        if (!qv::get(paid)) paid = line;  // it is gone, but the line still tells its number
+        auto same = std::ranges::find(request.paid, paid.control, &CpdocuML::control);
+        if (same == request.paid.end()) {
+            paid.marca = true, paid.montopag = 0;
+            same = request.paid.insert(same, paid);
         }
-        request.documents.push_back(paid.control.str());
-        request.headers.push_back(paid);
+        same->montopag += line.montobru;
+        sum = sum + line.montobru;
     }
     request.of = cpd;
-    request.values.emplace_back("Numero", qv::Value(cpd.numdoc).asNumber());
-    request.values.emplace_back("MontoTotal", sum);
-    request.values.emplace_back("TotalPago", qv::Number(cpd.montobru));
+    request.values.insert(request.values.begin(), {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}});
 }
 
 /** All bills of one financing are printed together. */
@@ -99,16 +93,6 @@ void billsOf(const CpdocuML& cpd, PrintRequest& request) {
     bills.only(bill.tipreg, cpd.tipreg).only(bill.codigo, cpd.codigo).only(bill.tiptran, cpd.tiptran);
     bills.only(bill.controlgir, cpd.controlgir);
     while (bills.next()) request.documents.push_back(bill.control.str());
-}
-
-/** The printer that this station keeps for the format, else for the kind of document: its `printer` setting. */
-void choosePrinter(PrintedKind::Text kind, PrintRequest& request) {
-    auto printer = printerOf(host::fromPath(host::toPath(request.file).filename()));
-    if (!printer) printer = printerOf(kind);
-    if (!printer) return;
-    request.printer = printer->printer;
-    request.paper = printer->paper;
-    request.copies *= std::max(printer->copies, 1);
 }
 
 PrintedKind::Text printerSetting(PrintedKind::Text format) {
@@ -139,40 +123,32 @@ CpdocuML documentOf(const std::string& control) {
 
 }  // namespace
 
-std::filesystem::path shippedFormats() { return host::executableFolder() / "formatos"; }
-
-std::filesystem::path shopFormats() {
-    const std::string folder(qv::clip(glo->rutareportes.str()));
-    return folder.empty() ? host::dataFolder() / "reportes" : host::find(folder);
+void handOver(const CpdocuML& cpd, PrintRequest& request) {
+    const std::string kind(qv::clip(cpd.tiptran.str()));
+    request.name = cpd.numref.str();
+    if (kind.starts_with("PAGx") || (kind.starts_with("N/Cx") && kind != "N/CxP/A")) {
+        request.name = cpd.numdoc.str();
+        return settled(cpd, request);
+    }
+    if (kind == "N/CxP/A") request.values.insert(request.values.begin(), {"MontoTotal", qv::Number(cpd.montobru)});
+    if (kind == "GIRO" && !cpd.controlgir.empty()) billsOf(cpd, request);
+    if (request.documents.empty()) request.documents = {cpd.control.str()};
 }
 
-std::string formatFile(std::string_view stored, std::string_view otherwise) {
-    std::string name(qv::clip(stored));
-    if (name.empty()) name = std::string(otherwise) + ".rpt";
-    const std::filesystem::path own = host::find(name, shopFormats());
-    std::error_code ignored;
-    if (std::filesystem::exists(own, ignored)) return host::fromPath(own);
-    const std::filesystem::path shipped = host::find(name, shippedFormats());
-    return host::fromPath(std::filesystem::exists(shipped, ignored) ? shipped : own);
+void choosePrinter(PrintRequest& request, PrintedKind::Text kind) {
+    if (!request.printer.name.empty()) return;
+    auto printer = printerOf(host::fromPath(host::toPath(request.file).filename()));
+    if (!printer) printer = printerOf(request.file);
+    const auto kinds = printedKinds();
+    const auto own = std::ranges::find(kinds, kind, &PrintedKind::printer);
+    if (!printer && own != kinds.end() && (!own->format || ((*dct).*own->format).empty())) printer = printerOf(kind);
+    if (printer) request.printer = {printer->printer, std::max(printer->copies, 1), printer->paper};
 }
 
-print::Outcome runReport(std::string_view type, PrintRequest request) {
-    std::string own(type);
-    if (own.empty()) own = (request.format ? *request.format : print::Format::load(host::toPath(request.file))).type();
-    const RowOf* row = rowOf(own);
-    if (!row) throw print::Trouble("No existe el tipo de reporte «" + own + "».");
-    return Launch(*row, std::move(request)).report.run();
-}
-
-void PROCESOS(int code, const std::string& file) {
-    const Launcher* launcher = launcherOf(code);
-    if (!launcher || launcher->place != Launcher::menu) return;
+print::Outcome printDocument(const std::string& control, int copies) {
     PrintRequest request;
-    request.file = file;
-    qv::beside([launcher, request] {
-        if (runReport(launcher->type, request) == print::Outcome::empty)
-            throw print::Trouble("No hay datos para este reporte.");
-    });
+    request.copies = copies;
+    return printDocument(control, std::move(request));
 }
 
 print::Outcome printDocument(const std::string& control, PrintRequest request) {
@@ -181,14 +157,10 @@ print::Outcome printDocument(const std::string& control, PrintRequest request) {
         const DocumentKind* kind = kindOf(cpd);
         if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
         if (request.file.empty()) request.file = formatOf(*kind, cpd);
-        const bool second = kind->format == &Dct::factura && cpd.tiporegimen;
-        choosePrinter(printerSetting(second ? &Dct::factura2 : kind->format), request);
-        const std::string tiptran(qv::clip(cpd.tiptran.str()));
-        if (tiptran.starts_with("PAGx") || (tiptran.starts_with("N/Cx") && tiptran != "N/CxP/A"))
-            settled(cpd, request);
-        else if (tiptran == "GIRO" && !qv::clip(cpd.controlgir.str()).empty())
-            billsOf(cpd, request);
-        if (request.documents.empty()) request.documents = {control};
+        const bool invoice = kind->format == &Dct::factura;
+        choosePrinter(request, printerSetting(invoice && cpd.tiporegimen ? &Dct::factura2 : kind->format));
+        request.mustLook = invoice && glo->impelectronica;
+        handOver(cpd, request);
         return runReport(kind->type, request);
     });
 }
@@ -196,28 +168,33 @@ print::Outcome printDocument(const std::string& control, PrintRequest request) {
 print::Outcome printDeliveryNote(const std::string& control, int copies) {
     return told([&] {
         PrintRequest request;
-        request.documents = {documentOf(control).control.str()}, request.copies = copies;
-        request.file = formatFile(dct->nefac.str(), "NotaEntregaFactura");
-        choosePrinter(&Dct::impnefac, request);
+        request.file = formatFile(dct->nefac.str(), "NotaEntregaFactura"), request.copies = copies;
+        handOver(documentOf(control), request);
+        choosePrinter(request, &Dct::impnefac);
         return runReport({}, request);
     });
 }
 
 print::Outcome printBills(const std::string& control) {
-    CpdocuML bill;
-    qv::View bills(bill, CpdocuML::keycpd09);
-    bills.only(bill.tiptran, "GIRO").only(bill.controlgir, control);
-    return printDocument(bills.next() ? bill.control.str() : control);
+    return told([&] {
+        CpdocuML bill;
+        qv::View bills(bill, CpdocuML::keycpd09);
+        bills.only(bill.tiptran, "GIRO").only(bill.controlgir, control);
+        if (!bills.next()) throw print::Trouble("El documento no tiene giros.");
+        return printDocument(bill.control.str());
+    });
 }
 
 print::Outcome printCheque(const std::string& control) {
     return told([&] {
-        PrintRequest request;
+        const CpdocuML cpd = documentOf(control);
         Bancos ban;
-        ban.codigo = documentOf(control).codbanco;
+        ban.codigo = cpd.codbanco;
         qv::getOrClear(ban);
-        request.documents = {control}, request.file = formatFile(ban.nombreche.str(), "ChequeCliente");
-        choosePrinter(&Dct::impchequecobro, request);
+        PrintRequest request;
+        request.file = formatFile(ban.nombreche.str(), "ChequeCliente");
+        handOver(cpd, request);
+        choosePrinter(request, &Dct::impchequecobro);
         return runReport("Formatos_ChequeFactura", request);
     });
 }
@@ -226,29 +203,27 @@ print::Outcome printVoucher(const std::string& control) {
     return told([&] {
         PrintRequest request;
         request.documents = {control}, request.file = formatFile({}, "ChequePago");
-        choosePrinter(&Dct::impchequepago, request);
+        choosePrinter(request, &Dct::impchequepago);
         return runReport("Formatos_ChequePago", request);
     });
 }
 
 print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequest request) {
+    if (rows.empty()) return print::Outcome::empty;
     const PrintedKind::Text format = side == 1 ? &Dct::formatoprgcobros : &Dct::formatoprgpagos;
     if (request.file.empty()) request.file = formatFile(((*dct).*format).str(), "Programador");
-    choosePrinter(printerSetting(format), request);
+    choosePrinter(request, printerSetting(format));
+    const auto [first, last] = std::ranges::minmax_element(rows, {}, [](const auto& row) { return row.fecvenc.day; });
+    request.values.insert(request.values.begin(), {{"fechadesde", first->fecvenc}, {"fechahasta", last->fecvenc}});
     request.schedule = std::move(rows);
-    return request.schedule.empty() ? print::Outcome::empty : runReport("Formatos_Pagos_Cobros", request);
+    return runReport("Formatos_Pagos_Cobros", std::move(request));
 }
 
 print::Outcome printStatement(int side, const std::string& code, PrintRequest request) {
     const PrintedKind::Text format = side == 1 ? &Dct::edocuentacxc : &Dct::edocuentacxp;
     if (request.file.empty()) request.file = formatFile(((*dct).*format).str(), "EstadoCuenta");
-    choosePrinter(printerSetting(format), request);
+    choosePrinter(request, printerSetting(format));
+    request.name = code;
     request.values.insert(request.values.end(), {{"TipReg", side}, {"Codigo", code}});
     return runReport("Formatos_Documentos", std::move(request));
-}
-
-print::Outcome printDocument(const std::string& control, int copies) {
-    PrintRequest request;
-    request.copies = copies;
-    return printDocument(control, std::move(request));
 }

@@ -1,6 +1,7 @@
 #include "reports/functions.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "data/company/session.h"
 #include "data/tables/atributosxproducto.h"
@@ -9,6 +10,18 @@
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/values/words.h"
+
+namespace {
+
+/** Without what only makes an amount readable: commas, blanks, its currency. */
+std::string figuresOf(std::string_view amount) {
+    std::string plain;
+    for (const char c : amount)
+        if ((c >= '0' && c <= '9') || c == '.' || c == '-') plain += c;
+    return plain;
+}
+
+}  // namespace
 
 std::string Rellenar(std::string_view text) {
     const std::string_view words = qv::clip(text);
@@ -24,9 +37,7 @@ std::string RellenarDerecha(std::string_view text) {
 }
 
 std::string ConvBC(std::string_view amount) {
-    std::string plain;
-    for (const char c : amount)
-        if ((c >= '0' && c <= '9') || c == '.' || c == '-') plain += c;
+    const std::string plain = figuresOf(amount);
     const bool valid = plain.find_first_of("0123456789") != plain.npos && plain.find('-', 1) == plain.npos &&
                        std::ranges::count(plain, '.') <= 1;
     const std::string_view sign = qv::clip(dct->multiplica_divide.str());
@@ -41,36 +52,56 @@ std::string AtributoxProducto(std::string_view product, std::string_view attribu
     pca.field("ID").write(qv::Value(attribute));
     if (!qv::get(pca)) return {};
     const std::string value(qv::clip(pca.valor.str()));
-    if (pca.tipo == "N") return qv::Number::of(value).plain();
+    if (pca.tipo == "N") return qv::Number::of(figuresOf(value)).plain();
     qv::Value day;
     if (pca.tipo == "F") return qv::Picture("d06").read(value, day) ? day.asText() : std::string();
     return pca.tipo == "A" || pca.tipo == "T" ? value : std::string();
 }
 
+namespace {
+
+/** Those that take a text and answer one. */
+constexpr struct {
+    const char *name, *caption, *picture;
+    std::string (*work)(Launch&, const std::string&);
+} functions[] = {{"MontoEscrito", "Convierte Nro. en Monto Escrito", "@S120",
+                  [](Launch&, const std::string& amount) { return qv::amountInWords(qv::Value(amount).asNumber()); }},
+                 {"Rellenar", "Rellenar de Asteriscos (*)", "@S120",
+                  [](Launch&, const std::string& text) { return Rellenar(text); }},
+                 {"RellenarDerecha", "Rellena de asteriscos solamente a la derecha", "@S120",
+                  [](Launch&, const std::string& text) { return RellenarDerecha(text); }},
+                 {"ConvBC", "Convierte monto a otra moneda", "@n-17.2",
+                  [](Launch&, const std::string& amount) { return ConvBC(amount); }},
+                 {"AtributoxProducto", "Devuelve el valor del atributo de un producto", "@S80",
+                  [](Launch& run, const std::string& number) {
+                      return AtributoxProducto(run.record<InventML>("INV").codpro.str(), number);
+                  }}};
+
+constexpr std::string_view otherNames[][2] = {{"SFec", "DesdeHasta"},
+                                              {"SFec", "Fechas"},
+                                              {"SFec", "SelecFechas"},
+                                              {"SFec", "Seleccionarfechas"},
+                                              {"SFec", "SleccionarFechas"},
+                                              {"CodigoPostal", "CódigoPostal"},
+                                              {"SeleccProveedore", "SelecClientes"},
+                                              {"SeleccionarOpciones", "SelOpciones"}};
+
+bool addPlain(Launch& run, std::string_view name) {
+    for (const auto& one : functions) {
+        if (name != one.name) continue;
+        run.report.function(
+            one.name, 1, [&run, &one](std::span<const qv::Value> in) { return one.work(run, in[0].asText()); },
+            one.caption, one.picture);
+        return true;
+    }
+    return false;
+}
+
+}  // namespace
+
 void addFunction(Launch& run, std::string_view name) {
-    using Values = std::span<const qv::Value>;
-    print::Report& report = run.report;
-    if (name == "MontoEscrito")
-        report.function(
-            "MontoEscrito", 1, [](Values in) { return qv::amountInWords(in[0].asNumber()); },
-            "Convierte Nro. en Monto Escrito", "@S120");
-    else if (name == "Rellenar")
-        report.function(
-            "Rellenar", 1, [](Values in) { return Rellenar(in[0].asText()); }, "Rellenar de Asteriscos (*)", "@S120");
-    else if (name == "RellenarDerecha")
-        report.function(
-            "RellenarDerecha", 1, [](Values in) { return RellenarDerecha(in[0].asText()); },
-            "Rellena de asteriscos solamente a la derecha", "@S120");
-    else if (name == "ConvBC")
-        report.function(
-            "ConvBC", 1, [](Values in) { return ConvBC(in[0].asText()); }, "Convierte monto a otra moneda", "@n-17.2");
-    else if (name == "AtributoxProducto")
-        report.function(
-            "AtributoxProducto", 1,
-            [&product = run.record<InventML>("INV")](Values in) {
-                return AtributoxProducto(product.codpro.str(), in[0].asText());
-            },
-            "Devuelve el valor del atributo de un producto", "@S80");
-    else
-        addWindow(run, name);
+    if (!addPlain(run, name) && !addQuestions(run, name) && !addPickList(run, name) && !addOptions(run, name))
+        throw std::logic_error("No existe la función " + std::string(name) + ".");
+    for (const auto& [own, other] : otherNames)
+        if (own == name) run.report.alias(std::string(other));
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include "reports/launch.h"
 
-/** Makes a function known to the report by its name in formats; those of windows too. */
+/** Makes a function known to the report by its name in formats and by its other names; windows too. */
 void addFunction(Launch& run, std::string_view name);
 
 /** What formats call on cheques: a text between asterisks, or with asterisks behind it up to 120 characters. */

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
+#include <mutex>
 
 #include "data/company/session.h"
+#include "data/tables/parameml.h"
 #include "reports/functions.h"
-#include "runtime/host/files.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/sortkey.h"
@@ -38,115 +40,107 @@ qv::Variable placeOf(std::string_view kind, std::string& text, void* numbers) {
     return {plain, number(digits), number(kind), numbers};
 }
 
-}  // namespace
+/** What runs left for those after them, by the name of the shared variable. */
+struct Kept {
+    std::mutex lock;
+    std::map<std::string, qv::Value> values;
+} kept;
 
-std::string inQuotes(std::string_view text) {
-    std::string all = "'";
-    for (const char c : text) all += c == '\'' ? std::string("''") : std::string(1, c);
-    return all + "'";
+/** The row of a table that belongs to the one at hand; an empty field names none. */
+class Companion final : public RowWork {
+  public:
+    Companion(Launch& run, qv::Record& record, const print::Report::Link& link)
+        : view_(record),
+          from_(run.recordOf(link.from.substr(0, link.from.find(':')))
+                    ->field(link.from.substr(link.from.find(':') + 1))) {
+        view_.only(record.field(link.field), from_);
+    }
+    void row() override {
+        if (from_.empty()) return;
+        view_.restart();
+        view_.next();
+    }
+
+  private:
+    qv::View view_;
+    const qv::Variable from_;
+};
+
+std::vector<print::Report::Link> linksOf(std::string_view all) {
+    std::vector<print::Report::Link> links;
+    while (!all.empty()) {
+        std::string_view link = nextOf(all, ',');
+        const std::string field(nextOf(link, '='));
+        links.push_back({field, std::string(link)});
+    }
+    return links;
 }
+
+/** Told by the stored document alone, so that a reprint says the same. */
+std::string termsOf(const CpdocuML& document) {
+    const std::string_view kind = document.tiptran.str();
+    if (kind.starts_with("FACx")) return "ESPERA";
+    if (kind.starts_with("DEV")) return "";
+    if (!document.tipofactura.empty()) return document.tipofactura.str();
+    return document.montosal ? "CREDITO" : "CONTADO";
+}
+
+}  // namespace
 
 Launch::Launch(const RowOf& theRow, PrintRequest asked)
     : row(theRow), request(std::move(asked)), report(theRow.type, request) {
-    values();
-    tables();
+    values(row.values);
+    values("Cancelo FechaDesde FechaHasta");  // any report can be made to ask for dates
+    for (const TableOf& told : row.tables) table(told);
     documents();
-    std::string_view functions = row.functions;
-    while (!functions.empty()) addFunction(*this, nextOf(functions, ' '));
+    const std::string own = std::string(" ") + row.functions + " ";
+    for (std::string_view functions = row.functions; !functions.empty();) addFunction(*this, nextOf(functions, ' '));
+    if (own.find(" SFec ") == own.npos) addFunction(*this, "SFec");
     if (row.work) row.work(*this);
+    hooks();
 }
 
-void Launch::values() {
-    std::string_view names = row.values;
+// ---- variables
+
+Launch::Own& Launch::own(std::string name, std::string_view source, std::string_view kind) {
+    Own& own = own_.emplace_back();
+    own.name = std::move(name), own.source = source;
+    own.variable = placeOf(kind, own.text, own.number);
+    if (source.empty()) return own;
+    const std::lock_guard guard(kept.lock);
+    if (const auto left = kept.values.find(own.source); left != kept.values.end())
+        own.variable.write(left->second);
+    else if (const qv::Variable shared = sharedVariable(source))
+        own.variable.write(shared.read());
+    return own;
+}
+
+void Launch::values(std::string_view names) {
     while (!names.empty()) {
         const std::string_view name = nextOf(names, ' ');
         const ValueOf& told = *valueOf(name);
         const std::size_t star = name.find('*');
         if (star == name.npos) {
-            add(std::string(name), told, told.caption);
+            offer(std::string(name), told, told.caption);
             continue;
         }
         const int times = number(name.substr(star + 1));
         const std::size_t rest = std::min(name.find_first_not_of("0123456789", star + 1), name.size());
         for (int i = 1; i <= times; ++i) {
             const std::string one = std::to_string(i);
-            add(std::string(name.substr(0, star)) + one + std::string(name.substr(rest)), told, told.caption + one);
-        }
-    }
-    for (const auto& [name, value] : request.values) set(name, value);
-    for (Own& own : own_)
-        own.given = std::ranges::any_of(request.values, [&](auto& one) { return qv::sameText(one.first, own.name); });
-}
-
-void Launch::add(std::string name, const ValueOf& told, const std::string& caption) {
-    Own& own = own_.emplace_back();
-    own.name = std::move(name), own.told = &told;
-    own.variable = placeOf(told.kind, own.text, own.number);
-    if (*told.source)
-        if (const qv::Variable shared = sharedVariable(told.source)) own.variable.write(shared.read());
-    if (own.name == "Cancelo") own.text = "No";
-    report.variable(own.name, own.variable, caption, told.picture);
-}
-
-void Launch::tables() {
-    for (const TableOf& told : row.tables) {
-        if (std::string_view(told.table) == "CpdocuML")  // it appears under several prefixes
-            records_.push_back(std::make_unique<CpdocuML>(told.prefix));
-        else
-            records_.push_back(qv::findTable(told.table)->make());
-        qv::Record& record = *records_.back();
-        if (&told == row.tables.data()) {
-            if (request.schedule.empty())
-                report.rows(record, told.caption);
-            else
-                report.rows(static_cast<TEMPVENCIDOS&>(record), request.schedule, told.caption);
-        } else if (!*told.links) {
-            report.one(record, told.caption);
-        } else {
-            std::vector<print::Report::Link> links;
-            for (std::string_view all = told.links; !all.empty();) {
-                std::string_view link = nextOf(all, ',');
-                const std::string field(nextOf(link, '='));
-                links.push_back({field, std::string(link)});
-            }
-            report.join(record, told.caption, links);
+            offer(std::string(name.substr(0, star)) + one + std::string(name.substr(rest)), told, told.caption + one);
         }
     }
 }
 
-/** Without a document, as when the designer opens a format: the newest one of the kind that its head names. */
-void Launch::newest() {
-    const print::Format format = request.format         ? *request.format
-                                 : request.file.empty() ? print::Format()
-                                                        : print::Format::load(host::toPath(request.file));
-    const auto type = std::ranges::find(format.settings, "type", &print::Named::name);
-    if (type == format.settings.end() || !type->has("kind")) return;
-    CpdocuML cpd;
-    qv::View newest(cpd, CpdocuML::keycpd09);
-    newest.only(cpd.tiptran, std::string(type->get("kind"))).only(cpd.tipreg, type->get("side") == "0" ? 0 : 1);
-    const auto page = newest.page({}, qv::View::before, 1);
-    if (page.empty()) return;
-    newest.load(page, 0);
-    request.documents = {cpd.control.str()};
-    set("Muestra", "MUESTRA");
-}
-
-void Launch::documents() {
-    if (request.documents.empty()) newest();
-    if (request.documents.empty()) return;
-    const std::string field = std::string(row.tables.front().prefix) + ":CONTROL = ";
-    std::string condition;
-    for (const std::string& control : request.documents)
-        condition += (condition.empty() ? "" : " or ") + field + inQuotes(control);
-    report.where(condition);
-    if (request.of) return take(*request.of);
-    CpdocuML first;
-    first.control = request.documents.front();
-    if (qv::get(first)) take(first);
-}
-
-qv::Record& Launch::recordOf(std::string_view prefix) {
-    return **std::ranges::find_if(records_, [&](const auto& record) { return record->prefix() == prefix; });
+void Launch::offer(const std::string& name, const ValueOf& told, const std::string& caption) {
+    if (value(name)) return;
+    Own& own = this->own(name, told.source, told.kind);
+    own.field = told.field;
+    if (name == "Cancelo") own.text = "No";
+    for (const auto& [given, value] : request.values)
+        if (qv::sameText(given, name)) own.variable.write(value), own.field = {};
+    report.variable(name, own.variable, caption, told.picture);
 }
 
 qv::Variable Launch::value(std::string_view name) const {
@@ -159,23 +153,74 @@ void Launch::set(std::string_view name, const qv::Value& value) const {
 }
 
 qv::Variable Launch::shared(std::string_view source, std::string_view kind) {
-    const auto known = std::ranges::find_if(own_, [&](const Own& own) {
-        return qv::sameText(own.name, source) || (own.told && qv::sameText(own.told->source, source));
-    });
-    if (known != own_.end()) return known->variable;
-    Own& own = own_.emplace_back();
-    own.name = source;
-    return own.variable = placeOf(kind, own.text, own.number);
+    const auto known = std::ranges::find_if(
+        own_, [&](const Own& own) { return own.source == source || qv::sameText(own.name, source); });
+    return known != own_.end() ? known->variable : own(std::string(source), source, kind).variable;
+}
+
+void Launch::keep(std::string_view source) {
+    const qv::Value now = shared(source, "text 0").read();
+    const std::lock_guard guard(kept.lock);
+    kept.values[std::string(source)] = now;
 }
 
 void Launch::take(const CpdocuML& document) const {
     for (const Own& own : own_)
-        if (own.told && *own.told->field && !own.given) own.variable.write(document.field(own.told->field).read());
-    const std::string_view kind = document.tiptran.str();
-    const std::string_view stored = qv::clip(document.tipofactura.str());
-    set("TipoDocumento", kind.starts_with("FACx")  ? "ESPERA"
-                         : kind.starts_with("DEV") ? ""
-                         : !stored.empty()         ? std::string(stored).c_str()
-                         : document.montosal       ? "CREDITO"
-                                                   : "CONTADO");
+        if (!own.field.empty()) own.variable.write(document.field(own.field).read());
+    set("TipoDocumento", termsOf(document));
+}
+
+// ---- rows
+
+void Launch::table(const TableOf& told) {
+    if (std::string_view(told.table) == "CpdocuML")  // it appears under several prefixes
+        records_.push_back(std::make_unique<CpdocuML>(told.prefix));
+    else
+        records_.push_back(qv::findTable(told.table)->make());
+    qv::Record& record = *records_.back();
+    const std::vector<print::Report::Link> links = linksOf(told.links);
+    if (records_.size() == 1) {
+        if (!request.schedule.empty())
+            report.rows(static_cast<TEMPVENCIDOS&>(record), request.schedule, told.caption);
+        else if (!request.paid.empty())
+            report.rows(static_cast<CpdocuML&>(record), request.paid, told.caption);
+        else
+            report.rows(record, told.caption);
+    } else if (told.companion) {
+        report.other(record, told.caption);
+        if (!links.empty()) add<Companion>(record, links.front());
+    } else if (links.empty()) {
+        report.one(record, told.caption);
+    } else {
+        report.join(record, told.caption, links);
+    }
+}
+
+qv::Record* Launch::recordOf(std::string_view prefix) {
+    const auto found = std::ranges::find_if(records_, [&](const auto& record) { return record->prefix() == prefix; });
+    return found == records_.end() ? nullptr : found->get();
+}
+
+void Launch::documents() {
+    if (request.of) take(*request.of);
+    if (request.documents.empty()) return;
+    report.where(row.among(request.documents));
+    if (request.of) return;
+    set("Control", request.documents.front());  // of a bank movement, it is no document's
+    CpdocuML first;
+    first.control = request.documents.front();
+    if (qv::get(first)) take(first);
+}
+
+void Launch::hooks() {
+    report.begin = [this] {
+        std::string_view company = record<ParameML>("PAR").nombre.str();
+        company.remove_prefix(std::min(company.find_first_not_of(' '), company.size()));
+        set("GLO:NOMSER", company);
+        for (const auto& work : work_) work->begin();
+    };
+    if (work_.empty()) return;  // then only the columns of the format are read
+    report.each = [this] {
+        for (const auto& work : work_) work->row();
+    };
 }

@@ -7,8 +7,12 @@
 #include "reports/reports.h"
 #include "reports/rows.h"
 
-/** A text as conditions write it: 'O''Higgins' */
-std::string inQuotes(std::string_view text);
+/** What a type of report does before its rows and on each of them. */
+struct RowWork {
+    virtual ~RowWork() = default;
+    virtual void begin() {}
+    virtual void row() = 0;
+};
 
 /** One run of a report: its records and variables belong to it alone. */
 class Launch {
@@ -17,39 +21,49 @@ class Launch {
 
     const RowOf& row;
     PrintRequest request;
+    bool dated = false;  // a window of this run asked for its dates
 
     /** The record with this prefix, as the type that its row names. */
     template <class Record>
     Record& record(std::string_view prefix) {
-        return static_cast<Record&>(recordOf(prefix));
+        return static_cast<Record&>(*recordOf(prefix));
     }
-    qv::Record& recordOf(std::string_view prefix);
-    qv::Variable value(std::string_view name) const;  // empty when this report has no such variable
+    qv::Record* recordOf(std::string_view prefix);    // null when this report has no such table
+    qv::Variable value(std::string_view name) const;  // empty when it has no such variable
     void set(std::string_view name, const qv::Value& value) const;
     /**
      * What windows of this run leave under the name of a shared variable: the run's own variable that begins with it, or
      * one that only its windows know, of this kind ("text 24").
      */
     qv::Variable shared(std::string_view source, std::string_view kind);
+    /** Later runs begin with what this one holds under that name now. Nothing else outlasts a run. */
+    void keep(std::string_view source);
     /** The variables that stand for the document: taken from it, unless the caller told them. */
     void take(const CpdocuML& document) const;
 
+    /** Work on the rows, done in the order in which it is added. */
+    template <class Work, class... More>
+    void add(More&&... more) {
+        work_.push_back(std::make_unique<Work>(*this, std::forward<More>(more)...));
+    }
+
   private:
     struct Own {
-        std::string name, text;
+        std::string name, source, text;
         alignas(16) std::byte number[16]{};
         qv::Variable variable;
-        const ValueOf* told = nullptr;
-        bool given = false;  // by the caller
+        std::string_view field;  // of the document
     };
-    void tables();
-    void values();
-    void add(std::string name, const ValueOf& told, const std::string& caption);
+    Own& own(std::string name, std::string_view source, std::string_view kind);
+    void values(std::string_view names);
+    void offer(const std::string& name, const ValueOf& told, const std::string& caption);
+    void table(const TableOf& told);
     void documents();
-    void newest();
+    void hooks();
 
     std::vector<std::unique_ptr<qv::Record>> records_;
     std::deque<Own> own_;
+    std::vector<std::unique_ptr<RowWork>> work_;
 
   public:
     print::Report report;  // goes first: it reads all of the above

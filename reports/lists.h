@@ -15,3 +15,5 @@ struct ListOf {
 std::span<const ListOf> plainLists();
 const ListOf* listOf(std::string_view type);
 print::Format formatOf(const ListOf& list);
+/** What a new report of a type begins as: a plain list of what is mostly wanted of its rows. */
+print::Format newFormat(std::string_view type);

@@ -22,9 +22,10 @@
  *     runReport("Formatos_EtiquetasCompras", request);
  */
 struct PrintRequest : print::Request {
-    std::vector<std::string> documents;  // their CONTROL, in this order; none: what the format's filter chooses
+    std::vector<std::string> documents;  // their CONTROL; none: what the format chooses, or a sample
     std::vector<CpdocuML> headers;       // to appear instead of the stored ones, as in the currency in use
     std::vector<TEMPVENCIDOS> schedule;  // the rows of a schedule of payments or collections
+    std::vector<CpdocuML> paid;          // the rows of a receipt: what it settles, each with its part
     std::optional<CpdocuML> of;          // the document that the variables tell of, when the rows show others
     std::vector<std::pair<std::string, qv::Value>> values;  // of the launcher's variables, by name
 };
@@ -43,9 +44,13 @@ const Launcher* launcherOf(int code);
 
 /**
  * Runs a format through the launcher of its type; an empty type takes the format's own. With Request::design the format is
- * opened in the designer. Throws print::Trouble or what the store throws, in words for the user.
+ * opened in the designer. A format of documents that is handed none shows the newest of its kind, or an example, as
+ * "MUESTRA". Throws print::Trouble or what the store throws, in words for the user.
  */
 print::Outcome runReport(std::string_view type, PrintRequest request);
+
+/** Tells the user that a report found no rows. */
+void tellEmpty(const std::string& title);
 
 /** A row of the reports menu: its code and the format's file. On a thread of its own, which tells its errors itself. */
 void PROCESOS(int code, const std::string& file);

@@ -30,9 +30,9 @@ constexpr ValueOf values[] = {
     {"GLO:NOMSER", "text 80", "@s60", "Nombre y serial del programa", "GLO:NOMSER", ""},
     {"Depentrada", "text 40", "@s40", "Nombre Depósito de entrada", "GLO:DEPENTRADA", ""},
     {"Depsalida", "text 40", "@s40", "Nombre Depósito Salida", "GLO:DEPSALIDA", ""},
-    {"Texto*4Seriales", "text 254", "@s254", "Seriales del producto, texto", "", ""},
+    {"Texto*4Seriales", "text 254", "@s254", "Seriales del producto, texto ", "", ""},
     {"Cancelo", "text 2", "@s2", "Cancelo Reporte Si ó No", "", ""},
-    {"NumeroODC", "text 20", "@s20", "Numero de ODC", "GLO:NUMEROODC", "ODC"},
+    {"NumeroODC", "text 20", "@s20", "Numero de ODC", "GLO:NUMEROODC", ""},
     {"FechaDesde", "date", "@d06b", "Fecha Desde", "GLO:FECHADESDE", ""},
     {"FechaHasta", "date", "@d06b", "Fecha Hasta", "GLO:FECHAHASTA", ""},
     {"Vendedor", "text 24", "@s20", "Código Vendedor", "GLO:PROCLIDESDE", ""},
@@ -51,12 +51,12 @@ constexpr ValueOf values[] = {
     {"MontoIVA_B", "dec 17.2", "@n12.2", "Monto IVA B", "", ""},
     {"BaseIVA_C", "dec 17.2", "@n12.2", "Base imponible IVA C", "", ""},
     {"MontoIVA_C", "dec 17.2", "@n12.2", "Monto IVA C", "", ""},
-    {"NROAUTORIZA", "text 20", "@s20", "Numero autorizacion SRI Ecuador", "DCT:NROAUTORIZA", ""},
-    {"FECHAAUTORIZA", "date", "@d06b", "Fecha de la autorización", "DCT:FECHAAUTORIZA", ""},
-    {"NROPTOEMISION", "text 20", "@s20", "Punto de emisión", "DCT:NROPTOEMISION", ""},
-    {"Obs1", "text 40", "@s40", "Observacion 1", "GLO:OBS1", ""},
-    {"Obs2", "text 40", "@s40", "Observacion 2", "GLO:OBS2", ""},
-    {"Obs3", "text 40", "@s40", "Observacion 3", "GLO:OBS3", ""},
+    {"NROAUTORIZA", "text 20", "@s20", "Numero autorizacion SRI Ecuador", "DCT:NROAUTORIZA", "NROAUTORIZA"},
+    {"FECHAAUTORIZA", "date", "@d06b", "Fecha de la autorización", "DCT:FECHAAUTORIZA", "FECHAAUTORIZA"},
+    {"NROPTOEMISION", "text 20", "@s20", "Punto de emisión", "DCT:NROPTOEMISION", "NROPTOEMISION"},
+    {"Obs1", "text 60", "@s60", "Observacion 1", "GLO:OBS1", ""},
+    {"Obs2", "text 60", "@s60", "Observacion 2", "GLO:OBS2", ""},
+    {"Obs3", "text 60", "@s60", "Observacion 3", "GLO:OBS3", ""},
     {"EmpNombre", "text 40", "@s40", "Nombre de la Empres", "GLO:NOMBRE", ""},
     {"EmpDireccion1", "text 40", "@s40", "Direccion 1 de la Empresa", "GLO:DIRECC1", ""},
     {"EmpDireccion2", "text 40", "@s40", "Direccion 2 de la Empresa", "GLO:DIRECC2", ""},
@@ -71,7 +71,7 @@ constexpr ValueOf values[] = {
     {"Telefono", "text 40", "@s40", "Numero Telefono Proveedor", "", ""},
     {"RIF", "text 25", "@s25", "Identificador fiscal del Proveedor", "", ""},
     {"NIT", "text 25", "@s25", "Identificador fiscal del Proveedor", "", ""},
-    {"Texto*20Seriales", "text 254", "@s254", "Seriales del producto, texto", "", ""},
+    {"Texto*20Seriales", "text 254", "@s254", "Seriales del producto, texto ", "", ""},
     {"MontoEfectivo", "dec 17.2", "@n17.2", "Monto efectivo recibo caja", "GLO:MONTOEFE", "MONTOEFE"},
     {"MontoCheque", "dec 17.2", "@n17.2", "Monto cheque recibo caja", "GLO:MONTOCHE", "MONTOCHE"},
     {"NumeroCheque", "text 20", "@s20", "Numero cheque recibo caja", "GLO:NUMCHE", "NUMCHE"},
@@ -79,7 +79,7 @@ constexpr ValueOf values[] = {
     {"MontoTarjeta", "dec 17.2", "@n17.2", "Monto tajeta recibo caja", "GLO:MONTOTAR", "MONTOTAR"},
     {"NumeroTarjeta", "text 20", "@s20", "Numero tarjeta recibo caja", "GLO:NUMTAR", "NUMTAR"},
     {"ControlFacturaGiro", "text 19", "@s20", "Control de factura que generó giros", "DCT:CONTROLGIR", "CONTROLGIR"},
-    {"TotalPago", "dec 17.2", "@n17.2", "Total Pagado sin deducciones", "GLO:TOTALPAGO", "MONTOPAG"},
+    {"TotalPago", "dec 17.2", "@n17.2", "Total Pagado sin deducciones", "GLO:TOTALPAGO", "MONTOBRU"},
     {"Descripcion1NC", "text 60", "@s60", "Descripcion1NC", "DCT:DESCRIP1", "DESCRIP1"},
     {"Descripcion2NC", "text 60", "@s60", "Descripcion2NC", "DCT:DESCRIP2", "DESCRIP2"},
     {"NombreImpuesto", "text 8", "@s10", "Nombre Impuesto", "GLO:IDIMPUESTO", ""},
@@ -100,7 +100,7 @@ constexpr ValueOf values[] = {
     {"Tipo_Otro2", "text 20", "@s20", "Tipo Otro Instrumento de pago 2 recibo de caja", "GLO:CODTARINSTRU2",
      "CODTARINSTRU2"},
     {"DescripGeneral", "text 40", "@s40", "Descripcion general", "GLO:DESCRICOBPAG", "DESCRIP1"},
-    {"CODCOB", "text 15", "@s15", "Código Cobrador", "GLO:CODVENCOBPAG", "CODCOB"},
+    {"CODCOB", "text 15", "@s15", "Código Cobrador", "GLO:CODVENCOBPAG", "CODVEN"},
     {"fechadesde", "date", "@s14", "Fecha desde", "GLO:FECHADESDE", ""},
     {"fechahasta", "date", "@n14", "Fecha hasta", "GLO:FECHAHASTA", ""},
     {"NOMCAT1", "text 20", "@s20", "Nombre de la Categoria 1", "DCT:NOMCAT1", ""},
@@ -108,13 +108,17 @@ constexpr ValueOf values[] = {
     {"NOMCAT3", "text 20", "@s20", "Nombre de la Categoria 3", "DCT:NOMCAT3", ""},
     {"NOMCAT4", "text 20", "@s20", "Nombre de la Categoria 4", "DCT:NOMCAT4", ""},
     {"NOMCAT5", "text 20", "@s20", "Nombre de la Categoria 5", "DCT:NOMCAT5", ""},
-    {"controlcompra", "text 19", "@s22", "Nro. control unico compra", "GLO:CONTROL", ""},
+    {"controlcompra", "text 19", "@s22", "Nro. control unico compra", "GLO:CONTROL", "CONTROL"},
     {"CodProducto", "text 15", "@s16", "Código producto", "GLO:CODPRODET", ""},
     {"PrecioconIVA1", "dec 17.2", "@n10.2", "Precio 1 con IVA", "", ""},
     {"PrecioconIVA2", "dec 17.2", "@n10.2", "Precio 2 con IVA", "", ""},
     {"PrecioconIVA3", "dec 17.2", "@n10.2", "Precio 3 con IVA", "", ""},
     {"Seriales", "text 0", "", "Todos los seriales del producto", "", ""},
-    {"Muestra", "text 10", "", "Marca de los documentos de muestra", "", ""},
+    {"Impuesto", "dec 17.2", "@n-17.2", "Impuesto de las tres tasas", "", ""},
+    {"TasasCuadran", "byte", "@n1", "Las tasas y sus bases dan el impuesto (1 sí, 0 no)", "", ""},
+    {"NumeroRecibo", "text 30", "@s30", "Número del recibo o de la nota, con sus ceros", "", "NUMDOC"},
+    {"MontoAnticipo", "dec 17.2", "@n17.2", "Monto pagado con anticipos", "", "MONTOPA"},
+    {"Cambio", "dec 17.2", "@n17.2", "Cambio entregado", "", "CAMBIO"},
 };
 
 constexpr TableOf facturaTables[] = {
@@ -131,8 +135,8 @@ constexpr TableOf facturaTables[] = {
     {"Bancos", "BAN", "CODIGO=CPT:CODBANCO", "Tabla de Bancos"},
     {"ClientesAmpliada", "CAD", "IDTABLAADICIONAL=CPT:IDTABLAADICIONAL", "Tabla de Campos Adicionales de Clientes"},
     {"CpdocuAux", "CPA", "CONTROL=CPT:CONTROL", "Tabla auxiliar de documentos"},
-    {"VehODCH", "VEHH", "CONTROL=CPT:NROSINIESTRO", "Tabla de Cabecera de Siniestro"},
-    {"CpdocuML", "CPD", "CONTROL=CPT:CONTROL", "Tabla de Documentos C x P"},
+    {"VehODCH", "VEHH", "NROSINIESTRO=CPT:NROSINIESTRO", "Tabla de Cabecera de Siniestro", true},
+    {"CpdocuML", "CPD", "CONTROL=CPT:CONTROL", "Tabla de Documentos C x P, como está guardada"},
     {"ParameML", "PAR", "", "Tabla de Parametros de Empresa"},
 };
 
@@ -166,7 +170,9 @@ constexpr TableOf especialesTables[] = {
     {"Bancos", "BAN", "CODIGO=CPT:CODBANCO", "Tabla de Bancos"},
     {"ClientesAmpliada", "CAD", "IDTABLAADICIONAL=CPT:IDTABLAADICIONAL", "Tabla de Campos Adicionales de Clientes"},
     {"CpdocuAux", "CPA", "CONTROL=CPT:CONTROL", "Tabla auxiliar de documentos"},
-    {"VehODCH", "VEHH", "CONTROL=CPT:NROSINIESTRO", "Tabla de Cabecera de Siniestro"},
+    {"VehODCH", "VEHH", "NROSINIESTRO=CPT:NROSINIESTRO", "Tabla de Cabecera de Siniestro", true},
+    {"Almacen", "ALM", "CODIGO=CPT:CODALENT", "Tabla de Almacenes ó Depositos"},
+    {"DetSeriales", "DES", "", "Tabla de Detalle de Seriales por Movimiento", true},
     {"ParameML", "PAR", "", "Tabla de Parametros de Empresa"},
 };
 
@@ -179,7 +185,8 @@ constexpr TableOf documentosTables[] = {
     {"ClientesAmpliada", "CAD", "IDTABLAADICIONAL=CPD:IDTABLAADICIONAL", "Tabla de Campos Adicionales de Clientes"},
     {"Observaciones", "OBS", "CONTROL=CPD:CONTROL", "Tabla de Observaciones"},
     {"CpdocuAux", "CPA", "CONTROL=CPD:CONTROL", "Tabla auxiliar de documentos"},
-    {"CpdocuML", "ACP", "CONTROL=CPD:CONTROLDOC", "Tabla de Documentos C x P"},
+    {"Almacen", "ALM", "CODIGO=CPD:CODALENT", "Tabla de Almacenes ó Depositos"},
+    {"CpdocuML", "ACP", "CONTROL=CPD:CONTROLDOC", "Alias del Archivo de Documentos"},
     {"ParameML", "PAR", "", "Tabla de Parametros de Empresa"},
 };
 
@@ -236,44 +243,52 @@ constexpr RowOf all[] = {
      "Observacion2 Observacion3 IDFiscal1 IDFiscal2 GLO:NOMSER Depentrada Depsalida Texto*4Seriales Cancelo NumeroODC "
      "FechaDesde FechaHasta Vendedor SignoMoneda FactorCambio codpro*12 descrip*12 cantidad*12 precio*12 PorA PorB "
      "PorC BaseIVA_A MontoIVA_A BaseIVA_B MontoIVA_B BaseIVA_C MontoIVA_C NROAUTORIZA FECHAAUTORIZA NROPTOEMISION "
-     "Seriales Muestra",
-     "MontoEscrito Rellenar SVenFec AtributoxProducto Usuario ConvBC", invoiceWork},
+     "Seriales Impuesto TasasCuadran",
+     "MontoEscrito Rellenar SVenFec AtributoxProducto Usuario ConvBC", invoiceWork, "FAC"},
     {"Formatos_ChequeFactura", chequeFacturaTables,
      "Control TipoDocumento Numero Fecha MontoTotal TipReg Codigo Debitos Credito Saldo TipoTran NumDoc Observacion1 "
      "Observacion2 Observacion3 IDFiscal1 IDFiscal2 GLO:NOMSER Depentrada Depsalida Cancelo SignoMoneda FactorCambio",
-     "MontoEscrito Rellenar RellenarDerecha Usuario ConvBC", nullptr},
+     "MontoEscrito Rellenar RellenarDerecha Usuario ConvBC", nullptr, "FAC"},
     {"Formatos_ChequePago", chequePagoTables, "Control IDFiscal1 IDFiscal2 GLO:NOMSER Cancelo SignoMoneda FactorCambio",
-     "MontoEscrito Rellenar RellenarDerecha ConvBC", nullptr},
+     "MontoEscrito Rellenar RellenarDerecha ConvBC", nullptr, "CH"},
     {"Formatos_Especiales", especialesTables,
      "Control TipoDocumento Numero Fecha MontoTotal TipReg Codigo Debitos Credito Saldo TipoTran NumDoc Obs1 Obs2 Obs3 "
      "IDFiscal1 IDFiscal2 EmpNombre EmpDireccion1 EmpDireccion2 EmpTelefono EmpFiscal1 EmpFiscal2 GLO:NOMSER "
      "DepositoEntrada Depsalida CodProveedor NombrePro Direccion1 Direccion2 Telefono RIF NIT FactorCambio SignoMoneda "
-     "Texto*20Seriales Seriales Muestra",
-     "MontoEscrito Rellenar SeleccProveedore AtributoxProducto Usuario ConvBC", documentWork},
+     "Texto*20Seriales Seriales Impuesto TasasCuadran",
+     "MontoEscrito Rellenar SeleccProveedore AtributoxProducto Usuario ConvBC", documentWork, "PRE"},
     {"Formatos_Documentos", documentosTables,
      "Control TipoDocumento Numero Fecha MontoTotal TipReg Codigo Debitos Credito Saldo TipoTran NumDoc Obs1 Obs2 Obs3 "
      "IDFiscal1 IDFiscal2 EmpNombre EmpDireccion1 EmpDireccion2 EmpTelefono EmpFiscal1 EmpFiscal2 GLO:NOMSER "
      "Depentrada Depsalida MontoEfectivo MontoCheque NumeroCheque Codigobanco MontoTarjeta NumeroTarjeta "
      "ControlFacturaGiro TotalPago Descripcion1NC Descripcion2NC SignoMoneda FactorCambio NombreImpuesto Monto_Otro1 "
      "Numero_0tro1 Banco_Otro1 Tipo_Otro1 Monto_Otro2 Numero_Ortro2 Banco_Otro2 Tipo_Otro2 DescripGeneral CODCOB "
-     "Muestra",
+     "NumeroRecibo MontoAnticipo Cambio",
      "MontoEscrito Rellenar Usuario ConvBC", accountWork},
-    {"Formatos_Pagos_Cobros", pagosCobrosTables, "fechadesde fechahasta GLO:NOMSER SignoMoneda FactorCambio", "ConvBC",
-     nullptr},
+    {"Formatos_Pagos_Cobros", pagosCobrosTables, "fechadesde fechahasta GLO:NOMSER SignoMoneda FactorCambio", "ConvBC"},
     {"Formatos_EtiquetasCompras", etiquetasComprasTables,
-     "Cancelo NOMCAT1 NOMCAT2 NOMCAT3 NOMCAT4 NOMCAT5 controlcompra", "ConvBC", purchaseLabels},
+     "Cancelo NOMCAT1 NOMCAT2 NOMCAT3 NOMCAT4 NOMCAT5 controlcompra PrecioconIVA1 PrecioconIVA2 PrecioconIVA3",
+     "ConvBC", purchaseLabels, "FAC", 0},
     {"Formatos_EtiquetasInventario", etiquetasInventarioTables,
      "Cancelo NOMCAT1 NOMCAT2 NOMCAT3 NOMCAT4 NOMCAT5 CodProducto PrecioconIVA1 PrecioconIVA2 PrecioconIVA3", "ConvBC",
      productLabels},
-    {"Cuentas", cuentasTables, "Cancelo SignoMoneda FactorCambio", "ConvBC", nullptr},
-    {"Beneficiarios", beneficiariosTables, "Cancelo SignoMoneda FactorCambio", "ConvBC", nullptr},
-    {"Servidores", servidoresTables, "Cancelo SignoMoneda FactorCambio", "Clase ConvBC", nullptr},
-    {"VendedoresCobradores", vendedoresCobradoresTables, "SignoMoneda FactorCambio", "ConvBC", nullptr},
-    {"Departamentos", departamentosTables, "", "", nullptr},
-    {"Categorias_Inventario", categoriasInventarioTables, "", "", nullptr},
+    {"Cuentas", cuentasTables, "Cancelo SignoMoneda FactorCambio", "ConvBC"},
+    {"Beneficiarios", beneficiariosTables, "Cancelo SignoMoneda FactorCambio", "ConvBC"},
+    {"Servidores", servidoresTables, "Cancelo SignoMoneda FactorCambio", "Clase ConvBC"},
+    {"VendedoresCobradores", vendedoresCobradoresTables, "SignoMoneda FactorCambio", "ConvBC"},
+    {"Departamentos", departamentosTables, "", ""},
+    {"Categorias_Inventario", categoriasInventarioTables, "", ""},
 };
 
 }  // namespace
+
+std::string RowOf::among(const std::vector<std::string>& documents) const {
+    std::string condition;
+    for (const std::string& control : documents)
+        condition += (condition.empty() ? "" : " or ") + std::string(tables.front().prefix) +
+                     ":CONTROL = " + print::constantOf(control);
+    return condition;
+}
 
 const RowOf* rowOf(std::string_view type) {
     const auto found = std::ranges::find_if(all, [&](const RowOf& row) { return qv::sameText(row.type, type); });

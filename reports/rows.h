@@ -1,6 +1,8 @@
 #pragma once
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 class Launch;
 
@@ -13,6 +15,7 @@ struct TableOf {
     const char* prefix;
     const char* links;  // "CODIGO=CPT:CODIGO,…": joined by it. The first table has none, the company neither
     const char* caption;
+    bool companion = false;  // not joined: read for each row by its link, or by the type's own work
 };
 
 struct ValueOf {
@@ -27,9 +30,14 @@ struct ValueOf {
 struct RowOf {
     const char* type;
     std::span<const TableOf> tables;
-    const char* values;     // names, with blanks between them
-    const char* functions;  // the same
-    void (*work)(Launch&);  // null: the rows as they are
+    const char* values;               // names, with blanks between them
+    const char* functions;            // the same
+    void (*work)(Launch&) = nullptr;  // null: the rows as they are
+    const char* sample = "";          // it prints nothing but documents: the kind that stands in when none is named
+    int side = 1;                     // of that kind
+
+    /** The condition for the rows of these documents. */
+    std::string among(const std::vector<std::string>& documents) const;
 };
 
 const RowOf* rowOf(std::string_view type);

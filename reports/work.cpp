@@ -1,7 +1,7 @@
 #include "reports/work.h"
 
+#include <algorithm>
 #include <map>
-#include <utility>
 
 #include "data/company/session.h"
 #include "data/tables/almacen.h"
@@ -9,16 +9,47 @@
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
-#include "data/tables/parameml.h"
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
+#include "runtime/values/sortkey.h"
 
 namespace {
 
+/** The header as the caller wants it seen, and the variables that follow it. */
+class Header final : public RowWork {
+  public:
+    /** `each`: every row is a line of its own document; otherwise the variables stay with the one that was asked for. */
+    Header(Launch& run, CpdocuML& document, bool each) : run_(run), document_(document), each_(each) {}
+
+    void row() override {
+        for (const CpdocuML& header : run_.request.headers)
+            if (header.control == document_.control && run_.request.paid.empty()) qv::copyFields(header, document_);
+        if (each_) run_.take(document_);
+        const Observaciones& obs = run_.record<Observaciones>("OBS");
+        const qv::TextField* texts[] = {&obs.obs1, &obs.obs2, &obs.obs3};
+        for (int i = 0; i < 3; ++i)
+            for (const char* name : {"Obs", "Observacion"}) run_.set(name + std::to_string(i + 1), *texts[i]);
+        run_.set("Impuesto", document_.montoimp + document_.montoimpr + document_.montoimpl);
+        run_.set("TasasCuadran", agrees(document_.baseimponibleiva, document_.porimp, document_.montoimp) &&
+                                     agrees(document_.baseimponibler, document_.porimpr, document_.montoimpr) &&
+                                     agrees(document_.baseimponiblel, document_.porimpl, document_.montoimpl));
+    }
+
+  private:
+    /** But for the cents that come from rounding line by line. */
+    static bool agrees(const qv::Number& base, const qv::Number& rate, const qv::Number& tax) {
+        return abs(base * rate / 100 - tax) <= qv::Number(5, 2) + abs(tax) / 500;
+    }
+    Launch& run_;
+    CpdocuML& document_;
+    const bool each_;
+};
+
 /** Debit, credit and the balance that grows with each row. */
-class Statement {
+class Statement final : public RowWork {
   public:
     Statement(Launch& run, const CpdocuML& document, bool accounts)
         : document_(document),
@@ -29,7 +60,8 @@ class Statement {
           kind_(run.value("TipoTran")),
           number_(run.value("NumDoc")) {}
 
-    void row() const {
+    void begin() override { balance_.clear(); }
+    void row() override {
         const bool customer = document_.tipreg == 1;
         if (document_.tipreg > 1) return;
         const std::string kind(qv::clip(document_.tiptran.str()));
@@ -53,13 +85,13 @@ class Statement {
 };
 
 /** Names of the two warehouses of a document. */
-class Warehouses {
+class Warehouses final : public RowWork {
   public:
     Warehouses(Launch& run, const CpdocuML& document)
         : document_(document),
           in_(run.value("Depentrada") ? run.value("Depentrada") : run.value("DepositoEntrada")),
           out_(run.value("Depsalida")) {}
-    void row() {
+    void row() override {
         in_.write(name(document_.codalrec.str()));
         out_.write(name(document_.codalent.str()));
     }
@@ -77,12 +109,16 @@ class Warehouses {
     std::map<std::string, std::string> names_;
 };
 
-std::vector<std::string> serialsOf(const DetMovML& line) {
+/** The last one stays in `last`, where a report offers its fields. */
+std::vector<std::string> serialsOf(const DetMovML& line, qv::Record* last) {
     std::vector<std::string> all;
     DetSeriales des;
     qv::View view(des, DetSeriales::keydes04);
     view.only(des.fechora, line.fechora);
-    while (view.next()) all.emplace_back(qv::clip(des.serial.str()));
+    while (view.next()) {
+        all.emplace_back(qv::clip(des.serial.str()));
+        if (last) qv::copyFields(des, *last);
+    }
     return all;
 }
 
@@ -91,8 +127,8 @@ void fillTexts(std::vector<std::string>& texts, const std::vector<std::string>& 
                bool packed) {
     for (const std::string& serial : serials) {
         std::size_t at = 0;
-        while (at < texts.size() && qv::clip(texts[at]).size() >= most) ++at;
-        if (at == texts.size()) return;
+        while (at < texts.size() && (packed ? qv::clip(texts[at]) : std::string_view(texts[at])).size() >= most) ++at;
+        if (at == texts.size()) break;
         const std::size_t room = most - qv::clip(texts[at]).size();
         if (!packed || serial.size() <= room || at + 1 == texts.size()) {
             texts[at] += serial + ", ";
@@ -105,19 +141,20 @@ void fillTexts(std::vector<std::string>& texts, const std::vector<std::string>& 
         if (!packed && !text.empty()) text.pop_back();
 }
 
-class Serials {
+class Serials final : public RowWork {
   public:
     Serials(Launch& run, bool packed)
         : line_(run.record<DetMovML>("DET")),
           product_(run.record<InventML>("INV")),
+          last_(run.recordOf("DES")),
           all_(run.value("Seriales")),
           packed_(packed) {
         for (int i = 1; const qv::Variable text = run.value("Texto" + std::to_string(i) + "Seriales"); ++i)
             texts_.push_back(text);
     }
-    void row() const {
+    void row() override {
         std::vector<std::string> serials, texts(texts_.size());
-        if (product_.usaserial) serials = serialsOf(line_);
+        if (product_.usaserial) serials = serialsOf(line_, last_);
         fillTexts(texts, serials, packed_ ? 252 : 65, packed_);
         for (std::size_t i = 0; i < texts.size(); ++i) texts_[i].write(texts[i]);
         std::string joined;
@@ -128,23 +165,25 @@ class Serials {
   private:
     const DetMovML& line_;
     const InventML& product_;
+    qv::Record* const last_;
     const qv::Variable all_;
     const bool packed_;
     std::vector<qv::Variable> texts_;
 };
 
 /** The first twelve lines of a document side by side, for forms that are printed already, and the VAT of the line. */
-class Lines {
+class Lines final : public RowWork {
   public:
     explicit Lines(Launch& run)
         : run_(run), line_(run.record<DetMovML>("DET")), product_(run.record<InventML>("INV")) {}
 
-    void begin() const {
+    void begin() override {
+        count_ = 0;
         const host::Ini station(host::programFolder() / "Quorvis.ini");
         for (const char rate : {'A', 'B', 'C'})
             run_.set(std::string("Por") + rate, station.get("Sistemas", std::string("IVA") + rate));
     }
-    void row() {
+    void row() override {
         vat();
         if (count_ == 12) return;
         const std::string number = std::to_string(++count_);
@@ -171,80 +210,80 @@ class Lines {
     int count_ = 0;
 };
 
-/** The header as the caller wants it seen. */
-void show(const Launch& run, CpdocuML& document) {
-    for (const CpdocuML& header : run.request.headers)
-        if (header.control == document.control) qv::copyFields(header, document);
+class PricesWithTax final : public RowWork {
+  public:
+    explicit PricesWithTax(Launch& run) : run_(run), product_(run.record<InventML>("INV")) {}
+    void row() override {
+        const qv::Number factor = qv::Number(1) + qv::Number(product_.imppor) / 100;
+        run_.set("PrecioconIVA1", product_.precio1 * factor);
+        run_.set("PrecioconIVA2", product_.precio2 * factor);
+        run_.set("PrecioconIVA3", product_.precio3 * factor);
+    }
+
+  private:
+    Launch& run_;
+    const InventML& product_;
+};
+
+constexpr int points(int count) { return (count * 2540 + 36) / 72; }
+
+/** The company's name in the foot of the page prints small and bold at the left, always; false = it is not there. */
+bool restyleName(print::Format& format, int raised) {
+    const auto foot = std::ranges::find(format.bands, "page-footer", &print::Band::kind);
+    if (foot == format.bands.end()) return false;
+    const auto name = std::ranges::find_if(
+        foot->objects, [](const print::Object& object) { return qv::upper(qv::clip(object.text)) == "=GLO:NOMSER"; });
+    if (name == foot->objects.end()) return false;
+    foot->remove("if");
+    name->box = {points(5), name->box.top - points(raised), points(200), name->box.height};
+    name->properties = {
+        {"size", "6"}, {"color", "#000000"}, {"fill", "#FFFFFF"}, {"bold", {}, true}, {"left", {}, true}};
+    return true;
 }
 
-void observations(Launch& run) {
-    const Observaciones& obs = run.record<Observaciones>("OBS");
-    const qv::TextField* texts[] = {&obs.obs1, &obs.obs2, &obs.obs3};
-    for (int i = 0; i < 3; ++i)
-        for (const char* name : {"Obs", "Observacion"}) run.set(name + std::to_string(i + 1), *texts[i]);
+bool standardInvoice() {
+    const std::string name = host::fromPath(host::toPath(formatFile(dct->factura.str(), "Factura")).filename());
+    return qv::sameText(name, "Factura.rpt") || qv::sameText(name, "FacturaEspecial.rpt");
 }
 
-void companyName(Launch& run) {
-    std::string_view name = run.record<ParameML>("PAR").nombre.str();
-    name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
-    run.set("GLO:NOMSER", name);
+void headerWork(Launch& run, const char* prefix, bool accounts) {
+    CpdocuML& document = run.record<CpdocuML>(prefix);
+    run.add<Header>(document, !accounts);
+    run.add<Statement>(document, accounts);
+    run.add<Warehouses>(document);
 }
 
 }  // namespace
 
 void invoiceWork(Launch& run) {
-    CpdocuML& cpt = run.record<CpdocuML>("CPT");
-    run.report.begin = [&run] { companyName(run); };
-    run.report.each = [&run, &cpt, statement = Statement(run, cpt, false), warehouses = Warehouses(run, cpt),
-                       serials = Serials(run, false), lines = Lines(run), begun = false]() mutable {
-        if (!std::exchange(begun, true)) lines.begin();
-        show(run, cpt);
-        run.take(cpt);
-        observations(run);
-        statement.row(), warehouses.row(), serials.row(), lines.row();
+    headerWork(run, "CPT", false);
+    run.add<Serials>(false);
+    run.add<Lines>();
+    if (!standardInvoice()) return;
+    run.report.adjust = [](print::Format& format) {
+        if (restyleName(format, 2)) format.line("page").set("bottom", qv::Number(points(48), 2).plain());
     };
 }
 
 void documentWork(Launch& run) {
-    CpdocuML& cpt = run.record<CpdocuML>("CPT");
-    run.report.begin = [&run] { companyName(run); };
-    run.report.each = [&run, &cpt, statement = Statement(run, cpt, false), warehouses = Warehouses(run, cpt),
-                       serials = Serials(run, true)]() mutable {
-        show(run, cpt);
-        run.take(cpt);
-        observations(run);
-        statement.row(), warehouses.row(), serials.row();
-    };
+    headerWork(run, "CPT", false);
+    run.add<Serials>(true);
+    run.report.adjust = [](print::Format& format) { restyleName(format, 0); };
 }
 
-void accountWork(Launch& run) {
-    CpdocuML& cpd = run.record<CpdocuML>("CPD");
-    run.report.begin = [&run] { companyName(run); };
-    run.report.each = [&run, &cpd, statement = Statement(run, cpd, true), warehouses = Warehouses(run, cpd)]() mutable {
-        show(run, cpd);
-        observations(run);
-        statement.row(), warehouses.row();
-    };
-}
+void accountWork(Launch& run) { headerWork(run, "CPD", true); }
 
 void purchaseLabels(Launch& run) {
-    const DetMovML& det = run.record<DetMovML>("DET");
-    run.report.copies = [&det] {
-        const auto times =
-            static_cast<int>(qv::Number(det.cantidad).plain().starts_with('-')
-                                 ? 1
-                                 : std::min<long long>(std::stoll(qv::Number(det.cantidad).plain()), 100'000));
-        return times;
+    constexpr int most = 100'000;
+    run.add<PricesWithTax>();
+    run.report.copies = [&det = run.record<DetMovML>("DET")] {
+        const qv::Number units = std::min(qv::Number(det.cantidad), qv::Number(most)).truncated(0);
+        return units < 0 ? 1 : static_cast<int>(units.whole());
     };
 }
 
 void productLabels(Launch& run) {
-    const InventML& inv = run.record<InventML>("INV");
-    run.report.each = [&run, &inv] {
-        const qv::Number factor = qv::Number(1) + qv::Number(inv.imppor) / 100;
-        run.set("PrecioconIVA1", inv.precio1 * factor);
-        run.set("PrecioconIVA2", inv.precio2 * factor);
-        run.set("PrecioconIVA3", inv.precio3 * factor);
-    };
-    run.report.copies = [&inv] { return static_cast<int>(inv.marca); };
+    run.add<PricesWithTax>();
+    run.report.where("INV:MARCA > 0");
+    run.report.copies = [&inv = run.record<InventML>("INV")] { return static_cast<int>(inv.marca); };
 }

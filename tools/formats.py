@@ -2,8 +2,9 @@
 """formats.py FOLDER TARGET: writes the print formats that ship, from the templates of a folder.
 
 FOLDER/formats.txt tells one format after another: its name, its template, the words that hold for it, and its texts.
-In a template "[word]" before a line keeps it only for formats with that word, "[!word]" only for the others; "@part"
-takes in FOLDER/parts/part.txt, and "$name" a text of the format.
+In a template "[word]" before a line keeps it only for formats with that word, "[!word]" only for the others; "$name" is
+a text of the format; "@part name=text" takes in FOLDER/parts/part.txt with further texts. In place of an object's upper
+edge "+" means below the object before it, "=" beside it.
 """
 import pathlib
 import re
@@ -11,35 +12,55 @@ import shlex
 import sys
 
 
-def lines(folder, file, words):
-    for line in (folder / file).read_text().splitlines():
+def texts_in(words):
+    return dict(one.split("=", 1) for one in words if "=" in one)
+
+
+def filled(line, texts):
+    for _ in range(2):  # a text may name another one
+        line = re.sub(r"\$([a-z]+)", lambda name: texts.get(name[1], name[0]), line)
+    return line
+
+
+def lines(folder, file, words, texts):
+    for line in (folder / file).read_text(encoding="utf-8").splitlines():
         while match := re.match(r"\s*\[(!?)(\w+)\]\s?", line):
             if (match[2] in words) == bool(match[1]):
                 break
             line = line[match.end():]
         else:
             if line.startswith("@"):
-                yield from lines(folder, f"parts/{line[1:].strip()}.txt", words)
+                part, *more = shlex.split(filled(line[1:], texts))
+                yield from lines(folder, f"parts/{part}.txt", words, texts | texts_in(more))
             else:
-                yield line
+                yield filled(line, texts)
+
+
+def placed(all_lines):
+    top = bottom = 0
+    for line in all_lines:
+        if line.startswith("band"):
+            top = bottom = 0
+        elif match := re.match(r"(\s+[a-z]+\s+\S+\s+)(\S+)(\s+\S+\s+(\S+).*)", line):
+            top = bottom if match[2] == "+" else top if match[2] == "=" else float(match[2])
+            bottom = top + float(match[4])
+            line = f"{match[1]}{top:g}{match[3]}"
+        yield line
 
 
 def main(folder, target):
     folder, target = pathlib.Path(folder), pathlib.Path(target)
     target.mkdir(parents=True, exist_ok=True)
-    for row in (folder / "formats.txt").read_text().split("\n\n"):
+    for row in (folder / "formats.txt").read_text(encoding="utf-8").split("\n\n"):
         parts = shlex.split(row, comments=True)
         if not parts:
             continue
         name, template, *rest = parts
-        texts = dict(one.split("=", 1) for one in rest if "=" in one)
-        words = {one for one in rest if "=" not in one}
-        body = "\n".join(lines(folder, f"{template}.txt", words))
-        for key in sorted(texts, key=len, reverse=True):
-            body = body.replace(f"${key}", texts[key])
+        texts = {"nombre": "$titulo"} | texts_in(rest)
+        body = "\n".join(placed(lines(folder, f"{template}.txt", set(rest), texts)))
         if left := re.search(r"\$[a-z]\w*", body):
             sys.exit(f"{name}: {left[0]} is not told")
-        (target / f"{name}.rpt").write_text(re.sub(r"\n{3,}", "\n\n", body).strip() + "\n")
+        (target / f"{name}.rpt").write_text(re.sub(r"\n{3,}", "\n\n", body).strip() + "\n", encoding="utf-8")
 
 
 main(*sys.argv[1:])

@@ -1,47 +1,59 @@
 #include "data/company/session.h"
-#include "data/tables/inventml.h"
 #include "reports/dialogs/dialogs.h"
-#include "runtime/store/records.h"
-#include "runtime/windows/window.h"
 
 namespace {
 
 constexpr const char* last = "ZZZZZZZZZZZZZZZ";
+constexpr int levels = 5, askedLevels = 3;
 
-}  // namespace
+constexpr struct Options {
+    const char *name, *caption, *window;
+    const char *all, *from, *to, *list;
+    bool stores;  // can be chosen
+} windows[] = {{"SeleccionarOpciones", "Ventana de Seleccionar Opciones", "SeleccionarOpciones", "Todos los Productos",
+                "Desde el producto:", "Hasta el producto:", "SelecInventarioDep", true},
+               {"OpcionesServicios", "Ventana de Seleccionar Opciones servicios", "SeleccionarOpcionesServicios",
+                "Todos los servicios", "Desde el servicio:", "Hasta el servicio:", "SelecServiciosDep", false}};
 
-void chooseOptions(Launch& run, bool services) {
-    const auto category = [&](int level, const char* end) {
-        const std::string name = std::to_string(level) + end;
-        return run.shared((level == 1 || *end == 'D') && level < 4 ? "GLO:CODCAT" + name : "CODCAT" + name, "text 19");
-    };
-    bool allCategories[3] = {true, true, true}, allStores = true, allProducts = true;
+/** `end`: "D" the first code of a level's range, "H" its last. */
+qv::Variable category(Launch& run, int level, const char* end) {
+    return run.shared("GLO:CODCAT" + std::to_string(level) + end, "text 19");
+}
+
+/** Both ranges of a level. */
+void setCategories(Launch& run, int level, const qv::Value& first, const qv::Value& end) {
+    category(run, level, "D").write(first), category(run, level, "H").write(end);
+    run.shared("CT" + std::to_string(level) + "D", "text 19").write(first);
+    run.shared("CT" + std::to_string(level) + "H", "text 19").write(end);
+}
+
+/** Categories, warehouses, and products or services of a report. */
+void choose(Launch& run, const Options& options) {
+    bool allCategories[levels] = {true, true, true, true, true}, allStores = true, allProducts = true;
     const qv::Variable storeFrom = run.shared("GLO:DEPODES", "text 15"), storeTo = run.shared("GLO:DEPOHAS", "text 15");
     const qv::Variable from = run.shared("GLO:PRODES", "text 15"), to = run.shared("GLO:PROHAS", "text 15");
-    for (const qv::Variable& value : {storeFrom, storeTo}) value.write("");
-    for (int level = 1; level <= 5; ++level)
-        for (const char* end : {"D", "H"}) category(level, end).write("");
+    storeFrom.write(""), storeTo.write("");
+    if (to.read().text == last) to.write("");  // it is no code
+    for (int level = 1; level <= levels; ++level) setCategories(run, level, "", "");
 
-    ui::Window w("Seleccionar opciones", services ? "SeleccionarOpcionesServicios" : "SeleccionarOpciones");
+    ui::Window w("Seleccionar Opciones", options.window);
     w.arrowsMove();
+    w.group();
     constexpr const char* lists[] = {"SeleCat1", "SeleCat2", "SeleCat3"};
     const qv::TextField* names[] = {&dct->nomcat1, &dct->nomcat2, &dct->nomcat3};
-    for (int i = 0; i < 3; ++i) {
-        bool& every = allCategories[i];
-        w.check("Todos los registros de " + names[i]->str(), every);
-        codeField(w, run, "Código:", category(i + 1, "D"), lists[i]).showIf([&every] { return !every; });
+    for (int i = 0; i < askedLevels; ++i) {
+        const qv::Variable code = category(run, i + 1, "D");
+        w.check("Todos los registros de " + names[i]->str(), allCategories[i]).accepted([code] { code.write(""); });
+        codeField(w, run, names[i]->str() + ":", code, lists[i], allCategories[i]);
     }
-    w.check("Todos los almacenes", allStores).enable(!services);
-    codeField(w, run, "Desde el almacén:", storeFrom, "SelecDepa").showIf([&] { return !allStores; });
-    codeField(w, run, "Hasta el almacén:", storeTo, "SelecDepa").showIf([&] { return !allStores; });
-    const char* list = services ? "SelecServiciosDep" : "SelecInventarioDep";
-    w.check(services ? "Todos los servicios" : "Todos los productos", allProducts);
-    codeField(w, run, services ? "Desde el servicio:" : "Desde el producto:", from, list).showIf([&] {
-        return !allProducts;
-    });
-    codeField(w, run, services ? "Hasta el servicio:" : "Hasta el producto:", to, list).showIf([&] {
-        return !allProducts;
-    });
+    w.group();
+    w.check("Todos los Almacenes", allStores).enable(options.stores);
+    codeField(w, run, "Desde el almacén:", storeFrom, "SelecDepa", allStores);
+    codeField(w, run, "Hasta el almacén:", storeTo, "SelecDepa", allStores);
+    w.group();
+    w.check(options.all, allProducts);
+    codeField(w, run, options.from, from, options.list, allProducts);
+    codeField(w, run, options.to, to, options.list, allProducts);
     w.ok("&Aceptar");
     w.cancel("&Salir");
     const bool accepted = w.run();
@@ -50,12 +62,21 @@ void chooseOptions(Launch& run, bool services) {
 
     if (allStores) storeFrom.write("01"), storeTo.write("05");
     if (allProducts) from.write(""), to.write(last);
-    for (int level = 1; level <= 5; ++level) {
-        const bool every = level > 3 || allCategories[level - 1];
-        const qv::Value first = every ? qv::Value("") : category(level, "D").read();
-        const qv::Value end = every ? qv::Value(last) : first;
-        category(level, "D").write(first), category(level, "H").write(end);
-        run.shared("CT" + std::to_string(level) + "D", "text 19").write(first);
-        run.shared("CT" + std::to_string(level) + "H", "text 19").write(end);
+    run.keep("GLO:PRODES"), run.keep("GLO:PROHAS");
+    for (int level = 1; level <= levels; ++level) {
+        const qv::Value code = category(run, level, "D").read();
+        allCategories[level - 1] ? setCategories(run, level, "", last) : setCategories(run, level, code, code);
     }
+}
+
+}  // namespace
+
+bool addOptions(Launch& run, std::string_view name) {
+    for (const Options& options : windows) {
+        if (name != options.name) continue;
+        run.report.window(
+            options.name, [&run, &options] { return choose(run, options), qv::Value(0); }, options.caption, "@n1", 0);
+        return true;
+    }
+    return false;
 }

@@ -17,57 +17,94 @@
 #include "reports/dialogs/dialogs.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
-#include "runtime/windows/window.h"
 
 namespace {
 
-std::string heading(const PickList& list) {
-    if (!list.heading.starts_with('=')) return list.heading;
-    return std::string(qv::clip(dct->field(list.heading.substr(1)).read().text));
-}
+enum class Picked { left, all, chosen };
 
-template <class Row>
-constexpr bool (*noForm)(ui::Request, Row&) = nullptr;
+struct PickList {
+    const char* name;     // by which formats call it
+    const char* caption;  // in the designer
+    const char* heading;  // "=NOMCAT2": as the company calls it
+    const char* answer;   // the field that it answers
+    int width;            // of the answer
+    struct Column {
+        const char *heading, *field;
+    };
+    std::vector<Column> columns;
+    const char* search = "";                         // the field that its search looks through; empty: it has none
+    const char* condition = "";                      // which rows
+    enum { plain, offersAll, region } kind = plain;  // offersAll: Esc means all of them
+    void (*narrow)(ui::Browse&, Launch&, qv::Record&) = nullptr;  // what the run has to say about its rows
+    void (*then)(Launch&, const qv::Record* chosen) = nullptr;    // what else it leaves; null: nothing was chosen
+    const qv::Table* table = nullptr;
+    Picked (*open)(const PickList&, Launch&, qv::Record&) = nullptr;
+};
 
-/** The window of all lists. Regions show the children of the one chosen before, if there is one. */
-template <class Row>
-bool open(const PickList& list, Launch& run, qv::Record& record) {
-    Row& row = static_cast<Row&>(record);
-    ui::Browse w(heading(list), ui::Request::Select, row, {}, noForm<Row>, list.name);
+std::string companyWord(std::string_view name) { return std::string(qv::clip(dct->field(name).read().text)); }
+
+/** The window of all lists. */
+Picked show(ui::Browse& w, const PickList& list, Launch& run, qv::Record& row) {
     for (const PickList::Column& column : list.columns) w.rows.column(column.heading, row.field(column.field));
     if (*list.search) w.search(row.field(list.search));
     w.rows.where("lista", list.condition);
-    if (*list.parent)
-        if (const qv::Value parent = run.shared(list.parent, "text 40").read(); !parent.empty())
-            w.rows.only(row.field(0), parent);
-    return w.run();
-}
-
-/** Products and services stand on tabs of their own; the first one keeps to the categories chosen before. */
-bool openProducts(const PickList& list, Launch& run, qv::Record& record) {
-    InventML& inv = static_cast<InventML&>(record);
-    const bool services = std::string_view(list.name) == "SelecServiciosDep";
-    std::string range = services ? "INV:TIPINV = 1" : "INV:TIPINV = 0";
-    for (const auto& [name, compares] : {std::pair{"GLO:CODCAT1D", " >= "}, {"GLO:CODCAT1H", " <= "}})
-        if (const qv::Value code = run.shared(name, "text 19").read(); !code.empty())
-            range += std::string(" and INV:CODIGO") + compares + inQuotes(code.text);
-    ui::Browse w(heading(list), ui::Request::Select, inv, {}, noForm<InventML>, list.name);
-    w.rows.column("Producto", inv.codpro);
-    w.rows.column("Referencia", inv.codref);
-    w.rows.column("Descripción", inv.descrip1);
-    w.order("&1) Su Selección", InventML::keyinv04, "&Buscar:", range);
-    if (!services) {
-        w.order("&2) Por Referencia", InventML::keyinv05, "&Buscar:", "INV:TIPINV = 0 and INV:CODREF <> ''");
-        w.order("&3) Servicios", InventML::keyinv04, "&Buscar:", "INV:TIPINV = 1");
+    if (list.narrow) list.narrow(w, run, row);
+    bool all = false;
+    if (list.kind == PickList::offersAll) {
+        w.text("[Esc] para seleccionar todos.").tone(ui::Tone::muted);
+        w.rows.on(ui::key::Esc, [&] { all = true, w.close(); });
     }
-    w.search(inv.descrip1);
-    return w.run();
+    const Picked picked = w.run() ? Picked::chosen : all ? Picked::all : Picked::left;
+    if (list.then) list.then(run, picked == Picked::chosen ? &row : nullptr);
+    return picked;
 }
 
-/** A range of sellers: the chosen one, or all of them. */
+template <class Row>
+PickList over(PickList list) {
+    list.table = &Row::description();
+    list.open = [](const PickList& told, Launch& run, qv::Record& row) {
+        ui::Browse w(*told.heading == '=' ? companyWord(told.heading + 1) : told.heading, ui::Request::Select,
+                     static_cast<Row&>(row), {}, static_cast<bool (*)(ui::Request, Row&)>(nullptr), told.name);
+        return show(w, told, run, row);
+    };
+    return list;
+}
+
+// ---- which rows
+
+/** The first tab keeps to the category that was chosen before, if one was. */
+void ofCategory(ui::Browse& w, Launch& run, std::string rows) {
+    if (const qv::Value code = run.shared("GLO:CODCAT1D", "text 19").read(); !code.empty())
+        rows += " and INV:CODIGO = " + print::constantOf(code.text);
+    w.order("&1) Su Selección", InventML::keyinv04, "&Buscar:", rows);
+}
+
+void services(ui::Browse& w, Launch& run, qv::Record&) { ofCategory(w, run, "INV:TIPINV = 1"); }
+
+void products(ui::Browse& w, Launch& run, qv::Record&) {
+    ofCategory(w, run, "INV:TIPINV = 0");
+    w.order("&2) Por Referencia", InventML::keyinv05, "&Buscar:", "INV:TIPINV = 0 and INV:CODREF <> ''");
+    w.order("&3) Servicios", InventML::keyinv04, "&Buscar:", "INV:TIPINV = 1");
+}
+
+void ofSide(ui::Browse& w, Launch& run, qv::Record& row) {
+    w.rows.only(row.field("TIPREG"), run.shared("GLO:TIPREG", "byte").read());
+}
+
+/** The children of the region that was chosen before, if one was. */
+template <int level>
+void ofParent(ui::Browse& w, Launch& run, qv::Record& row) {
+    const std::string above = std::to_string(level - 1);
+    w.title(companyWord("NOMDETDIR" + std::to_string(level)) + " de " + companyWord("NOMDETDIR" + above));
+    if (qv::Value parent = run.shared("REGION" + above, "text 40").read(); !parent.empty())
+        w.rows.only(row.field("NOMBREEGEO" + above), std::move(parent));
+}
+
+// ---- what they leave
+
+/** A range of sellers or users: the chosen one, or all of them. */
 void sellerRange(Launch& run, const qv::Record* chosen) {
-    const std::string code =
-        chosen ? chosen->field(chosen->table().name == std::string("SecUsuML") ? "CODUSER" : "CODVEN").read().text : "";
+    const std::string code = chosen ? chosen->field(chosen->table().primary()->parts.front().column).read().text : "";
     run.shared("GLO:CODVENDES", "text 15").write(code);
     run.shared("GLO:CODVENHAS", "text 15").write(chosen ? code : "ZZZZZZZZZZZ");
 }
@@ -89,234 +126,118 @@ void party(Launch& run, const qv::Record* chosen) {
 
 template <int level>
 void region(Launch& run, const qv::Record* chosen) {
-    const std::string name = "REGION" + std::to_string(level);
-    if (chosen) run.shared(name, "text 40").write(chosen->field("NOMBREEGEO" + std::to_string(level)).read());
+    const std::string own = std::to_string(level);
+    run.shared("REGION" + own, "text 40").write(chosen ? chosen->field("NOMBREEGEO" + own).read() : qv::Value(""));
 }
 
-bool openParty(const PickList& list, Launch& run, qv::Record& record) {
-    PickList side = list;
-    const std::string condition = "PRO:TIPREG = " + run.shared("GLO:TIPREG", "byte").read().number.plain();
-    side.condition = condition.c_str();
-    return open<ProCliML>(side, run, record);
+const PickList* pickList(std::string_view name) {
+    constexpr const char *available = "Registros Disponibles", *andSoOn = "Registros Disponibles...";
+    constexpr auto plain = PickList::plain, all = PickList::offersAll, place = PickList::region;
+    using Columns = std::vector<PickList::Column>;
+    static const Columns named{{"Código", "CODIGO"}, {"Descripción", "NOMBRE"}},
+        classifiers{{"Clasificador de documento", "OPERACIONES"}},
+        goods{{"Producto", "CODPRO"}, {"Referencia", "CODREF"}, {"Descripción", "DESCRIP1"}};
+    // clang-format off
+    static const PickList lists[] = {
+        over<Vendedores>({"SelecVENDEDOR", "Seleccionar vendedor", andSoOn, "CODVEN", 15,
+                          {{"Código", "CODVEN"}, {"Descripción", "NOMBRE"}}, "NOMBRE", "", all, nullptr, sellerRange}),
+        over<SecUsuML>({"SelecUSUARIOS", "Seleccionar usuario (Cajero)", andSoOn, "CODUSER", 15,
+                        {{"Usuario", "CODUSER"}}, "", "", all, nullptr, sellerRange}),
+        over<Almacen>({"SelecDepa", "Seleccionar depósito", andSoOn, "CODIGO", 40, named, "NOMBRE"}),
+        over<ProCliML>({"SeleccionarCLIENTES", "Seleccionar cliente", andSoOn, "CODIGO", 25, named, "NOMBRE",
+                        "PRO:TIPREG = 1 and PRO:CODIGO <> '..........'"}),
+        over<ProCliML>({"SeleccionarPROVEEDORES", "Seleccionar proveedor", available, "CODIGO", 25, named, "NOMBRE",
+                        "PRO:TIPREG = 0 and PRO:CODIGO <> '..........'"}),
+        over<ProCliML>({"SeleccProveedore", "Selecciona Proveedor", andSoOn, "CODIGO", 25, named, "NOMBRE",
+                        "PRO:CODIGO <> '..........'", plain, ofSide, party}),
+        over<DepartML>({"SeleCat1", "Seleccionar categoría 1", "=NOMCAT1", "CODIGO", 15, named, "NOMBRE"}),
+        over<Grupos>({"SeleCat2", "Seleccionar categoría 2", "=NOMCAT2", "GRUPOINV", 19,
+                      {{"Nombre", "GRUPOINV"}}, "GRUPOINV"}),
+        over<Lineas>({"SeleCat3", "Seleccionar categoría 3", "=NOMCAT3", "LINEAINV", 19,
+                      {{"Nombre", "LINEAINV"}}, "LINEAINV"}),
+        over<CentrosCostos>({"SelecCentroCosto", "Seleccionar Centro de Costo", available, "CENTROCOSTO", 60,
+                             {{"Nombre Centro Costo", "CENTROCOSTO"}}, "CENTROCOSTO"}),
+        over<Operaciones>({"SelClasificador", "Seleccionar Clasificador", available, "OPERACIONES", 2, classifiers,
+                           "", "", all, nullptr, classifier}),
+        over<Operaciones>({"Selecc_Operacion", "Seleccionar operación", "Clasificadores disponibles...",
+                           "OPERACIONES", 30, classifiers}),
+        over<InventML>({"SelecInventarioDep", "Seleccionar producto",
+                        "Selección de Productos o Servicios Disponibles...", "CODPRO", 15, goods, "DESCRIP1", "",
+                        plain, products}),
+        over<InventML>({"SelecServiciosDep", "Seleccionar servicio", "Selección de Servicios Disponibles...",
+                        "CODPRO", 15, goods, "DESCRIP1", "", plain, services}),
+        over<EntidadGeo1>({"SelectRegion1REP_Brw", "Seleccionar región 1", "=NOMDETDIR1", "NOMBREEGEO1", 40,
+                           {{"", "NOMBREEGEO1"}}, "", "", place, nullptr, region<1>}),
+        over<EntidadGeo2>({"SelectRegion2REP_Brw", "Seleccionar región 2", "", "NOMBREEGEO2", 40,
+                           {{"", "NOMBREEGEO2"}}, "", "", place, ofParent<2>, region<2>}),
+        over<EntidadGeo3>({"SelectRegion3REP_Brw", "Seleccionar región 3", "", "NOMBREEGEO3", 40,
+                           {{"", "NOMBREEGEO3"}}, "", "", place, ofParent<3>, region<3>})};
+    // clang-format on
+    const auto found = std::ranges::find(lists, name, &PickList::name);
+    return found == std::end(lists) ? nullptr : found;
 }
 
-constexpr const char* available = "Registros disponibles";
+/** What a field for a code remembers. */
+class Code {
+  public:
+    Code(Launch& run, const PickList& list, qv::Variable code)
+        : run_(run), list_(list), code_(code), row_(list.table->make()) {
+        if (const qv::Variable side = row_->field("TIPREG"))
+            side.write(list.name == std::string_view("SeleccionarCLIENTES"));
+    }
+    std::string name;
 
-const std::vector<PickList>& all() {
-    static const std::vector<PickList> lists{{"SelecVENDEDOR",
-                                              "Seleccionar vendedor",
-                                              "@s15",
-                                              available,
-                                              {{"Código", "CODVEN"}, {"Descripción", "NOMBRE"}},
-                                              "NOMBRE",
-                                              "CODVEN",
-                                              "",
-                                              open<Vendedores>,
-                                              Vendedores::description,
-                                              "",
-                                              sellerRange},
-                                             {"SelecUSUARIOS",
-                                              "Seleccionar usuario (Cajero)",
-                                              "@s15",
-                                              available,
-                                              {{"Usuario", "CODUSER"}},
-                                              "",
-                                              "CODUSER",
-                                              "",
-                                              open<SecUsuML>,
-                                              SecUsuML::description,
-                                              "",
-                                              sellerRange},
-                                             {"SelecDepa",
-                                              "Seleccionar depósito",
-                                              "@s40",
-                                              available,
-                                              {{"Código", "CODIGO"}, {"Descripción", "NOMBRE"}},
-                                              "NOMBRE",
-                                              "CODIGO",
-                                              "",
-                                              open<Almacen>,
-                                              Almacen::description},
-                                             {"SeleccionarCLIENTES",
-                                              "Seleccionar cliente",
-                                              "@s25",
-                                              available,
-                                              {{"Código", "CODIGO"}, {"Descripción", "NOMBRE"}},
-                                              "NOMBRE",
-                                              "CODIGO",
-                                              "PRO:TIPREG = 1 and PRO:CODIGO <> '..........'",
-                                              open<ProCliML>,
-                                              ProCliML::description},
-                                             {"SeleccionarPROVEEDORES",
-                                              "Seleccionar proveedor",
-                                              "@s25",
-                                              available,
-                                              {{"Código", "CODIGO"}, {"Descripción", "NOMBRE"}},
-                                              "NOMBRE",
-                                              "CODIGO",
-                                              "PRO:TIPREG = 0 and PRO:CODIGO <> '..........'",
-                                              open<ProCliML>,
-                                              ProCliML::description},
-                                             {"SeleccProveedore",
-                                              "Selecciona Proveedor",
-                                              "@s15",
-                                              available,
-                                              {{"Código", "CODIGO"}, {"Descripción", "NOMBRE"}},
-                                              "NOMBRE",
-                                              "CODIGO",
-                                              "",
-                                              openParty,
-                                              ProCliML::description,
-                                              "",
-                                              party},
-                                             {"SeleCat1",
-                                              "Seleccionar categoría 1",
-                                              "@s15",
-                                              "=NOMCAT1",
-                                              {{"Código", "CODIGO"}, {"Nombre", "NOMBRE"}},
-                                              "NOMBRE",
-                                              "CODIGO",
-                                              "",
-                                              open<DepartML>,
-                                              DepartML::description},
-                                             {"SeleCat2",
-                                              "Seleccionar categoría 2",
-                                              "@s19",
-                                              "=NOMCAT2",
-                                              {{"Nombre", "GRUPOINV"}},
-                                              "GRUPOINV",
-                                              "GRUPOINV",
-                                              "",
-                                              open<Grupos>,
-                                              Grupos::description},
-                                             {"SeleCat3",
-                                              "Seleccionar categoría 3",
-                                              "@s19",
-                                              "=NOMCAT3",
-                                              {{"Nombre", "LINEAINV"}},
-                                              "LINEAINV",
-                                              "LINEAINV",
-                                              "",
-                                              open<Lineas>,
-                                              Lineas::description},
-                                             {"SelecCentroCosto",
-                                              "Seleccionar Centro de Costo",
-                                              "@s60",
-                                              available,
-                                              {{"Nombre Centro Costo", "CENTROCOSTO"}},
-                                              "CENTROCOSTO",
-                                              "CENTROCOSTO",
-                                              "",
-                                              open<CentrosCostos>,
-                                              CentrosCostos::description},
-                                             {"SelClasificador",
-                                              "Seleccionar Clasificador",
-                                              "@s2",
-                                              available,
-                                              {{"Clasificador de documento", "OPERACIONES"}},
-                                              "",
-                                              "OPERACIONES",
-                                              "",
-                                              open<Operaciones>,
-                                              Operaciones::description,
-                                              "",
-                                              classifier},
-                                             {"Selecc_Operacion",
-                                              "Seleccionar operación",
-                                              "@s30",
-                                              "Clasificadores disponibles",
-                                              {{"Clasificador de documento", "OPERACIONES"}},
-                                              "",
-                                              "OPERACIONES",
-                                              "",
-                                              open<Operaciones>,
-                                              Operaciones::description},
-                                             {"SelecInventarioDep",
-                                              "Seleccionar producto",
-                                              "@s15",
-                                              "Selección de productos o servicios",
-                                              {},
-                                              "",
-                                              "CODPRO",
-                                              "",
-                                              openProducts,
-                                              InventML::description},
-                                             {"SelecServiciosDep",
-                                              "Seleccionar servicio",
-                                              "@s15",
-                                              "Selección de servicios",
-                                              {},
-                                              "",
-                                              "CODPRO",
-                                              "",
-                                              openProducts,
-                                              InventML::description},
-                                             {"SelectRegion1REP_Brw",
-                                              "Seleccionar región 1",
-                                              "@s40",
-                                              "=NOMDETDIR1",
-                                              {{"", "NOMBREEGEO1"}},
-                                              "",
-                                              "NOMBREEGEO1",
-                                              "",
-                                              open<EntidadGeo1>,
-                                              EntidadGeo1::description,
-                                              "",
-                                              region<1>},
-                                             {"SelectRegion2REP_Brw",
-                                              "Seleccionar región 2",
-                                              "@s40",
-                                              "=NOMDETDIR2",
-                                              {{"", "NOMBREEGEO2"}},
-                                              "",
-                                              "NOMBREEGEO2",
-                                              "",
-                                              open<EntidadGeo2>,
-                                              EntidadGeo2::description,
-                                              "REGION1",
-                                              region<2>},
-                                             {"SelectRegion3REP_Brw",
-                                              "Seleccionar región 3",
-                                              "@s40",
-                                              "=NOMDETDIR3",
-                                              {{"", "NOMBREEGEO3"}},
-                                              "",
-                                              "NOMBREEGEO3",
-                                              "",
-                                              open<EntidadGeo3>,
-                                              EntidadGeo3::description,
-                                              "REGION2",
-                                              region<3>}};
-    return lists;
-}
+    bool choose() {
+        row_->field(list_.answer).write(code_.read());
+        if (list_.open(list_, run_, *row_) != Picked::chosen) return false;
+        code_.write(row_->field(list_.answer).read());
+        return known();
+    }
+    /** False: the user stays in the field. */
+    bool check() {
+        const std::string typed = code_.read().text;
+        if (known() || code_.empty() || typed == unknown_ || choose()) return true;
+        unknown_ = typed;
+        return false;
+    }
+
+  private:
+    bool known() {
+        row_->field(list_.answer).write(code_.read());
+        const bool found = !code_.empty() && qv::get(*row_);
+        name = found && list_.columns.size() > 1 ? row_->field(list_.columns.back().field).read().text : "";
+        return found;
+    }
+    Launch& run_;
+    const PickList& list_;
+    const qv::Variable code_;
+    const std::unique_ptr<qv::Record> row_;
+    std::string unknown_;
+};
 
 }  // namespace
 
-const PickList* pickList(std::string_view name) {
-    const auto found = std::ranges::find(all(), name, &PickList::name);
-    return found == all().end() ? nullptr : &*found;
-}
-
-bool pick(const PickList& list, Launch& run, qv::Record& row) {
-    const bool chosen = list.open(list, run, row);
-    if (list.then) list.then(run, chosen ? &row : nullptr);
-    return chosen;
-}
-
-ui::Control& codeField(ui::Window& w, Launch& run, const char* caption, const qv::Variable& code, const char* name) {
-    const PickList& list = *pickList(name);
-    const auto row = std::shared_ptr<qv::Record>(list.table().make());
-    if (row->field("TIPREG")) row->field("TIPREG").write(list.name == std::string_view("SeleccionarCLIENTES"));
-    const auto choose = [&run, &list, row, code] {
-        row->field(list.answer).write(code.read());
-        const bool chosen = list.open(list, run, *row);
-        if (chosen) code.write(row->field(list.answer).read());
-        return chosen;
+bool addPickList(Launch& run, std::string_view name) {
+    const PickList* const list = pickList(name);
+    if (!list) return false;
+    const auto open = [&run, list]() -> qv::Value {
+        const auto row = list->table->make();
+        const Picked picked = list->open(*list, run, *row);
+        if (list->kind != PickList::region) run.set("Cancelo", picked == Picked::left ? "Si" : "No");
+        if (picked != Picked::chosen) return "";
+        return qv::first(row->field(list->answer).read().text, static_cast<std::size_t>(list->width));
     };
-    ui::Control& entry = w.entry(caption, code, "s19");
-    entry.pick(choose).accepted([&w, &entry, &list, row, code, choose] {
-        row->field(list.answer).write(code.read());
-        if (!code.empty() && !qv::get(*row) && !choose()) w.focus(entry);
+    run.report.window(list->name, open, list->caption, "@s" + std::to_string(list->width));
+    return true;
+}
+
+void codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code, const char* list,
+               const bool& all) {
+    const auto own = std::make_shared<Code>(run, *pickList(list), code);
+    const auto shown = [&all] { return !all; };
+    ui::Control& entry = w.entry(caption, code).size(170).showIf(shown);
+    entry.pick([own] { return own->choose(); }).accepted([&w, &entry, own] {
+        if (!own->check()) w.focus(entry);
     });
-    return entry;
+    w.text("", own->name).size(240).tone(ui::Tone::muted).beside().showIf(shown);
 }

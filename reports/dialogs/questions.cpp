@@ -1,142 +1,164 @@
 #include <algorithm>
-#include <map>
-#include <mutex>
 
 #include "data/company/session.h"
-#include "data/tables/procliml.h"
-#include "data/tables/vendedores.h"
 #include "reports/dialogs/dialogs.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/window.h"
 
 namespace {
 
+constexpr const char *firstDay = "GLO:FECHADESDE", *lastDay = "GLO:FECHAHASTA";
+constexpr const char *firstCode = "GLO:PROCLIDESDE", *lastCode = "GLO:PROCLIHASTA";
+
 /** A field of a window. What it asks for is a variable of the run, named by the shared one that it stands for. */
 struct Asked {
-    enum Kind { everyone, seller, party, date, time, text, number, yesNo, tick } kind;
+    enum Kind { everyone, seller, party, since, until, entry, yesNo, tick } kind;
     const char* caption;
     const char* variable = "";
     const char* store = "text 24";
     const char* picture = "";
-    bool keeps = false;  // shows the answer that was given last
+    bool keeps = false;  // shows the answer that was given last; the others begin empty
+    const char* tip = "";
 };
 
 struct Questions {
-    const char* name;  // by which formats call it
-    const char* caption;
-    const char* picture;
+    const char* name;     // by which formats call it
+    const char* caption;  // in the designer
     const char* title;
     std::vector<Asked> fields;
-    const char* answer = "";                // the variable that it answers with; none: 0
-    bool (*then)(Launch&, bool) = nullptr;  // after it was accepted, with what was said of "all"; false: left after all
+    enum {
+        range,        // it answers 0
+        strictRange,  // and an empty last day comes before every other
+        value,        // it answers what its field holds
+        datedValue    // and gives a run that has no dates the usual ones
+    } kind = range;
+    bool (*then)(Launch&, bool everyone) = nullptr;  // gathers the rows after it was accepted; false: the run ends
+    void (*also)(Launch&) = nullptr;                 // other work after it was accepted
 };
 
-/** Answers that the next run finds again. */
-class Kept {
+void usualDates(Launch& run) {
+    run.shared(firstDay, "date").write(glo->fecprodes);
+    run.shared(lastDay, "date").write(glo->fecprohas);
+}
+
+/** One window for all. */
+class Asking {
   public:
-    static void load(const Asked& asked, const qv::Variable& variable) {
-        const std::lock_guard lock(mutex());
-        if (const auto found = values().find(asked.variable); found != values().end()) variable.write(found->second);
-    }
-    static void store(const Asked& asked, const qv::Variable& variable) {
-        const std::lock_guard lock(mutex());
-        values()[asked.variable] = variable.read();
+    Asking(Launch& run, const Questions& questions)
+        : run_(run), questions_(questions), w_(questions.title, questions.name) {}
+
+    qv::Value answer() {
+        if (questions_.kind == Questions::datedValue && !run_.dated) usualDates(run_);
+        w_.group();
+        for (const Asked& asked : questions_.fields) field(asked);
+        w_.save("&Aceptar", [this] { return inOrder(); });
+        w_.cancel();
+        const bool accepted = w_.run() && finish();
+        run_.set("Cancelo", accepted ? "No" : "Si");
+        if (!accepted && questions_.then) run_.report.stop();
+        for (const Asked& asked : questions_.fields)
+            if (asked.keeps) run_.keep(asked.variable);
+        if (questions_.kind < Questions::value) return 0;
+        return accepted ? variableOf(questions_.fields.front()).read().asText() : std::string();
     }
 
   private:
-    static std::mutex& mutex() {
-        static std::mutex one;
-        return one;
+    qv::Variable variableOf(const Asked& asked) {
+        if (asked.kind == Asked::everyone) return everyone_;
+        if (asked.kind == Asked::since || asked.kind == Asked::until)
+            return run_.shared(asked.kind == Asked::since ? firstDay : lastDay, "date");
+        return run_.shared(asked.variable, asked.store);
     }
-    static std::map<std::string, qv::Value>& values() {
-        static std::map<std::string, qv::Value> all;
-        return all;
-    }
-};
 
-/** One window for all. */
-qv::Value ask(Launch& run, const Questions& questions) {
-    bool everyone = false;
-    const bool customer = run.shared("GLO:TIPREG", "byte").read().number != 0;
-    std::vector<qv::Variable> values, dates;
-    ui::Window w(questions.title, questions.name);
-    ui::Control* firstDate = nullptr;
-    for (const Asked& asked : questions.fields) {
-        const qv::Variable value =
-            asked.kind == Asked::everyone ? qv::Variable(everyone) : run.shared(asked.variable, asked.store);
-        values.push_back(value);
-        if (asked.keeps) Kept::load(asked, value);
-        if (asked.kind == Asked::everyone || asked.kind == Asked::tick) {
-            w.check(asked.caption, value);
-        } else if (asked.kind == Asked::yesNo) {
-            if (value.empty()) value.write("SI");
-            w.option(asked.caption, value, {{"SI", "SI"}, {"NO", "NO"}});
-        } else if (asked.kind == Asked::seller || asked.kind == Asked::party) {
-            const char* list = asked.kind == Asked::seller ? "SelecVENDEDOR"
-                               : customer                  ? "SeleccionarCLIENTES"
-                                                           : "SeleccionarPROVEEDORES";
-            codeField(w, run, asked.caption, value, list).showIf([&everyone] { return !everyone; });
-        } else {
-            ui::Control& entry = w.entry(asked.caption, value, asked.picture);
-            if (asked.kind != Asked::date || asked.keeps) continue;
-            if (value.empty()) value.write(dates.empty() ? glo->fecprodes : glo->fecprohas);
-            if (dates.empty()) firstDate = &entry;
-            dates.push_back(value);
+    void field(const Asked& asked) {
+        const qv::Variable value = variableOf(asked);
+        if (!asked.keeps) value.write(value.isText() ? qv::Value("") : qv::Value());
+        switch (asked.kind) {
+            case Asked::everyone:
+                run_.shared(lastCode, "text 24").write("");
+                [[fallthrough]];
+            case Asked::tick:
+                return void(w_.check(asked.caption, value));
+            case Asked::yesNo:
+                if (value.empty()) value.write("SI");
+                return void(w_.option(asked.caption, value, {{"SI", "SI"}, {"NO", "NO"}}));
+            case Asked::seller:
+                return codeField(w_, run_, asked.caption, value, "SelecVENDEDOR", everyone_);
+            case Asked::party:
+                if (run_.shared("GLO:TIPREG", "byte").empty())
+                    return codeField(w_, run_, std::string("Proveedor ") + asked.caption, value,
+                                     "SeleccionarPROVEEDORES", everyone_);
+                return codeField(w_, run_, std::string("Cliente ") + asked.caption, value, "SeleccionarCLIENTES",
+                                 everyone_);
+            case Asked::since:
+                since_ = &w_.entry(asked.caption, value, "d06b");
+                return;
+            case Asked::until:
+                usualDates(run_);
+                w_.entry(asked.caption, value, "d06b").accepted([this] {
+                    if (questions_.kind == Questions::strictRange && !w_.accepting()) inOrder();
+                });
+                return;
+            case Asked::entry:
+                return void(w_.entry(asked.caption, value, asked.picture).tip(asked.tip));
         }
     }
-    w.save("&Aceptar", [&] {
-        if (dates.size() < 2 || dates[0].empty() || dates[1].empty() ||
-            dates[0].read().number <= dates[1].read().number)
-            return true;
-        ui::message("La fecha desde no puede ser mayor a la fecha hasta.");
-        w.focus(*firstDate);
+
+    bool inOrder() {
+        if (!since_) return true;
+        const bool strict = questions_.kind == Questions::strictRange;
+        const qv::Value first = run_.shared(firstDay, "date").read(), last = run_.shared(lastDay, "date").read();
+        if (first.number <= last.number || (last.empty() && !strict)) return true;
+        ui::message("La fecha desde no puede ser mayor a la fecha hasta.", ui::Icon::warning,
+                    strict ? "Mensaje de Advertencia" : "Mensaje al Usuario");
+        w_.focus(*since_);
         return false;
-    });
-    w.cancel();
-    bool accepted = w.run();
-    if (accepted && everyone) {
-        run.shared("GLO:PROCLIDESDE", "text 24").write("");
-        run.shared("GLO:PROCLIHASTA", "text 24").write("ZZZZZZZZZZZZZZZZ");
     }
-    if (accepted && questions.then) accepted = questions.then(run, everyone);
-    run.set("Cancelo", accepted ? "No" : "Si");
-    for (std::size_t i = 0; accepted && i < values.size(); ++i)
-        if (questions.fields[i].keeps) Kept::store(questions.fields[i], values[i]);
-    if (!*questions.answer) return 0;
-    const qv::Value answer = run.shared(questions.answer, "text 40").read();
-    return accepted ? answer.asText() : std::string();
-}
+
+    bool finish() {
+        if (everyone_) {
+            run_.shared(firstCode, "text 24").write("");
+            run_.shared(lastCode, "text 24").write("ZZZZZZZZZZZZZZZZ");
+        }
+        if (since_) run_.dated = true, run_.keep(firstDay), run_.keep(lastDay);
+        if (questions_.also) questions_.also(run_);
+        return !questions_.then || questions_.then(run_, everyone_);
+    }
+
+    Launch& run_;
+    const Questions& questions_;
+    bool everyone_ = false;
+    ui::Window w_;
+    ui::Control* since_ = nullptr;
+};
 
 /** The invoices of the range are the run's own condition: nothing is copied, and nothing is left for the next one. */
 bool batch(Launch& run, bool everyone) {
-    const bool sure =
-        ui::ask("Está Ud. seguro de imprimir el lote de facturas correpondiente a los parametros indicados.");
-    std::string condition = sure ? "CPT:TIPTRAN = 'FAC' and CPT:TIPREG = 1" : "1 = 0";
+    if (!ui::ask("Está Ud. seguro de imprimir el lote de facturas correpondiente a los parametros indicados.", false,
+                 "Mensaje de Confirmación"))
+        return false;
+    std::string condition = "CPT:TIPTRAN = 'FAC' and CPT:TIPREG = 1";
     const auto value = [&](const char* name) { return run.shared(name, "text 24").read(); };
-    if (const qv::Value from = value("GLO:FECHADESDE"); !from.empty())
+    if (const qv::Value from = value(firstDay); !from.empty())
         condition += " and CPT:FECEMIS >= " + from.number.plain();
-    if (const qv::Value to = value("GLO:FECHAHASTA"); !to.empty())
-        condition += " and CPT:FECEMIS <= " + to.number.plain();
-    if (!everyone) condition += " and CPT:CODVEN = " + inQuotes(value("GLO:PROCLIDESDE").text);
+    if (const qv::Value to = value(lastDay); !to.empty()) condition += " and CPT:FECEMIS <= " + to.number.plain();
+    if (!everyone) condition += " and CPT:CODVEN = " + print::constantOf(value(firstCode).text);
     if (const qv::Value order = value("GLO:NUMEROODC"); !order.empty())
-        condition += " and CPT:ODC = " + inQuotes(order.text);
+        condition += " and CPT:ODC = " + print::constantOf(order.text);
     run.report.where(condition);
-    return sure;
+    return true;
 }
 
 /** The first and last invoice of the days, and how many they are. */
-bool count(Launch& run, bool) {
-    if (run.shared("CONTAR", "byte").empty()) return true;
-    const qv::Value from = run.shared("GLO:FECHADESDE", "date").read(),
-                    to = run.shared("GLO:FECHAHASTA", "date").read();
-    if (from.empty() || to.empty()) {
-        ui::message("No indicó la fecha del proceso...|No se procederá a contar las facturas", ui::Icon::warning,
-                    "Mensaje al usuario");
-        return true;
-    }
+void count(Launch& run) {
+    if (run.shared("CONTAR", "byte").empty()) return;
+    const qv::Value from = run.shared(firstDay, "date").read(), to = run.shared(lastDay, "date").read();
+    if (from.empty() || to.empty())
+        return ui::message("No indicó la fecha del proceso...|No se procederá a contar las facturas", ui::Icon::warning,
+                           "Mensaje al usuario");
+    const ui::Wait wait("Procesando información de conteo de facturas...");
     CpdocuML cpd;
     qv::View invoices(cpd, CpdocuML::keycpd09);
-    invoices.only(cpd.tiptran, "FAC").only(cpd.tipreg, 1);
+    invoices.only(cpd.tiptran, "FAC").only(cpd.tipreg, 1).need({cpd.numref});
     invoices.where("dias", "CPD:FECEMIS >= " + from.number.plain() + " and CPD:FECEMIS <= " + to.number.plain());
     int all = 0;
     qv::Number first, last;
@@ -145,158 +167,67 @@ bool count(Launch& run, bool) {
         if (!all++) first = last;
     }
     run.set("NroFacIni", first), run.set("NroFacFin", last), run.set("TotalFacJornada", all);
-    return true;
 }
 
-constexpr const char *from = "GLO:FECHADESDE", *to = "GLO:FECHAHASTA", *day = "d06b";
-
-const std::vector<Questions>& all() {
+const Questions* questionsOf(std::string_view name) {
     using enum Asked::Kind;
-    static const std::vector<Questions> windows{
-        {"SFec",
-         "Seleccionar fechas",
-         "@n1",
-         "Seleccionar fechas",
-         {{date, "Fecha desde:", from, "date", day},
-          {date, "Fecha hasta:", to, "date", day},
-          {tick, "Contar facturas:", "CONTAR", "byte"}},
-         "",
-         count},
-        {"SFecHora",
-         "Seleccionar Fecha y Hora",
-         "@n1",
-         "Seleccionar opciones",
-         {{date, "Fecha Desde :", from, "date", day},
-          {date, "Fecha Hasta :", to, "date", day},
-          {time, "Hora desde:", "GLO:HORADESDE", "time", "t03b", true},
-          {time, "Hora hasta:", "GLO:HORAHASTA", "time", "t03b", true}}},
-        {"Parametros",
-         "Solicitud de Parametros",
-         "@n1",
-         "Parámetros del reporte",
-         {{everyone, "¿ Todos los Vendedores?"},
-          {seller, "Vendedor:", "GLO:PROCLIDESDE"},
-          {date, "Fecha Desde:", from, "date", day},
-          {date, "Fecha Hasta:", to, "date", day},
-          {text, "Orden de Compra:", "GLO:NUMEROODC", "text 20", "s20", true}}},
-        {"SVenFec",
-         "Parametros para impresión Facturas por Lotes",
-         "@n1",
-         "Facturas por Lotes",
-         {{everyone, "Todos los Vendedores"},
-          {seller, "Vendedor:", "GLO:PROCLIDESDE"},
-          {date, "Desde la fecha:", from, "date", day},
-          {date, "Hasta la fecha:", to, "date", day},
-          {text, "Orden de Compra:", "GLO:NUMEROODC", "text 20", "s20", true}},
-         "",
-         batch},
-        {"SVendedoresFec",
-         "Selecciona Vendedor y fechas",
-         "@n1",
-         "Opciones",
-         {{everyone, "Todos"},
-          {seller, "Desde:", "GLO:PROCLIDESDE"},
-          {seller, "Hasta:", "GLO:PROCLIHASTA"},
-          {date, "Desde la fecha:", from, "date", day},
-          {date, "Hasta la fecha:", to, "date", day}}},
-        {"SProCli",
-         "Selecciona Proveedor Desde - Hasta",
-         "@n1",
-         "Opciones",
-         {{everyone, "Todos"}, {party, "Desde:", "GLO:PROCLIDESDE"}, {party, "Hasta:", "GLO:PROCLIHASTA"}}},
-        {"SProCliFec",
-         "Selecciona Proveedor Desde - Hasta - Fecha",
-         "@n1",
-         "Opciones",
-         {{everyone, "Todos"},
-          {party, "Desde:", "GLO:PROCLIDESDE"},
-          {party, "Hasta:", "GLO:PROCLIHASTA"},
-          {date, "Desde la fecha:", from, "date", day},
-          {date, "Hasta la fecha:", to, "date", day}}},
-        {"PantallaGeneral",
-         "Opciones Genericas",
-         "@n1",
-         "Opciones",
-         {{date, "Fecha 1:", "GLO:TIPOFECHADESDE", "date", day, true},
-          {date, "Fecha 2:", "GLO:TIPOFECHAHASTA", "date", day, true},
-          {text, "Cadena 1:", "GLO:TIPOSTRINGDESDE", "text 60", "s60", true},
-          {text, "Cadena 2:", "GLO:TIPOSTRINGHASTA", "text 60", "s60", true},
-          {number, "Número 1:", "GLO:TIPONUMERODESDE", "dec 17.2", "n-23.2b", true},
-          {number, "Número 2:", "GLO:TIPONUMEROHASTA", "dec 17.2", "n-23.2b", true},
+    constexpr Asked order{entry, "Orden de Compra:", "GLO:NUMEROODC", "text 20", "s20", true};
+    constexpr Asked fromDay{since, "Desde la fecha:"}, toDay{until, "Hasta la fecha:"};
+    // clang-format off
+    static const Questions windows[] = {
+        {"SFec", "Seleccionar fechas", "Seleccionar fechas",
+         {{since, "Fecha desde :"}, {until, "Fecha  hasta :"}, {tick, "Contar facturas:", "CONTAR", "byte"}},
+         Questions::strictRange, nullptr, count},
+        {"SFecHora", "Seleccionar Fecha y Hora", "Seleccionar Opciones",
+         {{since, "Fecha Desde :"}, {until, "Fecha Hasta :"},
+          {entry, "Hora desde:", "GLO:HORADESDE", "time", "t03b", true, "(hhmmXM)"},
+          {entry, "Hora hasta:", "GLO:HORAHASTA", "time", "t03b", true, "(hhmmXM)"}}, Questions::strictRange},
+        {"Parametros", "Solicitud de Parametros", "Parametros del Reporte",
+         {{everyone, "¿ Todos los Vendedores?"}, {seller, "Vendedor:", firstCode},
+          {since, "Fecha Desde:"}, {until, "Fecha Hasta:"}, order}},
+        {"SVenFec", "Parametros para impresión Facturas por Lotes", "Facturas por Lotes",
+         {{everyone, "Todos los Vendedores"}, {seller, "Vendedor:", firstCode}, fromDay, toDay, order},
+         Questions::range, batch},
+        {"SVendedoresFec", "Selecciona Vendedor y fechas", "Opciones",
+         {{everyone, "Todos"}, {seller, "Desde:", firstCode}, {seller, "Hasta:", lastCode}, fromDay, toDay}},
+        {"SProCli", "Selecciona Proveedor Desde - Hasta", "Opciones",
+         {{everyone, "Todos"}, {party, "Desde:", firstCode}, {party, "Hasta:", lastCode}}},
+        {"SProCliFec", "Selecciona Proveedor Desde - Hasta - Fecha", "Opciones",
+         {{everyone, "Todos"}, {party, "Desde:", firstCode}, {party, "Hasta:", lastCode}, fromDay, toDay}},
+        {"PantallaGeneral", "Opciones Genericas", "Opciones",
+         {{entry, "Fecha 1:", "GLO:TIPOFECHADESDE", "date", "d06b", true, "Tipo de dato Fecha desde"},
+          {entry, "Fecha 2:", "GLO:TIPOFECHAHASTA", "date", "d06b", true, "Tipo de dato fecha hasta"},
+          {entry, "Cadena 1:", "GLO:TIPOSTRINGDESDE", "text 60", "s60", true, "Tipo de dato String desde"},
+          {entry, "Cadena 2:", "GLO:TIPOSTRINGHASTA", "text 60", "s60", true, "Tiop de Dato String hasta"},
+          {entry, "Número 1:", "GLO:TIPONUMERODESDE", "dec 17.2", "n-23.2b", true, "Tipo de Dato Númerico desde"},
+          {entry, "Número 2:", "GLO:TIPONUMEROHASTA", "dec 17.2", "n-23.2b", true, "Tipo de Dato Númerico hasta"},
           {yesNo, "Opción", "GLO:TIPOLOGICO", "text 2", "", true},
           {tick, "¿ Lógico ?", "GLO:TIPOBYTE", "byte", "", true}}},
-        {"Usuario",
-         "Indicar Usuario",
-         "@s10",
-         "Indique el usuario",
-         {{text, "Usuario:", "USUARIO", "text 10", "s10"}},
-         "USUARIO"},
-        {"Clase", "Indicar Clase", "@s10", "Indique la clase", {{text, "Clase:", "CLASE", "text 10", "s10"}}, "CLASE"},
-        {"CodigoPostal",
-         "Indicar código postal",
-         "@s20",
-         "Indique el código postal",
-         {{text, "Código postal:", "CODIGOPOSTAL", "text 20", "s20"}},
-         "CODIGOPOSTAL"},
-        {"Pidecadena",
-         "Pide cadena de caracteres",
-         "@s40",
-         "Indique la cadena",
-         {{text, "Valor:", "CADENA", "text 40", "s40"}},
-         "CADENA"},
-        {"Detalledescripcion",
-         "Detallar descripcion de productos",
-         "@n1",
-         "Parámetro",
-         {{tick, "Detallar producto?", "GLO:DETALLEDESCRIP", "byte"}},
-         "GLO:DETALLEDESCRIP"}};
-    return windows;
-}
-
-/** Reports know some of the windows under further names. */
-std::string_view ownName(std::string_view name) {
-    constexpr std::string_view others[][2] = {{"DesdeHasta", "SFec"},
-                                              {"Fechas", "SFec"},
-                                              {"SelecFechas", "SFec"},
-                                              {"Seleccionarfechas", "SFec"},
-                                              {"SleccionarFechas", "SFec"},
-                                              {"CódigoPostal", "CodigoPostal"},
-                                              {"SelecClientes", "SeleccProveedore"}};
-    for (const auto& [other, own] : others)
-        if (name == other) return own;
-    return name;
+        {"Usuario", "Indicar Usuario", "Indique el usuario",
+         {{entry, "Usuario:", "LOC:USUARIO", "text 10", "s10"}}, Questions::value},
+        {"Clase", "Indicar Clase", "Indique la Clase",
+         {{entry, "Clase:", "LOC:CLASE", "text 10", "s10", false, "Indique la clase."}}, Questions::datedValue},
+        {"CodigoPostal", "Indicar código postal", "Indique la Código postal",
+         {{entry, "Código postal:", "LOC:POSTAL", "text 20", "s20"}}, Questions::value},
+        {"Pidecadena", "Pide cadena de caracteres", "Indique la cadena",
+         {{entry, "Valor:", "LOC:CADENA", "text 40", "s40"}}, Questions::datedValue},
+        {"Detalledescripcion", "Detallar descripcion de productos", "Parametro",
+         {{tick, "Detallar producto?", "GLO:DETALLEDESCRIP", "byte"}}, Questions::value}};
+    // clang-format on
+    const auto found = std::ranges::find(windows, name, &Questions::name);
+    return found == std::end(windows) ? nullptr : found;
 }
 
 }  // namespace
 
-bool addWindow(Launch& run, std::string_view name) {
-    const std::string_view own = ownName(name);
-    const auto questions = std::ranges::find(all(), own, &Questions::name);
-    if (questions != all().end()) {
-        run.report.window(
-            std::string(name), [&run, &asked = *questions] { return ask(run, asked); }, questions->caption,
-            questions->picture);
-        return true;
-    }
-    if (own == "OpcionesServicios" || own == "SeleccionarOpciones" || own == "SelOpciones") {
-        run.report.window(
-            std::string(name), [&run, services = own == "OpcionesServicios"] { chooseOptions(run, services); },
-            "Ventana de Seleccionar Opciones");
-        return true;
-    }
-    const PickList* list = pickList(own);
-    if (!list) return false;
+bool addQuestions(Launch& run, std::string_view name) {
+    const Questions* const questions = questionsOf(name);
+    if (!questions) return false;
+    const std::string_view text = questions->kind >= Questions::value ? questions->fields.front().picture : "";
     run.report.window(
-        std::string(name),
-        [&run, list]() -> qv::Value {
-            const auto row = list->table().make();
-            const bool chosen = pick(*list, run, *row);
-            const bool all = list->then && !chosen && !run.shared("GLO:CODVENHAS", "text 15").empty();
-            run.set("Cancelo", chosen || all ? "No" : "Si");  // leaving a list of sellers means all of them
-            if (!chosen) return "";
-            const std::string answer = row->field(list->answer).read().text;
-            return std::string_view(list->picture) == "@s2" ? answer.substr(0, 2) : answer;
-        },
-        list->caption, list->picture);
+        questions->name, [&run, questions] { return Asking(run, *questions).answer(); }, questions->caption,
+        text.empty() ? "@n1" : "@" + std::string(text), text.empty() ? qv::Value(0) : qv::Value("Ejemplo"));
+    const bool days = std::ranges::count(questions->fields, Asked::since, &Asked::kind);
+    if (days && !questions->then) run.report.range("FechaDesde", "FechaHasta");
     return true;
 }

@@ -1,77 +1,148 @@
-#include <gtest/gtest.h>
-
-#include "data/company/session.h"
-#include "data/tables/qfmenrpt.h"
 #include "reports/administrator.h"
+
+#include <fstream>
+
+#include "data/tables/qfmenrpt.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/print/screen/output.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 using namespace ui;
+namespace fs = std::filesystem;
 
 namespace {
 
-struct Administration : testing::Test {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "quorvis_reportes";
+struct Administration : testing::Test, tests::EmptyShop {
+    const fs::path folder = host::dataFolder() / "reportes de prueba";
 
     Administration() {
-        std::filesystem::remove_all(folder);
-        std::filesystem::create_directories(folder);
-        qv::Stores& stores = qv::Session::current().stores;
-        stores.business = stores.work = stores.station = connection.get();
-        for (const qv::Table* table : qv::allTables())
-            if (table->place != qv::Place::none) qv::createTable(*connection, *table);
-        stored::company();
-        stored::invoice();
+        fs::remove_all(folder), fs::remove(host::programFolder() / "VlmReportes.INI");
+        fs::create_directories(folder);
+        stored::shop(*connection);
         glo->rutareportes = folder.string();
         print::useWindows();
     }
     ~Administration() override {
-        glo->rutareportes.clear();
         print::Output::usual = nullptr;
-        qv::Session::current().stores = {};
-        std::filesystem::remove_all(folder);
+        fs::remove_all(folder), fs::remove(host::programFolder() / "lrb_nls.ini");
     }
-
-    tests::Database database{qv::Dialect::sqlite};
-    std::unique_ptr<qv::Connection> connection = database.open();
+    static void administer(Hook<void(User&)> user) {
+        play([] { Administrador_Formatos(); }, std::move(user));
+    }
+    void addList(const std::string& name, const std::string& title) const {
+        std::ofstream(folder / name) << "report 1\ntype Cuentas\ntitle " << title
+                                     << "\nband detail 5\ntext 0 0 90 5 \"{CUE:NOMBRE}\"";
+    }
 };
 
-std::size_t menuRows() {
+/** The titles of a folder of the menu, in their order. */
+std::string menuOf(int folder) {
     QfMenRpt row;
-    std::size_t count = 0;
-    for (bool more = qv::first(row, QfMenRpt::keyrpt01); more; more = qv::next(row, QfMenRpt::keyrpt01)) ++count;
-    return count;
+    std::string titles;
+    row.nivelmenurpt = folder;
+    for (bool more = qv::first(row, QfMenRpt::keyrpt01, 1); more; more = qv::next(row, QfMenRpt::keyrpt01, 1))
+        if (!row.nomrptcorto.empty()) titles += row.menproc.str() + "|";
+    return titles;
 }
 
 }  // namespace
 
 TEST_F(Administration, AnInvoiceIsChangedAndItsOriginalComesBack) {
-    play([] { Administrador_Formatos(); },
-         [&](User& u) {
-             EXPECT_EQ(u.rows(), 42);
-             u.doubleClick("Formatos de Factura");
-             u.shot("administrator.png");
-             u.row("Factura.rpt");
-             u.click("Modificar");
-             EXPECT_EQ(u.title(), "Factura");
-             u.shot("designer-invoice.png");
-             u.press(key::Ctrl + 'S');
-             u.press(key::Esc);
-             EXPECT_TRUE(std::filesystem::exists(folder / "Factura.rpt"));
-             u.row("Factura.rpt");
-             u.click("Borrar");
-             EXPECT_EQ(u.message(), "¿Borrar los cambios de «Factura»? Vuelve el formato original.");
-             u.answer("Sí");
-             EXPECT_FALSE(std::filesystem::exists(folder / "Factura.rpt"));
-             u.row("Factura.rpt");
-             u.press(key::Esc);
-         });
-    EXPECT_EQ(menuRows(), 42 + formatFiles().size());
+    stored::invoice();
+    administer([&](User& u) {
+        EXPECT_EQ(u.rows(), 42);
+        EXPECT_FALSE(u.enabled("Modificar"));
+        u.doubleClick("Formatos de Factura");
+        u.shot("administrator.png");
+        u.row("Factura.rpt");
+        u.click("Modificar");
+        EXPECT_EQ(u.title(), "Factura");
+        u.shot("designer-invoice.png");
+        u.press(key::Ctrl + 'S');
+        u.press(key::Esc);
+        EXPECT_TRUE(fs::exists(folder / "Factura.rpt"));
+        u.click("Borrar");
+        EXPECT_EQ(u.message(), "¿Borrar los cambios de «Factura»? Vuelve el formato original.");
+        u.answer("Sí");
+        EXPECT_FALSE(fs::exists(folder / "Factura.rpt"));
+        EXPECT_NE(u.row().find("Factura.rpt"), std::string::npos);
+        u.press(key::Esc);
+    });
+    QfMenRpt row;
+    EXPECT_EQ(qv::View(row).count(), static_cast<std::int64_t>(42 + formatFiles().size()));
     EXPECT_EQ(host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CanTMenu"), 42);
+}
+
+TEST_F(Administration, HeadingsSortWithinFoldersAndTheRowIsRemembered) {
+    addList("a.rpt", "Zeta"), addList("z.rpt", "Alfa");
+    std::ofstream(host::programFolder() / "lrb_nls.ini") << "[ReportManager]\nReportHeaderText=Informe\n";
+    administer([](User& u) {
+        u.doubleClick("Archivo de Cuentas");
+        u.heading("Informe"), u.heading("Informe");
+        const std::vector<std::string> lines = u.lines();
+        EXPECT_NE(lines[0].find("Formatos de Factura"), std::string::npos);
+        EXPECT_NE(lines[13].find("Zeta"), std::string::npos);
+        u.row("Alfa");
+        u.rightClick("Alfa"), u.shot("administrator-menu.png"), u.press(key::Esc);
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(menuOf(13), "Zeta|Cuentas contables|Alfa|");
+    administer([](User& u) {
+        EXPECT_EQ(u.rows(), 45);
+        EXPECT_NE(u.row().find("Alfa"), std::string::npos);
+        u.press(key::Enter), u.click("Aceptar");
+        EXPECT_EQ(u.message(), "Alfa||No hay datos que imprimir.");
+        u.answer("Aceptar"), u.press(key::Esc);
+    });
+}
+
+TEST_F(Administration, AFolderThatCannotBeReadLeavesTheMenuAlone) {
+    addList("a.rpt", "Propio");
+    rebuildReportMenu(formatFiles());
+    fs::remove_all(folder);
+    administer([](User& u) {
+        EXPECT_TRUE(u.message().starts_with("No se puede leer la carpeta de reportes"));
+        u.answer("Aceptar"), u.press(key::Esc);
+    });
+    EXPECT_EQ(menuOf(13), "Cuentas contables|Propio|");
+}
+
+TEST_F(Administration, ADamagedCopyIsToldAndCanBeDeleted) {
+    std::ofstream(folder / "Factura.rpt") << "report 1\nband detail x";
+    const std::string control = stored::invoice();
+    play([&] { printDocument(control); },
+         [](User& u) {
+             EXPECT_EQ(u.message(),
+                       "El documento está guardado, pero no se imprimió. «Factura.rpt»: El formato está dañado en la "
+                       "línea 2: «x» no es una medida.");
+             u.answer("Aceptar");
+         });
+    administer([](User& u) {
+        u.press(key::Enter), u.row("Factura (dañado)"), u.press(key::Delete), u.answer("Sí"), u.press(key::Esc);
+    });
+    EXPECT_FALSE(fs::exists(folder / "Factura.rpt"));
+}
+
+TEST_F(Administration, ARowOfTheMenuRunsItsFileBesideTheProgram) {
+    qv::Session::current().connect = [this](qv::Session& own) { own.stores.business = own.own(database.open()); };
+    play(
+        [] {
+            Window w("Menú");
+            w.command("&Vendedores", [] { PROCESOS(18, "VendedoresCobradores.rpt"); });
+            w.cancel();
+            w.run();
+        },
+        [](User& u) {
+            u.click("Vendedores");
+            u.other("Vendedores y cobradores"), u.click("Aceptar");
+            u.other("Vendedores y cobradores");
+            u.press(key::Ctrl + 'F'), u.type("ortega\n"), u.shot("list-preview.png");
+            EXPECT_TRUE(u.shows("Imprimir"));
+            u.press(key::Esc);
+            u.other("Menú"), u.press(key::Esc);
+        });
+    qv::Session::current().connect = {};
 }

@@ -4,22 +4,25 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "data/tables/ampliada.h"
 #include "data/tables/bancos.h"
 #include "data/tables/conbanco.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/movbanco.h"
 #include "data/tables/tempvencidos.h"
+#include "reports/administrator.h"
 #include "reports/lists.h"
 #include "reports/reports.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
+#include "runtime/host/folders.h"
 #include "runtime/print/screen/paint.h"
-#include "runtime/session.h"
-#include "runtime/store/schema.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/driver.h"
 #include "runtime/windows/window.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
 
 namespace {
 
@@ -42,17 +45,12 @@ void drawLogo(const std::filesystem::path& file) {
  * The paper of each format that ships, as text. QUORVIS_PAGES=folder writes the pages there as pictures, and the texts
  * that hold from then on into the folder of this file.
  */
-class Formats : public testing::TestWithParam<qv::Dialect> {
+class Formats : public tests::OnBoth {
   protected:
     Formats() {
-        qv::Stores& stores = qv::Session::current().stores;
-        stores.business = stores.work = stores.station = connection.get();
-        for (const qv::Table* table : qv::allTables())
-            if (table->place != qv::Place::none) qv::createTable(*connection, *table);
         drawLogo(logo);
-        stored::company(logo.string());
+        stored::shop(*connection, logo.string());
     }
-    ~Formats() override { qv::Session::current().stores = {}; }
 
     void expect(const std::string& format, PrintRequest request) {
         const auto caught = std::make_shared<Caught>();
@@ -81,7 +79,7 @@ class Formats : public testing::TestWithParam<qv::Dialect> {
                      [](ui::User& u) { u.answer("Aceptar"); });  // pictures need what windows need
             for (std::size_t page = 0; page < pages.size(); ++page)
                 std::ofstream(std::filesystem::path(folder) / (format + std::to_string(page + 1) + ".png"))
-                    << print::png(pages, page, 110);
+                    << print::png(pages, page, pages[page].width < 10'000 ? 203 : 110);
         }
     }
 
@@ -96,10 +94,9 @@ class Formats : public testing::TestWithParam<qv::Dialect> {
         EXPECT_EQ(text, host::readFile(file).value_or("")) << format;
     }
 
-    const std::filesystem::path logo = std::filesystem::temp_directory_path() / "quorvis-logo.ppm";
-    tests::Database database{GetParam()};
-    std::unique_ptr<qv::Connection> connection = database.open();
+    const std::filesystem::path logo = host::dataFolder() / "quorvis-logo.ppm";
 };
+ON_BOTH_DATABASES(Formats);
 
 PrintRequest of(const std::string& control) {
     PrintRequest request;
@@ -124,6 +121,73 @@ TEST_P(Formats, Invoices) {
     request.output = caught, request.file = formatFile({}, "Recibo80"), request.columns = 40;
     runReport({}, request);
     compareText("Recibo40", print::plainText(*caught->pages));
+}
+
+/** All that a sale can bring beyond the usual, of a company that has neither logo nor telephone. */
+TEST_P(Formats, ASaleWithEverything) {
+    ParameML par;
+    par.control = 1;
+    qv::get(par);
+    par.rutalogoempre = "no-existe.png", par.numtel.clear();
+    qv::update(par);
+    const stored::Line drill{"T1", "Taladro percutor inalámbrico de 20 V con dos baterías y caja", 2, 100,
+                             qv::Number::of("7.5")};
+    const std::string control = stored::document("FAC", "000046", {drill, stored::goods()[16]}, [](CpdocuML& cpd) {
+        cpd.nombre = "José O'Higgins / \"Pepe\"", cpd.telefcliev = "6000-1234", cpd.direccion2 = "Casa 12";
+        cpd.montodescuento = 20, cpd.montobru = 244, cpd.montodes = 18, cpd.montosub = 226, cpd.montorecargo = 4;
+        cpd.porimp = qv::Number::of("7.5"), cpd.baseimponibleiva = 162, cpd.montoimp = qv::Number::of("12.15");
+        cpd.montoflete = 5, cpd.montotot = qv::Number::of("243.15"), cpd.montoretimp = 6;
+        cpd.montoefe = 50, cpd.montoche = 40, cpd.montopagf = 90, cpd.montosal = qv::Number::of("147.15");
+        cpd.tipofactura = "CREDITO", cpd.diasven = 15, cpd.fecvenc = cpd.fecemis + 15;
+    });
+    DetMovML det;
+    det.control = control;
+    qv::first(det, DetMovML::keydet01, 1);
+    det.montodescuento = 20, det.montodescuentoglo = 18, det.total = 162, det.mesvenc = 365;
+    qv::update(det);
+    InventML inv;
+    inv.codpro = "T1";
+    qv::get(inv), inv.usaserial = 1, qv::update(inv);
+    for (const char* serial : {"SN-20451", "SN-20452"}) {
+        DetSeriales des;
+        des.control = control, des.codpro = "T1", des.fechora = det.fechora, des.serial = serial;
+        qv::insert(des);
+    }
+    Ampliada amp;
+    amp.control = control, amp.fechora = det.fechora, amp.desapliada2 = "Con juego de brocas de regalo";
+    qv::insert(amp);
+
+    const auto both = [&] {
+        expectDocument("FacturaCompleta", control);
+        PrintRequest request = of(control);
+        request.file = formatFile({}, "Recibo80");
+        expect("Recibo80Completo", request);
+    };
+    both();
+    CpdocuML cpd;  // paid since: its paper stays the same
+    cpd.control = control;
+    qv::get(cpd), cpd.montosal = 0, qv::update(cpd);
+    both();
+
+    cpd.baseimponibleiva = 0, qv::update(cpd);  // as other programs store it
+    const auto caught = std::make_shared<Caught>();
+    PrintRequest request;
+    request.output = caught;
+    printDocument(control, request);
+    EXPECT_NE(caught->text().find("IVA\t12.15"), std::string::npos) << caught->text();
+}
+
+TEST_P(Formats, ManyInvoicesAtOnce) {
+    glo->fecprodes = qv::Date(2024, 6, 1), glo->fecprohas = {};
+    for (const char* number : {"000041", "000042"}) stored::document("FAC", number, {stored::goods()[0]});
+    stored::document("PRE", "000043", {stored::goods()[1]});
+    const auto caught = std::make_shared<Caught>();
+    PrintRequest request;
+    request.output = caught, request.file = formatFile({}, "FacturasLote");
+    ui::play([&] { runReport({}, request); },
+             [](ui::User& u) { u.click("Todos los Vendedores"), u.click("Aceptar"), u.answer("Sí"); });
+    ASSERT_TRUE(caught->pages);
+    compare("FacturasLote", *caught->pages);
 }
 
 /** Some of the goods, one of them a kit with a part. */
@@ -173,15 +237,28 @@ std::string part(const char* kind, const std::string& of, const char* number, co
     });
 }
 
-TEST_P(Formats, WithoutADocumentTheNewestOneIsASample) {
-    const auto caught = std::make_shared<Caught>();
-    PrintRequest request;
-    request.output = caught, request.file = formatFile({}, "Presupuesto");
-    EXPECT_EQ(runReport({}, request), print::Outcome::empty);
+TEST_P(Formats, WithoutADocumentTheNewestOneOrAnExampleIsASample) {
+    const auto sample = [](const std::string& file) {
+        const auto caught = std::make_shared<Caught>();
+        PrintRequest request;
+        request.output = caught, request.file = file;
+        runReport({}, request);
+        return caught->text();
+    };
+    stored::document("ODC", "000077", some());  // of no kind that is printed: it must not stand in for one
+    for (const FormatFile& file : formatFiles()) {
+        if (file.type->code > 7 || file.name == "FacturasLote.rpt") continue;
+        const std::string text = sample(file.file.string());
+        EXPECT_TRUE(text.find("MUESTRA") != text.npos && text.find("000077") == text.npos) << file.name << text;
+    }
+    CpdocuML cpd;
+    EXPECT_EQ(qv::View(cpd).count(), 1) << "examples are not stored";
+
     for (const char* number : {"000011", "000012"}) stored::document("PRE", number, some());
-    ASSERT_EQ(runReport({}, request), print::Outcome::done);
-    const std::string text = caught->pages->lines(0);
-    EXPECT_TRUE(text.find("MUESTRA") != text.npos && text.find("000012") != text.npos) << text;
+    const std::string text = sample(formatFile({}, "Presupuesto"));
+    EXPECT_TRUE(text.find("MUESTRA") != text.npos && text.find("000012") != text.npos &&
+                text.find("000011") == text.npos)
+        << text;
 }
 
 TEST_P(Formats, Accounts) {
@@ -196,10 +273,25 @@ TEST_P(Formats, Accounts) {
     const std::string payment = part("PAGxFAC", first, "000007", 400, split);
     part("PAGxFAC", second, "000007", qv::Number::of("120.96"), split);
     expectDocument("ReciboCaja", payment);
+    PrintRequest marked;  // formats of the shop find what was settled by its mark
+    const auto rows = std::make_shared<Caught>();
+    marked.output = rows,
+    marked.format = std::make_shared<print::Format>(print::Format::read(
+        "report 1\nfilter \"CPD:MARCA = 1\"\nband detail 5\ntext 0 0 90 5 \"{CPD:NUMREF} {CPD:MONTOPAG} {CODCOB}\""));
+    printDocument(payment, marked);
+    EXPECT_EQ(rows->text(), "000041 400.00 V1\n000042 120.96 V1");
     expectDocument("NotaCredito",
                    part("N/CxFAC", first, "000003", 25, [](CpdocuML& cpd) { cpd.descrip1 = "Cubeta golpeada"; }));
-    const auto itself = [](CpdocuML& cpd) { cpd.descrip1 = "Cheque devuelto", cpd.numref = "000009"; };
+    const auto itself = [](CpdocuML& cpd) {
+        cpd.descrip1 = "Cheque devuelto", cpd.numref = "000009", cpd.controldoc = cpd.control;
+    };
     expectDocument("NotaDebito", part("N/D", {}, "", 35, itself));
+    const std::string purchase = stored::document("FAC", "005510", {all[0]}, [](CpdocuML& cpd) { cpd.tipreg = 0; });
+    expectDocument("NotaDebitoProveedor", part("N/DxFAC", purchase, "000002", 60, [](CpdocuML& cpd) {
+                       cpd.tipreg = 0, cpd.nombre = "Cementos del Pacífico, S.A.",
+                       cpd.descrip1 = "Sacos rotos devueltos";
+                       cpd.porimp = 16, cpd.montoimp = qv::Number::of("9.60"), cpd.montotot += cpd.montoimp;
+                   }));
     expectDocument("ReciboAnticipo", part("N/CxP/A", {}, "", 100, itself));
     std::string bill;
     for (const char* number : {"1/4", "2/4", "3/4", "4/4"})
@@ -249,6 +341,8 @@ TEST_P(Formats, LabelsAndSchedule) {
     inv.marca = 4;
     qv::update(inv);
     expect("Etiquetas", {});
+    inv.marca = 31;  // one more than a sheet holds
+    qv::update(inv);
     expect("EtiquetasHoja", {});
     std::vector<TEMPVENCIDOS> rows(2);
     for (TEMPVENCIDOS& cpv : rows) {
@@ -277,8 +371,5 @@ TEST_P(Formats, PlainLists) {
         expect(type, {});
     }
 }
-
-INSTANTIATE_TEST_SUITE_P(Databases, Formats, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb),
-                         [](const auto& one) { return one.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
 
 }  // namespace

@@ -9,7 +9,15 @@
 #include "data/tables/parameml.h"
 #include "data/tables/procliml.h"
 #include "data/tables/vendedores.h"
+#include "runtime/session.h"
 #include "runtime/store/records.h"
+#include "runtime/store/schema.h"
+
+std::string Caught::text() const {
+    std::string all;
+    for (std::size_t page = 0; pages && page < pages->size(); ++page) all += (page ? "\n" : "") + pages->lines(page);
+    return all;
+}
 
 namespace stored {
 namespace {
@@ -69,6 +77,16 @@ void company(const std::string& logo) {
         alm.codigo = code, alm.nombre = name;
         qv::insert(alm);
     }
+}
+
+void shop(qv::Connection& connection, const std::string& logo) {
+    qv::Stores& stores = qv::Session::current().stores;
+    stores.business = stores.work = stores.station = &connection;
+    qv::inTransaction(connection, [&] {
+        for (const qv::Table* table : qv::allTables())
+            if (table->place != qv::Place::none) qv::createTable(connection, *table);
+    });
+    company(logo);
 }
 
 std::string document(const char* kind, const char* number, const std::vector<Line>& lines,

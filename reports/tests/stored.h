@@ -4,10 +4,12 @@
 #include <vector>
 #include "data/tables/cpdocuml.h"
 #include "runtime/print/report.h"
+#include "runtime/store/connection.h"
 
 /** Takes the pages instead of a printer. */
 struct Caught final : print::Output {
     void end(const std::shared_ptr<const print::Pages>& all, const print::Request&) override { pages = all; }
+    std::string text() const;  // of all pages
     std::shared_ptr<const print::Pages> pages;
 };
 
@@ -25,6 +27,8 @@ void company(const std::string& logo = {});
 /** With bases, taxes and total that agree; `change` has the last word on the header. */
 std::string document(const char* kind, const char* number, const std::vector<Line>& lines,
                      const std::function<void(CpdocuML&)>& change = {});
+/** All tables in the session's database, with the company. */
+void shop(qv::Connection& connection, const std::string& logo = {});
 /** Twenty lines at three rates, on credit. */
 std::string invoice();
 /** Five lines, paid in cash. */

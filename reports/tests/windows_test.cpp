@@ -1,111 +1,199 @@
-#include <gtest/gtest.h>
-
-#include "data/company/session.h"
-#include "data/tables/vendedores.h"
-#include "reports/dialogs/dialogs.h"
+// The lists and questions that formats open by name.
+#include "reports/launch.h"
 #include "reports/tests/stored.h"
-#include "runtime/session.h"
-#include "runtime/store/records.h"
-#include "runtime/store/schema.h"
 #include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/shop.h"
+
+using namespace ui;
 
 namespace {
 
-class Asking : public testing::Test {
+using Script = Hook<void(User&)>;
+
+class Asking : public testing::Test, public tests::EmptyShop {
   protected:
     Asking() {
-        qv::Stores& stores = qv::Session::current().stores;
-        stores.business = stores.work = stores.station = connection.get();
-        for (const qv::Table* table : qv::allTables())
-            if (table->place != qv::Place::none) qv::createTable(*connection, *table);
-        stored::company();
-        glo->fecprodes = qv::Date(2024, 6, 1), glo->fecprohas = qv::Date(2024, 6, 30);
+        stored::shop(*connection);
+        glo->fecprodes = qv::Date(2024, 6, 1), glo->fecprohas = qv::Date(2024, 6, 30), glo->tipreg = 1;
+        dct->nomcat1 = "Departamento", dct->nomcat2 = "Grupo", dct->nomcat3 = "Línea";
+        dct->nomdetdir1 = "Provincia", dct->nomdetdir2 = "Distrito";
         const auto& goods = stored::goods();
         for (const char* number : {"000041", "000042"}) stored::document("FAC", number, {goods[0]});
         stored::document("FAC", "000050", {goods[0]}, [](CpdocuML& cpd) { cpd.fecemis = qv::Date(2024, 7, 1); });
         stored::document("FAC", "000043", {goods[0]}, [](CpdocuML& cpd) { cpd.codven = "V2"; });
     }
-    ~Asking() override { qv::Session::current().stores = {}; }
 
-    /** The numbers of the invoices that a format prints while a user answers. */
-    std::string printed(const std::string& head, ui::Hook<void(ui::User&)> user) {
-        PrintRequest request;
-        request.format = std::make_shared<print::Format>(
-            print::Format::read("report 1\ntype Formatos_Factura\npage letter\norder \"+CPT:NUMREF\"\n" + head +
-                                "\nband detail 5\n  text 0 0 90 5 \"{CPT:NUMREF} {Cancelo}{Usuario()}\"\n"));
-        const auto caught = std::make_shared<Caught>();
-        request.output = caught;
-        ui::play([&] { runReport({}, request); }, std::move(user));
-        return caught->pages ? caught->pages->lines(0) : "nothing";
+    static void add(const char* table, std::initializer_list<std::pair<const char*, qv::Value>> fields) {
+        const auto row = qv::findTable(table)->make();
+        row->prime();
+        for (const auto& [name, value] : fields) row->field(name).write(value);
+        qv::insert(*row);
     }
 
-    tests::Database database{qv::Dialect::sqlite};
-    std::unique_ptr<qv::Connection> connection = database.open();
+    static PrintRequest requestOf(const std::string& head, const std::string& text, const std::shared_ptr<Caught>& to) {
+        PrintRequest request;
+        request.format = std::make_shared<print::Format>(
+            print::Format::read("report 1\n" + head + "\nband detail 5\n  text 0 0 180 5 \"" + text + "\"\n"));
+        request.output = to;
+        return request;
+    }
+
+    /** The numbers of the invoices that a batch prints while a user answers. */
+    static std::string batch(Script user) {
+        const auto caught = std::make_shared<Caught>();
+        play(
+            [&] {
+                runReport("Formatos_Factura",
+                          requestOf("start \"SVenFec()\"\norder +CPT:NUMREF", "{CPT:NUMREF}", caught));
+            },
+            std::move(user));
+        return caught->text();
+    }
+
+    /** What a text prints for the one seller, in a report that knows all windows; then the shared variables named. */
+    static std::string answers(const std::string& text, Script user, std::initializer_list<const char*> shared = {}) {
+        const RowOf row{
+            "", rowOf("VendedoresCobradores")->tables, "TipReg NombrePro",
+            "SelecVENDEDOR SelecDepa SeleccProveedore SelClasificador SelecInventarioDep SelectRegion1REP_Brw "
+            "SelectRegion2REP_Brw Parametros SProCliFec PantallaGeneral Usuario Clase CodigoPostal "
+            "Detalledescripcion OpcionesServicios SeleccionarOpciones"};
+        const auto caught = std::make_shared<Caught>();
+        std::string more;
+        play(
+            [&] {
+                Launch run(row, requestOf("", text, caught));
+                run.report.run();
+                for (const char* name : shared) more += "/" + run.shared(name, "text 20").read().asText();
+            },
+            std::move(user));
+        return caught->text() + more;
+    }
 };
 
-TEST_F(Asking, ManyInvoicesOfOneSeller) {
-    EXPECT_EQ(printed("start \"SVenFec()\"",
-                      [](ui::User& u) {
-                          u.click("Vendedor:"), u.type("V1\t");
-
-                          u.click("Aceptar");
-                          u.answer("Sí");
-                          u.type("ANA");
-                          u.click("Aceptar");
-                      }),
-              "000041 NoANA\n000042 NoANA");
+void enter(User& u) { u.press(key::Enter); }
+void escape(User& u) { u.press(key::Esc); }
+void accept(User& u) { u.click("Aceptar"); }
+void leave(User& u) { u.click("Salir"); }
+void fill(User& u, const char* field, const std::string& text) {
+    u.click(field), u.press(key::Ctrl + 'A'), u.press(key::Delete), u.type(text + "\t");
+}
+Script does(void (*step)(User&)) {
+    return [step](User& u) { step(u); };
 }
 
-TEST_F(Asking, NothingIsLeftOverAfterNo) {
-    EXPECT_EQ(printed("start \"SVenFec()\"\ncancel \"Cancelo = 'Si'\"",
-                      [](ui::User& u) {
-                          u.click("Todos los Vendedores");
-                          u.click("Aceptar");
-                          u.answer("No");
-                      }),
-              "nothing");
+TEST_F(Asking, ABatchHoldsTheInvoicesThatWereAskedForAndNoneAfterNo) {
+    EXPECT_EQ(batch([](User& u) { fill(u, "Vendedor:", "V1"), u.shot("batch.png"), accept(u), u.answer("Sí"); }),
+              "000041\n000042");
+    EXPECT_EQ(batch([](User& u) {
+                  u.click("Todos los Vendedores"), fill(u, "Hasta la fecha:", ""), accept(u), u.answer("Sí");
+              }),
+              "000041\n000042\n000043\n000050");
+    EXPECT_EQ(batch([](User& u) { u.click("Todos los Vendedores"), accept(u), u.answer("No"); }), "");
+    EXPECT_EQ(batch(does(escape)), "");
 }
 
 TEST_F(Asking, ListsAnswerTheChosenRowOrSayThatTheyWereLeft) {
-    std::string answers;
-    const auto run = [&](const char* list, ui::Hook<void(ui::User&)> user) {
-        PrintRequest request;
-        request.format = std::make_shared<print::Format>();
-        Launch launch(*rowOf("Formatos_Especiales"), request);
-        launch.set("TipReg", 1);
-        ui::play(
-            [&] {
-                const auto row = pickList(list)->table().make();
-                answers = pick(*pickList(list), launch, *row) ? row->field(pickList(list)->answer).read().text : "-";
-                answers += "/" + launch.shared("GLO:CODVENHAS", "text 15").read().text + "/" +
-                           launch.value("NombrePro").read().text;
-            },
-            std::move(user));
-        return answers;
-    };
-    EXPECT_EQ(run("SelecVENDEDOR", [](ui::User& u) { u.press(ui::key::Enter); }), "V1/V1/");
-    EXPECT_EQ(run("SelecVENDEDOR", [](ui::User& u) { u.press(ui::key::Esc); }), "-/ZZZZZZZZZZZ/");
-    EXPECT_EQ(run("SeleccProveedore", [](ui::User& u) { u.press(ui::key::Enter); }),
-              "C0001//Constructora Los Almendros, S.A.");
-    EXPECT_EQ(run("SelecDepa",
-                  [](ui::User& u) {
-                      u.press(ui::key::F2);
-                      u.type("dep\n");
-                      EXPECT_EQ(u.rows(), 1);
-                      u.press(ui::key::Enter);
-                  }),
-              "02//");
-    EXPECT_EQ(run("SelecInventarioDep", [](ui::User& u) { u.press(ui::key::Enter); }), "P0000118//");
+    add("Operaciones", {{"OPERACIONES", "Ñ1 Mayoreo"}});
+    const auto range = {"GLO:CODVENHAS"};
+    EXPECT_EQ(answers("{SelecVENDEDOR()}:{Cancelo}", does(enter), range), "V1:No/V1");
+    EXPECT_EQ(answers(
+                  "{SelecVENDEDOR()}:{Cancelo}", [](User& u) { u.shot("pick.png"), escape(u); }, range),
+              ":No/ZZZZZZZZZZZ");
+    EXPECT_EQ(answers("{SelecVENDEDOR()}:{Cancelo}", does(leave), range), ":Si/ZZZZZZZZZZZ");
+    EXPECT_EQ(answers("{SelecDepa()}:{Cancelo}", does(escape)), ":Si");
+    EXPECT_EQ(answers("{SelecDepa()}", [](User& u) { u.press(key::F2), u.type("dep\n"), enter(u); }), "02");
+    EXPECT_EQ(answers("{SelecClientes()} {NombrePro}", does(enter)), "C0001 Constructora Los Almendros, S.A.");
+    EXPECT_EQ(answers("{SelClasificador()}", does(enter), {"Clasificador"}), "Ñ1/Ñ1 Mayoreo");
+    EXPECT_EQ(answers("{SelecInventarioDep()}", does(enter)), "P0000118");
+}
+
+TEST_F(Asking, ARegionNarrowsTheNextList) {
+    for (const auto& [province, district] : {std::pair{"Coclé", "Penonomé"}, {"Herrera", "Chitré"}}) {
+        add("EntidadGeo1", {{"NOMBREEGEO1", province}});
+        add("EntidadGeo2", {{"NOMBREEGEO1", province}, {"NOMBREEGEO2", district}});
+    }
+    EXPECT_EQ(answers("{SelectRegion1REP_Brw()} {SelectRegion2REP_Brw()}",
+                      [](User& u) {
+                          u.doubleClick("Herrera");
+                          EXPECT_EQ(u.title(), "Distrito de Provincia");
+                          enter(u);
+                      }),
+              "Herrera Chitré");
+    EXPECT_EQ(answers("{SelectRegion2REP_Brw()}{Cancelo}",
+                      [](User& u) {
+                          EXPECT_EQ(u.rows(), 2);
+                          leave(u);
+                      }),
+              "No");
+}
+
+TEST_F(Asking, DatesMustBeInOrderAndATextLeavesThemAlone) {
+    EXPECT_EQ(answers("{DesdeHasta()}{Clase()} {FechaDesde} {FechaHasta}",
+                      [](User& u) {
+                          u.shot("dates.png");
+                          fill(u, "Fecha desde :", "10/06/2024"), fill(u, "Fecha  hasta :", "09/06/2024");
+                          EXPECT_EQ(u.message(), "La fecha desde no puede ser mayor a la fecha hasta.");
+                          u.answer("Aceptar");
+                          EXPECT_EQ(u.focus(), "Fecha desde :");
+                          fill(u, "Fecha desde :", "08/06/2024"), accept(u);
+                          u.type("A"), accept(u);
+                      }),
+              "0A 08/06/2024 09/06/2024");
+    EXPECT_EQ(answers("{Clase()}{Cancelo} {FechaDesde}", [](User& u) { u.type("A"), escape(u); }), "Si 01/06/2024");
+    EXPECT_EQ(answers("{CódigoPostal()}{Usuario()}{Detalledescripcion()}",
+                      [](User& u) {
+                          u.type("07"), accept(u), u.type("ANA"), accept(u);
+                          u.click("Detallar producto?"), accept(u);
+                      }),
+              "07ANA1");
+}
+
+TEST_F(Asking, AnUnknownCodeIsTakenOnTheSecondTry) {
+    EXPECT_EQ(answers("{Parametros()}{Cancelo}",
+                      [](User& u) {
+                          fill(u, "Vendedor:", "X9");
+                          leave(u);  // the list
+                          EXPECT_EQ(u.focus(), "Vendedor:");
+                          accept(u);
+                      },
+                      {"GLO:PROCLIDESDE", "GLO:PROCLIHASTA"}),
+              "0No/X9/");
+    EXPECT_EQ(
+        answers("{SProCliFec()}",
+                [](User& u) { fill(u, "Cliente Desde:", "C0001"), u.shot("parties.png"), u.click("Todos"), accept(u); },
+                {"GLO:PROCLIDESDE", "GLO:PROCLIHASTA"}),
+        "0//ZZZZZZZZZZZZZZZZ");
+}
+
+TEST_F(Asking, TheGeneralWindowKeepsWhatWasTyped) {
+    EXPECT_EQ(answers("{PantallaGeneral()}{Cancelo}",
+                      [](User& u) { fill(u, "Cadena 1:", "Norte"), u.shot("general.png"), leave(u); }),
+              "0Si");
+    EXPECT_EQ(answers("{PantallaGeneral()}{Cancelo}", does(accept), {"GLO:TIPOSTRINGDESDE", "GLO:TIPOLOGICO"}),
+              "0No/Norte/SI");
 }
 
 TEST_F(Asking, RangesOfCategoriesAndServices) {
-    Launch launch(*rowOf("Formatos_Factura"), {});
-    ui::play([&] { chooseOptions(launch, true); }, [](ui::User& u) { u.click("Aceptar"); });
-    const auto value = [&](const char* name) { return launch.shared(name, "text 15").read().text; };
-    EXPECT_EQ(value("GLO:DEPODES") + value("GLO:DEPOHAS") + value("GLO:PROHAS") + value("CODCAT5H"),
-              "0105ZZZZZZZZZZZZZZZZZZZZZZZZZZZZZZ");
-    EXPECT_EQ(launch.value("Cancelo").read().text, "No");
+    const std::string last(15, 'Z');
+    EXPECT_EQ(answers("{SelOpciones()}", does(accept), {"GLO:DEPODES", "GLO:DEPOHAS", "GLO:PROHAS", "CT5H"}),
+              "0/01/05/" + last + "/" + last);
+    for (const char* code : {"A", "B"}) {
+        add("DepartML", {{"CODIGO", code}, {"NOMBRE", "Taller"}});
+        add("InventML", {{"CODPRO", std::string("S") + code}, {"CODIGO", code}, {"TIPINV", 1}, {"DESCRIP1", "Corte"}});
+    }
+    EXPECT_EQ(answers("{OpcionesServicios()}{Cancelo}",
+                      [](User& u) {
+                          EXPECT_FALSE(u.enabled("Todos los Almacenes"));
+                          u.click("Todos los registros de Departamento"), fill(u, "Departamento:", "A");
+                          u.click("Todos los servicios"), u.pick("Desde el servicio:");
+                          EXPECT_EQ(u.rows(), 1);
+                          enter(u);
+                          u.pick("Hasta el servicio:"), leave(u);
+                          u.shot("options.png");
+                          accept(u);
+                      },
+                      {"GLO:CODCAT1H", "CT1D", "GLO:PRODES"}),
+              "0No/A/A/SA");
 }
 
 }  // namespace

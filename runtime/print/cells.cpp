@@ -25,6 +25,7 @@ class CellLayout final : public Layout {
     int heightOf(const Strip&) const override { return 0; }
 
     int lay(const Strip& strip, const qv::Source& row, Page& page, int, int y) override {
+        if (strip.kind == BandKind::background) return 0;  // a cell holds one letter
         blocks_.clear();
         for (const Part& part : strip.parts)
             if (part.when.empty() || part.when.holds(row)) add(part, row);

@@ -69,7 +69,8 @@ struct Object : Line {
 };
 
 /**
- * Properties: if=, bottom (at the foot of the sheet), newpage, close (what prints nothing gives up its room).
+ * Properties: if=, bottom (at the foot of the sheet), newpage, close (what prints nothing gives up its room), guide (seen in
+ * the designer only: what the paper brings along), name= (of its tab there).
  */
 struct Band : Line {
     std::string

@@ -48,8 +48,11 @@ qv::Expression Language::compile(std::string_view text) {
     return own == text ? whole : qv::Expression(own, names);
 }
 
-void Language::openWindows(std::size_t upTo) {
-    for (; opened_ < upTo; ++opened_) *calls_[opened_].answer = calls_[opened_].open();
+bool Language::openWindow(std::size_t upTo) {
+    if (opened_ >= upTo) return false;
+    const Call& call = calls_[opened_++];
+    *call.answer = call.open();
+    return true;
 }
 
 }  // namespace print

@@ -8,6 +8,8 @@
 namespace print {
 namespace {
 
+constexpr const char* counted = "{COUNT()} registro{IF(COUNT() = 1, '', 's')}";
+
 struct Column {
     const Datum* datum;
     bool sum;
@@ -156,7 +158,7 @@ class Maker {
     void sums(const char* kind, int height) {
         band(kind, height);
         const auto first = std::ranges::find(columns_, true, &Column::sum);
-        add(300, 0, (first == columns_.end() ? width_ : first->left) - 600, 600, "{COUNT()} registros").flag("middle");
+        add(300, 0, (first == columns_.end() ? width_ : first->left) - 600, 600, counted).flag("middle");
         format_.bands.back().objects.back().set("color", "gris");
         for (const Column& column : columns_)
             if (column.sum) add(column, 0, 600, "=SUM(" + column.datum->name + ")").flag("semibold");
@@ -169,7 +171,7 @@ class Maker {
             object.box.top = 400, object.box.height = 900;
             object.set("color", "#FFFFFF"), object.set("size", "9");
         }
-        last.objects.front().text = "Total general · {COUNT()} registros";
+        last.objects.front().text = std::string("Total general · ") + counted;
         Object ground;
         ground.kind = "box", ground.box = {0, 400, width_, 900};
         ground.set("fill", "marca"), ground.set("radius", "1");

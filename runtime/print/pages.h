@@ -84,6 +84,7 @@ class Pages {
     std::vector<Hit> find(std::string_view text, std::size_t first = 0) const;
 
     std::string title;  // of the report
+    std::string name;   // for its file and its job at the printer
     int columns = 0;    // pages for a text printer: characters a line
 
     // For who makes them.

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "runtime/host/files.h"
+#include "runtime/host/folders.h"
 #include "runtime/print/codes.h"
 #include "runtime/print/font.h"
 #include "runtime/print/layout.h"
@@ -107,7 +108,7 @@ class PaperLayout final : public Layout {
     bool image(const Part& part, const Look& look, Item item) {
         const auto& lines = writer_.lines(part, false, *row_);
         if (lines.empty()) return false;
-        const auto picture = keptPicture(plan_.folder / host::toPath(lines[0].text));
+        const auto picture = keptPicture(host::find(lines[0].text, plan_.folder));
         if (!picture || !picture->width || !picture->height) return false;
         const double scale = std::min(double(item.width) / picture->width, double(item.height) / picture->height);
         const int width = static_cast<int>(picture->width * scale), height = static_cast<int>(picture->height * scale);
@@ -142,6 +143,8 @@ class PaperLayout final : public Layout {
         const int lines = static_cast<int>(parts_.size()), shown = look.grow ? lines : std::min(lines, designed);
         if (look.grow && (lines > designed || closing_))
             laid.height += static_cast<int>(std::lround((lines - designed) * line));
+        if (look.grow && item.height < line / 2)  // drawn flat, to take room only when it says something
+            laid.height = static_cast<int>(std::lround(lines * line + line / 4));
 
         if (look.fill || look.edge) {
             Item ground = item;

@@ -129,7 +129,7 @@ class Planner {
         const auto group = std::ranges::find(plan_.groups, band.group, &Group::name);
         const bool grouped = band.kind.starts_with("group-");
         objects_ += band.objects.size();
-        if (known == std::end(bandNames)) return;  // of a later version
+        if (known == std::end(bandNames) || band.has("guide")) return;  // of a later version, or not for paper
         if (grouped && group == plan_.groups.end())
             return fault({}, "La banda «" + bandName(band) + "»", "No existe el grupo «" + band.group + "».");
 
@@ -167,6 +167,9 @@ class Planner {
             part.lines = {{piece(std::string_view(object.text).substr(1), where)}};
         else
             text(part, object.text, where);
+        if (object.has("picture"))
+            for (std::vector<Piece>& line : part.lines)
+                for (Piece& piece : line) piece.picture = qv::Picture(object.get("picture"));
         if (plan_.faults.size() == faults) strip_.parts.push_back(std::move(part));
     }
 

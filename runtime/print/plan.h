@@ -21,9 +21,8 @@ class Language {
     qv::Expression compile(std::string_view text);
     /** The text as others can compile it with `names`. */
     std::string prepared(std::string_view text);
-    /** Runs those that were compiled since the last time, in their order. Later they give what they gave then. */
-    void openWindows() { openWindows(calls_.size()); }
-    void openWindows(std::size_t upTo);
+    /** Runs the next one of the first `upTo` that were compiled; false = none is left. Later it gives what it gave now. */
+    bool openWindow(std::size_t upTo);
     std::size_t windows() const { return calls_.size(); }
 
   private:

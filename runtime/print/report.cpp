@@ -6,6 +6,7 @@
 #include "runtime/host/files.h"
 #include "runtime/print/pass.h"
 #include "runtime/print/run.h"
+#include "runtime/print/texts.h"
 #include "runtime/values/code.h"
 #include "runtime/values/sortkey.h"
 
@@ -25,7 +26,27 @@ std::string pictureOf(const qv::Column& column, const qv::Variable& field) {
     return *column.picture ? column.picture : field.picture();
 }
 
+/** Pale and large, behind everything. It is the last band, so that the objects of the format keep their numbers. */
+void addMark(Format& format, const std::string& words) {
+    const Sheet sheet = sheetOf(format);
+    const int width = sheet.width - sheet.left - sheet.right, height = width / 4;
+    Band& band = format.bands.emplace_back();
+    band.kind = "background";
+    Object& text = band.objects.emplace_back();
+    text.kind = "text", text.text = words;
+    text.box = {0, sheet.height ? (sheet.height - sheet.top - sheet.bottom - height) / 2 : width / 2, width, height};
+    text.set("size", std::to_string(std::max(1, width / 260)));
+    text.set("color", "#F3D9D6");
+    for (const char* word : {"bold", "center", "middle"}) text.flag(word);
+}
+
 }  // namespace
+
+std::string constantOf(std::string_view text) {
+    std::string all = "'";
+    for (const char c : text) all += c == '\'' ? std::string("''") : std::string(1, c);
+    return all + "'";
+}
 
 // ---- names
 
@@ -58,12 +79,15 @@ std::string Report::Run::picture(const std::string& name) const {
 void Report::Run::tell(Language& language, bool sample) const {
     for (const Datum& datum : variables) language.names.add(datum.name, datum.variable);
     for (const Function& function : functions) {
-        if (!function.open)
-            language.names.function(function.datum.name, function.datum.arguments, function.work);
-        else if (sample)
-            language.window(function.datum.name, [&function] { return function.sample; });
-        else
-            language.window(function.datum.name, function.open);
+        std::vector<std::string> names = function.aliases;
+        names.push_back(function.datum.name);
+        for (const std::string& name : names)
+            if (!function.open)
+                language.names.function(name, function.datum.arguments, function.work);
+            else if (sample)
+                language.window(name, [&function] { return function.sample; });
+            else
+                language.window(name, function.open);
     }
     language.names.more = [this](std::string_view name) { return named(name); };
     language.names.suggestions = [this] {
@@ -127,9 +151,12 @@ bool Rows::next() {
 
 Format Report::Run::format() const {
     Format format = request.format ? *request.format : Format::load(host::toPath(request.file));
-    if (plainName(format.type()) == plainName(type) || format.type().empty() || type.empty()) return format;
-    throw Trouble("El formato «" + (request.file.empty() ? std::string(format.title()) : request.file) +
-                  "» es de tipo «" + std::string(format.type()) + "», y aquí se necesita uno de tipo «" + type + "».");
+    if (plainName(format.type()) != plainName(type) && !format.type().empty() && !type.empty())
+        throw Trouble("El formato «" + (request.file.empty() ? std::string(format.title()) : request.file) + "» " +
+                      NLS("ReportManager", "ReportTypeWarning1") + " «" + std::string(format.type()) + "», " +
+                      NLS("ReportManager", "ReportTypeWarning2") + " «" + type + "».");
+    if (report.adjust) report.adjust(format);
+    return format;
 }
 
 namespace {
@@ -149,10 +176,8 @@ void joinSql(const qv::Expression& part, const qv::Source& source, std::string& 
         sql += value.asText();
         return;
     }
-    const bool quoted = std::ranges::count(sql, '\'') % 2;
-    if (!quoted) sql += '\'';
-    for (const char c : value.text) sql += c == '\'' ? std::string("''") : std::string(1, c);
-    if (!quoted) sql += '\'';
+    const std::string constant = constantOf(value.text);
+    sql += std::ranges::count(sql, '\'') % 2 ? constant.substr(1, constant.size() - 2) : constant;
 }
 
 }  // namespace
@@ -188,9 +213,25 @@ void Report::Run::apply(const Filter& filter, const Language& language, qv::View
     filter.sql ? view.sql("format", text) : view.where("format", text);
 }
 
+/** The windows of the format, first those of its `start`; false = the run ends here. */
+bool Report::Run::askAll(Language& language, const qv::Expression& start, std::size_t questions,
+                         const qv::Expression& cancel) {
+    const auto open = [&](std::size_t upTo) {
+        while (!stopped && language.openWindow(upTo)) {}
+    };
+    const auto goesOn = [&] { return !stopped && (cancel.empty() || !cancel.holds(language.names)); };
+    stopped = false;
+    open(questions);
+    start.value(language.names);
+    if (questions && !goesOn()) return false;
+    open(language.windows());
+    return goesOn();
+}
+
 Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
-    const Format format = this->format();
+    Format format = this->format();
     if (output && !output->ask(format, request)) return Outcome::cancelled;
+    if (!request.mark.empty()) addMark(format, request.mark);
     if (output && request.output) output = request.output.get();
     readOnes();
 
@@ -206,12 +247,7 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     plan.folder = host::toPath(request.file).parent_path();
     const Filter filter = filterOf(format, language);
 
-    language.openWindows(questions);
-    start.value(language.names);
-    const auto cancelled = [&] { return !cancel.empty() && cancel.holds(language.names); };
-    if (cancelled()) return Outcome::cancelled;
-    language.openWindows();
-    if (cancelled()) return Outcome::cancelled;
+    if (!askAll(language, start, questions, cancel)) return Outcome::cancelled;
     if (report.begin) report.begin();
 
     std::unique_ptr<qv::View> rows;
@@ -222,6 +258,7 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
         if (!report.each && !report.copies) rows->need(used(language));
     }
     pages->title = format.title();
+    pages->name = qv::clip(pages->title + " " + request.name);
     pages->columns = request.columns;
     return print(plan, language, progress, rows.get(), pages, output);
 }
@@ -301,6 +338,11 @@ Report& Report::where(const std::string& condition) {
     return *this;
 }
 
+Report& Report::sampleWhere(std::string condition) {
+    run_->sampleCondition = std::move(condition);
+    return *this;
+}
+
 Report& Report::one(qv::Record& record, std::string caption) {
     run_->tables.push_back({&record, std::move(caption), DataTable::other, {}, true});
     return *this;
@@ -332,6 +374,19 @@ Report& Report::window(std::string name, std::function<qv::Value()> open, std::s
     return *this;
 }
 
+Report& Report::range(std::string from, std::string to) {
+    Datum& window = run_->functions.back().datum;
+    window.from = std::move(from), window.to = std::move(to);
+    return *this;
+}
+
+Report& Report::alias(std::string name) {
+    run_->functions.back().aliases.push_back(std::move(name));
+    return *this;
+}
+
+void Report::stop() { run_->stopped = true; }
+
 const std::string& Report::type() const { return run_->type; }
 
 Outcome Report::run() {
@@ -345,7 +400,10 @@ Outcome Report::run() {
 
 std::shared_ptr<const Pages> Report::pages() {
     const auto pages = std::make_shared<Pages>();
-    return run_->make(pages, nullptr) == Outcome::done ? pages : nullptr;
+    const std::vector<std::string> told = run_->conditions;  // what a window adds holds for one run
+    const Outcome outcome = run_->make(pages, nullptr);
+    run_->conditions = told;
+    return outcome == Outcome::done ? pages : nullptr;
 }
 
 std::vector<DataTable> Report::catalogue() const {

@@ -18,15 +18,26 @@ struct Output;
 /** What is to be printed and how. It travels by value, so that two runs never share anything. */
 struct Request {
     enum Action : unsigned char { print, preview, design };
+    enum class Preview : unsigned char { ask, yes, no };
+    struct Printer {
+        std::string name;  // empty = the usual one
+        int copies = 1;    // of each that the caller asks for
+        int paper = 0;     // its number there, 0 = as the printer is set
+    };
 
     std::string file;                // the format
     std::shared_ptr<Format> format;  // or the format itself, as made by a generator
     Action action = print;
     int copies = 1;
     int columns = 0;                 // for a text printer: 40, 80 or 132 characters a line; 0 = paper
-    bool settled = false;            // the caller knows how: nothing is asked
-    std::string printer;             // the station's for this document; empty = the usual one
-    int paper = 0;                   // its number there, 0 = as the printer is set
+    bool settled = false;            // the caller knows where to: the output window stays away
+    Preview looks = Preview::ask;    // at the pages before they are printed
+    bool asksToLook = false;         // that is a question of its own where the output window stays away
+    bool mustLook = false;           // whatever the user answers
+    int zoom = 0;                    // of the preview, percent; 0 = as wide as its window
+    Printer printer;                 // the station's for this document
+    std::string name;                // after the title, in names of files and jobs: the number of the document
+    std::string mark;                // written across each page: "MUESTRA"
     std::shared_ptr<Output> output;  // where to; none = the program's own: Output::usual
 };
 
@@ -58,14 +69,18 @@ enum class Outcome {
     empty       // there were no rows: nothing is printed
 };
 
+/** A text as conditions write it: 'O''Higgins' */
+std::string constantOf(std::string_view text);
+
 /** What a format can name, as the designer offers it. */
 struct Datum {
     std::string name;     // "PRO:NOMBRE", "Cancelo", "MontoEscrito"
     std::string caption;  // "Nombre o razón social"
     std::string title;    // short, for the head of a column
     std::string picture;
-    qv::Variable variable;  // of a field or variable
-    int arguments = -1;     // of a function
+    qv::Variable variable;           // of a field or variable
+    int arguments = -1;              // of a function
+    std::string from = {}, to = {};  // of a window: the variables that hold the range it asks for
 };
 struct DataTable {
     enum Kind : unsigned char { main, joined, other, variables, functions };
@@ -137,6 +152,8 @@ class Report {
     Report& join(qv::Record& record, std::string caption, const std::vector<Link>& links);
     /** Which rows belong to the report, whatever the format's own filter adds. Several: all must hold. */
     Report& where(const std::string& condition);
+    /** The same for the designer's paper alone, where a window of the format chooses the rows of a run. */
+    Report& sampleWhere(std::string condition);
 
     /** A table of which one row holds for the whole report: the company. Its first row is read before the questions. */
     Report& one(qv::Record& record, std::string caption);
@@ -159,7 +176,16 @@ class Report {
                       std::move(caption));
     }
 
-    /** After the format's questions, before the rows are read: fills work tables. */
+    /** The window told last asks for a range, and leaves it in these variables. */
+    Report& range(std::string from, std::string to);
+    /** Another name for the function or window told last. */
+    Report& alias(std::string name);
+    /** For a window: the run ends as cancelled, whatever the format says. */
+    void stop();
+
+    /** What is changed in every format before it is laid out. Its file stays as it is. */
+    std::function<void(Format&)> adjust;
+    /** After the format's questions, before the rows are read: fills work tables, starts running values anew. */
     std::function<void()> begin;
     /** After each row that the filter lets through: balances, taxes, companions. */
     std::function<void()> each;
@@ -174,7 +200,7 @@ class Report {
     // For the designer.
     const std::string& type() const;
     std::vector<DataTable> catalogue() const;
-    /** Reads some rows once; what asks or changes data is not run. */
+    /** Reads some rows once; the format's windows stay closed. */
     std::unique_ptr<Sample> sample(int rows = 200);
 
     struct Run;  // the inside

@@ -19,6 +19,7 @@ struct Report::Run {
         qv::Names::Function work;
         std::function<qv::Value()> open;  // of a window
         qv::Value sample;
+        std::vector<std::string> aliases = {};
     };
 
     Report& report;
@@ -28,6 +29,8 @@ struct Report::Run {
     std::vector<Datum> variables;
     std::vector<Function> functions;
     std::vector<std::string> conditions;
+    std::string sampleCondition;
+    bool stopped = false;
     std::function<std::unique_ptr<qv::View>()> open;
     std::function<bool()> next;  // instead of a view
 
@@ -50,6 +53,7 @@ struct Report::Run {
     static Filter filterOf(const Format& format, Language& language);
     void apply(const Filter& filter, const Language& language, qv::View& view) const;
     std::vector<qv::Variable> used(const Language& language) const;
+    bool askAll(Language& language, const qv::Expression& start, std::size_t questions, const qv::Expression& cancel);
     Outcome make(const std::shared_ptr<Pages>& pages, Output* output);
     Outcome print(const Plan& plan, const Language& language, Progress& progress, qv::View* view,
                   const std::shared_ptr<Pages>& pages, Output* output);

@@ -68,7 +68,7 @@ std::shared_ptr<const Pages> KeptRows::pages(const Format& format, std::vector<F
     Plan plan = planOf(format, language);
     plan.folder = host::toPath(run_.request.file).parent_path();
     faults = plan.faults;
-    language.openWindows();
+    while (language.openWindow(language.windows())) {}
     auto pages = std::make_shared<Pages>();
     pages->title = format.title();
     const auto layout = paperLayout(plan, *pages);
@@ -89,8 +89,9 @@ std::unique_ptr<Sample> Report::sample(int rows) {
     run_->readOnes();
     Language language;
     run_->tell(language, true);
+    if (begin) begin();
     const auto view = run_->next ? nullptr : run_->view();
-    if (view) view->names(language.names);
+    if (view) view->names(language.names).where("sample", run_->sampleCondition);
     Rows source(*run_, view.get(), language);
     while (kept->rows() < static_cast<std::size_t>(rows) && source.next()) kept->keep();
     return kept;

@@ -282,6 +282,7 @@ void type(int key, const QString& text) { Entrance::get().add(key, text); }
 void Panel::openMenu(ControlState& c) {
     event({}, [&] {
         if (c.menu) {
+            if (c.menuItems.empty()) return c.menu(0);  // its items depend on the moment: it opens the menu itself
             if (const int item = menu(c.menuItems)) c.menu(item);
             return;
         }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <QImage>
 #include <QPainter>
+#include <utility>
 
 #include "runtime/print/screen/paint.h"
 #include "runtime/windows/look.h"
@@ -45,6 +46,7 @@ void Leaves::place() {
     const QSizeF first = size(0);
     const int wide = room_.width() - side - barWidth - 2 * gap;
     if (fit_ == width) scale_ = std::min(wide / first.width(), widestFit);
+    if (std::exchange(atMostWide_, false)) scale_ = std::min(wide / first.width(), scale_);
     if (fit_ == Leaves::page) scale_ = std::min(wide / first.width(), (room_.height() - 2 * gap) / first.height());
     const bool moved = !placed_ && !tops_.empty();
     tops_.assign(1, gap);
@@ -96,6 +98,13 @@ void Leaves::scroll(int by) {
     left_ = std::clamp(left_, 0, std::max(0, over));
 }
 
+void Leaves::begin(int percent) {
+    constexpr double realSize = 96 / 25.4;
+    fit(free);
+    scale_ = std::clamp(realSize * percent / 100, leastScale, mostScale);
+    atMostWide_ = true;
+}
+
 void Leaves::zoom(double factor) {
     const double before = scale_;
     fit(free);
@@ -127,6 +136,7 @@ void Leaves::search(const std::string& text) {
 }
 
 void Leaves::reveal(const Hit& hit) {
+    if (hit.page + 1 >= tops_.size()) return;  // typed ahead: nothing is on the screen yet
     const QRect paper = leaf(static_cast<int>(hit.page));
     const int y = paper.top() + static_cast<int>(hit.box.top * scale_ / 100);
     if (y < 40 || y > room_.height() - 60) scroll(y - room_.height() / 3);

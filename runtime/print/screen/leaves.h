@@ -22,6 +22,7 @@ class Leaves : public ui::Drawing {
     int count() const;
     void go(int page);
     void zoom(double factor);
+    void begin(int percent);  // of the real size, where the window is wide enough
     Fit fit() const { return fit_; }
     void fit(Fit fit) { fit_ = fit, placed_ = false; }
 
@@ -60,7 +61,7 @@ class Leaves : public ui::Drawing {
     QSize room_;
     Fit fit_ = width;
     double scale_ = 4;  // pixels a millimetre
-    bool placed_ = false;
+    bool placed_ = false, atMostWide_ = false;
     std::vector<int> tops_;  // of the pages, and the end
     int top_ = 0, smallTop_ = 0, left_ = 0;
     std::string sought_;

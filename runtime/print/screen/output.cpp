@@ -14,8 +14,10 @@
 #include "runtime/print/screen/designer.h"
 #include "runtime/print/screen/paint.h"
 #include "runtime/print/screen/preview.h"
+#include "runtime/print/texts.h"
 #include "runtime/session.h"
 #include "runtime/values/picture.h"
+#include "runtime/values/sortkey.h"
 #include "runtime/windows/screen.h"
 
 namespace print {
@@ -46,6 +48,10 @@ std::string sectionOf(std::string_view format) { return "Salida " + host::fromPa
 /** Of this station, for what names no printer; empty = the system's. */
 std::string usualPrinter() { return settings().get("Estacion", "Impresora"); }
 
+bool offersDocument() {
+    return qv::sameText(settings().get("LarkovReportBuilder", "WinwordPreviewEnable", "Yes"), "Yes");
+}
+
 // ---- the window
 
 /** The system's printers, and the present one also while it is away. */
@@ -59,38 +65,41 @@ std::vector<ui::Choice> printerChoices(const char* none, const std::string& pres
 
 struct Wish {
     Destination to;
-    std::string pages;  // "1-3, 7, 12-"
+    std::vector<std::size_t> only = {};  // pages; none = all
     bool always = false;
 };
 
 /** Asks where to; `made`: the pages are there already, and no longer turn into text. */
-bool askWhere(const std::string& title, Wish& wish, bool made, bool forText = false) {
+bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr) {
     using namespace ui;
+    const bool forText = made && made->columns, documents = !forText && offersDocument();
+    std::string range;
     Destination& to = wish.to;
-    std::int32_t kind = to.kind;
+    std::int32_t kind = to.kind == Destination::document && !documents ? Destination::printer : to.kind;
     const auto is = [&kind](Destination::Kind wanted) { return [&kind, wanted] { return kind == wanted; }; };
 
     Window w(title, "Salida");
     w.group();
     std::vector<Choice> kinds{{"Im&presora", +Destination::printer}, {"PD&F", +Destination::pdf}};
     if (!made || forText) kinds.push_back({"&Texto", +Destination::text});
-    if (!forText) kinds.push_back({"&Documento", +Destination::document});
+    if (documents) kinds.push_back({"&Documento", +Destination::document});
     w.option("Salida:", kind, kinds);
     w.drop("Impresora:", to.device, printerChoices("La usual", to.device)).size(280).showIf(is(Destination::printer));
     w.entry("&Copias:", to.copies, "n3").showIf(is(Destination::printer));
     w.option("Letras por línea:", to.columns, {{"40", 40}, {"80", 80}, {"132", 132}}).showIf([&] {
         return kind == Destination::text && !made;
     });
-    if (made) w.entry("Pá&ginas:", wish.pages, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
-    w.check("&Vista previa", to.preview).hidden(made);
+    if (made) w.entry("Pá&ginas:", range, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
+    w.check("&Vista previa", to.preview).hidden(made != nullptr);
     w.check("&Abrir el archivo", to.open).enableIf([&] {
         return kind != Destination::printer && kind != Destination::document;
     });
-    w.check("&Siempre así con este formato", wish.always).hidden(made);
+    w.check("&Siempre así con este formato", wish.always).hidden(made != nullptr);
     w.computed([&] {
         if (kind == Destination::document) to.open = true;
     });
-    auto& ok = w.ok("&Aceptar");
+    auto& ok = w.save("&Aceptar",
+                      [&] { wish.only = range.empty() ? std::vector<std::size_t>() : pageRange(range, made->size()); });
     w.cancel("&Salir");
     w.focus(ok);
     if (!w.run()) return false;
@@ -116,7 +125,7 @@ std::string toPrinter(const Pages& pages, const Destination& to, const std::vect
     if (!host::replaceFile(file, contentOf(pages, to.kind, only)))
         return "No hay espacio en el disco para enviar las páginas a la impresora.";
     const std::string device = to.device.empty() ? usualPrinter() : to.device;
-    const std::string trouble = host::spool(file, {fileName(pages.title), device, to.copies, to.paper});
+    const std::string trouble = host::spool(file, {fileName(pages.name), device, to.copies, to.paper});
 #ifndef _WIN32
     std::error_code ignored;
     std::filesystem::remove(file, ignored);
@@ -127,14 +136,14 @@ std::string toPrinter(const Pages& pages, const Destination& to, const std::vect
 /** Empty: done, or the user left the choice of the file. */
 std::string toFile(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
     const auto& [ending, kinds] = files[to.kind];
-    std::string file = to.folder + "/" + fileName(pages.title) + ending;
+    std::string file = to.folder + "/" + fileName(pages.name) + ending;
     if (to.folder.empty()) {
-        file = fileName(pages.title) + ending;
+        file = fileName(pages.name) + ending;
         if (!ui::chooseFile(file, "Guardar como", kinds, true)) return {};
         if (host::toPath(file).extension().empty()) file += ending;
     } else {
         for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
-            file = to.folder + "/" + fileName(pages.title) + " " + std::to_string(i) + ending;
+            file = to.folder + "/" + fileName(pages.name) + " " + std::to_string(i) + ending;
     }
     if (!host::replaceFile(host::toPath(file), contentOf(pages, to.kind, only)))
         return "No se pudo escribir el archivo «" + file +
@@ -151,10 +160,9 @@ void deliver(const std::shared_ptr<const Pages>& pages, Destination to, std::vec
         const int next =
             ui::choose(trouble + "|Las páginas siguen listas.", "&Reintentar|&Otra salida|&Dejar", 1, ui::Icon::error);
         if (next == 3) return;
-        Wish wish{to, {}};
-        if (next == 2 && askWhere(pages->title, wish, true, pages->columns)) {
-            to = wish.to;
-            if (!wish.pages.empty()) only = pageRange(wish.pages, pages->size());
+        if (Wish wish{to}; next == 2 && askWhere(pages->title, wish, pages.get())) {
+            to = wish.to, to.folder.clear();
+            if (!wish.only.empty()) only = wish.only;
         }
     }
 }
@@ -201,7 +209,7 @@ void forget(std::string_view format) {
 bool choosePrinterFor(std::string_view format) {
     Wish wish{keptFor(format).value_or(Destination{}), {}, true};
     wish.to.preview = false;
-    if (!askWhere("Salida de este formato", wish, false)) return false;
+    if (!askWhere("Salida de este formato", wish)) return false;
     if (wish.to.kind != Destination::printer && !ui::chooseFolder(wish.to.folder, "Carpeta de los archivos"))
         return false;
     return keep(format, wish.to), true;
@@ -227,24 +235,26 @@ void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, co
 }
 
 void show(const std::shared_ptr<const Pages>& pages, const Destination& destination) {
-    Wish wish{destination, {}};
-    PreviewUse use;
     const auto ready = [&] {
         if (!pages->complete()) ui::message("El reporte todavía se está preparando.", ui::Icon::info);
         return pages->complete();
     };
-    use.print = [&] {
-        if (!ready()) return;
-        if (!askWhere("Imprimir", wish, true, pages->columns)) return;
-        putOut(pages, wish.to, pageRange(wish.pages, pages->size()));
+    const auto out = [&](bool ask) {
+        Wish wish{destination};
+        if (!ready() || (ask && !askWhere("Imprimir", wish, pages.get()))) return false;
+        putOut(pages, wish.to, wish.only);
+        return destination.chosen;  // it was only a look before the print
     };
+    PreviewUse use;
+    use.zoom = destination.zoom;
+    use.print = [&] { return out(!destination.chosen); };
+    if (destination.chosen) use.other = [&] { return out(true); };
     if (!pages->columns)
         use.save = [&] {
-            if (!ready()) return;
-            Destination to = wish.to;
+            Destination to = destination;
             to.kind = Destination::pdf;
             to.folder.clear();
-            putOut(pages, to);
+            if (ready()) putOut(pages, to);
         };
     preview(pages, use);
 }
@@ -314,33 +324,63 @@ class Way final : public Output {
 class Windows final : public Output {
   public:
     bool ask(const Format& format, Request& request) override {
-        Wish wish;
-        if (const auto kept = keptFor(request.file)) {
-            wish.to = *kept;
-        } else {
-            wish.to.device = request.printer;
-            wish.to.paper = request.paper;
-            wish.to.preview = request.action == Request::preview || !request.settled;
-            if (!request.settled && request.action == Request::print) {
-                if (!askWhere(std::string(format.title()), wish, false)) return false;
-                if (wish.always && !keepWish(request.file, wish.to)) return false;
-            }
-        }
-        if (request.action == Request::preview) wish.to.preview = true;
-        wish.to.copies *= std::max(1, request.copies);
-        if (wish.to.kind == Destination::text) request.columns = wish.to.columns;
-        request.output = std::make_shared<Way>(wish.to);
+        std::optional<Destination> to = keptFor(request.file);
+        if (!to) to = chosenFor(format, request);
+        if (!to) return false;
+        to->chosen = request.action == Request::print;
+        if (!to->chosen || request.looks == Request::Preview::yes) to->preview = true;
+        to->copies *= std::max(1, request.copies);
+        to->zoom = request.zoom;
+        if (to->kind == Destination::text) request.columns = to->columns;
+        request.output = std::make_shared<Way>(*to);
         return true;
     }
     void end(const std::shared_ptr<const Pages>& pages, const Request&) override { show(pages, {}); }
     void design(Report& report, const Request& request) override { print::design(report, request); }
 
   private:
-    static bool keepWish(const std::string& format, Destination& to) {
+    /** Where nothing is kept: the station's printer, and what the user says. */
+    std::optional<Destination> chosenFor(const Format& format, const Request& request) {
+        const bool open = request.looks == Request::Preview::ask;
+        Destination to;
+        to.device = request.printer.name, to.copies = request.printer.copies, to.paper = request.printer.paper;
+        to.preview = request.looks == Request::Preview::yes;
+        if (request.action != Request::print) return to;
+        if (!request.settled) {
+            if (open) to.preview = looks_;
+            if (!askInWindow(format, request.file, to)) return std::nullopt;
+            if (open) looks_ = to.preview;
+        } else if (open && request.asksToLook) {
+            const int answer = ui::choose(NLS("ReportManager", "PreviewMessage"), "&Sí|&No|&Cancelar", 1,
+                                          ui::Icon::question, NLS("ReportManager", "PreviewCaption"));
+            if (answer == 3) return std::nullopt;
+            to.preview = answer == 1;
+        }
+        if (open && request.mustLook) to.preview = true;
+        return to;
+    }
+
+    /** It begins as it was left for this type of report. */
+    static bool askInWindow(const Format& format, const std::string& file, Destination& to) {
+        host::Ini ini = settings();
+        const std::string type(format.type());
+        Wish wish{to};
+        wish.to.kind = static_cast<Destination::Kind>(std::clamp(ini.number(type, "Target:Selected", 1) - 1, 0, 3));
+        wish.to.open = ini.number(type, "Target:OpenFileOption");
+        if (!askWhere(std::string(format.title()), wish)) return false;
+        to = wish.to;
+        if (!type.empty()) {
+            ini.set(type, "Target:Selected", to.kind + 1);
+            ini.set(type, "Target:OpenFileOption", int(to.open));
+            ini.save();  // a convenience: no reason to hold the print up
+        }
+        if (!wish.always) return true;
         if (to.kind != Destination::printer && !ui::chooseFolder(to.folder, "Carpeta de los archivos")) return false;
-        if (!format.empty()) keep(format, to);
+        if (!file.empty()) keep(file, to);
         return true;
     }
+
+    std::atomic<bool> looks_ = true;  // as "Vista previa" was left
 };
 
 }  // namespace

@@ -18,6 +18,8 @@ struct Destination {
     bool preview = true;        // looked at first
     bool open = false;          // the file, with the desktop's program for it
     std::string folder;         // of files made without a question
+    int zoom = 0;               // of the preview
+    bool chosen = false;        // by the user or for him: the preview prints without asking again
 };
 
 /** What this station keeps for a format, told by its file: it prints without any question from then on. */

@@ -8,7 +8,8 @@ namespace print {
 void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
     using namespace ui;
     Leaves leaves(pages);
-    std::int32_t page = 1, fit = Leaves::width;
+    if (use.zoom) leaves.begin(use.zoom);
+    std::int32_t page = 1, fit = leaves.fit();
     std::string of, sought, found;
 
     Window w(pages->title.empty() ? "Vista previa" : pages->title, "VistaPrevia");
@@ -34,7 +35,17 @@ void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
     search.on(key::Enter, [&] { leaves.search(sought); });
     w.text("", found).size(84).beside();
     auto& save = w.button("&Guardar PDF", [&] { use.save(); }).icon("file-down").hidden(!use.save).beside();
-    auto& print = w.button("&Imprimir", [&] { use.print(); }).icon("printer").hidden(!use.print).beside();
+    const auto putOut = [&w](const std::function<bool()>& work) {
+        return [&w, &work] {
+            if (work()) w.close();
+        };
+    };
+    w.button("", putOut(use.other))
+        .icon("settings-2")
+        .tip("Otra salida, o solo algunas páginas (Ctrl+O)")
+        .hidden(!use.other)
+        .beside();
+    auto& print = w.button("&Imprimir", putOut(use.print)).icon("printer").hidden(!use.print).beside();
     print.main();
     w.band();
     auto& canvas = w.canvas(leaves);
@@ -53,6 +64,8 @@ void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
     w.on(key::Ctrl + 'F', [&] { w.focus(search); });
     w.on(key::F3, [&] { leaves.search(sought); });
     if (use.print) w.on(key::Ctrl + 'P', [&] { w.post(print); });
+    if (use.print) canvas.on(key::Enter, [&] { w.post(print); });
+    if (use.other) w.on(key::Ctrl + 'O', putOut(use.other));
     if (use.save) w.on(key::Ctrl + 'S', [&] { w.post(save); });
     if (!pages->complete()) w.timer(250, [] {});  // the screen follows
     w.focus(canvas);

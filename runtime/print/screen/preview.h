@@ -8,9 +8,11 @@ namespace print {
 
 /** What the preview offers besides looking; without a function its button is not there. */
 struct PreviewUse {
-    std::function<void()> print;
+    std::function<bool()> print;            // true closes the preview
+    std::function<bool()> other;            // the same after a choice of pages and output
     std::function<void()> save;             // as PDF
     std::function<bool(int object)> chose;  // a click on what this object printed; true closes the preview
+    int zoom = 0;                           // percent of the real size; 0 = as wide as the window
 };
 
 /** Shows pages until the user leaves. They may still be growing. */

@@ -6,6 +6,7 @@
 #include <QMouseEvent>
 #include <QWindow>
 
+#include "runtime/host/folders.h"
 #include "runtime/print/screen/output.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/windows/driver.h"
@@ -56,7 +57,7 @@ void rightClick(User& u, int canvas, QPoint at) {
 }
 
 struct Design : testing::Test {
-    const fs::path folder = fs::temp_directory_path() / "quorvis_design";
+    const fs::path folder = host::dataFolder() / "design";
     const fs::path file = folder / "Clientes.rpt";
 
     Design() {

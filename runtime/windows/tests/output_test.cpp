@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "runtime/host/files.h"
+#include "runtime/host/folders.h"
 #include "runtime/print/screen/output.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/session.h"
@@ -18,7 +19,8 @@ namespace {
 
 /** Programs of the printing system that write down what arrives. */
 struct Spooler : testing::Test {
-    const fs::path folder = fs::temp_directory_path() / "quorvis_spooler";
+    const fs::path folder = host::dataFolder() / "spooler";
+    const fs::path settings = host::programFolder() / "VlmReportes.INI";
     const std::string path = std::getenv("PATH");
 
     Spooler() {
@@ -29,12 +31,13 @@ struct Spooler : testing::Test {
 if [ -e "$here/off" ]; then echo 'lp: The printer is not responding.'; exit 1; fi
 echo "$*" | sed 's/ -- .*//' >>"$here/jobs"; cp "$last" "$here/last")");
         setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+        fs::remove(settings);
         print::useWindows();
     }
     ~Spooler() override {
         setenv("PATH", path.c_str(), 1);
         print::Output::usual = nullptr;
-        fs::remove_all(folder);
+        fs::remove_all(folder), fs::remove(settings);
     }
     void program(const char* name, const std::string& text) const {
         std::ofstream(folder / name) << "#!/bin/sh\nhere=" << folder.string() << "\n" << text << "\n";
@@ -43,16 +46,19 @@ echo "$*" | sed 's/ -- .*//' >>"$here/jobs"; cp "$last" "$here/last")");
     std::string read(const char* name) const { return host::readFile(folder / name).value_or(""); }
 
     static void print(int rows, print::Request::Action action = print::Request::print, const std::string& file = {}) {
-        std::string zona;
-        std::int32_t numero = 0;
         print::Request request;
         request.action = action, request.file = file;
-        request.format = std::make_shared<print::Format>(
-            print::Format::read("report 1\ntitle \"Clientes / zona\"\npage letter margin=15\nband page-header 12\n"
-                                "text 0 0 120 8 \"Clientes por zona\" size=16 semibold\nband detail 8\n"
-                                "text 0 0 40 6 \"C-{NUMERO}\" color=#66748A\ntext 45 0 90 6 \"{ZONA}\"\nline 0 7.5 180 "
-                                "0 color=#D5DCE6 width=0.15\n"
-                                "band page-footer 8\ntext 100 2 80 5 \"Página {PAGE} de {PAGES}\" right size=8"));
+        print(rows, request);
+    }
+    static void print(int rows, print::Request request) {
+        std::string zona;
+        std::int32_t numero = 0;
+        request.format = std::make_shared<print::Format>(print::Format::read(
+            "report 1\ntype Clientes\ntitle \"Clientes / zona\"\npage letter margin=15\nband page-header 12\n"
+            "text 0 0 120 8 \"Clientes por zona\" size=16 semibold\nband detail 8\n"
+            "text 0 0 40 6 \"C-{NUMERO}\" color=#66748A\ntext 45 0 90 6 \"{ZONA}\"\nline 0 7.5 180 "
+            "0 color=#D5DCE6 width=0.15\n"
+            "band page-footer 8\ntext 100 2 80 5 \"Página {PAGE} de {PAGES}\" right size=8"));
         print::Report r("", request);
         r.variable("ZONA", zona, "Zona").variable("NUMERO", numero, "Número");
         r.rows([&] {
@@ -136,6 +142,47 @@ TEST_F(Spooler, WhatIsKeptForAFormatIsNotAskedAgain) {
     EXPECT_FALSE(print::keptFor("Prueba.fmt"));
 }
 
+TEST_F(Spooler, AnInvoiceAsksForItsPreviewOnlyWithoutTheWindow) {
+    print::Request invoice;
+    invoice.asksToLook = invoice.settled = true;
+    invoice.copies = 2, invoice.printer = {"Caja", 3}, invoice.name = "41";
+    const auto answering = [&](const char* button, bool looks) {
+        play([&] { print(3, invoice); },
+             [&](User& u) {
+                 u.answer(button);
+                 if (looks) u.press(key::Enter);  // prints and closes
+             });
+        const std::string jobs = read("jobs");
+        return fs::remove(folder / "jobs"), jobs;
+    };
+    const std::string job = "-n 6 -t Clientes   zona 41 -d Caja\n";
+    EXPECT_EQ(answering("Cancelar", false), "");
+    EXPECT_EQ(answering("No", false), job);
+    EXPECT_EQ(answering("Sí", true), job);
+    invoice.mustLook = true;
+    EXPECT_EQ(answering("No", true), job);
+
+    invoice.looks = print::Request::Preview::no;
+    play([&] { print(3, invoice); }, [](User&) {});
+    EXPECT_EQ(read("jobs"), job);
+}
+
+TEST_F(Spooler, TheWindowBeginsAsItWasLeftAndOffersDocumentsOnlyWhereWanted) {
+    play([&] { print(3); },
+         [](User& u) {
+             u.click("PDF"), u.click("Abrir el archivo"), u.click("Aceptar");
+             u.press(key::Esc);
+         });
+    std::ofstream(settings, std::ios::app) << "[LarkovReportBuilder]\nWinwordPreviewEnable=No\n";
+    play([&] { print(3); },
+         [](User& u) {
+             EXPECT_EQ(u.value("Salida:"), "PDF");
+             EXPECT_FALSE(u.shows("Documento"));
+             u.press(key::Esc);
+         });
+    EXPECT_NE(host::readFile(settings)->find("Target:OpenFileOption=1"), std::string::npos);
+}
+
 TEST_F(Spooler, AReportOfItsOwnShowsItsFirstPageWhileItRuns) {
     play(
         [&] {
@@ -162,7 +209,6 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
              u.click("Aceptar");
              u.shot("preview-text.png");
              u.press(key::Ctrl + 'P');
-             u.click("Aceptar");
              u.click("Archivo:");
              u.type("/no/hay/lista.txt\t");
              u.click("Guardar");
@@ -171,7 +217,6 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
              u.click("Archivo:");
              u.type(file.string() + "\t");
              u.click("Guardar");
-             u.press(key::Esc);
          });
     EXPECT_NE(host::readFile(file).value_or("").find("Ana Quintero Acosta"), std::string::npos);
 }

@@ -1,0 +1,118 @@
+#include "reports/example.h"
+
+#include "data/tables/cpdocuml.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/parameml.h"
+#include "data/tables/tempvencidos.h"
+#include "runtime/store/schema.h"
+
+namespace {
+
+using Fields = std::vector<std::pair<const char*, qv::Value>>;
+
+constexpr const char *invoice = "E1", *party = "Comercial de Ejemplo, S.A.";
+constexpr int rate = 10;
+constexpr struct {
+    const char *code, *name;
+    int units, price;
+} goods[] = {{"P001", "Pintura blanca, galón", 2, 25},
+             {"P002", "Brocha de 3 pulgadas", 5, 4},
+             {"P003", "Rodillo con mango", 3, 10}};
+constexpr int net = 100, tax = net * rate / 100;
+
+/** Rows of the small tables. */
+std::vector<std::pair<const char*, Fields>> masters(int side) {
+    return {
+        {"ProCliML",
+         {{"TIPREG", side}, {"CODIGO", "C001"}, {"NOMBRE", party}, {"RIF", "000-000-0000"}, {"NUMTEL", "555-0100"}}},
+        {"Vendedores", {{"CODVEN", "V1"}, {"NOMBRE", "Ana Pérez"}, {"NUMTEL", "555-0101"}}},
+        {"Servidores", {{"CODSER", "S1"}, {"NOMBRE", "Luis Gómez"}, {"NUMTEL", "555-0102"}}},
+        {"Almacen", {{"CODIGO", "01"}, {"NOMBRE", "Mostrador"}}},
+        {"Almacen", {{"CODIGO", "02"}, {"NOMBRE", "Depósito"}}},
+        {"DepartML", {{"CODIGO", "01"}, {"NOMBRE", "Pinturas"}}},
+        {"Cuentas", {{"CUENTACON", "1.1.02"}, {"NOMBRE", "Bancos"}}},
+        {"Beneficiarios", {{"CODBEN", "B1"}, {"NOMBRE", party}}},
+        {"Bancos", {{"CODIGO", "B1"}, {"NOMBRE", "Banco de Ejemplo"}}},
+        {"Movbanco",
+         {{"CONTROL", "M1"},
+          {"CODIGO", "B1"},
+          {"FECHA", qv::Date::today()},
+          {"TIPOREF", "CH"},
+          {"REFEREN", "000001"},
+          {"BENEFICIARIO", party},
+          {"CONCEPTO", "Pago de la factura 000001"},
+          {"CREDITOS", net + tax}}},
+        {"Conbanco",
+         {{"CONTROL", "M1"},
+          {"NUMLIN", 1},
+          {"CUENTACON", "2.1.01"},
+          {"DESCRIP1", "Proveedores"},
+          {"DEBITOS", net + tax}}},
+        {"Conbanco",
+         {{"CONTROL", "M1"}, {"NUMLIN", 2}, {"CUENTACON", "1.1.02"}, {"DESCRIP1", "Bancos"}, {"CREDITOS", net + tax}}}};
+}
+
+CpdocuML header(const char* control, const std::string& kind, int side) {
+    CpdocuML cpd;
+    cpd.control = control, cpd.controldoc = cpd.controlgir = invoice;
+    cpd.tiptran = kind, cpd.tipreg = static_cast<std::uint8_t>(side);
+    cpd.numref = cpd.numdoc = cpd.numrefdev = "000001";
+    cpd.codigo = "C001", cpd.nombre = party, cpd.rif = "000-000-0000", cpd.direccion = "Avenida Central 100";
+    cpd.descrip1 = "Documento de ejemplo", cpd.codven = "V1", cpd.codalent = "01", cpd.codalrec = "02";
+    cpd.fecemis = qv::Date::today(), cpd.hora = qv::Time::now(), cpd.fecvenc = cpd.fecemis + (cpd.diasven = 30);
+    cpd.montobru = cpd.montosub = cpd.baseimponibleiva = net, cpd.porimp = rate, cpd.montoimp = tax;
+    cpd.montotot = cpd.montopagf = cpd.montoche = net + tax, cpd.codbanco = "B1";
+    cpd.tipofactura = "CONTADO";
+    return cpd;
+}
+
+void add(const char* table, const Fields& fields) {
+    const auto record = qv::findTable(table)->make();
+    record->prime();
+    for (const auto& [name, value] : fields) record->field(name).write(value);
+    qv::insert(*record);
+}
+
+void addWithLines(CpdocuML cpd) {
+    qv::insert(cpd);
+    for (const auto& one : goods) {
+        DetMovML det;
+        det.control = cpd.control, det.fechora = cpd.control + one.code, det.codpro = one.code, det.descrip1 = one.name;
+        det.cantidad = one.units, det.precosuni = one.price, det.total = one.units * one.price;
+        det.imppor = rate, det.montoimp = det.total * rate / 100;
+        qv::insert(det);
+    }
+}
+
+void fill(const std::string& kind, int side) {
+    for (const auto& [table, fields] : masters(side)) add(table, fields);
+    for (const auto& one : goods)
+        add("InventML", {{"CODPRO", one.code},
+                         {"CODIGO", "01"},
+                         {"DESCRIP1", one.name},
+                         {"PRECIO1", one.price},
+                         {"IMPPOR", rate},
+                         {"MARCA", 1}});
+    const CpdocuML first = header(invoice, "FAC", side);
+    addWithLines(first);
+    if (kind != "FAC") addWithLines(header("E2", kind, side));
+    TEMPVENCIDOS due;
+    qv::copyFields(first, due);
+    due.montosal = first.montotot;
+    qv::insert(due);
+}
+
+}  // namespace
+
+ExampleShop::ExampleShop(const std::string& kind, int side) : session_(qv::Session::current()) {
+    qv::Connection* const memory = session_.own(qv::openFile(":memory:"));
+    qv::Stores& stores = session_.stores;
+    stores.apart[&ParameML::description()] = &qv::connectionOf(ParameML::description());
+    stores.business = stores.work = stores.station = memory;
+    scope_.emplace(session_);
+    qv::inTransaction(*memory, [&] {
+        for (const qv::Table* table : qv::allTables())
+            if (table->place != qv::Place::none) qv::createTable(*memory, *table);
+        fill(kind, side != 0);
+    });
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "runtime/session.h"
+
+/**
+ * While it lives, this thread reads a small shop in memory in place of the real one: the same company, with a customer,
+ * some goods and a document of the given kind. A format can so be seen and designed before anything is stored.
+ */
+class ExampleShop {
+  public:
+    ExampleShop(const std::string& kind, int side);
+
+  private:
+    qv::Session session_;
+    std::optional<qv::Session::Scope> scope_;
+};

@@ -1,0 +1,139 @@
+#include <algorithm>
+#include <utility>
+
+#include "data/tables/conbanco.h"
+#include "reports/documents.h"
+#include "reports/example.h"
+#include "reports/launch.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/print/texts.h"
+#include "runtime/store/view.h"
+#include "runtime/windows/window.h"
+
+namespace {
+
+constexpr int usualZoom = 130;
+
+/** What a format shows when it is handed nothing, as the line of its type tells: "kind=DEVxFAC side=0", "kind=FAC party". */
+struct Sample {
+    Sample(const RowOf& row, const print::Format& format) : kind(row.sample), side(row.side) {
+        const auto type = std::ranges::find(format.settings, "type", &print::Named::name);
+        const bool named = type != format.settings.end() && type->has("kind");
+        gathers = !named && !format.setting("start").empty();
+        if (!named) return;
+        kind = type->get("kind"), party = type->has("party");
+        if (type->has("side")) side = type->get("side") == "any" ? -1 : type->get("side") != "0";
+    }
+    std::string kind;      // none: the format prints what its filter finds
+    int side;              // -1: any
+    bool party = false;    // the account of that document's customer or supplier
+    bool gathers = false;  // a window of the format chooses the documents of a run
+};
+
+bool last(qv::View& view) {
+    const qv::View::Page page = view.page({}, qv::View::before, 1);
+    if (!page.empty()) view.load(page, 0);
+    return !page.empty();
+}
+
+/** Hands the newest one over; false = none is stored. */
+bool newest(const RowOf& row, const Sample& sample, PrintRequest& request) {
+    if (std::string_view(row.type) == "Formatos_ChequePago") {
+        Conbanco con;
+        qv::View lines(con);
+        return last(lines) && (request.documents = {con.control.str()}, true);
+    }
+    CpdocuML cpd;
+    qv::View documents(cpd, CpdocuML::keycpd09);
+    documents.only(cpd.tiptran, sample.kind);
+    if (sample.side >= 0) documents.only(cpd.tipreg, sample.side);
+    if (std::string_view(row.type) == "Formatos_ChequeFactura") documents.where("cheque", "CPD:MONTOCHE <> 0");
+    if (!last(documents)) return false;
+    if (sample.party)
+        request.values = {{"TipReg", cpd.tipreg}, {"Codigo", cpd.codigo}};
+    else
+        handOver(cpd, request);
+    return true;
+}
+
+print::Outcome launch(const RowOf& row, PrintRequest request, bool gathers = false) {
+    const std::vector<std::string> shown = gathers ? std::exchange(request.documents, {}) : std::vector<std::string>();
+    Launch run(row, std::move(request));
+    run.report.sampleWhere(row.among(shown));
+    return run.report.run();
+}
+
+bool hasRows(const RowOf& row, const PrintRequest& request) {
+    return Launch(row, request).report.sample(1)->rows() > 0;
+}
+
+/** Nothing was handed over. Only a list, or a format that asks for its documents, is then what it seems. */
+print::Outcome launchAlone(const RowOf& row, const print::Format& format, PrintRequest request) {
+    const Sample sample(row, format);
+    const bool designs = request.action == print::Request::design;
+    const bool schedule = std::string_view(row.type) == "Formatos_Pagos_Cobros";
+    if (sample.kind.empty() ? !(designs || schedule) || hasRows(row, request) : sample.gathers && !designs)
+        return launch(row, std::move(request));
+
+    request.mark = "MUESTRA";
+    if (!designs) request.action = print::Request::preview;
+    std::optional<ExampleShop> example;
+    if (sample.kind.empty() || !newest(row, sample, request)) {
+        example.emplace(sample.kind.empty() ? "FAC" : sample.kind, sample.side);
+        if (!sample.kind.empty()) newest(row, sample, request);
+    }
+    return launch(row, std::move(request), sample.gathers);
+}
+
+}  // namespace
+
+std::filesystem::path shippedFormats() { return host::executableFolder() / "formatos"; }
+
+std::filesystem::path shopFormats() {
+    const std::string folder(qv::clip(glo->rutareportes.str()));
+    return folder.empty() ? host::dataFolder() / "reportes" : host::find(folder);
+}
+
+std::string formatFile(std::string_view stored, std::string_view otherwise) {
+    std::string name(qv::clip(stored));
+    if (name.empty()) name = std::string(otherwise) + ".rpt";
+    const std::filesystem::path own = host::find(name, shopFormats());
+    std::error_code ignored;
+    if (std::filesystem::exists(own, ignored)) return host::fromPath(own);
+    const std::filesystem::path shipped = host::find(host::fromPath(own.filename()), shippedFormats());
+    return host::fromPath(std::filesystem::exists(shipped, ignored) ? shipped : own);
+}
+
+print::Outcome runReport(std::string_view type, PrintRequest request) {
+    if (!request.format)
+        request.format = std::make_shared<print::Format>(print::Format::load(host::toPath(request.file)));
+    const std::shared_ptr<const print::Format> format = request.format;
+    if (type.empty()) type = format->type();
+    const RowOf* const row = rowOf(type);
+    if (!row) throw print::Trouble("Esta versión del programa no tiene reportes de tipo «" + std::string(type) + "».");
+    if (!glo->defaultzoom) glo->defaultzoom = usualZoom;
+    request.zoom = glo->defaultzoom;
+    request.asksToLook = std::string_view(row->type) == "Formatos_Factura";
+    choosePrinter(request);
+    if (request.documents.empty() && request.paid.empty() && request.schedule.empty() && request.values.empty())
+        return launchAlone(*row, *format, std::move(request));
+    return launch(*row, std::move(request));
+}
+
+void tellEmpty(const std::string& title) {
+    ui::message(title + "||" + print::NLS("NoRecordsFound", "Message"), ui::Icon::info,
+                print::NLS("NoRecordsFound", "Caption"));
+}
+
+void PROCESOS(int code, const std::string& file) {
+    const Launcher* launcher = launcherOf(code);
+    if (!launcher || launcher->place != Launcher::menu) return;
+    qv::beside([launcher, file] {
+        PrintRequest request;
+        request.file = formatFile(file);
+        request.format = std::make_shared<print::Format>(print::Format::load(host::toPath(request.file)));
+        if (runReport(launcher->type, request) == print::Outcome::empty)
+            tellEmpty(std::string(request.format->title()));
+    });
+}
