@@ -487,6 +487,7 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
     state_->pick = [found] { return found->choose() || (found->load(), false); };
     state_->check = [found] {
         if (found->load()) return found->typed.write(found->code.read()), true;
+        if (!found->field.unknown.empty()) return message(found->field.unknown, Icon::error), false;
         if (found->choose()) return true;
         found->typed.clear();
         found->prepare();

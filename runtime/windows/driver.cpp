@@ -160,7 +160,8 @@ void Stage::send(int key, const QString& text, qint64 time) {
         event.setTimestamp(static_cast<quint64>(time));
         QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
     };
-    if (key == key::Alt) {  // by itself
+    if (key == key::Alt + key::F4) return void(Screen::get().close());  // as the desktop does
+    if (key == key::Alt) {                                              // by itself
         post(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
         return post(QEvent::KeyRelease, Qt::Key_Alt, {});
     }

@@ -87,6 +87,8 @@ bool Entrance::eventFilter(QObject* object, QEvent* event) {
         }
         case QEvent::WindowDeactivate:
             alone_ = false;
+            if (Panel* panel = screen.keyboard(); object == &screen && panel && panel->state().fleeting)
+                panel->event({}, [panel] { panel->leave(false); });
             return false;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
@@ -176,7 +178,7 @@ bool Entrance::press(QMouseEvent& event) {
     if (target.panel->busy() || target.panel->done()) return false;
     screen.give(*target.panel);
     const WindowState& window = target.panel->state();
-    if ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at)) {
+    if (window.fleeting || ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at))) {
         target.panel->event({}, [&] { target.panel->leave(false); });
         return false;
     }

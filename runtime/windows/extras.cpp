@@ -7,6 +7,7 @@
 #include <QGraphicsOpacityEffect>
 #include <QSystemTrayIcon>
 #include <QThread>
+#include <QTimer>
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -48,6 +49,10 @@ Control& payingKeypad(Window& window) {
     keypad.state().page = 2;  // its second set of keys
     return keypad;
 }
+
+Control& refuseUnknown(Control& code, Label complaint) { return code.state().unknown = complaint, code; }
+
+void beep() { QApplication::beep(); }
 
 // Opacity
 
@@ -95,11 +100,19 @@ struct TrayIcon::Icon : QObject {
     QSystemTrayIcon icon;
     Hook<void(bool, bool)> clicked;
     bool hidesWhenLeft = false, hidden = false;
+    Hook<void()> minimised;
+
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::WindowStateChange && Screen::get().isMinimized())
+            QTimer::singleShot(0, this, [this] { minimised(); });  // when the desktop is through with it
+        return false;
+    }
 };
 
 TrayIcon::TrayIcon(Label icon, Label tip) : icon_(new Icon) {
-    icon_->icon.setIcon(QIcon(look::icon(words(icon), look::accent, 64)));
-    icon_->icon.setToolTip(words(tip));
+    change(icon, tip);
+    icon_->minimised = [this] { hide(); };
+    Screen::get().installEventFilter(icon_);
     QObject::connect(
         &icon_->icon, &QSystemTrayIcon::activated, icon_, [this](QSystemTrayIcon::ActivationReason reason) {
             const bool right = reason == QSystemTrayIcon::Context, twice = reason == QSystemTrayIcon::DoubleClick;
@@ -114,6 +127,11 @@ TrayIcon::TrayIcon(Label icon, Label tip) : icon_(new Icon) {
 TrayIcon::~TrayIcon() {
     show();
     delete icon_;
+}
+
+void TrayIcon::change(Label icon, Label tip) {
+    icon_->icon.setIcon(QIcon(look::icon(words(icon), look::accent, 64)));
+    icon_->icon.setToolTip(words(tip));
 }
 
 TrayIcon& TrayIcon::clicked(Hook<void(bool, bool)> handler) { return icon_->clicked = std::move(handler), *this; }

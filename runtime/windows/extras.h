@@ -40,6 +40,11 @@ void clickMarks(List& list);
 /** A keypad for amounts and percentages, with keys that empty the field and lead back. */
 Control& payingKeypad(Window& window);
 
+/** In this code field an unknown code stays, with a complaint, and opens no picker. */
+Control& refuseUnknown(Control& code, Label complaint);
+
+void beep();
+
 /**
  * How much of a window covers what lies below: 90 lets a tenth through. It can come and go in steps of a hundredth of a
  * second; without steps it does so at once.
@@ -49,13 +54,14 @@ void fadeIn(Window& window, int steps, double to = 100);
 void fadeOut(Window& window, int steps, double to = 0);
 double opacityOf(const Window& window);
 
-/** The program's icon beside the clock. While it is there, the program's window can be hidden behind it. */
+/** The program's icon beside the clock. While this lives, the program's window goes behind it when minimised. */
 class TrayIcon {
   public:
     TrayIcon(Label icon, Label tip);
     ~TrayIcon();
     TrayIcon(const TrayIcon&) = delete;
 
+    void change(Label icon, Label tip);
     TrayIcon& clicked(Hook<void(bool right, bool twice)> handler);
     TrayIcon& hidesWhenLeft(bool yes = true);  // when another program is used
     bool hide();                               // false: this desktop has no such place, and the window stays

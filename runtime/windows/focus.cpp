@@ -42,7 +42,7 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
         work();
         if (busy_ == 1) settle();
     } catch (const std::exception& error) {
-        sent_ = nullptr;
+        sent_ = checked_ = nullptr;  // checks that broke off have not been passed
         leaving_ = false;
         posted_.clear();
         message(error.what(), Icon::error);
@@ -83,7 +83,7 @@ void Panel::settle() {
             posted_.pop_front();
             if (state_.computed) state_.computed();
             if (!button.enabledNow()) continue;  // no key does what its button may not
-            checked_ = &button;  // its own checks belong to the user's way there
+            checked_ = &button;                  // its own checks belong to the user's way there
             press(button);
         } else {
             return;

@@ -48,6 +48,14 @@ Control& Home::calendar(qv::Variable day) {
 
 Control& Home::status(qv::Variable text) { return add(*this, Part::status, "Estado", text).handle; }
 
+bool Home::inUse() const { return state_->panel && Screen::get().keyboard() == state_->panel; }
+
+Splash::Splash(Label title, int milliseconds) : Window(title, "") {
+    alone();
+    state_->fleeting = true;
+    timer(milliseconds, [this] { close(); });
+}
+
 // ------------------------------------------------------------------------------------ windows beside the main one
 
 namespace {

@@ -37,11 +37,21 @@ class Home : public Window {
     void side(int width = 250);                    // again while it is open: changes its width
     Control& figure(qv::Variable text, int size);  // large, for reading from afar
     Control& calendar(qv::Variable day);           // the month of the day, which a click changes
-    Control& status(qv::Variable text);
+    Control& status(qv::Variable text);            // what follows a tab stands at the right
+    bool inUse() const;                            // it has the keyboard
 
   private:
     struct Box* side_ = nullptr;
 };
+
+/** A white panel that is only looked at: it goes at any click, when another program is used, and after its time. */
+class Splash : public Window {
+  public:
+    Splash(Label title, int milliseconds);
+};
+
+/** The file in which this program keeps what its users chose: places of windows, widths and order of columns. */
+void rememberIn(Label file);
 
 /** The keyboard on the screen, for stations without one. It types into the field that has the focus. */
 void showKeyboard(bool shown = true);

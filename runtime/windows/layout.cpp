@@ -12,8 +12,7 @@ namespace {
 
 constexpr int titleHeight = 28, cellGap = 18, toolGap = 8, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
               nameWidth = 150, longField = 380;  // longer ones reach to the edge
-constexpr int cardWidth = 208, cardHeight = 104, highestCard = 136, highestProgram = 440, mostCards = 4,
-              aboveField = 26;
+constexpr int cardWidth = 208, cardHeight = 104, highestCard = 204, highestBeside = 160, mostCards = 4, aboveField = 26;
 
 struct Cell {
     ControlState* control;
@@ -219,7 +218,7 @@ void arrangeGrid(const Box& box, const QRect& place) {
 }
 
 /** As many beside each other as fit; the main one takes two places, a wide one its whole row. */
-std::vector<QRect> cardPlaces(const std::vector<ControlState*>& cards, const QRect& place, int height) {
+std::vector<QRect> cardPlaces(const std::vector<ControlState*>& cards, const QRect& place, int height, int lower = 0) {
     const int columns = std::clamp((place.width() + look::cardGap) / (cardWidth + look::cardGap), 1, mostCards);
     const auto left = [&](int column) { return column * (place.width() + look::cardGap) / columns; };
     std::vector<QRect> places;
@@ -227,7 +226,7 @@ std::vector<QRect> cardPlaces(const std::vector<ControlState*>& cards, const QRe
     for (const ControlState* c : cards) {
         const int wide = c->wide || c->rows ? columns : c->main ? std::min(2, columns) : 1;
         if (column + wide > columns) column = 0, y += last + look::cardGap;
-        last = c->wide ? c->widget->wished().height() : height;
+        last = c->wide ? std::max(lower, c->widget->wished().height()) : height;
         places.emplace_back(place.left() + left(column), y, left(column + wide) - left(column) - look::cardGap, last);
         column += wide;
     }
@@ -242,14 +241,17 @@ int leastCard(const std::vector<ControlState*>& cards) {
     return std::max(cardHeight, cards[0]->widget->wished().height());
 }
 
-/** Rows share the height there is; only the card of a whole program takes all of it. */
+/** Rows share the height there is; the card of a whole program takes all of it, and so do those beside it. */
 void arrangeCards(const Box& box, const QRect& place) {
     const auto cards = visible(box);
     if (cards.empty()) return;
     int height = leastCard(cards);
-    const int most = cards[0]->rows ? highestProgram : highestCard;
+    const int most = cards[0]->rows ? place.height() : highestCard;
     while (height < most && cardsHeight(box, place.width(), height + 1) <= place.height()) ++height;
-    const auto places = cardPlaces(cards, place, height);
+    const auto& all = cards[0]->window.controls;
+    const bool program = std::ranges::any_of(all, [](auto& c) { return c->part == Part::card && c->rows; });
+    const int share = (place.height() + look::cardGap) / static_cast<int>(cards.size()) - look::cardGap;
+    const auto places = cardPlaces(cards, place, height, program ? std::min(share, highestBeside) : 0);
     for (std::size_t i = 0; i < cards.size(); ++i) cards[i]->widget->setGeometry(places[i]);
 }
 

@@ -382,7 +382,7 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.full) {
         p.fillRect(own, look::ground);
     } else {
-        if (state_.alone)
+        if (state_.alone && !state_.fleeting)
             p.fillRect(rect(), look::desktop);
         else if (dims())
             look::dim(p, rect());

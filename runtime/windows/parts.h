@@ -70,6 +70,7 @@ struct ControlState {
 
     // What was said about it
     std::string caption, tip, icon, detail;  // caption with "&" before the letter for Alt
+    std::string unknown;                     // of a code field: said of a code without a row, in place of its picker
     std::string complaint;                   // of a required field that is empty
     qv::Variable variable;
     qv::Picture picture;  // the variable's own unless one was given
@@ -193,6 +194,7 @@ struct WindowState {
     bool touch = false;           // has a keypad: everything is larger
     Icon icon = Icon::none;       // of a message box
     bool closesWhenLeft = false;  // by a click beside it
+    bool fleeting = false;        // by any click, and when another program is used
     bool popup = false;           // a menu, a calendar: no title, a click outside closes it
     QPoint at;                    // where a popup opens, in the program's window
     int above = 0;                // its lower end when there is no room below

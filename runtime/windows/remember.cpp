@@ -4,6 +4,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/session.h"
+#include "runtime/windows/home.h"
 #include "runtime/windows/screen.h"
 
 namespace ui {
@@ -12,6 +13,7 @@ namespace {
 struct Memory {
     std::mutex lock;
     bool scripted = false;
+    std::string file = "Ventanas.ini";
     std::map<std::string, std::string> values;  // instead of the file
 };
 
@@ -20,11 +22,13 @@ Memory& memory() {
     return memory;
 }
 
-std::filesystem::path file() { return host::configFolder() / "Ventanas.ini"; }
+std::filesystem::path file() { return host::configFolder() / memory().file; }
 
 std::string section(const WindowState& window) { return qv::Session::current().user + " " + window.name; }
 
 }  // namespace
+
+void rememberIn(Label file) { memory().file = file; }
 
 void forgetAfterwards(bool scripted) {
     Memory& m = memory();

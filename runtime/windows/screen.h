@@ -49,7 +49,7 @@ class Screen : public QWidget {
     std::vector<Panel*> panels_;
     Panel* keyboard_ = nullptr;
     std::atomic<bool> ending_ = false;  // reports ask too
-    std::string company_;
+    std::string company_ = "Quorvis";
     std::vector<Fact> facts_;
 };
 

@@ -56,10 +56,10 @@ class Button : public Pressable {
         return true;
     }
     QSize wished() const override {
-        return {look::buttonWidth(words(control.caption), words(control.icon)), control.window.touch ? look::touchButton
-                                                                                : control.window.alone && control.main
-                                                                                    ? 44
-                                                                                    : look::buttonHeight};
+        return {look::buttonWidth(words(control.caption), words(control.icon)),
+                control.window.touch                                   ? look::touchButton
+                : control.window.alone && control.main && control.wide ? 44
+                                                                       : look::buttonHeight};
     }
     QString shown() const override { return look::plain(words(control.caption)); }
 

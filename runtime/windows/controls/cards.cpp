@@ -7,7 +7,7 @@
 namespace ui {
 namespace {
 
-constexpr int cardEdge = 16, programEdge = 36, flatHeight = 64;
+constexpr int cardEdge = 16, programEdge = 36, flatHeight = 64, largeGround = 56;
 
 class Card : public Widget {
   public:
@@ -33,7 +33,7 @@ class Card : public Widget {
                 return false;
         }
     }
-    QSize wished() const override { return {0, program() ? 280 : control.wide ? flatHeight : 104}; }
+    QSize wished() const override { return {0, program() ? 440 : control.wide ? flatHeight : 104}; }
     bool tall() const override { return true; }
     QString shown() const override { return look::plain(words(control.caption)); }
 
@@ -67,7 +67,7 @@ class Card : public Widget {
         else
             paintCard(p, colours);
         if (key.isEmpty()) return;
-        const int edge = program() ? 20 : 12;
+        const int edge = program() || large() ? 20 : 12;
         const QRect cap(width() - edge - wide, control.wide ? (height() - 21) / 2 : edge, wide, 21);
         if (!filled) return look::keyCap(p, cap, key);
         look::box(p, cap, look::pressed, QColor(), 4);
@@ -80,49 +80,74 @@ class Card : public Widget {
     };
     bool program() const { return control.rows; }
 
-    /** One that fills its row: everything beside each other. */
-    void paintFlat(QPainter& p, const Colours& colours, int key) const {
-        look::icon(p, {cardEdge - 2, 0, 22, height()}, words(control.icon), colours.icon, 22);
-        const int left = cardEdge + 34, wide = width() - left - key - 20;
-        const bool alone = control.detail.empty();
-        look::text(p, {left, height() / 2 - (alone ? 10 : 21), wide, 20}, shown(), colours.title,
-                   look::font(look::textSize, look::semibold));
-        look::text(p, {left, height() / 2, wide, 18}, words(control.detail), colours.line,
+    bool large() const { return height() >= (control.wide ? 96 : 150); }
+
+    /** On a large card it has a soft ground. Answers its place. */
+    QRect paintIcon(QPainter& p, const Colours& colours, const QPoint& at, int small) const {
+        const QRect place(at, large() ? QSize(largeGround, largeGround) : QSize(small, small));
+        if (large()) look::box(p, place, control.main ? look::pressed : look::soft, QColor(), 14);
+        look::icon(p, place, words(control.icon), colours.icon, large() ? 30 : small);
+        return place;
+    }
+    void paintTexts(QPainter& p, const Colours& colours, const QRect& title, int size) const {
+        look::text(p, title, shown(), colours.title, look::font(size, look::semibold));
+        look::text(p, {title.x(), title.bottom() + 1, title.width(), 18}, words(control.detail), colours.line,
                    look::font(look::captionSize));
     }
 
+    /** One that fills its row: everything beside each other. */
+    void paintFlat(QPainter& p, const Colours& colours, int key) const {
+        const QPoint at = large() ? QPoint(20, (height() - largeGround) / 2) : QPoint(cardEdge - 2, height() / 2 - 11);
+        const int left = paintIcon(p, colours, at, 22).right() + 15, high = large() ? 26 : 21;
+        const int top = (height() - high - (control.detail.empty() ? 0 : 18)) / 2;
+        paintTexts(p, colours, {left, top, width() - left - key - 16, high}, large() ? 18 : look::textSize);
+    }
+
     void paintCard(QPainter& p, const Colours& colours) const {
-        const QRect inner = rect().adjusted(cardEdge, cardEdge - 2, -cardEdge, -cardEdge + 2);
-        look::icon(p, {inner.x(), inner.y(), 26, 26}, words(control.icon), colours.icon, 26);
-        const QRect line(inner.x(), inner.bottom() + 1 - 18, inner.width(), 18);
-        look::text(p, line.translated(0, -22).adjusted(0, -2, 0, 0), shown(), colours.title,
-                   look::font(15, look::semibold));
-        look::text(p, line, words(control.detail), colours.line, look::font(look::captionSize));
+        const int edge = large() ? 20 : cardEdge - 1, high = large() ? 28 : 22;
+        const QRect inner = rect().adjusted(edge, edge, -edge, -edge);
+        paintIcon(p, colours, inner.topLeft(), 26);
+        const int size = !large() ? 15 : control.main ? 22 : 18;
+        paintTexts(p, colours, {inner.x(), inner.bottom() + 1 - 18 - high, inner.width() + 8, high}, size);
     }
 
     /** A program: its icon and name, and at the foot what is in it. */
     void paintProgram(QPainter& p, const Colours& colours) const {
         const QRect inner = rect().adjusted(programEdge, programEdge, -programEdge, -programEdge);
-        const QRect ground(inner.x(), inner.y(), 88, 88);
-        look::box(p, ground, control.tone == Tone::muted ? look::line : look::accent, QColor(), 20);
-        look::icon(p, ground, words(control.icon), look::paper, 44);
-        look::text(p, {inner.x(), inner.y() + 112, inner.width(), 40}, shown(), colours.title,
-                   look::font(30, look::semibold));
-        look::text(p, {inner.x(), inner.y() + 154, inner.width(), 24}, words(control.detail), colours.line,
-                   look::font(15));
-        int x = inner.x(), rows = 0;
-        std::vector<std::pair<QPoint, const Choice*>> places;
+        const QRect ground(rect().center().x() - 60, rect().center().y() - 150, 120, 120);
+        look::box(p, ground, control.tone == Tone::muted ? look::line : look::accent, QColor(), 28);
+        look::icon(p, ground, words(control.icon), look::paper, 60);
+        look::text(p, {inner.x(), ground.bottom() + 28, inner.width(), 48}, shown(), colours.title,
+                   look::font(36, look::semibold), Qt::AlignHCenter);
+        look::text(p, {inner.x(), ground.bottom() + 78, inner.width(), 24}, words(control.detail), colours.line,
+                   look::font(16), Qt::AlignHCenter);
+        paintParts(p, colours, inner);
+    }
+
+    /** In rows at the foot, each row in the middle. */
+    void paintParts(QPainter& p, const Colours& colours, const QRect& inner) const {
+        const auto widthOf = [](const Choice& part) {
+            return partIcon + look::width(words(part.text.text), look::font()) + partGap;
+        };
+        struct Row {
+            std::vector<const Choice*> parts;
+            int width = -partGap;
+        };
+        std::vector<Row> rows;
         for (const Choice& part : control.choices) {
-            const int wide = partIcon + look::width(words(part.text.text), look::font());
-            if (x + wide > inner.right() && x > inner.x()) x = inner.x(), ++rows;
-            places.push_back({{x, rows * partHeight}, &part});
-            x += wide + partGap;
+            if (rows.empty() || rows.back().width + widthOf(part) > inner.width()) rows.emplace_back();
+            rows.back().parts.push_back(&part);
+            rows.back().width += widthOf(part);
         }
-        const int top = inner.bottom() + 1 - (rows + 1) * partHeight;
-        for (const auto& [place, part] : places) {
-            look::icon(p, {place.x(), top + place.y(), 18, partHeight}, words(part->value.text), colours.line, 18);
-            look::text(p, {place.x() + partIcon, top + place.y(), inner.width(), partHeight}, words(part->text.text),
-                       colours.line, look::font());
+        int y = inner.bottom() + 1 - static_cast<int>(rows.size()) * partHeight;
+        for (const Row& row : rows) {
+            int x = inner.center().x() - row.width / 2;
+            for (const Choice* part : row.parts) {
+                look::icon(p, {x, y, 18, partHeight}, words(part->value.text), colours.line, 18);
+                look::text(p, {x + partIcon, y, inner.width(), partHeight}, words(part->text.text), colours.line);
+                x += widthOf(*part);
+            }
+            y += partHeight;
         }
     }
     static constexpr int partIcon = 26, partGap = 28, partHeight = 32;
@@ -168,8 +193,11 @@ class Line : public Widget {
         if (control.part == Part::status) {
             p.fillRect(rect(), look::paper);
             p.fillRect(0, 0, width(), 1, look::line);
-            return look::text(p, rect().adjusted(look::panelEdge, 0, -look::panelEdge, 0), text_, look::caption,
-                              look::font(12));
+            const QRect inner = rect().adjusted(look::panelEdge, 0, -look::panelEdge, 0);
+            const QString right = text_.section('\t', 1);
+            look::text(p, inner, right, look::caption, look::font(12), Qt::AlignRight);
+            return look::text(p, inner.adjusted(0, 0, -look::width(right, look::font(12)) - look::panelEdge, 0),
+                              text_.section('\t', 0, 0).trimmed(), look::caption, look::font(12));
         }
         int size = this->size();
         while (size > look::textSize && look::width(text_, look::font(size, look::semibold)) > width()) --size;
