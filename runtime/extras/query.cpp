@@ -62,6 +62,22 @@ void replace(std::string& text, std::string_view what, const std::string& by) {
         text.replace(at, what.size(), by);
 }
 
+/** The condition with its places still open; empty: there is no such comparison. */
+std::string patternOf(const QueryLine& line) {
+    const auto found = std::ranges::find_if(known, [&](auto& one) { return line.comparison == one.name; });
+    return found == std::end(known) ? "" : found->condition;
+}
+
+/** What was typed, as the values that the comparison takes. */
+std::vector<std::string> valuesOf(const QueryLine& line) {
+    const std::string pattern = patternOf(line), typed(clip(line.value.str()));
+    if (pattern.find("{2}") != pattern.npos) return range(typed);
+    if (pattern.find("{n}") != pattern.npos) return parted(typed, "(),' ");
+    return {typed};
+}
+
+bool isText(Kind kind) { return kind == Kind::text || kind == Kind::memo; }
+
 bool ends(const QueryLine& line) { return line.connection.str().find("DONE") != std::string::npos; }
 void goOn(QueryLine& line) {
     if (ends(line)) line.connection = line.connection == "DONE" ? "AND" : "...) AND";
@@ -69,8 +85,8 @@ void goOn(QueryLine& line) {
 
 }  // namespace
 
-Query& Query::column(std::string_view name, std::string_view field, Variable like, std::string_view picture) {
-    columns_.push_back({std::string(name), std::string(field), like.kind,
+Query& Query::column(std::string_view heading, std::string_view field, Variable like, std::string_view picture) {
+    columns_.push_back({std::string(heading), std::string(field), like.kind,
                         Picture(picture.empty() ? like.picture() : std::string(picture))});
     return *this;
 }
@@ -106,42 +122,43 @@ bool Query::complete() const { return !lines.empty() && ends(lines.back()); }
 
 /** A name for the typed value; the view reads what stands there. */
 std::string Query::bind(const Column& column, std::string_view typed, View& view, bool asText) {
-    const std::string name = "VALOR" + std::to_string(texts_.size() + numbers_.size() + 1);
-    if (asText || column.kind == Kind::text || column.kind == Kind::memo) {
-        view.name(name, texts_.emplace_back(typed));
-        return name;
+    const std::string bound = "VALOR" + std::to_string(texts_.size() + numbers_.size() + 1);
+    if (asText || isText(column.kind)) {
+        view.name(bound, texts_.emplace_back(typed));
+        return bound;
     }
     Value value;
     column.picture.read(typed, value);
     const Variable number = numbers_.emplace_back();
     number.write(value);
-    view.name(name, number);
-    return name;
+    view.name(bound, number);
+    return bound;
+}
+
+bool Query::understands(const QueryLine& line) const {
+    const Column* column = find(line.column);
+    const std::string pattern = patternOf(line);
+    const std::vector<std::string> values = valuesOf(line);
+    if (!column || pattern.empty() || values.empty()) return false;
+    if (isText(column->kind) || pattern.find("{t}") != pattern.npos || pattern.starts_with("NULL")) return true;
+    Value read;
+    return std::ranges::all_of(values, [&](const std::string& typed) { return column->picture.read(typed, read); });
 }
 
 std::string Query::condition(const QueryLine& line, View& view) {
-    const Column* column = find(line.column);
-    const auto wanted = std::ranges::find_if(known, [&](auto& one) { return line.comparison == one.name; });
-    if (!column || wanted == std::end(known)) return {};
-    std::string text = wanted->condition;
-    const std::string typed(clip(line.value.str()));
-    if (text.find("{2}") != text.npos) {
-        const auto ends = range(typed);
-        if (ends.empty()) return {};
-        replace(text, "{1}", bind(*column, ends[0], view));
-        replace(text, "{2}", bind(*column, ends[1], view));
-    } else if (text.find("{n}") != text.npos) {
-        std::string list;
-        for (const std::string& one : parted(typed, "(),' "))
-            list += (list.empty() ? "" : ",") + bind(*column, one, view);
-        if (list.empty()) return {};
-        replace(text, "{n}", list);
-    } else if (text.find("{t}") != text.npos) {
-        replace(text, "{t}", bind(*column, typed, view, true));
-    } else if (text.find("{1}") != text.npos) {
-        replace(text, "{1}", bind(*column, typed, view));
+    if (!understands(line)) return {};
+    const Column& column = *find(line.column);
+    std::string text = patternOf(line), list;
+    const bool asText = text.find("{t}") != text.npos;
+    std::vector<std::string> names;
+    for (const std::string& typed : valuesOf(line)) {
+        names.push_back(bind(column, typed, view, asText));
+        list += (list.empty() ? "" : ",") + names.back();
     }
-    replace(text, "{c}", column->field);
+    for (const char* first : {"{1}", "{t}"}) replace(text, first, names.front());
+    replace(text, "{2}", names.back());
+    replace(text, "{n}", list);
+    replace(text, "{c}", column.field);
     return text;
 }
 
@@ -177,11 +194,16 @@ void Query::erase(std::size_t at) {
     if (ends(gone) && !lines.empty()) lines.back().connection = gone.connection;
 }
 
+void Query::end() {
+    if (lines.empty() || complete()) return;
+    lines.back().connection = lines.back().connection.str().find(')') == std::string::npos ? "DONE" : "...) DONE";
+}
+
 bool Query::add(std::string_view column, std::string_view value) {
-    std::string name(column);
-    for (const char* sorted : {"[+]", "[-]"}) replace(name, sorted, "");
+    std::string heading(column);
+    for (const char* sorted : {"[+]", "[-]"}) replace(heading, sorted, "");
     QueryLine line;
-    line.column = trimmed(name);
+    line.column = trimmed(heading);
     if (!find(line.column)) return false;
     line.comparison = "Equal";
     line.value = value;
@@ -200,7 +222,7 @@ std::string written(const QueryLine& line) {
           static_cast<const TextField*>(&line.value), static_cast<const TextField*>(&line.connection)}) {
         const std::string plain(clip(part->str()));
         if (part != &line.column) text += ',';
-        text += plain.find(',') == plain.npos ? plain : "[" + plain + "]";
+        text += plain.find(',') == plain.npos && !plain.starts_with('[') ? plain : "[" + plain + "]";
     }
     return text;
 }
@@ -208,10 +230,11 @@ std::string written(const QueryLine& line) {
 QueryLine read(const std::string& text) {
     std::vector<std::string> parts(1);
     bool inside = false;
-    for (const char letter : text) {
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char letter = text[i];
         if (letter == '[' && parts.back().empty() && !inside)
             inside = true;
-        else if (letter == ']' && inside)
+        else if (letter == ']' && inside && (i + 1 == text.size() || text[i + 1] == ','))
             inside = false;
         else if (letter == ',' && !inside)
             parts.emplace_back();
@@ -242,6 +265,7 @@ bool SavedQueries::load(const std::string& name, Query& query) const {
     const int count = file_.number(section(name), "Entries");
     if (!count) return false;
     query.lines.clear();
+    query.name = name;
     for (int i = 1; i <= count; ++i) query.lines.push_back(read(file_.get(section(name), entry(i))));
     return true;
 }

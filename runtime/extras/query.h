@@ -24,14 +24,16 @@ struct QueryLine {
 class Query {
   public:
     /** What may be asked for: the user's name for it and the field, with the picture that its values are typed in. */
-    Query& column(std::string_view name, std::string_view field, Variable like, std::string_view picture = "");
+    Query& column(std::string_view heading, std::string_view field, Variable like, std::string_view picture = "");
     std::vector<std::string> columns() const;
     static const std::vector<std::string>& comparisons();
     static const std::vector<std::string>& connections();
 
     std::vector<QueryLine> lines;
+    std::string name;  // under which it was saved or loaded last
 
-    bool complete() const;  // the last line ends it
+    bool understands(const QueryLine& line) const;  // its column and comparison are known, its values are values
+    bool complete() const;                          // the last line ends it
     /** The condition of the view; lines that cannot be understood are left out. False: it is not complete. */
     bool apply(View& view, const std::string& slot = "consulta");
 
@@ -39,6 +41,7 @@ class Query {
     void add(QueryLine line);
     void change(std::size_t at, QueryLine line);
     void erase(std::size_t at);
+    void end();  // the last line ends it, whatever was to follow
     /** From a list's column and the value in it. */
     bool add(std::string_view column, std::string_view value);
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "runtime/extras/query.h"
 #include "runtime/windows/window.h"
 
@@ -17,9 +19,13 @@ bool editLine(const Query& query, QueryLine& line) {
     Window w("Condición");
     w.drop("Columna:", edited.column, choices(query.columns())).required();
     w.drop("Comparación:", edited.comparison, choices(Query::comparisons())).required();
-    w.entry("Valor:", edited.value, "s40");
+    auto& value = w.entry("Valor:", edited.value).size(320);
     w.drop("Sigue:", edited.connection, choices(Query::connections())).required();
-    w.ok("&Aceptar");
+    w.save("&Aceptar", [&] {
+        if (query.understands(edited)) return true;
+        message("El valor no corresponde a esta columna y comparación.|Un rango se escribe así: 1, 5");
+        return w.focus(value), false;
+    });
     w.cancel("&Cancelar");
     if (!w.run()) return false;
     line = edited;
@@ -55,22 +61,39 @@ bool chooseSaved(Query& query, SavedQueries& saved) {
     return w.run();
 }
 
-void saveAs(const Query& query, SavedQueries& saved) {
-    if (!query.complete()) return message("Query is not terminated by 'DONE' or '...) DONE'", Icon::warning, "Error!");
+/** "Query Name": one that is not taken yet; empty = none. */
+std::string askName(const SavedQueries& saved) {
     Text<50> name;
     Window w("Query Name");
     auto& field = w.entry("&Query Name:", name).required();
     w.save("Ok", [&] {
-        for (const std::string& known : saved.names())
-            if (name == known) {
-                message("This Query name already exists!", Icon::warning, "Error!");
-                w.focus(field);
-                return false;
-            }
-        return saved.save(name.str(), query);
+        if (std::ranges::none_of(saved.names(),
+                                 [&](const std::string& known) { return upper(known) == upper(name.str()); }))
+            return true;
+        message("This Query name already exists!", Icon::warning, "Error!");
+        return w.focus(field), false;
     });
     w.cancel("Cancel");
-    w.run();
+    return w.run() ? name.str() : "";
+}
+
+void save(Query& query, SavedQueries& saved, bool newName) {
+    if (!query.complete()) return message("Query is not terminated by 'DONE' or '...) DONE'", Icon::warning, "Error!");
+    const std::string name = newName || query.name.empty() ? askName(saved) : query.name;
+    if (name.empty()) return;
+    if (!saved.save(name, query)) return message("No se pudo guardar la consulta.", Icon::error);
+    query.name = name;
+}
+
+/** Lines one after the other, until one ends the question or the user does. */
+void addLines(Query& query, List& list) {
+    for (QueryLine next; editLine(query, next); next = {}) {
+        query.add(next);
+        list.reload();
+        if (query.complete()) return;
+    }
+    query.end();
+    list.reload();
 }
 
 }  // namespace
@@ -86,15 +109,13 @@ bool editQuery(Query& query, SavedQueries* saved) {
     list.column("Sigue", line.connection);
     list.rows(8).empty("Agregue una condición");
     const auto at = [&] { return static_cast<std::size_t>(list.row()); };
-    auto& add = w.command("&Agregar", [&] {
-        for (QueryLine next; editLine(query, next); next = {}) {
-            query.add(next);
-            list.reload();
-            if (query.complete()) break;
-        }
-    });
+    auto& add = w.command("&Agregar", [&] { addLines(query, list); });
     auto& change = w.command("&Modificar", [&] {
-        if (QueryLine edited = line; list.any() && editLine(query, edited)) query.change(at(), edited), list.reload();
+        QueryLine edited = line;
+        if (!list.any() || !editLine(query, edited)) return;
+        query.change(at(), edited);
+        list.reload();
+        if (!query.complete()) addLines(query, list);
     });
     auto& erase = w.command("&Borrar", [&] {
         if (list.any()) query.erase(at()), list.reload();
@@ -103,10 +124,12 @@ bool editQuery(Query& query, SavedQueries* saved) {
     change.icon("pencil").enableIf([&] { return list.any(); });
     erase.icon("trash-2").enableIf([&] { return list.any(); });
     if (saved) {
-        w.command("&Guardadas", [&] {
+        w.command("Ab&rir", [&] {
              if (chooseSaved(query, *saved)) list.reload();
          }).icon("folder-open");
-        w.command("G&uardar como", [&] { saveAs(query, *saved); }).icon("save");
+        const auto some = [&] { return list.any(); };
+        w.command("&Guardar", [&] { save(query, *saved, false); }).icon("save").enableIf(some);
+        w.command("Guardar &como", [&] { save(query, *saved, true); }).enableIf(some);
     }
     w.ok("&Usar").selected([&] {
         if (!query.lines.empty() && !query.complete())

@@ -34,7 +34,9 @@ class Seek {
           fromRow_(start == row && RecordAccess::stored(record)),
           connection_(connectionOf(table_)),
           dialect_(connection_.dialect()),
-          count_(static_cast<int>(key.parts.size())) {}
+          count_(static_cast<int>(key.parts.size())) {
+        Hooks::before(Operation::read, record_);
+    }
 
     /** Rows that share the first parts; no other demand. */
     bool sharing(int parts) { return query(parts, nullptr); }
@@ -140,7 +142,12 @@ bool getOrClear(Record& record, KeyNo key) {
     return false;
 }
 
-bool reread(Record& record) { return rows::read(connectionOf(record.table()), record, record.rid); }
+bool reread(Record& record) {
+    Hooks::before(Operation::read, record);
+    if (!rows::read(connectionOf(record.table()), record, record.rid)) return false;
+    Hooks::after(Operation::read, record);
+    return true;
+}
 
 bool first(Record& record, KeyNo key, int fixed) { return Seek(record, keyOf(record, key), true).atOrAfter(fixed); }
 bool last(Record& record, KeyNo key, int fixed) { return Seek(record, keyOf(record, key), false).sharing(fixed); }

@@ -22,6 +22,7 @@ TEST_P(TableHooks, SeeEveryOperationOnTheirTableAlone) {
         qv::TableHook hook(Zonas::description());
         hook.before = [&](qv::Operation what, qv::Record& row) -> std::string {
             if (what == qv::Operation::remove) return "Esta zona se queda.";
+            if (what == qv::Operation::read) seen += '?';
             if (what == qv::Operation::insert) row.field("NOMBRE").write("de fábrica");
             return {};
         };
@@ -43,6 +44,6 @@ TEST_P(TableHooks, SeeEveryOperationOnTheirTableAlone) {
         par.control = 1;
         EXPECT_TRUE(qv::get(par));
     }
-    EXPECT_EQ(seen, "i01u01R01");
+    EXPECT_EQ(seen, "i01u01?R01");
     qv::remove(zon);
 }

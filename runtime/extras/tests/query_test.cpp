@@ -55,6 +55,7 @@ TEST_F(Queries, CompareWithBoundValues) {
     EXPECT_EQ(found("Desde", "Is Null", ""), "C");
     EXPECT_EQ(found("Nombre", "Equal", "' OR 1=1"), "") << "a value is a value";
     EXPECT_EQ(found("Edad", "Between", "15"), "ABC") << "no range asks for nothing";
+    EXPECT_FALSE(query.understands({"Desde", "Equal", "ayer", "DONE"})) << "it would count as no date";
 }
 
 TEST_F(Queries, LinesStayOneQuestion) {
@@ -80,7 +81,7 @@ TEST_F(Queries, AreKeptByName) {
     {
         host::Ini file(path);
         SavedQueries saved(file, "App", "Win");
-        query.lines = {{"Nombre", "Equal", "A", "AND"}, {"Edad", "Between", "1,5", "DONE"}};
+        query.lines = {{"Nombre", "Equal", "[A] b", "AND"}, {"Edad", "Between", "1,5", "DONE"}};
         EXPECT_TRUE(saved.save("Q1", query));
         EXPECT_EQ(file.get("App_Win_Q1", "ENTRY_2"), "Edad,Between,[1,5],DONE");
     }
@@ -89,6 +90,7 @@ TEST_F(Queries, AreKeptByName) {
     Query other = query;
     other.lines.clear();
     ASSERT_TRUE(saved.load("Q1", other));
+    EXPECT_EQ(other.lines[0].value, "[A] b");
     EXPECT_EQ(other.lines[1].value, "1,5");
     EXPECT_TRUE(saved.erase("Q1"));
     EXPECT_TRUE(saved.names().empty());
@@ -110,4 +112,33 @@ TEST_F(Queries, ArePutTogetherInAWindow) {
                  u.click("Usar");
              });
     EXPECT_EQ(found(), "AC");
+}
+
+TEST_F(Queries, AreSavedAgainUnderTheirName) {
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "consultas-ventana.ini";
+    std::filesystem::remove(path);
+    host::Ini file(path);
+    SavedQueries saved(file, "App", "Win");
+    query.lines = {{"Nombre", "Equal", "Ana", "AND"}};
+    ui::play([&] { editQuery(query, &saved); },
+             [](ui::User& u) {
+                 u.click("Guardar");
+                 EXPECT_EQ(u.message(), "Query is not terminated by 'DONE' or '...) DONE'");
+                 u.answer("Aceptar");
+                 u.click("Agregar"), u.click("Cancelar");  // which ends it
+                 u.click("Guardar");
+                 u.type("Q1\n\n");
+                 u.click("Guardar");
+                 EXPECT_EQ(u.title(), "Consulta") << "it has its name";
+                 u.click("Guardar como");
+                 u.type("q1\n\n");
+                 EXPECT_EQ(u.message(), "This Query name already exists!");
+                 u.answer("Aceptar"), u.click("Cancel");
+                 u.click("Borrar");
+                 u.click("Abrir"), u.click("Select");
+                 EXPECT_EQ(u.row(), "Nombre\tEqual\tAna\tDONE");
+                 u.click("Usar");
+             });
+    EXPECT_EQ(saved.names().size(), 1);
+    std::filesystem::remove(path);
 }
