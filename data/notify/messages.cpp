@@ -1,15 +1,13 @@
 #include "data/notify/messages.h"
 
 #include <algorithm>
-#include <chrono>
-#include <future>
 
+#include "data/notify/waiting.h"
 #include "runtime/host/encoding.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/http/client.h"
 #include "runtime/values/text.h"
-#include "runtime/windows/window.h"
 
 namespace {
 
@@ -49,7 +47,7 @@ std::string smsPayload(const SmsAccount& account, std::string_view text, std::st
            field(number) + "|";
 }
 
-std::string sendSMSTxt(const std::string& payload) {
+std::string sendSMSTxt(const std::string& payload, std::string_view detail) {
     http::Request request;
     request.url = service();
     request.method = "POST";
@@ -57,8 +55,5 @@ std::string sendSMSTxt(const std::string& payload) {
     request.body = host::toWindows1252(payload).value_or(payload);
     request.connectSeconds = 8;
     request.seconds = 20;
-    auto answer = std::async(std::launch::async, [&] { return http::send(request); });
-    ui::Wait wait("Un momento por favor procesando información...");
-    while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
-    return problem(answer.get());
+    return problem(whileWaiting(detail, [&] { return http::send(request); }));
 }

@@ -11,5 +11,5 @@ struct SmsAccount {
 /** One message as the service takes it. */
 std::string smsPayload(const SmsAccount& account, std::string_view text, std::string_view prefix,
                        std::string_view number);
-/** Sends it and waits for the answer, while the program's windows stay alive. Empty: sent; else why it was not. */
-std::string sendSMSTxt(const std::string& payload);
+/** Sends it and waits for the answer, with `detail` in the notice meanwhile. Empty: sent; else why it was not. */
+std::string sendSMSTxt(const std::string& payload, std::string_view detail = "");

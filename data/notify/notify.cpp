@@ -1,15 +1,12 @@
 #include "data/notify/notify.h"
 
-#include <chrono>
-#include <future>
-
 #include "data/company/session.h"
 #include "data/notify/events.h"
 #include "data/notify/service.h"
+#include "data/notify/waiting.h"
 #include "data/tables/secusudnotify.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/window.h"
 
 namespace {
 
@@ -32,12 +29,8 @@ qv::JsonObject messageOf(Event event, EventValues values) {
         .add("text", filled(text.text, values));
 }
 
-/** One operation with its answer: the windows stay alive meanwhile. */
 int ask(const NotifyServer& server, const char* operation, const qv::JsonObject& request, qv::Json& answer) {
-    auto status = std::async(std::launch::async, [&] { return server.ask(operation, request, answer); });
-    ui::Wait wait("Un momento por favor procesando información...");
-    while (status.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
-    return status.get();
+    return whileWaiting("", [&] { return server.ask(operation, request, answer); });
 }
 
 int ask(const char* operation, qv::JsonObject request, qv::Json& answer) {
@@ -90,6 +83,8 @@ int registerApp(ParameML& par) {
     par.idveltovigral = 0;
     const int status = ask(serverOf(par), "registerApp",
                            qv::JsonObject()
+                               .add("taxId", par.numfiscal.str())
+                               .add("taxId2", par.numfiscal2.str())
                                .add("company", par.nombre.str())
                                .add("application", application)
                                .add("account", par.usuario_sms_emp.str())

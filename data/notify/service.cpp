@@ -58,7 +58,7 @@ void NotifyQueue::open(const NotifyServer& server) {
     server_ = server;
     token_.clear();
     wanted_ = true;
-    closing_ = stop_ = false;
+    closing_ = stop_ = told_ = false;
     if (!thread_.joinable()) thread_ = std::thread([this] { work(); });
     changed_.notify_all();
 }
@@ -66,7 +66,7 @@ void NotifyQueue::open(const NotifyServer& server) {
 void NotifyQueue::add(const std::string& operation, const qv::JsonObject& request) {
     const std::lock_guard guard(lock_);
     if (!thread_.joinable()) return;
-    if (waiting_.size() == mostWaiting) waiting_.pop_front();
+    if (waiting_.size() >= mostWaiting) waiting_.pop_front();
     waiting_.push_back({operation, request});
     wanted_ = true;
     changed_.notify_all();
@@ -87,12 +87,13 @@ void NotifyQueue::close() {
     if (!thread_.joinable()) return;
     closing_ = true;
     changed_.notify_all();
-    changed_.wait_for(guard, lastMoment, [this] { return waiting_.empty() || !wanted_; });
+    changed_.wait_for(guard, lastMoment, [this] { return !sending_ && (waiting_.empty() || !(wanted_ || busy_)); });
     stop_ = true;
     changed_.notify_all();
     guard.unlock();
     thread_.join();
     waiting_.clear();
+    trouble_.clear();
 }
 
 /** A failure ends the attempts until there is something new to send: then the session is tried again first. */
@@ -102,8 +103,10 @@ void NotifyQueue::work() {
         changed_.wait(guard, [this] { return stop_ || wanted_; });
         if (stop_) return;
         wanted_ = false;
-        if (token_.empty() && !begin(guard)) continue;
-        while (!stop_ && !waiting_.empty() && send(guard)) {}
+        busy_ = true;
+        if (!token_.empty() || begin(guard))
+            while (!stop_ && !waiting_.empty() && send(guard)) {}
+        busy_ = false;
         changed_.notify_all();
     }
 }
@@ -117,23 +120,24 @@ bool NotifyQueue::begin(std::unique_lock<std::mutex>& guard) {
     const std::string token = answer["token"].asText();
     guard.lock();
     if (!status && !token.empty()) return token_ = token, true;
-    trouble_ = std::to_string(status ? status : nonsense);
-    changed_.notify_all();
+    if (!std::exchange(told_, true)) trouble_ = std::to_string(status ? status : nonsense);
     return false;
 }
 
 /** False: the service does not answer, and the notification stays first. One that it refuses is gone. */
 bool NotifyQueue::send(std::unique_lock<std::mutex>& guard) {
     const NotifyServer server = server_;
-    Waiting next = waiting_.front();
-    next.request.add("token", token_);
+    Waiting next = std::move(waiting_.front());
+    waiting_.pop_front();
+    const qv::JsonObject request = qv::JsonObject(next.request).add("token", token_);
+    sending_ = true;
     guard.unlock();
     qv::Json answer;
-    const int status = server.ask(next.operation, next.request, answer, &stop_);
+    const int status = server.ask(next.operation, request, answer, &stop_);
     guard.lock();
+    sending_ = false;
     if (status) token_.clear();  // perhaps it ended there
-    if (status == noConnection || status == tooLate) return false;
-    if (!waiting_.empty()) waiting_.pop_front();
+    if (status == noConnection || status == tooLate) return waiting_.push_front(std::move(next)), false;
     if (!status) return true;
     wanted_ = !waiting_.empty() && !closing_;
     return false;

@@ -47,6 +47,8 @@ class NotifyQueue {
     std::thread thread_;
     std::atomic<bool> stop_ = false;
     bool wanted_ = false, closing_ = false;  // there is something to try now; nothing more is tried twice
+    bool busy_ = false, sending_ = false;    // the thread is at work; a notification is on its way
+    bool told_ = false;                      // the user knows that the session fails
     NotifyServer server_;
     std::deque<Waiting> waiting_;
     std::string token_, trouble_;

@@ -147,12 +147,17 @@ TEST_P(Notifications, AServiceInTroubleIsNotNoticedButOnce) {
     Service service([&](const std::string& operation) { return well ? good(operation) : "<html>"; });
     use(service);
     const auto start = Clock::now();
-    for (int i = 0; i < 100; ++i) notify(Event::payee, {{"document", std::to_string(i)}});
+    for (int i = 0; i < 99; ++i) notify(Event::payee, {{"document", std::to_string(i)}});
     EXPECT_LT(Clock::now() - start, std::chrono::milliseconds(200));
     std::string trouble;
     for (int i = 0; i < 500 && (trouble = notificationTrouble()).empty(); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(trouble, "-4");
+    const std::size_t tried = service.requests(1).size();
+    notify(Event::payee, {{"document", "99"}});
+    service.requests(tried + 1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_EQ(notificationTrouble(), "") << "it tried again, and said no more";
     const std::size_t before = service.requests(1).size();
     well = true;
     notify(Event::payee, {{"document", "100"}});
@@ -160,6 +165,18 @@ TEST_P(Notifications, AServiceInTroubleIsNotNoticedButOnce) {
     ASSERT_GE(came.size(), before + 102);
     EXPECT_NE(came[came.size() - 101].find("numero 0,"), std::string::npos);
     EXPECT_NE(came.back().find("numero 100,"), std::string::npos);
+}
+
+TEST_P(Notifications, TheLastOnesGoBeforeTheProgramEnds) {
+    Service service([](const std::string& operation) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        return good(operation);
+    });
+    use(service);
+    for (int i = 0; i < 3; ++i) notify(Event::payee, {});
+    service.requests(1);
+    closeNotifications();
+    EXPECT_EQ(service.requests(1).size(), 4);
 }
 
 TEST_P(Notifications, AServiceThatNeverAnswersDoesNotKeepTheProgramFromEnding) {
