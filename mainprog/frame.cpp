@@ -9,9 +9,13 @@
 #include "data/menu/menu.h"
 #include "data/notify/notify.h"
 #include "data/programs/programs.h"
+#include "data/programs/start.h"
 #include "data/users/login.h"
+#include "data/users/passwords.h"
+#include "data/users/rights.h"
+#include "data/users/store.h"
+#include "data/visor/visor.h"
 #include "mainprog/about.h"
-#include "runtime/host/programs.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/home.h"
@@ -35,22 +39,17 @@ void showAgain() {
     running().window->close();
 }
 
+/** The user as he is stored now, whose rights hold from here on. */
 SecUsuML signedIn() {
     SecUsuML sec;
-    sec.coduser = glo->coduser;
-    qv::get(sec);
+    if (findUser(glo->coduser.str(), sec)) CargarPermisosUsuario(sec);
     return sec;
 }
 
 /** Another user takes over; without one the program ends. */
 void CambioUsuario() {
     SecUsuML sec;
-    bool in = Login(sec);
-    while (in && !sec.accvlmulk) {
-        message("Ud. no tiene acceso al sistema velmondo.", Icon::warning, "Mensaje al usuario");
-        in = Login(sec);
-    }
-    if (in) return showAgain();
+    if (Login(sec)) return showAgain();
     message("No seleccionó un nuevo usuario, el programa finalizará.");
     running().window->close();
 }
@@ -99,10 +98,12 @@ std::string administrators() {
     std::string names;
     SecUsuML sec;
     for (bool more = qv::first(sec, SecUsuML::keysec01); more; more = qv::next(sec, SecUsuML::keysec01))
-        if (sec.acceusu && sec.coduser != glo->coduser)
+        if (sec.acceusu && hasPassword(sec) && sec.coduser != glo->coduser)
             names += (names.empty() ? "" : ", ") + (sec.descrip.empty() ? sec.coduser.str() : sec.descrip.str());
     return names;
 }
+
+std::string factor() { return qv::Number(dct->factorcambio).plain(); }
 
 /** What the narrow column changes: each with its present value. */
 struct SideCard {
@@ -111,7 +112,7 @@ struct SideCard {
 };
 const SideCard sideCards[] = {
     {"CambioFecha", "Fecha", "calendar", [] { return qv::show(dct->fechaproceso, "d06"); }},
-    {"CambioMoneda", "Moneda", "coins", [] { return dct->signomoneda + "  ·  Factor " + qv::show(dct->factorcambio); }},
+    {"CambioMoneda", "Moneda", "coins", [] { return dct->signomoneda + " · Factor " + factor(); }},
     {"CambioUsuario", "Usuario", "user", [] { return glo->coduser.str(); }},
     {"Calculadora", "Calculadora", "calculator", [] { return std::string(); }}};
 
@@ -125,6 +126,7 @@ class Frame {
     void tiles();
     void side();
     void refresh();
+    void tellOfNotifications();
     void choose(const MenuRow& row);
 
     const ParameML par_ = company();
@@ -143,31 +145,29 @@ Frame::Frame() {
     side();
     w_.status(status_);
     for (const MenuRow& row : menu_.keys) w_.on(row.keys, [this, &row] { choose(row); });
-    w_.timer(1000, [this] { refresh(); });
+    w_.timer(1000, [this] {
+        refresh();
+        if (w_.inUse()) tellOfNotifications();
+    });
 }
 
 void Frame::refresh() {
+    time_ = qv::show(qv::Time::now(), "t03");
+    day_ = texts::day(qv::Date::today());
+    status_ = statusText() + '\t' + statusClock();
+    bar_.refresh();
+    showTopBar(par_.nombre.str());
+}
+
+void Frame::tellOfNotifications() {
     if (const std::string status = notificationTrouble(); !status.empty())
         message("Ocurrió un error al tratar de iniciar sesión del Velto vigral. Error: " + status, Icon::error,
                 "Mensaje de error");
-    const qv::Date today = qv::Date::today();
-    time_ = qv::show(qv::Time::now(), "t03");
-    day_ = std::string(texts::weekday(today.weekday())) + ", " + texts::day(today);
-    status_ = statusText();
-    bar_.refresh();
-    std::vector<Fact> facts;
-    if (!dct->estacion.empty()) facts.push_back("Estación " + dct->estacion);
-    facts.push_back("Usuario " + glo->coduser);
-    facts.push_back({qv::show(dct->fechaproceso, "d06"), dct->fechaproceso == today ? Tone::normal : Tone::warning});
-    topBar(par_.nombre, std::move(facts));
 }
 
-/** What it may have changed is worked out anew. */
+/** A refusal shows that the rights have changed since the menu was worked out. */
 void Frame::choose(const MenuRow& row) {
-    static constexpr const char* changing[] = {"UpdateParameML", "Usuarios", "ADMINISTRADOR_FORMATOS", "CambioFecha",
-                                               "CambioMoneda"};
-    const bool changes = std::find(std::begin(changing), std::end(changing), row.procedure) != std::end(changing);
-    if (runMenuRow(row) && changes && w_.open()) showAgain();
+    if (!runMenuRow(row) || row.anew) showAgain();
     refresh();
 }
 
@@ -187,7 +187,7 @@ void Frame::side() {
     w_.side();
     w_.group();
     w_.figure(time_, 34);
-    w_.text("").captionFrom([this] { return day_; }).tone(Tone::muted);
+    w_.figure(day_, 20).tone(Tone::muted);
     w_.group();
     w_.text(taxId_, taxNumber_).hidden(taxNumber_.empty());
     const auto keyOf = [this](const char* procedure) {
@@ -210,12 +210,13 @@ void Frame::side() {
 std::string statusText() {
     const Country& home = countryOf(dct->paislicencia.str());
     const std::string country = home.code == std::string("*") ? "" : home.name;
-    return " Estación: " + dct->estacion.str() + " Moneda: " + dct->signomoneda.str() +
-           " Factor: " + qv::show(dct->factorcambio) + " Usuario: " + glo->coduser.str() +
-           " Ver: " + dct->version.str() + dct->versionbeta.str() + " País: " + country;
+    const std::string station = dct->estacion.empty() ? "" : " Estación: " + dct->estacion;
+    return station + " Moneda: " + dct->signomoneda.str() + " Factor: " + factor() + " Usuario: " + glo->coduser.str() +
+           " Ver: " + dct->version.str() + dct->versionbeta.str() + " País:" + country;
 }
 
 void Main_Velmondo() {
+    showTillClosed();
     openNotifications(company());
     while (Frame().run()) {}
     closeNotifications();

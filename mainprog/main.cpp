@@ -1,5 +1,4 @@
 #include <iostream>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -10,7 +9,7 @@
 #include "mainprog/opening.h"
 #include "mainprog/tour.h"
 #include "runtime/host/log.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/home.h"
 
 namespace {
 
@@ -22,14 +21,10 @@ int refuse(const std::string& why) {
 }
 
 int run(const std::vector<std::string>& arguments) {
-    std::optional<ui::Wait> starting("Un momento por favor ....iniciando sistema...");
-    startLibraries();
-    registerFrame();
     const std::string problem = openProgram(arguments);
-    starting.reset();
-    if (problem.empty()) Main_Velmondo();
-    endLibraries();
-    return problem.empty() ? 0 : refuse(problem);
+    if (!problem.empty()) return refuse(problem);
+    Main_Velmondo();
+    return 0;
 }
 
 }  // namespace
@@ -37,13 +32,17 @@ int run(const std::vector<std::string>& arguments) {
 /** The entry portal starts this program; by hand it opens nothing, but lists what menu rows still lack a procedure. */
 int main(int count, char** arguments) {
     const std::vector<std::string> given(arguments + 1, arguments + count);
-    if (given.size() == 1 && given[0] == "--menu") {
-        startLibraries();
-        registerFrame();
-        std::cout << rowsWithoutProcedure();
-        return 0;
-    }
     if (given.size() == 2 && given[0] == "--tour") return tour(arguments, given[1]);
-    if (!fromPortal(given)) return refuse("the portal did not start it");
-    return ui::program(1, arguments, [&] { return run(given); });
+    startLibraries();
+    registerFrame();
+    ui::rememberIn("NexVelmondo.INI");
+    int result = 0;
+    if (given.size() == 1 && given[0] == "--menu")
+        std::cout << rowsWithoutProcedure();
+    else if (!fromPortal(given))
+        result = refuse("the portal did not start it");
+    else
+        result = ui::program(1, arguments, [&] { return run(given); });
+    endLibraries();  // the reports that they serve have ended by now
+    return result;
 }

@@ -1,10 +1,12 @@
 #include "mainprog/opening.h"
 
+#include <optional>
+
 #include "data/company/company.h"
-#include "data/company/first_rows.h"
 #include "data/company/station.h"
 #include "data/company/texts.h"
 #include "data/lookups/opening.h"
+#include "data/programs/start.h"
 #include "data/tables/open.h"
 #include "data/users/handoff.h"
 #include "data/users/rights.h"
@@ -23,9 +25,11 @@ void remindOfMonth() {
 }  // namespace
 
 std::string openProgram(const std::vector<std::string>& arguments) {
+    std::optional<ui::Wait> starting("Un momento por favor ....iniciando sistema...");
     loadStation();
     const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
     if (!opened) {
+        starting.reset();
         ui::message(opened.message, ui::Icon::error);
         return opened.message;
     }
@@ -33,14 +37,12 @@ std::string openProgram(const std::vector<std::string>& arguments) {
     if (const std::string refusal = acceptArguments(arguments, sec); !refusal.empty()) return refusal;
     prepareWork();
     CargarPermisosUsuario(sec);
+    starting.reset();
     remindOfMonth();
     return {};
 }
 
 void prepareWork() {
-    dct->fechaproceso = qv::Date::today();
-    loadStation();
-    firstRows();
-    loadCompany();
+    prepareShop();
     loadFiscalPrinter();
 }

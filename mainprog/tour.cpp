@@ -46,8 +46,18 @@ SecUsuML cashier(const SecUsuML& boss) {
     copyUser(boss, "ANAQ");
     findUser("ANAQ", sec);
     sec.descrip = "Ana Quintero";
-    sec.accarc = sec.accecie = sec.accconsolidar = sec.accproveedores = sec.accbancos = sec.accaju = false;
+    sec.accecon = sec.acceusu = sec.accconsultas = false;
+    sec.accecie = sec.accconsolidar = sec.accproveedores = sec.accbancos = sec.accaju = false;
     qv::update(sec);
+    return sec;
+}
+
+/** Who was just added, and has no module yet. */
+SecUsuML newcomer() {
+    SecUsuML sec;
+    if (findUser("LUIS", sec)) return sec;
+    sec.coduser = "LUIS", sec.descrip = "Luis Ortega", sec.accvlmulk = true;
+    storeUser(Request::Insert, sec);
     return sec;
 }
 
@@ -233,8 +243,16 @@ int tour(char** arguments, const std::string& folder) {
         printSale(picture);
         CargarPermisosUsuario(cashier(boss));
         play(Main_Velmondo, [&](User& u) {
-            u.shot(picture("15-marco-cajera.png"));
+            u.shot(picture("6-marco-cajera.png"));
             u.press(key::F10);
+        });
+        CargarPermisosUsuario(newcomer());
+        play(Main_Velmondo, [&](User& u) {
+            u.shot(picture("6-marco-sin-modulos.png"));
+            u.press(key::Alt + 'U');
+            u.shot(picture("6-cambio-de-usuario.png"));
+            u.click("Cancelar");
+            u.answer("Aceptar");
         });
         endLibraries();
         return 0;

@@ -11,7 +11,8 @@ using namespace ui;
 
 bool Update_VarAgenda(Request request, VarAgenda& varag) {
     if (request == Request::Insert) varag.coduser = glo->coduser;
-    Form w(request == Request::Insert ? "Agregando Agenda" : "Modificando Agenda", request, varag);
+    Form w("Mantenimiento agenda", request, varag);
+    w.titles("Agregando Agenda", "Modificando Agenda", "View Record");
     w.entry("&Usuario:", varag.coduser).locked();
     w.entry("Fecha:", varag.fechaagenda);
     auto& text = w.entry("Mensaje:", varag.textoagenda);
@@ -24,16 +25,15 @@ bool Update_VarAgenda(Request request, VarAgenda& varag) {
 
 bool Update_DirectorioTLF(Request request, VarDirectorio& vardi) {
     if (request == Request::Insert) vardi.coduser = glo->coduser;
-    Form w(request == Request::Insert ? "Agregando Directorio" : "Modificando Directorio", request, vardi);
+    Form w("Mantenimirnto directorio", request, vardi);
+    w.titles("Agregando Directorio", "Modificando Directorio", "View Record");
     w.entry("&Usuario:", vardi.coduser).locked();
-    auto& name = w.entry("Nombre:", vardi.nombredir);
-    w.entry("Empresa:", vardi.empresadir);
-    w.entry("Tlf.(1):", vardi.telf_dir1);
-    w.entry("Tlf.(2):", vardi.telf_dir2);
-    w.entry("Correo:", vardi.correo_dir);
-    w.save("Aceptar", {});
+    const auto fields = {&w.entry("Nombre:", vardi.nombredir), &w.entry("Empresa:", vardi.empresadir),
+                         &w.entry("Tlf.(1):", vardi.telf_dir1), &w.entry("Tlf.(2):", vardi.telf_dir2),
+                         &w.entry("Correo:", vardi.correo_dir)};
+    auto& save = w.save("Aceptar", {});
     w.cancel("Cancelar");
-    w.focus(name);
+    for (Control* field : fields) field->on(key::Enter, [&] { w.post(save); });
     return w.run();
 }
 

@@ -10,6 +10,7 @@
 #include "data/lookups/opening.h"
 #include "data/tables/open.h"
 #include "data/users/login.h"
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/region.h"
@@ -51,23 +52,28 @@ std::vector<Choice> countryChoices() {
     return choices;
 }
 
-/** Only what could be opened is written. */
-bool useAndWrite(const qv::Server& server, const std::string* country) {
+/** How many of the six settings are filled in. */
+std::size_t filled(qv::Server server) {
+    return static_cast<std::size_t>(std::ranges::count_if(texts(server), [](auto* text) { return !text->empty(); }));
+}
+
+/** Empty: the data there are in use from now on; else why not. */
+std::string use(const qv::Server& server) {
     ShopData data = stationData();
     data.server = server;
-    const Opened opened = openShop(qv::Session::current(), data, openingOnScreen());
-    if (!opened) {
-        message(opened.message, Icon::error);
-        return false;
-    }
+    return openShop(qv::Session::current(), data, openingOnScreen()).message;
+}
+
+/** False: it could not be done, which was told. */
+bool write(qv::Server server, const std::string* country) {
     host::Ini file = station();
-    qv::Server written = server;
-    const auto values = texts(written);
+    const auto values = texts(server);
     for (std::size_t i = 0; i < keys.size(); ++i) file.set(section, keys[i], *values[i]);
     if (country) file.set(section, "pais", *country == "*" ? "" : *country);
     if (file.save()) return loadStation(), true;
-    message("No se pudo escribir la configuración de la estación (Quorvis.ini) en|" + host::programFolder().string() +
-                "|Revise los permisos de la carpeta.",
+    if (credentialsKnown()) use(stationData().server);  // the main program would not find the others
+    message("No se pudo escribir la configuración de la estación (Quorvis.ini) en|" +
+                host::fromPath(host::programFolder()) + "|Revise los permisos de la carpeta.",
             Icon::error);
     return false;
 }
@@ -104,44 +110,50 @@ bool mayChangeCredentials() {
     return knowsDatabasePassword(stationData().server.password);
 }
 
+bool wantsToMend(const std::string& problem) {
+    return ask(problem + "|¿Desea revisar los datos de conexión?", false, "Mensaje de Error") &&
+           knowsDatabasePassword(stationData().server.password);
+}
+
 bool credentialsKnown() {
-    qv::Server server = stationData().server;
-    const auto values = texts(server);
-    const auto empty = std::count_if(values.begin(), values.end(), [](std::string* text) { return text->empty(); });
-    return (empty == 0 || empty == static_cast<std::ptrdiff_t>(keys.size())) && countryKnown();
+    const std::size_t count = filled(stationData().server);
+    return (count == 0 || count == keys.size()) && countryKnown();
 }
 
 bool Credentials_MySQL() {
+    enum : std::int32_t { here = 1, onServer };
     qv::Server server = stationData().server;
-    const auto values = texts(server);
-    const bool any = std::any_of(values.begin(), values.end(), [](std::string* text) { return !text->empty(); });
-    const bool all = std::none_of(values.begin(), values.end(), [](std::string* text) { return text->empty(); });
-    const bool asksCountry = !countryKnown(), asksPlace = !(all && asksCountry);
-    std::int32_t place = any ? 2 : 1;
-    std::string country = proposedCountry();
-    std::string host = server.server;
+    const bool asksCountry = !countryKnown();
+    bool asksPlace = !asksCountry || filled(server) < keys.size();
+    std::int32_t place = filled(server) ? onServer : here;
+    std::string country = proposedCountry(), passwordsServer = server.server;
     if (server.driver.empty()) server.driver = "MariaDB Unicode";
     if (server.port.empty()) server.port = "3306";
 
-    Window w("Bienvenido a Quorvis");
-    const auto onServer = [&] { return place == 2 && asksPlace; };
+    Window w(asksCountry ? "Bienvenido a Quorvis" : "Conexión con la base de datos");
+    const auto remote = [&] { return asksPlace && place == onServer; };
     w.alone();
-    w.drop("País:", country, countryChoices()).showIf([&] { return asksCountry; });
-    w.option("Los datos están:", place, {{"En este equipo", 1}, {"En un servidor", 2}}).showIf([&] {
+    w.drop("País:", country, countryChoices()).hidden(!asksCountry);
+    w.option("Los datos están:", place, {{"En este equipo", +here}, {"En un servidor", +onServer}}).showIf([&] {
         return asksPlace;
     });
-    w.entry("Server :", server.server, "s100").showIf(onServer).accepted([&] {
-        if (std::exchange(host, server.server) != server.server)
-            server.password.clear();  // it belongs to the other one
+    w.entry("Server :", server.server, "s100").size(200).showIf(remote).accepted([&] {
+        if (std::exchange(passwordsServer, server.server) != server.server) server.password.clear();
     });
-    w.entry("Database :", server.database, "s50").showIf(onServer);
-    w.entry("User :", server.user, "s20").showIf(onServer);
-    w.entry("Password :", server.password, "s20").password().showIf(onServer);
-    w.entry("Driver :", server.driver, "s40").showIf(onServer);
-    w.entry("Port :", server.port, "s5").showIf(onServer);
+    w.entry("Database :", server.database, "s50").size(200).beside().showIf(remote);
+    w.entry("User :", server.user, "s20").size(200).showIf(remote);
+    w.entry("Password :", server.password, "s20").size(200).beside().password().showIf(remote);
+    w.entry("Driver :", server.driver, "s40").size(200).showIf(remote);
+    w.entry("Port :", server.port, "s5").size(200).beside().showIf(remote);
     w.save("Aceptar", [&] {
-        const qv::Server chosen = place == 2 ? server : qv::Server();
-        return useAndWrite(chosen, asksCountry ? &country : nullptr);
+        const qv::Server chosen = place == onServer ? server : qv::Server();
+        const std::string problem = use(chosen);
+        if (problem.empty()) return write(chosen, asksCountry ? &country : nullptr);
+        if (asksPlace)
+            message(problem, Icon::error);
+        else
+            asksPlace = wantsToMend(problem);
+        return false;
     });
     w.cancel("Cancelar");
     return w.run();

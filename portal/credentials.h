@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 
 /**
  * Where the shop's data are: on this computer, or on a server. Asks for the country too while the station does not know
@@ -14,3 +15,6 @@ bool credentialsKnown();
  * database's own while it cannot be reached.
  */
 bool mayChangeCredentials();
+
+/** Tells why the data cannot be opened. True: the user wants to look at the settings, and may. */
+bool wantsToMend(const std::string& problem);

@@ -1,6 +1,9 @@
+#include <memory>
+
 #include "data/company/company.h"
 #include "data/company/texts.h"
 #include "data/notify/messages.h"
+#include "data/programs/start.h"
 #include "data/users/users.h"
 #include "portal/agenda.h"
 #include "portal/launch.h"
@@ -8,6 +11,7 @@
 #include "portal/portal.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
+#include "runtime/windows/browse.h"
 #include "runtime/windows/home.h"
 
 using namespace ui;
@@ -16,13 +20,13 @@ namespace {
 
 enum class Side { cards, agenda, contacts, message };  // what stands beside the main program's card
 
-constexpr int cardsWidth = 400, panelWidth = 620;
+constexpr int cardsWidth = 400, panelWidth = 660;
 
 /** The window for one signed-in user. */
 class PortalWindow {
   public:
-    explicit PortalWindow(Portal& portal);
-    bool run() { return w_.run(), again_; }  // true: another user signed in
+    PortalWindow(Portal& portal, bool first);
+    bool run() { return w_.run(), again_; }  // true: to be shown anew, for another user or other rights
 
   private:
     void programs();
@@ -37,10 +41,15 @@ class PortalWindow {
     void open(Side side, Control& first) {
         side_ = side;
         w_.side(side == Side::cards ? cardsWidth : panelWidth);
+        w_.refresh();  // only what shows takes the focus
         w_.focus(first);
     }
+    void buttons(Side side, List& list, qv::Record& row, Hook<bool(Request)> form);
+    void back(Side side);
     void refresh();
-    void goToDay(qv::Date day);
+    bool present();
+    void start(Program program);
+    void users();
     void changeUser();
     void exit();
     void send();
@@ -51,19 +60,21 @@ class PortalWindow {
     Side side_ = Side::cards;
     bool again_ = false;
     std::string status_;
-    Control *program_ = nullptr, *notes_ = nullptr, *sought_ = nullptr, *prefixField_ = nullptr, *textField_ = nullptr;
+    Control *program_ = nullptr, *calendar_ = nullptr, *contacts_ = nullptr, *prefixField_ = nullptr,
+            *textField_ = nullptr;
 
     qv::Date day_ = qv::Date::today();
     std::int32_t month_ = day_.month(), year_ = day_.year();
     VarAgenda varag_;
     VarDirectorio vardi_;
     std::string name_;
+    std::string account_ = portal_.sec.usuario_sms, accountPassword_ = portal_.sec.clave_sms;
     qv::Text<5> prefix_ = "414";
     qv::Text<20> number_;
     qv::Text<100> text_;
 };
 
-PortalWindow::PortalWindow(Portal& portal) : portal_(portal) {
+PortalWindow::PortalWindow(Portal& portal, bool first) : portal_(portal) {
     programs();
     w_.side(cardsWidth);
     cards();
@@ -74,27 +85,43 @@ PortalWindow::PortalWindow(Portal& portal) : portal_(portal) {
     w_.on(key::Alt + 'U', [this] { changeUser(); });
     w_.on(key::Esc, [this] { open(Side::cards, *program_); });
     w_.timer(1000, [this] { refresh(); });
-    w_.opened([] { RecordatoriosAgenda(); });
+    if (first) w_.opened([] { RecordatoriosAgenda(); });
     refresh();
-    std::vector<Fact> facts;
-    if (!dct->estacion.empty()) facts.push_back("Estación " + dct->estacion);
-    facts.push_back("Usuario " + portal_.sec.coduser);
-    facts.push_back(qv::show(qv::Date::today(), "d06"));
-    topBar(par_.nombre, std::move(facts));
 }
 
 void PortalWindow::refresh() {
-    status_ = "Cliente: " + par_.nombre + "     Versión: " + dct->version + dct->versionbeta + "     " +
-              texts::weekday(qv::Date::today().weekday()) + ", " + texts::day(qv::Date::today()) + "     " +
-              qv::show(qv::Time::now(), "t03");
+    dct->fechaproceso = qv::Date::today();
+    status_ = "Cliente: " + par_.nombre + "     Versión: " + dct->version + dct->versionbeta + '\t' + statusClock();
+    showTopBar(par_.nombre.str());
+}
+
+/** Reads the user's rights as they are now. False: he was deleted meanwhile, and another one is asked for. */
+bool PortalWindow::present() {
+    if (qv::reread(portal_.sec)) return true;
+    ui::message(" Ud. no está registrado como usuario.");
+    changeUser();
+    return false;
+}
+
+void PortalWindow::start(Program program) {
+    if (present()) launch(program, portal_);
+}
+
+void PortalWindow::users() {
+    if (!present()) return;
+    if (!portal_.sec.acceusu)
+        return ui::message("Ud. no tiene acceso al mantenimiento de usuarios.", Icon::warning, "Mensaje al Usuario");
+    UsuariosPortal(outsideProgramHere() ? &portal_.password : nullptr);
+    if (!present()) return;
+    again_ = true;
+    w_.close();
 }
 
 void PortalWindow::programs() {
     std::vector<Choice> parts;
     for (const Module& module : modules())
         if (module.here() && portal_.sec.*module.right) parts.push_back({module.text, module.icon});
-    program_ =
-        &w_.program("Velmondo\tEnter", "Sistema administrativo", parts, [this] { launch(Program::main, portal_); });
+    program_ = &w_.program("Velmondo\tEnter", "Sistema administrativo", parts, [this] { start(Program::main); });
     program_->icon("store");
     if (!portal_.sec.accvlmulk) program_->tone(Tone::muted);
 }
@@ -105,22 +132,13 @@ void PortalWindow::cards() {
     };
     if (portal_.sec.acccontab && programHere(Program::accounting))
         card("Contabilidad", "cuentas, comprobantes, informes financieros", "book-open",
-             [this] { launch(Program::accounting, portal_); });
+             [this] { start(Program::accounting); });
     if (portal_.sec.accnomulk && programHere(Program::payroll))
-        card("Planilla / Nómina", "colaboradores, conceptos, pagos", "wallet",
-             [this] { launch(Program::payroll, portal_); });
-    card("Usuarios", "accesos a los sistemas", "users", [this] {
-        if (!portal_.sec.acceusu)
-            return ui::message("Ud. no tiene acceso al mantenimiento de usuarios.", Icon::warning,
-                               "Mensaje al Usuario");
-        UsuariosPortal(outsideProgramHere() ? &portal_.password : nullptr);
-        qv::reread(portal_.sec);
-        again_ = true;
-        w_.close();
-    });
-    card("Agenda", texts::day(qv::Date::today()) + "  " + qv::show(qv::Time::now(), "t03"), "calendar",
-         [this] { open(Side::agenda, *notes_); });
-    card("Contactos", "usuario: " + portal_.sec.coduser.str(), "book-user", [this] { open(Side::contacts, *sought_); });
+        card("Planilla / Nómina", "colaboradores, conceptos, pagos", "wallet", [this] { start(Program::payroll); });
+    card("Usuarios", "accesos a los sistemas", "users", [this] { users(); });
+    card("Agenda", "fecha: " + texts::day(day_) + "   hora: " + qv::show(qv::Time::now(), "t03"), "calendar",
+         [this] { open(Side::agenda, *calendar_); });
+    card("Contactos", "usuario: " + portal_.sec.coduser, "book-user", [this] { open(Side::contacts, *contacts_); });
     if (canSendMessages())
         card("SMS", "mensajes de texto", "message-square", [this] {
             prefix_ = "414";
@@ -129,68 +147,63 @@ void PortalWindow::cards() {
     card("Salir", "cerrar el programa", "log-out", [this] { exit(); });
 }
 
-void PortalWindow::goToDay(qv::Date day) {
-    day_ = day;
-    month_ = day.month();
-    year_ = day.year();
+/** What maintains the rows of a panel's list, and the way back. */
+void PortalWindow::buttons(Side side, List& list, qv::Record& row, Hook<bool(Request)> form) {
+    const auto shared = std::make_shared<Hook<bool(Request)>>(std::move(form));
+    const auto button = [&](const char* caption, const char* icon, Request request) -> Control& {
+        return on(side, w_.button(caption, [&list, &row, request, shared] { edit(list, row, request, *shared); }))
+            .icon(icon);
+    };
+    Control& add = button("&Agregar", "plus", Request::Insert);
+    Control& change = button("&Modificar", "pencil", Request::Change).beside();
+    maintain(list, add, change, button("&Eliminar", "trash-2", Request::Delete).beside());
+    back(side);
+}
+
+void PortalWindow::back(Side side) {
+    on(side, w_.button("&Volver", [this] { open(Side::cards, *program_); })).icon("arrow-left").beside();
 }
 
 void PortalWindow::agenda() {
     const auto part = [this](Control& control) -> Control& { return on(Side::agenda, control); };
-    const auto step = [&](const char* icon, const char* tip, Hook<void()> pressed) {
-        part(w_.button("", std::move(pressed))).icon(icon).tip(tip).beside();
+    const auto step = [&](const char* icon, const char* tip, Hook<void()> pressed) -> Control& {
+        return part(w_.button("", std::move(pressed))).icon(icon).tip(tip);
     };
     w_.group("Agenda");
-    part(w_.entry("Mes", month_, "n2")).accepted([this] { goToDay(inMonth(day_, month_)); });
-    step("chevron-left", "Mes anterior", [this] { goToDay(inMonth(day_, day_.month() - 1)); });
-    step("chevron-right", "Mes siguiente", [this] { goToDay(inMonth(day_, day_.month() + 1)); });
-    part(w_.entry("Año", year_, "n_4").beside()).accepted([this] { goToDay(inYear(day_, year_)); });
-    step("chevron-left", "Año anterior", [this] { goToDay(inYear(day_, day_.year() - 1)); });
-    step("chevron-right", "Año siguiente", [this] { goToDay(inYear(day_, day_.year() + 1)); });
-    part(w_.calendar(day_)).accepted([this] { goToDay(day_); });
+    step("chevron-left", "Mes anterior", [this] { day_ = inMonth(day_, month_ - 1); });
+    part(w_.entry("Mes", month_, "n2")).beside().accepted([this] { day_ = inMonth(day_, month_); });
+    step("chevron-right", "Mes siguiente", [this] { day_ = inMonth(day_, month_ + 1); }).beside();
+    step("chevron-left", "Año anterior", [this] { day_ = inYear(day_, year_ - 1); }).beside();
+    part(w_.entry("Año", year_, "n_4")).beside().accepted([this] { day_ = inYear(day_, year_); });
+    step("chevron-right", "Año siguiente", [this] { day_ = inYear(day_, year_ + 1); }).beside();
+    calendar_ = &part(w_.calendar(day_));
+    w_.computed([this] { month_ = day_.month(), year_ = day_.year(); });
 
     List& list = w_.list(varag_, VarAgenda::keyvarag01);
     list.column("Fecha", varag_.fechaagenda, "d06b");
     list.column("Mensaje", varag_.textoagenda, "s60");
-    list.only(varag_.coduser, portal_.sec.coduser)
-        .only(varag_.fechaagenda, day_)
-        .rows(4)
-        .empty("Sin notas en este día");
-    notes_ = &part(list);
-    const auto edit = [this, &list](Request request) {
-        if (request == Request::Insert) varag_.clear(), varag_.fechaagenda = day_;
-        if (request != Request::Insert && !list.any()) return;
-        if (Update_VarAgenda(request, varag_)) list.reload();
-    };
-    part(w_.button("&Agregar", [edit] { edit(Request::Insert); })).icon("plus");
-    part(w_.button("&Modificar", [edit] { edit(Request::Change); })).icon("pencil").beside();
-    part(w_.button("&Eliminar", [edit] { edit(Request::Delete); })).icon("trash-2").beside();
-    part(w_.button("&Volver", [this] { open(Side::cards, *program_); })).icon("arrow-left").beside();
-    list.accepted([edit] { edit(Request::Change); });
+    part(list.only(varag_.coduser, portal_.sec.coduser).only(varag_.fechaagenda, day_));
+    list.rows(4).empty("Sin notas en este día");
+    buttons(Side::agenda, list, varag_, [this](Request request) {
+        if (request == Request::Insert) varag_.fechaagenda = day_;
+        const bool done = Update_VarAgenda(request, varag_);
+        return done && varag_.fechaagenda == day_;  // else the note is not among those shown
+    });
 }
 
 void PortalWindow::contacts() {
-    const auto part = [this](Control& control) -> Control& { return on(Side::contacts, control); };
     w_.group("Contactos");
-    sought_ = &part(w_.entry("&Buscar:", name_, "s40")).tip("Indique el Nombre").wide();
+    Control& sought = on(Side::contacts, w_.entry("&Buscar:", name_, "s40")).tip("Indique el Nombre").wide();
     List& list = w_.list(vardi_, VarDirectorio::keyvardi01);
     list.column("Nombre", vardi_.nombredir, "s60").width(24);
     list.column("Empresa", vardi_.empresadir, "s60").width(18);
     list.column("Telf 1", vardi_.telf_dir1, "s60").width(14);
     list.column("Telf 2", vardi_.telf_dir2, "s60").width(14);
     list.column("Correo", vardi_.correo_dir, "s60").width(24);
-    list.only(vardi_.coduser, portal_.sec.coduser).locate(name_);
-    part(list);
-    const auto edit = [this, &list](Request request) {
-        if (request == Request::Insert) vardi_.clear();
-        if (request != Request::Insert && !list.any()) return;
-        if (Update_DirectorioTLF(request, vardi_)) request == Request::Delete ? list.reload() : list.show();
-    };
-    part(w_.button("&Agregar", [edit] { edit(Request::Insert); })).icon("plus");
-    part(w_.button("&Modificar", [edit] { edit(Request::Change); })).icon("pencil").beside();
-    part(w_.button("&Eliminar", [edit] { edit(Request::Delete); })).icon("trash-2").beside();
-    part(w_.button("&Volver", [this] { open(Side::cards, *program_); })).icon("arrow-left").beside();
-    list.accepted([edit] { edit(Request::Change); });
+    list.only(vardi_.coduser, portal_.sec.coduser).locate(name_).empty("Todavía no tiene contactos");
+    contacts_ = &on(Side::contacts, list);
+    for (const int down : {key::Enter, key::Down}) sought.on(down, [this] { w_.focus(*contacts_); });
+    buttons(Side::contacts, list, vardi_, [this](Request request) { return Update_DirectorioTLF(request, vardi_); });
 }
 
 void PortalWindow::message() {
@@ -202,15 +215,15 @@ void PortalWindow::message() {
     std::vector<Choice> choices;
     for (const int prefix : prefixes) choices.push_back({std::to_string(prefix), std::to_string(prefix)});
     w_.group("SMS");
-    part(w_.entry("Usuario SMS:", portal_.sec.usuario_sms, "s20"));
-    part(w_.entry("Clave SMS:", portal_.sec.clave_sms, "s20")).password();
+    part(w_.entry("Usuario SMS:", account_, "s20"));
+    part(w_.entry("Clave SMS:", accountPassword_, "s20")).password();
     w_.group("Enviar a...");
     prefixField_ = &part(w_.drop("Prefijo movil:", prefix_, choices));
     part(w_.entry("Numero movil:", number_));
     textField_ = &part(w_.entry("Texto SMS:", text_));
     part(w_.button("Limpiar", [this] { text_.clear(), w_.focus(*textField_); }));
     part(w_.button("Enviar", [this] { send(); })).icon("send").beside();
-    part(w_.button("&Volver", [this] { open(Side::cards, *program_); })).icon("arrow-left").beside();
+    back(Side::message);
 }
 
 void PortalWindow::send() {
@@ -218,8 +231,8 @@ void PortalWindow::send() {
     if (text_.empty())
         return ui::message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
     if (!ask("Esta seguro de enviar mensaje de texto al numero indicado ?", false, "Mensaje de confirmación")) return;
-    const SmsAccount account{portal_.sec.usuario_sms.str(), portal_.sec.clave_sms.str()};
-    const std::string problem = sendSMSTxt(smsPayload(account, text_.str(), prefix_.str(), number_.str()));
+    const std::string payload = smsPayload({account_, accountPassword_}, text_.str(), prefix_.str(), number_.str());
+    const std::string problem = sendSMSTxt(payload, "Enviando a : " + prefix_ + "-" + number_.str());
     const std::string to = prefix_ + " " + number_.str();
     if (problem.empty())
         ui::message("Mensaje enviado al " + to, Icon::done, "Mensaje al usuario");
@@ -240,5 +253,5 @@ void PortalWindow::exit() {
 }  // namespace
 
 void Main_Velmondo(Portal& portal) {
-    while (PortalWindow(portal).run()) {}
+    for (bool first = true; PortalWindow(portal, first).run();) first = false;
 }

@@ -1,7 +1,6 @@
 #include "data/menu/menu.h"
 
 #include <algorithm>
-#include <charconv>
 #include <map>
 #include <stdexcept>
 
@@ -146,7 +145,7 @@ struct ClosedTill {
     explicit ClosedTill(bool shown) : shown(shown) { tell(); }
     ~ClosedTill() { tell(); }
     void tell() const {
-        if (shown) showCustomer(0, "* CAJA CERRADA *");
+        if (shown) showTillClosed();
     }
     bool shown;
 };

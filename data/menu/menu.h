@@ -20,7 +20,8 @@ struct MenuRow {
     std::string procedure, then;  // `then` follows when the first was not given up
     std::string question;         // asked before; No leaves the procedure out
     bool beside = false;          // on a thread of its own
-    bool visor = false;           // the customer\'s display is reset before and after it
+    bool visor = false;           // the customer's display is reset before and after it
+    bool anew = false;            // it may change what is offered
     Context context;
     std::vector<std::string> when;  // all must hold, for this user
     std::vector<MenuRow> rows;      // of a menu

@@ -73,6 +73,8 @@ bool parse(std::string_view line, MenuRow& row) {
             row.main = true;
         else if (word == "visor")
             row.visor = true;
+        else if (word == "anew")
+            row.anew = true;
         else if (word == "beside")
             row.beside = true;
         else if (word == "then")

@@ -1,6 +1,5 @@
-#include <deque>
-
 #include "data/company/session.h"
+#include "data/company/texts.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/almacen.h"
 #include "data/tables/departml.h"
@@ -15,6 +14,7 @@
 #include "data/users/users.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
@@ -30,12 +30,18 @@ struct Defaults {
     Lineas nivel3;
     Zonas zona;
 
+    static Control& known(Control& field, const std::string& what) {
+        constexpr int notFound = 35;
+        return refuseUnknown(field, "Leyendo " + what + " . Error :" + texts::error(notFound));
+    }
+    /** A user who may not choose customer, seller or warehouse needs his own. */
     void attach(Control& field, const std::string& picker) {
-        if (picker == "cliente") field.lookup(cliente, SelecClientes).within(cliente.tipreg, 1);
-        if (picker == "vendedor") field.lookup(vendedor, SelectVendedor);
-        if (picker == "cobrador") field.lookup(cobrador, SelectVendedor);
-        if (picker == "deposito") field.lookup(deposito, SelectDepostio);
-        if (picker == "depositocom") field.lookup(depositocom, SelectDepostio);
+        if (picker == "cliente")
+            known(field, "cliente").required().lookup(cliente, SelecClientes).within(cliente.tipreg, 1);
+        if (picker == "vendedor") known(field, "vendedor").required().lookup(vendedor, SelectVendedor);
+        if (picker == "cobrador") known(field, "cobrador").lookup(cobrador, SelectVendedor);
+        if (picker == "deposito") known(field, "deposito").required().lookup(deposito, SelectDepostio);
+        if (picker == "depositocom") known(field, "deposito").required().lookup(depositocom, SelectDepostio);
         if (picker == "nivel1") field.lookup(nivel1, SelecDepartamentos);
         if (picker == "nivel2") field.lookup(nivel2, SelecGrupos);
         if (picker == "nivel3") field.lookup(nivel3, SelecLineas);
@@ -77,12 +83,12 @@ void addPages(Form& w, SecUsuML& sec, RightsRules& rules, Defaults& defaults) {
             for (const Right& right : card.rights) {
                 Control& control = addRight(w, sec, right, defaults).tip(right.tip);
                 control.showIf([open, here = rules.when(right.when)] { return open() && here(); });
-                control.accepted([&w, &sec, &rules, &control, column = right.column] {
-                    int failed = -1;
-                    const std::string problem = qv::failedCheck(sec, failed);
-                    if (failed == column) return message(problem), w.focus(control);
-                    rules.settle(column);
-                });
+                control.accepted([&rules, column = right.column] { rules.settle(column); });
+                control.on(key::Ctrl + 'H',
+                           [&rules, &control, column = right.column, stored = control.variable().read()] {
+                               control.variable().write(stored);  // this user's own, not that of the one saved last
+                               rules.settle(column);
+                           });
             }
         }
     }
@@ -90,28 +96,58 @@ void addPages(Form& w, SecUsuML& sec, RightsRules& rules, Defaults& defaults) {
     w.tab("");
 }
 
-/** A new user needs a code, and everybody a name, before the focus goes on to the next field. */
-void checkHeader(Window& w, Request request, SecUsuML& sec, Control& code, Control& name, Control& password) {
-    const auto codeIsGood = [&w, request, &sec, &code] {
-        const std::string problem = request == Request::Insert ? codeProblem(sec.coduser.str()) : "";
-        if (!problem.empty()) message(problem), w.focus(code);
-        return problem.empty();
-    };
-    code.accepted([codeIsGood] { codeIsGood(); });
-    name.selected([codeIsGood] { codeIsGood(); });
-    password.selected([codeIsGood, &w, &sec, &name] {
-        if (!codeIsGood() || !sec.descrip.empty()) return;
-        message("No ha indicado el nombre del usuario.");
-        w.focus(name);
-    });
-}
+/** Code, name and password, which both forms begin with and check alike. */
+class Header {
+  public:
+    Header(Window& w, Request request, SecUsuML& sec) : w_(w), request_(request), sec_(sec) {}
 
-/** A password that was typed is long enough; one must be typed where none is stored. */
-void checkPassword(Window& w, const SecUsuML& sec, const qv::TextField& typed, Control& password) {
-    password.accepted([&w, &sec, &typed, &password] {
-        if (typed.empty() && hasPassword(sec)) return;
-        const std::string problem = passwordProblem(typed.str());
-        if (!problem.empty()) message(problem), w.focus(password);
+    Control& code() {
+        code_ = &w_.entry("&Usuario:", sec_.coduser);
+        return code_->accepted([this] { codeIsGood(); });
+    }
+    Control& name() {
+        name_ = &w_.entry("&Nombre:", sec_.descrip);
+        return name_->selected([this] { codeIsGood(); });
+    }
+    /** Left empty, the stored one stays. */
+    Control& password() {
+        Control& field = w_.entry("&Clave:", password_).password().selected([this] { named(); });
+        return field.accepted([this, &field] {
+            if (named() && !(password_.empty() && hasPassword(sec_))) good(field, passwordProblem(password_.str()));
+        });
+    }
+    const qv::TextField& typed() const { return password_; }
+
+  private:
+    bool good(Control& field, const std::string& problem) {
+        if (!problem.empty()) message(problem), w_.focus(field);
+        return problem.empty();
+    }
+    bool codeIsGood() { return request_ != Request::Insert || good(*code_, codeProblem(sec_.coduser.str())); }
+    bool named() {
+        return codeIsGood() && good(*name_, sec_.descrip.empty() ? "No ha indicado el nombre del usuario." : "");
+    }
+
+    Window& w_;
+    const Request request_;
+    SecUsuML& sec_;
+    qv::Text<10> password_;
+    Control *code_ = nullptr, *name_ = nullptr;
+};
+
+/** The answer is never shown; left empty, the stored one stays. */
+void addQuestion(Window& w, SecUsuML& sec, qv::Text<60>& answer) {
+    auto& question = w.entry("Pregunta &secreta:", sec.accpre);
+    auto& reply = w.entry("Respuesta a la &pregunta:", answer).password().touched();
+    reply.selected([&w, &sec, &question] {
+        if (!sec.accpre.empty()) return;
+        message("No ha indicado la pregunta secreta.");
+        w.focus(question);
+    });
+    reply.accepted([&w, &sec, &answer, &reply] {
+        if (!answer.empty() || sec.accpre.empty() || hasQuestion(sec) || w.back()) return;
+        message("No ha indicado la respuesta a la pregunta secreta.");
+        w.focus(reply);
     });
 }
 
@@ -131,76 +167,62 @@ bool store(Request request, SecUsuML& sec, const qv::TextField& password) {
 
 bool Usuarios_Frm(Request request, SecUsuML& sec) {
     if (request == Request::Insert || request == Request::Delete) return false;  // the entry portal does that
-    qv::Text<10> password;
     qv::Text<60> answer;
     Defaults defaults;
     RightsRules rules(sec);
     Form w("Mantenimiento usuarios", request, sec);
+    Header header(w, request, sec);
     if (!sec.zommrptdefault) sec.zommrptdefault = 75;
+    forgetSharedQuestion(sec);
     if (request == Request::Change) rules.settle();
 
     w.dense();
     w.group();
-    auto& code = w.entry("&Usuario:", sec.coduser);
-    auto& name = w.entry("&Nombre:", sec.descrip);
+    header.code();
+    header.name();
     w.column();
     w.group();
-    auto& secret = w.entry("&Clave:", password).password();
+    header.password();
     w.check("¿Caduca la Clave? :", sec.vence);
     w.entry("Renovar cada :", sec.diasvence, "n2").beside().showIf([&] { return sec.vence; });
     w.text("Días").beside().showIf([&] { return sec.vence; });
     w.column();
     w.group();
-    auto& question = w.entry("Pregunta &secreta:", sec.accpre);
-    auto& reply = w.entry("Respuesta a la &pregunta:", answer).password();
+    addQuestion(w, sec, answer);
     w.band();
     addPages(w, sec, rules, defaults);
 
-    checkHeader(w, request, sec, code, name, secret);
-    checkPassword(w, sec, password, secret);
-    reply.selected([&] {
-        if (!sec.accpre.empty()) return;
-        message("No ha indicado la pregunta secreta.");
-        w.focus(question);
-    });
-    reply.touched().accepted([&] {
-        if (!answer.empty() || sec.accpre.empty() || hasQuestion(sec)) return;
-        message("No ha indicado la respuesta a la pregunta secreta.");
-        w.focus(reply);
-    });
     w.save("&Aceptar", [&] {
         if (!answer.empty()) setAnswer(sec, answer.str());
-        return store(request, sec, password);
+        return store(request, sec, header.typed());
     });
     return w.run();
 }
 
 bool UsuariosPortal_Frm(Request request, SecUsuML& sec, std::string* own) {
-    static constexpr const char* titles[] = {"Agregando usuario", "Modificando usuario", "Borrando usuario"};
-    qv::Text<10> password;
-    Form w(request <= Request::Delete ? titles[static_cast<int>(request)] : "Mantenimiento accesos", request, sec);
+    Form w("Mantenimiento accesos", request, sec);
+    w.titles("Agregando usuario", "Modificando usuario", "Borrando usuario");
+    Header header(w, request, sec);
     if (request == Request::Insert) sec.zommrptdefault = 75;
 
     w.group();
-    auto& code = w.entry("&Usuario:", sec.coduser).tip("Indique el usuario.");
-    auto& name = w.entry("&Nombre:", sec.descrip).tip("Nombre del usuario.");
-    auto& secret = w.entry("&Clave:", password).password().tip("Indique la clave de  usuario.");
+    header.code().tip("Indique el usuario.");
+    header.name().tip("Nombre del usuario.");
+    header.password().tip("Indique la clave de  usuario.");
     w.group("Datos del usuario");
     w.check("¿Acceso a sistema velmondo?", sec.accvlmulk);
     w.check("¿Acceso a sistema contabilidad?", sec.acccontab);
     w.check("¿Acceso a sistema nómina?", sec.accnomulk);
     w.check("¿Acceso a usuarios general? (esta ventana)", sec.acceusu);
 
-    checkHeader(w, request, sec, code, name, secret);
-    checkPassword(w, sec, password, secret);
     w.deletes([&] {
         const std::string reason = storeUser(Request::Delete, sec);
         if (!reason.empty()) message(reason);
         return reason.empty();
     });
     w.save("Aceptar", [&] {
-        if (!store(request, sec, password)) return false;
-        if (own && !password.empty() && glo->coduser == sec.coduser) *own = password.str();
+        if (!store(request, sec, header.typed())) return false;
+        if (own && !header.typed().empty() && glo->coduser == sec.coduser) *own = header.typed().str();
         return true;
     });
     w.cancel("Cancelar");

@@ -83,7 +83,10 @@ std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML&
     if (!fromPortal(arguments)) return "the program was not started by the portal";
     if (!findUser(arguments[1], sec)) return "unknown user";
     const std::string proof = arguments[2].substr(0, arguments[2].find(','));
-    const bool known = proof.size() > longestPassword ? useTicket(proof, sec) : passwordIs(sec, proof);
-    if (!known) return "no valid ticket and no password of " + sec.coduser.str();
-    return sec.accvlmulk ? "" : sec.coduser.str() + " has no access to this program";
+    const bool ticket = proof.size() > longestPassword;
+    if (!(ticket ? useTicket(proof, sec) : passwordIs(sec, proof)))
+        return "no valid ticket and no password of " + sec.coduser.str();
+    if (!sec.accvlmulk) return sec.coduser.str() + " has no access to this program";
+    if (!ticket) noteSignIn(sec, proof);
+    return {};
 }

@@ -1,4 +1,4 @@
-#include "data/company/session.h"
+#include "data/company/texts.h"
 #include "data/users/store.h"
 #include "data/users/users.h"
 #include "runtime/store/records.h"
@@ -37,7 +37,11 @@ void Usuarios() {
     w.deleteButton.hidden();
     w.command("Copiar",
               [&] {
-                  if (qv::reread(sec)) copy(sec);
+                  if (qv::reread(sec))
+                      copy(sec);
+                  else
+                      message(std::string("Error leyendo usuario. Error: ") + texts::error(35), Icon::error,
+                              "Mensaje de error");
                   w.rows.reload();
                   w.focus(w.rows);
               })
@@ -55,6 +59,7 @@ void UsuariosPortal(std::string* own) {
     w.rows.column("Nombre", sec.descrip);
     w.locator("&Buscar nombre:").tip("Indique el código del usuario a buscar.");
     w.text("").tone(Tone::muted).captionFrom([&] { return "Total: " + std::to_string(w.rows.count()); });
+    w.rows.tip("Lista de registros");
     w.exitButton.caption("Cerrar").tip("Salir");
     w.run();
 }

@@ -1,5 +1,7 @@
 #include "data/users/login.h"
 
+#include <optional>
+
 #include "data/company/company.h"
 #include "data/company/countries.h"
 #include "data/company/station.h"
@@ -9,6 +11,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/extras.h"
 #include "runtime/windows/home.h"
 
 using namespace ui;
@@ -18,6 +21,13 @@ namespace {
 constexpr int mostAttempts = 5;
 constexpr const char* unknownUser = " Ud. no está registrado como usuario";
 
+/** What the two programs call the same things. */
+struct Wording {
+    const char *user, *password, *accept, *change, *forgotten;
+};
+constexpr Wording ofPortal{"Usuario", "Clave", "Iniciar sesión", "Ca&mbiar clave", "&Olvidé la clave"};
+constexpr Wording ofMainProgram{"Usuario:", "Clave:", "&Aceptar", "Ca&mbiar", "¿ &Olvidó su clave ?"};
+
 /** Fills what an old company record lacks, and writes nothing else of it. */
 void complete(ParameML& par) {
     if (par.maskdeccant.empty()) par.maskdeccant = "@n-12.2";
@@ -25,7 +35,25 @@ void complete(ParameML& par) {
         par.rutalogoempre =
             host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "Reportes") + "\\LogoEmpre.gif";
     if (!par.precioventad) par.precioventad = 3;
-    qv::update(par);
+    try {
+        qv::update(par);
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::changed) throw;  // else another station has just done it
+    }
+}
+
+/** The company whose users sign in. None: what hinders it was told. */
+std::optional<ParameML> companyFor(const SignIn& how) {
+    const char* step = "Error: leyendo archivo de Empresa 01. Error : ";
+    try {
+        ParameML par = company();
+        step = "Error: Actualizando Empresa 1. Error: ";
+        if (how.portal) complete(par);
+        return par;
+    } catch (const qv::DbError& error) {
+        message(step + std::string(error.what()));
+        return std::nullopt;
+    }
 }
 
 /** The question that a user once chose, for a forgotten password. Counts wrong answers in `attempts`. */
@@ -52,13 +80,17 @@ bool Pregunta_win(const SecUsuML& sec, int& attempts) {
 class Entrance {
   public:
     Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par);
-    bool run() {
-        const bool in = w_.run();
+    enum Result { givenUp, signedIn, otherData };
+    Result run() {
+        w_.run();
         showKeyboard(false);
-        return in;
+        return result_;
     }
 
   private:
+    void fields();
+    void foot(const ParameML& par);
+    void refuse(Control& field, const std::string& text);
     void secretSelected();
     void verify();
     void press();
@@ -70,6 +102,8 @@ class Entrance {
 
     SecUsuML& sec_;
     const SignIn& how_;
+    const Wording& words_ = how_.portal ? ofPortal : ofMainProgram;
+    Result result_ = givenUp;
     qv::Text<10> user_, password_;
     std::string right_;  // user and password just found right: not worked out twice
     int attempts_ = 0;
@@ -83,20 +117,27 @@ Entrance::Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par)
     : sec_(sec),
       how_(how),
       w_(par.nombre, "Login"),
-      code_(w_.entry("Usuario", user_)),
-      secret_(w_.entry("Clave", password_)),
-      accept_(w_.button(how.portal ? "Iniciar sesión" : "&Aceptar", [this] { press(); })),
+      code_(w_.entry(words_.user, user_)),
+      secret_(w_.entry(words_.password, password_)),
+      accept_(w_.button(words_.accept, [this] { press(); })),
       field_(&code_) {
     w_.alone();
+    fields();
+    foot(par);
+    if (how.database)
+        w_.on(key::Ctrl + 'M', [this] {
+            if (how_.database()) result_ = otherData, w_.close();
+        });
+}
+
+void Entrance::fields() {
     code_.wide().size(280).tip("Indique el código o nombre de usuario asignado.");
     code_.selected([this] {
         field_ = &code_;
         mayAsk_ = mayChange_ = false;
     });
     code_.accepted([this] {
-        if (findUser(user_.str(), sec_)) return;
-        message(unknownUser + std::string("."));
-        w_.focus(code_);
+        if (!user_.empty() && !findUser(user_.str(), sec_)) beep(), refuse(code_, unknownUser + std::string("."));
     });
     secret_.wide().password().tip("Indique la clave secreta asignada.");
     secret_.selected([this] { secretSelected(); });
@@ -104,37 +145,38 @@ Entrance::Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par)
     accept_.main().wide().selected([this] { verify(); });
 
     // Before the password a forgotten one can be replaced, after it changed: both in one place, so that nothing moves.
-    w_.button("", [this] { mayAsk_ ? forgotten() : change(); })
-        .tone(Tone::muted)
-        .size(150)
-        .captionFrom([this]() -> std::string {
-            if (mayAsk_) return how_.portal ? "&Olvidé la clave" : "¿ &Olvidó su clave ?";
-            return !mayChange_ ? "" : how_.portal ? "Ca&mbiar clave" : "Ca&mbiar";
-        })
-        .enableIf([this] { return mayAsk_ || mayChange_; });
-    if (how.portal) {
-        if (how.database) w_.on(key::Ctrl + 'M', how.database);
-        w_.text("versión " + dct->version + dct->versionbeta).tone(Tone::muted);
-        return;
-    }
-    w_.button("Teclado",
-              [this] {
-                  showKeyboard(!keyboardShown());
-                  w_.focus(*field_);
-              })
-        .tone(Tone::muted)
-        .icon("keyboard");
-    w_.button("&Cancelar", [this] { w_.close(); }).tone(Tone::muted).beside();
-    w_.text(par.numfiscal).icon(countryOf(qv::clip(dct->paislicencia.str())).flag).tone(Tone::muted);
+    Control& other = w_.button("", [this] { mayAsk_ ? forgotten() : change(); }).tone(Tone::muted).wide();
+    other.enableIf([this] { return mayAsk_ || mayChange_; }).captionFrom([this, &other]() -> std::string {
+        other.tip(mayChange_ ? "Cambiar la clave de acceso al sistema" : "");
+        return mayAsk_ ? words_.forgotten : mayChange_ ? words_.change : "";
+    });
+}
+
+void Entrance::foot(const ParameML& par) {
+    if (!how_.hint.empty()) w_.text(how_.hint).tone(Tone::accent);
+    if (how_.portal) return void(w_.text("versión " + dct->version + dct->versionbeta).tone(Tone::muted));
+    const Country& country = countryOf(qv::clip(dct->paislicencia.str()));
+    w_.text(par.numfiscal.empty() && *country.flag ? country.name : par.numfiscal.str())
+        .icon(country.flag)
+        .tone(Tone::muted);
+    const auto fold = [this] {
+        showKeyboard(!keyboardShown());
+        w_.focus(*field_);
+    };
+    w_.command("Teclado", fold).tone(Tone::muted).icon("keyboard");
+    w_.cancel("&Cancelar").tone(Tone::muted).selected([this] { mayChange_ = false; });
+}
+
+void Entrance::refuse(Control& field, const std::string& text) {
+    message(text);
+    w_.focus(field);
 }
 
 void Entrance::secretSelected() {
     field_ = &secret_;
     mayChange_ = false;
     mayAsk_ = findUser(user_.str(), sec_);
-    if (mayAsk_) return;
-    message(unknownUser);
-    w_.focus(code_);
+    if (!mayAsk_) beep(), refuse(code_, unknownUser);
 }
 
 void Entrance::countFailure() {
@@ -145,16 +187,13 @@ void Entrance::countFailure() {
 
 /** Runs when the focus comes to the button, and again when it is pressed later. */
 void Entrance::verify() {
-    const auto refuse = [this](Control& field, const char* text) {
-        message(text);
-        w_.focus(field);
-    };
     mayAsk_ = mayChange_ = false;
     if (user_.empty()) return refuse(code_, "No ha indicado el usuario.");
     if (password_.empty()) return refuse(secret_, "No ha indicado la clave.");
-    if (!findUser(user_.str(), sec_)) return refuse(code_, unknownUser);
+    if (!findUser(user_.str(), sec_)) return beep(), refuse(code_, unknownUser);
     const std::string typed = sec_.coduser.str() + '\n' + password_.str() + '\n' + sec_.clavehash.str();
     if (typed != right_ && !passwordIs(sec_, password_.str())) {
+        beep();
         refuse(secret_, "Clave desconocida");
         return countFailure();
     }
@@ -172,7 +211,9 @@ void Entrance::press() {
     if (ask(question, true, "Mensaje de Confirmación")) return change();
     if (!postpones) return w_.focus(accept_);
     ++sec_.contadorvence;
-    qv::update(sec_);
+    try {
+        qv::update(sec_);
+    } catch (const qv::DbError&) { qv::reread(sec_); }  // he gets in all the same, while the database is there
     enter();
 }
 
@@ -210,34 +251,35 @@ void Entrance::renewFirstPassword() {
 }
 
 void Entrance::enter() {
-    try {
-        if (hidePlainTexts(sec_)) qv::update(sec_);
-        refreshOutsideRows(sec_, password_.str());
-    } catch (const qv::DbError& error) {
-        if (error.kind == qv::Fail::lost) throw;  // anything else can wait for the next sign-in
+    noteSignIn(sec_, password_.str());
+    if (!how_.portal && !sec_.accvlmulk) {
+        message("Ud. no tiene acceso al sistema velmondo.", Icon::warning, "Mensaje al usuario");
+        password_.clear();
+        return w_.focus(code_);
     }
     renewFirstPassword();
     CargarPermisosUsuario(sec_);
     if (how_.password) *how_.password = password_.str();
+    beep();
+    result_ = signedIn;
     w_.close(true);
 }
 
 }  // namespace
 
 bool Login(SecUsuML& sec, const SignIn& how) {
-    try {
-        ParameML par = company();
-        if (how.portal) {
-            complete(par);
-        } else {
-            dct->fechaproceso = qv::Date::today();
-            loadStation();
-        }
-        return Entrance(sec, how, par).run();
-    } catch (const qv::DbError& error) {
-        message("Error: leyendo archivo de Empresa 01. Error : " + std::string(error.what()));
-        return false;
+    forgetUser();
+    topBar("Quorvis", {});
+    if (!how.portal) {
+        dct->fechaproceso = qv::Date::today();
+        loadStation();
     }
+    Entrance::Result result = Entrance::otherData;
+    while (result == Entrance::otherData) {
+        const std::optional<ParameML> par = companyFor(how);
+        result = par ? Entrance(sec, how, *par).run() : Entrance::givenUp;
+    }
+    return result == Entrance::signedIn;
 }
 
 bool CambiaClave(SecUsuML& sec, std::string* password) {

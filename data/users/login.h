@@ -7,12 +7,13 @@
 /** How a program asks for its user. */
 struct SignIn {
     bool portal = false;                  // the entry portal: version at the foot, no keyboard on the screen
-    std::function<void()> database = {};  // Ctrl+M: where the data are
+    std::function<bool()> database = {};  // Ctrl+M: where the data are; true = they are others now
     std::string* password = nullptr;      // gets the typed one, for the outside programs that need it
+    std::string hint = {};                // below the buttons
 };
 /**
  * Asks for user and password, lets an expired or forgotten one be changed, and loads the rights of whoever signs in.
- * False: given up, or five wrong passwords.
+ * The main program lets in only those with access to it. False: given up, or five wrong passwords; nobody is signed in.
  */
 bool Login(SecUsuML& sec, const SignIn& how = {});
 

@@ -18,8 +18,6 @@ std::string_view trim(std::string_view text) {
     return qv::clip(text);
 }
 
-std::string passwordText(std::string_view typed) { return qv::upper(trim(typed)); }
-
 void start() {
     if (sodium_init() < 0) throw std::runtime_error("Las claves no se pueden comprobar en este equipo.");
 }
@@ -48,6 +46,8 @@ void keep(SecUsuML& sec, const std::string& password) {
 }
 
 }  // namespace
+
+std::string passwordText(std::string_view typed) { return qv::upper(trim(typed)); }
 
 bool hasPassword(const SecUsuML& sec) { return !sec.clave.empty() || !sec.clavehash.empty(); }
 
@@ -78,6 +78,10 @@ bool answerIs(const SecUsuML& sec, std::string_view typed) {
 void setAnswer(SecUsuML& sec, std::string_view answer) {
     sec.accres.clear();
     sec.accreshash = hashOf(trim(answer));
+}
+
+void forgetSharedQuestion(SecUsuML& sec) {
+    if (sec.accpre == known && sec.accres == known) sec.accpre.clear(), sec.accres.clear(), sec.accreshash.clear();
 }
 
 bool hidePlainTexts(SecUsuML& sec) {

@@ -9,6 +9,7 @@
  * the hash beside it, until its user signs in. Letter case and outer blanks do not count in a password.
  */
 bool hasPassword(const SecUsuML& sec);
+std::string passwordText(std::string_view typed);  // what counts of it
 /** The password of any user, without signing in. An empty one never matches. */
 bool passwordIs(const SecUsuML& sec, std::string_view typed);
 /** Into the record, and its validity begins anew; whoever calls stores the row. */
@@ -17,6 +18,8 @@ void setPassword(SecUsuML& sec, std::string_view password);
 bool hasQuestion(const SecUsuML& sec);  // one that only this user can answer
 bool answerIs(const SecUsuML& sec, std::string_view typed);
 void setAnswer(SecUsuML& sec, std::string_view answer);
+/** The first user's, which his copies carry too: its answer must not outlive it under another question. */
+void forgetSharedQuestion(SecUsuML& sec);
 
 /** Puts hashes in the place of what older versions left in plain text. True: the row must be stored. */
 bool hidePlainTexts(SecUsuML& sec);

@@ -7,6 +7,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/resource.h"
+#include "runtime/session.h"
 
 namespace {
 
@@ -105,6 +106,8 @@ const RightsText& rightsText() {
     return text;
 }
 
+host::Ini stationFile() { return host::Ini(host::programFolder() / "Quorvis.ini"); }
+
 }  // namespace
 
 const std::vector<RightsPage>& rightsPages() { return rightsText().pages; }
@@ -131,9 +134,12 @@ void RightsRules::settle(int changed) {
 
 void CargarPermisosUsuario(const SecUsuML& sec) {
     useUser(sec);
-    host::Ini station(host::programFolder() / "Quorvis.ini");  // other programs read it there
+    qv::Session::current().user = sec.coduser.str();
+    host::Ini station = stationFile();  // other programs read it there
     const std::string mayChange = dct->cambiafeccierred ? "1" : "0";
     if (station.get("Sistemas", "MODFECCD") == mayChange) return;
     station.set("Sistemas", "MODFECCD", mayChange);
     station.save();
 }
+
+bool somebodySignedIn() { return !stationFile().get("Sistemas", "MODFECCD").empty(); }

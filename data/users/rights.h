@@ -49,3 +49,4 @@ class RightsRules {
  * were changed.
  */
 void CargarPermisosUsuario(const SecUsuML& sec);
+bool somebodySignedIn();  // at this station, ever

@@ -4,7 +4,8 @@
 #include "data/tables/cajah.h"
 #include "data/tables/vwnomsec.h"
 #include "data/tables/zqconusu.h"
-#include "runtime/store/records.h"
+#include "data/users/passwords.h"
+#include "runtime/store/rows.h"
 
 namespace {
 
@@ -28,10 +29,15 @@ bool sharesPayrollCode(const SecUsuML& sec) {
     return false;
 }
 
+/** One who can sign in, and stays as he is until the transaction ends: two cannot take the right from each other. */
 bool anotherKeepsUsers(const SecUsuML& sec) {
+    const auto keeps = [&](const SecUsuML& other) {
+        return other.rid != sec.rid && other.acceusu && hasPassword(other);
+    };
+    qv::Connection& connection = qv::connectionOf(sec.table());
     SecUsuML other;
     for (bool more = qv::first(other, SecUsuML::keysec01); more; more = qv::next(other, SecUsuML::keysec01))
-        if (other.rid != sec.rid && other.acceusu) return true;
+        if (keeps(other) && qv::rows::read(connection, other, other.rid, true) && keeps(other)) return true;
     return false;
 }
 
@@ -47,7 +53,7 @@ void writePayroll(const SecUsuML& sec, std::string_view password) {
     if (!stored && password.empty()) return;  // a row without password would let anybody in
     if (!stored) sec1.prime(), sec1.coduser = payrollCode(sec);
     sec1.descrip = qv::upper(sec.descrip.str());
-    if (!password.empty()) sec1.clave = qv::upper(password);
+    if (!password.empty()) sec1.clave = passwordText(password);
     sec1.acceusu = sec.acceusu;
     put(sec1, stored);
 }
@@ -63,12 +69,12 @@ void writeAccounting(const SecUsuML& sec, std::string_view password) {
         pwd.nivelusu = sec.acceusu ? 9 : 8;
     }
     pwd.nomusu = qv::upper(sec.descrip.str());
-    if (!password.empty()) pwd.claveusu = qv::upper(password);
+    if (!password.empty()) pwd.claveusu = passwordText(password);
     put(pwd, stored);
 }
 
 void writeOutsideRows(const SecUsuML& sec, std::string_view password) {
-    if (payrollHere()) writePayroll(sec, password);
+    if (payrollHere() && !sharesPayrollCode(sec)) writePayroll(sec, password);
     if (accountingHere()) writeAccounting(sec, password);
 }
 
@@ -113,7 +119,7 @@ std::string codeProblem(std::string_view code) {
 }
 
 std::string passwordProblem(std::string_view password) {
-    return qv::length(qv::clip(password)) < leastLetters ? "La clave debe contener mínimo (4) caracteres." : "";
+    return qv::length(passwordText(password)) < leastLetters ? "La clave debe contener mínimo (4) caracteres." : "";
 }
 
 bool findUser(std::string_view code, SecUsuML& sec) {
@@ -135,8 +141,13 @@ std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view passw
     return reason;
 }
 
-void refreshOutsideRows(const SecUsuML& sec, std::string_view password) {
-    qv::inTransaction([&] { writeOutsideRows(sec, password); });
+void noteSignIn(SecUsuML& sec, std::string_view password) {
+    try {
+        if (hidePlainTexts(sec)) qv::update(sec);
+        if (payrollHere() || accountingHere()) qv::inTransaction([&] { writeOutsideRows(sec, password); });
+    } catch (const qv::DbError& error) {
+        if (error.kind == qv::Fail::lost) throw;  // anything else can wait for the next sign-in
+    }
 }
 
 std::string copyUser(const SecUsuML& from, std::string_view code) {
@@ -147,12 +158,9 @@ std::string copyUser(const SecUsuML& from, std::string_view code) {
     copy.coduser = code;
     copy.descrip = "Copia de " + from.descrip.str();
     copy.accnomulk = false;
-    for (qv::TextField* own :
-         {static_cast<qv::TextField*>(&copy.clave), static_cast<qv::TextField*>(&copy.clavehash),
-          static_cast<qv::TextField*>(&copy.claveanterior), static_cast<qv::TextField*>(&copy.accpre),
-          static_cast<qv::TextField*>(&copy.accres), static_cast<qv::TextField*>(&copy.accreshash),
-          static_cast<qv::TextField*>(&copy.usuario_sms), static_cast<qv::TextField*>(&copy.clave_sms)})
-        own->clear();
+    for (const char* own :
+         {"CLAVE", "CLAVEHASH", "CLAVEANTERIOR", "ACCPRE", "ACCRES", "ACCRESHASH", "USUARIO_SMS", "CLAVE_SMS"})
+        copy.field(own).write("");
     std::string reason;
     qv::inTransaction([&] {
         if (reason = storeUser(ui::Request::Insert, copy); !reason.empty()) return;

@@ -18,3 +18,5 @@ void showCustomer(const qv::Number& amount, std::string_view text) {
     if (dct->visorcomapunto == 0) send(0, "");  // clears what stood there
     send(amount, text);
 }
+
+void showTillClosed() { showCustomer(0, "* CAJA CERRADA *"); }

@@ -8,3 +8,5 @@
  * Nothing happens at a station without display, and nobody waits for it.
  */
 void showCustomer(const qv::Number& amount, std::string_view text);
+/** What the display says while nothing is being sold. */
+void showTillClosed();

@@ -11,6 +11,8 @@
 #include "data/users/rights.h"
 #include "mainprog/frame.h"
 #include "mainprog/opening.h"
+#include "reports/library.h"
+#include "reports/reports.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/session.h"
@@ -61,6 +63,7 @@ struct Frame : testing::Test {
             sec.prime();
             for (const auto right : rights) sec.*right = true;
             sec.coduser = code;
+            sec.clave = "CLAVE";
             sec.zommrptdefault = 75;
             sec.descrip = std::string("Usuario ") + code;
             qv::insert(sec);
@@ -117,4 +120,65 @@ TEST_F(Frame, SaysWhoCanGiveModules) {
         EXPECT_EQ(ran, "");
         u.click("Salir");
     });
+}
+
+TEST_F(Frame, EachUserGetsHisOwnAfterAChange) {
+    only("MARTA", {&SecUsuML::accvlmulk, &SecUsuML::acccxc});
+    only("PEDRO", {&SecUsuML::accvlmulk, &SecUsuML::solofac});
+    play(Main_Velmondo, [](User& u) {
+        const auto takesOver = [&](const std::string& user, const char* byF5, const char* byF6) {
+            u.press(key::Alt + 'U');
+            u.type(qv::lower(user) + "\nclave\n\n");
+            EXPECT_NE(u.value("Estado").find(" Factor: 1 Usuario: " + user + " Ver: "), std::string::npos)
+                << u.value("Estado");
+            EXPECT_EQ(u.shows("Facturación"), *byF5 != 0);
+            EXPECT_EQ(u.shows("Cuentas por cobrar"), *byF6 != 0);
+            u.press(key::F5);
+            EXPECT_EQ(std::exchange(ran, ""), byF5);
+            u.press(key::F6);
+            EXPECT_EQ(std::exchange(ran, ""), byF6);
+        };
+        takesOver("MARTA", "", "CUENTASPORCOBRAR");
+        takesOver("PEDRO", "FACTURACIONCONINFO_EIP", "");
+        takesOver("MARTA", "", "CUENTASPORCOBRAR");
+        u.press(key::Alt + 'U');
+        u.click("Cancelar");
+        EXPECT_EQ(u.message(), "No seleccionó un nuevo usuario, el programa finalizará.");
+        u.answer("Aceptar");
+    });
+}
+
+TEST_F(Frame, AboutGoesAtAnyClick) {
+    CargarPermisosUsuario(boss());
+    play(Main_Velmondo, [](User& u) {
+        u.click("Ayuda"), u.click("Acerca de...");
+        u.shot("about.png");
+        u.type("x\n");
+        u.click("Comercial Andina, S.A.");
+        EXPECT_EQ(u.title(), "Menu Velmondo");
+        u.press(key::F10);
+    });
+}
+
+TEST_F(Frame, StaysOpenWhileTheDesignerIs) {
+    VLMREPORTES_INIT();
+    registerProcedure("CLIENTES_BRW", [] {
+        PrintRequest request;
+        request.action = print::Request::design;
+        request.file = formatFile({}, "Factura");
+        runReport("", request);
+    });
+    CargarPermisosUsuario(boss());
+    play(Main_Velmondo, [](User& u) {
+        u.press(key::F2);
+        const std::string designer = u.title();
+        EXPECT_NE(designer, "Menu Velmondo");
+        u.press(key::F10);
+        EXPECT_EQ(u.title(), designer);
+        u.press(key::Alt + key::F4);
+        EXPECT_EQ(u.title(), "Menu Velmondo") << "the designer closes first";
+        u.press(key::Alt + key::F4);
+    });
+    registerProcedure("CLIENTES_BRW", [] { ran = "CLIENTES_BRW"; });
+    VLMREPORTES_KILL();
 }

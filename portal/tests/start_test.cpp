@@ -205,9 +205,17 @@ TEST_P(Start, NotesAndContactsAreEachUsersOwn) {
         u.type("Llamar al banco\t ");
         u.click("Aceptar");
         ASSERT_EQ(u.rows(), 1);
+        const std::string month = u.value("Mes");
+        u.click("Mes");
+        u.type(month == "2" ? "3\t" : "2\t");
+        EXPECT_EQ(u.rows(), 0) << "the notes are those of the marked day";
+        u.click("Agregar");
+        EXPECT_EQ(u.value("Fecha:").substr(3, 2), month == "2" ? "03" : "02");
+        u.click("Cancelar");
         u.shot("portal-agenda.png");
         u.click("Volver");
         u.click("Contactos");
+        EXPECT_EQ(u.focus(), "") << "its list";
         for (const char* name : {"Zulay", "Ana", "Marta"}) {
             u.click("Agregar");
             u.type(std::string(name) + "\tEmpresa de " + name + "\t6612-0000");
@@ -217,7 +225,70 @@ TEST_P(Start, NotesAndContactsAreEachUsersOwn) {
         u.type("mar");
         EXPECT_TRUE(u.row().starts_with("Marta"));
         u.shot("portal-contactos.png");
+        u.type("\n");
+        u.press(key::Delete);
+        u.answer("Sí");
+        EXPECT_EQ(u.rows(), 2);
         u.press(key::Esc);
+        u.click("Salir");
+        u.answer("Sí");
+    });
+    portal([&](User& u) {
+        enter(u);
+        EXPECT_EQ(u.message(), "Tiene notificación de mensaje. Desea verlo?");
+        u.answer("Sí");
+        EXPECT_EQ(u.message(), "Fecha: " + today + "|Mensaje: Llamar al banco");
+        u.answer("Aceptar");
+        u.click("Usuarios"), u.click("Cerrar");
+        EXPECT_EQ(u.message(), "") << "once at each start";
+        u.click("Salir");
+        u.answer("Sí");
+    });
+}
+
+TEST_P(Start, TellsHowToGetInUntilSomebodyHas) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    for (const bool first : {true, false})
+        portal([&](User& u) {
+            EXPECT_EQ(u.shows("Para empezar: usuario KOVA, clave KOVA"), first);
+            enter(u);
+            u.click("Salir");
+            u.answer("Sí");
+        });
+}
+
+TEST_P(Start, OtherDataAreSignedInToAtOnce) {
+    if (!database) return;
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    ParameML par = company();
+    par.nombre = "La del servidor";
+    qv::update(par);
+    portal([](User& u) {
+        const FirstUser first = firstUser();
+        const auto toThisComputer = [&](const char* button) {
+            EXPECT_EQ(u.title(), "La del servidor");
+            u.press(key::Ctrl + 'M');
+            EXPECT_EQ(u.title(), "Autorización");
+            u.type(first.code + "\n" + first.password + "\n");
+            u.click("En este equipo");
+            u.click(button);
+        };
+        toThisComputer("Cancelar");
+        toThisComputer("Aceptar");
+        EXPECT_EQ(u.title(), "Empresa para Demostración");
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(setting("server"), "");
+}
+
+TEST_P(Start, ARightHoldsAsItIsStoredNow) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    portal([](User& u) {
+        enter(u);
+        qv::Session::current().stores.business->execute("UPDATE CFUSUARI SET ACCEUSU=0");  // at another station
+        u.click("Usuarios");
+        EXPECT_EQ(u.message(), "Ud. no tiene acceso al mantenimiento de usuarios.");
+        u.answer("Aceptar");
         u.click("Salir");
         u.answer("Sí");
     });

@@ -4,7 +4,6 @@
 #include "data/tables/open.h"
 #include "data/users/handoff.h"
 #include "data/users/passwords.h"
-#include "data/users/rights.h"
 #include "data/users/store.h"
 #include "mainprog/frame.h"
 #include "mainprog/libraries.h"
@@ -14,6 +13,7 @@
 #include "runtime/host/ini.h"
 #include "runtime/host/programs.h"
 #include "runtime/session.h"
+#include "runtime/store/records.h"
 #include "runtime/windows/driver.h"
 #include "tests/bench/bench.h"
 #include "tests/mariadb.h"
@@ -41,44 +41,44 @@ double untilReady(Hook<void()> program, Hook<void(User&)> leave) {
 }
 
 void measure(const std::string& where) {
-    const FirstUser first = firstUser();
-    double accepted = 0;
+    double accepted = 0, changed = 0;
     prepareStation();  // a new shop is another figure
+    SecUsuML sec;
+    findUser(firstUser().code, sec);
+    setPassword(sec, "SECRETA");  // the first one has no hash to work out
+    qv::update(sec);
+    const std::string typed = sec.coduser + "\nSECRETA";
     const double signing = untilReady(
         [] {
             Portal portal;
             if (prepareStation()) signIn(portal);
         },
         [&](User& u) {
-            u.type(first.code + "\n" + first.password);
+            u.type(typed);
             const auto start = Clock::now();
-            u.type("\n\n");
+            u.type("\n");
             accepted = since(start);
-            u.answer("Aceptar");
-            u.click("Cancelar");
+            u.type("\n");
         });
     bench::figure(where + "start to sign-in", signing, "ms", "1000");
     bench::figure(where + "password accepted", accepted, "ms", "300");
 
-    SecUsuML sec;
-    findUser(first.code, sec);
-    const auto leave = [](User& u) { u.press(key::F10); };
-    bench::figure(where + "from the portal's card to the frame",
-                  untilReady(
-                      [&] {
-                          openProgram(mainArguments(sec));
-                          Main_Velmondo();
-                      },
-                      leave),
-                  "ms", "1000");
-    bench::figure(where + "another user's frame",
-                  untilReady(
-                      [&] {
-                          CargarPermisosUsuario(sec);
-                          Main_Velmondo();
-                      },
-                      leave),
-                  "ms", "50");
+    const double frame = untilReady(
+        [&] {
+            openProgram(mainArguments(sec));
+            Main_Velmondo();
+        },
+        [&](User& u) {
+            u.press(key::Alt + 'U');
+            u.type(typed + "\n");
+            const auto start = Clock::now();
+            u.type("\n");
+            u.shot("");
+            changed = since(start);
+            u.press(key::F10);
+        });
+    bench::figure(where + "from the portal's card to the frame", frame, "ms", "1000");
+    bench::figure(where + "from the password to another user's frame", changed, "ms", "50");
     qv::Session::current().stores = {};
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "data/menu/text.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/users/tests/shop.h"
@@ -37,6 +39,14 @@ const MenuRow* find(const std::vector<MenuRow>& rows, std::string_view text) {
         if (const MenuRow* inner = find(row.rows, text)) return inner;
     }
     return nullptr;
+}
+
+bool offers(const std::vector<MenuRow>& rows, std::string_view procedure) {
+    return std::ranges::any_of(rows,
+                               [&](auto& row) { return row.procedure == procedure || offers(row.rows, procedure); });
+}
+bool offers(const Menu& menu, std::string_view procedure) {
+    return offers(menu.bar, procedure) || offers(menu.tiles, procedure) || offers(menu.keys, procedure);
 }
 
 std::string keysOf(const Menu& menu) {
@@ -99,6 +109,42 @@ TEST_F(MenuFor, EachUserHoldsWhatHeMayDo) {
         EXPECT_EQ(listed(menu.tiles), one.tiles) << one.who;
         EXPECT_EQ(keysOf(menu), one.keys) << one.who;
     }
+}
+
+TEST_F(MenuFor, ARightThatIsTakenClosesEveryRoad) {
+    const struct {
+        bool SecUsuML::*right;
+        const char* procedure;
+    } areas[] = {{&SecUsuML::accclientes, "CLIENTES_BRW"},
+                 {&SecUsuML::accclientes, "FACTURACIONCONINFO_FORM"},
+                 {&SecUsuML::accfac, "FACTURACIONCONINFO_FORM"},
+                 {&SecUsuML::facfacturacion, "FACTURACIONCONINFO_EIP"},
+                 {&SecUsuML::acccxc, "CUENTASPORCOBRAR"},
+                 {&SecUsuML::acccxp, "CUENTASPORPAGAR"},
+                 {&SecUsuML::accproductos, "INVENTARIO_BRW"},
+                 {&SecUsuML::accarc, "INVENTARIO_BRW"},
+                 {&SecUsuML::accproveedores, "PROVEEDORES_BRW"},
+                 {&SecUsuML::acccom, "COMPRAS_FRM"},
+                 {&SecUsuML::accbancos, "BANCOS_BRW"},
+                 {&SecUsuML::accban, "MOVBANCOS_BRW"},
+                 {&SecUsuML::acccaja, "MOVIMIENTOCAJA_BRW"},
+                 {&SecUsuML::accaju, "TRASLADOS"},
+                 {&SecUsuML::modifprecios, "PRECIOS_BRW"},
+                 {&SecUsuML::accecie, "ReporteZ"},
+                 {&SecUsuML::accecon, "UpdateParameML"},
+                 {&SecUsuML::acceusu, "Usuarios"},
+                 {&SecUsuML::accefor, "ADMINISTRADOR_FORMATOS"},
+                 {&SecUsuML::accconsultas, "RESUMENDIARIO"},
+                 {&SecUsuML::accconsolidar, "OPCIONESCONSOLIDAR_NEW"},
+                 {&SecUsuML::modiffec, "CambioFecha"}};
+    for (const auto& [right, procedure] : areas)
+        for (const bool pointOfSale : {false, true}) {
+            SecUsuML sec = administrator();
+            sec.factippos = pointOfSale;
+            EXPECT_TRUE(offers(menuOf(sec, {}), procedure)) << procedure;
+            sec.*right = false;
+            EXPECT_FALSE(offers(menuOf(sec, {}), procedure)) << procedure;
+        }
 }
 
 TEST_F(MenuFor, NothingIsOfferedThatDoesNothing) {

@@ -1,5 +1,10 @@
 #include "data/users/login.h"
 
+#include <atomic>
+#include <numeric>
+#include <thread>
+
+#include "data/company/numbers.h"
 #include "data/tables/vwnomsec.h"
 #include "data/tables/zqconusu.h"
 #include "data/users/passwords.h"
@@ -64,16 +69,16 @@ TEST_P(SigningIn, SaysWhatIsWrong) {
             EXPECT_EQ(u.focus(), focus);
         };
         u.type("OTRA\n");
-        told(" Ud. no está registrado como usuario.", "Usuario");
+        told(" Ud. no está registrado como usuario.", "Usuario:");
         u.type("ANA\n\n");
-        told("No ha indicado la clave.", "Clave");
+        told("No ha indicado la clave.", "Clave:");
         EXPECT_TRUE(u.shows("¿ Olvidó su clave ?"));
         for (int i = 0; i < 4; ++i) {
             u.type("nada\n");
-            told("Clave desconocida", "Clave");
+            told("Clave desconocida", "Clave:");
         }
         u.press(key::Esc);
-        EXPECT_EQ(u.focus(), "Usuario");
+        EXPECT_EQ(u.focus(), "Usuario:");
         u.type("ANA\nnada\n");
         EXPECT_EQ(u.message(), "Clave desconocida");
         u.answer("Aceptar");
@@ -241,11 +246,105 @@ TEST_P(SigningIn, ByTheKeyboardOnTheScreen) {
         u.shot("login.png");
         u.click("Teclado");
         for (const char* key : {"X", "Limpiar", "A", "N", "A", "Entrar"}) u.tap(key);
-        EXPECT_EQ(u.focus(), "Clave");
+        EXPECT_EQ(u.focus(), "Clave:");
         for (const char* key : {"S", "E", "C", "R", "E", "T", "A"}) u.tap(key);
         u.shot("login-teclado.png");
         u.tap("Entrar");
         EXPECT_EQ(u.focus(), "Aceptar");
         u.click("Aceptar");
     }));
+}
+
+TEST_P(SigningIn, CanBeGivenUpWithHalfACode) {
+    EXPECT_FALSE(signIn([](User& u) {
+        u.type("AN");
+        u.click("Cancelar");
+    }));
+}
+
+TEST_P(SigningIn, TheMainProgramIsForThoseWithAccessToIt) {
+    SecUsuML sec = stored();
+    sec.accvlmulk = false;
+    qv::update(sec);
+    EXPECT_FALSE(signIn([](User& u) {
+        u.type("ANA\nSECRETA\n\n");
+        EXPECT_EQ(u.message(), "Ud. no tiene acceso al sistema velmondo.");
+        u.answer("Aceptar");
+        u.click("Cancelar");
+    }));
+}
+
+TEST_P(SigningIn, ThePortalHasTheSameRulesInItsOwnWords) {
+    const auto atPortal = [](Hook<void(User&)> script) { return signIn(std::move(script), {.portal = true}); };
+    EXPECT_TRUE(atPortal([](User& u) {
+        u.type("ANA\n");
+        u.click("Olvidé la clave");
+        u.click("Cancelar");
+        u.type("SECRETA\n");
+        u.click("Cambiar clave");
+        u.type("otra\notra\n\n");
+    }));
+    SecUsuML sec = stored();
+    sec.vence = true, sec.diasvence = 0, sec.contadorvence = 5;
+    qv::update(sec);
+    EXPECT_TRUE(atPortal([](User& u) {
+        u.type("ANA\nOTRA\n\n");
+        u.answer("Sí");
+        u.type("tres\ntres\n\n");  // good for no day at all, but just made
+    }));
+    EXPECT_FALSE(atPortal([](User& u) {
+        u.type("ANA\n");
+        for (int i = 0; i < 5; ++i) u.type("OTRA\n"), u.answer("Aceptar");
+        EXPECT_EQ(u.message(), " Número de intentos excedido. Cancelando programa....");
+        u.answer("Aceptar");
+    }));
+}
+
+TEST_P(SigningIn, OverAndOverWhileOthersInvoice) {
+    std::atomic<bool> enough = false;
+    std::vector<int> drawn;
+    std::thread till([&] {
+        const auto own = database.open();
+        qv::Stores stores;
+        stores.business = own.get();
+        qv::useStores(&stores);
+        for (; !enough; std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+            int number = 0;
+            qv::inTransaction([&] { number = nextNumber(&ParameML::nroinifac); });
+            drawn.push_back(number);
+        }
+    });
+    for (int i = 0; i < 8; ++i) {
+        connection->execute("UPDATE CFPARAME SET PRECIOVENTAD=0");  // so that each one writes
+        EXPECT_TRUE(signIn([](User& u) { u.type("ANA\nSECRETA\n\n"); }, {.portal = true}));
+    }
+    enough = true;
+    till.join();
+    std::vector<int> wanted(drawn.size());
+    std::iota(wanted.begin(), wanted.end(), drawn.at(0));
+    EXPECT_EQ(drawn, wanted);
+}
+
+TEST(SigningInAtAServer, ThatGoesAwayAndComesBack) {
+    tests::MariaDb server;
+    const tests::Database database(server.settings());
+    const auto connection = database.open();
+    qv::Session::current().stores.business = connection.get();
+    openShopOn(*connection, {});
+    SecUsuML sec = administrator();
+    sec.clave = "SECRETA";
+    qv::insert(sec);
+    play([&] { EXPECT_TRUE(Login(sec)); },
+         [&](User& u) {
+             u.type("ANA\nSECRETA");
+             server.kill();
+             u.type("\n");
+             EXPECT_NE(u.message(), "");
+             u.answer("Aceptar");
+             server.start();
+             u.type("\n");  // the check broke off: it runs again
+         });
+    EXPECT_TRUE(dct->modifprecios) << "as the user who is stored";
+    forgetUser();
+    qv::Session::current().stores = {};
 }

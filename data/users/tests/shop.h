@@ -24,23 +24,27 @@ inline SecUsuML administrator(const char* code = "ANA") {
     return sec;
 }
 
-/** A shop with its company record and no user yet, on each kind of database. */
+/** Gives an empty database these tables, a company record and no user yet. */
+inline void openShopOn(qv::Connection& connection, std::initializer_list<const qv::Table*> tables) {
+    qv::createTable(connection, ParameML::description());
+    qv::createTable(connection, SecUsuML::description());
+    for (const qv::Table* table : tables) qv::createTable(connection, *table);
+    ParameML par;
+    par.prime();
+    par.control = 1;
+    par.nombre = "Comercial Andina, C.A.";
+    par.numfiscal = "J-12345678-9";
+    for (const char* lines : {"DESAMP", "LNGOBS"})
+        for (int i = 1; i <= 10; ++i) par.field(lines + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
+    qv::insert(par);
+}
+
+/** Such a shop on each kind of database. */
 class Shop : public testing::TestWithParam<qv::Dialect> {
   protected:
     explicit Shop(std::initializer_list<const qv::Table*> tables) {
         qv::Session::current().stores.business = connection.get();
-        qv::createTable(*connection, ParameML::description());
-        qv::createTable(*connection, SecUsuML::description());
-        for (const qv::Table* table : tables) qv::createTable(*connection, *table);
-        ParameML par;
-        par.prime();
-        par.control = 1;
-        par.nombre = "Comercial Andina, C.A.";
-        par.numfiscal = "J-12345678-9";
-        for (const char* lines : {"DESAMP", "LNGOBS"})
-            for (int i = 1; i <= 10; ++i)
-                par.field(lines + std::string(i < 10 ? "0" : "") + std::to_string(i)).write(60);
-        qv::insert(par);
+        openShopOn(*connection, tables);
     }
     ~Shop() override {
         forgetUser();

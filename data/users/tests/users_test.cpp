@@ -174,6 +174,9 @@ TEST_P(Users, SomebodyAlwaysKeepsTheUsers) {
     EXPECT_NE(storeUser(Request::Delete, ana), "");
     SecUsuML luis = administrator("LUIS");
     qv::insert(luis);
+    EXPECT_NE(storeUser(Request::Delete, ana), "") << "he cannot sign in";
+    luis.clave = "LUIS";
+    qv::update(luis);
     EXPECT_EQ(storeUser(Request::Delete, ana), "");
 }
 
@@ -226,7 +229,11 @@ TEST_P(Users, ThePortalKeepsThemWithTheOutsidePrograms) {
              u.type("ros\n");
              EXPECT_EQ(u.message(), "El usuario debe contener mínimo (4) caracteres.");
              u.answer("Aceptar");
-             u.type("rosamaria\nRosa María\nclave1\n");
+             u.type("rosamaria");
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No ha indicado el nombre del usuario.") << "also when its field is passed over";
+             u.answer("Aceptar");
+             u.type("Rosa María\nclave1\n");
              u.click("¿Acceso a sistema velmondo?");
              u.click("Aceptar");
              EXPECT_EQ(u.rows(), 2);
@@ -259,4 +266,50 @@ TEST_P(Users, ThePortalKeepsThemWithTheOutsidePrograms) {
 
     EXPECT_EQ(storeUser(Request::Delete, rosa), "");
     EXPECT_FALSE(qv::get(sec1)) << "nobody keeps the login of a user who is gone";
+}
+
+TEST_P(Users, WhoMayNotChooseHasACustomerOfHisOwn) {
+    SecUsuML luis = cashier();
+    EXPECT_TRUE(change(luis, [](User& u) {
+        u.click("Facturas");
+        u.click("¿Seleccionar cliente?");
+        u.click("Aceptar");
+        EXPECT_EQ(u.focus(), "Cliente por defecto:");
+        u.type("NADIE\n");
+        EXPECT_EQ(u.message(), "Leyendo cliente . Error :El registro no se encuentra");
+        u.answer("Aceptar");
+        EXPECT_EQ(u.value("Cliente por defecto:"), "NADIE");
+        u.press(key::Ctrl + 'H');  // what is stored
+        u.click("¿Seleccionar cliente?");
+        u.click("Aceptar");
+    }));
+    EXPECT_EQ(stored("LUIS").valcliente, "");
+}
+
+TEST_P(Users, TheAnswerThatEverybodyKnowsDoesNotOutliveItsQuestion) {
+    SecUsuML luis = cashier();
+    luis.accpre = luis.accres = "KOVA";
+    qv::update(luis);
+    EXPECT_TRUE(change(luis, [](User& u) {
+        u.click("Pregunta secreta:");
+        u.type("¿Perro?");
+        u.click("Aceptar");
+        EXPECT_EQ(u.message(), "No ha indicado la respuesta a la pregunta secreta.");
+        u.answer("Aceptar");
+        u.type("Fido");
+        u.click("Aceptar");
+    }));
+    EXPECT_FALSE(answerIs(stored("LUIS"), "KOVA"));
+}
+
+TEST_P(Users, NoneIsHalfWritten) {
+    payrollHere();
+    dct->rutadatoscontab = "C:\\Contab";
+    connection->execute(std::string("DROP TABLE ") + ZQCONUSU::description().stored);
+    SecUsuML rosa = administrator("ROSA");
+    EXPECT_THROW(storeUser(Request::Insert, rosa, "CLAVE"), qv::DbError);
+    dct->rutadatoscontab = "";
+    VwNomSec sec1;
+    sec1.coduser = "ROSA";
+    EXPECT_FALSE(findUser("ROSA", rosa) || qv::get(sec1));
 }
