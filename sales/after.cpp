@@ -9,6 +9,7 @@
 #include "runtime/host/programs.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
+#include "sales/fiscal/electronic.h"
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/sold.h"
 #include "sales/fiscal/windows.h"
@@ -81,6 +82,8 @@ void printAgain(const std::string& control, SaleKind kind) {
 }
 
 }  // namespace
+
+AfterSale::AfterSale(Draft& draft) : draft_(draft) { readElectronicSettings(); }
 
 bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
     const Issuing way = draft_.kind == SaleKind::invoice ? issuingOf(draft_.kind) : Issuing::none;

@@ -10,7 +10,7 @@
  */
 class AfterSale {
   public:
-    explicit AfterSale(Draft& draft) : draft_(draft) {}
+    explicit AfterSale(Draft& draft);
 
     /** The last fiscal or electronic number. False: the station has none, and the window shows the one to come. */
     bool showNumber(ui::Window& w, std::int32_t& toCome);

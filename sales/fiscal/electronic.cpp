@@ -7,6 +7,8 @@
 #include "addons/request/electronic.h"
 #include "data/company/company.h"
 #include "data/company/station.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "sales/core/totals.h"
 #include "sales/fiscal/sold.h"
@@ -15,6 +17,7 @@ using qv::Number;
 
 namespace {
 
+constexpr auto section = "Factura Electronica";
 constexpr int unknownNumber = 105, accepted = 200;
 
 /** The numbers that this station may give to one kind of document. */
@@ -56,13 +59,14 @@ Issued problem(const Answer& answer) {
 // The request
 
 fiscal::ElectronicService service() {
-    return {clipped(dct->paislicencia),
-            clipped(company().numfiscal),
-            clipped(dct->usuariofactelect),
-            clipped(dct->clavefactelect),
-            clipped(glo->tokenempresa),
-            clipped(glo->tokenpassword),
-            clipped(glo->url)};
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    return {.country = clipped(dct->paislicencia),
+            .taxNumber = clipped(company().numfiscal),
+            .user = clipped(dct->usuariofactelect),
+            .password = clipped(dct->clavefactelect),
+            .companyToken = clipped(glo->tokenempresa),
+            .tokenPassword = clipped(glo->tokenpassword),
+            .address = station.get(StationKey{}.sectionNow(), "Url")};  // may be longer than its variable
 }
 
 fiscal::ElectronicCustomer customerOf(const Sold& sold) {
@@ -251,8 +255,15 @@ Issued send(const Sold& sold, FECorrel& fec, bool again, Caller& caller) {
 
 }  // namespace
 
-Issued findLastInvoice(Caller& caller) {
+void readElectronicSettings() {
+    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    glo->impelectronica = station.number(section, "Activa") != 0;
+    glo->modoprueba = station.number(section, "ModoPrueba") != 0;
     loadInvoiceService();
+}
+
+Issued findLastInvoice(Caller& caller) {
+    readElectronicSettings();
     const Issued found = search(invoices, caller);
     dct->ultimocontrolelec = found.number;
     return found;
@@ -278,7 +289,7 @@ std::vector<std::string> unsentDocuments() {
 }
 
 Issued sendElectronic(const std::string& control, Caller& caller) {
-    loadInvoiceService();
+    readElectronicSettings();
     FECorrel fec = electronicRecord(control);
     if (fec.estatus) return {fec.numero, ""};
     const Sold sold(control);

@@ -86,6 +86,7 @@ void resendToTables(Resending& resending) {
 
 /** An invoice whose program died right after saving has only the station's mark. */
 Issued prepare(Issuing way, Caller& caller) {
+    readElectronicSettings();
     for (const pending::Document& one : pending::documents(SaleKind::invoice))
         if (way == Issuing::tables ? handoverLink(one.control).estatus : electronicRecord(one.control).estatus)
             pending::unmark(one.control);

@@ -1,6 +1,6 @@
 #include "sales/fiscal/windows.h"
 
-#include "data/company/station.h"
+#include "data/company/session.h"
 #include "runtime/windows/window.h"
 #include "sales/fiscal/electronic.h"
 #include "sales/fiscal/pending.h"
@@ -26,7 +26,6 @@ void checkPrinterFirst(SaleKind kind) {
 bool checkServiceFirst() {
     bool inRange = true;
     const Issued last = waitFor([&](Caller& caller) {
-        loadInvoiceService();
         inRange = dct->ultimafacturaelectronica <= dct->hastafactelect;
         return inRange && dct->ultimafacturaelectronica != dct->desdefactelect ? findLastInvoice(caller) : Issued();
     });

@@ -214,7 +214,7 @@ TEST_P(IssuingSales, SynchronisingOffersWhatHasNotArrivedAndCounts) {
 }
 
 TEST_P(IssuingSales, ByTablesTheInvoiceIsHandedOverWhenTheyAreBack) {
-    glo->impelectronica = 1;
+    setting("Activa", "1");
     dct->paislicencia = "502";
     business->execute("DROP TABLE " + qv::sql::name(EncabezadoCR::description()));
     play(FacturacionconINFO_EIP, [&](User& u) {

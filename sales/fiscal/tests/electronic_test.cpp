@@ -133,7 +133,7 @@ TEST_P(Electronic, ATryThatArrivesDuringItsRepeatCounts) {
 
 TEST_P(Electronic, ACreditNoteInTestModeUsesItsOwnNumbersAndAddress) {
     constexpr auto demo = "Factura Electronica demo";
-    glo->modoprueba = 1;
+    setting("ModoPrueba", "1");
     useService(service.url, demo);
     setting("email", "pruebas@example.com", demo), setting("Prefijo_NC", "NC", demo);
     setting("Desde_NC", "1", demo), setting("Hasta_NC", "9", demo), setting("UltCorrelativo_NC", "4", demo);

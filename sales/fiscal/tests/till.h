@@ -1,7 +1,6 @@
 #pragma once
 #include <fstream>
 
-#include "data/company/station.h"
 #include "data/tables/configfiscal.h"
 #include "runtime/host/encoding.h"
 #include "runtime/host/files.h"
@@ -60,12 +59,11 @@ class FiscalTill : public Shop {
     }
     /** Invoices FE10 to FE20, none used yet. */
     static void useService(const std::string& url, const char* section = "Factura Electronica") {
-        glo->impelectronica = 1;
+        setting("Activa", "1");
         dct->paislicencia = "57";
         for (const auto& [key, value] :
              {std::pair("Url", url.c_str()), {"Clave", "secreta"}, {"Prefijo", "FE"}, {"Desde", "10"}, {"Hasta", "20"}})
             setting(key, value, section);
-        loadInvoiceService();
     }
 
     static void changeCustomer(void (*change)(ProCliML&)) {
