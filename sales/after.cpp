@@ -124,7 +124,7 @@ void AfterSale::saved(const SaleEnd& end) {
     const bool invoice = draft_.kind == SaleKind::invoice;
     const Issuing way = issuingOf(draft_.kind);
     if (invoice) openDrawer();
-    issueSaved(sale.control, draft_.kind);
+    issueSaved(sale.control, draft_.kind, draft_.rules);
     if (end.copies && way != Issuing::receipt) printDocument(sale.control, end.copies);
     try {
         countPending();
@@ -141,7 +141,7 @@ void AfterSale::saved(const SaleEnd& end) {
 void AfterSale::reprint() {
     const SaleKind kind = draft_.kind;
     if (countPending(); !pending_.empty()) {
-        const bool all = issuePending(kind);
+        const bool all = issuePending(kind, draft_.rules);
         countPending();
         if (!reprints(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
     }
@@ -161,7 +161,5 @@ void AfterSale::countPending() {
 void openDrawer() {
     if (!glo->gaveta) return;
     const std::string program = host::Ini(host::programFolder() / "Quorvis.ini").get("Programas", "Loketa");
-    if (!program.empty())
-        host::start(program, {std::string(qv::clip(glo->puertogaveta.str())) + "/" +
-                              std::string(qv::clip(dct->stringaveta.str()))});
+    if (!program.empty()) host::start(program, {clipped(glo->puertogaveta) + "/" + clipped(dct->stringaveta)});
 }

@@ -16,7 +16,7 @@ constexpr SaleSwitches table[] = {
 //   levels loading   server            kit parts  lower VAT                open regimes  receipt                             seller's     source
 //   first free                         tax  sold                           register seller layout    codes           2 lines joint  format payer invoice touch
     {0, 0,  lineForm, Server::asked,    own,  yes, Reduction::always,       no,  yes, yes,  Layout::a5, Codes::station, yes,    " ",   no,    no,   no,     no},   // invoices
-    {0, 0,  lineForm, Server::asked,    own,  yes, Reduction::always,       no,  yes, yes,  Layout::a2, Codes::station, yes,    " ",   no,    no,   no,     no},   // otherKinds
+    {0, 0,  lineForm, Server::asked,    own,  yes, Reduction::always,       no,  yes, yes,  Layout::a2, Codes::printed, yes,    " ",   no,    no,   no,     no},   // otherKinds
     {0, 0,  tested,   Server::asked,    none, yes, Reduction::cashInvoices, yes, yes, no,   Layout::a2, Codes::printed, yes,    "",    no,    no,   no,     yes},  // pos
     {0, 0,  untested, Server::asked,    none, yes, Reduction::shortWindow,  yes, no,  yes,  Layout::a2, Codes::omitted, no,     "",    no,    no,   no,     yes},  // posCompact
     {1, 3,  tested,   Server::never,    none, yes, Reduction::never,        no,  yes, no,   Layout::e,  Codes::omitted, no,     "",    no,    no,   no,     yes},  // earlierPos

@@ -94,18 +94,10 @@ fiscal::ElectronicCustomer customerOf(const Sold& sold) {
 }
 
 fiscal::ElectronicItem itemOf(const Sold& sold, const Line& line) {
-    const DetMovML& det = line.det;
-    return {.sign = sold.isReturn() ? "-1" : "1",
-            .code = clipped(det.codpro),
-            .description = sold.description(line),
-            .exempt = sold.exempt(line) ? "1" : "0",
-            .quantity = plainly(det.cantidad),
-            .price = plainly(det.precosuni),
-            .net = plainly(det.precosuni - unitDiscount(det)),
-            .tax = plainly(det.montoimp),
-            .rate = plainly(det.imppor),
-            .discount = plainly(-Number(det.montodescuento)),
-            .unit = clipped(sold.product(line).unidad)};
+    auto item = sold.item<fiscal::ElectronicItem>(line);
+    item.tax = plainly(line.det.montoimp);
+    item.discount = plainly(-Number(line.det.montodescuento));
+    return item;
 }
 
 /** At the rates it was sold with: those of the station may have changed before it is sent again. */

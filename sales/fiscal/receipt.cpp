@@ -62,7 +62,6 @@ void stationInto(fiscal::FiscalInvoice& invoice, const ConfigFiscal& cfi) {
     std::ranges::transform(vatRates(), invoice.rates.begin(), plainly);
     invoice.itemDigits = digits(station, "NumItems", "8.2");
     invoice.totalDigits = digits(station, "NumTotales", "10.2");
-    invoice.printCodes = invoice.isReturn() || dct->codenfacfis == 1 ? "1" : "0";
 }
 
 void customerInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
@@ -97,37 +96,36 @@ void textsInto(fiscal::FiscalInvoice& invoice, const Sold& sold, int points) {
     invoice.order = "ODC: " + clipped(sold.cpd.odc);
 }
 
-fiscal::FiscalItem itemOf(const Sold& sold, const Line& line) {
-    const DetMovML& det = line.det;
+fiscal::FiscalItem itemOf(const Sold& sold, const Line& line, const char* joint) {
     const Ampliada& amp = line.amp;
-    return {.sign = sold.isReturn() ? "-1" : "1",
-            .code = clipped(det.codpro),
-            .description = sold.description(line),
-            .exempt = sold.exempt(line) ? "1" : "0",
-            .quantity = plainly(det.cantidad),
-            .price = plainly(det.precosuni),
-            .net = plainly(det.precosuni - unitDiscount(det)),
-            .tax = plainly((Number(det.precosuni) * det.imppor / 100).rounded(6)),
-            .rate = plainly(det.imppor),
-            .discount = plainly(-unitDiscount(det)),
-            .comments = {clipped(amp.desapliada), clipped(amp.desapliada2), clipped(amp.desapliada3),
-                         clipped(amp.desapliada4), clipped(amp.desapliada5)},
-            .unit = clipped(sold.product(line).unidad),
-            .usesSerials = sold.product(line).usaserial,
-            .serials = line.serials};
+    auto item = sold.item<fiscal::FiscalItem>(line, joint);
+    item.tax = plainly((Number(line.det.precosuni) * line.det.imppor / 100).rounded(6));
+    item.discount = plainly(-unitDiscount(line.det));
+    item.comments = {clipped(amp.desapliada), clipped(amp.desapliada2), clipped(amp.desapliada3),
+                     clipped(amp.desapliada4), clipped(amp.desapliada5)};
+    item.usesSerials = sold.product(line).usaserial;
+    item.serials = line.serials;
+    return item;
 }
 
-std::string requestOf(const Sold& sold, const ConfigFiscal& cfi, std::int32_t last, int points) {
+std::string requestOf(const Sold& sold, const ConfigFiscal& cfi, std::int32_t last, int points,
+                      const SaleSwitches& window) {
+    using Codes = SaleSwitches::Codes;
+    static constexpr fiscal::Layout layouts[] = {fiscal::Layout::A5, fiscal::Layout::A2, fiscal::Layout::B,
+                                                 fiscal::Layout::E};
     fiscal::FiscalInvoice invoice;
     invoice.lastNumber = std::to_string(last);
     invoice.sign = sold.isReturn() ? "-1" : "1";
     invoice.number = clipped(sold.cpd.numref);
+    const bool codes = window.codes == Codes::station ? dct->codenfacfis == 1 : window.codes == Codes::printed;
+    invoice.printCodes = codes ? "1" : "0";
+    invoice.twoLines = window.twoLines ? "1" : "0";
     stationInto(invoice, cfi);
     customerInto(invoice, sold);
     paymentInto(invoice, sold);
     textsInto(invoice, sold, points);
-    for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line));
-    return write(invoice, sold.isReturn() ? fiscal::Layout::A2 : fiscal::Layout::A5);
+    for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line, window.joint));
+    return write(invoice, layouts[static_cast<int>(window.layout)]);
 }
 
 // Its number
@@ -183,7 +181,7 @@ Issued checkPrinter(bool returns, Caller& caller) {
     return last;
 }
 
-Issued issueReceipt(const std::string& control, Caller& caller) {
+Issued issueReceipt(const std::string& control, const SaleSwitches& window, Caller& caller) {
     caller.doing("Un momento por favor imprimiendo factura...");
     const Sold sold(control);
     const Issued last = checkPrinter(sold.isReturn(), caller);
@@ -191,7 +189,7 @@ Issued issueReceipt(const std::string& control, Caller& caller) {
     if (const std::int32_t number = headerOf(control).com_fiscal) return {number, ""};
 
     PorEmitir pem = pending::markOf(control);
-    const std::string request = requestOf(sold, settings(), last.number, pem.puntos);
+    const std::string request = requestOf(sold, settings(), last.number, pem.puntos, window);
     pem.numero = last.number + 1;
     qv::update(pem);
     const Issued printed = answered(caller.ask(_IfImprimirFactura, request));

@@ -14,7 +14,7 @@ Issued checkPrinter(bool returns, Caller& caller);
  * The fiscal receipt of a stored invoice or return, whose number goes into the document. A document has one receipt only:
  * the number to come is noted first, and after a lost answer the printer's last number tells whether it was printed.
  */
-Issued issueReceipt(const std::string& control, Caller& caller);
+Issued issueReceipt(const std::string& control, const SaleSwitches& window, Caller& caller);
 
 /** An invoice once more, as a text without fiscal worth. */
 Issued printCopy(const std::string& control, Caller& caller);

@@ -8,6 +8,13 @@
 #include "data/tables/procliml.h"
 #include "sales/core/line.h"
 
+CpdocuML headerOf(const std::string& control);  // throws DbError
+qv::Number unitDiscount(const DetMovML& det);
+std::string moment(qv::Date date, qv::Time time);  // "2026-03-10 14:05:00"
+
+inline std::string clipped(const qv::TextField& text) { return std::string(qv::clip(text.str())); }
+inline std::string plainly(const qv::Number& number) { return number.plain(); }
+
 /** A stored invoice or return with all that is told about it. Nothing comes from a window, so a repeat is the same. */
 struct Sold {
     explicit Sold(const std::string& control);  // throws DbError
@@ -25,21 +32,32 @@ struct Sold {
     Buyer buyer() const;
 
     const InventML& product(const Line& line) const;  // an empty one when it is gone
-    std::string description(const Line& line) const;  // the product's three, or the one typed on the line
+    /** The product's three descriptions, or the one typed on the line. */
+    std::string description(const Line& line, const char* joint) const;
     bool exempt(const Line& line) const { return product(line).exento || !line.det.imppor; }
 
     bool isReturn() const { return cpd.tiptran != "FAC"; }
     qv::Number cash() const { return cpd.montoefe ? cpd.montoefe - cpd.cambio : qv::Number(); }  // less the change
     qv::Number cards() const { return cpd.montotar + cpd.montoinstru1 + cpd.montoinstru2; }
 
+    /** What a receipt and an electronic invoice tell alike of a line. */
+    template <class Item>
+    Item item(const Line& line, const char* joint = " ") const {
+        const DetMovML& det = line.det;
+        Item item;
+        item.sign = isReturn() ? "-1" : "1";
+        item.code = clipped(det.codpro);
+        item.description = description(line, joint);
+        item.exempt = exempt(line) ? "1" : "0";
+        item.quantity = plainly(det.cantidad);
+        item.price = plainly(det.precosuni);
+        item.net = plainly(det.precosuni - unitDiscount(det));
+        item.rate = plainly(det.imppor);
+        item.unit = clipped(product(line).unidad);
+        return item;
+    }
+
   private:
     std::map<std::string, InventML> products_;
     InventML none_;
 };
-
-CpdocuML headerOf(const std::string& control);  // throws DbError
-qv::Number unitDiscount(const DetMovML& det);
-std::string moment(qv::Date date, qv::Time time);  // "2026-03-10 14:05:00"
-
-inline std::string clipped(const qv::TextField& text) { return std::string(qv::clip(text.str())); }
-inline std::string plainly(const qv::Number& number) { return number.plain(); }

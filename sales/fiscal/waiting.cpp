@@ -42,8 +42,8 @@ class Waiting : public Caller {
     int calls_ = 0;
 };
 
-Issued issueBy(Issuing way, const std::string& control, Caller& caller) {
-    if (way == Issuing::receipt) return issueReceipt(control, caller);
+Issued issueBy(Issuing way, const std::string& control, const SaleSwitches& window, Caller& caller) {
+    if (way == Issuing::receipt) return issueReceipt(control, window, caller);
     if (way == Issuing::service) return sendElectronic(control, caller);
     caller.doing("Un momento por favor, imprimiendo factura electrónica...");
     return handOver(control);
@@ -70,9 +70,9 @@ Issued waitFor(const std::function<Issued(Caller&)>& work, std::string_view deta
     return issued;
 }
 
-Issued issue(const std::string& control, Issuing way) {
+Issued issue(const std::string& control, Issuing way, const SaleSwitches& window) {
     return waitFor([&](Caller& caller) {
-        const Issued issued = issueBy(way, control, caller);
+        const Issued issued = issueBy(way, control, window, caller);
         keepMark(control, issued);
         return issued;
     });

@@ -11,4 +11,4 @@
 Issued waitFor(const std::function<Issued(Caller&)>& work, std::string_view detail = "");
 
 /** Issues a stored document by the station's way, and keeps its mark up to date. A refusal is the caller's to tell. */
-Issued issue(const std::string& control, Issuing way);
+Issued issue(const std::string& control, Issuing way, const SaleSwitches& window = {});

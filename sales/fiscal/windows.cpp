@@ -61,10 +61,10 @@ bool readyToIssue(SaleKind kind) {
     return way != Issuing::service || checkServiceFirst();
 }
 
-void issueSaved(const std::string& control, SaleKind kind) {
+void issueSaved(const std::string& control, SaleKind kind, const SaleSwitches& window) {
     const Issuing way = issuingOf(kind);
     if (way == Issuing::none) return;
-    const Issued issued = issue(control, way);
+    const Issued issued = issue(control, way, window);
     if (issued && way == Issuing::service)
         message("Ha sido facturado exitosamente.", Icon::info, "Informe del proceso");
     if (issued) return;
@@ -76,7 +76,7 @@ void issueSaved(const std::string& control, SaleKind kind) {
                 Icon::warning, "Informe del proceso");
 }
 
-bool issuePending(SaleKind kind) {
+bool issuePending(SaleKind kind, const SaleSwitches& window) {
     const Issuing way = issuingOf(kind);
     std::vector<pending::Document> all = pending::documents(kind);
     pending::Document row;
@@ -93,7 +93,7 @@ bool issuePending(SaleKind kind) {
 
     const auto issueThese = [&](const std::vector<pending::Document> some) {
         for (const pending::Document& one : some) {
-            const Issued issued = issue(one.control, way);
+            const Issued issued = issue(one.control, way, window);
             if (!issued) message("El documento " + one.number + " sigue pendiente.|" + issued.refused);
             if (issued.unreachable) break;
         }

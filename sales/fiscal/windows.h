@@ -16,9 +16,9 @@ Issuing issuingOf(SaleKind kind);
 bool readyToIssue(SaleKind kind);
 
 /** A document that was just saved. When it fails it stays marked, and the cashier is told how to repeat it. */
-void issueSaved(const std::string& control, SaleKind kind);
+void issueSaved(const std::string& control, SaleKind kind, const SaleSwitches& window);
 /** Lists what the station still has to issue, and issues it. False: the cashier left some for later. */
-bool issuePending(SaleKind kind);
+bool issuePending(SaleKind kind, const SaleSwitches& window);
 /** Asks the service for its last number, then offers every electronic document that has not arrived. */
 void synchronise();
 

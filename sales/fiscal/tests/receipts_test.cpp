@@ -19,7 +19,9 @@ struct Listener : Caller {
 
 class Receipts : public FiscalTill {
   protected:
-    Issued issue(const std::string& control) { return issueReceipt(control, printer); }
+    Issued issue(const std::string& control) {
+        return issueReceipt(control, switchesOf(SaleCounter::invoices), printer);
+    }
     Listener printer;
 };
 ON_BOTH_DATABASES(Receipts);
@@ -75,9 +77,10 @@ TEST_P(Receipts, AReturnHasItsOwnNumbers) {
     welcome(draft);
     draft.put(typed(draft, "P1", 1));
     const std::string control = saveSale(draft).control;
-    EXPECT_EQ(issueReceipt(control, printer).number, 1);
+    EXPECT_EQ(issueReceipt(control, switchesOf(SaleCounter::otherKinds), printer).number, 1);
     EXPECT_EQ(printer.line(1), "0|16.00\t 8.00\t31.00\t0");
     EXPECT_TRUE(printer.line(2).starts_with("-1|") && printer.line(3).starts_with("-1|P1|"));
+    EXPECT_TRUE(has(printer.line(2), "|1|1|0|CAJ: ")) << "with the products' codes";
     EXPECT_TRUE(has(paper(), "DEVOLUCION 1"));
 }
 
