@@ -32,7 +32,7 @@ class IssuingSales : public FiscalTill {
     static void cashSale(User& u) {
         u.type("C1\nP1\n2\n");
         u.press(key::Esc);
-        u.type("\n300\n\n\n\n\n");
+        u.type("300\n\n\n\n\n");
     }
     /** The box that is open holds these words, and is closed. */
     static void told(User& u, const std::string& words, const char* answer = "Aceptar") {
@@ -254,10 +254,9 @@ TEST_P(IssuingSales, AQuoteIsNeverIssued) {
 
 TEST_P(IssuingSales, TheMenusReportsArePrintedOrToldToHaveFailed) {
     VLMVENTAS_INIT();
-    play([] { runProcedure("ReporteX"); }, [](User&) {});
+    play([] { runProcedure("ReporteX"), fault("sin papel"), runProcedure("ReporteZ"); },
+         [](User& u) { told(u, "La impresora fiscal no tiene papel."); });
     EXPECT_EQ(paper(), "REPORTE X\n");
-    fault("sin papel");
-    play([] { runProcedure("ReporteZ"); }, [](User& u) { told(u, "La impresora fiscal no tiene papel."); });
     business->execute("DELETE FROM " + qv::sql::name(ConfigFiscal::description()));
     play([] { runProcedure("ReporteZ"); }, [](User& u) { told(u, "configuracion fiscal para reporte Z"); });
     VLMVENTAS_KILL();
