@@ -100,7 +100,7 @@ fiscal::FiscalItem itemOf(const Sold& sold, const Line& line, const char* joint)
     const Ampliada& amp = line.amp;
     auto item = sold.item<fiscal::FiscalItem>(line, joint);
     item.tax = plainly((Number(line.det.precosuni) * line.det.imppor / 100).rounded(6));
-    item.discount = plainly(-unitDiscount(line.det));
+    item.discount = plainly(netPrice(line.det) - line.det.precosuni);
     item.comments = {clipped(amp.desapliada), clipped(amp.desapliada2), clipped(amp.desapliada3),
                      clipped(amp.desapliada4), clipped(amp.desapliada5)};
     item.usesSerials = sold.product(line).usaserial;

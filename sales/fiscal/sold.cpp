@@ -39,7 +39,12 @@ CpdocuML headerOf(const std::string& control) {
     return cpd;
 }
 
-qv::Number unitDiscount(const DetMovML& det) { return (qv::Number(det.montodescuento) / det.cantidad).rounded(6); }
+qv::Number netPrice(const DetMovML& det) {
+    const qv::Number net = det.precosuni - (qv::Number(det.montodescuento) / det.cantidad).rounded(6);
+    const qv::Number total = det.total + det.montodescuentoglo;
+    const bool exact = !det.cantidad || (net * det.cantidad).rounded(2) == total;
+    return exact ? net : (total / det.cantidad).rounded(6);  // half a cent may round the other way
+}
 
 std::string moment(qv::Date date, qv::Time time) {
     std::string day = qv::show(date, "d10");

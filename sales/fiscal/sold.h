@@ -9,7 +9,8 @@
 #include "sales/core/line.h"
 
 CpdocuML headerOf(const std::string& control);  // throws DbError
-qv::Number unitDiscount(const DetMovML& det);
+/** The price less its share of the line's discount. Times the quantity it gives the line's total, to the cent. */
+qv::Number netPrice(const DetMovML& det);
 std::string moment(qv::Date date, qv::Time time);  // "2026-03-10 14:05:00"
 
 inline std::string clipped(const qv::TextField& text) { return std::string(qv::clip(text.str())); }
@@ -51,7 +52,7 @@ struct Sold {
         item.exempt = exempt(line) ? "1" : "0";
         item.quantity = plainly(det.cantidad);
         item.price = plainly(det.precosuni);
-        item.net = plainly(det.precosuni - unitDiscount(det));
+        item.net = plainly(netPrice(det));
         item.rate = plainly(det.imppor);
         item.unit = clipped(product(line).unidad);
         return item;
