@@ -22,10 +22,7 @@ struct Sheet : print::Output {
 class Agreement : public FiscalTill {
   protected:
     Agreement() {
-        const auto there = qv::storedTables(*business);  // a format may read any table
-        for (const qv::Table* table : qv::allTables())
-            if (table->place == qv::Place::business && !there.contains(qv::upper(table->stored)))
-                qv::createTable(*business, *table);
+        createTheOthers();
         add(product("LOOSE", Number::of("0.99"), 500));
         add(product("LUXURY", Number::of("1234.57"), 500, 31));
         InventML bread = product("BREAD", Number::of("2.35"), 500), kit = product("KIT", 25, 500);

@@ -2,6 +2,7 @@
 #include "data/menu/registry.h"
 #include "data/tables/encabezadocr.h"
 #include "data/tables/fecorrel.h"
+#include "reports/library.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
@@ -182,11 +183,12 @@ TEST_P(IssuingSales, SynchronisingOffersWhatHasNotArrivedAndCounts) {
     StandIn service;
     useService(service.url);
     setting("UltCorrelativo", "11");
-    service.know("FE11"), service.know("FE12");
+    setting("Hasta", "40");
+    for (int number = 11; number <= 25; ++number) service.know("FE" + std::to_string(number));
     const std::string first = sell(), second = sell();
     pending::mark(first, 0), pending::mark(second, 0);
     play(FacturacionconINFO_EIP, [&](User& u) {
-        EXPECT_EQ(u.value("Ult. Control Elect.:"), "12");
+        EXPECT_EQ(u.value("Ult. Control Elect.:"), "25");
         u.screen(1024, 768), u.shot("issuing-electronic-small.png"), u.screen(1366, 768);
         service.statusMood = StandIn::hangsUp;
         u.click("Sincronizar");
@@ -209,7 +211,7 @@ TEST_P(IssuingSales, SynchronisingOffersWhatHasNotArrivedAndCounts) {
     });
     EXPECT_EQ(service.documents().size(), 2u);
 
-    setting("UltCorrelativo", "21");
+    setting("UltCorrelativo", "41");
     play(FacturacionconINFO_EIP, [&](User& u) { told(u, "no puede ser mayor al límite designado"); });
 }
 
@@ -231,6 +233,24 @@ TEST_P(IssuingSales, ByTablesTheInvoiceIsHandedOverWhenTheyAreBack) {
     EncabezadoCR enc;
     ASSERT_TRUE(qv::View(enc).next());
     EXPECT_EQ(enc.consecutivo_completo, "100");
+}
+
+TEST_P(IssuingSales, WithoutPrinterTheLastInvoiceIsPrintedAgainByItsFormat) {
+    createTheOthers();
+    VLMREPORTES_INIT();
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        cashSale(u);
+        u.type("C1\nP2\n1\n");
+        u.press(key::Up);
+        u.click("Imprimir");
+        told(u, "¿Desea imprimir la última factura emitida?", "Sí");
+        u.click("Aceptar");
+        EXPECT_TRUE(u.shows("Guardar PDF")) << u.title() << u.message();
+        u.press(key::Esc);
+        EXPECT_EQ(u.rows(), 1) << "the document on the screen stays";
+        leave(u);
+    });
+    VLMREPORTES_KILL();
 }
 
 TEST_P(IssuingSales, AQuoteIsNeverIssued) {
