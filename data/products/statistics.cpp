@@ -128,7 +128,7 @@ LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& disc
     if (line.service) return line;
     const auto less = [](const Number& amount, const Number& percent) { return amount - amount * percent / 100; };
     line.amount = det.cantidad * Amount(less(less(det.precosuni, det.pordes), discount));
-    const bool movedBefore = side ? det.origen == 1 : det.tipodet == 1;  // by its delivery note
+    const bool movedBefore = side ? det.origen == 1 && det.tiptran == "FAC" : det.tipodet == 1;  // by its delivery note
     const Goal* goal = goalOf(qv::clip(det.tiptran.str()), side);
     if (goal && !movedBefore) line.moved = det.cantidad * goal->stock;
     return line;

@@ -16,11 +16,6 @@ struct Rates {
     Amount seller, collector;
 };
 
-Amount netPrice(const DetMovML& det, const Number& discount) {
-    const Amount net = det.precosuni - det.precosuni * det.pordes / 100;
-    return net - net * discount / 100;
-}
-
 Rates ratesOf(const Vendedores& ven, int level) {
     if (level == 1) return {ven.porvenp1, ven.porcobp1};
     if (level == 2) return {ven.porvenp2, ven.porcobp2};
@@ -65,6 +60,11 @@ Commission byProduct(const DetMovML& det, const InventML& inv, const Amount& net
 }
 
 }  // namespace
+
+Amount netPrice(const DetMovML& det, const Number& discount) {
+    const Amount net = det.precosuni - det.precosuni * det.pordes / 100;
+    return net - net * discount / 100;
+}
 
 Commission lineCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven) {
     const Amount net = netPrice(det, 0);

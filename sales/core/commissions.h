@@ -23,6 +23,9 @@ struct Commission {
     qv::Number percent;  // of the product itself
 };
 
+/** The price of one unit after the discount of its line and, in percent, that of the document. */
+qv::Decimal<2, 17> netPrice(const DetMovML& det, const qv::Number& discount);
+
 /** Where sellers are chosen per line: by the product, else by the place of the net price among its list prices. */
 Commission lineCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven);
 /** Of a saved document's seller: services and open products have rates of their own. `discount`: global, in percent. */

@@ -26,17 +26,30 @@ bool onHand(const DetMovML& det, const std::string& serial) {
     return qv::get(ser, Seriales::keyser03);
 }
 
-/** A delivery note keeps its serials when a part of it was invoiced. */
-bool invoiced(const DetMovML& det, const std::string& serial) {
+/** The serial on a stored document: whether it came back, or was invoiced after it. */
+bool usedSince(const DetMovML& source, const std::string& serial) {
     DetSeriales des;
-    des.codpro = det.codpro;
+    des.codpro = source.codpro;
     des.serial = serial;
+    std::int64_t own = 0, lastInvoiced = 0;
     for (bool more = qv::first(des, DetSeriales::keydes05, 2); more; more = qv::next(des, DetSeriales::keydes05, 2)) {
         CpdocuML cpd;
         cpd.control = des.control;
-        if (qv::get(cpd) && cpd.tiptran == "FAC") return true;
+        if (des.control == source.control && des.devuelta) return true;
+        if (des.control == source.control) own = des.rid;
+        if (qv::get(cpd) && cpd.tiptran == "FAC") lastInvoiced = std::max(lastInvoiced, des.rid);
     }
-    return false;
+    return lastInvoiced > own;
+}
+
+/** Whoever gives back what he bought gets what he paid: with its share of the global discount, at the taxes of then. */
+void asSold(DetMovML& det, const DetMovML& sold) {
+    const qv::Decimal<2, 17> whole = det.cantidad * det.precosuni;
+    det.total = sold.total * det.cantidad / sold.cantidad;
+    det.montodescuento = whole - det.total;
+    det.pordes = det.montodescuento * 100 / whole;
+    det.imppor = sold.imppor, det.imppor2 = sold.imppor2, det.imppor3 = sold.imppor3;
+    taxLine(det);
 }
 
 bool lacksSerials(const Line& line, const InventML& inv) {
@@ -62,12 +75,17 @@ class Copying {
 
   private:
     void takeHeader();
+    void returnInvoice();
+    Number leftOf(const DetMovML& from) const;
     std::optional<Line> copy(const Line& from);
-    Line copyPart(const Line& from, const DetMovML& kitLine);
+    Line copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits);
     DetMovML fresh(const DetMovML& from);
     void takeSerials(const Line& from, Line& to, bool part);
-    void price(DetMovML& det, const InventML& inv) const;
-    std::uint8_t stateOf(const Line& line, const InventML& inv) const;
+    void price(Line& line, const DetMovML& from, const InventML& inv) const;
+    std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
+    bool returns() const { return draft_.kind == SaleKind::returned; }
+    bool returnsInvoice() const { return returns() && kind_ == Source::invoice && draft_.rules.sourceInvoice; }
+    bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
 
     Draft& draft_;
@@ -83,7 +101,10 @@ Copied Copying::run() {
     products_ = stored::products(stored::all(lines));
     draft_.control();
     draft_.drawStamps(static_cast<int>(stored::all(lines).size()));
-    if (draft_.cpd.codigo.empty()) takeHeader();
+    if (returnsInvoice())
+        returnInvoice();
+    else if (draft_.cpd.codigo.empty())
+        takeHeader();
     std::vector<Line> copies;
     for (const Line& line : lines)
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
@@ -102,13 +123,20 @@ void Copying::takeHeader() {
     takeCustomer(draft_, Road::copied);
     for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
         draft_.cpd.field(name).write(source_.field(name).read());
-    if (draft_.rules.sellerOfSource) draft_.cpd.codven = source_.codven;
+    draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
     draft_.cpd.codalent = source_.codalent.empty() ? source_.codalrec : source_.codalent;
     Observaciones obs;
     obs.control = source_.control;
     if (!qv::get(obs)) return;
     qv::copyFields(obs, draft_.obs);
     draft_.obs.control.clear();
+}
+
+void Copying::returnInvoice() {
+    if (!draft_.lines().empty()) throw qv::DbError(qv::Fail::refused, "Una devolución corresponde a una sola factura.");
+    takeHeader();
+    draft_.cpd.controldev = source_.control;
+    draft_.cpd.numrefdev = source_.numref;
 }
 
 /** What a copied row never keeps of its source. */
@@ -121,39 +149,49 @@ DetMovML Copying::fresh(const DetMovML& from) {
                              "DEVUELTA", "PORDESGLO", "MONTODESCUENTOGLO"})
         det.field(name).write(base.field(name).read());
     if (det.codalent.empty()) det.codalent = base.codalent;
-    det.fhimportar = kind_ == Source::invoice ? qv::Text<19>() : qv::Text<19>(from.fechora);
+    det.fhimportar = kind_ == Source::invoice && !returnsInvoice() ? qv::Text<19>() : qv::Text<19>(from.fechora);
     det.origen = static_cast<std::uint8_t>(kind_);
     det.nrosnedet = prefixes[static_cast<int>(kind_)] + source_.numref.str();
     return det;
 }
 
+/** Negative: the line is passed over. Its mark tells better than the quantities, which keep two decimals only. */
+Number Copying::leftOf(const DetMovML& from) const {
+    const Number invoiced = kind_ == Source::deliveryNote ? Number(from.cantidadfac) : Number();
+    const Number left = from.cantidad - from.cantidaddev - invoiced;
+    return (invoiced || returnsInvoice()) && (!left || from.devuelta) ? Number(-1) : left;
+}
+
 std::optional<Line> Copying::copy(const Line& from) {
-    const Number invoicedPart = kind_ == Source::deliveryNote ? Number(from.det.cantidadfac) : Number();
-    const Number left = from.det.cantidad - from.det.cantidaddev - invoicedPart;
-    if (left < 0 || (invoicedPart && !left)) return std::nullopt;
+    const Number left = leftOf(from.det);
+    if (left < 0) return std::nullopt;
+    if (!draft_.rules.kits && !from.parts.empty()) {
+        result_.messages.push_back("El producto " + from.det.codpro.str() + " es compuesto: aquí no se admite.");
+        return std::nullopt;
+    }
     Line line;
     line.det = fresh(from.det);
-    DetMovML& det = line.det;
-    det.cantidad = left;
+    line.det.cantidad = left;
     qv::copyFields(from.amp, line.amp);
-    const InventML& inv = products_[det.codpro.str()];
-    for (const Line& part : from.parts) line.parts.push_back(copyPart(part, det));
+    const InventML& inv = products_[line.det.codpro.str()];
+    for (const Line& part : from.parts) line.parts.push_back(copyPart(part, line.det, from.det.cantidad));
     if (inv.usaserial) takeSerials(from, line, false);
-    if (todaysPrices_) price(det, inv);
-    totalLine(det);
-    completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules, true);
-    if (todaysPrices_ && draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice &&
-        kind_ >= Source::quote)
-        withoutAmounts(det);
-    det.tipodet = stateOf(line, inv);
+    price(line, from.det, inv);
+    line.det.tipodet = stateOf(line, from.det, inv);
     return line;
 }
 
-Line Copying::copyPart(const Line& from, const DetMovML& kitLine) {
+/** `ofKits`: how many the source had; of those that are left, each has the same components. */
+Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits) {
     Line part;
     part.det = fresh(from.det);
     part.det.fhprodbase = kitLine.fechora;
     part.det.componente = true;
+    if (kitLine.cantidad != ofKits) {
+        part.det.cantidad = from.det.cantidad * kitLine.cantidad / ofKits;
+        totalLine(part.det);
+        taxLine(part.det);
+    }
     const InventML& inv = products_[part.det.codpro.str()];
     part.exempt = inv.exento;
     if (inv.usaserial) takeSerials(from, part, true);
@@ -161,39 +199,48 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine) {
     return part;
 }
 
+/** Those that can still go: on hand, or with the customer when they are invoiced or come back. */
 void Copying::takeSerials(const Line& from, Line& to, bool part) {
     for (const std::string& serial : from.serials) {
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        if (invoicesNote() ? !invoiced(to.det, serial) : onHand(to.det, serial))
+        if (invoicesNote() || returns() ? !usedSince(from.det, serial) && !onHand(to.det, serial)
+                                        : onHand(to.det, serial))
             to.serials.push_back(serial);
-        else if (part)
+        else if (part && !invoicesNote() && !returns())
             result_.messages.push_back("El serial " + serial + "|del componente " + to.det.codpro.str() +
                                        "| ya no esta en inventario, recuerde reasignar otro");
     }
 }
 
-void Copying::price(DetMovML& det, const InventML& inv) const {
-    if (inv.descrip1.str().starts_with('?')) return;
-    if (inv.tipinv)
-        det.precosuni = inv.precio1;
-    else if (det.precio >= 1 && det.precio <= 3)
-        det.precosuni = priceOf(inv, det.precio);
+void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const {
+    DetMovML& det = line.det;
+    if (todaysPrices_ && inv.rid && !inv.descrip1.str().starts_with('?')) {
+        if (inv.tipinv)
+            det.precosuni = inv.precio1;
+        else if (det.precio >= 1 && det.precio <= 3)
+            det.precosuni = priceOf(inv, det.precio);
+    }
+    // A discount that was given as an amount stays to the cent; its percentage is rounded.
+    const qv::Decimal<2, 17> whole = det.cantidad * det.precosuni;
+    if (whole == from.total + from.montodescuentoglo + from.montodescuento)
+        det.total = whole - det.montodescuento;
+    else
+        totalLine(det);
+    completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules, true);
+    if (returnsInvoice()) asSold(det, from);
+    if (todaysPrices_ && withoutPrices() && kind_ >= Source::quote) withoutAmounts(det);
 }
 
-std::uint8_t Copying::stateOf(const Line& line, const InventML& inv) const {
-    const SaleKind kind = draft_.kind;
-    const bool free = !line.det.precosuni;
-    if (invoicesNote()) return free && todaysPrices_ ? withoutPrice : fromNote;
-    if (kind == SaleKind::returned) return plain;
-    if (kind == SaleKind::quote || kind == SaleKind::order)
-        return inv.procompuesto ? LineState::kit : free ? withoutPrice : plain;
-    if (kind == SaleKind::deliveryNote && kind_ <= Source::deliveryNote) return plain;
+std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const InventML& inv) const {
+    const bool unpriced = !line.det.precosuni && (todaysPrices_ || from.tipodet == withoutPrice);
+    if (invoicesNote()) return unpriced ? withoutPrice : fromNote;
     const bool lacks = lacksSerials(line, inv) ||
                        std::ranges::any_of(line.parts, [](const Line& p) { return p.det.tipodet == withoutSerials; });
-    if (lacks) return withoutSerials;
+    if (lacks && kindOf(draft_.kind).complete) return withoutSerials;
     if (inv.procompuesto) return LineState::kit;
-    const bool priced = kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice;
-    return todaysPrices_ && free && !priced ? withoutPrice : plain;
+    const bool needsNone =
+        returns() || withoutPrices() || (draft_.kind == SaleKind::deliveryNote && kind_ <= Source::deliveryNote);
+    return unpriced && !needsNone ? withoutPrice : plain;
 }
 
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices) {

@@ -9,6 +9,7 @@
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "sales/core/cash.h"
 #include "sales/core/stored.h"
 
 using qv::Number;
@@ -115,7 +116,8 @@ UserChoices UserChoices::now() {
 
 Greeting newDocument(Draft& draft, const UserChoices& user) {
     draft.begin();
-    if (draft.rules.level <= 3) draft.precio = draft.rules.level;
+    if (const std::string why = registerRefused(draft.rules); !why.empty()) throw qv::DbError(qv::Fail::refused, why);
+    if (draft.rules.level <= 3) draft.precio = draft.rules.firstLevel ? draft.rules.firstLevel : draft.rules.level;
     if (!user.warehouse) {
         Almacen alm;
         alm.codigo = user.valdeposito;

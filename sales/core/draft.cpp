@@ -64,8 +64,16 @@ void Draft::forget(const std::string& control) {
 void Draft::ended() {
     if (!control_.empty()) notes::remove(control_);
     control_.clear();
+    perhapsSaved_ = false;
     lines_.clear();
     totals_ = totalsOf(lines_, rules);
+}
+
+void Draft::expectUnsaved() {
+    if (perhapsSaved_ && storedDocument(control_))
+        throw qv::DbError(qv::Fail::refused,
+                          "Este documento se guardó antes de perderse la conexión.|Totalice para terminarlo.");
+    perhapsSaved_ = false;
 }
 
 const std::string& Draft::control() {
@@ -118,6 +126,7 @@ Line Draft::newLine() {
 void Draft::put(Line line) { put(std::vector<Line>{std::move(line)}); }
 
 void Draft::put(std::vector<Line> lines) {
+    expectUnsaved();
     std::vector<Line> fresh, changed, gone;
     for (const Line& line : lines) {
         const Line* before = this->line(line.det.fechora.str());
@@ -150,6 +159,7 @@ void Draft::put(std::vector<Line> lines) {
 }
 
 void Draft::remove(std::string_view fechora) {
+    expectUnsaved();
     const auto place = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
     if (place == lines_.end()) return;
     qv::inTransaction(database(), [&] { stored::remove(stored::all({&*place, 1})); });

@@ -82,12 +82,15 @@ class Draft {
   private:
     friend class Saving;
     friend class Copying;
+    friend class ReducedVat;
     void ended();  // saved or held: the rows belong to the document now
     void note();
+    void expectUnsaved();
     std::string stamp();
     void drawStamps(int count);
 
     std::string control_;
+    bool perhapsSaved_ = false;  // the answer to a save got lost
     std::deque<std::string> stamps_;
     std::vector<Line> lines_;
     Totals totals_;

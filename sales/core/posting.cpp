@@ -42,12 +42,6 @@ bool takeFromStock(const Seriales& ser) {
     return connection.prepared(sql).run(values) > 0;
 }
 
-/** The price of one unit after the discounts of the line and of the document. */
-qv::Decimal<2, 17> netPrice(const DetMovML& det, const Number& discount) {
-    const qv::Decimal<2, 17> net = det.precosuni - det.precosuni * det.pordes / 100;
-    return net - net * discount / 100;
-}
-
 /** A held invoice shows the product's own taxes; they are worked out anew when it is taken up. */
 void taxAtProductRates(DetMovML& det, const InventML& inv) {
     det.imppor = inv.imppor;
@@ -64,8 +58,8 @@ Posting::Posting(std::vector<Line>& lines, const KindOfSale& kind, const SaleRul
     const auto take = [&](Line& line) {
         const auto found = products.find(line.det.codpro.str());
         if (found == products.end())
-            throw qv::DbError(qv::Fail::gone, "Error leyendo producto : " + line.det.codpro.str() +
-                                                  "|Ya no existe: borre el renglón y totalice de nuevo.");
+            throw qv::DbError(qv::Fail::refused, "Error leyendo producto : " + line.det.codpro.str() +
+                                                     "|Ya no existe: borre el renglón y totalice de nuevo.");
         const InventML& inv = found->second;
         const bool service = inv.tipinv || open(inv);
         (inv.procompuesto ? kits_ : posted_).push_back({&line, inv, service});
@@ -85,7 +79,7 @@ void Posting::complete(const CpdocuML& cpd, const Vendedores* seller) {
     for (const Posted& posted : posted_) {
         DetMovML& det = posted.line->det;
         completeLine(*posted.line, posted.inv, cpd, seller);
-        if (posted.inv.tipinv == 1 && !posted.inv.costopro)
+        if (posted.service && !posted.inv.costopro)
             det.costopro = netPrice(det, cpd.pordes) * posted.inv.costopor / 100;
         if (!det.costoact) det.costoact = det.costopro;
         det.montocos = det.cantidad * det.costopro;
@@ -157,6 +151,12 @@ void Posting::addCommissions(CpdocuML& cpd, const Vendedores& seller) {
         cpd.comisven += det.comisven;
         cpd.comiscob += det.comiscob;
     }
+}
+
+Number Posting::cost() const {
+    qv::Decimal<2, 17> all;
+    for (const Posted& posted : posted_) all += posted.line->det.montocos;
+    return all;
 }
 
 void Posting::moveStock() const {

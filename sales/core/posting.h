@@ -22,6 +22,8 @@ class Posting {
 
     /** What each line keeps of its product, header, seller and server. */
     void complete(const CpdocuML& cpd, const Vendedores* seller);
+    /** Of what leaves the stock: a kit costs what its components do. */
+    qv::Number cost() const;
 
     /** The seller's and the collector's, on each line and in the header. */
     void addCommissions(CpdocuML& cpd, const Vendedores& seller);

@@ -4,6 +4,7 @@
 
 #include "data/company/company.h"
 #include "data/company/goods.h"
+#include "data/company/session.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
@@ -11,23 +12,22 @@
 namespace {
 
 using enum SaleKind;
-using K = KindOfSale;
+using enum KindOfSale::Stock;
+using enum KindOfSale::Paid;
+using P = ParameML;
+constexpr bool yes = true, no = false;
 
-// kind, type, GLO:MOVIMIENTO, GLO:TIPSALIDA, counter, stock, paid, account, figures, complete, worth nothing, last, format …
+// clang-format off
 constexpr KindOfSale kinds[] = {
-    {invoice, "FAC", 1, 0, &ParameML::nroinifac, K::less, K::net, true, true, true, false, 1, &Dct::factura, "Factura ",
-     "Creando factura"},
-    {deliveryNote, "N/E", 1, 1, &ParameML::nroinitra, K::less, K::nothing, false, false, true, true, 2,
-     &Dct::notaentrega, "N/E o remisión ", "Creando Nota de Entrega o remisión"},
-    {quote, "PRE", 2, 0, &ParameML::nroinipre, K::untouched, K::typed, false, false, false, false, 3, &Dct::presupuesto,
-     "Cotizaciones ", "Creando cotizaciones"},
-    {order, "PEDxCLI", 4, 0, &ParameML::nropedcli, K::reserved, K::typed, false, false, false, true, 0,
-     &Dct::pedidosdecliente, "Pedido cliente ", "Creando cotización"},
-    {returned, "DEVxFAC", 3, 0, &ParameML::nro_nc_dev_ventas, K::more, K::typed, false, true, false, false, 4,
-     &Dct::devolucionfactura, "Devolución Factura ", "Creando devolución factura"},
-    {held, "FACxESP", 1, 0, &ParameML::nrofacesp, K::untouched, K::nothing, false, false, true, false, 0, nullptr,
-     "Factura sin Reserva ", "Creando factura"},
+//   kind          type       menu  counter                stock      paid     account figures complete worth 0 last  description             failure
+    {invoice,      "FAC",     1, 0, &P::nroinifac,         less,      net,     yes,    yes,    yes,     no,     1,    "Factura ",             "Creando factura"},
+    {deliveryNote, "N/E",     1, 1, &P::nroinitra,         less,      nothing, no,     no,     yes,     yes,    2,    "N/E o remisión ",      "Creando Nota de Entrega o remisión"},
+    {quote,        "PRE",     2, 0, &P::nroinipre,         untouched, typed,   no,     no,     no,      no,     3,    "Cotizaciones ",        "Creando cotizaciones"},
+    {order,        "PEDxCLI", 4, 0, &P::nropedcli,         reserved,  typed,   no,     no,     no,      yes,    0,    "Pedido cliente ",      "Creando cotización"},
+    {returned,     "DEVxFAC", 3, 0, &P::nro_nc_dev_ventas, more,      typed,   no,     yes,    no,      no,     4,    "Devolución Factura ",  "Creando devolución factura"},
+    {held,         "FACxESP", 1, 0, &P::nrofacesp,         untouched, nothing, no,     no,     yes,     no,     0,    "Factura sin Reserva ", "Creando factura"},
 };
+// clang-format on
 
 }  // namespace
 

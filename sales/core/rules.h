@@ -1,14 +1,13 @@
 #pragma once
 #include <cstdint>
 
-#include "data/tables/dct.h"
 #include "data/tables/parameml.h"
 #include "sales/core/switches.h"
 
 /** What a sale window writes. An invoice that is put aside becomes a held one. */
 enum class SaleKind : std::uint8_t { invoice, deliveryNote, quote, order, returned, held };
 
-/** What differs between the kinds; all else is the same code. rules.cpp holds the table. */
+/** What differs between the kinds; all else is the same code. rules.cpp holds the table, the reports that of their formats. */
 struct KindOfSale {
     enum Stock : std::uint8_t { untouched, less, reserved, more };
     enum Paid : std::uint8_t { net, nothing, typed };  // CPD:MONTOPAGF: paid less change, 0, as typed
@@ -23,7 +22,6 @@ struct KindOfSale {
     bool complete;               // serials and prices must be there before the totals
     bool worthNothing;           // a total of 0 is saved without a question
     std::uint8_t last;           // row of the last documents, 0 = none
-    qv::Text<124> Dct::*format;  // print format; an invoice's is chosen by formatOf()
     const char* title;           // "Factura": description and messages
     const char* failure;         // "Creando factura"
 };

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "sales/core/cash.h"
 #include "sales/core/draft.h"
 
 /** What the cashier decided when a save asked for it. */
@@ -16,7 +17,9 @@ struct SavedSale {
     std::string number;   // "000123"
     qv::Text<25> customer;
     qv::Decimal<2, 17> total, paid, change;
-    std::string refused;  // why not, in a sentence for the cashier
+    qv::Decimal<2, 17> patientShare;  // where a payer is invoiced: what is left to invoice to the patient
+    std::vector<CashFlow> cashFlow;   // at stations that follow their cash
+    std::string refused;              // why not, in a sentence for the cashier
     /** A question to answer first, with No as default: `ask` is then to be set, and the sale saved again. */
     std::string question;
     enum Ask : std::uint8_t { nothing, aboutOrders, aboutQuotes, aboutUsedUp } ask = nothing;
@@ -37,9 +40,5 @@ SavedSale holdSale(Draft& draft, const SaleAnswers& answers = {});
 /** Why it cannot be put aside as it is; empty: it can. */
 std::string whyNotHeld(const Draft& draft);
 
-/** The print format of a stored document: the seller's for invoices, else the station's by regime. */
-std::string formatOf(const CpdocuML& cpd);
-/** Puts a copy of the stored document's header where print formats look for it, in the currency in use. */
-void handToFormats(std::string_view control);
 /** The last document of a kind that this station saved; empty: none. */
 std::string lastSaved(SaleKind kind);

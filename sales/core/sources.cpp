@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "data/tables/cpdocuml.h"
+#include "data/tables/detseriales.h"
 #include "data/tables/observaciones.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
-#include "sales/core/copy.h"
 
 using qv::Number;
 using Consume = SaleAnswers::Consume;
@@ -42,43 +42,74 @@ void release(const DetMovML& source, const Number& sold) {
     if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
 }
 
-void closeNote(std::string_view control) {
+/** The line is used up when nothing of it is pending, and its document when all its lines are. */
+void settle(DetMovML& source, bool usedUp) {
+    source.devuelta = usedUp;
+    qv::update(source);
+    if (!usedUp) return;
     DetMovML det;
-    det.control = control;
+    det.control = source.control;
     for (bool more = qv::first(det, DetMovML::keydet01, 1); more; more = qv::next(det, DetMovML::keydet01, 1))
         if (!det.devuelta && !det.componente) return;
     CpdocuML cpd;
-    cpd.control = control;
+    cpd.control = source.control;
     if (!qv::get(cpd) || cpd.devuelta) return;
     cpd.devuelta = true;
     qv::update(cpd);
+}
+
+[[noreturn]] void refuseReturn(const std::string& what, const DetMovML& det) {
+    throw qv::DbError(qv::Fail::refused, what + " del producto " + det.codpro.str() + " no está pendiente en " +
+                                             det.nrosnedet.str() + ".|Corrija el renglón y totalice de nuevo.");
+}
+
+/** Nothing comes back twice, whichever till takes it. */
+void takeBack(DetMovML& source, const Line& line) {
+    const Number pending = source.cantidad - source.cantidaddev;
+    if (source.devuelta || line.det.cantidad > pending) refuseReturn("La cantidad", line.det);
+    for (const std::string& serial : line.serials) {
+        DetSeriales des;
+        des.control = source.control;
+        des.codpro = source.codpro;
+        des.serial = serial;
+        if (!qv::get(des, DetSeriales::keydes03) || des.devuelta) refuseReturn("El serial " + serial, line.det);
+        des.devuelta = true;
+        qv::update(des);
+    }
+    source.cantidaddev += line.det.cantidad;
+    settle(source, line.det.cantidad == pending);
+}
+
+/** Only an invoice consumes a delivery note, and a return nothing but its invoice. */
+bool consumes(SaleKind kind, Source source) {
+    if (kind == SaleKind::returned || source == Source::invoice)
+        return kind == SaleKind::returned && source == Source::invoice;
+    return source != Source::deliveryNote || kind == SaleKind::invoice;
 }
 
 }  // namespace
 
 Sources::Sources(const std::vector<const Line*>& lines, const KindOfSale& kind, const SaleRules& rules,
                  const SaleAnswers& answers)
-    : kind_(kind), answers_(answers), wholeQuotes_(rules.quotes == 1) {
+    : answers_(answers), wholeQuotes_(rules.quotes == 1 && kind.kind != SaleKind::held) {
     if (rules.quotes == 1) answers_.quotes = Consume::consume;
     if (rules.quotes == 2) answers_.quotes = Consume::keep;
     if (kind.kind == SaleKind::held) answers_.orders = answers_.quotes = Consume::consume;
     for (const Line* line : lines) {
-        const DetMovML& det = line->det;
-        if (det.fhimportar.empty() || (kind.kind == SaleKind::returned && det.tipodet != kit)) continue;
-        Copy copy{&det, static_cast<Kind>(std::clamp<int>(det.origen, 1, 4) - 1)};
-        if (copy.kind == Kind::note && kind.kind != SaleKind::invoice) continue;
+        Copy copy{line, static_cast<Source>(line->det.origen)};
+        if (line->det.fhimportar.empty() || !consumes(kind.kind, copy.kind)) continue;
         DetMovML source;
-        source.fechora = det.fhimportar;
-        source.codpro = det.codpro;
+        source.fechora = line->det.fhimportar;
+        source.codpro = line->det.codpro;
         if (qv::get(source, DetMovML::keydet05)) copy.rid = source.rid;
         copies_.push_back(copy);
     }
     std::ranges::sort(copies_, {}, &Copy::rid);  // two tills take the same rows in the same order
 }
 
-Consume Sources::choice(Kind kind) const {
+Consume Sources::choice(Source kind) const {
     const bool any = std::ranges::any_of(copies_, [&](const Copy& c) { return c.kind == kind && c.rid; });
-    const Consume decided = kind == Kind::order ? answers_.orders : answers_.quotes;
+    const Consume decided = kind == Source::order ? answers_.orders : answers_.quotes;
     return any ? decided : Consume::keep;
 }
 
@@ -90,34 +121,32 @@ void Sources::consume() const {
 }
 
 void Sources::take(const Copy& copy, std::vector<std::string>& touched) const {
-    if (copy.kind == Kind::order && answers_.orders != Consume::consume) return;
-    if (copy.kind == Kind::quote && answers_.quotes != Consume::consume) return;
+    if (copy.kind == Source::order && answers_.orders != Consume::consume) return;
+    if (copy.kind == Source::quote && answers_.quotes != Consume::consume) return;
+    const DetMovML& det = copy.line->det;
     DetMovML source;
     if (!readLocked(source, copy.rid)) {
+        if (copy.kind == Source::invoice) refuseReturn("La cantidad", det);
         // A quote promises nothing: it may go at any time, also with an earlier line of this document.
-        if (copy.kind == Kind::quote || answers_.usedUp) return;
-        throw UsedUp{copy.det->nrosnedet.str()};
+        if (copy.kind == Source::quote || answers_.usedUp) return;
+        throw UsedUp{det.nrosnedet.str()};
     }
-    if (copy.kind == Kind::note) return invoiceNote(source, copy);
-    if (copy.kind == Kind::quote && wholeQuotes_) {
-        removeDocument(source.control.str());
-        return;
-    }
-    const Number sold = copy.det->cantidad;
-    if (copy.kind == Kind::order) release(source, sold);
-    if (source.cantidad > sold) {
-        source.cantidad -= sold;
+    if (copy.kind == Source::invoice) return takeBack(source, *copy.line);
+    if (copy.kind == Source::deliveryNote) return invoiceNote(source, det);
+    if (copy.kind == Source::quote && wholeQuotes_) return removeDocument(source.control.str());
+    if (copy.kind == Source::order) release(source, det.cantidad);
+    if (source.cantidad > det.cantidad) {
+        source.cantidad -= det.cantidad;
         return qv::update(source);
     }
     touched.push_back(source.control.str());
     qv::remove(source);  // with its serials and its description
 }
 
-void Sources::invoiceNote(DetMovML& source, const Copy& copy) const {
+void Sources::invoiceNote(DetMovML& source, const DetMovML& det) const {
     const Number pending = source.cantidad - source.cantidaddev - source.cantidadfac;
-    if (copy.det->cantidad > pending && !answers_.usedUp) throw UsedUp{copy.det->nrosnedet.str()};
-    source.cantidadfac += copy.det->cantidad;
-    source.devuelta = copy.det->cantidad >= pending;
-    qv::update(source);
-    if (source.devuelta) closeNote(source.control.str());
+    if ((source.devuelta || det.cantidad > pending) && det.cantidad && !answers_.usedUp)
+        throw UsedUp{det.nrosnedet.str()};
+    source.cantidadfac += det.cantidad;
+    settle(source, det.cantidad >= pending);
 }

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "sales/core/copy.h"
 #include "sales/core/saving.h"
 
 /** Another till has used up what this document was copied from. */
@@ -11,7 +12,7 @@ struct UsedUp {
 
 /**
  * The stored lines that a document was copied from, and what its saving does to them: orders, quotes and held invoices
- * get smaller and go, a delivery note remembers how much of it was invoiced.
+ * get smaller and go, a delivery note remembers how much of it was invoiced, an invoice how much came back.
  */
 class Sources {
   public:
@@ -19,25 +20,23 @@ class Sources {
             const SaleAnswers& answers);
 
     /** What the cashier has to decide first. */
-    SaleAnswers::Consume orders() const { return choice(Kind::order); }
-    SaleAnswers::Consume quotes() const { return choice(Kind::quote); }
+    SaleAnswers::Consume orders() const { return choice(Source::order); }
+    SaleAnswers::Consume quotes() const { return choice(Source::quote); }
 
     /** Inside the transaction, after the stock. Throws UsedUp. */
     void consume() const;
 
   private:
-    enum class Kind : std::uint8_t { note, quote, order, held };
     struct Copy {
-        const DetMovML* det;
-        Kind kind;
+        const Line* line;
+        Source kind;
         std::int64_t rid = 0;  // 0: the source is gone
     };
-    SaleAnswers::Consume choice(Kind kind) const;
+    SaleAnswers::Consume choice(Source kind) const;
     void take(const Copy& copy, std::vector<std::string>& touched) const;
-    void invoiceNote(DetMovML& source, const Copy& copy) const;
+    void invoiceNote(DetMovML& source, const DetMovML& det) const;
 
     std::vector<Copy> copies_;
-    const KindOfSale& kind_;
     SaleAnswers answers_;
     bool wholeQuotes_;
 };

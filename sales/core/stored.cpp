@@ -115,7 +115,7 @@ void rewrite(std::span<const Line* const> lines) {
     const std::int64_t found = connection.runMany(
         "UPDATE " + qv::sql::name(table) + sql + byStamp(table, connection.dialect()), columns.size(), values);
     if (found != static_cast<std::int64_t>(lines.size()))
-        throw qv::DbError(qv::Fail::gone, "Faltan renglones de este documento en la base de datos.", table.name);
+        throw qv::DbError(qv::Fail::refused, "Faltan renglones de este documento en la base de datos.", table.name);
 }
 
 void remove(std::span<const Line* const> lines) {

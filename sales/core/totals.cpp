@@ -12,9 +12,7 @@ void lower(DetMovML& det, const Number& percent, const Amount& share) {
     det.pordesglo = percent;
     det.montodescuentoglo = share;
     det.total -= share;
-    det.montoimp = det.total * det.imppor / 100;
-    det.montoimp2 = det.total * det.imppor2 / 100;
-    det.montoimp3 = det.total * det.imppor3 / 100;
+    taxLine(det);
 }
 
 void addVat(Totals& totals, const DetMovML& det) {
@@ -58,6 +56,12 @@ void add(Totals& totals, const Line& line) {
 }
 
 }  // namespace
+
+void taxLine(DetMovML& det) {
+    det.montoimp = det.total * det.imppor / 100;
+    det.montoimp2 = det.total * det.imppor2 / 100;
+    det.montoimp3 = det.total * det.imppor3 / 100;
+}
 
 std::vector<Line> discounted(std::span<const Line> lines, const Number& percent, const Number& discount) {
     std::vector<Line> result(lines.begin(), lines.end());

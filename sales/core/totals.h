@@ -43,5 +43,8 @@ struct Totals {
 /** `discount`: an amount, the global discount of the document, spread over the lines so that they add up to it. */
 Totals totalsOf(std::span<const Line> lines, const SaleRules& rules, const qv::Number& discount = {});
 
+/** The taxes of the line's total, at the rates that it has. */
+void taxLine(DetMovML& det);
+
 /** The lines as they are stored with a global discount: each lowered by its share, with its taxes. */
 std::vector<Line> discounted(std::span<const Line> lines, const qv::Number& percent, const qv::Number& discount);

@@ -2,42 +2,51 @@
 
 using qv::Number;
 
-ReducedVat::ReducedVat(Draft& draft) : draft_(draft) {
+namespace {
+
+bool asked(const Draft& draft, bool beforeShort) {
+    using enum SaleSwitches::Reduction;
+    const SaleSwitches::Reduction when = draft.rules.reduction;
+    return draft.rules.reducedVat && when != never &&
+           (beforeShort || when == always || (when == cashInvoices && draft.kind != SaleKind::invoice));
+}
+
+}  // namespace
+
+ReducedVat::ReducedVat(Draft& draft, bool shortWindow) : draft_(draft) {
     const SaleRules& rules = draft.rules;
     const Number base = draft.totals().vat[0].base, first = rules.reducedUpTo[0], second = rules.reducedUpTo[1];
     draft.puntosrebajaiva = 0;
-    if (!rules.reducedVat || draft.kind != SaleKind::invoice || base < 1) return;
+    if (!asked(draft, shortWindow) || base < 1) return;
     if (base <= first)
-        points_ = 3, rate_ = rules.iva[1];
+        rate_ = rules.iva[1];
     else if (base >= first + 1 && base <= second)
-        points_ = 5, rate_ = rules.iva[2];
+        rate_ = rules.iva[2];
+    points_ = rate_ == rules.iva[1] ? 3 : 5;
 }
 
 ReducedVat::~ReducedVat() {
-    try {
-        undo();
-    } catch (const std::exception&) {}  // the lines are in the draft's note and can be corrected there
+    if (draft_.lines().empty()) return;  // saved: the receipt still tells what was granted
+    change(rate_, draft_.rules.iva[0], true);
+    draft_.puntosrebajaiva = 0;
 }
 
 void ReducedVat::apply() {
-    std::vector<Line> changed;
-    for (const Line& line : draft_.lines()) {
-        if (line.det.imppor != draft_.rules.iva[0] || !line.det.imppor) continue;
-        before_.push_back(line);
-        Line& lower = changed.emplace_back(line);
-        lower.det.imppor = rate_;
-        lower.det.montoimp = lower.det.total * rate_ / 100;
-    }
-    draft_.put(std::move(changed));
+    change(draft_.rules.iva[0], rate_, false);
     draft_.puntosrebajaiva = points_;
 }
 
-void ReducedVat::undo() {
-    std::vector<Line> back;
-    for (Line& line : before_)
-        if (draft_.line(line.det.fechora.str())) back.push_back(std::move(line));
-    before_.clear();
-    if (back.empty()) return;  // saved: the receipt still tells what was granted
-    draft_.put(std::move(back));
-    draft_.puntosrebajaiva = 0;
+void ReducedVat::change(const Number& from, const Number& to, bool back) {
+    const auto one = [&](Line& line) {
+        DetMovML& det = line.det;
+        if (det.imppor != from || (back && !lowered_.contains(det.fechora.str()))) return;
+        lowered_.insert(det.fechora.str());
+        det.imppor = to;
+        det.montoimp = det.total * to / 100;
+    };
+    for (Line& line : draft_.lines_) {
+        one(line);
+        for (Line& part : line.parts) one(part);
+    }
+    draft_.totals_ = totalsOf(draft_.lines_, draft_.rules);
 }

@@ -1,11 +1,13 @@
 #pragma once
-#include <vector>
+#include <set>
+#include <string>
 
 #include "sales/core/draft.h"
 
 /**
  * A lower VAT rate for invoices paid by electronic means. Ask `offered`, then the cashier; while this lives the lines at
- * rate A are at the lower one, and go back exactly to what they were unless the document was saved.
+ * rate A are at the lower one, and go back exactly to what they were unless the document was saved. Only saving stores
+ * the lower rate, so a program that dies leaves none behind.
  *
  *     ReducedVat reduced(draft);
  *     if (reduced.offered() && ask("¿Paga factura con medios electrónicos?")) reduced.apply();
@@ -13,18 +15,19 @@
  */
 class ReducedVat {
   public:
-    explicit ReducedVat(Draft& draft);
+    explicit ReducedVat(Draft& draft, bool shortWindow = false);
     ~ReducedVat();
     ReducedVat(const ReducedVat&) = delete;
     ReducedVat& operator=(const ReducedVat&) = delete;
 
     bool offered() const { return rate_ != 0; }
     void apply();
-    void undo();
 
   private:
+    void change(const qv::Number& from, const qv::Number& to, bool back);
+
     Draft& draft_;
     qv::Number rate_;
     std::uint8_t points_ = 0;
-    std::vector<Line> before_;
+    std::set<std::string> lowered_;  // stamps of the lines
 };

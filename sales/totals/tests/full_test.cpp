@@ -184,7 +184,7 @@ TEST_P(FullTotals, AFullCounterIsToldOnceAndWhatWasTypedStays) {
         u.click("Aceptar");
         u.type("OC-1");
         u.click("Aceptar");
-        EXPECT_TRUE(told(u).starts_with("Se ha excedido el contador de facturas"));
+        EXPECT_TRUE(told(u).starts_with("Se ha excedido el contador de facturas|Pida al administrador"));
         EXPECT_EQ(u.value("Cambio:") + " " + u.value("Orden de compra:"), "68.00 OC-1");
         pictures(u, "change");
         qv::get(par);

@@ -1,0 +1,8 @@
+#pragma once
+#include "sales/core/draft.h"
+
+/**
+ * An invoice in its customer's account, inside the transaction that saves it: it and its bills are owed, what was paid or
+ * withheld is credited, advances are used up. Throws when another till has used them.
+ */
+void settleAccount(const ProCliML& customer, const CpdocuML& invoice, const Financing& financing);

@@ -1,0 +1,111 @@
+#include <fstream>
+
+#include "data/tables/cajam.h"
+#include "data/tables/hisprocli.h"
+#include "runtime/host/folders.h"
+#include "sales/core/tests/shop.h"
+
+namespace {
+
+/** Passes everything on, until a statement fails or the line is cut right after a commit has arrived. */
+struct Flaky : qv::Connection {
+    explicit Flaky(qv::Connection& real) : real(real) {}
+    void pass(const std::string& sql) {
+        if (down) throw qv::DbError(qv::Fail::lost, "Sin conexión.");
+        if (!failing.empty() && sql.starts_with(failing) && passes-- == 0) throw qv::DbError(qv::Fail::denied, "No.");
+    }
+    qv::Dialect dialect() const override { return real.dialect(); }
+    qv::Statement& prepared(const std::string& sql) override { return pass(sql), real.prepared(sql); }
+    qv::Statement& preparedAnew(const std::string& sql) override { return pass(sql), real.preparedAnew(sql); }
+    std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const qv::Variable> rows) override {
+        return pass(sql), real.runMany(sql, columns, rows);
+    }
+    void execute(const std::string& sql) override { real.execute(sql); }
+    void begin() override { pass(""), real.begin(), transaction_ = real.transaction(); }
+    void commit() override {
+        real.commit(), transaction_.reset();
+        down = std::exchange(cutAfterCommit, false);
+        pass("");
+    }
+    void rollback() noexcept override { real.rollback(), transaction_.reset(); }
+    void cancel() noexcept override {}
+    std::int64_t lastId() override { return real.lastId(); }
+
+    qv::Connection& real;
+    std::string failing;
+    int passes = 0;
+    bool cutAfterCommit = false, down = false;
+};
+
+class Failures : public Shop {
+  protected:
+    Failures() {
+        add(product("P", 100, 50));
+        welcome(draft);
+        draft.put(typed(draft, "P", 1));
+        Payment payment(draft);
+        stores.business = &line;
+    }
+    Flaky line{*stores.business};
+    Draft draft{SaleKind::invoice, rules()};
+};
+ON_BOTH_DATABASES(Failures);
+
+}  // namespace
+
+TEST_P(Failures, AnyStepThatFailsIsNamedAndLeavesNothing) {
+    const struct {
+        const char *verb, *table;
+        int passes;
+        const char* told;
+    } cases[] = {
+        {"UPDATE", "INVENTML", 0, "Error actualizando inventario factura"},
+        {"UPDATE", "DETMOVML", 0, "Error actualizando movimiento factura"},
+        {"UPDATE", "PARAMEML", 0, "Error al leer contador de facturas"},
+        {"INSERT INTO", "CPDOCUML", 0, "Creando factura"},
+        {"INSERT INTO", "CPDOCUML", 1, "Creando el pago de factura"},
+        {"INSERT INTO", "CAJAM", 0, "Creando factura"},
+    };
+    const auto log = host::dataFolder() / "EroresVentas.txt";
+    std::filesystem::remove(log);
+    for (const auto& c : cases) {
+        line.failing = std::string(c.verb) + " \"" + qv::findTable(c.table)->stored + "\"";
+        line.passes = c.passes;
+        EXPECT_EQ(saveSale(draft).refused,
+                  std::string(c.told) + ". Error: Acceso denegado|Intente totalizar de nuevo la operación en proceso");
+    }
+    line.failing.clear();
+    std::ifstream lines(log);
+    EXPECT_EQ(std::count(std::istreambuf_iterator<char>(lines), {}, '\n'), std::ssize(cases));
+
+    const SavedSale sale = saveSale(draft);
+    EXPECT_EQ(sale.number, "000100") << sale.refused;
+    EXPECT_EQ(stored("P").existencia.text(), "49.000");
+    ASSERT_TRUE(qv::reread(draft.pro));
+    EXPECT_EQ(draft.pro.montodeb.text(), "116.00");
+    HisProCLi month;
+    ASSERT_TRUE(qv::first(month, {}));
+    EXPECT_EQ(month.contado.text(), "100.00");
+}
+
+TEST_P(Failures, ASaleWhoseAnswerWasLostIsNeitherChangedNorSavedAgain) {
+    const Line more = typed(draft, "P", 7);
+    line.cutAfterCommit = true;
+    EXPECT_EQ(saveSale(draft).refused, "Creando factura. Error: Sin conexión.");
+    line.down = false;
+    EXPECT_THROW(draft.put(more), qv::DbError);
+    EXPECT_THROW(draft.remove(draft.lines().at(0).det.fechora.str()), qv::DbError);
+    const SavedSale sale = saveSale(draft);
+    EXPECT_EQ(sale.number + " " + sale.total.text(), "000100 116.00");
+    EXPECT_EQ(stored("P").existencia.text(), "49.000");
+    EXPECT_TRUE(draft.lines().empty());
+}
+
+TEST_P(Failures, AProductThatIsGoneIsNamed) {
+    Line gone = typed(draft, "P", 1);
+    gone.det.codpro = "X";
+    draft.put(gone);
+    Payment payment(draft);
+    EXPECT_EQ(saveSale(draft).refused,
+              "Error leyendo producto : X|Ya no existe: borre el renglón y totalice de nuevo.");
+}

@@ -1,0 +1,240 @@
+#include "data/tables/cajam.h"
+#include "data/tables/detseriales.h"
+#include "data/tables/hcmdiagnosticos.h"
+#include "data/tables/propro.h"
+#include "data/tables/seriales.h"
+#include "sales/core/copy.h"
+#include "sales/core/stored.h"
+#include "sales/core/tests/shop.h"
+#include "sales/core/vat.h"
+
+using qv::Number;
+
+namespace {
+
+class Copies : public Shop {
+  protected:
+    static SaleRules at(SaleCounter counter) {
+        SaleRules settled = rules();
+        static_cast<SaleSwitches&>(settled) = switchesOf(counter);
+        return settled;
+    }
+    static CpdocuML save(Draft& draft, const char* discount = "0") {
+        Payment payment(draft, true);
+        payment.montodes = discount;
+        EXPECT_EQ(payment.discountTyped(), "");
+        const SavedSale sale = saveSale(draft);
+        EXPECT_TRUE(sale) << sale.refused << sale.question;
+        EXPECT_EQ(sale.notes, std::vector<std::string>());
+        return headerOf(sale.control);
+    }
+    static CpdocuML headerOf(const std::string& control) {
+        CpdocuML cpd;
+        cpd.control = control;
+        qv::getOrClear(cpd);
+        return cpd;
+    }
+    static void keep(Draft& draft, int quantity) {
+        Line line = draft.lines().at(0);
+        line.det.cantidad = quantity;
+        line.serials.resize(std::min<std::size_t>(line.serials.size(), static_cast<std::size_t>(quantity)));
+        totalLine(line.det);
+        taxLine(line.det);
+        if (!line.parts.empty()) draft.buildParts(line, quantity);
+        draft.put(line);
+    }
+    static void addKit() {
+        add(product("A", 3, 100));
+        InventML whole = product("K", 20, 0);
+        whole.procompuesto = true;
+        add(std::move(whole));
+        ProPro rpp;
+        rpp.codpro = "K", rpp.codpropro = "A", rpp.cantidad = 2;
+        add(std::move(rpp));
+    }
+    /** Two phones of 100.00, sold with their serials. */
+    static CpdocuML sellPhones(const char* discount) {
+        InventML phone = product("TEL", 100, 2);
+        phone.usaserial = true;
+        add(std::move(phone));
+        Draft sale(SaleKind::invoice, rules());
+        welcome(sale);
+        Line line = typed(sale, "TEL", 2);
+        line.serials = {"S1", "S2"};
+        for (const std::string& serial : line.serials) {
+            Seriales ser;
+            ser.codigo = "01", ser.codpro = "TEL", ser.serial = serial;
+            add(std::move(ser));
+        }
+        sale.put(line);
+        return save(sale, discount);
+    }
+};
+ON_BOTH_DATABASES(Copies);
+
+}  // namespace
+
+TEST_P(Copies, AReturnGivesBackWhatWasPaidAndNothingTwice) {
+    const CpdocuML invoice = sellPhones("10%");
+    InventML dearer = stored("TEL");
+    dearer.imppor = 31;
+    qv::update(dearer);
+
+    Draft first(SaleKind::returned, at(SaleCounter::returns)), late(SaleKind::returned, at(SaleCounter::returns));
+    copyDocument(first, invoice, Source::invoice, false);
+    copyDocument(late, invoice, Source::invoice, false);
+    EXPECT_EQ(first.totals().total().text(), invoice.montotot.text());
+    keep(first, 1);
+    EXPECT_EQ(saveSale(first).refused, "No ha indicado el tipo de devolución.");
+    first.cpd.coddev = late.cpd.coddev = "MD";
+    const CpdocuML back = save(first);
+    EXPECT_EQ(back.controldev + " " + back.numrefdev.str() + " " + back.coddev.str() + " " + back.montotot.text(),
+              invoice.control + " 000100 MD 104.40");
+    EXPECT_EQ(stored::read(invoice.control.str()).at(0).det.cantidaddev.text(), "1.00");
+    EXPECT_FALSE(headerOf(invoice.control).devuelta);
+
+    EXPECT_TRUE(saveSale(late).refused.starts_with("La cantidad del producto TEL no está pendiente en FAC=000100."));
+    keep(late, 1);
+    EXPECT_TRUE(saveSale(late).refused.starts_with("El serial S1 del producto TEL no está pendiente"));
+    late.begin();
+    copyDocument(late, invoice, Source::invoice, false);
+    EXPECT_EQ(late.lines().at(0).serials, std::vector<std::string>{"S2"});
+    late.cpd.coddev = "MD";
+    save(late);
+    EXPECT_TRUE(headerOf(invoice.control).devuelta);
+    EXPECT_EQ(stored("TEL").existencia.text(), "2.000");
+    Seriales ser;
+    ser.codpro = "TEL", ser.codigo = "01";
+    EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).size(), 2u);
+    CajaM cam;
+    cam.codcaja = "CAJA1";
+    Number inRegister;
+    for (const CajaM& row : rowsOf(cam, CajaM::keycajm03, 1)) inRegister = inRegister + row.montocobrado;
+    EXPECT_EQ(inRegister, 0);
+}
+
+TEST_P(Copies, SoldSerialsComeBackButAreNotDeliveredAgain) {
+    const CpdocuML invoice = sellPhones("0");
+    Draft note(SaleKind::deliveryNote, rules()), back(SaleKind::returned, rules());
+    copyDocument(note, invoice, Source::invoice, false);
+    EXPECT_EQ(note.totals().missingSerials, 1);
+    copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_EQ(save(back).coddev, "SINFACTURA");
+    EXPECT_EQ(stored::read(invoice.control.str()).at(0).det.cantidaddev.text(), "0.00") << "it was only copied";
+
+    note.begin();
+    copyDocument(note, invoice, Source::invoice, false);
+    Draft again(SaleKind::invoice, rules());
+    copyDocument(again, save(note), Source::deliveryNote, false);
+    EXPECT_EQ(again.lines().at(0).serials.size(), 2u) << "their first invoice is older than the note";
+}
+
+TEST_P(Copies, KitsOfADeliveryNoteAreInvoicedLittleByLittle) {
+    addKit();
+    Draft draft(SaleKind::deliveryNote, rules());
+    welcome(draft);
+    draft.put(typed(draft, "K", 5));
+    const CpdocuML note = save(draft);
+    Draft some(SaleKind::invoice, rules()), rest(SaleKind::invoice, rules());
+    copyDocument(some, note, Source::deliveryNote, false);
+    keep(some, 2);
+    EXPECT_EQ(save(some).montocos.text(), "6.00") << "four components";
+    copyDocument(rest, note, Source::deliveryNote, false);
+    EXPECT_EQ(rest.lines().at(0).parts.at(0).det.cantidad.text(), "6.000");
+    save(rest);
+    EXPECT_TRUE(headerOf(note.control).devuelta);
+    EXPECT_EQ(stored("A").existencia.text(), "90.000");
+
+    Draft back(SaleKind::returned, at(SaleCounter::returns));
+    EXPECT_EQ(copyDocument(back, note, Source::invoice, false).lines, 0) << "kits are refused there";
+}
+
+TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
+    add(product("P", 333, 50));
+    add(product("FREE", 0, 50));
+    SaleRules deleting = rules();
+    deleting.quotes = 1;
+    Draft draft(SaleKind::quote, rules()), sale(SaleKind::invoice, deleting);
+    welcome(draft);
+    draft.put(typed(draft, "P", 1, "10"));  // 3.00 % of it would be 9.99
+    Line free = typed(draft, "FREE", 1);
+    free.det.tipodet = withoutPrice;
+    draft.put(free);
+    const CpdocuML quote = save(draft);
+
+    copyDocument(sale, quote, Source::quote, false);
+    EXPECT_EQ(sale.totals().gross.text(), "323.00");
+    EXPECT_EQ(sale.totals().missingPrices, 1);
+    sale.remove(sale.lines().at(1).det.fechora.str());
+    const SavedSale held = holdSale(sale);
+    EXPECT_EQ(stored::read(quote.control.str()).size(), 1u);
+
+    copyDocument(sale, headerOf(held.control), Source::held, false);
+    copyDocument(sale, quote, Source::quote, true);
+    Line given = sale.lines().at(1);
+    given.det.tipodet = plain;
+    sale.put(given);
+    EXPECT_EQ(save(sale).montobru.text(), "323.00");
+    EXPECT_TRUE(headerOf(quote.control).control.empty() && headerOf(held.control).control.empty());
+}
+
+TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {
+    qv::createTable(*stores.business, HCMDiagnosticos::description());
+    const auto happens = [](const char* operation) {
+        HCMDiagnosticos event;
+        event.coduser = "CAJA1", event.operacion = operation;
+        add(std::move(event));
+    };
+    add(product("P", 100, 50));
+    SaleRules till = at(SaleCounter::pos);
+    till.followsCash = true;
+    Draft draft(SaleKind::invoice, till);
+    EXPECT_THROW(newDocument(draft, UserChoices()), qv::DbError);
+    happens("APE");
+    newDocument(draft, UserChoices());
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    Payment payment(draft);
+    draft.cpd.montopag = 120;
+    payment.paidTyped();
+    happens("CIE");
+    EXPECT_EQ(saveSale(draft).refused, "No se ha realizado la apertura de caja con este usuario.");
+    happens("APE");
+    std::string flow;
+    for (const CashFlow& cash : saveSale(draft).cashFlow) flow += cash.description + cash.amount.text() + " ";
+    EXPECT_EQ(flow, "Entrada de efectivo en caja.120.00 Salida de efectivo en caja.4.00 ");
+}
+
+TEST_P(Copies, APayerIsInvoicedWithoutThePatientsShare) {
+    add(product("P", 100, 50));
+    Draft draft(SaleKind::invoice, at(SaleCounter::clinic));
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    draft.cpd.tiporegimen = 2;
+    Payment payment(draft);
+    payment.montodes = "20%";
+    EXPECT_EQ(payment.discountTyped(), "") << "it is no discount that the payer would have to be granted";
+    const SavedSale sale = saveSale(draft);
+    EXPECT_EQ(sale.number + " " + sale.total.text() + " " + sale.patientShare.text(), "000100 92.80 20.00");
+}
+
+TEST_P(Copies, EachWindowOffersTheLowerVatWhereItsSwitchSays) {
+    add(product("P", 100, 50));
+    const struct {
+        SaleCounter counter;
+        SaleKind kind;
+        bool shortWindow, offered;
+    } cases[] = {{SaleCounter::otherKinds, SaleKind::quote, false, true},
+                 {SaleCounter::pos, SaleKind::invoice, false, false},
+                 {SaleCounter::pos, SaleKind::invoice, true, true},
+                 {SaleCounter::pos, SaleKind::order, false, true},
+                 {SaleCounter::posCompact, SaleKind::order, false, false},
+                 {SaleCounter::earlierPos, SaleKind::invoice, true, false}};
+    for (const auto& c : cases) {
+        Draft draft(c.kind, at(c.counter));
+        draft.rules.reducedVat = true;
+        draft.rules.reducedUpTo[0] = 100;
+        draft.put(typed(draft, "P", 1));
+        EXPECT_EQ(ReducedVat(draft, c.shortWindow).offered(), c.offered) << &c - cases;
+    }
+}
