@@ -1,7 +1,9 @@
 #include "addons/kelbadds.h"
 
 #include <fstream>
+#include <map>
 #include <mutex>
+#include <thread>
 
 #include "addons/driver.h"
 #include "addons/service.h"
@@ -39,10 +41,17 @@ std::string eightDigits(long long number) {
     return std::string(digits.size() < 8 ? 8 - digits.size() : 0, '0') + digits;
 }
 
+std::string& answerOfThread() {
+    static std::mutex lock;
+    static std::map<std::thread::id, std::string> answers;
+    const std::lock_guard guard(lock);
+    return answers[std::this_thread::get_id()];
+}
+
 /** The answer to a request, or `failed` and the reason why there is none. */
 template <typename Work>
 const char* answer(const char* request, const char* failed, Work work) {
-    static thread_local std::string text;
+    std::string& text = answerOfThread();
     try {
         text = work(std::string_view(request ? request : ""));
     } catch (const Failure& failure) {

@@ -1,4 +1,4 @@
-# What every target shares, and two functions that keep the folders' own files short.
+# What every target shares, and a few functions that keep the folders' own files short.
 
 add_compile_options(-Wall -Wextra -Wshadow=local -Werror)
 add_compile_options(-Wno-restrict) # GCC 12 sees overlaps in "a" + text that are not there
@@ -47,6 +47,11 @@ function(quorvis_sources result)
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
+function(quorvis_checked target)
+  add_custom_command(TARGET ${target} POST_BUILD VERBATIM
+    COMMAND ${CMAKE_SOURCE_DIR}/cmake/threads.sh ${CMAKE_NM} $<TARGET_FILE:${target}>)
+endfunction()
+
 # The shared library of this folder: quorvis_library(VLMCAJA VLMREPORTES). STATIC or OBJECT after the name makes it a
 # part that others take in. Only what stands before it in the list of floors can be linked.
 function(quorvis_library name)
@@ -64,8 +69,31 @@ function(quorvis_library name)
   endforeach()
   target_link_libraries(${name} PUBLIC ${ARGN})
   if(kind STREQUAL SHARED)
-    add_custom_command(TARGET ${name} POST_BUILD VERBATIM
-      COMMAND ${CMAKE_SOURCE_DIR}/cmake/waits.sh ${CMAKE_NM} $<TARGET_FILE:${name}>)
+    quorvis_checked(${name})
+    if(WIN32)
+      install(TARGETS ${name} RUNTIME DESTINATION .)
+    endif()
+  endif()
+endfunction()
+
+# A program of this folder's main.cpp: quorvis_program(VeltoQuorvis mainprog "What Windows calls it")
+function(quorvis_program name library description)
+  if(WIN32)
+    windows_program(${name} ${library} ${description})
+    return()
+  endif()
+  add_executable(${name} main.cpp)
+  target_link_libraries(${name} PRIVATE ${library})
+  quorvis_checked(${name})
+endfunction()
+
+# A program for the build or the tests: quorvis_tool(lists tools/lists.cpp). One for Windows runs under Wine.
+function(quorvis_tool name)
+  add_executable(${name} ${ARGN})
+  quorvis_checked(${name})
+  if(WIN32)
+    target_link_libraries(${name} PRIVATE manifest)
+    target_link_options(${name} PRIVATE -Wl,--stack,8388608)
   endif()
 endfunction()
 
@@ -75,12 +103,15 @@ function(quorvis_tests name)
   if(NOT sources)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/tests/*.cpp)
   endif()
+  list(FILTER sources EXCLUDE REGEX "_${OTHER_SYSTEM}\\.cpp$")
   if(NOT sources)
     return()
   endif()
-  find_package(GTest REQUIRED)
-  add_executable(test_${name} ${sources})
-  target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gtest_main)
+  quorvis_tool(test_${name} ${sources})
+  target_link_libraries(test_${name} PRIVATE ${ARGN} testing_system GTest::gtest_main)
+  if(WIN32)
+    target_compile_options(test_${name} PRIVATE -O0 -Wa,-mbig-obj) # compiled in a third of the time
+  endif()
   if(TARGET testing)
     target_link_libraries(test_${name} PRIVATE testing)
   endif()

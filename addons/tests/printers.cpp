@@ -112,7 +112,7 @@ TEST_F(Printers, SpoolFolderTakesWholeFiles) {
     EXPECT_EQ(sell("40", "1", "41").substr(0, 10), "1|00000042");
     EXPECT_EQ(sell("40", "-1", "41").substr(0, 10), "1|00000043");  // an old number is not given twice
     EXPECT_EQ(status("40").substr(0, 13), "1|00000043|S1");
-    std::ofstream(folder / "texto.txt") << "uno\ndos\r\n";
+    std::ofstream(folder / "texto.txt", std::ios::binary) << "uno\ndos\r\n";
     const std::string request = write(printer("40", " ", (folder / "texto.txt").string()), true);
     EXPECT_STREQ(_IfImprimirDocNoFiscal(request.c_str()), "1|Documento impreso");
     const std::vector<std::string> files = queue();

@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -7,6 +6,7 @@
 #include "addons/kelbadds.h"
 #include "addons/request/electronic.h"
 #include "addons/tests/standin.h"
+#include "tests/system/system.h"
 
 using namespace fiscal;
 
@@ -15,7 +15,6 @@ namespace {
 class Service : public testing::Test {
   protected:
     Service() {
-        std::filesystem::create_directories(folder);
         std::ofstream(folder / "KelbAdds.ini") << "SegundosConexion=1\nSegundosRespuesta=1\n";
         _IfCarpeta(folder.string().c_str());
         invoice.service = {"57", "900", "yo", "secreta", "t1", "t2", standIn.url};
@@ -28,15 +27,14 @@ class Service : public testing::Test {
         invoice.reason = "2";
         invoice.items.push_back({"1", "A", "Taza", "0", "2", "50", "50", "19", "19", "0", "Comentarios", "UND"});
     }
-    ~Service() override { std::filesystem::remove_all(folder); }
 
     std::string send() const { return _feFacturaElectronica(write(invoice).c_str()); }
     std::string status(const std::string& number) const {
         return _feEstatusFactura(writeStatus(invoice.service, "FE", number).c_str());
     }
 
-    const std::filesystem::path folder =
-        std::filesystem::temp_directory_path() / ("kelbadds-service-" + std::to_string(getpid()));
+    const tests::Folder own;
+    const std::filesystem::path& folder = own.path;
     StandIn standIn;
     ElectronicInvoice invoice;
 };

@@ -1,9 +1,4 @@
 #pragma once
-#include <arpa/inet.h>
-#include <poll.h>
-#include <sys/socket.h>
-#include <unistd.h>
-
 #include <atomic>
 #include <mutex>
 #include <set>
@@ -11,6 +6,8 @@
 #include <thread>
 #include <utility>
 #include <vector>
+
+#include "tests/system/service.h"
 
 /** The text of the first element of that name. */
 inline std::string elementOf(const std::string& xml, const std::string& name) {
@@ -26,26 +23,7 @@ class StandIn {
     /** How it treats documents. `late` answers after 1.3 s; it takes them, as do `losesAnswer` and `broken`. */
     enum Mood { fine, refuses, late, hangsUp, losesAnswer, nonsense, broken };
 
-    StandIn() {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address;
-        bind(listener_, reinterpret_cast<sockaddr*>(&address), size);
-        listen(listener_, 8);
-        getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
-        url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/";
-        thread_ = std::thread([this] {
-            for (pollfd ready{listener_, POLLIN, 0}; !stop_;) {
-                if (poll(&ready, 1, 20) > 0) serve(accept(listener_, nullptr, nullptr));
-            }
-        });
-    }
-    ~StandIn() {
-        stop_ = true;
-        thread_.join();
-        close(listener_);
-    }
+    StandIn() { url = service_.url(); }
 
     void know(const std::string& number) {
         const std::lock_guard guard(lock_);
@@ -64,19 +42,6 @@ class StandIn {
     std::atomic<Mood> mood = fine, statusMood = fine;
 
   private:
-    void serve(int client) {
-        std::string request;
-        char buffer[4096];
-        while (request.find("</s:Envelope>") == std::string::npos) {
-            const ssize_t got = read(client, buffer, sizeof buffer);
-            if (got <= 0) break;
-            request.append(buffer, std::size_t(got));
-        }
-        const std::string answer = answerTo(request);
-        (void)!::send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
-        close(client);
-    }
-
     std::string answerTo(const std::string& request) {
         const std::string asked = elementOf(request, "Documento");
         const Mood now = asked.empty() ? mood : statusMood;
@@ -86,8 +51,7 @@ class StandIn {
             body = "<s:Envelope><s:Body>" + (asked.empty() ? take(request) : status(asked)) + "</s:Body></s:Envelope>";
         if (now == losesAnswer) return "";
         if (now == late) std::this_thread::sleep_for(std::chrono::milliseconds(1300));
-        return std::string("HTTP/1.1 ") + (now == broken ? "500 No" : "200 OK") +
-               "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
+        return tests::httpAnswer(body, now == broken ? "500 No" : "200 OK");
     }
 
     static std::string receipt(const std::string& number) {
@@ -115,7 +79,5 @@ class StandIn {
     std::set<std::string> known_;
     std::vector<std::string> documents_;
     std::string questions_;
-    int listener_ = socket(AF_INET, SOCK_STREAM, 0);
-    std::atomic<bool> stop_ = false;
-    std::thread thread_;
+    tests::Service service_{[this](const std::string& request) { return answerTo(request); }};
 };

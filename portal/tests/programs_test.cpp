@@ -1,9 +1,7 @@
 // Portal and main program as two processes.
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <thread>
@@ -19,42 +17,20 @@
 #include "portal/modules.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
+#include "runtime/host/programs.h"
+#include "runtime/host/system.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "tests/mariadb.h"
+#include "tests/system/system.h"
 
 namespace {
 
-/** The main program, started with these arguments; ends with the object. */
-class Program {
-  public:
-    explicit Program(const std::vector<std::string>& arguments) {
-        std::vector<char*> given{const_cast<char*>("VeltoQuorvis")};
-        for (const std::string& argument : arguments) given.push_back(const_cast<char*>(argument.c_str()));
-        given.push_back(nullptr);
-        const std::string file = (host::executableFolder() / "VeltoQuorvis").string();
-        id_ = fork();
-        if (id_) return;
-        execv(file.c_str(), given.data());
-        _exit(99);
-    }
-    ~Program() {
-        if (!ended_) kill(id_, SIGKILL), waitpid(id_, nullptr, 0);
-    }
-    /** What it answers; -1 = it still runs. */
-    int result(int seconds) {
-        for (int i = 0; i < seconds * 100; ++i) {
-            int status = 0;
-            if (waitpid(id_, &status, WNOHANG) == id_) return ended_ = true, WEXITSTATUS(status);
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        return -1;
-    }
+std::filesystem::path mainProgram() {
+    return host::executable().replace_filename("VeltoQuorvis") += host::executable().extension();
+}
 
-  private:
-    pid_t id_;
-    bool ended_ = false;
-};
+bool runs(int process) { return std::ranges::count(host::processes(), process, &host::Process::id); }
 
 class Programs : public testing::TestWithParam<qv::Dialect> {
   protected:
@@ -112,14 +88,16 @@ INSTANTIATE_TEST_SUITE_P(, Programs, testing::Values(qv::Dialect::sqlite, qv::Di
 TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
     const auto given = mainArguments(sec);
     const std::string before = rows();
-    EXPECT_EQ(Program({}).result(20), 2) << "by hand";
-    EXPECT_EQ(Program({given[0], given[1], "0123456789abcdef,0,1"}).result(20), 2);
-    EXPECT_EQ(Program({given[0], "NADIE \"'", given[2]}).result(20), 2);
+    EXPECT_EQ(host::run(mainProgram(), {}), 2) << "by hand";
+    EXPECT_EQ(host::run(mainProgram(), {given[0], given[1], "0123456789abcdef,0,1"}), 2);
+    EXPECT_EQ(host::run(mainProgram(), {given[0], "NADIE \"'", given[2]}), 2);
     EXPECT_EQ(rows(), before);
-    Program main(given);
-    EXPECT_EQ(main.result(2), -1) << "its window is open";
+    const int main = host::start(mainProgram(), given);
+    for (int i = 0; i < 600 && rows() == before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_NE(rows(), before) << "it took the ticket";
-    EXPECT_EQ(Program(given).result(20), 2) << "used";
+    EXPECT_EQ(host::run(mainProgram(), given), 2) << "used";
+    EXPECT_TRUE(runs(main)) << "its window is open";
+    tests::kill(main);
 }
 
 /** The portal cannot ask the other program what it has. */

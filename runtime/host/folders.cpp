@@ -31,13 +31,16 @@ fs::path userFolder(UserFolder kind, const char* belowHome) {
     return home().empty() ? systemFolder(kind) / "Quorvis" : home() / belowHome;
 }
 
-fs::path entryInAnyCase(const fs::path& folder, const fs::path& name) {
+/** Settings beside a program that the user cannot write to are what each user begins with; data there is never left. */
+fs::path stationFolder() {
     std::error_code error;
-    if (fs::exists(folder / name, error)) return folder / name;
-    const std::string wanted = qv::lower(fromPath(name));
-    for (const auto& entry : fs::directory_iterator(folder, fs::directory_options::skip_permission_denied, error))
-        if (qv::lower(fromPath(entry.path().filename())) == wanted) return entry.path();
-    return folder / name;
+    const fs::path program = executableFolder(), settings = program / "Quorvis.ini";
+    const bool beside = home().empty() && fs::exists(settings, error);
+    if (beside && (writable(program) || fs::exists(program / "Datos", error))) return program;
+    const fs::path own = made(userFolder(UserFolder::data, ""));
+    if (beside && !fs::exists(own / settings.filename(), error))
+        if (const auto content = readFile(settings)) replaceFile(own / settings.filename(), *content);
+    return own;
 }
 
 }  // namespace
@@ -45,11 +48,7 @@ fs::path entryInAnyCase(const fs::path& folder, const fs::path& name) {
 void useFolder(const fs::path& folder) { home() = fs::absolute(folder); }
 
 const fs::path& programFolder() {
-    static const fs::path folder = [] {
-        std::error_code error;
-        const bool beside = home().empty() && fs::exists(executableFolder() / "Quorvis.ini", error);
-        return beside ? executableFolder() : made(userFolder(UserFolder::data, ""));
-    }();
+    static const fs::path folder = stationFolder();
     return folder;
 }
 
@@ -67,11 +66,7 @@ fs::path pictureFolder() {
 fs::path find(std::string_view stored, const fs::path& base) {
     std::string name(qv::clip(stored));
     std::replace(name.begin(), name.end(), '\\', '/');
-    const fs::path wanted = toPath(name);
-    fs::path found = wanted.is_absolute() ? wanted.root_path() : base;
-    for (const fs::path& part : wanted.relative_path())
-        if (!part.empty()) found = part == "." || part == ".." ? found / part : entryInAnyCase(found, part);
-    return found.lexically_normal();
+    return locate(toPath(name), base);
 }
 
 bool onNetwork(std::string_view stored) {

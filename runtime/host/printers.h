@@ -1,6 +1,7 @@
 #pragma once
-#include <filesystem>
+#include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace host {
@@ -8,13 +9,25 @@ namespace host {
 /** The printers that this system knows, the usual one first. */
 std::vector<std::string> printers();
 
+/**
+ * The system's own window for choosing and setting up a printer; what is set there holds for our jobs from then on.
+ * `chosen` is told unless the user cancels. False: this system has no such window.
+ */
+bool printerDialog(const std::string& present, const std::function<void(const std::string&)>& chosen);
+
 struct PrintJob {
     std::string title;
     std::string printer;  // empty: the usual one
     int copies = 1;
     int paper = 0;  // its number in the station's settings, 0 = as the printer is set
 };
-/** Hands a PDF file over to the system's spooler. Answers what went wrong, in words for the user; empty: it has it. */
-std::string spool(const std::filesystem::path& pdf, const PrintJob& job);
+/**
+ * Hands a document over to the system's spooler as it is: text, and on Linux also PDF. Answers what went wrong, in words
+ * for the user; empty: the spooler has it.
+ */
+std::string spool(std::string_view document, const PrintJob& job);
+
+/** "La impresora «Caja» no aceptó el documento (why)." */
+std::string refusal(const PrintJob& job, const std::string& why);
 
 }  // namespace host

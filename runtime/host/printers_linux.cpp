@@ -20,11 +20,14 @@ struct Answer {
     std::string text;
 };
 
+std::filesystem::path workFile() {
+    static std::atomic<int> count = 0;
+    return cacheFolder() / ("spool-" + std::to_string(getpid()) + "-" + std::to_string(++count));
+}
+
 /** Runs a program of the printing system and reads what it says, in English. Arguments reach it as they are. */
 Answer ask(const std::string& program, const Arguments& arguments) {
-    static std::atomic<int> count = 0;
-    const std::filesystem::path said =
-        cacheFolder() / ("spool-" + std::to_string(getpid()) + "-" + std::to_string(++count) + ".txt");
+    const std::filesystem::path said = workFile();
     Arguments all{"-c", "LC_ALL=C; export LC_ALL; exec " + program + " \"$@\" >\"$0\" 2>&1", said.string()};
     all.insert(all.end(), arguments.begin(), arguments.end());
     Answer answer;
@@ -71,18 +74,22 @@ std::vector<std::string> printers() {
     return all;
 }
 
-std::string spool(const std::filesystem::path& pdf, const PrintJob& job) {
+bool printerDialog(const std::string&, const std::function<void(const std::string&)>&) { return false; }
+
+std::string spool(std::string_view document, const PrintJob& job) {
+    const std::filesystem::path file = workFile();
+    if (!replaceFile(file, document)) return "No hay espacio en el disco para enviar las páginas a la impresora.";
     Arguments arguments{"-n", std::to_string(std::max(1, job.copies)), "-t", job.title};
     if (!job.printer.empty()) arguments.insert(arguments.end(), {"-d", job.printer});
     if (const char* const media = mediaOf(job.paper))
         arguments.insert(arguments.end(), {"-o", std::string("media=") + media});
-    arguments.insert(arguments.end(), {"--", pdf.string()});
+    arguments.insert(arguments.end(), {"--", file.string()});
     const Answer answer = ask("lp", arguments);
+    std::error_code ignored;
+    std::filesystem::remove(file, ignored);
     if (!answer.result) return {};
     if (answer.result == notThere) return "Este equipo no tiene servicio de impresión.";
-    const std::string printer = job.printer.empty() ? "La impresora usual" : "La impresora «" + job.printer + "»";
-    const std::string said = answer.text.substr(0, answer.text.find('\n'));
-    return printer + " no aceptó el documento" + (said.empty() ? "." : " (" + said + ").");
+    return refusal(job, answer.text.substr(0, answer.text.find('\n')));
 }
 
 }  // namespace host

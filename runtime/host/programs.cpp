@@ -14,12 +14,16 @@ int running(std::string_view program) {
     return 0;
 }
 
+std::string copyName() {
+    return fromPath(executable().stem()) + "-" + std::to_string(std::hash<std::string>()(fromPath(programFolder())));
+}
+
 bool open(std::string_view fileOrPage) {
     const std::string name = qv::lower(fileOrPage);
     for (const char* kind : {"http://", "https://", "mailto:"})
         if (name.starts_with(kind)) return openWithDesktop(std::string(fileOrPage));
     std::error_code error;
-    const auto file = std::filesystem::absolute(find(fileOrPage), error);
+    const auto file = find(fileOrPage);
     return std::filesystem::exists(file, error) && openWithDesktop(file);
 }
 

@@ -9,9 +9,9 @@ namespace host {
 
 using Arguments = std::vector<std::string>;  // each reaches the program as it is, whatever it holds
 
-/** Starts a program that goes on by itself; without folder it works in ours. False: it could not be started. */
-bool start(const std::filesystem::path& program, const Arguments& arguments = {},
-           const std::filesystem::path& folder = {});
+/** Starts a program that goes on by itself; without folder it works in ours. Answers its process; 0: it could not be started. */
+int start(const std::filesystem::path& program, const Arguments& arguments = {},
+          const std::filesystem::path& folder = {});
 
 /** Starts a program, waits for its end and answers its result; none: it could not be started, or it crashed. */
 std::optional<int> run(const std::filesystem::path& program, const Arguments& arguments = {},

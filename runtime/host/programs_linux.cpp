@@ -42,10 +42,10 @@ int wait(pid_t process) {
 
 }  // namespace
 
-bool start(const std::filesystem::path& program, const Arguments& arguments, const std::filesystem::path& folder) {
+int start(const std::filesystem::path& program, const Arguments& arguments, const std::filesystem::path& folder) {
     const pid_t process = spawn(program, arguments, folder, true);
     if (process) std::thread(wait, process).detach();  // else it would stay in the system's table after its end
-    return process != 0;
+    return process;
 }
 
 std::optional<int> run(const std::filesystem::path& program, const Arguments& arguments,

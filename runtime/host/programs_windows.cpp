@@ -36,9 +36,12 @@ HANDLE spawn(const std::filesystem::path& program, const Arguments& arguments, c
 
 }  // namespace
 
-bool start(const std::filesystem::path& program, const Arguments& arguments, const std::filesystem::path& folder) {
+int start(const std::filesystem::path& program, const Arguments& arguments, const std::filesystem::path& folder) {
     const HANDLE process = spawn(program, arguments, folder);
-    return process && CloseHandle(process);
+    if (!process) return 0;
+    const DWORD id = GetProcessId(process);
+    CloseHandle(process);
+    return int(id);
 }
 
 std::optional<int> run(const std::filesystem::path& program, const Arguments& arguments,
@@ -49,7 +52,8 @@ std::optional<int> run(const std::filesystem::path& program, const Arguments& ar
     WaitForSingleObject(process, INFINITE);
     const bool known = GetExitCodeProcess(process, &result);
     CloseHandle(process);
-    return known ? std::optional(int(result)) : std::nullopt;
+    constexpr DWORD crashes = 0xC0000000;  // from here on the system's own codes
+    return known && result < crashes ? std::optional(int(result)) : std::nullopt;
 }
 
 bool openWithDesktop(const std::filesystem::path& target) {

@@ -9,6 +9,9 @@ namespace host {
 enum class UserFolder { data, config, cache };
 std::filesystem::path systemFolder(UserFolder kind);
 std::filesystem::path executable();
+/** The full name of a file, from a folder on where it has none; letter case does not matter. */
+std::filesystem::path locate(const std::filesystem::path& wanted, const std::filesystem::path& base);
+bool writable(const std::filesystem::path& folder);
 bool onNetworkDrive(const std::filesystem::path& folder);
 bool openWithDesktop(const std::filesystem::path& target);  // a file or a page
 
@@ -18,5 +21,6 @@ struct Process {
 };
 std::vector<Process> processes();  // all that may be seen, without this one
 int ownProcess();
+std::string copyName();  // the same for all who run this program for this station
 
 }  // namespace host

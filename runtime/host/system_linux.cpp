@@ -6,8 +6,23 @@
 #include <cstdlib>
 
 #include "runtime/host/region.h"
+#include "runtime/values/text.h"
 
 namespace host {
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path entryInAnyCase(const fs::path& folder, const fs::path& name) {
+    std::error_code error;
+    if (fs::exists(folder / name, error)) return folder / name;
+    const std::string wanted = qv::lower(name.string());
+    for (const auto& entry : fs::directory_iterator(folder, fs::directory_options::skip_permission_denied, error))
+        if (qv::lower(entry.path().filename().string()) == wanted) return entry.path();
+    return folder / name;
+}
+
+}  // namespace
 
 std::filesystem::path systemFolder(UserFolder kind) {
     static constexpr struct {
@@ -24,6 +39,15 @@ std::filesystem::path executable() {
     std::error_code error;
     return std::filesystem::read_symlink("/proc/self/exe", error);
 }
+
+fs::path locate(const fs::path& wanted, const fs::path& base) {
+    fs::path found = wanted.is_absolute() ? wanted.root_path() : base;
+    for (const fs::path& part : wanted.relative_path())
+        if (!part.empty()) found = part == "." || part == ".." ? found / part : entryInAnyCase(found, part);
+    return found.lexically_normal();
+}
+
+bool writable(const fs::path& folder) { return access(folder.c_str(), W_OK) == 0; }
 
 bool onNetworkDrive(const std::filesystem::path& folder) {
     constexpr unsigned nfs = 0x6969, smb = 0x517B, cifs = 0xFF534D42, smb2 = 0xFE534D42, afs = 0x5346414F;

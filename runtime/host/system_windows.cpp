@@ -2,9 +2,8 @@
 
 #include <windows.h>
 
+#include <shlobj.h>
 #include <tlhelp32.h>
-
-#include <cstdlib>
 
 #include "runtime/host/files.h"
 #include "runtime/host/region.h"
@@ -12,8 +11,11 @@
 namespace host {
 
 std::filesystem::path systemFolder(UserFolder kind) {
-    const wchar_t* folder = _wgetenv(kind == UserFolder::config ? L"APPDATA" : L"LOCALAPPDATA");
-    const std::filesystem::path own = folder && *folder ? folder : std::filesystem::temp_directory_path().c_str();
+    wchar_t folder[MAX_PATH];
+    const int which = kind == UserFolder::config ? CSIDL_APPDATA : CSIDL_LOCAL_APPDATA;
+    const bool known =
+        SHGetFolderPathW(nullptr, which | CSIDL_FLAG_CREATE, nullptr, SHGFP_TYPE_CURRENT, folder) == S_OK;
+    const std::filesystem::path own = known ? folder : executable().parent_path();
     return kind == UserFolder::cache ? own / "Temp" : own;
 }
 
@@ -22,8 +24,26 @@ std::filesystem::path executable() {
     return std::filesystem::path(name, name + GetModuleFileNameW(nullptr, name, 32768));
 }
 
+/** The library's own ways to a full name take one of the two slashes from \\server\folder. */
+std::filesystem::path locate(const std::filesystem::path& wanted, const std::filesystem::path& base) {
+    const bool shared = wanted.native().starts_with(L"//");
+    const std::filesystem::path joined = shared ? wanted : base / wanted;
+    std::wstring full(32768, L'\0');
+    full.resize(GetFullPathNameW(joined.c_str(), DWORD(full.size()), full.data(), nullptr));
+    if (full.size() > 3 && full.ends_with(L'\\')) full.pop_back();
+    return full;
+}
+
+/** Only a try tells what the rights of a folder come to. */
+bool writable(const std::filesystem::path& folder) {
+    const std::filesystem::path trial = folder / ("prueba-" + std::to_string(ownProcess()));
+    const HANDLE file =
+        CreateFileW(trial.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, FILE_FLAG_DELETE_ON_CLOSE, nullptr);
+    return file != INVALID_HANDLE_VALUE && CloseHandle(file);
+}
+
 bool onNetworkDrive(const std::filesystem::path& folder) {
-    return GetDriveTypeW(folder.root_path().c_str()) == DRIVE_REMOTE;
+    return folder.native().starts_with(L"\\\\") || GetDriveTypeW(folder.root_path().c_str()) == DRIVE_REMOTE;
 }
 
 std::string region() {

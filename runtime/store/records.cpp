@@ -1,6 +1,8 @@
 #include "runtime/store/records.h"
 
-#include <unordered_map>
+#include <map>
+#include <mutex>
+#include <tuple>
 #include <utility>
 
 #include "runtime/extras/hooks.h"
@@ -161,13 +163,10 @@ bool previous(Record& record, KeyNo key, int fixed) {
 namespace rows {
 
 const std::string& selection(const Table& table, Dialect dialect) {
-    thread_local std::unordered_map<const Table*, std::string> texts[3];
-    thread_local const sql::Spellings* spelled = nullptr;
-    if (spelled != sql::spellings()) {
-        spelled = sql::spellings();
-        for (auto& ofDialect : texts) ofDialect.clear();
-    }
-    std::string& text = texts[static_cast<std::size_t>(dialect)][&table];
+    static std::mutex lock;
+    static std::map<std::tuple<const Table*, Dialect, const sql::Spellings*>, std::string> texts;
+    const std::lock_guard guard(lock);
+    std::string& text = texts[{&table, dialect, sql::spellings()}];
     if (text.empty()) {
         text = "SELECT ";
         for (const Column& column : table.columns) text += sql::quoted(column.name) + ",";

@@ -9,6 +9,7 @@
 #include <QThread>
 #include <QTimer>
 
+#include "runtime/host/desktop.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/programs.h"
@@ -165,6 +166,7 @@ QString callFor(qint64 process) {
 bool showRunningCopy() {
     const int other = host::running();
     if (!other) return false;
+    host::letComeForward(other);
     QFile call(callFor(other));
     return call.open(QIODevice::WriteOnly);
 }

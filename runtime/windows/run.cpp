@@ -6,6 +6,7 @@
 #include <QSessionManager>
 #include <QTimer>
 
+#include "runtime/host/desktop.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -96,6 +97,7 @@ void giveTurn() {
 
 int program(int argc, char** argv, Hook<int()> work) {
     static int count = argc;  // Qt keeps the reference
+    host::prepareDesktop();
     new QApplication(count, argv);
     if (QGuiApplication::platformName() == "offscreen")
         Screen::get().show();  // in the size of its pictures

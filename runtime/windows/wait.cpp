@@ -1,9 +1,12 @@
 #include <atomic>
+#include <chrono>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <QPainter>
 #include <QStringList>
 
+#include "runtime/host/desktop.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -12,6 +15,7 @@ namespace ui {
 namespace {
 
 constexpr int leastWidth = 440, edge = 20, lineHeight = 22, barHeight = 6, cancelHeight = 36, turn = 100;
+constexpr std::chrono::seconds longWork(5);
 constexpr int aboveCommands = 76;  // those of the window below stay in reach
 
 struct Content {
@@ -108,6 +112,8 @@ struct Wait::Box {
     std::shared_ptr<Content> content = std::make_shared<Content>();
     std::shared_ptr<Notice*> notice = std::make_shared<Notice*>(nullptr);  // of the windows' thread alone
     QElapsedTimer since;
+    std::chrono::steady_clock::time_point begun = std::chrono::steady_clock::now();
+    std::optional<host::StayAwake> awake;
     Notice* outer = nullptr;
 
     void show(bool now);
@@ -121,6 +127,7 @@ void pressWhileWaiting(const QPoint& place) {
 void Wait::Box::show(bool now) {
     if (!now && since.isValid() && since.elapsed() < turn) return;
     since.start();
+    if (!awake && std::chrono::steady_clock::now() - begun > longWork) awake.emplace();
     if (!Screen::here()) {
         onScreen([notice = notice] {
             if (*notice) (*notice)->follow(), (*notice)->update();

@@ -4,6 +4,7 @@
 #include "data/tables/open.h"
 #include "tests/bench/bench.h"
 #include "tests/mariadb.h"
+#include "tests/system/system.h"
 
 namespace {
 
@@ -23,10 +24,10 @@ void measure(const ShopData& data, const std::string& where, const char* creatio
 }  // namespace
 
 static const bench::Part part("open", [] {
-    std::string name = (std::filesystem::temp_directory_path() / "tienda-XXXXXX").string();
+    const tests::Folder folder;
     ShopData data;
-    data.station = mkdtemp(name.data());
-    data.folder = name;
+    data.station = folder.path;
+    data.folder = folder.path.string();
     measure(data, "SQLite: ", "1000");
     const tests::MariaDb server(true);
     const tests::Database database(server.settings());
@@ -37,5 +38,4 @@ static const bench::Part part("open", [] {
     data.server.user = "tienda";
     data.server.password = "clave";
     measure(data, "MariaDB: ", "10000");
-    std::filesystem::remove_all(name);
 });

@@ -1,10 +1,8 @@
 #include "data/company/numbers.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
+#include <deque>
 #include <random>
 #include <set>
 #include <thread>
@@ -17,6 +15,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "tests/mariadb.h"
+#include "tests/system/system.h"
 
 namespace {
 
@@ -144,27 +143,11 @@ TEST_P(Numbers, ControlKeysComeInOneGo) {
 }
 
 TEST_P(Numbers, NoneIsGivenTwiceWhateverHappensToTheStations) {
-    std::vector<pid_t> stations;
-    for (int i = 0; i < 5; ++i) {
-        const pid_t station = fork();
-        if (!station) {
-            try {
-                sell(database, i < 2 ? 1000000 : 40);
-            } catch (const std::exception& error) {
-                std::fprintf(stderr, "%s\n", error.what());
-                _exit(1);
-            }
-            _exit(0);
-        }
-        stations.push_back(station);
-    }
+    std::deque<tests::Child> stations;
+    for (int i = 0; i < 5; ++i) stations.emplace_back([&] { sell(database, i < 2 ? 1000000 : 40); });
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    for (std::size_t i = 0; i < stations.size(); ++i) {
-        int end = 0;
-        if (i < 2) kill(stations[i], SIGKILL);
-        waitpid(stations[i], &end, 0);
-        if (i >= 2) { EXPECT_EQ(end, 0); }
-    }
+    for (int i = 0; i < 2; ++i) stations[i].kill();
+    for (int i = 2; i < 5; ++i) EXPECT_TRUE(stations[i].finishes());
     sell(database, 3);
     std::set<std::string> numbers;
     int documents = 0;

@@ -8,6 +8,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/windows/driver.h"
 #include "tests/shop.h"
+#include "tests/system/system.h"
 
 using namespace ui;
 
@@ -54,6 +55,7 @@ static void camera(const char* answer) {
 }
 
 TEST_F(Sellers, HaveAPhoto) {
+    tests::onlyOnLinux("the camera is a script");
     glo->rutafotos = "Fotos";
     Vendedores ven;
     ven.foto = "ya no está.png";

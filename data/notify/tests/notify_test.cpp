@@ -1,9 +1,6 @@
 #include "data/notify/notify.h"
 
-#include <arpa/inet.h>
 #include <gtest/gtest.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <fstream>
@@ -14,6 +11,7 @@
 #include "data/notify/service.h"
 #include "data/tables/secusudnotify.h"
 #include "data/users/tests/shop.h"
+#include "tests/system/service.h"
 
 namespace {
 
@@ -23,25 +21,7 @@ using Clock = std::chrono::steady_clock;
 class Service {
   public:
     using Answer = std::function<std::string(const std::string& operation)>;  // "" = none at all
-    explicit Service(Answer answer) : answer_(std::move(answer)) {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address;
-        listener_ = socket(AF_INET, SOCK_STREAM, 0);
-        bind(listener_, reinterpret_cast<sockaddr*>(&address), size);
-        listen(listener_, 20);
-        getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
-        port = ntohs(address.sin_port);
-        thread_ = std::thread([this] {
-            for (int client; (client = accept(listener_, nullptr, nullptr)) >= 0; close(client)) serve(client);
-        });
-    }
-    ~Service() {
-        shutdown(listener_, SHUT_RDWR);
-        thread_.join();
-        close(listener_);
-    }
+    explicit Service(Answer answer) : answer_(std::move(answer)) {}
     /** "operation body" of each request, once there are so many. */
     std::vector<std::string> requests(std::size_t count) {
         for (int i = 0; i < 500; ++i) {
@@ -53,34 +33,23 @@ class Service {
         }
         return came_;
     }
-    std::int32_t port = 0;
+    std::int32_t port() const { return network_.port(); }
 
   private:
-    void serve(int client) {
-        std::string text;
-        char buffer[4096];
-        for (std::size_t all = std::string::npos; text.size() < all;) {
-            const ssize_t got = read(client, buffer, sizeof buffer);
-            if (got <= 0) return;
-            text.append(buffer, static_cast<std::size_t>(got));
-            const std::size_t head = text.find("\r\n\r\n"), length = text.find("Content-Length: ");
-            if (head != std::string::npos) all = head + 4 + std::stoul(text.substr(length + 16));
-        }
+    std::string serve(const std::string& text) {
         const std::string operation = text.substr(6, text.find(' ', 6) - 6);
         {
             const std::lock_guard guard(lock_);
             came_.push_back(operation + " " + text.substr(text.find("\r\n\r\n") + 4));
         }
         const std::string body = answer_(operation);
-        const std::string all = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
-        if (!body.empty() && write(client, all.data(), all.size()) < 0) return;
+        return body.empty() ? body : tests::httpAnswer(body);
     }
 
     Answer answer_;
-    int listener_;
-    std::thread thread_;
     std::mutex lock_;
     std::vector<std::string> came_;
+    tests::Service network_{[this](const std::string& text) { return serve(text); }};
 };
 
 std::string good(const std::string& operation) {
@@ -101,7 +70,7 @@ class Notifications : public Shop {
         dct->activarveltovigral = false;
     }
     void use(const Service& service) {
-        par.puertonotify = service.port;
+        par.puertonotify = service.port();
         openNotifications(par);
     }
     ParameML par;
@@ -199,7 +168,7 @@ TEST_P(Notifications, TextMessagesTellWhetherTheyWereSent) {
     EXPECT_EQ(payload, " | | |tienda|cla ve|Hola, señora   Ana|4145551234|");
     EXPECT_FALSE(canSendMessages());
     Service service([](const std::string&) { return "ok"; });
-    settings(("ServidorSMS=http://127.0.0.1:" + std::to_string(service.port) + "/sms\r\n").c_str());
+    settings(("ServidorSMS=http://127.0.0.1:" + std::to_string(service.port()) + "/sms\r\n").c_str());
     EXPECT_TRUE(canSendMessages());
     EXPECT_EQ(sendSMSTxt(payload), "");
     EXPECT_EQ(service.requests(1).at(0), "sms  | | |tienda|cla ve|Hola, se\xF1ora   Ana|4145551234|");

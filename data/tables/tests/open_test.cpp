@@ -1,7 +1,4 @@
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <thread>
 
@@ -17,6 +14,7 @@
 #include "runtime/host/files.h"
 #include "runtime/store/schema.h"
 #include "tests/mariadb.h"
+#include "tests/system/system.h"
 
 using namespace qv;
 
@@ -26,18 +24,13 @@ namespace {
 class Open : public testing::TestWithParam<Dialect> {
   protected:
     void SetUp() override {
-        std::string name = (std::filesystem::temp_directory_path() / "tienda-XXXXXX").string();
-        folder = mkdtemp(name.data());
         data.station = folder;
         if (GetParam() == Dialect::sqlite)
             data.folder = folder.string();
         else
             useServer("CREATE, ALTER, DROP, INDEX, SELECT, INSERT, UPDATE, DELETE");
     }
-    void TearDown() override {
-        session.reset();
-        std::filesystem::remove_all(folder);
-    }
+    void TearDown() override { session.reset(); }
 
     /** An account of the shop's own, since one without password is no complete setting. */
     void useServer(const std::string& rights) {
@@ -72,7 +65,8 @@ class Open : public testing::TestWithParam<Dialect> {
         return number;
     }
 
-    std::filesystem::path folder;
+    const tests::Folder station;
+    const std::filesystem::path& folder = station.path;
     std::unique_ptr<tests::Database> database;
     ShopData data;
     std::unique_ptr<Session> session;
@@ -167,19 +161,15 @@ TEST_P(Open, GrowsWhileAnOlderProgramGoesOn) {
 
 TEST_P(Open, FinishesWhatWasCutOff) {
     for (const int statements : {2, 60}) {
-        const pid_t station = fork();
-        if (!station) {
+        tests::Child cutOff([&] {
             Session own(Session::current());
             openShop(own, data,
                      {[&](const std::string&, int done, int) {
-                          if (done == statements) kill(getpid(), SIGKILL);
+                          if (done == statements) tests::killSelf();
                       },
                       {}});
-            _exit(0);
-        }
-        int end = 0;
-        waitpid(station, &end, 0);
-        ASSERT_TRUE(WIFSIGNALED(end));
+        });
+        ASSERT_FALSE(cutOff.finishes());
     }
     ASSERT_TRUE(open());
     EXPECT_TRUE(questions.empty());

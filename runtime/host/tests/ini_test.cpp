@@ -1,13 +1,12 @@
 #include "runtime/host/ini.h"
 
 #include <gtest/gtest.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <fstream>
 #include <thread>
 
 #include "runtime/host/files.h"
+#include "tests/system/system.h"
 
 namespace {
 
@@ -15,10 +14,9 @@ namespace fs = std::filesystem;
 using host::Ini;
 
 struct IniFile : testing::Test {
-    fs::path folder = fs::temp_directory_path() / ("ini-" + std::to_string(getpid()));
+    const tests::Folder own;
+    const fs::path& folder = own.path;
     fs::path file = folder / "Quorvis.ini";
-    IniFile() { fs::create_directories(folder); }
-    ~IniFile() override { fs::remove_all(folder); }
     void write(std::string_view content) { std::ofstream(file, std::ios::binary) << content; }
     std::string content() { return host::readFile(file).value_or("none"); }
     std::string saved(auto change) {
@@ -103,6 +101,7 @@ TEST_F(IniFile, ProgramsThatShareItKeepEachOthersKeys) {
 }
 
 TEST_F(IniFile, RightsAndLinksStay) {
+    tests::onlyOnLinux("there a file has the rights of its folder");
     saved([](Ini& ini) { ini.set("S", "password", "x"); });
     EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
     fs::permissions(file, fs::perms(0664));

@@ -1,58 +1,65 @@
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <unistd.h>
 
 #include <fstream>
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/programs.h"
+#include "runtime/host/system.h"
+#include "tests/system/system.h"
 
 namespace {
 
 namespace fs = std::filesystem;
 
 struct Folder : testing::Test {
-    fs::path folder = fs::temp_directory_path() / ("host-" + std::to_string(getpid()));
+    const tests::Folder own;
+    const fs::path folder = own.path / host::toPath("José Núñez");
     Folder() { fs::create_directories(folder / "Reportes" / "Año"); }
-    ~Folder() override { fs::remove_all(folder); }
 };
+
+/** A program for the tests to start: see tools/helper.cpp. */
+fs::path helper() { return host::executable().replace_filename("host_helper") += host::executable().extension(); }
 
 TEST_F(Folder, StoredNamesAreFoundInAnySpelling) {
     const fs::path file = folder / "Reportes" / "Año" / "Factura.tps";
     std::ofstream{file} << "x";
     for (const char* stored :
          {"Reportes\\Año\\Factura.tps", "reportes/AÑO/FACTURA.TPS  ", ".\\REPORTES\\..\\reportes\\año\\factura.tps"})
-        EXPECT_EQ(host::find(stored, folder), file) << stored;
-    EXPECT_EQ(host::find(host::fromPath(folder) + "\\reportes\\año\\factura.tps", "/"), file);
-    EXPECT_EQ(host::find("REPORTES\\Nuevo\\Uno.tps", folder), folder / "Reportes" / "Nuevo" / "Uno.tps");
+        EXPECT_EQ(host::readFile(host::find(stored, folder)), "x") << stored;
+    EXPECT_EQ(host::readFile(host::find(host::fromPath(folder) + "\\reportes\\año\\factura.tps", "/")), "x");
+    const fs::path absent = host::find("REPORTES\\Nuevo\\Uno.tps", folder);
+    fs::create_directory(folder / "Reportes" / "Nuevo");
+    EXPECT_TRUE(host::replaceFile(absent, "y"));
+    EXPECT_EQ(host::readFile(folder / "Reportes" / "Nuevo" / "Uno.tps"), "y");
+}
+
+TEST_F(Folder, LongNamesAreWrittenAndRead) {
+    fs::path deep = folder;
+    for (int i = 0; i < 4; ++i) deep /= "Una carpeta de año y día con un nombre tan largo como lo permite la paciencia";
+    fs::create_directories(deep);
+    for (const char* content : {"uno", "dos\n"}) {
+        EXPECT_TRUE(host::replaceFile(deep / "Cotización.txt", content));
+        EXPECT_EQ(host::readFile(host::find("COTIZACIÓN.TXT", deep)), content);
+    }
 }
 
 TEST_F(Folder, ProgramsGetTheirArgumentsAsTheyAre) {
-    const host::Arguments awkward{
-        "-c", "printf '%s|' \"$@\" >\"$0\"; pwd >>\"$0\"; exit 3", "out.txt", "a b", "$(id);'\"", "", "ñ*"};
-    EXPECT_EQ(host::run("sh", awkward, folder), 3);
-    EXPECT_EQ(host::readFile(folder / "out.txt"), "a b|$(id);'\"||ñ*|" + folder.string() + "\n");
+    EXPECT_EQ(host::run(helper(), {"write", "a b", "$(id);'\"", "", "ñ*", "*", "c:\\a b\\", "%PATH%"}, folder), 3);
+    EXPECT_EQ(host::readFile(folder / "out.txt"), "a b|$(id);'\"||ñ*|*|c:\\a b\\|%PATH%|");
     EXPECT_EQ(host::run("no-such-program"), std::nullopt);
     EXPECT_FALSE(host::start("no-such-program"));
-    EXPECT_EQ(host::run("sh", {"-c", "kill -9 $$"}), std::nullopt);
+    EXPECT_EQ(host::run(helper(), {"crash"}), std::nullopt);
 }
 
-TEST_F(Folder, StartDoesNotWait) {
-    ASSERT_TRUE(host::start("sh", {"-c", "while [ ! -e go ]; do sleep 0.01; done; : >done"}, folder));
-    EXPECT_FALSE(fs::exists(folder / "done"));
-    std::ofstream{folder / "go"};
-    for (int i = 0; i < 500 && !fs::exists(folder / "done"); ++i) usleep(10'000);
-    EXPECT_TRUE(fs::exists(folder / "done"));
-}
-
-TEST_F(Folder, RunningProgramsAreFoundByName) {
-    fs::copy_file("/bin/sleep", folder / "Otro-Programa");
-    EXPECT_EQ(host::running("otro-programa"), 0);
-    ASSERT_TRUE(host::start(folder / "Otro-Programa", {"20"}));
-    const int process = host::running("otro-programa  ");
+TEST_F(Folder, AStartedProgramGoesOnAndIsFoundByName) {
+    const std::string name = "Otro-" + host::fromPath(own.path.filename()) + ".exe";
+    fs::copy_file(helper(), folder / name);
+    EXPECT_EQ(host::running(name), 0);
+    const int process = host::start(folder / name, {"wait"});
     ASSERT_GT(process, 0);
-    kill(process, SIGKILL);
+    EXPECT_EQ(host::running("OTRO" + name.substr(4) + "  "), process);
+    tests::kill(process);
 }
 
 TEST_F(Folder, OnlyFilesAndPagesAreOpened) {

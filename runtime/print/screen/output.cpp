@@ -1,7 +1,6 @@
 #include "runtime/print/screen/output.h"
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -11,6 +10,7 @@
 #include "runtime/host/ini.h"
 #include "runtime/host/printers.h"
 #include "runtime/host/programs.h"
+#include "runtime/print/printer.h"
 #include "runtime/print/screen/designer.h"
 #include "runtime/print/screen/paint.h"
 #include "runtime/print/screen/preview.h"
@@ -115,22 +115,9 @@ std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vec
     return kind == Destination::document ? document(pages, only) : pdf(pages, only);
 }
 
-/** Through a file of ours, which the spooler has read when it answers; what other systems still read goes later. */
 std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
-    static std::atomic<int> count = 0;
-    const auto stamp = std::chrono::system_clock::now().time_since_epoch().count();
-    const std::filesystem::path file =
-        host::cacheFolder() /
-        ("print-" + std::to_string(stamp) + "-" + std::to_string(++count) + (pages.columns ? ".txt" : ".pdf"));
-    if (!host::replaceFile(file, contentOf(pages, to.kind, only)))
-        return "No hay espacio en el disco para enviar las páginas a la impresora.";
-    const std::string device = to.device.empty() ? usualPrinter() : to.device;
-    const std::string trouble = host::spool(file, {fileName(pages.name), device, to.copies, to.paper});
-#ifndef _WIN32
-    std::error_code ignored;
-    std::filesystem::remove(file, ignored);
-#endif
-    return trouble;
+    const host::PrintJob job{fileName(pages.name), to.device.empty() ? usualPrinter() : to.device, to.copies, to.paper};
+    return pages.columns ? host::spool(plainText(pages), job) : onPrinter(pages, only, job);
 }
 
 /** Empty: done, or the user left the choice of the file. */
@@ -216,15 +203,17 @@ bool choosePrinterFor(std::string_view format) {
 }
 
 void chooseUsualPrinter() {
-    std::string device = usualPrinter();
-    ui::Window w("Configurar impresora");
-    w.drop("&Impresora:", device, printerChoices("La del sistema", device)).size(320);
-    w.text("Para todo lo que no tiene asignada otra en esta estación.").tone(ui::Tone::muted);
-    w.save("&Aceptar", [&] {
+    const auto remember = [](const std::string& device) {
         host::Ini ini = settings();
         ini.set("Estacion", "Impresora", device);
         if (!ini.save()) throw Trouble("No se pudo guardar la impresora: revise los permisos de la carpeta.");
-    });
+    };
+    std::string device = usualPrinter();
+    if (host::printerDialog(device, remember)) return;
+    ui::Window w("Configurar impresora");
+    w.drop("&Impresora:", device, printerChoices("La del sistema", device)).size(320);
+    w.text("Para todo lo que no tiene asignada otra en esta estación.").tone(ui::Tone::muted);
+    w.save("&Aceptar", [&] { remember(device); });
     w.cancel("&Cancelar");
     w.run();
 }

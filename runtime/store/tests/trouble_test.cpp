@@ -1,13 +1,10 @@
-#include <signal.h>
-#include <sys/prctl.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <fstream>
 #include <thread>
 
 #include "runtime/store/tests/fixture.h"
+#include "tests/system/system.h"
 
 using namespace qv;
 
@@ -40,10 +37,8 @@ TEST_P(Trouble, KillingAProgramLeavesARowBeforeOrAfter) {
     int saved = 0;
     for (int round = 0; round < 5 || (!saved && round < 100); ++round) {
         connection.reset();  // no connection lives in two programs
-        const pid_t program = fork();
-        if (!program) {
+        tests::Child program([&] {
             // Number and row belong together, as counter and document do.
-            prctl(PR_SET_PDEATHSIG, SIGKILL);
             const Station station(database);
             Articulo counter = articulo("A");
             get(counter, Articulo::porCodigo);
@@ -54,10 +49,9 @@ TEST_P(Trouble, KillingAProgramLeavesARowBeforeOrAfter) {
                     mov.codigo = "A";
                     insert(mov);
                 });
-        }
+        });
         std::this_thread::sleep_for(std::chrono::milliseconds(60 + round * 7));
-        kill(program, SIGKILL);
-        waitpid(program, nullptr, 0);
+        program.kill();
         connection = database.open();
         mine.business = connection.get();
         Articulo now = articulo("A");

@@ -11,6 +11,7 @@
 #include "runtime/print/tests/rows.h"
 #include "runtime/session.h"
 #include "runtime/windows/driver.h"
+#include "tests/system/system.h"
 
 using namespace ui;
 namespace fs = std::filesystem;
@@ -30,12 +31,12 @@ struct Spooler : testing::Test {
         program("lp", R"(for last; do :; done
 if [ -e "$here/off" ]; then echo 'lp: The printer is not responding.'; exit 1; fi
 echo "$*" | sed 's/ -- .*//' >>"$here/jobs"; cp "$last" "$here/last")");
-        setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+        tests::setVariable("PATH", folder.string() + ":" + path);
         fs::remove(settings);
         print::useWindows();
     }
     ~Spooler() override {
-        setenv("PATH", path.c_str(), 1);
+        tests::setVariable("PATH", path);
         print::Output::usual = nullptr;
         fs::remove_all(folder), fs::remove(settings);
     }

@@ -1,7 +1,5 @@
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
+#include <deque>
 #include <map>
 #include <random>
 #include <set>
@@ -10,6 +8,7 @@
 #include "data/tables/cajam.h"
 #include "data/tables/hispro.h"
 #include "sales/core/tests/shop.h"
+#include "tests/system/system.h"
 
 using qv::Number;
 
@@ -29,7 +28,7 @@ class Tills : public Shop {
         stores.station = own.get();
         qv::useStores(&stores);
         createTables(*own, qv::Place::station);
-        std::mt19937 any(static_cast<unsigned>(getpid()));
+        std::mt19937 any(std::random_device{}());
         Draft draft(SaleKind::invoice, rules());
         while (sales-- > 0) {
             draft.begin();
@@ -40,18 +39,6 @@ class Tills : public Shop {
             if (const SavedSale sale = saveSale(draft); !sale) throw std::runtime_error(sale.refused);
         }
         qv::useStores(nullptr);
-    }
-
-    static pid_t start(const tests::Database& database, int sales) {
-        const pid_t till = fork();
-        if (till) return till;
-        try {
-            sell(database, sales);
-        } catch (const std::exception& error) {
-            std::fprintf(stderr, "%s\n", error.what());
-            _exit(1);
-        }
-        _exit(0);
     }
 
     /** Counter = documents, stock moved = lines sold, and everybody's sums agree. */
@@ -105,19 +92,13 @@ class Tills : public Shop {
 }  // namespace
 
 TEST_P(Tills, SellTheSameGoodsAtOnceAndLeaveWholeDocumentsWhenKilled) {
-    std::vector<pid_t> tills;
-    for (int i = 0; i < 3; ++i) tills.push_back(start(database, 12));
+    std::deque<tests::Child> tills;
+    for (int i = 0; i < 3; ++i) tills.emplace_back([&] { sell(database, 12); });
     for (int i = 0; i < 6; ++i) {  // killed at any moment, again and again
-        const pid_t till = start(database, 1000000);
+        const tests::Child till([&] { sell(database, 1000000); });
         std::this_thread::sleep_for(std::chrono::milliseconds(60 + 23 * i));
-        kill(till, SIGKILL);
-        waitpid(till, nullptr, 0);
     }
-    for (const pid_t till : tills) {
-        int end = 0;
-        waitpid(till, &end, 0);
-        EXPECT_EQ(end, 0);
-    }
+    for (tests::Child& till : tills) EXPECT_TRUE(till.finishes());
     EXPECT_GE(expectWholeDocuments(), 36);
 }
 

@@ -1,0 +1,10 @@
+#pragma once
+#include "runtime/host/printers.h"
+#include "runtime/print/pages.h"
+
+namespace print {
+
+/** Prints pages in the form that this system's printers take; without a list all of them. Answers as host::spool. */
+std::string onPrinter(const Pages& pages, const std::vector<std::size_t>& only, const host::PrintJob& job);
+
+}  // namespace print

@@ -1,0 +1,207 @@
+// Windows has nothing that prints a PDF: the pages are drawn for the printer's driver, their texts as letters.
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <span>
+
+#include "runtime/host/files.h"
+#include "runtime/host/printers_windows.h"
+#include "runtime/print/font.h"
+#include "runtime/print/printer.h"
+
+namespace print {
+namespace {
+
+using Surface = std::unique_ptr<HDC__, decltype(&DeleteDC)>;
+using Tool = std::unique_ptr<void, decltype(&DeleteObject)>;  // a font, pen or brush
+
+constexpr double inch = 2540;
+constexpr double smallest = 0.75;  // a legal page still goes on one letter sheet; a long receipt on several
+
+/** Paper has nothing to shine through but its white. */
+BYTE onWhite(unsigned value, unsigned cover) { return BYTE(255 - (255 - (value & 255)) * cover / 255); }
+COLORREF ink(std::uint32_t color) {
+    return RGB(onWhite(color >> 16, color >> 24), onWhite(color >> 8, color >> 24), onWhite(color, color >> 24));
+}
+
+HFONT newFont(Face face, int height) {
+    static constexpr struct {
+        const wchar_t* family;
+        int weight;
+    } faces[] = {{L"Quorvis", FW_NORMAL},
+                 {L"Quorvis Medium", FW_MEDIUM},
+                 {L"Quorvis SemiBold", FW_SEMIBOLD},
+                 {L"Quorvis", FW_BOLD},
+                 {L"Quorvis", FW_NORMAL}};
+    [[maybe_unused]] static const DWORD known = [] {
+        DWORD count = 0;
+        for (std::size_t i = 0; i < std::size(faces); ++i) {
+            const std::string_view file = Font::of(static_cast<Face>(i)).file();
+            AddFontMemResourceEx(const_cast<char*>(file.data()), DWORD(file.size()), nullptr, &count);
+        }
+        return count;
+    }();
+    const auto& [family, weight] = faces[static_cast<int>(face)];
+    return CreateFontW(-height, 0, 0, 0, weight, face == Face::italic, FALSE, FALSE, ANSI_CHARSET, OUT_TT_ONLY_PRECIS,
+                       CLIP_DEFAULT_PRECIS, PROOF_QUALITY, FF_SWISS, family);
+}
+
+/** One direction of the printer's paper. */
+struct Axis {
+    Axis(HDC surface, int resolution, int whole, int margin, int printable)
+        : dots(GetDeviceCaps(surface, resolution) / inch),
+          paper(GetDeviceCaps(surface, whole) / dots),
+          room(GetDeviceCaps(surface, printable)),
+          edge(GetDeviceCaps(surface, margin)) {}
+    static Axis across(HDC surface) { return {surface, LOGPIXELSX, PHYSICALWIDTH, PHYSICALOFFSETX, HORZRES}; }
+    static Axis down(HDC surface) { return {surface, LOGPIXELSY, PHYSICALHEIGHT, PHYSICALOFFSETY, VERTRES}; }
+
+    int length(double ofPage) const { return int(std::lround(ofPage * dots)); }
+    int place(double onPage) const { return length(onPage) - edge; }
+
+    double dots;   // to the hundredth of a millimetre
+    double paper;  // hundredths of a millimetre
+    int room;      // dots that can be printed
+    int edge;      // dots of the page before the first of them
+};
+
+class Drawing {
+  public:
+    Drawing(HDC surface, const Pages& pages, const Page& page)
+        : surface_(surface), pages_(pages), page_(page), x_(Axis::across(surface)), y_(Axis::down(surface)) {
+        // A roll's driver may know only what it prints on, 72 of 80 mm: a page loses its margins before it is made smaller
+        const double wide = x_.paper >= page.width * 0.89 ? 1 : x_.paper / page.width, high = y_.paper / page.height;
+        const bool onOneSheet = high >= wide * smallest;
+        const double scale = onOneSheet && high < 0.995 ? std::min(wide, high) : wide;
+        x_.edge += std::max(0, x_.length((page.width * scale - x_.paper) / 2));
+        x_.dots *= scale, y_.dots *= scale;
+        sheets_ = onOneSheet ? 1 : (y_.place(page.height) + y_.room - 1) / y_.room;
+    }
+
+    bool print() {
+        for (int sheet = 0; sheet < sheets_; ++sheet, y_.edge += y_.room) {
+            if (StartPage(surface_) <= 0) return false;
+            SetBkMode(surface_, TRANSPARENT);
+            SetTextAlign(surface_, TA_LEFT | TA_BASELINE);
+            SetPolyFillMode(surface_, WINDING);
+            SetStretchBltMode(surface_, HALFTONE);
+            for (const Item& item : page_.items) draw(item);
+            if (EndPage(surface_) <= 0) return false;
+        }
+        return true;
+    }
+
+  private:
+    void draw(const Item& item) {
+        switch (item.kind) {
+            case Item::text:
+                return words(item);
+            case Item::box:
+                return box(item);
+            case Item::bars:
+                return bars(item);
+            case Item::picture:
+                return picture(item);
+        }
+    }
+
+    /** Each letter at the place where it was laid out, whatever widths the printer has. */
+    void words(const Item& item) {
+        const Words words = pages_.words(page_, item);
+        const Font& font = Font::of(item.face);
+        const int width = font.place(words.text, item.spacing, placed_);
+        const auto at = [&](int x) { return x_.place(words.x + x * onPaper(item.size) / font.em()); };
+        std::wstring letters;
+        std::vector<int> steps;
+        for (std::size_t i = 0; i < placed_.size(); ++i) {
+            letters += wchar_t(placed_[i].letter);
+            steps.push_back(at(i + 1 < placed_.size() ? placed_[i + 1].x : width) - at(placed_[i].x));
+        }
+        const int height = std::max(1, y_.length(onPaper(item.size)));
+        auto [found, isNew] = fonts_.try_emplace({item.face, height}, nullptr, DeleteObject);
+        if (isNew) found->second.reset(newFont(item.face, height));
+        const HGDIOBJ before = SelectObject(surface_, found->second.get());
+        SetTextColor(surface_, ink(item.color));
+        ExtTextOutW(surface_, at(0), y_.place(item.y), 0, nullptr, letters.data(), UINT(letters.size()), steps.data());
+        SelectObject(surface_, before);
+    }
+
+    void box(const Item& item) {
+        const int left = x_.place(item.x), top = y_.place(item.y);
+        const int right = x_.place(item.x + item.width), bottom = y_.place(item.y + item.height);
+        const bool edged = item.edge && item.count;
+        const Tool brush(item.color ? CreateSolidBrush(ink(item.color)) : GetStockObject(NULL_BRUSH), DeleteObject);
+        const Tool pen(CreatePen(edged ? PS_SOLID : PS_NULL, x_.length(item.count), ink(item.edge)), DeleteObject);
+        if (!edged && !item.size) return fill({left, top, right, bottom}, brush);
+        const HGDIOBJ brushBefore = SelectObject(surface_, brush.get()), penBefore = SelectObject(surface_, pen.get());
+        RoundRect(surface_, left, top, right + 1, bottom + 1, x_.length(2 * item.size), y_.length(2 * item.size));
+        SelectObject(surface_, brushBefore), SelectObject(surface_, penBefore);
+    }
+
+    void bars(const Item& item) {
+        const Tool brush(CreateSolidBrush(ink(item.color)), DeleteObject);
+        const int left = x_.place(item.x), top = y_.place(item.y);
+        for (const Bar& bar : std::span(page_.bars).subspan(item.first, item.count))
+            fill({left + x_.length(bar.x / 10.0), top + y_.length(bar.y / 10.0),
+                  left + x_.length((bar.x + bar.width) / 10.0), top + y_.length((bar.y + bar.height) / 10.0)},
+                 brush);
+    }
+
+    /** The thinnest line still gets a dot. */
+    void fill(RECT area, const Tool& brush) {
+        area.right = std::max(area.right, area.left + 1), area.bottom = std::max(area.bottom, area.top + 1);
+        FillRect(surface_, &area, static_cast<HBRUSH>(brush.get()));
+    }
+
+    void picture(const Item& item) {
+        const Picture& picture = pages_.picture(item);
+        const auto* from = reinterpret_cast<const BYTE*>(picture.pixels.data());
+        std::vector<RGBQUAD> dots(picture.pixels.size() / 4);
+        for (int row = picture.height - 1; row >= 0; --row)  // from below: all drivers know that
+            for (RGBQUAD& dot : std::span(dots).subspan(std::size_t(row) * picture.width, picture.width)) {
+                dot = {onWhite(from[2], from[3]), onWhite(from[1], from[3]), onWhite(from[0], from[3]), 0};
+                from += 4;
+            }
+        const BITMAPINFO form{{sizeof form.bmiHeader, picture.width, picture.height, 1, 32, BI_RGB, 0, 0, 0, 0, 0}, {}};
+        StretchDIBits(surface_, x_.place(item.x), y_.place(item.y), x_.length(item.width), y_.length(item.height), 0, 0,
+                      picture.width, picture.height, dots.data(), &form, DIB_RGB_COLORS, SRCCOPY);
+    }
+
+    HDC surface_;
+    const Pages& pages_;
+    const Page& page_;
+    Axis x_, y_;
+    int sheets_;
+    std::vector<Font::Placed> placed_;
+    std::map<std::pair<Face, int>, Tool> fonts_;
+};
+
+/** The paper is turned for a wide page that does not fit; a label stays as it is. */
+Surface surfaceFor(const Page& page, const host::PrintJob& job) {
+    Surface surface(host::printerSurface(job, false), DeleteDC);
+    if (!surface || page.width <= page.height) return surface;
+    const double width = Axis::across(surface.get()).paper, height = Axis::down(surface.get()).paper;
+    if (height > width && page.width > width * 1.1) surface.reset(host::printerSurface(job, true));
+    return surface;
+}
+
+}  // namespace
+
+std::string onPrinter(const Pages& pages, const std::vector<std::size_t>& only, const host::PrintJob& job) {
+    const std::vector<std::size_t> wanted = only.empty() ? pageRange("", pages.size()) : only;
+    if (wanted.empty()) return {};
+    const Surface surface = surfaceFor(pages[wanted[0]], job);
+    const std::wstring title = host::toPath(job.title);
+    const DOCINFOW about{sizeof about, title.c_str(), nullptr, nullptr, 0};
+    if (!surface || StartDocW(surface.get(), &about) <= 0) return host::lastRefusal(job);
+    for (int copy = 0; copy < std::max(1, job.copies); ++copy)
+        for (const std::size_t page : wanted)
+            if (!Drawing(surface.get(), pages, pages[page]).print()) {
+                const std::string trouble = host::lastRefusal(job);
+                AbortDoc(surface.get());
+                return trouble;
+            }
+    return EndDoc(surface.get()) > 0 ? std::string() : host::lastRefusal(job);
+}
+
+}  // namespace print

@@ -1,0 +1,73 @@
+#include "tests/system/service.h"
+
+#include "tests/system/sockets.h"
+
+namespace tests {
+namespace {
+
+bool readable(Socket socket) {
+    pollfd ready{socket, POLLIN, 0};
+    return poll(&ready, 1, 10) > 0;
+}
+
+bool whole(const std::string& request) {
+    const std::size_t head = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
+    return head != request.npos &&
+           request.size() >= head + 4 + (length < head ? std::stoul(request.substr(length + 16, 12)) : 0);
+}
+
+/** Empty: the other side left before it had asked. */
+std::string requestFrom(Socket client, const std::atomic<bool>& stop) {
+    std::string request;
+    while (!whole(request)) {
+        if (stop) return {};
+        if (!readable(client)) continue;
+        char buffer[4096];
+        const auto got = recv(client, buffer, sizeof buffer, 0);
+        if (got <= 0) return {};
+        request.append(buffer, static_cast<std::size_t>(got));
+    }
+    return request;
+}
+
+}  // namespace
+
+Service::Service(Answer answer, std::chrono::milliseconds linger) {
+    const Socket listener = newSocket();
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    bind(listener, reinterpret_cast<sockaddr*>(&address), size);
+    listen(listener, 20);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    listener_ = static_cast<std::intptr_t>(listener);
+    port_ = ntohs(address.sin_port);
+    thread_ = std::thread([this, listener, answer = std::move(answer), linger] {
+        while (!stop_) {
+            if (!readable(listener)) continue;
+            const Socket client = accept(listener, nullptr, nullptr);
+            if (const std::string request = requestFrom(client, stop_); !request.empty()) {
+                const std::string text = answer(request);
+                send(client, text.data(), static_cast<int>(text.size()), quietly);
+                std::this_thread::sleep_for(linger);
+            }
+            closesocket(client);
+        }
+    });
+}
+
+Service::~Service() {
+    stop_ = true;
+    thread_.join();
+    closesocket(static_cast<Socket>(listener_));
+}
+
+std::string httpAnswer(const std::string& body, const std::string& status) {
+    return "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size()) +
+           "\r\n\r\n" + body;
+}
+
+int freePort() { return Service({}).port(); }
+
+}  // namespace tests
