@@ -177,16 +177,15 @@ bool Usuarios_Frm(Request request, SecUsuML& sec) {
     if (request == Request::Change) rules.settle();
 
     w.dense();
+    w.column(2);
     w.group();
-    header.code();
-    header.name();
-    w.column();
-    w.group();
-    header.password();
-    w.check("¿Caduca la Clave? :", sec.vence);
-    w.entry("Renovar cada :", sec.diasvence, "n2").beside().showIf([&] { return sec.vence; });
+    header.code().size(104);
+    header.name().beside();
+    header.password().size(104);
+    w.check("¿Caduca la Clave? :", sec.vence).beside();
+    w.entry("Renovar cada :", sec.diasvence, "n2").size(40).beside().showIf([&] { return sec.vence; });
     w.text("Días").beside().showIf([&] { return sec.vence; });
-    w.column();
+    w.column(1);
     w.group();
     addQuestion(w, sec, answer);
     w.band();

@@ -158,6 +158,7 @@ void Entrance::foot(const ParameML& par) {
     const Country& country = countryOf(qv::clip(dct->paislicencia.str()));
     w_.text(par.numfiscal.empty() && *country.flag ? country.name : par.numfiscal.str())
         .icon(country.flag)
+        .showIf([] { return !keyboardShown(); })  // which needs the room
         .tone(Tone::muted);
     const auto fold = [this] {
         showKeyboard(!keyboardShown());
@@ -289,9 +290,11 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
     w.arrowsMove();
     w.text("&Usuario:", code);
     w.text("&Nombre:", name);
-    auto& field = w.entry("Nueva Clave:", first).password().tip("Indique la nueva clave, de ocho (8) caracteres.");
+    auto& field =
+        w.entry("Nueva Clave:", first).password().size(240).tip("Indique la nueva clave, de ocho (8) caracteres.");
     auto& again = w.entry("Confirmación Clave:", second)
                       .password()
+                      .size(240)
                       .tip("Indique de nuevo la nueva clave, |de ocho (8) caracteres.");
     const auto refuse = [&](const std::string& text) {
         message(text);

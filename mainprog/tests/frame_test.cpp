@@ -182,3 +182,40 @@ TEST_F(Frame, StaysOpenWhileTheDesignerIs) {
     registerProcedure("CLIENTES_BRW", [] { ran = "CLIENTES_BRW"; });
     VLMREPORTES_KILL();
 }
+
+TEST_F(Frame, KeepsTheWindowsOfReportsInReach) {
+    registerProcedure("CUENTASPORPAGAR", [] {
+        qv::beside([] {
+            qv::Text<20> typed = "texto";
+            Window w("Listado");
+            w.full();
+            w.entry("Desde:", typed);
+            w.run();
+        });
+    });
+    CargarPermisosUsuario(boss());
+    play(Main_Velmondo, [](User& u) {
+        const auto choose = [&](const char* menu, const char* item) {
+            u.other("Menu Velmondo");
+            u.click(menu);
+            u.other("Menú");
+            u.click(item);
+        };
+        u.press(key::F8);
+        u.wait(1200);  // the bar follows with the clock
+        choose("Editar", "Cortar");
+        EXPECT_EQ(u.value("Desde:"), "");
+        choose("Ventanas", "Horizontal");
+        choose("Ventanas", "Cascada");
+        u.shot("frame-windows.png");
+        choose("Ventanas", "Arreglas Iconos");
+        u.other("Menu Velmondo");
+        u.press(key::Alt + 'F');  // after which the frame opens anew
+        u.other("Listado");
+        u.click("Desde:");
+        EXPECT_EQ(ran, "CambioFecha") << "the click did not reach a tile";
+        u.press(key::Esc);
+        u.press(key::F10);
+    });
+    ran.clear();
+}

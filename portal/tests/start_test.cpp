@@ -120,10 +120,10 @@ TEST_P(Start, WrongWaysToTheDataAreToldAndNotWritten) {
         return;
     }
     EXPECT_FALSE(begin([this](User& u) {
-        u.shot("x.png");
         u.click("En un servidor");
         u.click("Server :");
         u.type("127.0.0.1\tbase\tportal\tfalsa\tNo Hay\t1");
+        u.shot("portal-servidor.png");
         u.click("Aceptar");
         EXPECT_NE(u.message(), "");
         u.answer("Aceptar");
@@ -213,6 +213,9 @@ TEST_P(Start, NotesAndContactsAreEachUsersOwn) {
         EXPECT_EQ(u.value("Fecha:").substr(3, 2), month == "2" ? "03" : "02");
         u.click("Cancelar");
         u.shot("portal-agenda.png");
+        u.screen(1024, 768);
+        u.shot("portal-agenda-1024.png");
+        u.screen(1366, 768);
         u.click("Volver");
         u.click("Contactos");
         EXPECT_EQ(u.focus(), "") << "its list";

@@ -73,14 +73,15 @@ int windowsBeside() { return static_cast<int>(panelsBeside().size()); }
 
 void arrangeWindows(Arrange how) {
     const std::vector<Panel*> panels = panelsBeside();
-    const QRect desk = Screen::get().desk();
+    const QRect desk = Screen::get().deskBeside();
     const int count = static_cast<int>(panels.size());
     for (int i = 0; i < count; ++i) {
         Panel& panel = *panels[static_cast<std::size_t>(i)];
         if (how == Arrange::back)
             panel.putAt({});
         else if (how == Arrange::overlapping)
-            panel.putAt(QRect(desk.topLeft() + QPoint(24 + 34 * i, 54 + 34 * i), QSize()));
+            panel.putAt(QRect(desk.topLeft() + QPoint(24 + 44 * i, 16 + 44 * i),
+                              panel.state().full ? desk.size() * 0.8 : QSize()));
         else
             panel.putAt(QRect(desk.left() + 8, desk.top() + 8 + i * (desk.height() - 8) / count, desk.width() - 16,
                               (desk.height() - 8) / count - 8));

@@ -232,13 +232,14 @@ QSize Panel::wishedSize() const {
         height = std::max(height, headerHeight() + commands.height() + belowCommands);
     else if (commands.height())
         height += aboveCommands + commands.height();
+    if (state_.full) height = 0;  // put among others, it does with the height it gets
     return {width, std::min(std::max(height, asked_.height()), most.height())};
 }
 
 void Panel::place() {
     const QRect desk = static_cast<Screen*>(parentWidget())->desk();
-    if (state_.full) {
-        body_ = desk;
+    if (fills()) {
+        body_ = beside_ ? Screen::get().deskBeside() : desk;
     } else if (state_.popup) {
         body_ = QRect(state_.at, wishedSize());
         body_.moveRight(std::min(body_.right(), desk.right() - 4));
@@ -256,7 +257,7 @@ void Panel::place() {
         body_.moveTop(std::clamp(body_.top(), desk.top(), std::max(desk.top(), desk.bottom() + 1 - size.height())));
     }
     const int shadow = look::shadowWidth;
-    setGeometry(beside_ ? body_.adjusted(-shadow, -shadow, shadow, shadow) : desk);
+    setGeometry(!beside_ ? desk : fills() ? body_ : body_.adjusted(-shadow, -shadow, shadow, shadow));
     arrangeAll();
 }
 
@@ -379,7 +380,7 @@ void Panel::paintEvent(QPaintEvent*) {
     const QRect own = body_.translated(-pos());
     if (state_.popup && state_.full) return;
     if (state_.home) return p.fillRect(own, look::ground);
-    if (state_.full) {
+    if (fills()) {
         p.fillRect(own, look::ground);
     } else {
         if (state_.alone && !state_.fleeting)
@@ -399,7 +400,7 @@ void Panel::paintEvent(QPaintEvent*) {
     look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},
                QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
     look::icon(p, closeIcon(), "x", look::caption, 18);
-    if (!state_.full) look::grip(p, own);
+    if (!fills()) look::grip(p, own);
     if (state_.icon != Icon::none) {
         const auto& icon = icons[static_cast<int>(state_.icon)];
         look::icon(p, {own.left() + look::panelEdge + 4, own.top() + header, 36, iconHeight}, icon.name, icon.colour,
@@ -412,7 +413,7 @@ void Panel::mousePressEvent(QMouseEvent* event) {
     const QRect own = body_.translated(-pos());
     if (state_.popup || state_.home || !own.contains(at)) return;
     if (closeIcon().contains(at)) return this->event({}, [this] { leave(false); });
-    if (state_.full) return;
+    if (fills()) return;
     drag_ = QRect(own.bottomRight() - QPoint(18, 18), QSize(20, 20)).contains(at) ? sizing
             : at.y() < own.top() + header                                         ? moving
                                                                                   : none;

@@ -87,6 +87,7 @@ class Panel : public QWidget {
     QRect arrangeHome(const QRect& own);
     QRect closeIcon() const;
     bool dims() const;
+    bool fills() const { return state_.full && asked_.isEmpty(); }  // until it is put among others
 
     // focus.cpp: from control to control
     void settle();

@@ -32,6 +32,7 @@ bool Screen::here() { return !qApp || QThread::currentThread() == qApp->thread()
 
 Screen::Screen() {
     setWindowTitle("Quorvis");
+    setWindowIcon(QIcon(look::icon("store", look::accent, 64)));
     setAttribute(Qt::WA_InputMethodEnabled);
     setMinimumSize(800, 560);
     resize(1366, 768);
@@ -40,7 +41,17 @@ Screen::Screen() {
 
 QRect Screen::desk() const { return rect().adjusted(0, look::topBarHeight, 0, -keyboardHeight()); }
 
+QRect Screen::deskBeside() const {
+    const Panel* below = modal();
+    return desk().adjusted(0, below && below->state().home ? look::menuBarHeight : 0, 0, 0);
+}
+
 void Screen::add(Panel& panel) {
+    if (panel.state().home) {  // when it opens anew, the windows of reports stay before it
+        setWindowTitle(QString::fromStdString(panel.state().title));
+        panels_.insert(panels_.begin(), keyboard_ = &panel);
+        return panel.lower();
+    }
     Panel* const used = keyboard_;
     const bool question = used && !used->beside() && (used->state().icon != Icon::none || used->state().popup);
     if (panel.beside() && question) {  // a report does not cover what the user must answer
@@ -70,7 +81,10 @@ Panel* Screen::modal() const {
 void Screen::give(Panel& panel) {
     if (keyboard_ == &panel) return;
     keyboard_ = &panel;
-    if (panel.beside()) panel.raise();
+    if (panel.beside()) {
+        std::ranges::stable_partition(panels_, [&](Panel* other) { return other != &panel; });
+        panel.raise();
+    }
     panel.activated();
 }
 

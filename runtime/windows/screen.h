@@ -29,6 +29,7 @@ class Screen : public QWidget {
     void give(Panel& panel);                                       // the keyboard, after a click
     Panel* modal() const;                                          // the highest that covers all below
     QRect desk() const;                                            // below the top bar
+    QRect deskBeside() const;                                      // for reports: the menu bar stays in reach
     void placeAll();                                               // the desk changed its size
     void followAll();                                              // before another window opens
     void endAll();                                                 // every window closes unasked

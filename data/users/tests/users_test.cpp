@@ -73,7 +73,11 @@ TEST_P(Users, EveryRightCanBeGivenAndTaken) {
         u.click("¿Caduca la Clave? :");
         for (const RightsPage& page : rightsPages()) {
             u.click(plain(page.tab));
-            u.shot("usuario-" + std::to_string(&page - rightsPages().data() + 1) + ".png");
+            for (const int width : {1024, 1366}) {
+                u.screen(width, 768);
+                u.shot("usuario-" + std::to_string(&page - rightsPages().data() + 1) + "-" + std::to_string(width) +
+                       ".png");
+            }
             for (const RightsCard& card : page.cards)
                 for (const Right& right : card.rights) {
                     const qv::Variable field = luis.field(right.column);

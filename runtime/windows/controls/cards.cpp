@@ -80,7 +80,7 @@ class Card : public Widget {
     };
     bool program() const { return control.rows; }
 
-    bool large() const { return height() >= (control.wide ? 96 : 150); }
+    bool large() const { return height() >= (control.wide ? 96 : 144); }
 
     /** On a large card it has a soft ground. Answers its place. */
     QRect paintIcon(QPainter& p, const Colours& colours, const QPoint& at, int small) const {
