@@ -55,6 +55,10 @@ Control& refuseUnknown(Control& code, Label complaint) { return code.state().unk
 
 void beep() { QApplication::beep(); }
 
+void dock(Window& window) { window.state().docked = true; }
+
+void onScan(Control& field, Hook<bool(const std::string&)> handler) { field.state().scanned = std::move(handler); }
+
 // Opacity
 
 void setOpacity(Window& window, double percent) {

@@ -46,6 +46,16 @@ Control& refuseUnknown(Control& code, Label complaint);
 void beep();
 
 /**
+ * A form that feeds the list of the window below: it stands at the foot of the screen and dims nothing, and that list
+ * ends above it. Its first band and its commands stand beside the title. While its first field is empty, a click on the
+ * window below closes it and goes there.
+ */
+void dock(Window& window);
+
+/** What was typed before Enter is offered as a barcode first. True: it was one, and the field keeps its value. */
+void onScan(Control& field, Hook<bool(const std::string&)> handler);
+
+/**
  * How much of a window covers what lies below: 90 lets a tenth through. It can come and go in steps of a hundredth of a
  * second; without steps it does so at once.
  */

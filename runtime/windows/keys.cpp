@@ -83,6 +83,8 @@ void Panel::take(QKeyEvent& typed) {
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
+    if (key == key::Enter && c && c->scanned && c->widget->typed() && c->scanned(c->widget->shown().toStdString()))
+        return c->widget->revert();
     if (handled(c, key)) return;
     const bool own = c && hasOwnKeys(*c);
     const auto alias =

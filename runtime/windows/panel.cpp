@@ -1,10 +1,13 @@
 #include "runtime/windows/panel.h"
 
 #include <algorithm>
+#include <QCoreApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTimer>
+#include <QWindow>
 
 #include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
@@ -26,6 +29,19 @@ int titleWidth(const WindowState& window) {
 }
 
 bool ofPanel(const ControlState& c) { return c.part == Part::command || c.part == Part::bar || c.part == Part::status; }
+
+/** Clicks there as soon as the window below takes clicks again. */
+void clickAgain(const QPointer<Panel>& below, const QPoint& at) {
+    QTimer::singleShot(1, below.data(), [below, at] {
+        if (below->busy()) return Screen::get().keyboard()->done() ? clickAgain(below, at) : void();
+        QWindow* const window = Screen::get().windowHandle();
+        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent click(type, at, window->mapToGlobal(at), Qt::LeftButton,
+                              type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &click);
+        }
+    });
+}
 
 }  // namespace
 
@@ -77,6 +93,7 @@ Panel::Panel(WindowState& state, qv::Session& session, bool beside, QWidget* scr
 Panel::~Panel() {
     state_.panel = nullptr;
     for (auto& c : state_.controls) c->widget = nullptr;
+    if (below_) below_->endListsAt(0);
 }
 
 void Panel::open() {
@@ -240,6 +257,8 @@ void Panel::place() {
     const QRect desk = static_cast<Screen*>(parentWidget())->desk();
     if (fills()) {
         body_ = beside_ ? Screen::get().deskBeside() : desk;
+    } else if (state_.docked) {
+        placeDocked(desk);
     } else if (state_.popup) {
         body_ = QRect(state_.at, wishedSize());
         body_.moveRight(std::min(body_.right(), desk.right() - 4));
@@ -261,6 +280,23 @@ void Panel::place() {
     arrangeAll();
 }
 
+void Panel::placeDocked(const QRect& desk) {
+    const int height = headerHeight() + heightFor(state_.layout->top, desk.width() - 2 * edge()) + belowCommands;
+    body_ = desk;
+    body_.setTop(std::max(desk.top(), desk.bottom() + 1 - height));
+    const auto& open = Screen::get().panels();
+    if (const auto own = std::ranges::find(open, this); own != open.begin()) below_ = *(own - 1);
+    if (below_) below_->endListsAt(body_.top() - look::cardGap);
+}
+
+/** Makes room for a docked window. */
+void Panel::endListsAt(int y) {
+    if (std::exchange(listsEnd_, y) == y) return;
+    arrangeAll();
+    for (auto& c : state_.controls)
+        if (c->part == Part::list && c->visible) c->widget->refresh();
+}
+
 void Panel::putAt(const QRect& wanted) {
     asked_ = wanted.size().expandedTo({0, 0});
     moved_ = {};
@@ -273,10 +309,11 @@ void Panel::putAt(const QRect& wanted) {
 void Panel::arrangeAll() {
     const QRect own = body_.translated(-pos());
     const int edge = this->edge();
-    if (state_.layout->tools) {
+    const QSize commands = commandSize();
+    if (state_.layout->tools || state_.docked) {
         Box& band = *state_.layout->top.parts.front();
         band.before = std::max(leastTitle, titleWidth(state_) + 2 * look::panelEdge);
-        band.after = 44;  // the icon that closes it
+        band.after = state_.docked ? commands.width() : 44;  // the icon that closes it
     }
     QRect inner = own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge,
                                state_.popup || state_.layout->tools ? -edge
@@ -284,8 +321,9 @@ void Panel::arrangeAll() {
                                                                     : -belowCommands);
     if (state_.popup && state_.full) inner = own;  // open menus
     if (state_.home) inner = arrangeHome(own);
-    const QSize commands = commandSize();
-    if (state_.commandsRight) {
+    if (state_.docked) {
+        arrangeCommands(QRect(inner.left(), inner.top(), inner.width(), commands.height()));
+    } else if (state_.commandsRight) {
         arrangeCommands(QRect(inner.right() + 1 - sideCommands, inner.top(), sideCommands, inner.height()));
         inner.setRight(inner.right() - sideCommands - sideGap);
     } else if (commands.height()) {
@@ -299,6 +337,11 @@ void Panel::arrangeAll() {
     scroll_->setGeometry(inner.adjusted(0, 0, scrolls ? look::scrollWidth : 0, 0));
     page_->resize(inner.width(), std::max(height, inner.height()));
     arrange(state_.layout->top, page_->rect());
+    for (auto& c : state_.controls) {
+        if (!listsEnd_ || c->part != Part::list) continue;
+        const int room = listsEnd_ - c->widget->mapTo(parentWidget(), QPoint()).y();
+        c->widget->resize(c->widget->width(), std::clamp(room, 0, c->widget->height()));
+    }
     page_->update();
 }
 
@@ -348,13 +391,15 @@ void Panel::arrangeCommands(QRect place) {
 
 // ------------------------------------------------------------------------------------------------ painting and mouse
 
-int Panel::headerHeight() const { return state_.alone ? aloneHeader : state_.layout->tools ? 8 : header; }
+int Panel::headerHeight() const {
+    return state_.alone ? aloneHeader : state_.layout->tools || state_.docked ? 8 : header;
+}
 int Panel::edge() const {
     return state_.popup ? popupEdge : state_.alone ? aloneEdge : state_.layout->tools ? toolsEdge : look::panelEdge;
 }
 
 QRect Panel::closeIcon() const {
-    if (state_.alone) return {};
+    if (state_.alone || state_.docked) return {};
     const QRect own = body_.translated(-pos());
     return {own.right() - look::panelEdge - 24, own.top() + 10, 34, 32};
 }
@@ -382,6 +427,10 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.home) return p.fillRect(own, look::ground);
     if (fills()) {
         p.fillRect(own, look::ground);
+    } else if (state_.docked) {
+        look::shadow(p, own.adjusted(-look::shadowWidth, 0, look::shadowWidth, 0));
+        p.fillRect(own, look::soft);
+        p.fillRect(own.left(), own.top(), own.width(), 2, look::accent);
     } else {
         if (state_.alone && !state_.fleeting)
             p.fillRect(rect(), look::desktop);
@@ -399,6 +448,7 @@ void Panel::paintEvent(QPaintEvent*) {
                           QString::fromStdString(state_.title), look::ink, look::font(22, look::semibold));
     look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},
                QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
+    if (state_.docked) return;
     look::icon(p, closeIcon(), "x", look::caption, 18);
     if (!fills()) look::grip(p, own);
     if (state_.icon != Icon::none) {
@@ -413,7 +463,7 @@ void Panel::mousePressEvent(QMouseEvent* event) {
     const QRect own = body_.translated(-pos());
     if (state_.popup || state_.home || !own.contains(at)) return;
     if (closeIcon().contains(at)) return this->event({}, [this] { leave(false); });
-    if (fills()) return;
+    if (fills() || state_.docked) return;
     drag_ = QRect(own.bottomRight() - QPoint(18, 18), QSize(20, 20)).contains(at) ? sizing
             : at.y() < own.top() + header                                         ? moving
                                                                                   : none;
@@ -434,7 +484,16 @@ void Panel::mouseMoveEvent(QMouseEvent* event) {
     update();
 }
 
-void Panel::mouseReleaseEvent(QMouseEvent*) {
+void Panel::clickBeside(const QPoint& at) {
+    const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return isField(*c); });
+    if (!below_ || busy() || first == state_.controls.end() || !(*first)->widget->shown().isEmpty()) return;
+    event({}, [this] { leave(false); });
+    if (done_) clickAgain(below_, at);
+}
+
+void Panel::mouseReleaseEvent(QMouseEvent* event) {
+    if (const QPoint at = mapToParent(event->position().toPoint()); state_.docked && !body_.contains(at))
+        return clickBeside(at);
     if (std::exchange(drag_, none) == none || state_.icon != Icon::none) return;
     char text[60];
     std::snprintf(text, sizeof text, "%d,%d,%d,%d", moved_.x(), moved_.y(), asked_.width(), asked_.height());

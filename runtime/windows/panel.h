@@ -82,6 +82,9 @@ class Panel : public QWidget {
     QSize commandSize() const;
     void arrangeAll();
     void arrangeCommands(QRect place);
+    void placeDocked(const QRect& desk);
+    void endListsAt(int y);
+    void clickBeside(const QPoint& at);
     int headerHeight() const;
     int edge() const;
     QRect arrangeHome(const QRect& own);
@@ -127,9 +130,11 @@ class Panel : public QWidget {
     Page* page_ = nullptr;
     QScrollArea* scroll_ = nullptr;
     QRect body_;
-    QSize asked_;   // as the user made it
-    QPoint moved_;  // from the middle
-    QPoint grab_;   // while the mouse moves or resizes it
+    QPointer<Panel> below_;  // of a docked one
+    int listsEnd_ = 0;       // where a docked one begins; 0 = there is none
+    QSize asked_;            // as the user made it
+    QPoint moved_;           // from the middle
+    QPoint grab_;            // while the mouse moves or resizes it
     enum { none, moving, sizing } drag_ = none;
     std::vector<QBasicTimer> timers_;
 };

@@ -90,6 +90,7 @@ struct ControlState {
     std::vector<KeyHandler> keys;
     std::string menuItems;
     Hook<void(int)> menu;
+    Hook<bool(const std::string&)> scanned;
 
     // Lookups, dates and files. F2 or the icon runs `pick`: true = a value was chosen and is in the variable. `check`
     // runs before the accepted handler: false = the value is refused and the focus stays. `name` stands after the field.
@@ -135,6 +136,8 @@ class Widget : public QWidget {
     virtual bool typed() const { return false; }
     /** Puts it there. False: it is no value; the core then sets `refused`, and the text stays for mending. */
     virtual bool accept() { return true; }
+    /** Forgets it, and shows the variable again. */
+    virtual void revert() {}
 
     /** A key that no handler and no Alt letter took. True: used. Tab, Enter, Esc, F2 and the arrows that a field has no
      *  use for are answered with false, and the core moves on. Memos, lists, options take what is theirs. */
@@ -190,6 +193,7 @@ struct WindowState {
     bool full = false, commandsRight = false, arrowsMove = false;
     bool dense = false;           // checks are lower than entries
     bool alone = false;           // nothing around it: no title bar, on an empty ground
+    bool docked = false;          // at the foot of the window below, which stays in sight
     bool home = false;            // the main menu: windows of reports may take the keyboard from it
     bool touch = false;           // has a keypad: everything is larger
     Icon icon = Icon::none;       // of a message box

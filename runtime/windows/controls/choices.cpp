@@ -227,7 +227,7 @@ class Tabs : public Places {
     int cell(int i) const { return look::width(textOf(control, i), look::font(look::textSize, look::medium)) + 10; }
 };
 
-/** The items of a menu or of an open drop list; "-" parts them, "~" before one: not now. */
+/** The items of a menu or of an open drop list; "-" parts them, "~" before one: not now; a key follows a tab. */
 class Menu : public Places {
   public:
     Menu(ControlState& control, QWidget* parent) : Places(control, parent) { setMouseTracking(true); }
@@ -263,7 +263,8 @@ class Menu : public Places {
     QSize wished() const override {
         int width = 120, all = 0;
         for (const Choice& c : control.choices) {
-            width = std::max(width, look::width(look::plain(textOf(c)), look::font()) + 24);
+            const int key = textOf(c).contains('\t') ? keyWidth : 0;
+            width = std::max(width, look::width(look::plain(textOf(c)), look::font()) + 24 + key);
             all += heightOf(c);
         }
         return {std::min(width, 640), std::min(all, 12 * itemHeight)};
@@ -294,7 +295,9 @@ class Menu : public Places {
             const bool usable = !text.startsWith('~');
             if (!usable) text.remove(0, 1);
             if (i == chosenOf(control)) look::box(p, r, look::chosen, QColor(), 5);
-            look::label(p, r.adjusted(12, 0, -12, 0), text, usable ? look::ink : look::hint, look::font());
+            const QRect inner = r.adjusted(12, 0, -12, 0);
+            look::label(p, inner, text.section('\t', 0, 0), usable ? look::ink : look::hint, look::font());
+            look::text(p, inner, text.section('\t', 1), look::hint, look::font(12), Qt::AlignRight);
         }
     }
     void mouseMoveEvent(QMouseEvent* event) override {
@@ -309,7 +312,7 @@ class Menu : public Places {
     void wheelEvent(QWheelEvent* event) override { scroll(top_ - event->angleDelta().y() / 2); }
 
   private:
-    static constexpr int itemHeight = 30;
+    static constexpr int itemHeight = 30, keyWidth = 44;
     static int heightOf(const Choice& c) { return textOf(c) == "-" ? 9 : itemHeight; }
 
     bool usable(int i) const {

@@ -17,6 +17,7 @@ class Entry : public Widget {
     void refresh() override;
     bool typed() const override;
     bool accept() override;
+    void revert() override { show(taken_); }
     bool key(QKeyEvent& event) override;
     void focusChanged() override;
     QSize wished() const override;

@@ -473,6 +473,7 @@ void ListWidget::wheelEvent(QWheelEvent* event) {
 
 void ListWidget::resizeEvent(QResizeEvent*) {
     layColumns();
+    row_ = -1;  // the highlighted row stays in sight
     QTimer::singleShot(0, this, [this] { handle(control, [] {}); });
 }
 
