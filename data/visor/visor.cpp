@@ -6,6 +6,14 @@
 #include "runtime/host/programs.h"
 #include "runtime/values/picture.h"
 
+/** "/" parts the fields of the message. */
+static std::string plain(std::string_view words) {
+    std::string text(qv::first(words, 40));
+    for (char& c : text)
+        if (c == '/' || c == 127 || static_cast<unsigned char>(c) < ' ') c = ' ';
+    return std::string(qv::clip(text));
+}
+
 void showCustomer(const qv::Number& amount, std::string_view text) {
     if (glo->visor != 1 || dct->visorcomapunto > 1) return;
     const std::string program = host::Ini(host::programFolder() / "Quorvis.ini").get("Programas", "Vistrel");
@@ -13,7 +21,7 @@ void showCustomer(const qv::Number& amount, std::string_view text) {
     const auto send = [&](const qv::Number& shown, std::string_view words) {
         const std::string figure = qv::Picture(dct->visorcomapunto ? "n12.`2" : "n12.2").padded(shown);
         const std::string port(qv::clip(glo->puertovisor.str()));
-        host::start(program, {"Muestra/" + figure + "/" + port + "/" + std::string(qv::clip(qv::first(words, 40)))});
+        host::start(program, {"Muestra/" + figure + "/" + port + "/" + plain(words)});
     };
     if (dct->visorcomapunto == 0) send(0, "");  // clears what stood there
     send(amount, text);
