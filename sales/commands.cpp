@@ -1,13 +1,15 @@
 #include <algorithm>
+#include <functional>
 
 #include "data/company/session.h"
 #include "data/customers/customers.h"
 #include "data/documents/documents.h"
+#include "data/documents/questions.h"
 #include "data/documents/views.h"
 #include "data/menu/registry.h"
 #include "data/products/details.h"
 #include "data/products/information.h"
-#include "data/products/prices.h"
+#include "data/tables/secusuml.h"
 #include "runtime/store/records.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
@@ -17,30 +19,28 @@ using namespace ui;
 
 namespace {
 
-constexpr auto warning = "Mensaje de Advertencia", confirm = "Mensaje de Confirmación";
-
 /** From where lines can be copied: who may, the questions before it, and whether prices can be brought up to date. */
 struct Import {
     Source source;
     const char* caption;
+    int key;
     bool Dct::*forbidden;
     bool (*pick)(CpdocuML&);
-    const char* question;
-    bool yes;            // its default answer
+    const char* what;
+    bool yes;            // the default answer to copying it
     const char* prices;  // null: those of the source stay
 };
 const Import imports[] = {
-    {Source::quote, "&Cotización", &Dct::facpre, SeleccPresupuesto, "Desea Ud. copiar la cotización nro. ", true,
-     "Desea Ud. actualizar automaticamente los precios de la cotización nro. "},
-    {Source::order, "Pe&didos", &Dct::facped, SeleccPedidosCli, "Desea Ud. copiar el pedido nro. ", false,
-     "Desea Ud. actualizar automaticamente los precios del pedido nro. "},
-    {Source::held, "Fac.&Espera", &Dct::facesp, [](CpdocuML& cpd) { return SeleccFacturaEspera(cpd); },
-     "Desea Ud. copiar la factura en espera nro. ", false, nullptr},
-    {Source::deliveryNote, "&Nota Entrega", &Dct::facne, [](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); },
-     "Desea Ud. copiar la nota de entrega o remisión nro. ", true,
-     "Desea Ud. actualizar automaticamente los precios de la nota de entrega o remisión nro. "},
-    {Source::invoice, "&Facturas", &Dct::facfac, [](CpdocuML& cpd) { return SeleccFactura(cpd); },
-     "Desea Ud. copiar la factura nro. ", false, nullptr},
+    {Source::quote, "&Cotización\tF3", key::F3, &Dct::facpre, SeleccPresupuesto, "la cotización", true,
+     "de la cotización"},
+    {Source::order, "Pe&didos\tF4", key::F4, &Dct::facped, SeleccPedidosCli, "el pedido", false, "del pedido"},
+    {Source::held, "Fac.&Espera\tF5", key::F5, &Dct::facesp, [](CpdocuML& cpd) { return SeleccFacturaEspera(cpd); },
+     "la factura en espera", false, nullptr},
+    {Source::deliveryNote, "&Nota Entrega\tF6", key::F6, &Dct::facne,
+     [](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); }, "la nota de entrega o remisión", true,
+     "de la nota de entrega o remisión"},
+    {Source::invoice, "&Facturas\tF11", key::F11, &Dct::facfac, [](CpdocuML& cpd) { return SeleccFactura(cpd); },
+     "la factura", false, nullptr},
 };
 
 bool offered(const Import& import, SaleKind kind) {
@@ -49,93 +49,179 @@ bool offered(const Import& import, SaleKind kind) {
     return kind != SaleKind::returned || import.source == Source::deliveryNote || import.source == Source::invoice;
 }
 
-/** Windows of other libraries, there while they are. */
-constexpr struct {
-    const char *caption, *procedure;
-    bool Dct::*right;  // null: for all
-} views[] = {{"&Res.diario", "RESUMENDIARIO", &Dct::veresta},
-             {"Res.&mensual", "RESUMENMES", &Dct::veresta},
-             {"&Caja", "MANTENIMIENTOCAJAFACTURA_BRW", &Dct::actmovcajafac},
-             {"&Abo.-Anticp.", "CUENTASPORCOBRAR", nullptr}};
+bool askTodaysPrices(const Import& import, const Draft& draft, const std::string& number) {
+    const bool fromNote = import.source == Source::deliveryNote, intoNote = draft.kind == SaleKind::deliveryNote;
+    if (!import.prices || (intoNote && !fromNote && draft.rules.notesWithoutPrice)) return false;
+    const char* const more = fromNote   ? "|Según la los nuevos precios de los productos."
+                             : intoNote ? "|Según los nuevos precios de los productos."
+                                        : "";
+    return ask("Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + number +
+               more);
+}
+
+bool entersReceivables() {
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    return qv::get(sec) && sec.acccxc;
+}
+
+/** A menu of the captions of these items; null: none was chosen. */
+template <class Item>
+const Item* chooseAmong(const std::vector<Item>& items) {
+    std::string captions;
+    for (const Item& item : items) captions += (captions.empty() ? "" : "|") + std::string(item.caption);
+    const int chosen = items.empty() ? 0 : menu(captions);
+    return chosen ? &items[static_cast<std::size_t>(chosen) - 1] : nullptr;
+}
 
 }  // namespace
 
+/** What "Ver" offers at this moment. */
+struct SaleWindow::View {
+    const char* caption;
+    int key;
+    std::function<void()> show;
+};
+
+std::vector<SaleWindow::View> SaleWindow::views() {
+    std::vector<View> all;
+    const auto other = [&](const char* caption, int key, const char* procedure, bool allowed) {
+        if (allowed && procedureExists(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
+    };
+    other("&Res.diario\tF7", key::F7, "RESUMENDIARIO", dct->veresta);
+    other("Res.&mensual\tF8", key::F8, "RESUMENMES", dct->veresta);
+    if (!dct->facadd) all.push_back({"&Saldo cliente\tF9", key::F9, [this] { balances(); }});
+    if (!dct->facinfo)
+        all.push_back({info_ ? "Quitar In&fo\tF10" : "Ver In&fo\tF10", key::F10, [this] { toggleProduct(); }});
+    other("&Caja", 0, "MANTENIMIENTOCAJAFACTURA_BRW", invoice() && dct->usacaja && dct->actmovcajafac);
+    other("&Abo.-Anticp.", 0, "CUENTASPORCOBRAR", !inLines_ && entersReceivables());
+    all.push_back({"C&lientes", 0, [] {
+                       ProCliML pro;
+                       Clientes_Brw(Request::View, pro);
+                   }});
+    return all;
+}
+
+/** A key works exactly when its command is offered, in any field. */
+void SaleWindow::keys() {
+    for (const Import& import : imports) w_.on(import.key, [this, &import] { copyFrom(import.source); });
+    for (const int key : {key::F7, key::F8, key::F9, key::F10})
+        w_.on(key, [this, key] {
+            for (const View& view : views())
+                if (view.key == key) view.show();
+        });
+    w_.on(key::F12, [this] { enquire(); });
+    w_.on(key::Alt + 'G', [this] {
+        SecUsuML anybody;
+        if (!glo->gaveta) return hold();  // the letter of "&Guardar"
+        if (!qv::first(anybody, {}) || Clave()) openDrawer();
+    });
+}
+
+void SaleWindow::view() {
+    const std::vector<View> all = views();
+    backToWork();
+    if (const View* view = chooseAmong(all)) view->show();
+}
+
+// Lines from elsewhere
+
 void SaleWindow::import() {
-    std::string items;
-    std::vector<const Import*> open;
-    for (const Import& import : imports) {
-        if (!offered(import, draft_.kind)) continue;
-        items += (open.empty() ? "" : "|") + std::string(import.caption);
-        open.push_back(&import);
-    }
-    if (const int item = open.empty() ? 0 : menu(items)) copyFrom(open[static_cast<std::size_t>(item) - 1]->source);
+    std::vector<Import> open;
+    std::ranges::copy_if(imports, std::back_inserter(open),
+                         [this](const Import& i) { return offered(i, draft_.kind); });
+    backToWork();
+    if (const Import* import = chooseAmong(open)) copyFrom(import->source);
+}
+
+bool SaleWindow::importsAny() const {
+    return std::ranges::any_of(imports, [this](const Import& import) { return offered(import, draft_.kind); });
+}
+
+bool SaleWindow::hasCustomer() {
+    if (!taken_.empty()) return true;
+    message("No ha indicado el código del Cliente.");
+    goTo(customer);
+    return false;
 }
 
 void SaleWindow::copyFrom(Source source) {
     const Import& import = *std::ranges::find(imports, source, &Import::source);
-    if (!offered(import, draft_.kind)) return;
-    if (source == Source::invoice && cpd_.codigo.empty()) {
-        message("No ha indicado el código del Cliente.", Icon::warning, warning);
-        return w_.focus(*code_);
-    }
+    if (!offered(import, draft_.kind) || !roomFor(1)) return;
+    if (source == Source::invoice && (!hasCustomer() || !headerComplete())) return;
     CpdocuML found;
     if (!import.pick(found)) return;
     const std::string number = found.numref;
-    if (!ask(import.question + number, import.yes, confirm)) return;
-    const bool keeps =
-        draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice && source != Source::deliveryNote;
-    const bool today = import.prices && !keeps && ask(import.prices + number, false, confirm);
+    if (ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + number, import.yes))
+        copy(found, source, askTodaysPrices(import, draft_, number));
+}
+
+/** Until the header is complete the source brings its own customer, unless the user's is fixed. */
+void SaleWindow::copy(const CpdocuML& found, Source source, bool todaysPrices) {
+    const bool bringsCustomer = !inLines_ && user_.customer;
+    if (bringsCustomer)
+        cpd_.codigo.clear(), taken_.clear();
+    else if (!headerComplete())
+        return;
     Copied copied;
     {
-        const Wait wait("Un momento por favor...", "Copiando " + number);
-        copied = copyDocument(draft_, found, source, today);
+        const Wait wait("Un momento por favor...", "Procesando " + found.numref.str());
+        copied = copyDocument(draft_, found, source, todaysPrices);
     }
-    for (const std::string& text : copied.messages) message(text, Icon::warning, warning);
+    taken_ = cpd_.codigo;
+    claimTaken_ = cpd_.nrosiniestro;
+    fresh_ = asksData_ = false;
     started_ = true;
     linesChanged(-1);
-    w_.refresh();
+    for (const std::string& text : copied.messages) message(text);
+    if (taken_.empty()) message("El cliente " + found.codigo.str() + " de ese documento ya no existe.");
+    if (bringsCustomer && (taken_.empty() || !overdueAccepted())) return startAgain();
+    roomFor(0);
+    goTo(lines);
+}
+
+void SaleWindow::addService() {
+    if (!headerComplete()) return;
+    started_ = true;
     w_.focus(*list_);
+    if (!roomFor(1)) return;
+    Line line = automaticService(draft_);
+    if (const auto service = productOf(line.det.codpro); service && service->inv.usaservidor) {
+        askWhoServed(draft_, line, service->inv, true);
+        if (line.det.codser.empty()) message("No indicó el servidor");
+    }
+    draft_.put(line);
+    linesChanged(-1);
+}
+
+void SaleWindow::addClaim() {
+    const Copied copied = copyRepairOrder(draft_, cpd_.nrosiniestro.str());
+    claimTaken_ = cpd_.nrosiniestro;
+    linesChanged(-1);
+    for (const std::string& text : copied.messages) message(text);
 }
 
 /** Puts the sale aside. */
 void SaleWindow::hold() {
-    if (rows_.empty() || draft_.totals().gross <= 0) return w_.focus(*code_);
-    w_.focus(*list_);
-    if (!headerComplete()) return;
+    if (!holds()) return;
+    backToWork();
+    if (rows_.empty() || !headerComplete() || !worthTotals()) return;
     draft_.totals().into(cpd_);
     if (holdAsking(draft_)) startAgain();
 }
 
-void SaleWindow::view() {
-    std::string items = "&Saldo cliente|&Info Producto|C&lientes";
-    std::vector<const char*> open;
-    for (const auto& view : views)
-        if (procedureExists(view.procedure) && (!view.right || (*dct).*view.right))
-            items += "|" + std::string(view.caption), open.push_back(view.procedure);
-    const int item = menu(items);
-    if (item == 1)
-        balances();
-    else if (item == 2)
-        productInformation();
-    else if (ProCliML pro; item == 3)
-        Clientes_Brw(Request::View, pro);
-    else if (item > 3)
-        runProcedure(open[static_cast<std::size_t>(item) - 4]);
-}
+// To look at
 
 void SaleWindow::balances() {
-    if (!cpd_.codigo.empty()) return Saldos(draft_.pro);
-    message("No ha indicado el código del Cliente.", Icon::warning, warning);
-    w_.focus(*code_);
+    if (hasCustomer()) Saldos(draft_.pro);
 }
 
-void SaleWindow::readProduct() {
-    if (!info_) return;
-    inv_.codpro = row_.codpro;
-    qv::getOrClear(inv_);
-    stock_ = totalStock(inv_);
-    for (int i = 0; i < 3; ++i) taxed_[i] = priceWithTax(inv_, i + 1);
+void SaleWindow::toggleProduct() {
+    info_ = !info_ && current();
+    inv_.clear();
 }
+
+void SaleWindow::enquire() { ConsultaPRECIOS_Frm(habits_, draft_.kind == SaleKind::returned); }
 
 void SaleWindow::productInformation() {
     if (const Line* line = current(); line && !dct->facinfo) ConsultaInfoProducto(line->det.codpro);
@@ -146,40 +232,14 @@ void SaleWindow::showSerials() {
 }
 
 void SaleWindow::showParts() {
-    const Line* line = current();
-    if (line && line->det.tipodet == kit)
-        VerComponentes(draft_.control(), line->det.fechora, line->det.codpro, invoice());
+    if (const Line* line = current()) VerComponentes(draft_.control(), line->det.fechora, line->det.codpro, invoice());
 }
 
 void SaleWindow::describe() {
     if (!current()) return;
-    Line line = *current();
-    DescripcionAmpliada(line);
-    draft_.put(line);
+    if (Line line = *current(); VerAmpliada(line)) draft_.put(line);
 }
 
 void SaleWindow::showPhoto() {
-    InventML inv;
-    inv.codpro = row_.codpro;
-    if (current() && qv::get(inv)) MuestraFoto(inv.foto);
-}
-
-void SaleWindow::addService() {
-    if (!headerComplete()) return;
-    Line line = automaticService(draft_);
-    InventML inv;
-    inv.codpro = line.det.codpro;
-    if (qv::get(inv) && inv.usaservidor) {
-        askWhoServed(draft_, line, inv);
-        if (line.det.codser.empty()) message("No indicó el servidor", Icon::warning, warning);
-    }
-    draft_.put(line);
-    started_ = true;
-    linesChanged(-1);
-}
-
-void SaleWindow::addClaim() {
-    for (const std::string& text : copyRepairOrder(draft_, cpd_.nrosiniestro.str()).messages)
-        message(text, Icon::warning, warning);
-    linesChanged(-1);
+    if (const auto product = current() ? productOf(row_.codpro) : std::nullopt) MuestraFoto(product->inv.foto);
 }

@@ -5,13 +5,12 @@
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "data/visor/visor.h"
+#include "runtime/host/log.h"
 #include "runtime/store/records.h"
 
 using namespace ui;
 
 namespace {
-
-constexpr auto warning = "Mensaje de Advertencia", confirm = "Mensaje de Confirmación";
 
 std::string moduleOf(SaleKind kind) {
     switch (kind) {
@@ -26,123 +25,152 @@ std::string moduleOf(SaleKind kind) {
     }
 }
 
+bool readCustomer(ProCliML& pro, std::string_view code) {
+    pro.tipreg = 1;
+    pro.codigo = code;
+    return qv::get(pro);
+}
+
 }  // namespace
 
-/** What the station was writing when its program died is offered first. */
+// One document after the other
+
 void SaleWindow::opened() {
-    if (!after_.opened()) return w_.closing([] {}), w_.close();
-    offerUnfinished();
-    if (!rows_.empty()) return w_.focus(*list_);
-    if (!user_.customer) nextDocument();
+    if (!after_.opened()) return closeUnasked();
+    resumed() ? goTo(lines) : startAgain();
 }
 
-void SaleWindow::offerUnfinished() {
+/** What the station was writing when its program died. One at a time: the others wait for the next opening. */
+bool SaleWindow::resumed() {
     for (const Draft::Left& left : draft_.left()) {
-        if (!rows_.empty()) return;  // one at a time; the others wait
-        if (!ask("Quedó sin terminar: " + left.text + ".|¿Desea continuar con este documento?", true, confirm)) {
-            Draft::forget(left.control);
-            continue;
-        }
+        const std::string count = left.lines == 1 ? "un renglón" : std::to_string(left.lines) + " renglones";
+        const int answer = choose(
+            "Quedó sin terminar un documento de " + left.customer + ", con " + count + ".|¿Desea continuar con él?",
+            "&Continuar|&Descartar|&Más tarde");
+        if (answer == 2) Draft::forget(left.control);
+        if (answer != 1) continue;
         draft_.resume(left.control);
-        draft_.pro.tipreg = 1;
-        draft_.pro.codigo = cpd_.codigo;
-        qv::get(draft_.pro);
-        number_ = numberToCome(draft_);
+        taxAnew(draft_);  // it may have died while a lower rate was offered
+        taken_ = cpd_.codigo;
+        claimTaken_ = cpd_.nrosiniestro;
         started_ = true;
         linesChanged(-1);
+        w_.title(title());
+        number_ = numberToCome(draft_);
+        return true;
     }
+    return false;
 }
 
-bool SaleWindow::mayDiscard() {
-    return rows_.empty() || ask("¿Desea anular la carga de esta transacción?", false, confirm);
-}
-
-/** The way back to the customer starts a new document. */
-void SaleWindow::nextDocument() {
-    if (!mayDiscard()) return w_.focus(*list_);
-    begin();
-    if (user_.customer) return;
-    w_.refresh();
-    if (user_.seller || user_.warehouse) return w_.focus(user_.seller ? *seller_ : *warehouse_);
-    started_ = true;
-    w_.focus(*list_);
-    w_.post(*add_);  // after this event, so that sales do not pile up inside each other
-}
-
-void SaleWindow::begin() {
-    asksData_ = started_ = false;
-    overdueTold_.clear();
-    rows_.clear();
-    list_->reload();
-    const Greeting greeting = newDocument(draft_, user_);
-    if (invoice() && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
-    number_ = numberToCome(draft_);
+/** False: there can be no such document as counters and user are set, and the window closes. */
+bool SaleWindow::begin() {
+    asksData_ = inLines_ = started_ = info_ = false;
+    taken_.clear(), overdueTold_.clear(), claimTaken_.clear();
+    Greeting greeting;
+    try {
+        draft_.rules = SaleRules::now(counter_);
+        greeting = newDocument(draft_, user_);
+        linesChanged(-1);
+        if (kindOf(draft_.kind).movimiento == 1 && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
+        number_ = numberToCome(draft_);
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::gone && error.kind != qv::Fail::refused) throw;
+        message(error.what());
+        return closeUnasked(), false;
+    }
     w_.title(title());
     showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
-    if (!user_.customer) return customerTaken(greeting);
-    if (user_.valcliente.empty()) return;
-    draft_.pro.tipreg = 1;
-    draft_.pro.codigo = user_.valcliente;
-    if (qv::get(draft_.pro)) customerTaken(takeCustomer(draft_, Road::proposed, user_));
+    user_.customer ? proposeCustomer() : greet(greeting);
+    return fresh_ = true;
 }
 
+/** The next document waits at the first field that is open; where all are fixed, at its first line. */
+void SaleWindow::startAgain() {
+    if (begin()) user_.customer ? goTo(customer) : goOn(customer);
+}
+
+bool SaleWindow::mayDiscard() { return rows_.empty() || ask("¿Desea anular la carga de esta transacción?"); }
+
 bool SaleWindow::mayLeave() {
-    const char* const whole = w_.key() == key::Esc || w_.key() == key::Up ? "totalmente " : "";
-    if (!ask("¿Desea salir " + std::string(whole) + "del módulo de " + moduleOf(draft_.kind) + "?", false, confirm))
+    const bool byKey = at_ == customer && (w_.key() == key::Esc || w_.key() == key::Up);
+    const std::string whole = byKey ? "totalmente " : "";
+    if (!unasked_ && !ask("¿Desea salir " + whole + "del módulo de " + moduleOf(draft_.kind) + "?")) {
+        byKey && !cpd_.codigo.empty() ? startAgain() : backToWork();
         return false;
-    draft_.discard();
+    }
+    try {
+        draft_.discard();
+    } catch (const qv::DbError& error) {
+        host::log("Documento sin descartar: " + error.detail);  // it is offered after the next start
+    }
     return true;
+}
+
+void SaleWindow::closeUnasked() {
+    unasked_ = true;
+    w_.close();
 }
 
 // The customer
 
+void SaleWindow::proposeCustomer() {
+    if (user_.valcliente.empty()) return;
+    if (readCustomer(draft_.pro, user_.valcliente.str())) return take(Road::proposed);
+    draft_.pro.clear();
+    message("Error al leer el cliente preasignado. Error :No existe el cliente " + user_.valcliente.str());
+}
+
 /** An unknown code is a new customer, for those who may add one; "*" opens the list. */
 bool SaleWindow::pickCustomer() {
-    const bool typed = w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down;
-    const std::string code = draft_.pro.codigo;
-    if (typed && dct->creacliente && code != "*") return newCustomer(draft_.pro, code);
-    return SelecClientes(Request::Select, draft_.pro);
+    std::string code(qv::clip(draft_.pro.codigo.str()));
+    code.erase(0, code.find_first_not_of(' '));
+    if (forwards() && code == "..........") return false;
+    if (forwards() && readCustomer(draft_.pro, code)) return true;
+    const bool adds = forwards() && dct->creacliente && code != "*";
+    return picked_ = adds ? newCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
+}
+
+void SaleWindow::customerTyped() {
+    if (cpd_.codigo.empty()) return taken_.clear(), cpd_.nombre.clear();
+    if (!picked_ && cpd_.codigo == taken_) return;
+    take(picked_ && !forwards() ? Road::search : Road::code);
 }
 
 /** `whole`: the form with everything, whatever the user usually adds customers with. */
-void SaleWindow::addCustomer(bool whole) {
+void SaleWindow::addCustomer(Road road, bool whole) {
     if (!dct->creacliente) return;
     ProCliML pro;
-    if (!(whole ? Clientes_Frm(Request::Insert, pro) : newCustomer(pro))) return w_.focus(*code_);
+    if (!(whole ? Clientes_Frm(Request::Insert, pro) : newCustomer(pro))) return backToWork();
     draft_.pro = pro;
-    w_.focus(*seller_);
-    customerTaken(takeCustomer(draft_, Road::insert, user_));
+    take(road);
+    if (asksData_ || road == Road::add) goOn(customer);
 }
 
-void SaleWindow::customerTaken(const Greeting& greeting) {
-    for (const std::string& text : greeting.birthdays) message(text, Icon::info, "Felicitaciones");
-    started_ = false;
+void SaleWindow::take(Road road) {
+    fresh_ = false;
+    greet(takeCustomer(draft_, road, user_));
+}
+
+void SaleWindow::greet(const Greeting& greeting) {
+    taken_ = cpd_.codigo;
     asksData_ = greeting.askData;
-    if (!asksData_) {
-        if (!greeting.alert.empty()) message("Alerta: " + greeting.alert, Icon::warning, "Mensaje de Alerta");
-        return;
-    }
-    w_.refresh();
-    w_.focus(*name_);
+    for (const std::string& text : greeting.birthdays) message(text, Icon::info, "Felicitaciones");
+    if (!asksData_ && !greeting.alert.empty()) message("Alerta: " + greeting.alert, Icon::warning, "Mensaje de Alerta");
 }
 
 /** A "?" customer is named on the document. */
-bool SaleWindow::customerTyped() {
-    if (!draft_.pro.nombre.str().starts_with('?')) return true;
+bool SaleWindow::customerNamed() {
     const struct {
-        const qv::TextField& value;
+        Stop stop;
         const char* missing;
-        Control* field;
-    } needed[] = {{cpd_.nombre, "No se ha indicado el nombre del cliente.", name_},
-                  {cpd_.rif, "No se ha indicado el indentificador fiscal.", taxId_},
-                  {cpd_.direccion, "No se ha indicado la dirección fiscal.", address_}};
+    } needed[] = {{name, "No se ha indicado el nombre del cliente."},
+                  {taxId, "No se ha indicado el indentificador fiscal."},
+                  {address, "No se ha indicado la dirección fiscal."}};
+    asksData_ = isOccasional(draft_.pro);
     for (const auto& need : needed) {
-        if (!qv::clip(need.value.str()).empty()) continue;
-        message(need.missing, Icon::warning, warning);
-        asksData_ = true;
-        w_.refresh();
-        w_.focus(*need.field);
-        return false;
+        if (!isOpen(need.stop) || !qv::clip(fields_[need.stop]->variable().read().text).empty()) continue;
+        message(need.missing);
+        return goTo(need.stop), false;
     }
     asksData_ = false;
     return true;
@@ -150,28 +178,58 @@ bool SaleWindow::customerTyped() {
 
 /** One approval holds for this document and customer. */
 bool SaleWindow::overdueAccepted() {
-    const bool sells = invoice() || draft_.kind == SaleKind::deliveryNote;
-    if (!sells || !glo->advertirventafacvencidas || overdueTold_ == cpd_.codigo.str()) return true;
-    if (draft_.pro.nombre.str().starts_with('?') || !hasOverdue(draft_.pro)) return true;
+    if (kindOf(draft_.kind).movimiento != 1 || !glo->advertirventafacvencidas) return true;
+    if (overdueTold_ == cpd_.codigo.str() || isOccasional(draft_.pro) || !hasOverdue(draft_.pro)) return true;
     const std::string owes = "El cliente seleccionado posee facturas vencidas,|No ";
-    if (glo->permitefacconvencidas) {
-        message(owes + "debería vender hasta tanto el cliente salde su deuda pendiente.", Icon::warning, warning);
-    } else if (!ask(owes + "puede comprar hasta tanto salde su deuda pendiente.|¿Desea facturarle al cliente y omitir "
-                           "ésta advertencia?. ",
-                    true, confirm) ||
-               !ClaveFac()) {
+    if (glo->permitefacconvencidas)
+        message(owes + "debería vender hasta tanto el cliente salde su deuda pendiente.");
+    else if (!ask(owes + "puede comprar hasta tanto salde su deuda pendiente.|¿Desea facturarle al cliente y omitir "
+                         "ésta advertencia?. ",
+                  true) ||
+             !ClaveFac())
         return false;
-    }
     overdueTold_ = cpd_.codigo.str();
     return true;
 }
 
-/** False: the focus goes to what is missing. */
-bool SaleWindow::headerComplete() {
-    if (cpd_.codigo.empty()) return w_.focus(*code_), false;
-    if (!customerTyped()) return false;
-    if (overdueAccepted()) return true;
-    cpd_.codigo.clear();
-    w_.focus(*code_);
+/** False: the focus goes to what is missing. Once there are lines, overdue invoices stop only the totals. */
+bool SaleWindow::customerStands() {
+    if (cpd_.codigo.empty()) return goTo(customer), false;
+    if (cpd_.codigo != taken_ && rows_.empty()) return goTo(customer), false;  // typed, but not entered
+    if (!customerNamed()) return false;
+    if (!rows_.empty() || overdueAccepted()) return true;
+    if (!user_.customer) return closeUnasked(), false;
+    if (begin()) cpd_.codigo.clear(), customerTyped(), goTo(customer);
     return false;
+}
+
+// Seller and warehouse: what is missing is asked for in its list
+
+bool SaleWindow::sellerGiven() {
+    ven_.codven = cpd_.codven;
+    if (!cpd_.codven.empty() && qv::get(ven_)) return true;
+    const bool chosen = SelectVendedor(Request::Select, ven_);
+    cpd_.codven = chosen ? ven_.codven.str() : "";
+    return chosen;
+}
+
+bool SaleWindow::warehouseGiven() {
+    alm_.codigo = cpd_.codalent;
+    const bool known = (!cpd_.codalent.empty() && qv::get(alm_)) || SelectDepostio(Request::Select, alm_);
+    const std::string why = known ? warehouseRefused(alm_.codigo.str()) : "";
+    if (!why.empty()) message(why);
+    cpd_.codalent = known && why.empty() ? alm_.codigo.str() : "";
+    return !cpd_.codalent.empty();
+}
+
+bool SaleWindow::headerComplete() {
+    const auto stay = [this](Stop which) {
+        if (isOpen(which)) goTo(which);
+        return false;
+    };
+    if (!customerStands()) return false;
+    if (!sellerGiven()) return stay(seller);
+    if (!warehouseGiven()) return stay(warehouse);
+    fresh_ = false;
+    return inLines_ = true;
 }

@@ -1,12 +1,7 @@
 #pragma once
 #include "runtime/windows/window.h"
 #include "sales/core/draft.h"
-
-/** What the product field remembers from line to line. */
-struct EntryHabits {
-    bool byReference = false;  // Ctrl+Tab changes it
-    qv::Text<15> lastCode;     // Ctrl+V brings it back
-};
+#include "sales/finder.h"
 
 /** How the form of a line was left. */
 enum class LineEnd : std::uint8_t {
@@ -24,3 +19,5 @@ enum class LineEnd : std::uint8_t {
 LineEnd MovimientoINFO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
 /** The same for shops that sell telephone lines: contract and number belong to the line. */
 LineEnd MovimientoINFO_TELEFONO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+/** Quantity, warehouse, serials and price of one component. It is stored with its kit. False: it stays as it was. */
+bool MovimientoComponente_Frm(Draft& draft, Line& part);

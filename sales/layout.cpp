@@ -1,18 +1,16 @@
 #include "data/company/company.h"
-#include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
-#include "data/menu/registry.h"
+#include "data/tables/secusuml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
-#include "sales/after.h"
 #include "sales/document.h"
-#include "sales/enquiry.h"
+#include "sales/side.h"
 
 using namespace ui;
 
 namespace {
 
-/** What the window is called by kind: "OPERACION: …", the prompt of the number. */
+/** What the window and its number are called, by kind. */
 struct Texts {
     const char *title, *number;
 };
@@ -31,20 +29,29 @@ Texts textsOf(SaleKind kind) {
     }
 }
 
-std::string vatCaption(const SaleRules& rules, int number) {
-    return rules.vatName.str() + "(" + qv::Number(rules.iva[number]).plain() + "%):";
+bool SeleccOrdenReparacion(Request request, VehODCH& order) {
+    Browse w("Órdenes de reparación", request, order, VehODCH::keyvehsh03);
+    w.rows.column("Siniestro", order.nrosiniestro);
+    w.rows.column("Orden", order.nroodc, "s20");
+    w.rows.column("Fecha", order.fecha_odc);
+    w.rows.column("Placa", order.placa);
+    w.locator();
+    return w.run();
 }
 
 }  // namespace
 
-SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(textsOf(kind).title, name) {
+SaleWindow::SaleWindow(SaleKind kind, SaleCounter counter, const char* procedure)
+    : counter_(counter), draft_(kind, SaleRules::now(counter)), w_(textsOf(kind).title, procedure) {
     w_.full();
     w_.commandsRight();
     w_.arrowsMove();
     w_.column(3);
-    customerFields();
-    claimField();
+    w_.group();
+    customerField();
     typedCustomerFields();
+    sellerFields();
+    claimField();
     w_.column(2);
     numberFields();
     w_.band();
@@ -55,16 +62,12 @@ SaleWindow::SaleWindow(SaleKind kind, const char* name) : draft_(kind), w_(texts
     sums();
     commands();
     keys();
-    w_.computed([this] {
-        totals_ = draft_.totals();
-        sum_ = totals_.total();
-        items_ = totals_.lines;
-    });
+    w_.computed([this] { follow(); });
     w_.opened([this] { opened(); });
     w_.closing([this] { return mayLeave(); });
 }
 
-/** With the cashier's name where registers are kept, and the tax regime of an invoice. */
+/** With the cashier's name where registers are kept, and the tax regime. */
 std::string SaleWindow::title() const {
     std::string title = textsOf(draft_.kind).title;
     SecUsuML sec;
@@ -72,185 +75,149 @@ std::string SaleWindow::title() const {
     if (dct->usacaja && qv::get(sec)) title += ". Cajero : ---" + sec.descrip + "---";
     if (!cpd_.tiporegimen) return title;
     const ParameML par = company();
-    return title + "  " + (cpd_.tiporegimen == 1 ? par.nomregimen1 : par.nomregimen2).str();
+    return title + "  ·  " + (cpd_.tiporegimen == 1 ? par.nomregimen1 : par.nomregimen2).str();
 }
 
-void SaleWindow::customerFields() {
-    w_.group();
-    code_ = &w_.entry("&Cliente:", cpd_.codigo).size(140).required().enable(user_.customer);
-    code_->lookup(
-        draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, draft_.pro.nombre);
-    code_->within(draft_.pro.tipreg, 1).selected([this] { nextDocument(); }).accepted([this] {
-        if (!cpd_.codigo.empty()) customerTaken(takeCustomer(draft_, Road::code, user_));
-    });
-    code_->on(key::Insert, [this] { addCustomer(false); });
-    code_->on(key::Ctrl + key::Insert, [this] { addCustomer(true); });
-    code_->tip(
+void SaleWindow::follow() {
+    totals_ = draft_.totals();
+    sum_ = totals_.total();
+    items_ = totals_.lines;
+    if (!info_ || inv_.codpro == row_.codpro) return;
+    inv_.codpro = row_.codpro;
+    qv::getOrClear(inv_);
+    facts_.follow();
+}
+
+void SaleWindow::customerField() {
+    Control& code = stop(customer, w_.entry("&Cliente:", cpd_.codigo).size(140).required());
+    code.lookup(
+        draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
+    code.within(draft_.pro.tipreg, 1);
+    code.on(key::Insert, [this] { addCustomer(Road::insert, false); });
+    code.on(key::Ctrl + key::Insert, [this] { addCustomer(Road::insert, true); });
+    code.tip(
         "Código del cliente.|[Insertar] para agregar un nuevo cliente,|ventana express o completa, según "
         "configuración.|[Ctrl+Insertar] para agregar un nuevo cliente|ventana completa.|[F2] para buscar");
-    seller_ = &w_.entry("Vendedor:", cpd_.codven).size(100).lookup(ven_, SelectVendedor).enable(user_.seller);
-    seller_->selected([this] { started_ = false, headerComplete(); });
-    warehouse_ = &w_.entry("Almacén:", cpd_.codalent).lookup(alm_, SelectDepostio).beside();
-    warehouse_->enableIf([this] { return user_.warehouse && rows_.empty(); });
-    const auto toList = [this] { w_.focus(*list_); };
-    for (const int key : {key::Enter, key::Tab, key::Down}) warehouse_->on(key, toList);
+}
+
+void SaleWindow::typedCustomerFields() {
+    stop(name, w_.entry("Nombre:", cpd_.nombre).size(250));
+    stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(150).beside());
+    stop(address, w_.entry("Dirección:", cpd_.direccion).wide());
+    stop(moreAddress, w_.entry("", cpd_.direccion2).wide());
+    stop(phones, w_.entry("Teléfonos:", cpd_.telefcliev).size(250));
+}
+
+void SaleWindow::sellerFields() {
+    stop(seller, w_.entry("Vendedor:", cpd_.codven).size(100).lookup(ven_, SelectVendedor));
+    stop(warehouse, w_.entry("Almacén:", cpd_.codalent).lookup(alm_, SelectDepostio).beside());
 }
 
 /** Where insurers order repairs, a claim brings the parts of its order. */
 void SaleWindow::claimField() {
-    VehODCH any;
-    if (!qv::first(any, VehODCH::keyvehsh03)) return;
-    w_.entry("Nro. Siniestro:", cpd_.nrosiniestro)
-        .lookup(
-            claim_,
-            [this] {
-                Browse w("Órdenes de reparación", Request::Select, claim_, VehODCH::keyvehsh03);
-                w.rows.column("Siniestro", claim_.nrosiniestro);
-                w.rows.column("Orden", claim_.nroodc, "s20");
-                w.rows.column("Fecha", claim_.fecha_odc);
-                w.rows.column("Placa", claim_.placa);
-                return w.run();
-            },
-            claim_.nrosiniestro, claim_.placa);
-}
-
-void SaleWindow::typedCustomerFields() {
-    const auto shown = [this] { return asksData_; };
-    name_ = &w_.entry("Nombre:", cpd_.nombre).showIf(shown);
-    taxId_ = &w_.entry(glo->idfiscal.str() + ":", cpd_.rif).showIf(shown);
-    address_ = &w_.entry("Dirección:", cpd_.direccion).showIf(shown);
-    w_.entry("", cpd_.direccion2).showIf(shown);
-    w_.entry("Teléfonos:", cpd_.telefcliev).showIf(shown);
+    if (VehODCH any; !qv::first(any, VehODCH::keyvehsh03)) return;
+    stop(claim, w_.entry("Nro. Siniestro:", cpd_.nrosiniestro).size(140))
+        .lookup(claim_, SeleccOrdenReparacion, claim_.nrosiniestro, claim_.placa);
 }
 
 void SaleWindow::numberFields() {
     w_.group();
     if (!after_.showNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
-    w_.text("Fecha:", cpd_.fecemis).beside();
+    w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
     after_.showPending(w_);
-    w_.option("Precio:", draft_.precio,
-              {{"Libre", 0}, {glo->titprecio1, 1}, {glo->titprecio2, 2}, {glo->titprecio3, 3}})
-        .enableIf([this] { return user_.level && !draft_.pro.precio; });
+    stop(price,
+         w_.option("Precio:", draft_.precio, {{"Libre", 0}, {levelName(1), 1}, {levelName(2), 2}, {levelName(3), 3}}));
 }
 
 void SaleWindow::lineList() {
-    list_ = &w_.list(row_, rows_);
+    Control& search = w_.entry("B&uscar:", sought_).size(320).tip("Código o descripción de un renglón");
+    search.showIf([this] { return !rows_.empty() && !entering_; });
+    for (const int key : {key::Enter, key::Down, key::Esc}) search.on(key, [this] { backToWork(); });
+    list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Sin renglones");
     list_->column("Código", row_.codpro);
     list_->column("Descripción", row_.descrip1);
-    list_->column("Cantidad", row_.cantidad, dct->maskcant);
-    list_->column("Precio", row_.precosuni, "n-17.2");
-    list_->column("Descuento", row_.montodescuento, "n-17.2");
-    list_->column("Subtotal", row_.total, "n-17.2");
-    list_->empty("Sin renglones");
-    list_->selected([this] { enterList(); }).accepted([this] { change(); });
-    list_->on(key::Esc, [this] { total(false); });
-    list_->on(key::Shift + key::Esc, [this] { total(true); });
+    list_->column("Cantidad", row_.cantidad, dct->maskcant).width(9);
+    list_->column("Precio", row_.precosuni, "n-23.2").width(11);
+    list_->column("Desc/Recarg.", row_.montodescuento, "n-17.2").width(10);
+    list_->column("Subtotal", row_.total, "n-23.2").width(12);
+    list_->row([this](Style& style) { markLine(row_, style); });
+    stop(lines, *list_).accepted([this] { change(); });
+    list_->on(key::Esc, [this] { escape(false); });
+    list_->on(key::Shift + key::Esc, [this] { escape(true); });
     list_->on(key::Insert, [this] { add(); });
     list_->on(key::Delete, [this] { remove(); });
-    list_->on(key::F10, [this] {
-        info_ = !info_ && !dct->facinfo;
-        readProduct();
-    });
-    list_->on(key::F11, [this] {
-        if (invoice()) copyFrom(Source::invoice);
-    });
-    list_->row([this](Style& row) {
-        if (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice) row.colour = Tone::warning;
-    });
-    list_->menu(
-        "&Agregar|&Modificar|&Borrar|Ver Seriales|Ver Componentes|Ver Ampliada|Ver Foto|Info Producto",
-        [this](int item) {
-            static constexpr void (SaleWindow::*work[])() = {
-                &SaleWindow::add,       &SaleWindow::change,   &SaleWindow::remove,    &SaleWindow::showSerials,
-                &SaleWindow::showParts, &SaleWindow::describe, &SaleWindow::showPhoto, &SaleWindow::productInformation};
-            (this->*work[item - 1])();
-        });
+    list_->menu("", [this](int) { lineMenu(); });
+}
+
+/** Of the right mouse button. */
+void SaleWindow::lineMenu() {
+    static constexpr void (SaleWindow::*work[])() = {
+        &SaleWindow::add,       &SaleWindow::change,   &SaleWindow::remove,    &SaleWindow::showSerials,
+        &SaleWindow::showParts, &SaleWindow::describe, &SaleWindow::showPhoto, &SaleWindow::productInformation};
+    const auto unless = [](bool forbidden, const char* item) { return std::string(forbidden ? "|~" : "|") + item; };
+    std::string items = "&Agregar" + unless(dct->facput, "&Modificar") + unless(dct->facdel, "&Borrar");
+    if (current())
+        items += "|-|Ver Seriales|Ver Componentes|Ver Ampliada|Ver Foto" + unless(dct->facinfo, "Info Producto");
+    if (const int item = menu(items)) (this->*work[item - 1])();
 }
 
 /** F10: prices and stock of the highlighted line's product. */
 void SaleWindow::productPanel() {
     if (dct->facinfo) return;
-    const auto shown = [this] { return info_; };
-    const qv::TextField* const levels[] = {&glo->titprecio1, &glo->titprecio2, &glo->titprecio3};
-    const qv::Variable prices[] = {inv_.precio1, inv_.precio2, inv_.precio3};
-    const qv::Variable stock[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4,
-                                  inv_.existencia5};
-    w_.column(2);
-    w_.group();
-    w_.text("Descripción:", inv_.descrip1).showIf(shown);
-    w_.text("Referencia:", inv_.codref).showIf(shown);
-    w_.text("Existencia Total:", stock_, dct->maskcant).beside().showIf(shown);
-    w_.column(1);
-    w_.group();
-    for (int i = 0; i < 3; ++i) {
-        w_.text(levels[i]->str() + ":", prices[i], "n17.2").showIf(shown);
-        if (dct->verpreciosconiva)
-            w_.text("Con " + glo->idimpuesto.str() + ":", taxed_[i], "n17.2").beside().showIf(shown);
-    }
-    w_.column(1);
-    w_.group();
-    for (int i = 0; i < 5; ++i)
-        w_.text("Existencias 0" + std::to_string(i + 1) + ":", stock[i], dct->maskcant).showIf([this, some = stock[i]] {
-            return info_ && !some.empty();
-        });
-    list_->moved([this] { readProduct(); });
+    facts_.showIf(info_);
+    w_.text("").tone(Tone::muted).size(300).wide().showIf([this] { return info_; }).captionFrom([this] {
+        return withoutMnemonic(inv_.codpro + "  ·  " + inv_.descrip1 + "  ·  " + facts_.summary());
+    });
+    w_.band();
+    facts_.prices(dct->verpreciosconiva, true);
+    w_.column();
+    facts_.warehouses();
 }
 
+/** Three rows, and as many columns as the company has taxes for. */
 void SaleWindow::sums() {
+    const SaleRules& rules = draft_.rules;
+    std::vector<std::pair<std::string, qv::Variable>> cells{
+        {"Monto productos:", totals_.goods}, {"Monto servicio:", totals_.services}, {"Descuento:", totals_.discounts}};
+    for (int i = 0; i < 3; ++i)
+        if (rules.iva[i] != 0)
+            cells.emplace_back(rules.vatName + "(" + qv::Number(rules.iva[i]).plain() + "%):", totals_.vat[i].tax);
+    if (rules.tax2) cells.emplace_back(dct->idimpuesto2 + ":", totals_.tax2);
+    if (rules.tax3) cells.emplace_back(dct->idimpuesto3 + ":", totals_.tax3);
+    cells.emplace_back("Recarga:", totals_.surcharges);
+    const auto shown = [this] { return !info_; };
     w_.column(2);
     w_.group();
-    const SaleRules& rules = draft_.rules;
-    const struct {
-        const char* caption;
-        qv::Variable amount;
-    } rows[] = {
-        {"Monto productos:", totals_.goods}, {"Monto servicio:", totals_.services}, {"Descuento:", totals_.discounts}};
-    for (int i = 0; i < 3; ++i) {
-        w_.text(rows[i].caption, rows[i].amount);
-        w_.text(vatCaption(rules, i), totals_.vat[i].tax).beside().showIf([any = rules.iva[i] != 0] { return any; });
-    }
-    if (rules.tax2) w_.text(dct->idimpuesto2.str() + ":", totals_.tax2);
-    if (rules.tax3) w_.text(dct->idimpuesto3.str() + ":", totals_.tax3).beside();
+    for (std::size_t row = 0; row < 3; ++row)
+        for (std::size_t i = row; i < cells.size(); i += 3) {
+            Control& cell = w_.text(cells[i].first, cells[i].second).size(72).showIf(shown);
+            if (i > row) cell.beside();
+        }
     w_.column(1);
     w_.group();
-    w_.text("Total items:", items_);
-    w_.total("Total:", sum_);
+    w_.text("Total items:", items_).showIf(shown);
+    w_.total("Total:", sum_).showIf(shown);
 }
 
 void SaleWindow::commands() {
-    add_ = &w_.command("&Agregar", [this] { add(); }).icon("plus");
-    if (!dct->facput) w_.command("&Modificar", [this] { change(); }).icon("pencil");
-    if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2");
-    if (invoice() && dct->actespera)
-        w_.command("&Guardar", [this] { hold(); }).icon("pause").tip("Permite crear una factura en espera.");
+    add_ = &w_.command("&Agregar", [this] { add(); }).icon("plus").tip("[Insertar]");
+    if (!dct->facput) w_.command("&Modificar", [this] { change(); }).icon("pencil").tip("[Enter]");
+    if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2").tip("[Supr]");
+    if (holds()) w_.command("&Guardar", [this] { hold(); }).icon("pause").tip("Permite crear una factura en espera.");
     after_.addCommands(w_);
-    w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
+    if (importsAny())
+        w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
     w_.command("&Ver", [this] { view(); }).icon("eye");
-    w_.command("Consulta PVP", [] { ConsultaPRECIOS_Frm(); }).icon("tag");
-    if (!draft_.rules.service.empty()) w_.command("Servicio Aut.", [this] { addService(); }).icon("wrench");
+    w_.command("C&onsulta PVP", [this] { backToWork(), enquire(); }).icon("tag").tip("[F12]");
+    if (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty())
+        w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automatico");
+    if (user_.customer && dct->creacliente)
+        w_.command("&Nuevo cliente", [this] { addCustomer(Road::add, false); }).icon("user-plus").enableIf([this] {
+            return rows_.empty();
+        });
     w_.command("&Totalizar", [this] { total(false); })
         .icon("receipt-text")
         .main()
         .tip("Presione para Totalizar|ó Presione tecla [Esc]");
     w_.cancel("&Salir").icon("log-out");
-}
-
-/** The same as buttons and menus, in any field. */
-void SaleWindow::keys() {
-    const struct {
-        int key;
-        Source source;
-    } copies[] = {
-        {key::F3, Source::quote}, {key::F4, Source::order}, {key::F5, Source::held}, {key::F6, Source::deliveryNote}};
-    for (const auto& copy : copies) w_.on(copy.key, [this, source = copy.source] { copyFrom(source); });
-    const auto summary = [](const char* procedure) {
-        if (dct->veresta) runProcedure(procedure);
-    };
-    w_.on(key::F7, [summary] { summary("RESUMENDIARIO"); });
-    w_.on(key::F8, [summary] { summary("RESUMENMES"); });
-    w_.on(key::F9, [this] { balances(); });
-    w_.on(key::F12, [] { ConsultaPRECIOS_Frm(); });
-    w_.on(key::Alt + 'G', [] {
-        if (glo->gaveta && Clave()) openDrawer();
-    });
 }

@@ -5,6 +5,7 @@
 #include "sales/sale.h"
 
 void VLMVENTAS_INIT() {
+    registerProcedure("INVENTARIO_FAC_BRW", Inventario_Fac_Brw);
     registerProcedure("FACTURACIONCONINFO_EIP", FacturacionconINFO_EIP);
     registerProcedure("FACTURACIONCONINFO_FORM",
                       [](const Context& context) { FacturacionconINFO_Form(context.movimiento, context.tipsalida); });
@@ -13,6 +14,7 @@ void VLMVENTAS_INIT() {
 }
 
 void VLMVENTAS_KILL() {
+    removeProcedure("INVENTARIO_FAC_BRW");
     removeProcedure("FACTURACIONCONINFO_EIP");
     removeProcedure("FACTURACIONCONINFO_FORM");
     removeProcedure("ReporteX");

@@ -3,19 +3,19 @@
 #include <algorithm>
 
 #include "data/company/company.h"
+#include "data/company/session.h"
+#include "data/tables/detmovml.h"
 #include "runtime/store/records.h"
+#include "runtime/store/view.h"
 
 namespace {
 
 bool read(InventML& inv, const std::string& text, bool byReference) {
     inv.clear();
-    if (qv::clip(text).empty()) return false;
-    if (!byReference) {
-        inv.codpro = text;
-        return qv::get(inv);
-    }
-    inv.codref = text;
-    return qv::first(inv, InventML::keyinv05, 1);
+    const qv::Variable field = byReference ? qv::Variable(inv.codref) : qv::Variable(inv.codpro);
+    field.write(text);
+    if (field.empty() || qv::clip(field.read().text) != qv::clip(text)) return false;  // cut, it would be another's
+    return byReference ? qv::first(inv, InventML::keyinv05, 1) : qv::get(inv);
 }
 
 /** Positions count from 1; what lies outside is empty. */
@@ -45,15 +45,38 @@ std::string scannedCode(std::string typed, bool plus) {
     return typed;
 }
 
+bool isBarcode(const std::string& typed, bool byReference, bool serials) {
+    constexpr std::size_t shortest = 8, noAmount = 12;  // EAN-8; UPC and longer
+    if (typed.size() < shortest || typed.find_first_not_of("0123456789") != std::string::npos) return false;
+    return (typed.size() >= noAmount && !serials) || productTyped(typed, byReference);
+}
+
+std::optional<TypedProduct> productOf(const std::string& code) {
+    TypedProduct found;
+    return read(found.inv, code, false) ? std::optional(found) : std::nullopt;
+}
+
 std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference, bool scales) {
     TypedProduct found;
+    const bool known = read(found.inv, typed, byReference);
+    if (!scales || (known && !found.inv.leer_can_pre)) return known ? std::optional(found) : std::nullopt;
     const ParameML par = company();
-    if (!read(found.inv, typed, byReference)) {
-        scales = scales && par.leer_can_pre_en == (byReference ? "Referencia" : "Codigo") && par.pos_inicial_codref;
-        if (!scales || !read(found.inv, part(typed, par.pos_inicial_codref, par.largo_codref), byReference) ||
-            !found.inv.leer_can_pre)
-            return std::nullopt;
+    if (!known) {
+        const bool reads = par.leer_can_pre_en == (byReference ? "Referencia" : "Codigo");
+        const std::string article = part(typed, par.pos_inicial_codref, par.largo_codref);
+        if (!reads || !read(found.inv, article, byReference) || !found.inv.leer_can_pre) return std::nullopt;
     }
-    if (found.inv.leer_can_pre) found.quantity = measured(found.inv, typed, par);
+    found.quantity = measured(found.inv, typed, par);
     return found;
+}
+
+bool isFree(const InventML& inv) { return inv.descrip1.str().starts_with('?'); }
+
+std::string levelName(int level) { return glo->field("TITPRECIO" + std::to_string(level)).read().asText(); }
+
+qv::Number ordered(const InventML& inv, const char* tiptran) {
+    DetMovML det;
+    qv::View lines(det, DetMovML::keydet04);
+    lines.only(det.tiptran, qv::Value(tiptran)).only(det.codpro, qv::Value(inv.codpro.str()));
+    return lines.sums({"DET:CANTIDAD"}).front();
 }

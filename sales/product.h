@@ -12,5 +12,16 @@ struct TypedProduct {
 
 /** What barcode readers with another keyboard layout make of a code is put right. `plus`: also "¿", which was "+". */
 std::string scannedCode(std::string typed, bool plus = false);
+/** Figures that were typed where an amount belongs. `serials`: long ones may be those, and count only as a product's. */
+bool isBarcode(const std::string& typed, bool byReference, bool serials);
+
+std::optional<TypedProduct> productOf(const std::string& code);
 /** By code or reference; nothing: there is no such product. `scales`: also by the codes that scales print. */
 std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference, bool scales = true);
+
+/** Its description begins with "?": description and price are typed on each line. */
+bool isFree(const InventML& inv);
+/** What the company calls price 1, 2 or 3. */
+std::string levelName(int level);
+/** The quantity on all orders of a kind: "PEDxCLI" of customers, "PED" to suppliers. */
+qv::Number ordered(const InventML& inv, const char* tiptran);

@@ -8,3 +8,6 @@
 void FacturacionconINFO_EIP();
 /** Delivery notes (1, 1), quotes (2), returns without invoice (3) and customers' orders (4), as the menu names them. */
 void FacturacionconINFO_Form(std::uint8_t movimiento, std::uint8_t tipsalida);
+
+/** All products and services with their prices and stock, to look something up while selling. */
+void Inventario_Fac_Brw();

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <map>
 
+#include "data/company/goods.h"
 #include "data/company/numbers.h"
 #include "data/company/session.h"
+#include "data/products/details.h"
 #include "data/tables/almacen.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
@@ -28,8 +30,8 @@ constexpr RoadRule roads[] = {
     {false, true, true, true},     // search
     {false, true, false, true},    // add
     {true, true, false, true},     // insert
-    {false, false, true, true},    // fixed
-    {false, true, true, false},    // proposed
+    {false, false, false, true},   // fixed
+    {false, true, false, false},   // proposed
     {false, false, false, false},  // copied: seller and data come from the document
 };
 
@@ -50,25 +52,15 @@ Greeting greet(const ProCliML& pro) {
 }
 
 void takeSeller(Draft& draft, const RoadRule& rule, const UserChoices& user) {
-    const qv::Text<15>& own = draft.pro.codven;
-    if (own.empty() || rule.sellerAlways || user.seller) draft.cpd.codven = own;
-    if (rule.sellerAnew && user.sellerEachTime) draft.cpd.codven.clear();
-    if (!user.seller && !rule.sellerAlways) draft.cpd.codven = user.valvendedor;
+    qv::Text<15>& seller = draft.cpd.codven;
+    seller.clear();
+    if ((rule.sellerAlways || user.seller) && !(rule.sellerAnew && user.sellerEachTime)) seller = draft.pro.codven;
+    if (seller.empty() && !user.seller) seller = user.valvendedor;  // he could not name another one
 }
 
-/** Lines that were typed for a customer who pays other taxes. */
-void taxAnew(Draft& draft) {
-    std::vector<Line> lines = draft.lines();
-    std::map<std::string, InventML> products = stored::products(stored::all(lines));
-    for (Line& line : lines)
-        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules,
-                     !line.det.nrosnedet.empty());
-    draft.put(std::move(lines));
-}
-
-[[noreturn]] void tellMissing(const char* what) {
+[[noreturn]] void tellMissing(const std::string& what, const char* stop) {
     throw qv::DbError(qv::Fail::gone,
-                      std::string(what) + " asignado por el módulo de configuración del usuario.|No existe.");
+                      what + " asignado por el módulo de configuración del usuario" + stop + "|No existe.");
 }
 
 /** Open documents of a customer: FROM and WHERE, with the values to bind. */
@@ -121,26 +113,29 @@ Greeting newDocument(Draft& draft, const UserChoices& user) {
     if (!user.warehouse) {
         Almacen alm;
         alm.codigo = user.valdeposito;
-        if (!qv::get(alm)) tellMissing("El almacen");
+        if (!qv::get(alm)) tellMissing("El almacen", ",");
+        if (const std::string why = warehouseRefused(alm.codigo.str()); !why.empty())
+            throw qv::DbError(qv::Fail::refused, why);
         draft.cpd.codalent = alm.codigo;
     }
     if (!user.seller) {
         Vendedores ven;
         ven.codven = user.valvendedor;
-        if (!qv::get(ven)) tellMissing("El vendedor");
+        if (!qv::get(ven)) tellMissing("El vendedor", "");
         draft.cpd.codven = ven.codven;
     }
     if (!user.level) draft.precio = user.valprecio;
     if (user.customer) return {};
     draft.pro.tipreg = 1;
     draft.pro.codigo = user.valcliente;
-    if (!qv::get(draft.pro)) tellMissing("El cliente");
+    if (!qv::get(draft.pro)) tellMissing("El cliente", ".");
     return takeCustomer(draft, Road::fixed, user);
 }
 
 int numberToCome(const Draft& draft) {
-    const bool second = draft.kind == SaleKind::invoice && draft.cpd.tiporegimen == 2;
-    return comingNumber(second ? &ParameML::nroinifac2 : kindOf(draft.kind).counter);
+    if (kindOf(draft.kind).movimiento != 1) return comingNumber(kindOf(draft.kind).counter);
+    const int invoice = comingNumber(draft.cpd.tiporegimen == 2 ? &ParameML::nroinifac2 : &ParameML::nroinifac);
+    return draft.kind == SaleKind::invoice ? invoice : comingNumber(kindOf(draft.kind).counter);
 }
 
 Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
@@ -162,7 +157,7 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
     cpd.direccion = pro.direcc1;
     cpd.direccion2 = pro.direcc2;
     cpd.telefcliev = pro.numtel;
-    greeting.askData = rule.asksData && pro.nombre.str().starts_with('?');
+    greeting.askData = rule.asksData && isOccasional(pro);
     if (!greeting.askData) return greeting;
     cpd.nombre.clear();  // the tax ids stay
     cpd.direccion.clear();
@@ -170,6 +165,23 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
     cpd.telefcliev.clear();
     return greeting;
 }
+
+void taxAnew(Draft& draft) {
+    std::vector<Line> lines = draft.lines();
+    std::map<std::string, InventML> products = stored::products(stored::all(lines));
+    for (Line& line : lines)
+        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules,
+                     !line.det.nrosnedet.empty());
+    draft.put(std::move(lines));
+}
+
+std::string warehouseRefused(std::string_view code) {
+    InventML any;
+    if (stockIn(any, code)) return {};
+    return "El almacén " + std::string(code) + " no lleva existencias.|Use uno de los almacenes 01 a 05.";
+}
+
+bool isOccasional(const ProCliML& pro) { return pro.nombre.str().starts_with('?'); }
 
 Number balanceOf(const ProCliML& pro) {
     ProCliML now = pro;
@@ -224,8 +236,7 @@ std::string shortProduct(const Draft& draft) {
         InventML inv;
         inv.codpro = code;
         if (!qv::get(inv) || inv.procompuesto) continue;
-        const Number stock = inv.existencia + inv.existencia2 + inv.existencia3 + inv.existencia4 + inv.existencia5;
-        if (quantity > stock) return code;
+        if (quantity > totalStock(inv)) return code;
     }
     return {};
 }

@@ -28,11 +28,21 @@ struct UserChoices {
  * when one of them does not exist any more.
  */
 Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now());
-/** The number that the document would get now; another till may be faster. Throws when the counter is at its end. */
+/**
+ * The number that the document would get now; another till may be faster. Throws when the counter is at its end, and for
+ * a delivery note also when that of its invoice is.
+ */
 int numberToCome(const Draft& draft);
 
 /** The customer in draft.pro, as just read, becomes the document's: name, tax ids, address, price level, seller. */
 Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user = UserChoices::now());
+
+/** The lines get the taxes that their products and this customer pay now. */
+void taxAnew(Draft& draft);
+/** His name begins with "?": name, address and phones are typed on each document. */
+bool isOccasional(const ProCliML& pro);
+/** Why a document cannot take this warehouse; empty = it can. */
+std::string warehouseRefused(std::string_view code);
 
 /** Debits less credits, read anew: another till may have sold meanwhile. */
 qv::Number balanceOf(const ProCliML& pro);

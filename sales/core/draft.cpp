@@ -168,7 +168,7 @@ void Draft::remove(std::string_view fechora) {
     notes::write(*this);
 }
 
-void Draft::buildParts(Line& kitLine, const Number& quantity) {
+void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed) {
     std::vector<Line> parts;
     ProPro rpp;
     rpp.codpro = kitLine.det.codpro;
@@ -184,23 +184,40 @@ void Draft::buildParts(Line& kitLine, const Number& quantity) {
         det.descrip1 = inv.descrip1;
         det.componente = true;
         det.fhprodbase = kitLine.det.fechora;
-        det.codalent = kitLine.det.codalent;
+        if (before == kitLine.parts.end()) det.codalent = kitLine.det.codalent;
         det.tiptran = "FAC";  // until the document is saved
         det.procesado = true;
         det.cantidad = rpp.cantidad * quantity;
         priceLine(det, inv, precio, rules);
         totalLine(det);
         SaleRules taxes = rules;
-        taxes.formal = rules.formal || rules.partTax == SaleRules::PartTax::none;
+        taxes.formal = rules.formal || !taxed || rules.partTax == SaleRules::PartTax::none;
         completeLine(part, inv, pro.tipocli.str(), taxes);
-        const bool lacks = inv.usaserial && Number(static_cast<int>(part.serials.size())) != det.cantidad;
-        det.tipodet = lacks ? withoutSerials : !det.precosuni ? withoutPrice : plain;
+        det.tipodet = inv.usaserial && !hasItsSerials(part) ? withoutSerials : !det.precosuni ? withoutPrice : plain;
         parts.push_back(std::move(part));
     }
     kitLine.parts = std::move(parts);
 }
 
-std::vector<Draft::Left> Draft::left() const { return notes::left(kindOf(kind).tiptran); }
+bool Draft::holdsSerial(const DetMovML& det, const std::string& serial) const {
+    return std::ranges::any_of(stored::all(lines_), [&](const Line* other) {
+        return other->det.codpro == det.codpro && other->det.fechora != det.fechora &&
+               std::ranges::count(other->serials, serial);
+    });
+}
+
+/** A program can die between the commit and taking its note away: that document is saved, and is not offered. */
+std::vector<Draft::Left> Draft::left() const {
+    std::vector<Left> unfinished;
+    for (Left& left : notes::left(kindOf(kind).tiptran)) {
+        if (!storedDocument(left.control)) left.lines = static_cast<int>(stored::read(left.control).size());
+        if (left.lines)
+            unfinished.push_back(std::move(left));
+        else
+            notes::remove(left.control);
+    }
+    return unfinished;
+}
 
 void Draft::resume(const std::string& control) {
     begin();
@@ -208,8 +225,14 @@ void Draft::resume(const std::string& control) {
     control_ = control;
     std::vector<Line> lines = stored::read(control);
     std::map<std::string, InventML> products = stored::products(stored::all(lines));
-    for (Line& line : lines) line.exempt = products[line.det.codpro.str()].exento;
     notes::readSerials(control, lines);
+    const auto restore = [&](Line& line) {
+        const InventML& inv = products[line.det.codpro.str()];
+        line.exempt = inv.exento;
+        if (kindOf(kind).complete && inv.usaserial && line.det.tipodet == plain && !hasItsSerials(line))
+            line.det.tipodet = withoutSerials;
+    };
+    for (Line& line : lines) restore(line), std::ranges::for_each(line.parts, restore);
     lines_ = std::move(lines);
     totals_ = totalsOf(lines_, rules);
     notes::write(*this);

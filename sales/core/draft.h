@@ -68,15 +68,21 @@ class Draft {
     /** Always of the lines as they are now, without global discount. */
     const Totals& totals() const { return totals_; }
 
-    /** The components of a kit for this quantity, at the document's price level; those that it has keep their serials. */
-    void buildParts(Line& line, const qv::Number& quantity);
+    /**
+     * The components of a kit for this quantity, at the document's price level. Those that it has keep their serials and
+     * their warehouse. Not `taxed`: they carry no tax, whatever the rules say.
+     */
+    void buildParts(Line& line, const qv::Number& quantity, bool taxed = true);
+    /** Whether another line or component of this one's product has the serial. */
+    bool holdsSerial(const DetMovML& det, const std::string& serial) const;
 
-    /** Documents that this station was writing when its program died: "Factura de ANA PEREZ, 3 renglones" */
+    /** Documents that this station was writing when its program died. */
     struct Left {
-        std::string control, text;
+        std::string control, customer;
+        int lines = 0;
     };
     std::vector<Left> left() const;                  // of this kind
-    void resume(const std::string& control);         // go on with it; serials have to be given again
+    void resume(const std::string& control);         // go on with it
     static void forget(const std::string& control);  // discards it
 
   private:
@@ -84,7 +90,6 @@ class Draft {
     friend class Copying;
     friend class ReducedVat;
     void ended();  // saved or held: the rows belong to the document now
-    void note();
     void expectUnsaved();
     std::string stamp();
     void drawStamps(int count);

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "data/products/prices.h"
+#include "data/tables/serbaremosc.h"
 #include "data/tables/servidores.h"
 #include "data/tables/vendedores.h"
+#include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "sales/core/commissions.h"
 
@@ -113,6 +115,18 @@ bool scaleLine(DetMovML& det, const InventML& inv) {
     }
     return false;
 }
+
+bool tariffLine(DetMovML& det, std::string_view tariff) {
+    if (qv::clip(tariff).empty()) return true;
+    SERBaremosC barc;
+    barc.nombrebaremo = tariff;
+    barc.codpro = det.codpro;
+    if (!qv::get(barc, SERBaremosC::keybarc02)) return false;
+    det.precosuni = barc.precio1;
+    return true;
+}
+
+bool hasItsSerials(const Line& line) { return Number(static_cast<int>(line.serials.size())) == line.det.cantidad; }
 
 void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd) {
     det.codser = svd.codser;

@@ -54,6 +54,12 @@ bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& r
 /** The price by quantity, for products that have scales. False: "Cantidad no posee escala de precio." */
 bool scaleLine(DetMovML& det, const InventML& inv);
 
+/** The product's price in a customer's tariff scale, if he has one. False: it is not in it, and the price stays. */
+bool tariffLine(DetMovML& det, std::string_view tariff);
+
+/** As many as its quantity. */
+bool hasItsSerials(const Line& line);
+
 /** Who serves the line, and his commission: the product's goes before his own. Empty svd: nobody. */
 void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd);
 /** Who sells the line, where sellers are chosen per line, with his commission. */

@@ -14,6 +14,7 @@ namespace notes {
 namespace {
 
 constexpr std::string_view serialMark = "+";  // "+stamp serial"
+constexpr std::size_t room = 8000;            // of a note
 
 /** When this program began: its number alone may be given again after a restart of the machine. */
 const std::string& beginning() {
@@ -38,6 +39,7 @@ std::string packed(Draft& draft) {
     for (const Line* line : stored::all(draft.lines()))
         for (const std::string& serial : line->serials)
             text += std::string(serialMark) + std::string(qv::clip(line->det.fechora.str())) + " " + serial + "\n";
+    if (text.size() > room) text.resize(text.rfind('\n', room - 1) + 1);  // the others are asked for again
     return text;
 }
 
@@ -67,11 +69,10 @@ std::vector<std::string> unpacked(const std::string& control) {
     return all;
 }
 
-std::string titleOf(const VentasAbiertas& vab) {
-    std::string customer;
+std::string customerOf(const VentasAbiertas& vab) {
     for (const std::string& line : unpacked(vab.control.str()))
-        if (line.starts_with("NOMBRE=")) customer = line.substr(7);
-    return vab.tiptran.str() + (customer.empty() ? "" : " de " + customer);
+        if (line.starts_with("NOMBRE=")) return line.substr(7);
+    return {};
 }
 
 }  // namespace
@@ -103,7 +104,7 @@ std::vector<Draft::Left> left(std::string_view tiptran) {
         VentasAbiertas vab;
         for (bool more = qv::first(vab, {}); more; more = qv::next(vab, {})) {
             const bool ours = vab.proceso == host::ownProcess() && vab.inicio == beginning();
-            if (vab.tiptran == tiptran && !ours && !runs(vab)) found.push_back({vab.control.str(), titleOf(vab)});
+            if (vab.tiptran == tiptran && !ours && !runs(vab)) found.push_back({vab.control.str(), customerOf(vab)});
         }
     });
     return found;

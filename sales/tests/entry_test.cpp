@@ -2,30 +2,19 @@
 
 #include "data/tables/propro.h"
 #include "data/tables/servidores.h"
-#include "runtime/session.h"
-#include "runtime/windows/driver.h"
-#include "sales/core/tests/shop.h"
 #include "sales/product.h"
+#include "sales/tests/till.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;
 
 namespace {
 
-/** Made before a test has stores of its own, which it would keep. */
-qv::Session& session = qv::Session::current();
-
-class Lines : public Shop {
+class Lines : public Till {
   protected:
     Lines() {
-        session.stores = stores;
-        glo->idimpuesto = "IVA", glo->titprecio1 = "Detal";
         welcome(draft);
         draft.precio = 1;
-    }
-    ~Lines() override {
-        dct->clear(), glo->clear();
-        session.stores = {};
     }
     LineEnd enter(void (*script)(User&)) {
         LineEnd end = LineEnd::left;
@@ -98,8 +87,7 @@ TEST_P(Lines, AKitIsNotSoldWithoutTheSerialsOfItsParts) {
                   u.type("KIT\n\n");
                   EXPECT_EQ(u.title(), "Componentes de un compuesto");
                   u.press(key::Esc);
-                  EXPECT_NE(u.message(), "");
-                  u.answer("No");
+                  told(u, "Existen productos a los cuales no se le han asignados los seriales.");
                   u.click("Modificar");
                   u.click("Aceptar");
                   EXPECT_EQ(u.title(), "Seriales");
@@ -121,10 +109,9 @@ TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
              EXPECT_EQ(u.focus(), "Campo ?");
              u.press(key::Space);
              u.click("Cantidad:");
-             u.type("2\n");
              EXPECT_EQ(u.message(), "No ha indicado el numero de contrato.");
              u.answer("Aceptar");
-             u.type("C-77\n6000-1234\n\n");
+             u.type("C-77\n6000-1234\n2\n");
              EXPECT_EQ(u.message(), "La cantidad valida para venta con linea es de uno (1).");
              u.answer("Aceptar");
              u.type("\n");
@@ -148,7 +135,7 @@ TEST_P(Lines, AServiceNamesWhoServedIt) {
                   u.press(key::Down);
                   u.press(key::Enter);
                   u.press(key::F4);
-                  EXPECT_EQ(u.value("Texto:"), "Producto CORTE");
+                  EXPECT_EQ(u.value("1:"), "Producto CORTE");
                   u.click("Aceptar");
                   u.type("\n");
                   EXPECT_EQ(u.title(), "Datos de servidor");

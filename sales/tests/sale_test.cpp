@@ -7,49 +7,14 @@
 #include "data/tables/configfiscal.h"
 #include "data/tables/seriales.h"
 #include "data/tables/tipostar.h"
-#include "data/tables/ventasabiertas.h"
 #include "runtime/host/folders.h"
-#include "runtime/session.h"
-#include "runtime/windows/driver.h"
-#include "sales/core/tests/shop.h"
+#include "sales/tests/till.h"
 
 using namespace ui;
 
 namespace {
 
-/** Made before a test has stores of its own, which it would keep. */
-qv::Session& session = qv::Session::current();
-
-/** A cashier at the till: seller and warehouse are his own, the customer is typed. */
-class Sales : public Shop {
-  protected:
-    Sales() {
-        session.stores = stores;
-        std::ofstream(host::programFolder() / "Quorvis.ini") << "[Sistemas]\nIVAA=16\nIVAB=8\nIVAC=31\n";
-        glo->coduser = "CAJA1";
-        glo->idimpuesto = "IVA", glo->titprecio1 = "Detal", glo->titprecio2 = "Mayor", glo->titprecio3 = "Especial";
-        dct->fechaproceso = qv::Date(2026, 3, 10);
-        dct->precioventad = 1;
-        dct->actcliente = true;
-        dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
-        dct->acc_totalcorto_fac = true;
-        Almacen alm;
-        alm.codigo = "01", alm.nombre = "Principal";
-        add(std::move(alm));
-    }
-    ~Sales() override {
-        dct->clear(), glo->clear();
-        session.stores = {};
-    }
-
-    static std::vector<CpdocuML> invoices() {
-        CpdocuML cpd;
-        cpd.tipreg = 1;
-        cpd.codigo = "C1";
-        cpd.tiptran = "FAC";
-        return rowsOf(cpd, CpdocuML::keycpd03, 3);
-    }
-};
+class Sales : public Till {};
 ON_BOTH_DATABASES(Sales);
 
 }  // namespace
@@ -324,31 +289,6 @@ TEST_P(Sales, CustomersWithoutARecordAreNamedOnTheDocument) {
     EXPECT_EQ(sold[0].nombre + " " + sold[0].rif + " " + sold[0].direccion, "Pedro Mora 8-123 Calle 2");
 }
 
-TEST_P(Sales, WhatADeadProgramLeftIsOfferedAgain) {
-    add(product("P1", 100, 50));
-    {
-        Draft lost(SaleKind::invoice);
-        welcome(lost);
-        lost.put(typed(lost, "P1", 2));
-        VentasAbiertas vab;
-        ASSERT_TRUE(qv::first(vab, {}));
-        vab.proceso = 0;  // its process is gone
-        qv::update(vab);
-        play([] { FacturacionconINFO_EIP(); },
-             [](User& u) {
-                 EXPECT_EQ(u.message(), "Quedó sin terminar: FAC de Ana Pérez.|¿Desea continuar con este documento?");
-                 u.answer("Sí");
-                 EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), "C1 232.00");
-                 u.press(key::Esc);
-                 u.type("\n\n\n\n\n");
-                 EXPECT_EQ(u.focus(), "Cliente:");
-                 u.press(key::Esc);
-                 u.answer("Sí");
-             });
-    }
-    EXPECT_EQ(invoices().size(), 1u);
-}
-
 TEST_P(Sales, LinesAreNotLostOnTheWayBack) {
     add(product("P1", 100, 50));
     dct->facdel = dct->facput = dct->facinfo = false;
@@ -395,7 +335,7 @@ TEST_P(Sales, AFixedCustomerNeedsNoKeyAtAll) {
              }
              EXPECT_EQ(u.title(), "Agregando detalle") << "the next one has begun";
              u.press(key::Esc);
-             u.answer("Sí");
+             u.press(key::Esc);
          });
     EXPECT_EQ(invoices().size(), 2u);
 }

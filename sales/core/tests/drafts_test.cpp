@@ -41,7 +41,7 @@ TEST_P(Drafts, AProgramThatDiedLeavesItsDocument) {
     EXPECT_TRUE(next.left().empty());  // it still runs
     killWriter();
     ASSERT_EQ(next.left().size(), 1u);
-    EXPECT_EQ(next.left()[0].text, "FAC de Ana Pérez");
+    EXPECT_EQ(next.left()[0].customer, "Ana Pérez");
     EXPECT_TRUE(Draft(SaleKind::quote, rules()).left().empty());
 
     next.resume(next.left()[0].control);
@@ -142,8 +142,8 @@ TEST_P(Drafts, CustomersBringWhatTheirRoadSays) {
         Road road;
         std::string seller;
         bool greets, asks;
-    } cases[] = {{Road::code, "", true, true},    {Road::search, "", true, true},  {Road::add, "", false, true},
-                 {Road::insert, "", false, true}, {Road::fixed, "V1", true, true}, {Road::proposed, "", true, false}};
+    } cases[] = {{Road::code, "", true, true},    {Road::search, "", true, true},   {Road::add, "", false, true},
+                 {Road::insert, "", false, true}, {Road::fixed, "V1", false, true}, {Road::proposed, "", false, false}};
     for (const auto& c : cases) {
         Draft draft(SaleKind::invoice, rules());
         draft.pro = pro;

@@ -1,0 +1,88 @@
+#include "sales/finder.h"
+
+#include "data/company/session.h"
+#include "data/products/attributes.h"
+
+using namespace ui;
+
+ProductFinder::ProductFinder(Window& w, const LineKind& kind, EntryHabits& habits, qv::Variable description,
+                             bool returns, Taken taken)
+    : w_(w),
+      kind_(kind),
+      habits_(habits),
+      returns_(returns),
+      taken_(std::move(taken)),
+      code(w.entry("", typed_).size(180).touched()),
+      name(w.entry("&Descripción:", description).size(300).wide()) {
+    code.captionFrom([this] { return std::string(habits_.byReference ? "&Referencia:" : "&Producto:"); });
+    code.tip(
+        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
+        "referencia.|[F2] Buscar|[AltF2] para búsqueda asistida|[CtrlF2] para búsqueda avanzada.");
+    code.pick([this] { return search(byCode(), {}), false; });
+    code.accepted([this] {
+        if (!typed_.empty() && typed_ != shown_) find(typed_);
+    });
+    name.accepted([this, description] {
+        if (!w_.accepting() && !freeName_ && !description.empty()) search(FindBy::name, description.read().text);
+    });
+    keys();
+}
+
+void ProductFinder::keys() {
+    const auto byAttributes = [this](std::string (*chosen)()) {
+        const std::string product = chosen();
+        takeKnown(product.empty() ? typed_.str() : product);
+    };
+    code.on(key::Ctrl + key::F2, [byAttributes] { byAttributes(AdvSearch); });
+    code.on(key::Alt + key::F2, [byAttributes] { byAttributes(AsiSearch); });
+    code.on(key::Ctrl + 'V', [this] {
+        typed_ = habits_.lastCode.str();
+        if (kind_.does != LineKind::sells) takeKnown(typed_);
+    });
+    code.on(key::Ctrl + key::Tab, [this] {
+        habits_.byReference = !habits_.byReference;
+        typed_.clear();
+    });
+    for (int number = 3; number <= 12; ++number)
+        code.on(key::F1 + number - 1,
+                [this, number] { takeKnown(dct->field("AF" + std::to_string(number)).read().asText()); });
+}
+
+void ProductFinder::show(const std::string& product, bool freeName) {
+    typed_ = shown_ = product;
+    freeName_ = freeName;
+}
+
+void ProductFinder::find(std::string typed) {
+    if (glo->usalectoracodigo && !habits_.byReference && kind_.scanner != LineKind::asRead)
+        typed = scannedCode(typed, kind_.scanner == LineKind::alsoPlus);
+    typed_ = typed;
+    if (const auto found = productTyped(typed, habits_.byReference, kind_.weighed)) return take(*found, byCode());
+    search(byCode(), typed);
+}
+
+void ProductFinder::search(FindBy by, const std::string& text) {
+    if (const auto found = productOf(findProduct(by, text))) return take(*found, by);
+    name.variable().clear();
+    w_.focus(by == FindBy::name ? name : code);
+}
+
+/** A code that is no product stays in the field. */
+void ProductFinder::takeKnown(const std::string& product) {
+    if (const auto found = productOf(product)) return take(*found, FindBy::code);
+    typed_ = product;
+    w_.focus(code);
+}
+
+void ProductFinder::take(const TypedProduct& found, FindBy by) {
+    if (found.inv.procompuesto && returns_ && (kind_.does != LineKind::looks || by == FindBy::name)) {
+        name.variable().clear();
+        return w_.refuse(code,
+                         "Kit o producto compuesto no puede ser utilizado para devoluciones.|Debe darle entrada a cada "
+                         "una de sus partes.");
+    }
+    show(found.inv.codpro, kind_.does != LineKind::looks && isFree(found.inv));
+    habits_.lastCode = found.inv.codpro;
+    name.variable().write(found.inv.descrip1.str());
+    taken_(found);
+}

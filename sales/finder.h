@@ -1,0 +1,48 @@
+#pragma once
+#include <deque>
+#include <string>
+
+#include "data/products/picker.h"
+#include "runtime/windows/window.h"
+#include "sales/forms.h"
+#include "sales/product.h"
+
+/** What the product field remembers from line to line. */
+struct EntryHabits {
+    bool byReference = false;       // Ctrl+Tab changes it
+    qv::Text<15> lastCode;          // Ctrl+V brings it back
+    std::deque<std::string> scans;  // that came while a line was still open
+};
+
+/** The two fields that find a product: by code, reference or scan, by its name, by a key, or in one of the lists. */
+class ProductFinder {
+  public:
+    using Taken = ui::Hook<void(const TypedProduct&)>;
+    /** Adds them to the window. `returns`: goods come back, which kits cannot. */
+    ProductFinder(ui::Window& w, const LineKind& kind, EntryHabits& habits, qv::Variable name, bool returns,
+                  Taken taken);
+    ProductFinder(const ProductFinder&) = delete;
+
+    void find(std::string typed);  // as if it had been typed
+    /** What the fields stand for; an empty code: nothing yet. `freeName`: its description is typed, not searched. */
+    void show(const std::string& product, bool freeName = false);
+
+  private:
+    void keys();
+    FindBy byCode() const { return habits_.byReference ? FindBy::reference : FindBy::code; }
+    void search(FindBy by, const std::string& text);
+    void takeKnown(const std::string& product);
+    void take(const TypedProduct& found, FindBy by);
+
+    ui::Window& w_;
+    const LineKind& kind_;
+    EntryHabits& habits_;
+    const bool returns_;
+    const Taken taken_;
+    qv::Text<25> typed_;
+    std::string shown_;
+    bool freeName_ = false;
+
+  public:
+    ui::Control &code, &name;
+};

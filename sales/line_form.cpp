@@ -1,0 +1,246 @@
+#include "sales/line_form.h"
+
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "runtime/windows/extras.h"
+#include "sales/side.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr int backKeys[] = {key::Up, key::Esc, key::BackTab};
+constexpr auto sideTip = "|[F4] para ampliar descripción|[F5] para cambiar precio|[F6] para cambiar depósito";
+
+bool allowed(bool right, const std::string& what) {
+    if (!right) message("Ud. no esta autorizado para " + what);
+    return right;
+}
+
+std::string captionOr(const qv::TextField& own, const char* otherwise) { return own.empty() ? otherwise : own.str(); }
+
+}  // namespace
+
+LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits)
+    : kind_(kind),
+      request_(request),
+      draft_(draft),
+      before_(line),
+      line_(std::move(line)),
+      habits_(habits),
+      documentTotal_(draft.totals().total()),
+      w_(request == Request::Insert ? kind.adding : kind.changing, kind.name) {
+    part() ? partLayout() : saleLayout();
+    ok_ = &w_.save("&Aceptar", [this] { return store(); });
+    w_.cancel(part() ? "&Salir" : "&Cancelar");
+    amountKeys();
+    w_.computed([this] { follow(); });
+    w_.opened([this] { nextScan(); });
+    startOver();
+}
+
+LineEnd LineForm::run() {
+    w_.run();
+    if (end_ != LineEnd::stored) habits_.scans.clear();
+    return end_;
+}
+
+/** Below the document's lines, which stay in sight and grow with the total. */
+void LineForm::saleLayout() {
+    dock(w_);
+    w_.text("").captionFrom([this] { return heading(); }).tone(Tone::muted).size(300, 36).wide();
+    w_.band();
+    w_.column(7);
+    w_.group();
+    productFields();
+    if (phone()) phoneFields();
+    amountFields();
+    warrantyFields();
+    w_.column(3);
+    w_.group();
+    w_.text("Monto descto:", det_.montodescuento, "n-17.2").size(48, 32);
+    w_.text("Total:", det_.total, "n-17.2").size(64, 32).beside();
+    w_.total("Documento:", documentTotal_, "n-17.2");
+    w_.band();
+    facts_.prices();
+    w_.column();
+    facts_.stock();
+    w_.column();
+    facts_.costs(!phone());
+    if (phone()) serialList();
+}
+
+void LineForm::partLayout() {
+    w_.group();
+    w_.text("Producto:", det_.codpro);
+    w_.text("Descripción:", det_.descrip1).size(320);
+    w_.text("Almacén:", det_.codalent);
+    amountFields();
+    w_.total("Total:", det_.total, "n-17.2");
+}
+
+std::string LineForm::heading() const {
+    if (inv_.codpro.empty())
+        return "[Teclas del Cursor] para salir de incluir o modificar,[Esc] para Totalizar, [Shift]+[Esc] Total "
+               "reducido";
+    std::string text = facts_.summary();
+    if (det_.codalent != draft_.cpd.codalent) text += "  ·  Almacén " + det_.codalent.str();
+    if (kind_.tariffs && clinic() && !draft_.pro.nombrebaremo.empty())
+        text += "  ·  Precio según baremo: " + draft_.pro.nombrebaremo.str();
+    return withoutMnemonic(text);
+}
+
+void LineForm::productFields() {
+    finder_.emplace(w_, kind_, habits_, det_.descrip1, draft_.kind == SaleKind::returned,
+                    [this](const TypedProduct& found) { take(found); });
+    finder_->code.locked(!adding()).selected([this] { startOver(); });
+    finder_->name.beside();
+    finder_->code.on(key::Esc, [this] { leave(LineEnd::totals); });
+    finder_->code.on(key::Shift + key::Esc, [this] { leave(LineEnd::otherTotals); });
+    finder_->name.on(key::Esc, [this] { leave(LineEnd::left); });
+    for (Control* field : {&finder_->code, &finder_->name})
+        for (const int key : {key::Up, key::Down}) field->on(key, [this] { leave(LineEnd::left); });
+}
+
+void LineForm::phoneFields() {
+    withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
+    withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").accepted([this] { settled_.reset(); });
+    for (const int key : backKeys)
+        withLine_->on(key, [this] { adding() ? w_.focus(finder_->code) : leave(LineEnd::totals); });
+    const auto field = [this](const std::string& caption, qv::Variable value) {
+        return &w_.entry(caption, value).size(130).beside().enableIf([this] { return det_.conlinea; });
+    };
+    contract_ = field(captionOr(dct->nombrecampo1, "Campo 1"), det_.numcontrato);
+    number_ = field(captionOr(dct->nombrecampo2, "Campo 2"), det_.numtelefono);
+}
+
+/** Whoever clicks past a field meets its checks on arrival. */
+void LineForm::amountFields() {
+    quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, dct->maskcant).size(150).touched();
+    quantity_->tip(part() ? "[F4] Para ampliar la descripción" : "Cantidad." + std::string(sideTip));
+    quantity_->selected([this] {
+        if (inv_.codpro.empty() && finder_) return w_.focus(finder_->code);
+        phoneGiven("numero", "teléfono");
+    });
+    quantity_->accepted([this] {
+        if (!onwards()) return;
+        settled_.reset();
+        if (quantityStands()) afterQuantity();
+    });
+    price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
+    price_->selected([this] { return quantityStands() && phoneGiven("numero", "telefono"); }).accepted([this] {
+        if (onwards() && priceStands()) afterPrice();
+    });
+    if (part()) return;
+    price_->tip("Precio unitario." + std::string(sideTip)).beside();
+    discountField_ = &w_.entry("D&escuento:", discount_).size(96).touched().beside();
+    discountField_->tip(
+        "Indique el monto o porcentaje de descuento|por ejemplo :|1000, para indicar un monto de descuento de "
+        "1000.|%10 o 10%, para indicar que desea un 10% de descuento.");
+    discountField_->selected([this] { return quantityStands() && phoneGiven("número", "teléfono"); }).accepted([this] {
+        if (onwards() && discountStands()) afterDiscount();
+    });
+}
+
+/** Days and date follow each other. */
+void LineForm::warrantyFields() {
+    const auto shown = [this] { return warranted(); };
+    warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").size(150).touched().showIf(shown);
+    warranty_->accepted([this] {
+        const bool changed = !det_.fechavence || det_.mesvenc != before_.det.mesvenc;
+        if (changed) det_.fechavence = det_.mesvenc > 0 ? qv::Date::today() + det_.mesvenc : qv::Date();
+        if (onwards()) w_.post(*ok_);
+    });
+    Control& date = w_.entry("Fec. vcto. garantía:", det_.fechavence).beside().showIf(shown);
+    date.accepted([this] {
+        if (!w_.accepting()) det_.mesvenc = det_.fechavence ? std::max(0, det_.fechavence - qv::Date::today()) : 0;
+    });
+    for (const int key : backKeys)
+        warranty_->on(key, [this] { w_.focus(discountOpen() ? *discountField_ : priceOpen() ? *price_ : *quantity_); });
+}
+
+void LineForm::serialList() {
+    w_.column();
+    serialList_ = &w_.list(serial_, serials_).rows(2).empty("Ninguno");
+    serialList_->column("Seriales seleccionados", serial_.text).width(20);
+}
+
+void LineForm::amountKeys() {
+    const auto backFrom = [this](bool before, Control* field) {
+        before ? w_.focus(*field) : quantityOpen() ? w_.focus(*quantity_) : leave(LineEnd::left);
+    };
+    for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
+    if (part()) {
+        w_.alias(key::Down, key::Tab);
+        for (const int key : {key::Up, key::Down, key::Esc}) price_->on(key, [this] { leave(LineEnd::left); });
+        quantity_->on(key::F4, [this] {
+            if (dct->actampliar) DescripcionAmpliada(line_);
+        });
+        return;
+    }
+    quantity_->on(key::Down, [this] { leave(LineEnd::left); });
+    for (const int key : backKeys) {
+        price_->on(key, [backFrom] { backFrom(false, nullptr); });
+        discountField_->on(key, [this, backFrom] { backFrom(priceOpen(), price_); });
+    }
+    sideKeys(*quantity_);
+    sideKeys(*price_);
+    if (!adding()) return;
+    for (Control* field : {quantity_, price_, discountField_})
+        onScan(*field, [this](const std::string& text) { return scanned(text); });
+}
+
+/** F4 text, F5 price, F6 warehouse, for those who may. */
+void LineForm::sideKeys(Control& field) {
+    field.on(key::F4, [this] {
+        if (allowed(dct->actampliar, "usar la descripción ampliada")) DescripcionAmpliada(line_);
+    });
+    field.on(key::F5, [this] {
+        if (!allowed(dct->cambiarprecio, "cambiar precio") || withoutPrice()) return;
+        Precios(det_, inv_);
+        priceBefore_ = det_.precosuni;
+    });
+    const char* const warehouse = !phone() ? "depósito" : &field == quantity_ ? "almacen" : "de almacen";
+    field.on(key::F6, [this, warehouse] {
+        if (allowed(dct->cambiardeposito, std::string("cambiar ") + warehouse)) stockStands(true);
+    });
+}
+
+/** What is closed stays readable, so it is locked rather than greyed out. */
+void LineForm::follow() {
+    if (finder_) finder_->name.locked(!adding() || (!inv_.codpro.empty() && !isFree(inv_)));
+    quantity_->locked(!quantityOpen());
+    price_->locked(!priceOpen());
+    if (discountField_) discountField_->locked(!discountOpen());
+    discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    facts_.follow();
+    if (!serialList_ || std::ranges::equal(serials_, line_.serials, {}, [](const Serial& s) { return s.text.str(); }))
+        return;
+    serials_.clear();
+    for (const std::string& serial : line_.serials) serials_.push_back({serial});
+    serialList_->reload();
+}
+
+/** A barcode is no quantity: it completes this line as it stands, and begins the next one. */
+bool LineForm::scanned(const std::string& text) {
+    if (!isBarcode(text, habits_.byReference, inv_.usaserial)) return false;
+    habits_.scans.push_back(text);
+    if (!stuck_) w_.post(*ok_);
+    return true;
+}
+
+void LineForm::nextScan() {
+    if (!adding() || habits_.scans.empty()) return;
+    const std::string text = std::move(habits_.scans.front());
+    habits_.scans.pop_front();
+    finder_->find(text);
+    if (!inv_.codpro.empty() && !habits_.scans.empty()) w_.post(*ok_);
+}
+
+/** Giving up a line does not lose what was scanned after it. */
+void LineForm::leave(LineEnd end) {
+    if (adding() && !habits_.scans.empty()) return startOver(), nextScan();
+    end_ = end;
+    w_.close();
+}

@@ -1,0 +1,109 @@
+#include "data/company/session.h"
+#include "sales/document.h"
+
+using namespace ui;
+
+/** Makes a field a stop of the road. */
+Control& SaleWindow::stop(Stop which, Control& field) {
+    fields_[which] = &field;
+    field.selected([this, which] { arrive(which); });
+    if (which == lines) return field;
+    for (const int key : {key::Up, key::Esc, key::BackTab}) field.on(key, [this, which] { goBack(which); });
+    if (which >= name && which <= phones)
+        field.showIf([this, which] { return isOpen(which); });
+    else
+        field.enableIf([this, which] { return isOpen(which); });
+    if (which == price) {
+        for (const int key : {key::Enter, key::Tab, key::Down}) field.on(key, [this] { goOn(price); });
+        return field;
+    }
+    return field.touched().accepted([this, which] {
+        if (which == customer) customerTyped();
+        if (!forwards() && !std::exchange(picked_, false)) return;
+        mayPass(which) ? goOn(which) : w_.focus(*fields_[which]);
+    });
+}
+
+bool SaleWindow::isOpen(Stop which) const {
+    switch (which) {
+        case customer:
+            return user_.customer;
+        case taxId:
+            return asksData_ && !glo->idfiscal.empty();
+        case seller:
+            return user_.seller;
+        case price:
+            return user_.level && !draft_.pro.precio;
+        case warehouse:
+            return user_.warehouse && rows_.empty();
+        case claim:
+        case lines:
+            return fields_[which] != nullptr;
+        default:
+            return asksData_;
+    }
+}
+
+bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
+
+/** The first field that the user may change begins a new document; the later ones want a customer. */
+void SaleWindow::arrive(Stop which) {
+    at_ = which;
+    picked_ = false;
+    if (which == lines) return enterList();
+    if (!fresh_ && (which == customer || (which == seller && !user_.customer))) {
+        if (!mayDiscard()) return w_.focus(*list_);
+        return startAgain();
+    }
+    if (which < seller) return;
+    started_ = false;
+    customerStands();
+}
+
+bool SaleWindow::mayPass(Stop which) {
+    const auto no = [](const std::string& why) { return message(why), false; };
+    const auto blank = [this, which] { return qv::clip(fields_[which]->variable().read().text).empty(); };
+    switch (which) {
+        case customer:
+            return !blank();
+        case name:
+            return !blank() || no("No se permite el nombre del cliente en blanco.");
+        case taxId:
+            return !blank() || no("No se ha indicado el indentificador fiscal.");
+        case address:
+            return !blank() || no("No se ha indicado la dirección fiscal.");
+        case seller:
+            return sellerGiven();
+        case warehouse:
+            return warehouseGiven();
+        default:
+            return true;
+    }
+}
+
+void SaleWindow::goTo(Stop which) {
+    w_.focus(*fields_[which]);
+    w_.refresh();  // it may have opened just now
+    if (which == lines && at_ == lines) enterList();
+}
+
+/** From the seller only Down leads to the price level, and only where goods are handed over. */
+void SaleWindow::goOn(Stop from) {
+    const bool skipsPrice = from == seller && (w_.key() != key::Down || kindOf(draft_.kind).movimiento != 1);
+    int next = from + 1;
+    while (!isOpen(Stop(next)) || (next == price && skipsPrice)) ++next;
+    goTo(Stop(next));
+}
+
+void SaleWindow::goBack(Stop from) {
+    for (int before = from - 1; before >= customer; --before)
+        if (isOpen(Stop(before))) return goTo(Stop(before));
+    if (from == customer && w_.key() == key::BackTab) return;
+    from == customer || !rows_.empty() ? w_.close() : closeUnasked();
+}
+
+/** After a command the keys work where they did before it. */
+void SaleWindow::backToWork() {
+    if (!rows_.empty()) started_ = true, at_ = lines;
+    isOpen(at_) && (at_ != customer || fresh_) ? goTo(at_) : goOn(at_);
+}
