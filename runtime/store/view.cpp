@@ -82,10 +82,19 @@ View& View::order(KeyNo key) {
     return sort({});
 }
 
-View& View::order(const std::string& fields) { return sort(rows_->sortsOf(fields)); }
+View& View::order(const std::string& fields) {
+    std::string list = fields;
+    std::ranges::replace(list, '&', ',');
+    const std::vector<Sort> all = rows_->sortsOf(list);
+    if (list == fields) return sort(all);
+    sort({all[0]});
+    for (const Sort& one : all) rows_->summands.push_back(one.field);
+    return *this;
+}
 
 View& View::sort(const std::vector<Sort>& fields) {
     rows_->sorts = fields;
+    rows_->summands.clear();
     restart();
     return *this;
 }
@@ -223,6 +232,12 @@ Names ViewRows::formulaNames() const {
         const Variable found = named(name);
         return found || !known.more ? found : known.more(name);
     };
+    return all;
+}
+
+Number ViewRows::sum() const {
+    Number all;
+    for (const Variable& summand : summands) all = all + summand.read().number;
     return all;
 }
 

@@ -131,6 +131,7 @@ void ApartRows::choose(const std::vector<Expression>& expressions, const Names& 
             if (!std::ranges::all_of(only, same) || !std::ranges::all_of(expressions, holds)) continue;
             Row& row = rows_.emplace_back(Row{part.place(i).rid, {}});
             for (const View::Sort& sort : sorts) row.values.push_back(sort.field.read());
+            if (!summands.empty()) row.values[0] = sum();
         }
     read(before);
 }

@@ -82,6 +82,9 @@ bool VectorRows::chosen(const std::vector<Expression>& conditions) const {
 }
 
 bool VectorRows::precedes(std::size_t a, std::size_t b) const {
+    Number more;
+    for (const Variable& summand : summands) more = more + in(a, summand).read().number - in(b, summand).read().number;
+    if (!summands.empty()) return sorts[0].descending ? more > 0 : more < 0;
     for (const View::Sort& sort : sorts)
         if (const int order = compare(Cell(in(a, sort.field)), Cell(in(b, sort.field))))
             return (order < 0) != sort.descending;

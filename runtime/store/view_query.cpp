@@ -22,6 +22,7 @@ void Query::bind(const Value& value, Kind kind, int places) {
 
 Variable ViewQuery::variable(const Field& field) const {
     if (field.column == Field::identity) return {Kind::decimal, 19, 0, nullptr};
+    if (field.column == Field::sum) return told_.summands[0];
     return told_.sources[field.source].record->field(field.column);
 }
 
@@ -70,6 +71,7 @@ void ViewQuery::settleOrder() {
     for (const View::Sort& sort : told_.sorts)
         if (const Field field = fieldOf(sort.field); field && (field.source || !fixed(field.column)))
             parts.push_back({field, sort.descending});
+    if (!told_.summands.empty() && !parts.empty()) parts[0].field.column = Field::sum;
     const std::vector<Part> wanted = parts;
     for (const Key& key : table().keys) {
         std::vector<Part> found;
@@ -163,6 +165,11 @@ const Key* ViewQuery::beginning(int column) const {
 std::string ViewQuery::plain(const Field& field) const {
     const Table& t = table(field.source);
     if (field.column == Field::identity) return aliasOf(field.source) + sql::identity(t);
+    if (field.column == Field::sum) {
+        std::string sum;
+        for (const Variable& summand : told_.summands) sum += (sum.empty() ? "(" : "+") + plain(fieldOf(summand));
+        return sum + ")";
+    }
     const std::string name =
         aliasOf(field.source) + sql::quoted(t.columns[static_cast<std::size_t>(field.column)].name);
     if (!field.source) return name;
@@ -180,6 +187,7 @@ std::string ViewQuery::ordered(const Field& field) const {
 
 void ViewQuery::bind(Query& query, const Field& field, const Value& value) const {
     const Variable like = variable(field);
+    if (field.column == Field::sum) return bind(query, fieldOf(like), value);
     const bool text = like.isText(), plainly = text || field.column == Field::identity;
     query += text && dialect_ == Dialect::sqlite ? "SORTKEY(?)"
              : plainly                           ? "?"

@@ -36,7 +36,7 @@ struct Query {
 
 /** A column of one of the records. */
 struct Field {
-    static constexpr int identity = -1, none = -2;
+    static constexpr int identity = -1, none = -2, sum = -3;  // sum: of the order
     std::size_t source = 0;
     int column = none;
     explicit operator bool() const { return column != none; }

@@ -75,6 +75,7 @@ struct ViewRows {
     /** For conditions and formulas over these rows. */
     Names formulaNames() const;
     std::vector<View::Sort> sortsOf(const std::string& fields) const;
+    Number sum() const;  // of the summands, as the records hold them
     bool stale() const;
 
     std::vector<From> sources;  // the first is the main record
@@ -84,7 +85,8 @@ struct ViewRows {
     std::map<std::string, Variable> names;    // in capitals
     Names known;                              // besides them
     KeyNo key;
-    std::vector<View::Sort> sorts;  // instead of the key
+    std::vector<View::Sort> sorts;   // instead of the key
+    std::vector<Variable> summands;  // an order "+A&B&C" goes by their sum; `sorts` then holds the first of them
     std::vector<Variable> needed;
 
     View::Page ahead;  // of next()

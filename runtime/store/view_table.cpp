@@ -340,6 +340,7 @@ Position TableRows::here() {
     open();
     Position place;
     place.rid = sources[0].record->rid;
+    if (!summands.empty()) place.values.emplace_back(sum());
     for (const ViewQuery::Part& part : query_.parts)
         if (part.field.column >= 0) place.values.push_back(query_.variable(part.field).read());
     for (const std::size_t source : query_.many) place.more.push_back(sources[source].record->rid);
@@ -358,7 +359,7 @@ Position TableRows::find(const Value& typed) {
 
 Variable TableRows::leading() {
     if (!connection_) query_.settleOrder();
-    return query_.parts[0].field.column < 0 ? Variable() : query_.variable(query_.parts[0].field);
+    return query_.parts[0].field.column == Field::identity ? Variable() : query_.variable(query_.parts[0].field);
 }
 
 std::int64_t TableRows::count() {

@@ -411,6 +411,8 @@ bool Form::run() {
     if (request_ == Request::Delete) return erase();
     if (!saves_) save("&Aceptar", {});
     if (!cancels_) cancel(leave_);
+    // Enter after the last field must reach the button that stores, whichever was named first.
+    std::ranges::stable_partition(state().controls, [](const auto& c) { return c->role != ControlState::cancel; });
     for (const auto& control : state().controls) prepare(*control);
     if (request_ == Request::View) on(key::Esc, [this] { close(); });
     if (Control* code = taken_.empty() ? nullptr : fieldOf(namesOf(row_.table()).code))

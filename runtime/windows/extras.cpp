@@ -34,6 +34,7 @@ void setHeading(List& list, int column, Label heading) {
     if (list.state().widget) list.state().widget->update();
 }
 
+void keepWidth(List& list, int characters) { list.state().list->columns.back().least = characters; }
 void cellKeys(List& list, CellKeys keys) { list.state().list->keys = keys; }
 void enterGoesAcross(List& list) { list.state().list->keys.enter = CellKey::typesOn; }
 void cellRefusal(List& list, Hook<std::string()> why) { list.state().list->refusal = std::move(why); }

@@ -16,6 +16,9 @@ void closesWhenLeft(Window& window);
 /** Another heading for a column, numbered from 0 on. */
 void setHeading(List& list, int column, Label heading);
 
+/** The last column keeps so many characters in a narrow list; those after it are scrolled to instead. */
+void keepWidth(List& list, int characters);
+
 /** What a key does to the cell that is being typed into. */
 enum class CellKey : std::uint8_t {
     moves,    // stores it and highlights the next row

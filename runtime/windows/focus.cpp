@@ -251,6 +251,7 @@ void Panel::chosen(ControlState& c) {
 void Panel::openPage(ControlState& tabs) {
     tabs.widget->refresh();
     place();
+    reveal(tabs);  // a long page may have scrolled them away
     for (auto& c : state_.controls)
         if (c->tabs == &tabs && c->tabPage == tabs.page && canFocus(*c) && !isButton(*c)) {
             moveTo(c.get(), false);

@@ -16,6 +16,7 @@ struct ListColumn {
     qv::Variable field;  // none: the icon of the row
     qv::Picture picture;
     int characters = 0;
+    int least = 0;      // characters that it keeps when the list is narrow
     std::string order;  // instead of the field, when the heading is clicked
     bool inPlace = false;
     Hook<void()> accepted;

@@ -92,10 +92,12 @@ void ListWidget::layColumns() {
     for (const auto& column : list_.columns) widths_.push_back(natural(column));
     int left = body().width() - markWidth();
     for (const int width : widths_) left -= width;
+    const int letter = look::width("0", look::font());
     const auto most = [&] {
         int found = -1;
         for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
             if (list_.columns[i].field.isText() && !list_.columns[i].width &&
+                (left >= 0 || widths_[i] > letter * list_.columns[i].least) &&
                 (found < 0 || widths_[i] > widths_[found]))
                 found = i;
         return found;
