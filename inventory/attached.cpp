@@ -5,6 +5,7 @@
 #include "data/company/session.h"
 #include "data/products/alternatives.h"
 #include "data/products/attributes.h"
+#include "data/products/fields.h"
 #include "data/products/picker.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
@@ -22,22 +23,22 @@ struct Edits {
     Hook<bool(Request, Row&)> form;
 
     Row& at() { return of.rows[static_cast<std::size_t>(rows.row())]; }
-    void shown(int row) { rows.reload(), rows.go(row), w.focus(rows); }
+    void shown() { rows.reload(), w.focus(rows); }
     void add(Row next) {
-        if (!form(Request::Insert, next)) return w.focus(rows);
+        if (!form(Request::Insert, next)) return shown();
         of.rows.push_back(next);
-        shown(-1);
+        shown();
+        for (int row = static_cast<int>(of.rows.size()); row-- > 0 && rows.row() + 1 != std::ssize(of.rows);)
+            rows.go(row);  // wherever the order has put it
     }
     void change() {
         Row edited = at();
         if (form(Request::Change, edited)) at() = edited;
-        shown(rows.row());
+        shown();
     }
     void remove() {
-        if (!ask("¿Desea borrar este registro?")) return w.focus(rows);
-        if (at().rid) of.gone.push_back(at());
-        of.rows.erase(of.rows.begin() + rows.row());
-        shown(std::max(rows.row() - 1, 0));
+        if (ask("¿Desea borrar este registro?")) of.rows.erase(of.rows.begin() + rows.row());
+        shown();
     }
 };
 
@@ -61,7 +62,7 @@ void AttachedPages::attributes() {
     w_.text("Unidad:", inv_.unidad).beside();
     for (qv::Variable line : {qv::Variable(inv_.descrip2), qv::Variable(inv_.descrip3)})
         w_.text("", line).showIf([line] { return !line.empty(); });
-    values_ = &w_.list(pca_, with_.attributes.rows).rows(10);
+    values_ = &w_.list(pca_, with_.attributes.rows).rows(8).empty("«Aplicar» trae los atributos de su " + levelName(1));
     values_->view().join(atr_, {{atr_.id, pca_.id}});
     values_->column("Código", pca_.id, "n06b").column("Etiqueta", atr_.etiqueta).column("Valor", pca_.valor, "s60");
     auto& change = w_.button("&Modificar", [this] {
@@ -71,14 +72,13 @@ void AttachedPages::attributes() {
             .change();
     });
     change.icon("pencil").enableIf([this] { return values_->any(); }).hidden(views_);
-    values_->accepted([this, &change] {
-        if (values_->any() && !views_) w_.post(change);
-    });
-    w_.button("A&plicar", [this] { apply(); }).beside().hidden(views_);
+    values_->accepted([this, &change] { w_.post(change); });
+    auto& applying = w_.button("A&plicar", [this] { apply(); }).icon("list-plus").beside().hidden(views_);
+    applying.tip("Trae los atributos definidos para su " + levelName(1));
 }
 
 void AttachedPages::apply() {
-    if (ask("Esta Ud. Seguro de aplicar los atributos definidos para " + dct->nomcat1, true))
+    if (ask("Esta Ud. Seguro de aplicar los atributos definidos para " + levelName(1), true))
         with_.addAttributes(inv_.codpro, inv_.codigo);
     values_->reload();
     w_.focus(*values_);
@@ -86,20 +86,16 @@ void AttachedPages::apply() {
 
 template <class Row>
 void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::*other,
-                           InventML& named, bool (*update)(Request, Row&, bool)) {
+                           InventML& named, bool (*update)(Request, Row&, const InventML&)) {
     w_.tab(tab);
     List& rows = w_.list(row, of.rows).rows(12);
     rows.view().join(named, {{named.codpro, row.*other}});
     rows.column(heading, row.*other).column("Descripción", named.descrip1);
     const auto edits = [this, &rows, &of, update] {
         return Edits<Row>{w_, rows, of,
-                          [update](Request request, Row& edited) { return update(request, edited, false); }};
+                          [this, update](Request request, Row& edited) { return update(request, edited, inv_); }};
     };
-    auto& add = w_.button("&Agregar", [this, edits] {
-        Row next;
-        next.codpro = inv_.codpro;
-        edits().add(next);
-    });
+    auto& add = w_.button("A&gregar", [edits] { edits().add({}); });
     auto& change = w_.button("&Modificar", [edits] { edits().change(); });
     auto& remove = w_.button("&Borrar", [edits] { edits().remove(); });
     add.icon("plus").hidden(views_);
@@ -114,10 +110,9 @@ namespace {
 
 /** Why a product cannot be a part of this kit; empty = it can. */
 std::string partRefused(const InventML& kit, const std::string& part) {
-    InventML inv;
-    inv.codpro = part;
-    if (inv.codpro.empty()) return "No ha indicado el codigo del producto.";
-    if (!qv::get(inv)) return "El producto seleccionado no existe.";
+    if (part.empty()) return "No ha indicado el codigo del producto.";
+    const InventML inv = productCoded(part);
+    if (!inv.rid) return "El producto seleccionado no existe.";
     if (inv.procompuesto || inv.codpro == kit.codpro) return "El producto seleccionado es compuesto.";
     return inv.descrip1.str().starts_with('?') ? "El producto seleccionado es generico." : "";
 }
@@ -157,11 +152,11 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
     Prices::Amount price[3];
     Window w("Componentes");
     List& rows = w.list(rpp, parts.rows).rows(10);
-    rows.view().join(inv, {{inv.codpro, rpp.codpropro}});
+    rows.view().sort({{rpp.codpropro}}).join(inv, {{inv.codpro, rpp.codpropro}});
+    rows.empty("«Agregar» pone el primer componente");
     rows.column("", {}).column("Código", rpp.codpropro).column("Descripción", name).width(40);
     rows.column("Cantidad", rpp.cantidad, dct->maskcant);
-    const std::string titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
-    for (int i = 0; i < 3; ++i) rows.column(titles[i], price[i], "n-15.2");
+    for (int i = 0; i < 3; ++i) rows.column(priceName(i + 1), price[i], "n-15.2").width(10);
     rows.row([&](Style& style) {
         style.icon = rpp.tipinv ? "wrench" : "package";
         name = inv.rid ? inv.descrip1.str() : "Producto Desconocido";
@@ -174,14 +169,15 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
     w.text("Actual:", sums.costoact, "n-15.2");
     w.column();
     w.group("Precios");
-    for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", sums.precio[i], "n-15.2");
+    for (int i = 0; i < 3; ++i) w.text(priceName(i + 1) + ":", sums.precio[i], "n-15.2");
     Edits<ProPro> edits{w, rows, parts,
                         [&](Request wanted, ProPro& part) { return UpdateProPro(wanted, part, kit, parts.rows); }};
-    auto& add = w.command("&Agregar", [&] { edits.add({}), sums = sumsOf(parts.rows); }).icon("plus").hidden(views);
-    auto& change =
-        w.command("&Modificar", [&] { edits.change(), sums = sumsOf(parts.rows); }).icon("pencil").hidden(views);
-    auto& remove =
-        w.command("&Borrar", [&] { edits.remove(), sums = sumsOf(parts.rows); }).icon("trash-2").hidden(views);
+    const auto command = [&](Label caption, Label icon, auto work) -> Control& {
+        return w.command(caption, [&, work] { work(), sums = sumsOf(parts.rows); }).icon(icon).hidden(views);
+    };
+    auto& add = command("&Agregar", "plus", [&] { edits.add({}); });
+    auto& change = command("&Modificar", "pencil", [&] { edits.change(); });
+    auto& remove = command("&Borrar", "trash-2", [&] { edits.remove(); });
     maintain(rows, add, change, remove);
     w.cancel("&Salir");
     w.focus(rows);

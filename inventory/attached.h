@@ -13,7 +13,7 @@ class AttachedPages {
     void attributes();
     template <class Row>
     void others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::*other,
-                InventML& named, bool (*update)(ui::Request, Row&, bool));
+                InventML& named, bool (*update)(ui::Request, Row&, const InventML&));
     void apply();
 
     ui::Window& w_;

@@ -1,32 +1,28 @@
 #include "data/company/session.h"
+#include "data/products/fields.h"
 #include "data/products/list.h"
 #include "inventory/lists.h"
 #include "reports/reports.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 using By = ProductBrowse::By;
 
 namespace {
 
-/** Figures typed down a list belong to products; the row stays as it was. */
-void onlyProducts(const InventML& inv) {
-    if (inv.tipinv)
-        throw qv::DbError(qv::Fail::refused,
-                          "El registro seleccionado es un servicio. No puede ser modificado a través de este proceso");
-}
-
-/** The figure of the highlighted row in a window of its own, for those who do not type it into the list. */
-void ask(List& rows, InventML& inv, const char* caption, qv::Variable figure, Label picture) {
-    edit(rows, inv, Request::Change, [&](Request request) {
-        onlyProducts(inv);
-        Form w("Modificando producto", request, inv, "Conteo");
-        w.text("Producto:", inv.codpro);
-        w.text("Descripción:", inv.descrip1);
-        w.entry(caption, figure, picture);
-        return w.run();
-    });
+/** Figures are typed into the last column so far, of products alone. `how` tells the keys to the user. */
+void typedDown(ProductBrowse& w, List& rows, const InventML& inv, CellKeys keys, Label how) {
+    rows.inPlace();
+    cellKeys(rows, keys);
+    cellRefusal(rows, [&inv] { return inv.tipinv ? notForServices("modificado") : ""; });
+    w.text(how).icon("keyboard").tone(Tone::muted);
+    w.searchCommand();
+    auto& change = w.command("&Modificar", [&rows] { typeIntoRow(rows); });
+    change.icon("pencil").enableIf([&rows] { return rows.any(); });
+    const auto begin = [&w, &change] { w.post(change); };
+    rows.accepted(begin).on(key::Ctrl + key::Enter, begin);
 }
 
 /** Those of the last time, of whatever station. */
@@ -53,15 +49,15 @@ void InventarioEtiquetas_Brw() {
     ProductBrowse w("Impresión etiquetas inventario", inv);
     List& rows = w.products({By::code, By::name});
     w.icon();
-    rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s50");
-    rows.column("Existencias", w.stock, dct->maskcant);
-    rows.column("Cantidad", inv.marca, "n2b").width(9).inPlace([&] { onlyProducts(inv); });
-    rows.column("Nivel 1", inv.codigo, "s6").column("Nivel 2", inv.grupoinv).column("Nivel 3", inv.lineainv);
-    w.searchCommand();
-    w.command("&Modificar", [&] { ask(rows, inv, "Cantidad:", inv.marca, "n2b"); }).icon("pencil").enableIf([&] {
-        return rows.any();
-    });
-    w.attributeSearches(true);
+    keepWidth(rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s50"), 28);
+    rows.column("Existencias", w.stock, dct->maskcant).orderBy(byTotalStock);
+    rows.column("Cantidad", inv.marca, "n2b").width(9);
+    typedDown(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::typesOn, .arrows = CellKey::drops},
+              "Escriba cuántas etiquetas: Enter guarda, Tab guarda y pasa al siguiente producto.");
+    rows.column("Nivel 1", inv.codigo, "s6")
+        .column("Nivel 2", inv.grupoinv, "s12")
+        .column("Nivel 3", inv.lineainv, "s12");
+    w.attributeSearches();
     w.command("&Imprimir", printLabels).icon("printer");
     w.cancel("&Salir").icon("log-out");
     w.run();
@@ -74,11 +70,9 @@ void InventarioConteo1_Brw() {
     List& rows = w.products({By::code, By::name, By::reference}, ProductBrowse::Panel::shown);
     w.icon();
     rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s60");
-    rows.column("Conteo 1", inv.conteo1, dct->maskcant).inPlace([&] { onlyProducts(inv); });
-    w.searchCommand();
-    w.command("&Modificar", [&] { ask(rows, inv, "Conteo 1:", inv.conteo1, dct->maskcant); })
-        .icon("pencil")
-        .enableIf([&] { return rows.any(); });
+    rows.column("Conteo 1", inv.conteo1, dct->maskcant);
+    typedDown(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::stores, .arrows = CellKey::typesOn},
+              "Escriba lo contado: Enter guarda, las flechas guardan y pasan al siguiente producto.");
     w.cancel("&Salir").icon("log-out");
     w.run();
 }

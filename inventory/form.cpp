@@ -10,6 +10,7 @@
 #include "data/lookups/photo.h"
 #include "data/products/codes.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/tables/departml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/grupos.h"
@@ -17,9 +18,11 @@
 #include "data/tables/lineas.h"
 #include "inventory/attached.h"
 #include "inventory/goods.h"
+#include "inventory/price_row.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
@@ -28,8 +31,11 @@ namespace {
 /** What tells the forms apart: each group of fields is there or not. */
 struct Kind {
     const char *name, *title, *one;  // "producto" in messages
-    const char* taken;               // part of "Agregando producto Error: "
-    bool service = false;            // one cost, as an amount or a percent; categories are only chosen
+    const char* taken;               // said of a code that one of these has
+    bool service = false;            // what its rows are
+    bool keepsCategories = false;    // they can be added and changed on the way, not only chosen
+    bool oneCost = false;            // as an amount or a percent
+    bool checksCommission = false;   // two kinds for the provider are refused; otherwise the later one holds
     bool packing = false;            // unit, maker, active mark
     bool photo = false;
     bool made = false;  // kit, serials, imported
@@ -43,6 +49,8 @@ constexpr Kind products{.name = "Updateproductos",
                         .title = "Productos",
                         .one = "producto",
                         .taken = "El producto ya existe en el inventario. ",
+                        .keepsCategories = true,
+                        .checksCommission = true,
                         .packing = true,
                         .photo = true,
                         .made = true,
@@ -55,9 +63,8 @@ constexpr Kind services{.name = "UpdateServicios",
                         .title = "Servicios",
                         .one = "servicio",
                         .taken = "El código indicado ya existe en servicios. ",
-                        .service = true};
-
-std::string orElse(const std::string& name, const char* missing) { return name.empty() ? missing : name; }
+                        .service = true,
+                        .oneCost = true};
 
 class GoodsForm {
   public:
@@ -85,21 +92,26 @@ class GoodsForm {
     void provider();
     void commands();
 
+    void keys();
+
     bool demands(bool missing, Control& field, const std::string& words);
     bool categoriesMissing();
+    bool limitsWrong();
     void codeTyped();
     void nameTyped();
-    void kitTicked();
-    void withTaxTyped(int scale, Control& field);
+    void natureTicked();
+    template <class Work>
+    auto costTyped(Work work);
     void tidy();
     void check();
     bool rateKnown();
+    void warn() const;
     bool save();
     void merge();
     void parts();
     void updateKitOf();
-    bool hasPrices() const { return !(inv_.codigo == "9999"); }
     bool isKit() const { return inv_.procompuesto; }
+    bool paged() const { return kind_.stock || kind_.attached; }
 
     const Kind& kind_;
     const Request request_;
@@ -114,13 +126,13 @@ class GoodsForm {
     Grupos gru_;
     Lineas lin_;
     std::unique_ptr<Prices> prices_;
-    std::unique_ptr<Warehouses> warehouses_;
     std::unique_ptr<AttachedPages> pages_;
     qv::Decimal<3, 17> total_;
     qv::Text<15> coming_;
+    std::string automatic_ = "Asignación Automática del Código";
 
     Control *level1_ = nullptr, *level2_ = nullptr, *code_ = nullptr, *name_ = nullptr, *rate_ = nullptr;
-    Control *least_ = nullptr, *percent_ = nullptr, *save_ = nullptr, *price1_ = nullptr;
+    Control *least_ = nullptr, *percent_ = nullptr, *price1_ = nullptr;
     Control* from_[3] = {};
 };
 
@@ -137,8 +149,9 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
     general();
     if (kind.stock) warehouses();
     if (kind.attached) pages_ = std::make_unique<AttachedPages>(w_, request, inv_, with_);
-    if (kind.stock || kind.attached) w_.tab("");
+    if (paged()) w_.tab("");
     commands();
+    keys();
 }
 
 /** A new row has the company's and the user's own values; a stored one its prices with tax and what belongs to it. */
@@ -174,40 +187,51 @@ void GoodsForm::ownCategories() {
 }
 
 void GoodsForm::general() {
-    if (kind_.stock || kind_.attached) w_.tab("&1) Datos Generales");
-    w_.column(3);
+    if (paged()) w_.tab("&1) Datos Generales");
+    w_.dense();
+    w_.column(paged() ? 8 : 9);
     identity();
-    w_.column(5);
-    kind_.service ? serviceCost() : costs();
+    if (kind_.made) nature();
+    w_.column(11);
+    kind_.oneCost ? serviceCost() : costs();
     priceRows();
     if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");
     if (kind_.scales) scales();
     if (kind_.commission) commission();
     if (kind_.weighing) weighing();
     if (!kind_.stock) taxes(), provider();
-    if (kind_.photo || kind_.made) w_.column();
-    if (kind_.photo) picture();
-    if (kind_.made) nature();
+    if (kind_.photo) w_.column(4), picture();
 }
 
 void GoodsForm::picture() {
-    photo(w_, inv_.foto, *code_, {'I', "Indique el código del producto."});
+    photo(w_, inv_.foto, *code_,
+          {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto"});
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
-    larger.tip("Supr quita la foto").enableIf([this] { return !inv_.foto.empty(); });
-    larger.on(key::Delete, [this] { inv_.foto.clear(); });
-    w_.on(key::F10, [this, &larger] {
-        if (!inv_.foto.empty()) w_.post(larger);
+    larger.icon("zoom-in").tip("F10").enableIf([this] { return !inv_.foto.empty(); });
+    w_.on(key::F10, [this] {
+        if (!inv_.foto.empty()) MuestraFoto(inv_.foto);
     });
+}
+
+/** Going back ends the form only from its first page, so that no arrow drops what was typed. */
+void GoodsForm::keys() {
+    w_.closing([this] {
+        const bool leavesAttributes = pageOf(w_) == 3 && !adding_ && w_.key() == key::Esc;
+        if (!w_.back() || pageOf(w_) == 1 || leavesAttributes || request_ == Request::View) return true;
+        return w_.focus(*level1_), false;
+    });
+    code_->on(key::Esc, [this] { w_.focus(*code_); });
+    name_->on(key::Esc, [this] { adding_ ? w_.focus(itself_ ? *level1_ : *code_) : w_.close(); });
 }
 
 // Identity
 
 void GoodsForm::identity() {
-    w_.group("Identificación");
+    w_.group();
     categories();
     code_ = &w_.entry("Código:", itself_ && adding_ ? qv::Variable(coming_) : qv::Variable(inv_.codpro), "s15");
     if (itself_ && adding_)
-        code_->locked(), w_.text("Asignación Automática del Código").tone(Tone::muted);
+        code_->locked(), w_.text("", automatic_).tone(Tone::muted);
     else
         code_->needed("No ha indicado el código del " + std::string(kind_.one) + ".");
     code_->selected([this] { categoriesMissing(); }).accepted([this] { codeTyped(); });
@@ -215,24 +239,18 @@ void GoodsForm::identity() {
 }
 
 void GoodsForm::categories() {
-    const std::string one = orElse(dct->nomcat1, "Categoría 1"), two = orElse(dct->nomcat2, "Categoría 2");
-    level1_ = &w_.entry(one + ":", inv_.codigo);
-    level1_->lookup(dep_, kind_.service ? SelecDepartamentos : SelDepartUpd)
-        .needed("No ha indicado el código de " + one);
-    level1_->accepted([this] {
-        if (!w_.accepting()) inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = "";
-    });
-    level2_ = &w_.entry(two + ":", inv_.grupoinv);
-    level2_->lookup(gru_, kind_.service ? SelecGrupos : GruposUpd_Brw);
-    auto& level3 = w_.entry(orElse(dct->nomcat3, "Categoría 3") + ":", inv_.lineainv);
-    level3.lookup(lin_, kind_.service ? SelecLineas : LineasUpd_Brw).selected([this] { categoriesMissing(); });
+    const bool keeps = kind_.keepsCategories;
+    level1_ = &w_.entry(levelName(1) + ":", inv_.codigo).lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
+    level1_->needed("No ha indicado el código de " + levelName(1));
+    level1_->accepted(whenTyped(w_, [this] { inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = ""; }));
+    level2_ = &w_.entry(levelName(2) + ":", inv_.grupoinv).lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
+    auto& level3 = w_.entry(levelName(3) + ":", inv_.lineainv).lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
+    level3.selected([this] { categoriesMissing(); });
 }
 
 /** The second level is asked for on the way, but a row is stored without it. */
 bool GoodsForm::categoriesMissing() {
-    if (w_.back()) return false;
-    return demands(inv_.grupoinv.empty(), *level2_,
-                   "No ha indicado el código de " + orElse(dct->nomcat2, "Categoría 2"));
+    return !w_.back() && demands(inv_.grupoinv.empty(), *level2_, "No ha indicado el código de " + levelName(2));
 }
 
 bool GoodsForm::demands(bool missing, Control& field, const std::string& words) {
@@ -247,20 +265,20 @@ void GoodsForm::texts() {
         if (!categoriesMissing() && adding_ && itself_) coming_ = comingCode(inv_);
     });
     name_->accepted([this] { nameTyped(); });
-    w_.entry("Descripción 2:", inv_.descrip2);
-    w_.entry("Descripción 3:", inv_.descrip3);
-    w_.entry("Referencia:", inv_.codref);
+    auto& second = w_.entry("Descripción 2:", inv_.descrip2);
+    auto& third = w_.entry("Descripción 3:", inv_.descrip3);
+    auto& reference = w_.entry("Referencia:", inv_.codref);
+    second.on(key::Enter, [&] { w_.focus(inv_.descrip2.empty() ? reference : third); });
     if (!kind_.packing) return;
     w_.entry("Código fabricante:", inv_.codfabricante);
     w_.entry("Unidad Empaque:", inv_.unidad);
-    w_.entry("Cantidad:", inv_.cantempaque, "n-11.2").beside();
+    w_.entry("Cantidad:", inv_.cantempaque, "n-11.2").beside().size(76);
 }
 
 void GoodsForm::codeTyped() {
-    InventML other;
-    other.codpro = inv_.codpro;
-    if (w_.accepting() || !adding_ || inv_.codpro.empty() || !qv::get(other)) return;
-    w_.refuse(*code_, other.tipinv ? services.taken : products.taken);
+    if (w_.accepting() || !adding_ || inv_.codpro.empty()) return;
+    if (const InventML other = productCoded(inv_.codpro); other.rid)
+        w_.refuse(*code_, other.tipinv ? services.taken : products.taken);
 }
 
 void GoodsForm::nameTyped() {
@@ -276,132 +294,106 @@ void GoodsForm::nameTyped() {
 // What kind of product it is
 
 void GoodsForm::nature() {
-    w_.group("Características");
+    w_.group();
     const auto no = [](const bool& flag) { return [&flag] { return !flag; }; };
     w_.check("¿Activo?", inv_.activo);
-    w_.check("¿Producto con seriales?", inv_.usaserial).enable(adding_).showIf(no(inv_.procompuesto));
-    w_.check("¿Kit o producto compuesto?", inv_.procompuesto)
-        .enable(adding_)
-        .showIf(no(inv_.usaserial))
-        .accepted([this] { kitTicked(); });
+    auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
     w_.check("¿Seriales con garantia?", inv_.garantia).showIf([this] { return inv_.usaserial; });
-    auto& components =
-        w_.button("Co&mponentes", [this] { parts(); }).icon("package").showIf([this] { return isKit(); });
-    w_.on(key::F6, [this, &components] {
-        if (isKit()) w_.post(components);
+    auto& kit = w_.check("¿Kit o producto compuesto?", inv_.procompuesto).showIf(no(inv_.usaserial));
+    for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { natureTicked(); });
+}
+
+/** The stock of a kit is that of its parts, and serials are counted one by one: none that was typed stays. */
+void GoodsForm::natureTicked() {
+    if (isKit() && inv_.descrip1.str().starts_with('?')) {
+        inv_.procompuesto = false;
+        message("Un kit o producto compuesto no puede ser generico.");
+        w_.focus(*name_);
+    }
+    if (!inv_.usaserial) inv_.garantia = false;
+    if (isKit() || inv_.usaserial)
+        for (const auto stock : stockFields) inv_.*stock = 0;
+}
+
+// Costs and prices
+
+/** Prices follow a cost only for who may change them; for others the margins do. */
+template <class Work>
+auto GoodsForm::costTyped(Work work) {
+    return whenTyped(w_, [this, work] {
+        work();
+        if (!dct->modifprecios) prices_->hold(shown_);
     });
 }
 
-void GoodsForm::kitTicked() {
-    if (w_.accepting() || !isKit()) return;
-    inv_.usaserial = inv_.garantia = false;
-    if (!inv_.descrip1.str().starts_with('?')) return;
-    inv_.procompuesto = false;
-    message("Un kit o producto compuesto no puede ser generico.");
-    w_.focus(*name_);
-}
-
 void GoodsForm::parts() {
-    prices_->take(ProPro_Brw(request_, inv_, with_.parts));
+    const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
+    const KitSums sums = ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
+    if (changes) costTyped([&] { prices_->take(sums); })();
     w_.focus(*price1_);
 }
 
 void GoodsForm::imported() {
     const auto foreign = [this] { return inv_.tippro != 0; };
-    const auto typed = [this] {
-        if (!w_.accepting()) prices_->importTyped();
-    };
-    w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}}).accepted(typed);
-    w_.entry("Factor cambio:", inv_.cambioext, "n-15.2").enable(dct->modifcostos).showIf(foreign).accepted(typed);
-    w_.entry("Último costo:", inv_.costoext, "n-15.2")
-        .enable(dct->modifcostos)
-        .showIf(foreign)
-        .beside()
-        .accepted(typed);
-    for (int i = 0; i < 3; ++i) {
-        auto& price = w_.text(i ? "" : "Precio Referencial:", prices_->reference[i], "n-15.2").showIf(foreign);
-        if (i) price.beside();
+    w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}});
+    auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
+    auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
+    for (Control* field : {&factor, &cost}) {
+        field->showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
+        field->accepted(costTyped([this] { prices_->importTyped(); }));
     }
 }
-
-// Costs and prices
 
 void GoodsForm::costs() {
     const auto mayChange = [this] { return dct->modifcostos && !isKit(); };
     w_.group("Costos");
     if (kind_.made) imported();
-    w_.entry("Costo Actual:", inv_.costoact, "n-15.2").enableIf(mayChange).accepted([this] {
-        if (!w_.accepting()) prices_->currentCostTyped(adding_);
-    });
-    w_.entry("Costo Promedio:", inv_.costopro, "n-15.2")
-        .enableIf([=, this] { return mayChange() && !adding_; })
-        .accepted([this] {
-            if (!w_.accepting()) prices_->averageCostTyped(adding_);
-        });
+    auto& current = w_.entry("Costo Actual:", inv_.costoact, "n-15.2").enableIf(mayChange);
+    auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_).enableIf(mayChange);
     w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").enableIf(mayChange).beside();
+    current.accepted(costTyped([this] { prices_->currentCostTyped(adding_); }));
+    average.accepted(costTyped([this] { prices_->averageCostTyped(adding_); }));
 }
 
 void GoodsForm::serviceCost() {
     w_.group("Costo");
-    w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos).accepted([this] {
-        if (!w_.accepting()) prices_->serviceCostTyped(adding_);
-    });
-    w_.entry("Costo en %:", inv_.costopor, "n-6.2").enable(dct->modifcostos).beside().accepted([this] {
-        if (!w_.accepting()) prices_->servicePercentTyped(adding_);
-    });
+    auto& amount = w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos);
+    auto& percent = w_.entry("Costo en %:", inv_.costopor, "n-6.2").enable(dct->modifcostos).beside();
+    amount.accepted(costTyped([this] { prices_->serviceCostTyped(adding_); }));
+    percent.accepted(costTyped([this] { prices_->servicePercentTyped(adding_); }));
 }
 
 void GoodsForm::priceRows() {
     w_.group("Precios");
-    const std::string titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
-    qv::Variable amounts[] = {inv_.precio1, inv_.precio2, inv_.precio3};
-    qv::Variable margins[] = {inv_.utilprecio1, inv_.utilprecio2, inv_.utilprecio3};
-    const auto shown = [this] { return hasPrices(); };
-    for (int i = 0; i < 3; ++i) {
-        const int n = i + 1;
-        auto& price = w_.entry(orElse(titles[i], "Precio") + ":", amounts[i], "n-15.2").touched();
-        auto& margin = w_.entry("Utilidad %:", margins[i], "n-8.2").beside();
-        auto& withTax = w_.entry("Con " + glo->idimpuesto + ":", prices_->withTax[i], "n-15.2").beside();
-        price.accepted([this, n] {
-            if (!w_.accepting()) prices_->priceTyped(n);
-        });
-        margin.accepted([this, n, &margin] {
-            if (!w_.accepting() && !prices_->marginTyped(n)) w_.focus(margin);
-        });
-        withTax.accepted([this, n, &withTax] { withTaxTyped(n, withTax); });
-        for (Control* field : {&price, &margin, &withTax}) field->enable(dct->modifprecios).showIf(shown);
-        if (!i) price1_ = &price;
+    for (int n = 1; n <= 3; ++n) {
+        const auto fields = priceRow(w_, inv_, *prices_, n, priceName(n) + ":", "Utilidad %:");
+        for (Control* field : fields) field->enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
+        if (n == 1) price1_ = fields[0];
     }
-}
-
-void GoodsForm::withTaxTyped(int scale, Control& field) {
-    if (w_.accepting()) return;
-    const std::string why = prices_->withTaxTyped(scale);
-    if (!why.empty()) message(why), w_.focus(field);
+    if (!kind_.made) return;
+    w_.group("Precio Referencial");
+    for (int i = 0; i < 3; ++i) {
+        auto& price = w_.text(priceName(i + 1) + ":", prices_->reference[i], "n-15.2").beside().size(70);
+        price.showIf([this] { return inv_.tippro && hasPrices(inv_); });
+    }
 }
 
 void GoodsForm::scales() {
     w_.check("¿Precios por escala?", inv_.pvpporescala);
-    const std::string titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
-    qv::Variable from[] = {inv_.descala1, inv_.descala2, inv_.descala3};
-    qv::Variable to[] = {inv_.hescala1, inv_.hescala2, inv_.hescala3};
     const auto used = [this] { return inv_.pvpporescala; };
     for (int i = 0; i < 3; ++i) {
-        from_[i] = &w_.entry(titles[i] + " desde:", from[i], "n6").showIf(used);
-        w_.entry("hasta:", to[i], "n6").beside().showIf(used);
+        from_[i] = &w_.entry(priceName(i + 1) + " desde:", inv_.*fromFields[i], "n6").showIf(used);
+        w_.entry("hasta:", inv_.*toFields[i], "n6").beside().showIf(used);
     }
 }
 
 void GoodsForm::commission() {
-    const auto used = [this] { return inv_.activarcomxmonto; };
-    w_.check("¿Activar comisiones de venta por producto?", inv_.activarcomxmonto);
-    w_.option("", inv_.escomisporcent, {{"Monto", 0}, {"Porcentaje", 1}}).showIf(used);
-    const std::string titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
-    qv::Variable amounts[] = {inv_.montocom1, inv_.montocom2, inv_.montocom3};
-    for (int i = 0; i < 3; ++i) {
-        auto& amount = w_.entry(titles[i] + ":", amounts[i], "n-11.2").showIf(used);
-        if (i) amount.beside();
-    }
+    const auto used = [this] { return inv_.activarcomxmonto && hasPrices(inv_); };
+    auto& box = w_.check("¿Activar comisiones de venta por producto?", inv_.activarcomxmonto);
+    box.showIf([this] { return hasPrices(inv_); });
+    w_.option("Comisión:", inv_.escomisporcent, {{"Monto", 0}, {"Porcentaje", 1}}).showIf(used);
+    for (int i = 0; i < 3; ++i)
+        w_.entry("Sobre " + priceName(i + 1) + ":", inv_.*commissionFields[i], "n-11.2").showIf(used);
 }
 
 void GoodsForm::weighing() {
@@ -413,42 +405,52 @@ void GoodsForm::weighing() {
 // Stock, taxes, service provider
 
 void GoodsForm::warehouses() {
-    warehouses_ = std::make_unique<Warehouses>();
-    w_.tab("&2) Existencias-Impuestos-Servidor");
-    w_.column(6);
-    w_.group("Existencias");
+    const Warehouses warehouses;
     const std::string picture = dct->maskcant;
-    qv::Variable stocks[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5};
-    qv::Variable places[] = {inv_.ubicacion1, inv_.ubicacion2, inv_.ubicacion3, inv_.ubicacion4, inv_.ubicacion5};
+    w_.tab("&2) Existencias-Impuestos-Servidor");
+    w_.column(7);
+    w_.group("Existencias");
     for (int i = 0; i < 5; ++i) {
-        w_.entry("0" + std::to_string(i + 1) + " " + warehouses_->names[i] + ":", stocks[i], picture).enableIf([this] {
-            return dct->modifexis && !inv_.usaserial && !isKit();
-        });
-        w_.entry("Ubicación:", places[i]).beside().enableIf([this] { return !isKit(); });
+        auto& stock = w_.entry(warehouses.caption(i) + ":", inv_.*stockFields[i], picture);
+        stock.enableIf([this] { return dct->modifexis && !inv_.usaserial && !isKit(); });
+        w_.text("", inv_.unidad).beside().size(36).tone(Tone::muted);
+        w_.entry("Ubicación:", inv_.*placeFields[i]).beside().enableIf([this] { return !isKit(); });
+        auto& serials = w_.button("Seriales", [] {}).beside().enable(false).showIf([this] { return inv_.usaserial; });
+        serials.tip("Mantenimiento de Seriales en Almacen " + std::to_string(i + 1));
     }
-    w_.text("Total Existencias:", total_, picture);
+    w_.text("Total Existencias:", total_, picture).tone(Tone::accent);
     w_.computed([this] { total_ = totalStock(inv_); });
     w_.group("Límites");
     least_ = &w_.entry("Existencia mínima:", inv_.eximinima, picture);
     w_.entry("Existencia máxima:", inv_.eximaxima, picture).beside();
-    w_.column(5);
+    w_.column(4);
     taxes();
     provider();
 }
 
+bool GoodsForm::limitsWrong() {
+    return least_ && demands(inv_.eximinima > inv_.eximaxima, *least_,
+                             "La cantidad minima no puede ser mayor a la cantidad maxima.");
+}
+
+/** None, and each of these once. */
+std::vector<Choice> rateChoices(std::initializer_list<qv::Number> rates) {
+    std::vector<Choice> all{{"0.00", 0}};
+    for (const qv::Number& rate : rates)
+        if (std::ranges::none_of(all, [&](const Choice& known) { return known.value.number == rate; }))
+            all.push_back({qv::show(rate, "n6.2"), rate});
+    return all;
+}
+
 void GoodsForm::taxes() {
     w_.group("Impuestos");
-    w_.check("Exento ?", inv_.exento).accepted([this] { prices_->taxTyped(); });
-    const auto choices = [](std::initializer_list<qv::Number> rates) {
-        std::vector<Choice> all{{"0.00", 0}};
-        for (const qv::Number& rate : rates)
-            if (rate) all.push_back({qv::show(rate, "n6.2"), rate});
-        return all;
-    };
-    rate_ = &w_.drop(glo->idimpuesto + ":", inv_.imppor, choices({rates_[0], rates_[1], rates_[2]}));
-    rate_->showIf([this] { return !inv_.exento; }).accepted([this] { prices_->taxTyped(); });
-    if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, choices({dct->imppor2}));
-    if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, choices({dct->imppor3}));
+    auto& exempt = w_.check("Exento ?", inv_.exento);
+    rate_ = &w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
+    rate_->showIf([this] { return !inv_.exento; });
+    for (Control* field : {&exempt, rate_})
+        field->selected([this] { limitsWrong(); }).accepted([this] { prices_->taxTyped(); });
+    if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2}));
+    if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
 }
 
 void GoodsForm::provider() {
@@ -458,8 +460,8 @@ void GoodsForm::provider() {
         if (!inv_.usaservidor) inv_.porcomision = 0, inv_.montocomision = 0;
     });
     percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used);
-    auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").beside().showIf(used);
-    if (!kind_.service) return;
+    auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").showIf(used);
+    if (kind_.checksCommission) return;
     percent_->accepted([this] {
         if (inv_.porcomision) inv_.montocomision = 0;
     });
@@ -471,9 +473,11 @@ void GoodsForm::provider() {
 // Saving
 
 void GoodsForm::commands() {
+    auto& components = w_.command("C&omponentes", [this] { parts(); }).icon("package").tip("F6");
+    components.showIf([this] { return isKit(); }).enableIf([this] { return isKit(); });
+    w_.on(key::F6, [this, &components] { w_.post(components); });
     if (dct->reconversion) w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(inv_); });
-    save_ = &w_.save("&Aceptar", [this] { return save(); });
-    save_->selected([this] { check(); });
+    w_.save("&Aceptar", [this] { return save(); }).selected([this] { check(); });
     w_.cancel("&Cancelar");
     w_.keeps([this] {
         DetMovML det;
@@ -486,34 +490,31 @@ void GoodsForm::commands() {
 /** Values of groups that are switched off go. */
 void GoodsForm::tidy() {
     if (!inv_.activarcomxmonto) inv_.montocom1 = inv_.montocom2 = inv_.montocom3 = 0;
-    if (!inv_.leer_can_pre) inv_.tipomedida = "Cantidad", inv_.can_decimales_medida = 0;
+    if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
+    if (kind_.weighing) inv_.tipomedida = "Cantidad";
+    if (!inv_.usaservidor) inv_.porcomision = 0, inv_.montocomision = 0;
     if (!inv_.pvpporescala)
         inv_.descala1 = inv_.hescala1 = inv_.descala2 = inv_.hescala2 = inv_.descala3 = inv_.hescala3 = 0;
     if (inv_.exento) inv_.imppor = 0;
     if (!dct->actimp2) inv_.imppor2 = 0;
     if (!dct->actimp3) inv_.imppor3 = 0;
-    if (!hasPrices()) prices_->clear();
 }
 
 void GoodsForm::check() {
     if (request_ == Request::View) return;
     tidy();
-    std::int16_t* const bounds[][2] = {
-        {&inv_.descala1, &inv_.hescala1}, {&inv_.descala2, &inv_.hescala2}, {&inv_.descala3, &inv_.hescala3}};
-    for (int i = 0; i < 3; ++i) {
-        if (*bounds[i][1] >= *bounds[i][0]) continue;
-        *bounds[i][0] = *bounds[i][1] = 0;
+    for (int i = 0; i < 3 && kind_.scales; ++i) {
+        if (inv_.*toFields[i] >= inv_.*fromFields[i]) continue;
+        inv_.*fromFields[i] = inv_.*toFields[i] = 0;
         return message("Error en definición de escala " + std::to_string(i + 1)), w_.focus(*from_[i]);
     }
     if (!rateKnown()) return;
-    if (!kind_.service && inv_.usaservidor && inv_.porcomision && inv_.montocomision) {
+    if (kind_.checksCommission && inv_.porcomision && inv_.montocomision) {
         inv_.porcomision = 0, inv_.montocomision = 0;
         message("% y monto de comisión de servidor, erroneo, debe indicar % o monto", Icon::error);
         return w_.focus(*percent_);
     }
-    if (least_)
-        demands(inv_.eximinima > inv_.eximaxima, *least_,
-                "La cantidad minima no puede ser mayor a la cantidad maxima.");
+    limitsWrong();
 }
 
 bool GoodsForm::rateKnown() {
@@ -530,19 +531,22 @@ bool GoodsForm::rateKnown() {
     return false;
 }
 
+/** It is stored all the same. */
+void GoodsForm::warn() const {
+    if (std::ranges::any_of(stockFields, [this](auto stock) { return inv_.*stock < 0; }))
+        message("Este producto posee existencias en negativo.");
+    if (totalStock(inv_) && !(inv_.costoact && inv_.costoant && inv_.costopro))
+        message("Este producto posee existencias y alguno de los costos esta en cero (0).");
+}
+
 bool GoodsForm::save() {
-    if (kind_.stock) {
-        const qv::Number stocks[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4,
-                                     inv_.existencia5};
-        if (std::ranges::any_of(stocks, [](const qv::Number& stock) { return stock < 0; }))
-            message("Este producto posee existencias en negativo.");
-        if (totalStock(inv_) && !(inv_.costoact && inv_.costoant && inv_.costopro))
-            message("Este producto posee existencias y alguno de los costos esta en cero (0).");
-    }
+    if (kind_.stock) warn();
+    if (!hasPrices(inv_)) prices_->clear();
     try {
         adding_ ? addGoods(inv_, *prices_, with_) : changeGoods(inv_, shown_, *prices_, with_);
     } catch (const qv::DbError& error) {
         if (!adding_ && error.kind == qv::Fail::changed) return merge(), false;
+        if (!dct->modifprecios && !hasPrices(inv_)) prices_->hold(shown_);  // he could not type them again
         if (!adding_) throw;
         message("Agregando " + std::string(kind_.one) + " Error: " + texts::reason(error), Icon::error);
         w_.focus(itself_ ? *name_ : *code_);
@@ -554,7 +558,7 @@ bool GoodsForm::save() {
 
 void GoodsForm::merge() {
     if (!mergeGoods(inv_, shown_)) return message("Otra estación borró este registro.");
-    prices_->showWithTax();
+    prices_->hold(InventML(inv_));  // costs and prices may come from different hands now
     message(
         "Otra estación modificó este registro mientras tanto.|Lo que usted escribió se conserva, y «Aceptar» lo "
         "guarda.");
@@ -575,7 +579,7 @@ void GoodsForm::updateKitOf() {
 
 bool GoodsForm::run() {
     const bool stored = w_.run();
-    if (request_ == Request::Change && kind_.made) updateKitOf();
+    if (request_ == Request::Change && kind_.made && dct->modifprecios && dct->modifcostos) updateKitOf();
     return stored;
 }
 

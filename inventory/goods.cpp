@@ -9,6 +9,7 @@
 #include "data/company/session.h"
 #include "data/notify/notify.h"
 #include "data/products/attributes.h"
+#include "data/products/fields.h"
 #include "data/tables/atributos.h"
 #include "data/tables/departml.h"
 #include "data/tables/inventim.h"
@@ -18,44 +19,75 @@
 
 namespace {
 
-using Quantity = qv::Decimal<3, 17>;
-constexpr Quantity InventML::*stocks[] = {&InventML::existencia, &InventML::existencia2, &InventML::existencia3,
-                                          &InventML::existencia4, &InventML::existencia5};
-constexpr Prices::Amount InventML::*costs[] = {&InventML::costoact, &InventML::costopro, &InventML::costoant,
-                                               &InventML::costoext, &InventML::cambioext};
-constexpr Prices::Amount InventML::*prices[] = {&InventML::precio1, &InventML::precio2, &InventML::precio3};
+constexpr std::array costFields{&InventML::costoact, &InventML::costopro, &InventML::costoant, &InventML::costoext,
+                                &InventML::cambioext};
 
 [[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
 
 template <class Row>
-void read(Attached<Row>& of, qv::Text<15> Row::*owner, const std::string& product) {
+void read(Attached<Row>& of, const std::string& product) {
     of = {};
     Row row;
     qv::View all(row);
-    all.only(row.*owner, std::string(product));
+    all.only(row.codpro, std::string(product));
     while (all.next()) of.rows.push_back(row);
+    of.given = of.rows;
 }
 
-/** The rows as they are now, under the product's final code. */
+std::vector<Atributos> definitionsOf(const std::string& category) {
+    std::vector<Atributos> found;
+    Atributos atr;
+    qv::View all(atr, Atributos::keycam02);
+    all.only(atr.codigo, std::string(category));
+    while (all.next()) found.push_back(atr);
+    return found;
+}
+
+bool differs(const qv::Record& a, const qv::Record& b, int column) {
+    return a.field(column).read().asText() != b.field(column).read().asText();
+}
+
+bool sameRow(const qv::Record& a, const qv::Record& b) {
+    for (int i = 0; i < static_cast<int>(a.table().columns.size()); ++i)
+        if (differs(a, b, i)) return false;
+    return a.rid == b.rid;
+}
+
+/** What this user did to the rows, under the product's final code. Where another station did the same row, his holds. */
 template <class Row>
-void store(Attached<Row>& of, qv::Text<15> Row::*owner, const std::string& product) {
-    for (const Row& row : of.gone) {
+void store(const Attached<Row>& of, const std::string& product) {
+    for (Row row : of.given)
+        if (row.rid && !std::ranges::count(of.rows, row.rid, &Row::rid) && qv::reread(row)) qv::remove(row);
+    for (Row row : of.rows) {
+        const bool untouched = std::ranges::any_of(of.given, [&](const Row& given) { return sameRow(given, row); });
+        if (untouched && row.rid) continue;
+        row.codpro = product;
         Row stored = row;
-        if (qv::reread(stored)) qv::remove(stored);
-    }
-    for (const Row& row : of.rows) {
-        Row stored = row;
-        stored.*owner = product;
-        row.rid ? qv::update(stored) : qv::insert(stored);
+        if (!(row.rid && qv::reread(stored)) && !qv::get(stored)) {
+            qv::insert(row);
+        } else if (!untouched) {
+            qv::copyFields(row, stored);
+            qv::update(stored);
+        }
     }
 }
 
-void store(Belongings& with, const InventML& inv) {
-    const std::string code = inv.codpro;
-    store(with.parts, &ProPro::codpro, code);
-    store(with.attributes, &AtributosxProducto::codpro, code);
-    store(with.replacements, &ProdReemplazos::codpro, code);
-    store(with.equivalents, &ProdEquivalencias::codpro, code);
+void store(const Belongings& with, const std::string& product) {
+    store(with.parts, product);
+    store(with.attributes, product);
+    store(with.replacements, product);
+    store(with.equivalents, product);
+    store(with.serials, product);
+}
+
+/** Of a product that moves to another category: also values that other stations gave it meanwhile go. */
+void moveAttributes(Belongings& with, const InventML& inv) {
+    Belongings stored;
+    read(stored.attributes, inv.codpro);
+    stored.dropAttributesBesides(inv.codigo);
+    store(stored.attributes, inv.codpro);
+    with.dropAttributesBesides(inv.codigo);
+    with.addAttributes(inv.codpro, inv.codigo);
 }
 
 /** Of imported products, in the foreign currency. */
@@ -67,19 +99,17 @@ void storeReferences(const InventML& inv, const Prices& of) {
     qv::replace(std::array<const qv::Record*, 1>{&imp}, {"PRECIO1", "PRECIO2", "PRECIO3"});
 }
 
-template <class Member, std::size_t N>
-bool same(const InventML& a, const InventML& b, Member InventML::*const (&members)[N]) {
-    for (const auto member : members)
-        if ((a.*member).units != (b.*member).units) return false;
-    return true;
+bool same(const InventML& a, const InventML& b, const auto& members) {
+    return std::ranges::all_of(members, [&](auto member) { return (a.*member).units == (b.*member).units; });
 }
 
-/** The form closes its fields; whatever way round them there is ends here. Costs and prices of a kit are its parts'. */
+/** The form closes its fields; whatever way round them there is ends here. */
 void checkRights(const InventML& inv, const InventML& shown) {
-    if (!dct->modifexis && !same(inv, shown, stocks)) refuse("No tiene permiso para modificar existencias.");
-    if (inv.procompuesto) return;
-    if (!dct->modifcostos && !same(inv, shown, costs)) refuse("No tiene permiso para modificar costos.");
-    if (!dct->modifprecios && same(inv, shown, costs) && !same(inv, shown, prices) && inv.codigo != "9999")
+    const bool ofItsParts = inv.procompuesto && !shown.rid;  // the costs of a new kit
+    if (!dct->modifexis && !same(inv, shown, stockFields)) refuse("No tiene permiso para modificar existencias.");
+    if (!dct->modifcostos && !ofItsParts && (!same(inv, shown, costFields) || inv.costopor != shown.costopor))
+        refuse("No tiene permiso para modificar costos.");
+    if (!dct->modifprecios && hasPrices(shown) && !same(inv, shown, priceFields))
         refuse("No tiene permiso para modificar precios.");
 }
 
@@ -135,36 +165,29 @@ void tellChanges(const InventML& inv, const InventML& before) {
 }  // namespace
 
 void Belongings::load(const std::string& product) {
-    read(parts, &ProPro::codpro, product);
-    read(attributes, &AtributosxProducto::codpro, product);
-    read(replacements, &ProdReemplazos::codpro, product);
-    read(equivalents, &ProdEquivalencias::codpro, product);
+    read(parts, product);
+    read(attributes, product);
+    read(replacements, product);
+    read(equivalents, product);
 }
 
 void Belongings::addAttributes(const std::string& product, const std::string& category) {
-    Atributos atr;
-    qv::View all(atr, Atributos::keycam02);
-    all.only(atr.codigo, std::string(category));
-    while (all.next()) {
-        const auto has = [&](const AtributosxProducto& pca) { return pca.id == atr.id; };
-        if (std::ranges::any_of(attributes.rows, has)) continue;
-        AtributosxProducto pca;
-        applyDefault(atr, product, pca);
-        attributes.rows.push_back(pca);
+    for (const Atributos& atr : definitionsOf(category)) {
+        if (std::ranges::count(attributes.rows, atr.id, &AtributosxProducto::id)) continue;
+        applyDefault(atr, product, attributes.rows.emplace_back());
+        attributes.given.push_back(attributes.rows.back());
     }
+}
+
+void Belongings::dropAttributesBesides(const std::string& category) {
+    if (attributes.rows.empty()) return;
+    const std::vector<Atributos> own = definitionsOf(category);
+    std::erase_if(attributes.rows, [&](const auto& pca) { return !std::ranges::count(own, pca.id, &Atributos::id); });
 }
 
 KitSums sumsOf(const std::vector<ProPro>& parts) {
     KitSums sums;
-    for (const ProPro& part : parts) {
-        InventML inv;
-        inv.codpro = part.codpropro;
-        if (!qv::get(inv)) continue;
-        sums.costopro += inv.costopro * part.cantidad;
-        sums.costoact += inv.costoact * part.cantidad;
-        sums.costoant += inv.costoant * part.cantidad;
-        for (int i = 0; i < 3; ++i) sums.precio[i] += inv.*prices[i] * part.cantidad;
-    }
+    for (const ProPro& part : parts) sums.add(productCoded(part.codpropro), part.cantidad);
     return sums;
 }
 
@@ -177,50 +200,49 @@ std::string comingCode(const InventML& inv) {
     return qv::get(dep) ? numbered(inv.codigo, dep.contador + 1) : "";
 }
 
-void addGoods(InventML& inv, const Prices& of, Belongings& with) {
-    InventML none;
-    checkRights(inv, none);
+void addGoods(InventML& inv, const Prices& of, const Belongings& typed) {
+    checkRights(inv, InventML());
+    Belongings with = typed;
+    with.dropAttributesBesides(inv.codigo);
+    if (!inv.procompuesto) with.parts = {};
     std::string code = inv.codpro;
     if (codesItself(inv) && inv.tipinv) code = qv::show(qv::Number(nextNumber(&ParameML::contadorser)), "n06");
     storeOrKeep(inv, [&] {
         inv.codpro = codesItself(inv) && !inv.tipinv ? drawCode(inv.codigo) : code;
         qv::insert(inv);
         storeReferences(inv, of);
-        store(with, inv);
+        store(with, inv.codpro);
     });
 }
 
-void changeGoods(InventML& inv, const InventML& shown, const Prices& of, Belongings& with) {
+void changeGoods(InventML& inv, const InventML& shown, const Prices& of, const Belongings& typed) {
     checkRights(inv, shown);
-    if (!(inv.codigo == shown.codigo)) {
-        for (const auto& row : with.attributes.rows)
-            if (row.rid) with.attributes.gone.push_back(row);
-        with.attributes.rows.clear();
-        with.addAttributes(inv.codpro, inv.codigo);
-    }
-    const InventML typed = inv;
+    const InventML mine = inv;
     storeOrKeep(inv, [&] {
-        for (const auto stock : stocks) inv.*stock = shown.*stock;
-        qv::update(inv);
         std::vector<qv::Delta> moved;
-        for (const auto stock : stocks)
-            if (const qv::Number by = typed.*stock - shown.*stock) moved.push_back({inv.*stock, by});
+        for (const auto stock : stockFields) {
+            if (const qv::Number by = inv.*stock - shown.*stock) moved.push_back({inv.*stock, by});
+            inv.*stock = shown.*stock;
+        }
+        qv::update(inv);
         if (!moved.empty()) qv::adjust({{&inv, moved}});
+        // Another station may have given it another code meanwhile.
+        if (!qv::reread(inv)) throw qv::DbError(qv::Fail::gone, "Otra estación borró este registro.");
+        Belongings with = typed;
+        if (mine.codigo != shown.codigo && !inv.tipinv) moveAttributes(with, inv);
         storeReferences(inv, of);
-        store(with, inv);
+        store(with, inv.codpro);
     });
-    tellChanges(inv, shown);
+    tellChanges(mine, shown);
 }
 
 bool mergeGoods(InventML& inv, InventML& shown) {
     const InventML typed = inv;
     if (!qv::reread(inv)) return inv = typed, false;
     const InventML now = inv;
-    for (int i = 0; i < static_cast<int>(inv.table().columns.size()); ++i) {
-        const qv::Value mine = typed.field(i).read();
-        if (mine.asText() != shown.field(i).read().asText()) inv.field(i).write(mine);
-    }
-    for (const auto stock : stocks) inv.*stock = now.*stock + typed.*stock - shown.*stock;
+    for (int i = 0; i < static_cast<int>(inv.table().columns.size()); ++i)
+        if (differs(typed, shown, i)) inv.field(i).write(typed.field(i).read());
+    for (const auto stock : stockFields) inv.*stock = now.*stock + typed.*stock - shown.*stock;
     shown = now;
     return true;
 }
@@ -228,7 +250,7 @@ bool mergeGoods(InventML& inv, InventML& shown) {
 std::string copyGoods(const InventML& from, const std::string& code) {
     InventML copy = from;
     copy.rid = 0;
-    for (const auto stock : stocks) copy.*stock = 0;
+    for (const auto stock : stockFields) copy.*stock = 0;
     copy.existenciaant = copy.canpedida = copy.canodc = copy.canreservada = copy.cancom = copy.canven = 0;
     copy.feccom = copy.fecven = {};
     copy.movmes = copy.activo = false;

@@ -7,11 +7,13 @@
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
+#include "data/tables/seriales.h"
 
 /** Rows that belong to a product. They stay with its form until it is saved. */
 template <class Row>
 struct Attached {
-    std::vector<Row> rows, gone;  // gone: stored ones that were taken away
+    std::vector<Row> rows;
+    std::vector<Row> given;  // as the user got them: only what he changed is written, and others keep their changes
 };
 
 /** All that is stored with a product or service, in one transaction. */
@@ -20,10 +22,13 @@ struct Belongings {
     Attached<AtributosxProducto> attributes;
     Attached<ProdReemplazos> replacements;
     Attached<ProdEquivalencias> equivalents;
+    Attached<Seriales> serials;  // that a new product comes with
 
     void load(const std::string& product);
     /** The attributes of a category with their defaults, for those that the product has no value of. */
     void addAttributes(const std::string& product, const std::string& category);
+    /** Those that other categories define go. */
+    void dropAttributesBesides(const std::string& category);
 };
 KitSums sumsOf(const std::vector<ProPro>& parts);
 
@@ -37,8 +42,8 @@ std::string comingCode(const InventML& inv);
  * when the user began. Stock that others moved meanwhile is kept, and only the difference he typed is added. What he may
  * not change is refused. Throws qv::DbError, and nothing is stored then.
  */
-void addGoods(InventML& inv, const Prices& prices, Belongings& with);
-void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, Belongings& with);
+void addGoods(InventML& inv, const Prices& prices, const Belongings& with);
+void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, const Belongings& with);
 
 /**
  * Another station stored the product while it was edited: its values come in, except where this user typed others, and

@@ -9,6 +9,7 @@
 #include "inventory/form.h"
 #include "inventory/goods.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 using By = ProductBrowse::By;
@@ -22,16 +23,15 @@ bool mayChangeCodes() {
     return !sec.coduser.empty() && qv::get(sec) && sec.modifcodigos;
 }
 
-std::string askCode(Label title, Label caption, const std::string& from, const char* none, const char* name) {
-    qv::Text<15> code;
-    Window w(title, name);
-    auto& field = w.entry(caption, code).wide();
+/** `from`: the code that is to be changed. */
+std::string askCode(const std::string& from, Label picture, const char* none, const char* name) {
+    qv::Text<29> code;
+    Window w("Indique nuevo código", name);
+    auto& field = w.entry("Nuevo Producto :", code, picture).needed(none);
     w.save("&Aceptar", [&] {
-         const std::string why = codeRefused(from, code);
-         if (!why.empty()) w.refuse(field, why);
-         return why.empty();
-     }).selected([&] {
-        if (code.empty()) message(none), w.focus(field);
+        const std::string why = codeRefused(from, code);
+        if (!why.empty()) message(why), w.focus(field);
+        return why.empty();
     });
     w.cancel("&Salir");
     return w.run() ? code.str() : "";
@@ -39,10 +39,13 @@ std::string askCode(Label title, Label caption, const std::string& from, const c
 
 /** Changing and deleting services has a window of its own. */
 bool isService(const InventML& inv, const char* done) {
-    if (inv.tipinv)
-        message("El registro seleccionado es un servicio. No puede ser " + std::string(done) +
-                " a través de este proceso");
+    if (inv.tipinv) message(notForServices(done));
     return inv.tipinv;
+}
+
+bool mayDelete() {
+    if (!dct->prodel) message("No tiene permiso para eliminar productos.");
+    return dct->prodel;
 }
 
 /** Runs what changes many rows; a failure is told and has changed nothing. */
@@ -59,8 +62,7 @@ bool done(const char* notice, const char* failed, Work work) {
 }
 
 bool deleted(const InventML& inv) {
-    if (isService(inv, "eliminado")) return false;
-    if (!dct->prodel) return message("No tiene permiso para eliminar productos."), false;
+    if (isService(inv, "eliminado") || !mayDelete()) return false;
     return ask("Este proceso elimina el producto y todos sus relacionados.|Como facturas estadisticas...etc.|¿Esta "
                "seguro de ejecutarlo?") &&
            done("Un momento por favor ....", "Eliminando producto", [&] { deleteProduct(inv.codpro); });
@@ -95,13 +97,13 @@ std::string renamed(const std::string& from) {
 
 }  // namespace
 
-std::string Pideproducto() {
-    return askCode("Indique nuevo código", "Nuevo Producto :", {}, "No ha indicado el código del nuevo producto",
-                   "Pideproducto");
+std::string notForServices(const std::string& done) {
+    return "El registro seleccionado es un servicio. No puede ser " + done + " a través de este proceso";
 }
+
+std::string Pideproducto() { return askCode({}, "s15", "No ha indicado el código del nuevo producto", "Pideproducto"); }
 std::string PidenuevoPro(const std::string& from) {
-    return askCode("Indique nuevo código", "Nuevo código:", from, "No se indicó el nuevo código de producto.",
-                   "PidenuevoPro");
+    return askCode(from, "s29", "No se indicó el nuevo código de producto.", "PidenuevoPro");
 }
 
 void Inventario_Brw() {
@@ -111,26 +113,25 @@ void Inventario_Brw() {
     List& rows = w.products({By::code, By::name, By::reference});
     w.icon();
     rows.column("Código", inv.codpro, "s15");
-    rows.column("Descripción", inv.descrip1, "s60");
-    rows.column("Referencia", inv.codref, "s25").width(14);
-    rows.column(dct->nomcat1, inv.codigo, "s15").width(10);
-    rows.column(dct->nomcat2, inv.grupoinv, "s19").width(12);
-    rows.column(dct->nomcat3, inv.lineainv, "s19").width(12);
-    rows.column("Proveedor", inv.codigoprov, "s15").width(10);
+    keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
+    rows.column("Referencia", inv.codref, "s12");
+    rows.column("Nivel 1", inv.codigo, "s6")
+        .column("Nivel 2", inv.grupoinv, "s11")
+        .column("Nivel 3", inv.lineainv, "s8");
+    rows.column("Proveedor", inv.codigoprov, "s8");
     w.commandsRight();
     const auto some = [&] { return rows.any(); };
 
     w.maintained(Request::Change, [&](Request request) { return change(request, inv); });
     w.remove->hidden(!dct->prodel);
     auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some);
-    w.on(key::Ctrl + 'C', [&] {
-        if (rows.any()) w.post(copy);
-    });
+    rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
     w.searchCommand();
-    w.attributeSearches(false);
+    w.attributeSearches();
     w.command("&Información", [&] { ConsultaInfoProducto(inv.codpro); }).icon("info").enableIf(some);
-    w.command("Compras", [&] { Ver_compras(inv.codpro); }).enableIf(some);
-    w.command("Cambiar código", [&] { w.go(renamed(inv.codpro)); }).enableIf(some).hidden(!mayChangeCodes());
+    w.command("Com&pras", [&] { Ver_compras(inv.codpro); }).icon("shopping-cart").enableIf(some);
+    auto& rename = w.command("Cambiar códi&go", [&] { w.go(renamed(inv.codpro)); });
+    rename.icon("replace").enableIf(some).hidden(!mayChangeCodes());
     w.cancel("&Salir").icon("log-out");
     w.run();
 }
@@ -141,13 +142,16 @@ bool Servicios_Brw(Request request, InventML& inv) {
     ProductBrowse w("Servicios", inv);
     List& rows = w.products({By::name, By::code});
     rows.view().only(inv.tipinv, 1);
-    rows.column("Descripción", inv.descrip1, "s60");
-    rows.column("Código", inv.codpro, "s15");
-    rows.column(dct->nomcat1, inv.codigo, "s15");
-    rows.column(dct->nomcat2, inv.grupoinv, "s19");
-    rows.column(dct->nomcat3, inv.lineainv, "s19");
+    w.icon();
+    rows.column("Descripcion", inv.descrip1, "s60").column("Código", inv.codpro, "s15");
+    rows.column("Departamento", inv.codigo, "s10")
+        .column("Grupo", inv.grupoinv, "s14")
+        .column("Linea", inv.lineainv, "s14");
     w.searchCommand();
-    w.maintained(request, [&](Request wanted) { return UpdateServicios(wanted, inv); });
+    w.maintained(request, [&](Request wanted) {
+        return (wanted != Request::Delete || mayDelete()) && UpdateServicios(wanted, inv);
+    });
+    if (!dct->prodel) w.remove->hidden();
     const bool selecting = request == Request::Select;
     auto& select = w.command("S&eleccionar", [&] {
         if (qv::reread(inv)) w.close(true);

@@ -10,6 +10,9 @@ struct Lineas;
 void Inventario_Brw();
 bool Servicios_Brw(ui::Request request, InventML& inv);  // Select: the chosen service is in the record
 
+/** Said to who wants a service "modificado" or "eliminado" in a list of products. */
+std::string notForServices(const std::string& done);
+
 /** The code of a new product: one that nothing has yet, or empty. */
 std::string Pideproducto();
 std::string PidenuevoPro(const std::string& from);

@@ -2,10 +2,12 @@
 
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
+#include "data/products/fields.h"
 #include "data/products/list.h"
 #include "data/products/prices.h"
 #include "data/tables/departml.h"
 #include "inventory/lists.h"
+#include "inventory/price_row.h"
 #include "runtime/store/records.h"
 
 using namespace ui;
@@ -26,24 +28,11 @@ bool Cambiaprecio_Frm(Request request, InventML& inv, const Chosen& chosen) {
     w.text("", inv.descrip2).showIf([&] { return !inv.descrip2.empty(); });
     w.text("", inv.descrip3).showIf([&] { return !inv.descrip3.empty(); });
     w.group("Precios");
-    qv::Variable amounts[] = {inv.precio1, inv.precio2, inv.precio3};
-    qv::Variable margins[] = {inv.utilprecio1, inv.utilprecio2, inv.utilprecio3};
-    for (int n = 1; n <= 3; ++n) {
-        const auto i = static_cast<std::size_t>(n - 1);
-        auto& price = w.entry("Precio " + std::to_string(n) + ":", amounts[i], "n-18.2").touched();
-        auto& margin = w.entry("% Utilidad:", margins[i], "n-8.2").beside();
-        auto& withTax = w.entry("Con " + glo->idimpuesto + ":", prices.withTax[i], "n-19.2").beside();
-        price.accepted([&, n] {
-            if (!w.accepting()) prices.priceTyped(n);
-        });
-        margin.accepted([&, n] {
-            if (!w.accepting() && !prices.marginTyped(n)) w.focus(margin);
-        });
-        withTax.accepted([&, n] {
-            if (!w.accepting()) prices.withTaxTyped(n);
-        });
-        for (Control* field : {&price, &margin, &withTax}) field->hidden(!chosen[i]);
-    }
+    for (int n = 1; n <= 3; ++n)
+        if (chosen[static_cast<std::size_t>(n - 1)])
+            for (Control* field : priceRow(w, inv, prices, n, "Precio " + std::to_string(n) + ":", "% Utilidad:"))
+                field->enable(dct->modifprecios);
+    if (chosen == Chosen{}) w.text("Marque en «Cambiar» los precios que quiere ajustar.").tone(Tone::muted);
     w.save("&Aceptar", [&] {
         if (!dct->modifprecios) throw qv::DbError(qv::Fail::refused, "No tiene permiso para modificar precios.");
         qv::update(inv);
@@ -60,34 +49,47 @@ void Precios_Brw() {
     qv::Text<15> category;
     Chosen chosen{};
     ProductBrowse w("Cambio manual de precio", inv);
-    auto& field = w.entry(dct->nomcat1 + ":", category).lookup(dep, SelecDepartamentos);
-    w.text("Cambiar:");
-    for (std::size_t i = 0; i < 3; ++i) w.check("Precio " + std::to_string(i + 1), chosen[i]).beside();
-    List& rows = w.products({By::code, By::name, By::reference}, ProductBrowse::Panel::few).rows(11);
-    w.tabs->caption("Ordenado por :");
-    rows.where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv.codigo, category);
-    rows.column("Depart.", inv.codigo).column("Código", inv.codpro).column("Descripción", inv.descrip1, "s60");
-    rows.column("Referencia", inv.codref);
+    w.arrowsMove();
+    auto& field = w.entry(levelName(1) + ":", category).lookup(dep, SelecDepartamentos);
+    const std::vector<By> by{By::code, By::name, By::reference};
+    auto& order = w.orders(by, "Ordenado por :").accepted([&] { w.reorder(); });
+    w.band();
+    w.text("Cambiar:").tone(Tone::muted);
+    Control* last = nullptr;
+    for (std::size_t i = 0; i < 3; ++i) last = &w.check("Precio " + std::to_string(i + 1), chosen[i]).beside();
+    w.band();
+    List& rows = w.products(by, ProductBrowse::Panel::few, [&] {
+        if (category.empty()) message("No ha indicado el departamento."), w.focus(field);
+    });
+    rows.rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv.codigo, category);
+    rows.column("Depart.", inv.codigo, "s8").column("Código", inv.codpro).column("Descripción", inv.descrip1, "s60");
+    rows.column("Referencia", inv.codref, "s16");
+
     w.searchCommand();
-    w.command("M&ostrar", [&] {
-         category.empty() ? void(rows.view().any(inv.codigo)) : void(rows.view().only(inv.codigo, category));
-         rows.restart();
-         w.focus(rows);
-     }).icon("list");
+    auto& show = w.command("M&ostrar", [&] {
+        if (!category.empty()) return w.focus(rows);
+        rows.view().any(inv.codigo);  // those of all departments, to look at
+        rows.restart();
+    });
+    show.icon("list");
     auto& change = w.command("&Modificar", [&] {
         edit(rows, inv, Request::Change, [&](Request request) { return Cambiaprecio_Frm(request, inv, chosen); });
     });
     change.icon("pencil").enableIf([&] { return rows.any(); });
-    rows.accepted([&] {
-        if (rows.any()) w.post(change);
+    w.cancel("&Salir").icon("log-out");
+
+    field.selected([&] {  // another one: the choice begins anew
+        category.clear(), chosen = {}, order.variable().write(1);
+        rows.view().any(inv.codigo).only(inv.codigo, category);
+        w.reorder();
     });
-    rows.on(key::Esc, [&] {
+    order.selected([&] {
+        DepartML other;
+        if (category.empty() && !w.back() && SelecDepartamentos(Request::Select, other)) category = other.codigo;
+    });
+    for (const int on : {key::Enter, key::Down}) last->on(on, [&] { w.post(show); });
+    rows.accepted([&] { w.post(change); }).on(key::Esc, [&] {
         if (ask("Desea finalizar la actualización?")) w.focus(field);
     });
-    w.cancel("&Salir").icon("log-out");
-    field.selected([&] { category.clear(), chosen = {}; });  // another one: the choice begins anew
-    rows.selected([&] {
-        if (category.empty()) message("No ha indicado el departamento."), w.focus(field);
-    });
-    w.Window::run();
+    w.run(&field);
 }

@@ -3,6 +3,7 @@
 #include "data/company/numbers.h"
 #include "data/company/session.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/products/picker.h"
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
@@ -26,47 +27,59 @@ constexpr Family<ProdReemplazos> replacements{
     "Selección de reemplazos",     "Reemplazos del Producto:", "Reemplazos", "Reemplazo:",
     &ProdReemplazos::codreemplazo, Update_Reemplazos};
 
-InventML productOf(const std::string& code) {
-    InventML inv;
-    inv.codpro = code;
-    qv::getOrClear(inv);
-    return inv;
-}
-
 template <class Row>
 std::string choose(const Family<Row>& family, const std::string& product) {
-    InventML owner = productOf(product), inv;
-    std::string name = owner.codpro + "  " + owner.descrip1;
+    InventML inv;
+    std::string name = product + "  " + productCoded(product).descrip1;
+    qv::Text<40> typed;
     qv::Decimal<3, 17> stock;
     Row row;
-    Browse w(family.list, Request::Select, row, {}, family.update, family.list);
-    w.rows.view().join(inv, {{inv.codpro, row.*family.other}}).only(row.codpro, std::string(product));
-    w.rows.view().sort({{inv.codpro}});
-    w.rows.column("Código", inv.codpro);
-    w.rows.column("Descripción", inv.descrip1);
-    w.rows.column("Referencia", inv.codref);
-    w.rows.column("Existencias", stock, dct->maskcant);
-    w.rows.row([&](Style&) { stock = totalStock(inv); });
+    Window w(family.list, family.list);
     w.text(family.owner, name);
-    w.locator().tip("Indique el código del producto a buscar.");
-    if (dct->reconversion)
-        w.command(dct->nombremoneda, [&] { Muestra_Precios_BC(inv); }).enableIf([&] { return inv.rid != 0; });
-    return w.run() ? productOf(row.*family.other).codpro.str() : "";
+    auto& box = w.entry("&Buscar:", typed).wide().tip("Indique el código del producto a buscar.");
+    List& rows = w.list(row).rows(10).locate(typed);
+    rows.view().join(inv, {{inv.codpro, row.*family.other}}).only(row.codpro, std::string(product));
+    rows.view().sort({{row.*family.other}});
+    rows.column("Código", inv.codpro).column("Descripción", inv.descrip1).column("Referencia", inv.codref);
+    rows.column("Existencias", stock, dct->maskcant).orderBy(byTotalStock);
+    rows.row([&](Style&) { stock = totalStock(inv); });
+    for (const int leave : {key::Enter, key::Down}) box.on(leave, [&] { w.focus(rows); });
+
+    const auto command = [&](Label caption, Request request) -> Control& {
+        return w.command(caption, [&, request] {
+            edit(rows, row, request, [&](Request wanted) { return family.update(wanted, row); });
+        });
+    };
+    auto& add = command("&Agregar", Request::Insert).icon("plus");
+    auto& modify = command("&Modificar", Request::Change).icon("pencil");
+    maintain(rows, add, modify, command("&Borrar", Request::Delete).icon("trash-2"));
+    const auto exists = [&] { return rows.any() && inv.rid; };
+    if (dct->reconversion) w.command(dct->nombremoneda, [&] { Muestra_Precios_BC(inv); }).enableIf(exists);
+    auto& select = w.command("S&eleccionar", [&] { w.close(true); }).icon("check").main().enableIf(exists);
+    rows.accepted([&] { w.post(select); });
+    w.cancel("&Salir");
+    w.focus(rows);
+    return w.run() ? productCoded(row.*family.other).codpro.str() : "";
 }
 
+/** `fixed`: the product whose form is open, which need not be stored yet. */
 template <class Row>
-bool edit(const Family<Row>& family, Request request, Row& row, bool fixed, bool store = true) {
-    InventML inv, other;
+bool change(const Family<Row>& family, Request request, Row& row, const InventML* fixed = nullptr) {
+    InventML inv = fixed ? *fixed : InventML(), other;
     const bool fast = dct->rap_compras || dct->rap_ventas;
     const auto picker = fast ? SeleccInventario_REM_EQU_RAPIDA : SeleccInventario_REM_EQU;
+    const char* const tip = "Indique el código del producto";
+    std::string name = inv.codpro + "  " + inv.descrip1;
     Form w(fixed ? family.form : "Productos", request, row, family.form);
-    if (fixed) w.asksToLeave();
-    w.entry("Producto:", row.codpro).tip("Indique el código del producto").lookup(inv, picker).locked(fixed).required();
-    w.entry(family.field, row.*family.other).tip("Indique el código del producto").lookup(other, picker).required();
+    if (fixed)
+        w.asksToLeave().text("Producto:", name).size(460);
+    else
+        w.entry("Producto:", row.codpro).tip(tip).lookup(inv, picker).required();
+    for (auto* line : {&inv.descrip2, &inv.descrip3}) w.text("", *line).showIf([line] { return !line->empty(); });
+    w.focus(w.entry(family.field, row.*family.other).tip(tip).lookup(other, picker).required());
     w.save("&Aceptar", [&] {
         if (row.indice.empty()) row.indice = GETNUMCONTROL();
-        if (store) request == Request::Insert ? qv::insert(row) : qv::update(row);
-        return true;
+        if (!fixed) request == Request::Insert ? qv::insert(row) : qv::update(row);
     });
     w.cancel("&Salir");
     return w.run();
@@ -77,11 +90,11 @@ bool edit(const Family<Row>& family, Request request, Row& row, bool fixed, bool
 std::string Equivalencias_Brw(const std::string& product) { return choose(equivalents, product); }
 std::string Reemplazos_Brw(const std::string& product) { return choose(replacements, product); }
 
-bool Update_Equivalencias(Request request, ProdEquivalencias& pre) { return edit(equivalents, request, pre, false); }
-bool Update_Reemplazos(Request request, ProdReemplazos& prr) { return edit(replacements, request, prr, false); }
-bool Update_Equivalencias_INV(Request request, ProdEquivalencias& pre, bool store) {
-    return edit(equivalents, request, pre, true, store);
+bool Update_Equivalencias(Request request, ProdEquivalencias& pre) { return change(equivalents, request, pre); }
+bool Update_Reemplazos(Request request, ProdReemplazos& prr) { return change(replacements, request, prr); }
+bool Update_Equivalencias_INV(Request request, ProdEquivalencias& pre, const InventML& product) {
+    return change(equivalents, request, pre, &product);
 }
-bool Update_Reemplazo_INV(Request request, ProdReemplazos& prr, bool store) {
-    return edit(replacements, request, prr, true, store);
+bool Update_Reemplazo_INV(Request request, ProdReemplazos& prr, const InventML& product) {
+    return change(replacements, request, prr, &product);
 }

@@ -3,6 +3,7 @@
 
 #include "runtime/windows/window.h"
 
+struct InventML;
 struct ProdEquivalencias;
 struct ProdReemplazos;
 
@@ -18,6 +19,6 @@ std::string Reemplazos_Brw(const std::string& product);
 /** One of them. In the list of a product the form can move it to another one. */
 bool Update_Equivalencias(ui::Request request, ProdEquivalencias& pre);
 bool Update_Reemplazos(ui::Request request, ProdReemplazos& prr);
-/** From the product form: the product is fixed. `store`: otherwise the row stays in the record, as of a new product. */
-bool Update_Equivalencias_INV(ui::Request request, ProdEquivalencias& pre, bool store = true);
-bool Update_Reemplazo_INV(ui::Request request, ProdReemplazos& prr, bool store = true);
+/** From the form of a product, which is fixed then. The row stays in the record: it is stored with the product. */
+bool Update_Equivalencias_INV(ui::Request request, ProdEquivalencias& pre, const InventML& product);
+bool Update_Reemplazo_INV(ui::Request request, ProdReemplazos& prr, const InventML& product);

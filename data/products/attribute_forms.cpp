@@ -35,7 +35,8 @@ bool UpdateAtributos(Request request, Atributos& atr) {
         if (!isTable()) atr.codorgh.clear();
     });
     w.entry("Ta&bla:", atr.codorgh, "s4").lookup(hta, SeleccionarTabla).required().showIf(isTable);
-    w.entry("&Valor por defecto:", atr.valdefecto1);
+    w.entry("&Valor por defecto:", atr.valdefecto1)
+        .tip("Una fecha en cifras, como 31122025; de una tabla, el código del valor");
     w.inUse("Hay productos con valores de este atributo, no puede eliminarse.");
     w.save("&Aceptar", [&] { request == Request::Insert ? addAttribute(atr) : changeAttribute(atr); });
     w.cancel("&Salir");
@@ -63,6 +64,8 @@ void Atributos_Brw() {
 }
 
 bool UpdateAtributosxProducto(Request request, AtributosxProducto& pca, bool store) {
+    if (request == Request::Insert || request == Request::Delete)
+        return message("Los atributos de un producto se definen en su " + dct->nomcat1 + "."), false;
     Atributos atr;
     atr.id = pca.id;
     qv::getOrClear(atr);
@@ -72,8 +75,9 @@ bool UpdateAtributosxProducto(Request request, AtributosxProducto& pca, bool sto
         if (pca.tipo == choice.value.text) kind = choice.text.text;
     const bool table = pca.tipo == "T";
     Form w("Atributos", request, pca);
+    if (table) w.group(atr.etiqueta);
     if (table)
-        w.entry(atr.etiqueta + ":", pca.codorgd)
+        w.entry("&Detalle Tabla:", pca.codorgd)
             .lookup(dta, SeleccDetalleTabla, dta.codorgd, dta.descrip)
             .within(dta.codorgh, pca.codorgh);
     else

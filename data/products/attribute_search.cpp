@@ -2,27 +2,40 @@
 
 #include "data/company/session.h"
 #include "data/products/attributes.h"
+#include "data/products/fields.h"
 #include "data/tables/atributos.h"
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/departml.h"
 #include "data/tables/inventml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/window.h"
+#include "runtime/values/expression.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
 namespace {
 
 constexpr const char* wildcards =
-    "Indique la expresión a Buscar.|«*» cualquier número de caracteres, «?» uno cualquiera:|* todos, AB* comienza con "
-    "AB, "
-    "*CON termina en CON, *INS* contiene INS";
+    "Indique la expresión a Buscar.|«*» cualquier número de caracteres, «?» uno cualquiera:|"
+    "* todos, AB* comienza con AB, *CON termina en CON, *INS* contiene INS";
+constexpr const char* legend =
+    "LEYENDA:  [*] : Para indicar cualquier número de caracteres (Todos)     [?] : Para indicar UN caracter cualquiera";
 
-std::string existing(const std::string& code) {
-    InventML inv;
-    inv.codpro = code;
-    return !code.empty() && qv::get(inv) ? inv.codpro.str() : "";
+/** The button that answers the highlighted product, as Enter does: its code, or none when it is gone by now. */
+Control& selecting(Window& w, List& rows, const qv::Text<15>& product, std::string& chosen) {
+    auto& select = w.command("S&eleccionar", [&] {
+        chosen = productCoded(product).codpro;
+        w.close(true);
+    });
+    rows.accepted([&] { w.post(select); });
+    return select.icon("check").main().enableIf([&] { return rows.any(); });
+}
+
+std::string categoryName(const std::string& code) {
+    DepartML dep;
+    dep.codigo = code;
+    return qv::get(dep) ? dep.nombre.str() : code;
 }
 
 /** The pattern of a user as LIKE takes it, with "!" before what is meant as it stands. */
@@ -37,6 +50,7 @@ std::string likePattern(const std::string& pattern) {
 
 struct Criterion {
     qv::Text<15> category;
+    qv::Text<100> categoryName;
     std::int32_t id = 0;
     qv::Text<40> label;
     qv::Text<1> kind;
@@ -54,7 +68,8 @@ class AdvancedSearch {
         Atributos atr;
         qv::View definitions(atr, Atributos::keycam04);
         definitions.only(atr.busquedas, 1);
-        while (definitions.next()) all_.push_back({atr.codigo, atr.id, atr.etiqueta, atr.tipo});
+        while (definitions.next())
+            all_.push_back({atr.codigo, categoryName(atr.codigo), atr.id, atr.etiqueta, atr.tipo});
         choose();
     }
     std::string run(const char* name);
@@ -70,18 +85,15 @@ class AdvancedSearch {
     std::vector<Found> products_;
 };
 
-/** Attributes of the first category whose name matches. */
+/** Attributes of one category: that of the first attribute, by label, whose category has a name that matches. */
 void AdvancedSearch::choose() {
     keep();
     shown_ = all_;
     if (category_ == "*") return;
-    DepartML dep;
-    std::string pattern = category_;
-    qv::View categories(dep, DepartML::keydep01);
-    categories.name("PATRON", pattern).where("nombre", "MATCH(DEP:NOMBRE,PATRON,17)");
-    const auto has = [&](const Criterion& c) { return c.category == dep.codigo; };
-    while (categories.next() && std::ranges::none_of(all_, has)) {}
-    std::erase_if(shown_, [&](const Criterion& c) { return !has(c); });
+    const Criterion* first = nullptr;
+    for (const Criterion& c : all_)
+        if (qv::matches(c.categoryName.str(), category_.str()) && (!first || c.label < first->label)) first = &c;
+    std::erase_if(shown_, [&](const Criterion& c) { return !first || c.category != first->category; });
 }
 
 /** What was typed for the attributes on show. */
@@ -92,6 +104,7 @@ void AdvancedSearch::keep() {
 }
 
 void AdvancedSearch::search() {
+    const Wait wait("Un momento por favor. Validando información");
     keep();
     qv::Connection& connection = qv::connectionOf(InventML::description());
     const std::string code = connection.dialect() == qv::Dialect::sqlite ? "\"CODPRO_K\"" : "\"CODPRO\"";
@@ -105,7 +118,7 @@ void AdvancedSearch::search() {
         patterns.push_back(likePattern(category_));
     }
     for (const Criterion& c : shown_) {
-        if (c.pattern == "*") continue;
+        if (c.pattern == "*" || c.pattern.empty()) continue;
         const char* value = c.kind == "N" ? "REPLACE(\"VALOR\",',','')" : "\"VALOR\"";
         sql += " AND " + code + " NOT IN (SELECT " + code + " FROM \"IVATRPRO\" WHERE \"ID\"=" + std::to_string(c.id) +
                " AND NOT " + value + " LIKE ? ESCAPE '!')";
@@ -127,34 +140,37 @@ std::string AdvancedSearch::run(const char* name) {
     List& criteria = w.list(criterion, shown_);
     criteria.column("Atributos", criterion.label);
     criteria.column("Argumento de búsqueda", criterion.pattern, "s40").inPlace();
-    criteria.column(dct->nomcat1, criterion.category);
-    criteria.rows(6);
+    criteria.column(levelName(1), criterion.categoryName, "s20").column("ID", criterion.id, "n06b");
+    criteria.rows(6).empty("No hay atributos para buscar");
+    cellKeys(criteria, {.enter = CellKey::stores, .tab = CellKey::stores});
+    w.text("[TAB] para salir de las listas.").tone(Tone::muted);
     List& products = w.list(found, products_);
     products.column("Producto", found.product);
     products.column("Descripción", found.name);
-    products.rows(8);
+    products.rows(8).empty("Pulse «Buscar» para ver los productos");
     category.accepted([&] {
         if (category_.empty()) category_ = "*";
         choose();
         criteria.restart();
     });
-    w.command("&Todos", [&] {
-         for (auto* list : {&all_, &shown_})
-             for (Criterion& c : *list) c.pattern = "*";
-         criteria.restart();
-     }).tip("Púlselo si desea limpiar los valores de la lista (*)");
+    auto& change = w.command("&Modificar", [&] { typeIntoRow(criteria); });
+    change.icon("pencil").enableIf([&] { return criteria.any(); });
+    criteria.accepted([&] { w.post(change); });
+    auto& all = w.command("&Todos", [&] {
+        for (auto* list : {&all_, &shown_})
+            for (Criterion& c : *list) c.pattern = "*";
+        criteria.restart();
+    });
+    all.icon("asterisk").tip("Púlselo si desea limpiar los valores de la lista (*)");
     auto& search = w.command("&Buscar", [&] {
         this->search();
-        products.restart();
+        products.empty("No se encontró ningún producto").restart();
         w.focus(products);
     });
     search.icon("search").tip("Púlselo para ver los integrantes que cumplen|con las condiciones estipuladas");
-    auto& select = w.command("S&eleccionar", [&] {
-        chosen = existing(found.product);
-        w.close(true);
-    });
-    select.icon("check").main().enableIf([&] { return products.any(); });
-    products.accepted([&] { w.post(select); });
+    selecting(w, products, found.product, chosen).tip("Selecciona el integrante");
+    products.on(key::Esc, [&] { w.focus(criteria); });
+    criteria.on(key::Esc, [&] { dct->nomcat1.empty() ? w.close() : w.focus(category); });
     w.cancel("&Salir");
     w.run();
     return chosen;
@@ -171,7 +187,7 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     {
         qv::View definitions(atr, Atributos::keycam04);
         definitions.only(atr.busquedas, 1);
-        while (definitions.next()) attributes.push_back({atr.etiqueta + " · " + atr.codigo, atr.id});
+        while (definitions.next()) attributes.push_back({atr.etiqueta + " · " + categoryName(atr.codigo), atr.id});
         std::ranges::stable_sort(attributes, {}, [](const Choice& c) { return qv::upper(c.text.text); });
         if (!attributes.empty()) id = static_cast<std::int32_t>(attributes[0].value.asNumber().whole());
     }
@@ -181,11 +197,12 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     auto& attribute =
         w.drop("&Atributo.:", id, attributes).tip("Seleccione una constante del grupo presentado").hidden(all);
     auto& value = w.entry("&Valor:", pattern, "s40").wide().tip(wildcards);
+    w.text(legend).tone(Tone::muted);
     List& rows = w.list(pca, all ? AtributosxProducto::keypca01 : AtributosxProducto::keypca02);
     rows.view().join(atr, {{atr.id, pca.id}}).join(inv, {{inv.codpro, pca.codpro}}).name("PATRON", pattern);
     rows.view().need({pca.codpro, pca.valor, atr.etiqueta, inv.descrip1});
     if (!all) rows.view().only(pca.id, id);
-    rows.rows(13);
+    rows.rows(12).empty("No se encontró ningún producto");
     rows.view().where("valor", "MATCH(PCA:VALOR,PATRON,17)").where("categoria", "INV:CODIGO=ATR:CODIGO");
     if (onlyProducts) rows.view().where("tipo", "INV:TIPINV=0");
     rows.column("Producto", pca.codpro);
@@ -200,15 +217,8 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     attribute.accepted([&] { pattern = "*", rows.restart(); });
     value.on(key::Enter, show).on(key::Tab, show);
     rows.on(key::Esc, [&] { w.focus(value); });
-    auto& select = w.command("S&eleccionar", [&] {
-        chosen = existing(pca.codpro);
-        w.close(true);
-    });
-    select.icon("check")
-        .main()
-        .enableIf([&] { return rows.any(); })
-        .tip("Pulse aquí para seleccionar el registro del integrante");
-    rows.accepted([&] { w.post(select); });
+    w.text("Pulse [TAB] para salir de la lista.").tone(Tone::muted);
+    selecting(w, rows, pca.codpro, chosen).tip("Pulse aquí para seleccionar el registro del integrante");
     w.cancel("&Salir");
     w.run();
     return chosen;

@@ -1,25 +1,18 @@
 #include "data/products/details.h"
 
 #include "data/company/session.h"
+#include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "data/tables/almacen.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 using qv::Number;
 
-namespace {
-
-constexpr qv::Decimal<3, 17> InventML::*stocks[] = {&InventML::existencia, &InventML::existencia2,
-                                                    &InventML::existencia3, &InventML::existencia4,
-                                                    &InventML::existencia5};
-
-}  // namespace
-
 Number totalStock(const InventML& inv) {
     Number total;
-    for (const auto stock : stocks) total = total + inv.*stock;
+    for (const auto stock : stockFields) total = total + inv.*stock;
     return total;
 }
 
@@ -31,11 +24,15 @@ Warehouses::Warehouses() {
     while (all.next()) names[alm.codigo.str()[1] - '1'] = alm.nombre;
 }
 
+std::string Warehouses::caption(int index) const { return "0" + std::to_string(index + 1) + " " + names[index]; }
+
 void MuestraFoto(const std::string& file) {
     std::string path(file);
     Window w("Foto");
     w.image(path).size(760, 520);
     w.cancel("&Salir");
+    w.on(key::BackTab, [&] { w.close(); });
+    closesWhenLeft(w);
     w.run();
 }
 
@@ -45,14 +42,14 @@ void Muestra_Precios_BC(const InventML& inv) {
         prices[i] = inSecondCurrency(priceOf(inv, i + 1));
         withTax[i] = inSecondCurrency(priceWithTax(inv, i + 1));
     }
-    const std::string tax = glo->idimpuesto, titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
+    const std::string tax = glo->idimpuesto;
     Window w("Consulta en otra moneda");
     w.group("Precios en " + dct->nombremoneda);
-    for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", prices[i], "n-15.2b");
+    for (int i = 0; i < 3; ++i) w.text(priceName(i + 1) + ":", prices[i], "n-15.2b");
     w.text(tax + ":", rate, "n6.2");
     if (dct->verpreciosconiva) {
         w.group("Precios con " + tax + " incluido");
-        for (int i = 0; i < 3; ++i) w.text(titles[i] + ":", withTax[i], "n-15.2b");
+        for (int i = 0; i < 3; ++i) w.text(priceName(i + 1) + ":", withTax[i], "n-15.2b");
     }
     w.cancel("&Salir");
     w.run();
@@ -66,8 +63,8 @@ void MinMax(const InventML& inv, const Number& quantity, std::uint8_t side) {
     Window w("Máximos y mínimos");
     w.group("Existencias");
     for (int i = 0; i < 5; ++i) {
-        if (warehouses.names[i] != "Desconocido") stock[i] = inv.*stocks[i];
-        w.text("0" + std::to_string(i + 1) + "  " + warehouses.names[i], stock[i], picture);
+        if (warehouses.names[i] != "Desconocido") stock[i] = inv.*stockFields[i];
+        w.text(warehouses.caption(i), stock[i], picture);
     }
     w.group();
     w.text("Existencia Total:", total, picture);

@@ -17,6 +17,7 @@ qv::Number totalStock(const InventML& inv);
 
 /** The warehouses that hold stock of their own, with their names: "01" to "05". */
 struct Warehouses {
-    Warehouses();  // reads the names
+    Warehouses();                          // reads the names
+    std::string caption(int index) const;  // "01 Mostrador", from 0 on
     qv::Text<40> names[5];
 };

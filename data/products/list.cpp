@@ -2,6 +2,7 @@
 
 #include "data/products/attributes.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
 
@@ -14,7 +15,7 @@ struct Order {
     qv::KeyNo key;
 };
 constexpr Order orders[] = {{"Por código", InventML::keyinv01},
-                            {"Por descripción", InventML::keyinv02},
+                            {"Por descripcion", InventML::keyinv02},
                             {"Por referencia", InventML::keyinv05}};
 
 const Order& orderOf(ProductBrowse::By by) { return orders[static_cast<std::size_t>(by)]; }
@@ -30,26 +31,36 @@ std::vector<Choice> tabsOf(const std::vector<ProductBrowse::By>& shown) {
 
 }  // namespace
 
-List& ProductBrowse::products(const std::vector<By>& by, Panel panel) {
+Control& ProductBrowse::orders(const std::vector<By>& by, Label caption) {
     orders_ = by;
-    tabs = &option("Orden:", order_, tabsOf(by)).accepted([this] { arrange(); });
-    box_ = &entry("&Buscar:", typed_, "s40").wide().showIf([this] { return !search_->isOpen(); });
-    search_ = std::make_unique<ProductSearch>(
-        *this, inv_, panel == Panel::few ? ProductSearch::three : ProductSearch::all, panel == Panel::shown);
+    tabs_ = &option(caption, order_, tabsOf(by));
+    return tabs_->accepted([this] {
+        reorder();
+        if (key() != key::Left && key() != key::Right) focus(*rows_);  // the arrows go on choosing
+    });
+}
+
+List& ProductBrowse::products(const std::vector<By>& by, Panel panel, Hook<void()> reached) {
+    using Shown = ProductSearch::Shown;
+    const auto uncovered = [this] { return !search_->covers(); };
+    if (!tabs_) orders(by).showIf(uncovered);
+    box_ = &entry("&Buscar:", typed_, "s40").wide().showIf(uncovered);
+    search_ =
+        std::make_unique<ProductSearch>(*this, inv_, panel == Panel::few ? ProductSearch::three : ProductSearch::all,
+                                        panel == Panel::shown ? Shown::atFirst : Shown::onRequest);
     rows_ = &list(inv_, orderOf(by[0]).key).rows(14).locate(typed_);
     rows_->view().need({inv_.codpro, inv_.descrip1, inv_.codref, inv_.codigo, inv_.grupoinv, inv_.lineainv,
                         inv_.codigoprov, inv_.tipinv, inv_.procompuesto, inv_.marca, inv_.conteo1, inv_.existencia,
                         inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5});
     for (const int leave : {key::Enter, key::Down}) box_->on(leave, [this] { focus(*rows_); });
-    search_->narrows(*rows_);
+    search_->narrows(*rows_, std::move(reached));
     return *rows_;
 }
 
-void ProductBrowse::arrange() {
+void ProductBrowse::reorder() {
     typed_.clear();
     rows_->view().order(orderOf(orders_[static_cast<std::size_t>(order_ - 1)]).key);
     rows_->restart();
-    focus(*rows_);
 }
 
 void ProductBrowse::icon() {
@@ -70,26 +81,36 @@ void ProductBrowse::maintained(Request request, Hook<bool(Request)> form) {
     rows_->typesInto(*box_);
 }
 
-void ProductBrowse::searchCommand() {
-    command("B&uscar", [this] { search_->open(); })
-        .icon("search")
-        .tip("Permite buscar y ordenar la lista de productos.");
+void ProductBrowse::edit(Request request) {
+    std::string stored;
+    ui::edit(*rows_, inv_, request, [&](Request wanted) {
+        const bool done = form_(wanted);
+        if (done && wanted == Request::Insert) stored = inv_.codpro;
+        return done;
+    });
+    go(stored);
 }
 
-void ProductBrowse::attributeSearches(bool only) {
-    command("A&sistida", [this, only] { go(only ? AsiSearch_inv() : AsiSearch()); }).tip("Busca por un atributo");
-    command("A&vanzada", [this, only] { go(only ? AdvSearch_inv() : AdvSearch()); }).tip("Busca por varios atributos");
+Control& ProductBrowse::searchCommand() {
+    auto& search = command("B&uscar", [this] { search_->open(); });
+    return search.icon("search").tip("Permite buscar y ordenar la lista de productos.");
+}
+
+void ProductBrowse::attributeSearches() {
+    command("Asis&tida", [this] { go(AsiSearch_inv()); }).icon("tag").tip("Busca por un atributo");
+    command("A&vanzada", [this] { go(AdvSearch_inv()); }).icon("tags").tip("Busca por varios atributos");
 }
 
 void ProductBrowse::go(const std::string& code) {
-    InventML wanted;
-    wanted.codpro = code;
-    if (!code.empty() && qv::get(wanted)) inv_ = wanted, rows_->show();
     focus(*rows_);
+    const InventML wanted = productCoded(code);
+    if (code.empty() || !wanted.rid) return;
+    inv_ = wanted, rows_->show();
+    if (inv_.rid != wanted.rid && search_->lift()) inv_ = wanted, rows_->show();  // the search hid it
 }
 
-bool ProductBrowse::run() {
-    focus(*rows_);
+bool ProductBrowse::run(Control* first) {
+    focus(first ? *first : search_->covers() ? search_->field() : *rows_);
     return Window::run();
 }
 

@@ -23,22 +23,27 @@ class ProductBrowse : public ui::Window {
     ProductBrowse(ui::Label title, InventML& inv, const char* name = __builtin_FUNCTION())
         : Window(title, name), inv_(inv) {}
 
-    ui::List& products(const std::vector<By>& orders, Panel panel = Panel::hidden);
+    /** The choice of orders, where it does not stand right above the list. */
+    ui::Control& orders(const std::vector<By>& by, ui::Label caption = "Orden:");
+    /** `reached`: when the focus comes to the list. */
+    ui::List& products(const std::vector<By>& by, Panel panel = Panel::hidden, ui::Hook<void()> reached = {});
     void icon();  // the column that tells kits and services
     /** Adds, changes and deletes rows with a form, as "&Agregar", "&Modificar" and "&Borrar". */
     void maintained(ui::Request request, ui::Hook<bool(ui::Request)> form);
-    void searchCommand();               // "B&uscar"
-    void attributeSearches(bool only);  // "&Asistida" and "A&vanzada"; only: no services
-    void go(const std::string& code);   // highlights this product; an empty code or one that is gone: nothing
+    ui::Control& searchCommand();      // "B&uscar"
+    void attributeSearches();          // "Asistida" and "Avanzada", for products
+    void go(const std::string& code);  // highlights this product; an empty code or one that is gone: nothing
 
-    bool run();
+    void reorder();  // by the order that is chosen now
 
-    ui::Control *add = nullptr, *change = nullptr, *remove = nullptr, *tabs = nullptr;
+    /** Begins in the list or the open search panel, unless another control is given. */
+    bool run(ui::Control* first = nullptr);
+
+    ui::Control *add = nullptr, *change = nullptr, *remove = nullptr;
     qv::Decimal<3, 17> stock;  // of the row in all warehouses
 
   private:
-    void arrange();
-    void edit(ui::Request request) { ui::edit(*rows_, inv_, request, form_); }
+    void edit(ui::Request request);
 
     InventML& inv_;
     std::vector<By> orders_;
@@ -46,7 +51,7 @@ class ProductBrowse : public ui::Window {
     qv::Text<60> typed_;
     ui::Hook<bool(ui::Request)> form_;
     std::unique_ptr<ProductSearch> search_;
-    ui::Control* box_ = nullptr;
+    ui::Control *tabs_ = nullptr, *box_ = nullptr;
     ui::List* rows_ = nullptr;
 };
 

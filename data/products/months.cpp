@@ -1,11 +1,12 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/products/fields.h"
 #include "data/products/information.h"
 #include "data/tables/hispro.h"
 #include "data/tables/inventml.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
@@ -38,9 +39,9 @@ class Year {
         rows.column("Año", hpr_.anioh, "n04");
         for (std::size_t i = 0; i < std::size(figures); ++i) {
             const qv::Variable field = amounts ? qv::Variable(hpr_.*figures[i].amount) : hpr_.*figures[i].quantity;
-            rows.column(figures[i].caption, field, amounts ? "n-16.2b" : quantityPicture()).total(sums_[i]);
+            rows.column(figures[i].caption, field, amounts ? "n-16.2b" : quantityPicture()).width(11).total(sums_[i]);
         }
-        rows.rows(12);
+        rows.rows(12).empty("No hay movimientos en este año");
         w.group();
         for (std::size_t i = 0; i < std::size(figures); ++i) {
             auto& sum = w.text(figures[i].caption + std::string(":"), sums_[i], amounts ? "n-14.2" : dct->maskcant);
@@ -63,26 +64,33 @@ class Comparison {
     Comparison(Window& w, const InventML& inv) : product_(inv.codpro), all_(12) {
         std::vector<Choice> kinds;
         for (int i = 0; i < comparable; ++i) kinds.push_back({figures[i].caption, i});
-        first_ = second_ = (dct->fechaproceso ? dct->fechaproceso : qv::Date::today()).year();
+        w.column(1);
+        w.group();
         w.entry("Año:", first_, "n_4");
-        w.drop("Opción 1", kind1_, kinds).beside();
-        w.option("Opción 3", amounts_, {{"Unidades", 0}, {"Montos", 1}}).beside();
+        w.drop("Opción 1", kind1_, kinds);
         w.entry("Vs. Año:", second_, "n_4");
-        w.drop("Opción 2", kind2_, kinds).beside();
-        w.button("&Procesar", [this] { process(); }).beside().tip("Permite Procesar su selección.");
+        w.drop("Opción 2", kind2_, kinds);
+        w.option("Opción 3", amounts_, {{"Unidades", 0}, {"Montos", 1}});
+        w.button("&Procesar", [this] { process(); }).icon("refresh-cw").tip("Permite Procesar su selección.");
+        w.column(3);
         rows_ = &w.list(row_, all_);
-        rows_->column("Mes", row_.month);
-        rows_->column("Opción 1", row_.values[0], "n-23.2b").width(18).total(sums_[0]);
-        rows_->column("Opción 2", row_.values[1], "n-23.2b").width(18).total(sums_[1]);
-        rows_->column("Resultado", row_.values[2], "n-23.2b").width(18).total(sums_[2]);
-        rows_->rows(10);
-        const auto chosen = [](int kind, int year) {
-            return figures[kind].caption + (" Año " + std::to_string(year)) + ":";
-        };
-        w.text("Opción 1:", sums_[0], "n-18.2").captionFrom([=, this] { return chosen(kind1_, first_); });
-        w.text("Opción 2:", sums_[1], "n-18.2").captionFrom([=, this] { return chosen(kind2_, second_); }).beside();
-        w.text("Resultado:", sums_[2], "n-18.2").beside();
+        rows_->column("Mes", row_.month, "s9");
+        rows_->column("Opción 1", row_.values[0], "n-23.2b").width(12).total(sums_[0]);
+        rows_->column("Opción 2", row_.values[1], "n-23.2b").width(12).total(sums_[1]);
+        rows_->column("Resultado", row_.values[2], "n-23.2b").width(12).total(sums_[2]);
+        rows_->rows(12);
+        w.text("Total:", sums_[0], "n-14.2");
+        w.text("Vs.:", sums_[1], "n-14.2").beside();
+        w.text("Resultado:", sums_[2], "n-14.2").beside().tone(Tone::accent);
         for (int i = 0; i < 12; ++i) all_[static_cast<std::size_t>(i)].month = months[i];
+    }
+
+    /** Purchases of the year of work on both sides, and no figures yet. */
+    void begin() {
+        first_ = second_ = (dct->fechaproceso ? dct->fechaproceso : qv::Date::today()).year();
+        kind1_ = kind2_ = amounts_ = 0;
+        clear();
+        rows_->restart();
     }
 
   private:
@@ -99,8 +107,13 @@ class Comparison {
                 all_[hpr.mesh - 1U].values[column] =
                     amounts_ ? qv::Number(hpr.*figures[kind].amount) : qv::Number(hpr.*figures[kind].quantity);
     }
-    void process() {
+    void clear() {
         for (Row& row : all_) std::ranges::fill(row.values, Amount());
+        setHeading(*rows_, 1, figures[kind1_].caption + (" Año " + std::to_string(first_)));
+        setHeading(*rows_, 2, figures[kind2_].caption + (" Año " + std::to_string(second_)));
+    }
+    void process() {
+        clear();
         read(first_, kind1_, 0);
         read(second_, kind2_, 1);
         for (Row& row : all_) row.values[2] = row.values[0] - row.values[1];
@@ -118,14 +131,15 @@ class Comparison {
 }  // namespace
 
 void InfoEstadisticaProducto(const std::string& product, int wanted) {
-    InventML inv;
-    inv.codpro = product;
-    qv::getOrClear(inv);
+    const InventML inv = productCoded(product);
     std::int32_t year = wanted;
-    std::string name = inv.codpro + "  " + inv.descrip1;
+    std::string name = inv.codpro + "  " + inv.descrip1 + " " + inv.descrip2;
+    bool comparing = false;
+    const auto oneYear = [&] { return !comparing; };
 
     Window w(inv.tipinv ? "Estadisticas Servicio" : "Estadisticas Producto");
-    w.text(inv.tipinv ? "Servicio:" : "Producto:", name);
+    w.text(inv.tipinv ? "Servicio:" : "Producto:", name).size(560);
+    w.text("En el año:", year, "n_4").beside().showIf(oneYear);
     w.tab("En &Unidades");
     Year quantities(w, inv, year, false);
     w.tab("En &Montos");
@@ -138,8 +152,14 @@ void InfoEstadisticaProducto(const std::string& product, int wanted) {
         quantities.rows.restart();
         amounts.rows.restart();
     };
-    w.command("&Anterior", [&] { turn(-1); }).tip("Muestra Estadisticas del Año Anterior").icon("chevron-left");
-    w.command("&Próximo", [&] { turn(1); }).tip("Muestra Estadisticas del Proximo Año").icon("chevron-right");
+    auto& back = w.command("&Anterior", [&] { turn(-1); }).tip("Muestra Estadisticas del Año Anterior");
+    auto& on = w.command("&Próximo", [&] { turn(1); }).tip("Muestra Estadisticas del Proximo Año");
+    back.icon("chevron-left").showIf(oneYear);
+    on.icon("chevron-right").showIf(oneYear);
+    w.computed([&] {
+        const bool before = std::exchange(comparing, pageOf(w) == 3);
+        if (comparing && !before) comparison.begin();
+    });
     w.cancel("&Salir");
     w.run();
 }

@@ -1,5 +1,7 @@
 #include "data/company/session.h"
+#include "data/documents/views.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/products/information.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
@@ -33,21 +35,14 @@ const char* originOf(const DetMovML& det) {
     return note ? "Nota Entrega" : "";
 }
 
-InventML productOf(const std::string& code) {
-    InventML inv;
-    inv.codpro = code;
-    qv::getOrClear(inv);
-    return inv;
-}
-
 }  // namespace
 
 void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::Date to) {
-    InventML inv = productOf(product);
+    InventML inv = productCoded(product);
     DetMovML det;
     CpdocuML cpd;
     std::int32_t open = 1;
-    std::string origin, name = inv.codpro + "  " + inv.descrip1;
+    std::string origin, name = product + "  " + wholeName(inv);
     qv::Decimal<3, 17> units;
     qv::Decimal<2, 17> amount;
 
@@ -56,23 +51,24 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
     std::vector<Choice> choices;
     for (const Movement& movement : movements)
         choices.push_back({movement.caption, static_cast<int>(choices.size()) + 1});
-    auto& kinds = w.drop("Movimientos:", open, choices);
-    auto& first = w.entry("Movimiento del:", from, "d06b").beside();
+    auto& kinds = w.drop("&Movimientos:", open, choices);
+    auto& first = w.entry("Movimiento &del:", from, "d06b").beside();
     auto& last = w.entry("Al:", to, "d06b").beside();
     List& rows = w.list(det, DetMovML::keydet08);
-    rows.view().join(cpd, {{cpd.control, det.control}}).only(det.codpro, inv.codpro.str());
+    rows.view().join(cpd, {{cpd.control, det.control}}).only(det.codpro, std::string(product));
     rows.view().name("DESDE", from).name("HASTA", to).where("fechas", "DET:FECEMIS>=DESDE AND DET:FECEMIS<=HASTA");
     rows.column("Fecha", det.fecemis, "d06");
-    rows.column("Nro. Doc.", cpd.numref);
-    rows.column("Proveedor / Cliente", cpd.nombre);
+    rows.column("Nro. Doc.", cpd.numref, "s11");
+    rows.column("Proveedor / Cliente", cpd.nombre, "s40");
     rows.column("Cantidad", det.cantidad, dct->maskcant).total(units, "DET:CANTIDAD");
     rows.column("Devuelta", det.cantidaddev, dct->maskcant);
     rows.column("Costo - Precio U.", det.precosuni, "n16.2").total(amount, "DET:CANTIDAD*DET:PRECOSUNI");
     rows.column("Origen", origin).width(12);
     rows.row([&](Style&) { origin = originOf(det); });
-    rows.rows(14);
+    rows.rows(13).empty("No hay movimientos de este tipo entre estas fechas");
+    w.group();
     w.text("Unidades:", units, dct->maskcant);
-    w.text("Monto:", amount, "n-18.2").beside();
+    w.text("Monto:", amount, "n-18.2").beside().tone(Tone::accent);
 
     const auto show = [&] {
         const Movement& now = movements[open - 1];
@@ -81,19 +77,18 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
         if (now.side < 0) rows.view().sort({{det.fecemis}, {det.fechora}});
         if (now.side >= 0) rows.view().order(DetMovML::keydet08);
         rows.restart();
-        w.focus(rows);
     };
     kinds.accepted(show);
     first.accepted(show);
     last.accepted(show);
-    w.command("&Procesar", show).tip("Procesar Consulta").icon("refresh-cw");
+    w.command("&Procesar", [&] { show(), w.focus(rows); }).tip("Procesar Consulta").icon("refresh-cw");
     w.cancel("&Salir");
     show();
     w.run();
 }
 
 void Ver_compras(const std::string& product) {
-    InventML inv = productOf(product);
+    InventML inv = productCoded(product);
     DetMovML det;
     ProCliML pro;
     const int purchases = 0;
@@ -102,7 +97,7 @@ void Ver_compras(const std::string& product) {
         if (!text->empty()) w.text(text == &inv.descrip1 ? "Producto:" : "", *text);
     List& rows = w.list(det, DetMovML::keydet08);
     rows.view().join(pro, {{pro.tipreg, det.tipreg}, {pro.codigo, det.codigo}});
-    rows.view().only(det.codpro, inv.codpro.str()).only(det.tipreg, purchases).only(det.tiptran, "FAC");
+    rows.view().only(det.codpro, std::string(product)).only(det.tipreg, purchases).only(det.tiptran, "FAC");
     rows.column("Fecha", det.fecemis, "d06");
     rows.column("Proveedor", det.codigo, "s15");
     rows.column("Nombre", pro.nombre, "s50");
@@ -114,7 +109,7 @@ void Ver_compras(const std::string& product) {
 }
 
 void VerComponentes(const std::string& document, const std::string& line, const std::string& kit, bool invoice) {
-    InventML inv = productOf(kit);
+    InventML inv = productCoded(kit);
     if (inv.codpro.empty()) inv.descrip1 = "No existe";
     DetMovML det;
     int withoutSerials = 0, withoutPrice = 0;
@@ -151,10 +146,14 @@ void VerComponentes(const std::string& document, const std::string& line, const 
         if (det.tipodet == 2) row.icon = "barcode";
         if (det.tipodet == 3) row.icon = "triangle-alert";
     });
-    rows.menu("Ver &Foto", [&](int) { MuestraFoto(productOf(det.codpro).foto); });
+    rows.menu("&Ver Seriales|Ver &Foto", [&](int item) {
+        if (rows.any()) item == 1 ? VerSerialesfac(det) : MuestraFoto(productCoded(det.codpro).foto);
+    });
+    rows.rows(8).accepted([] {});  // Enter stays in the list
     w.text("Monto Productos:", goods, "n12.2");
     w.text("Monto Servicio:", services, "n12.2").beside();
     w.total("Total Kit o Compuesto:", all, "n12.2");
+    w.ok("&1.- Aceptar");
     w.cancel("&Salir");
     w.closing([&] {
         if (invoice && withoutSerials)

@@ -3,11 +3,14 @@
 #include "data/company/session.h"
 #include "data/products/alternatives.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/products/information.h"
+#include "data/products/list.h"
 #include "data/products/prices.h"
 #include "data/products/search.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
@@ -16,71 +19,58 @@ namespace {
 enum class By { code, name, reference };
 enum class Box { jumps, filters };               // what the text above the list does
 enum class Tabs { one, kinds, orders };          // also services and products alone; also by description and reference
+enum class Patterns { none, hidden, shown };     // a search by patterns besides
 enum class Replacement { none, waits, closes };  // what a chosen replacement does to the list
 
 /** What tells the lists apart. */
 struct Member {
-    const char* name;
+    const char* name;  // after "SeleccInventario"
     By by;
-    Box box = Box::jumps;
-    Tabs tabs = Tabs::one;
-    bool panel = false;
-    Replacement replacement = Replacement::none;
-    int most = 0;             // found inside the name, so many at a time
-    bool information = true;  // and prices in the second currency
-    bool patterns = false;    // a search by patterns besides
-    bool onlyProducts = false;
+    Box box;
+    Tabs tabs;
+    bool panel;
+    Replacement replacement;
+    bool information;  // and prices in the second currency
+    int most = 0;      // found inside the name, so many at a time
+    Patterns patterns = Patterns::none;
     bool eachWarehouse = false;  // its stock, in place of the sum; the field that is searched comes first
+    bool onlyProducts = false;
 };
+// clang-format off
 constexpr Member members[] = {
-    {"SeleccInventarioEstandar", By::code, Box::filters, Tabs::kinds, true, Replacement::waits},
-    {"SeleccInventarioEstandarNOMBRE", By::name, Box::jumps, Tabs::kinds, true, Replacement::waits},
-    {"SeleccInventarioEstandarREFERENCIA", By::reference, Box::jumps, Tabs::kinds, true, Replacement::waits},
-    {"SeleccInventarioAliasEstandar", By::code, Box::jumps, Tabs::kinds, true},
-    {"SeleccInventarioEstandar_RAPIDA", By::code, Box::filters, Tabs::one, false, Replacement::closes},
-    {"SeleccInventarioEstandarNOMBRE_RAPIDA", By::name, Box::jumps, Tabs::one, false, Replacement::waits},
-    {"SeleccInventarioEstandarREFERENCIA_RAPIDA", By::reference, Box::jumps, Tabs::one, false, Replacement::waits},
-    {"SeleccInventarioAliasEstandar_RAPIDA", By::code, Box::jumps, Tabs::kinds},
-    {"SeleccInventarioEstandarNOMBRE_ASTERISCO", By::name, Box::jumps, Tabs::kinds, true, Replacement::closes, 14},
-    {"SeleccInventarioEstandarNOMBRE_ASTERISCO_RAPIDA", By::name, Box::jumps, Tabs::kinds, false, Replacement::closes,
-     24},
-    {.name = "SeleccInventario_REM_EQU",
-     .by = By::code,
-     .tabs = Tabs::orders,
-     .panel = true,
-     .information = false,
-     .patterns = true},
-    {.name = "SeleccInventario_REM_EQU_RAPIDA",
-     .by = By::code,
-     .tabs = Tabs::orders,
-     .information = false,
-     .patterns = true},
-    {.name = "SeleccInventarioAliasEstandarINV",
-     .by = By::code,
-     .tabs = Tabs::kinds,
-     .panel = true,
-     .information = false,
-     .patterns = true},
-    {.name = "SeleccInventarioAliasEstandarINV_RAPIDA",
-     .by = By::code,
-     .tabs = Tabs::kinds,
-     .information = false,
-     .patterns = true},
-    {.name = "SeleccInventarioCARDES_NOMBRE_RAPIDA",
-     .by = By::name,
-     .information = false,
-     .onlyProducts = true,
-     .eachWarehouse = true},
-    {.name = "SeleccInventarioCARDESEstandar_RAPIDA",
-     .by = By::code,
-     .information = false,
-     .onlyProducts = true,
-     .eachWarehouse = true},
-    {.name = "SeleccInventarioCARDESEstandar_REFERENCIA_RAPIDA",
-     .by = By::reference,
-     .information = false,
-     .eachWarehouse = true},
+    // name                              by             box           tabs          panel  replacement          information
+    {"Estandar",                         By::code,      Box::filters, Tabs::kinds,  true,  Replacement::waits,  true},
+    {"EstandarNOMBRE",                   By::name,      Box::jumps,   Tabs::kinds,  true,  Replacement::waits,  true},
+    {"EstandarREFERENCIA",               By::reference, Box::jumps,   Tabs::kinds,  true,  Replacement::waits,  true},
+    {"AliasEstandar",                    By::code,      Box::jumps,   Tabs::kinds,  true,  Replacement::none,   true},
+    {"Estandar_RAPIDA",                  By::code,      Box::filters, Tabs::one,    false, Replacement::closes, true},
+    {"EstandarNOMBRE_RAPIDA",            By::name,      Box::jumps,   Tabs::one,    false, Replacement::waits,  true},
+    {"EstandarREFERENCIA_RAPIDA",        By::reference, Box::jumps,   Tabs::one,    false, Replacement::waits,  true},
+    {"AliasEstandar_RAPIDA",             By::code,      Box::jumps,   Tabs::kinds,  false, Replacement::none,   true},
+    {"EstandarNOMBRE_ASTERISCO",         By::name,      Box::jumps,   Tabs::kinds,  true,  Replacement::closes, true,  14},
+    {"EstandarNOMBRE_ASTERISCO_RAPIDA",  By::name,      Box::jumps,   Tabs::kinds,  false, Replacement::closes, true,  24},
+    {"_REM_EQU",                         By::code,      Box::jumps,   Tabs::orders, true,  Replacement::none,   false, 0, Patterns::hidden},
+    {"_REM_EQU_RAPIDA",                  By::code,      Box::jumps,   Tabs::orders, false, Replacement::none,   false, 0, Patterns::hidden},
+    {"AliasEstandarINV",                 By::code,      Box::jumps,   Tabs::kinds,  true,  Replacement::none,   false, 0, Patterns::shown},
+    {"AliasEstandarINV_RAPIDA",          By::code,      Box::jumps,   Tabs::kinds,  false, Replacement::none,   false, 0, Patterns::shown},
+    {"CARDES_NOMBRE_RAPIDA",             By::name,      Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true, true},
+    {"CARDESEstandar_RAPIDA",            By::code,      Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true, true},
+    {"CARDESEstandar_REFERENCIA_RAPIDA", By::reference, Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true},
 };
+// clang-format on
+
+/** Rows whose field holds the text that their view knows as BUSCADO. "*" and "?" in it are meant as they stand. */
+std::string holds(const std::string& field, const std::string& text) {
+    const bool plain = text.find_first_of("*?") == std::string::npos;
+    return plain ? "MATCH(INV:" + field + ",'*'&BUSCADO&'*',17)" : "INSTRING(BUSCADO,INV:" + field + ")>0";
+}
+
+/** A text as a caption shows it: no letter of it is one for Alt. */
+std::string literal(const std::string& text) {
+    std::string caption;
+    for (const char c : text) caption += c == '&' ? "&&" : std::string(1, c);
+    return caption;
+}
 
 qv::Variable fieldOf(InventML& inv, By by) {
     if (by == By::name) return inv.descrip1;
@@ -93,7 +83,7 @@ qv::KeyNo orderOf(By by) {
 
 class ProductList {
   public:
-    ProductList(const Member& member, InventML& inv);
+    ProductList(const Member& member, Request request, InventML& inv);
     /** The code of the product that was chosen, which is in the record then; empty: none. */
     std::string run();
 
@@ -104,6 +94,7 @@ class ProductList {
     void inside();
     void columns(List& rows);
     void panel();
+    void stockPanel();
     void commands();
     void arrange();
     void filter();
@@ -123,33 +114,32 @@ class ProductList {
     std::string wanted_;
     DepartML dep_;
     std::unique_ptr<ProductSearch> search_;
-    std::unique_ptr<Warehouses> warehouses_;
 
     std::int32_t tab_ = 1;
     qv::Text<60> typed_;
     std::string filter_;  // in force
-    std::string description_;
     qv::Decimal<3, 17> stock_;
     Prices::Amount rate_, withTax_[3];
     bool more_ = true;  // matches inside the names
-    std::string answer_, replacement_;
+    std::string answer_, replacement_, waiting_;
     std::int64_t replaced_ = 0;  // the row that the replacement was chosen for
     Control* box_ = nullptr;
     List* rows_ = nullptr;
     Control* select_ = nullptr;
 };
 
-ProductList::ProductList(const Member& member, InventML& inv)
+ProductList::ProductList(const Member& member, Request request, InventML& inv)
     : member_(member),
       inv_(inv),
       w_(member.information || member.tabs == Tabs::orders ? "Productos y servicios disponibles"
                                                            : "Productos y servicios",
-         member.name) {
-    if (member.panel) w_.column(5), warehouses_ = std::make_unique<Warehouses>();
+         ("SeleccInventario" + std::string(member.name)).c_str()) {
+    if (member.panel) w_.column(5);
     top();
     list();
     if (member.panel) panel();
     commands();
+    select_->enableIf([this, request] { return request == Request::Select && rows_->any(); });
     w_.computed([this] { compute(); });
 }
 
@@ -158,13 +148,16 @@ void ProductList::top() {
         {"&1) Su Selección", 1}, {"&2) Solo Servicios", 2}, {"&3) Solo Productos", 3}};
     static const std::vector<Choice> orders{
         {"&1) Por código", 1}, {"&2) Por descripcion", 2}, {"&3) Por referencia", 3}};
+    const auto uncovered = [this] { return !search_ || !search_->covers(); };
     if (member_.tabs != Tabs::one)
-        w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).accepted([this] { arrange(); });
-    if (member_.patterns)
-        search_ = std::make_unique<ProductSearch>(
-            w_, inv_, member_.tabs == Tabs::orders ? ProductSearch::all : ProductSearch::three);
-    box_ = &w_.entry("&Buscar:", typed_).wide().tip("Indique el código del producto a buscar.");
-    box_->showIf([this] { return !member_.most && !(search_ && search_->isOpen()); });
+        w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).showIf(uncovered).accepted([this] {
+            arrange();
+        });
+    box_ = &w_.entry("&Buscar:", typed_).wide().showIf(uncovered).tip("Indique el código del producto a buscar.");
+    if (member_.most) typed_ = "*" + inv_.descrip1 + "*", box_->locked();
+    if (member_.patterns == Patterns::hidden) search_ = std::make_unique<ProductSearch>(w_, inv_, ProductSearch::all);
+    if (member_.patterns == Patterns::shown)
+        search_ = std::make_unique<ProductSearch>(w_, inv_, ProductSearch::three, ProductSearch::Shown::always);
 }
 
 void ProductList::list() {
@@ -175,7 +168,9 @@ void ProductList::list() {
     if (member_.panel) view_->join(dep_, {{dep_.codigo, inv_.codigo}});
     if (member_.onlyProducts) view_->only(inv_.tipinv, 0);
     rows_ = &w_.list(*view_).rows(13);
+    rows_->empty("No se encontró ningún producto");
     columns(*rows_);
+    w_.text("Reemplazo elegido:", waiting_).tone(Tone::accent).showIf([this] { return !replacement_.empty(); });
     rows_->accepted([this] { w_.post(*select_); });
     if (search_) search_->narrows(*rows_);
     if (member_.most) return;
@@ -190,21 +185,21 @@ void ProductList::list() {
 
 void ProductList::columns(List& rows) {
     rows.row([this](Style&) { stock_ = totalStock(inv_); });
-    const auto name = [&] { rows.column("Descripción", inv_.descrip1, "s60"); };
-    const auto reference = [&] { rows.column("Referencia", inv_.codref, "s25").width(14); };
+    const auto name = [&] { keepWidth(rows.column("Descripción", inv_.descrip1, "s60"), 26); };
+    const auto reference = [&] { rows.column("Referencia", inv_.codref, "s25").width(12); };
     const By first = member_.eachWarehouse ? member_.by : By::code;
     if (first == By::name) name();
     if (first == By::reference) reference();
     rows.column("Código", inv_.codpro, "s15");
     if (first != By::name) name();
     if (first != By::reference) reference();
+    if (member_.panel) return;
     if (!member_.eachWarehouse) {
-        rows.column("Existencias", stock_, dct->maskcant);
-        rows.orderBy("+INV:EXISTENCIA,+INV:EXISTENCIA2,+INV:EXISTENCIA3,+INV:EXISTENCIA4,+INV:EXISTENCIA5");
+        rows.column("Existencias", stock_, dct->maskcant).orderBy(byTotalStock);
         return;
     }
-    qv::Variable stocks[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5};
-    for (int i = 0; i < 5; ++i) rows.column("Existencia 0" + std::to_string(i + 1), stocks[i], dct->maskcant);
+    for (int i = 0; i < 5; ++i)
+        rows.column("Existencia 0" + std::to_string(i + 1), inv_.*stockFields[i], dct->maskcant).width(9);
 }
 
 /** The products whose name holds the text, a few at a time. */
@@ -234,34 +229,32 @@ void ProductList::table() {
 
 /** Beside the list: all that helps to choose. It was read with the page. */
 void ProductList::panel() {
-    const auto caption = [](const std::string& text) { return text.empty() ? text : text + ":"; };
-    w_.column(4);
-    w_.image(inv_.foto).size(0, 90);
+    w_.column(3);
+    w_.group("Información de Producto o Servicio");
+    w_.text("").size(120, 60).wide().captionFrom([this] { return literal(wholeName(inv_)); });
+    w_.image(inv_.foto).size(84, 60).beside();
+    w_.text(levelName(1) + ":", dep_.nombre, "s40");
+    w_.text(levelName(2) + ":", inv_.grupoinv);
+    w_.text(levelName(3) + ":", inv_.lineainv);
     w_.group();
-    w_.text("Descripción:", description_).wide();
-    w_.text(caption(dct->nomcat1), dep_.nombre, "s40");
-    w_.text(caption(dct->nomcat2), inv_.grupoinv);
-    w_.text(caption(dct->nomcat3), inv_.lineainv).beside();
-    w_.group("Precios");
-    qv::Variable prices[] = {inv_.precio1, inv_.precio2, inv_.precio3};
-    const std::string titles[] = {glo->titprecio1, glo->titprecio2, glo->titprecio3};
     for (int i = 0; i < 3; ++i) {
-        w_.text(caption(titles[i]), prices[i], "n-15.2");
-        w_.text("Con " + glo->idimpuesto + ":", withTax_[i], "n14.2").beside();
+        w_.text(priceName(i + 1) + ":", inv_.*priceFields[i], "n-15.2").size(84);
+        w_.text("Con " + glo->idimpuesto + ":", withTax_[i], "n-15.2").size(84).beside();
     }
-    w_.text(caption(glo->idimpuesto), rate_, "n6.2");
-    if (dct->vercostoinfovent) w_.text("Costo:", inv_.costoact, "n-15.2").beside();
-    w_.group("Existencias");
-    qv::Variable stocks[] = {inv_.existencia, inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5};
-    qv::Variable places[] = {inv_.ubicacion1, inv_.ubicacion2, inv_.ubicacion3, inv_.ubicacion4, inv_.ubicacion5};
+    w_.text(glo->idimpuesto + ":", rate_, "n6.2");
+    if (dct->vercostoinfovent) w_.text("Costo:", inv_.costoact, "n-15.2").size(84).beside();
+    stockPanel();
+}
+
+void ProductList::stockPanel() {
+    const Warehouses warehouses;
+    w_.group();
     for (int i = 0; i < 5; ++i) {
-        const std::string& name = warehouses_->names[i];
-        const auto used = [stock = stocks[i], known = name != "Desconocido"] { return known || !stock.empty(); };
-        w_.text("0" + std::to_string(i + 1) + " " + name, stocks[i], dct->maskcant).showIf(used);
-        w_.text("", places[i]).beside().showIf(used);
+        w_.text(literal(warehouses.caption(i)), inv_.*placeFields[i]).size(70).tone(Tone::muted).tip("Ubicación");
+        w_.text("", inv_.*stockFields[i], dct->maskcant).size(70).beside();
     }
-    w_.text("Total Existencias:", stock_, dct->maskcant);
-    w_.text("Cant. Comprometida:", inv_.canreservada, dct->maskcant).beside();
+    w_.text("Total Existencias:", stock_, dct->maskcant).size(70).tone(Tone::accent);
+    w_.text("Cant. Comprometida:", inv_.canreservada, dct->maskcant).size(70);
 }
 
 void ProductList::commands() {
@@ -283,19 +276,16 @@ void ProductList::commands() {
         w_.on(key::F3, [this, &about] { w_.post(about); });
     }
     if (member_.information && dct->reconversion)
-        w_.command(dct->nombremoneda, [this] {
-              InventML inv = inv_;
-              if (qv::reread(inv)) Muestra_Precios_BC(inv);
-          }).enableIf(some);
-    if (search_)
-        w_.command("B&uscar y Ordenar", [this] {
-              search_->open();
-          }).tip("Permite buscar y ordenar la lista de productos.");
-    if (member_.most)
-        w_.command("&Buscar mas...", [this] { find(), rows_->restart(), w_.focus(*rows_); }).enableIf([this] {
-            return more_;
-        });
-    select_ = &w_.command("S&eleccionar", [this] { choose(); }).icon("check").main().enableIf(some);
+        w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(productCoded(inv_.codpro)); }).enableIf(some);
+    if (member_.patterns == Patterns::hidden) {
+        auto& search = w_.command("B&uscar y Ordenar", [this] { search_->open(); });
+        search.icon("search").tip("Permite buscar y ordenar la lista de productos.");
+    }
+    if (member_.most) {
+        auto& more = w_.command("&Buscar mas...", [this] { find(), rows_->restart(), w_.focus(*rows_); });
+        more.enableIf([this] { return more_; });
+    }
+    select_ = &w_.command("S&eleccionar", [this] { choose(); }).icon("check").main();
     w_.cancel("&Salir");
 }
 
@@ -313,10 +303,10 @@ void ProductList::arrange() {
         view_->order(kinds() ? InventML::keyinv04 : orderOf(member_.tabs == Tabs::orders ? By(tab_ - 1) : member_.by));
     if (member_.box == Box::filters)
         filter();
-    else
+    else if (!member_.most)
         typed_.clear();
     rows_->restart();
-    w_.focus(*rows_);
+    if (w_.key() != key::Left && w_.key() != key::Right) w_.focus(*rows_);  // the arrows go on choosing
 }
 
 /** "*" before the text looks into the descriptions. "%" and "_" stand for other letters. */
@@ -325,7 +315,8 @@ void ProductList::filter() {
     const bool inside = text.starts_with('*');
     filter_ = text.substr(inside);
     const std::string condition = filter_.empty() ? "" : holds(inside ? "DESCRIP1" : "CODPRO", filter_);
-    for (char& c : filter_) c = c == '%' ? '*' : c == '_' ? '?' : c;
+    if (filter_.find_first_of("*?") == std::string::npos)
+        for (char& c : filter_) c = c == '%' ? '*' : c == '_' ? '?' : c;
     rows_->where("buscado", condition);
 }
 
@@ -334,9 +325,6 @@ void ProductList::compute() {
     if (replaced_ != inv_.rid) replacement_.clear();
     stock_ = totalStock(inv_);
     if (!member_.panel) return;
-    description_ = inv_.descrip1;
-    for (const auto* line : {&inv_.descrip2, &inv_.descrip3})
-        if (!line->empty()) description_ += " " + line->str();
     rate_ = taxOf(inv_);
     for (int i = 0; i < 3; ++i) withTax_[i] = priceWithTax(inv_, i + 1);
 }
@@ -354,6 +342,7 @@ void ProductList::choose() {
 void ProductList::replace() {
     replacement_ = Reemplazos_Brw(inv_.codpro);
     replaced_ = inv_.rid;
+    waiting_ = replacement_ + "  " + productCoded(replacement_).descrip1;
     if (!replacement_.empty() && member_.replacement == Replacement::closes) return w_.close(true);
     w_.focus(*rows_);
 }
@@ -372,23 +361,16 @@ std::string ProductList::run() {
     return answer_;
 }
 
-/** False: there is no category yet, so no product either. */
-bool mayOpen(const Member& member) {
-    DepartML dep;
-    if (member.tabs != Tabs::orders || !member.panel || qv::first(dep, DepartML::keydep01)) return true;
-    message("No posee departamentos definidos, No se pueden crear productos.", Icon::warning, "Mensaje de Advertencia");
-    return false;
-}
-
 /** The record tells where to begin, and holds the whole chosen product afterwards. */
 bool pick(ProductPicker picker, Request request, InventML& inv) {
     const Member& member = members[static_cast<std::size_t>(picker)];
     const InventML before = inv;
     std::string code;
-    if (mayOpen(member)) code = ProductList(member, inv).run();
+    const bool needsCategory = picker == ProductPicker::replacement;
+    if (!needsCategory || anyCategory()) code = ProductList(member, request, inv).run();
     inv.clear();
     inv.codpro = code;
-    if (!code.empty() && request == Request::Select && qv::get(inv)) return true;
+    if (!code.empty() && qv::get(inv)) return true;
     inv = before;
     return false;
 }

@@ -1,6 +1,7 @@
 #include "data/products/prices.h"
 
 #include "data/company/session.h"
+#include "data/products/fields.h"
 #include "data/tables/propro.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
@@ -16,9 +17,6 @@ namespace {
 
 using Amount = Prices::Amount;
 using Percent = qv::Decimal<2, 7>;
-
-constexpr Amount InventML::*prices[] = {&InventML::precio1, &InventML::precio2, &InventML::precio3};
-constexpr Percent InventML::*margins[] = {&InventML::utilprecio1, &InventML::utilprecio2, &InventML::utilprecio3};
 
 const Number highestMargin(9999, 2);
 
@@ -39,7 +37,7 @@ struct Prices::Scale {
 
 Prices::Scale Prices::scale(int number) {
     const int i = number - 1;
-    return {inv_.*prices[i], inv_.*margins[i], withTax[i], reference[i]};
+    return {inv_.*priceFields[i], inv_.*marginFields[i], withTax[i], reference[i]};
 }
 
 Prices::Prices(InventML& inv, const Rules& rules) : inv_(inv), rules_(rules) { showWithTax(); }
@@ -67,7 +65,7 @@ bool Prices::marginTyped(int number) {
     const Number cost = inv_.costopro;
     if (cost && s.margin > highestMargin) {
         s.margin = 0;
-        if (rules_.clearsPrice) s.price = 0;
+        if (rules_.clearsPrice) s.price = 0, s.withTax = 0;
         return false;
     }
     if (!cost && !rules_.marginOfRounded) s.margin = 100;
@@ -104,6 +102,10 @@ void Prices::clear() {
     for (int n = 1; n <= 3; ++n) scale(n).price = 0, scale(n).margin = 0, scale(n).withTax = 0;
 }
 
+void Prices::hold(const InventML& as) {
+    for (int n = 1; n <= 3; ++n) scale(n).price = priceOf(as, n), priceTyped(n);
+}
+
 void Prices::clearWithCosts() {
     inv_.costoact = 0;
     inv_.costopro = 0;
@@ -135,7 +137,7 @@ void Prices::servicePercentTyped(bool newService) {
 }
 
 void Prices::importTyped() {
-    if (!inv_.tippro) return;
+    if (!inv_.tippro || !inv_.cambioext || !inv_.costoext) return;  // the first of the two alone would clear all prices
     inv_.costoact = inv_.cambioext * inv_.costoext;
     inv_.costopro = inv_.costoant = inv_.costoact;
     for (int n = 1; n <= 3; ++n) refer(n);
@@ -159,7 +161,7 @@ void Prices::recalculate() {
     showWithTax();
 }
 
-Number priceOf(const InventML& inv, int scale) { return inv.*prices[scale - 1]; }
+Number priceOf(const InventML& inv, int scale) { return inv.*priceFields[scale - 1]; }
 Number taxOf(const InventML& inv) { return inv.exento ? Number() : Number(inv.imppor); }
 Number priceWithTax(const InventML& inv, int scale) {
     const Number price = priceOf(inv, scale);
@@ -188,6 +190,13 @@ Number REDONDEO(const Number& price) { return REDONDEO(price, glo->redondeo); }
 
 // Kits
 
+void KitSums::add(const InventML& part, const Number& quantity) {
+    costopro += part.costopro * quantity;
+    costoact += part.costoact * quantity;
+    costoant += part.costoant * quantity;
+    for (int i = 0; i < 3; ++i) precio[i] += part.*priceFields[i] * quantity;
+}
+
 KitSums kitSums(const std::string& kit) {
     KitSums sums;
     ProPro rpp;
@@ -195,12 +204,7 @@ KitSums kitSums(const std::string& kit) {
     qv::View parts(rpp, ProPro::keyrpp01);
     parts.join(part, {{part.codpro, rpp.codpropro}}).only(rpp.codpro, std::string(kit));
     parts.need({rpp.cantidad, part.costopro, part.costoact, part.costoant, part.precio1, part.precio2, part.precio3});
-    while (parts.next()) {
-        sums.costopro += part.costopro * rpp.cantidad;
-        sums.costoact += part.costoact * rpp.cantidad;
-        sums.costoant += part.costoant * rpp.cantidad;
-        for (int i = 0; i < 3; ++i) sums.precio[i] += part.*prices[i] * rpp.cantidad;
-    }
+    while (parts.next()) sums.add(part, rpp.cantidad);
     return sums;
 }
 
@@ -230,7 +234,7 @@ void updateKit(const std::string& kit) {
         const auto rate = inv.imppor;
         Prices(inv).take(kitSums(kit));
         inv.imppor = rate;
-        for (const auto margin : margins) inv.*margin = notNegative(inv.*margin);
+        for (const auto margin : marginFields) inv.*margin = notNegative(inv.*margin);
         qv::update(inv);
     });
 }

@@ -6,6 +6,7 @@
 /** Costs and prices of all parts of a kit, each by its quantity. */
 struct KitSums {
     qv::Decimal<2, 17> costopro, costoact, costoant, precio[3];
+    void add(const InventML& part, const qv::Number& quantity);
 };
 
 /**
@@ -44,11 +45,12 @@ class Prices {
     void averageCostTyped(bool newProduct);
     void serviceCostTyped(bool newService);     // as an amount: the percent goes
     void servicePercentTyped(bool newService);  // and the other way round
-    void importTyped();              // exchange factor or foreign cost, or the product became an imported one
-    void recalculate();              // all prices from cost and margins
-    void take(const KitSums& sums);  // the parts of a kit changed
-    void clear();                    // costs stay: of a category without prices
-    void showWithTax();              // prices came from elsewhere
+    void importTyped();                         // exchange factor or foreign cost
+    void recalculate();                         // all prices from cost and margins
+    void take(const KitSums& sums);             // the parts of a kit changed
+    void clear();                               // costs stay: of a category without prices
+    void hold(const InventML& as);              // its prices again, whatever the costs are now: the margins follow
+    void showWithTax();                         // prices came from elsewhere
 
     Amount withTax[3];    // 0 for what pays no tax
     Amount reference[3];  // in the foreign currency, of imported products

@@ -1,65 +1,81 @@
 #include "data/products/search.h"
 
+#include <algorithm>
+
 using namespace ui;
 
 namespace {
 
-constexpr const char* fields[][3] = {{"C", "Có&digo", "CODPRO"},
-                                     {"N", "Descri&pción", "DESCRIP1"},
-                                     {"D", "Departamen&to", "CODIGO"},
-                                     {"R", "Re&ferencia", "CODREF"},
-                                     {"P", "Cod. Pro&veedor", "CODIGOPROV"}};
+struct Searched {
+    const char *letter, *caption, *name, *field;
+    bool often;
+};
+constexpr Searched searched[] = {{"C", "Có&digo", "Código", "CODPRO", true},
+                                 {"N", "Descri&pción", "Descripción", "DESCRIP1", true},
+                                 {"D", "Departamen&to", "Departamento", "CODIGO", false},
+                                 {"R", "Re&ferencia", "Referencia", "CODREF", true},
+                                 {"P", "Cod. Pro&veedor", "Proveedor", "CODIGOPROV", false}};
+
+/** `begins`: a text alone finds what begins with it. */
+std::string patternOf(std::string text, bool begins) {
+    text.erase(0, text.find_first_not_of(' '));
+    if (text.empty() || (begins && text.back() != '*')) text += '*';
+    return text == "**" ? "*" : text;
+}
 
 }  // namespace
 
-ProductSearch::ProductSearch(Window& w, InventML& inv, Fields which, bool shown)
-    : window_(w), inv_(inv), fields_(which), always_(shown), open_(shown) {
+ProductSearch::ProductSearch(Window& w, InventML& inv, Fields which, Shown shown)
+    : window_(w), inv_(inv), fields_(which), shown_(shown), open_(shown != Shown::onRequest) {
     std::vector<Choice> choices;
-    for (const auto& [letter, caption, field] : fields)
-        if (which == all || (*letter != 'D' && *letter != 'P')) choices.push_back({caption, letter});
-    const auto visible = [this] { return open_; };
-    choice_ = &w.option("Buscar por:", by_, choices).showIf(visible);
-    field_ = &w.entry("Valor:", text_).wide().showIf(visible);
+    for (const Searched& one : searched)
+        if (which == all || one.often) choices.push_back({one.caption, one.letter});
+    auto& told = w.text("", told_).beside().size(220).tone(Tone::accent).tip("F2 busca de nuevo");
+    told.showIf([this] { return !open_ && !told_.empty(); });
+    choice_ = &w.option(shown == Shown::always ? "Filtrar:" : "Buscar y ordenar por:", by_, choices);
+    field_ = &w.entry(shown == Shown::always ? "" : "Valor:", text_).wide();
+    if (shown == Shown::always) field_->beside();
     field_->tip("Indique el valor a buscar: «*» son cualesquiera letras, «?» es una.");
-    choice_->on(key::Enter, [this] { window_.focus(*field_); });
-    choice_->on(key::Esc, [this] { close(); });
-    field_->on(key::Enter, [this] { apply(); }).on(key::Tab, [this] { apply(); }).on(key::Esc, [this] { close(); });
-    field_->on(key::Up, [this] { window_.focus(*choice_); });
+    for (Control* control : {choice_, field_}) control->showIf([this] { return open_; });
+
+    const auto toList = [this] { window_.focus(*rows_); };
+    const auto toField = [this] { window_.focus(*field_); };
+    choice_->on(key::Enter, toField).on(key::Down, toField).on(key::Esc, toList).on(key::Up, toList);
+    field_->on(key::Esc, toList).on(key::Up, [this] { window_.focus(*choice_); });
+    for (const int done : {key::Enter, key::Tab}) field_->on(done, [this, toList] { apply(), toList(); });
+    field_->accepted([this] { apply(); });
 }
 
-void ProductSearch::narrows(List& rows) {
+void ProductSearch::narrows(List& rows, Hook<void()> reached) {
     rows_ = &rows;
+    reached_ = std::move(reached);
     rows.view().name("GLO:CAMPOINFO", pattern_);
     rows.on(key::F2, [this] { open(); });
+    rows.selected([this] {
+        open_ = shown_ == Shown::always;
+        if (reached_) reached_();
+    });
 }
 
 void ProductSearch::open() {
+    if (shown_ != Shown::always) text_.clear(), by_ = "C";
     open_ = true;
     window_.refresh();
-    window_.focus(*field_);
-}
-
-void ProductSearch::close() {
-    open_ = always_;
-    window_.focus(*rows_);
+    window_.focus(*choice_);
 }
 
 void ProductSearch::apply() {
-    std::string pattern(qv::clip(text_.str()));
-    pattern.erase(0, std::min(pattern.find_first_not_of(' '), pattern.size()));
-    if (pattern.empty() || (fields_ == all && pattern.back() != '*')) pattern += '*';
-    if (pattern == "**") pattern = "*";
-    pattern_ = pattern;
-    for (const auto& [letter, caption, field] : fields)
-        if (by_ == letter)
-            rows_->where("9DOS", pattern == "*"
-                                     ? ""
-                                     : "MATCH(" + std::string(inv_.prefix()) + ":" + field + ",glo:campoinfo,17)");
-    close();
+    const Searched& by = *std::ranges::find_if(searched, [this](const Searched& one) { return by_ == one.letter; });
+    const std::string field = std::string(inv_.prefix()) + ":" + by.field;
+    pattern_ = patternOf(std::string(qv::clip(text_.str())), fields_ == all);
+    told_ = pattern_ == "*" ? "" : std::string(by.name) + ": " + pattern_;
+    if (shown_ == Shown::always) rows_->view().order(told_.empty() ? "" : "+" + field);
+    rows_->where("9DOS", told_.empty() ? "" : "MATCH(" + field + ",glo:campoinfo,17)");
 }
 
-std::string holds(const char* field, const std::string& text) {
-    const std::string name = std::string("INV:") + field;
-    const bool plain = text.find_first_of("*?") == std::string::npos;
-    return plain ? "MATCH(" + name + ",'*'&BUSCADO&'*',17)" : "INSTRING(BUSCADO," + name + ")>0";
+bool ProductSearch::lift() {
+    if (told_.empty()) return false;
+    text_.clear();
+    apply();
+    return true;
 }

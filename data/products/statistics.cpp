@@ -117,6 +117,7 @@ void add(Row& row, const PartyFigures& figures) {
 }  // namespace
 
 LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& discount) {
+    if (det.tipinv > 1) return {};  // neither a product nor a service
     LineFigures line{.product = det.codpro,
                      .service = det.tipinv == 1,
                      .date = det.fecemis,
@@ -137,6 +138,7 @@ LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& disc
 void EstadisticaPro(const std::vector<LineFigures>& lines) {
     Months months;
     for (const LineFigures& line : lines) {
+        if (line.product.empty()) continue;
         Month& month = monthOf(months, line);
         month.moved = month.moved + line.moved;
         const Goal* goal = goalOf(qv::clip(line.kind.str()), line.side);

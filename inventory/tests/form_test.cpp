@@ -3,6 +3,7 @@
 #include "data/tables/atributos.h"
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/prodreemplazos.h"
+#include "data/tables/propro.h"
 #include "inventory/tests/goods.h"
 
 using namespace ui;
@@ -29,6 +30,7 @@ TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
              type(u, "Mayor:", "12.50");
              EXPECT_EQ(u.value("Utilidad %:"), "20.00");
              u.shot("product.png");
+             u.screen(1024, 768), u.shot("product-1024.png"), u.screen(1366, 768);
              u.click("2) Existencias-Impuestos-Servidor");
              u.shot("product-stock.png");
              u.click("Aceptar");
@@ -128,6 +130,7 @@ TEST_P(GoodsFormOn, KeepAttributesAndAlternativesWithANewProduct) {
              u.click("4) Reemplazos");
              u.click("Agregar");
              u.type("A\t");
+             u.shot("replacement.png");
              u.click("Aceptar");
              EXPECT_EQ(u.row(2), "A\tTornillo");
              u.shot("replacements.png");
@@ -143,4 +146,83 @@ TEST_P(GoodsFormOn, KeepAttributesAndAlternativesWithANewProduct) {
     prr.codpro = "FER0042";
     ASSERT_TRUE(qv::first(prr, ProdReemplazos::keyprr01, 1));
     EXPECT_EQ(prr.codreemplazo, "A");
+}
+
+TEST_P(GoodsFormOn, KeepsItsFiguresWhileOtherThingsAreSet) {
+    InventML inv = goods("A", "Tornillo");
+    inv.foto = "no-such-file.png", inv.usaserial = true;
+    qv::insert(inv);
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [](User& u) {
+             u.click("Importado");
+             EXPECT_EQ(u.value("Costo Promedio:"), "10.00") << "until a foreign cost is typed";
+             type(u, "Factor cambio:", "5"), u.type("4\t");
+             EXPECT_EQ(u.value("Mayor:"), "40.00");
+             u.click("¿Precios por escala?"), u.click("¿Activar comisiones de venta por producto?");
+             u.shot("product-full.png");
+             u.click("Foto"), u.press(key::Delete);
+             EXPECT_FALSE(u.enabled("Ampliar imagen"));
+             u.press(key::Alt + '2');
+             EXPECT_FALSE(u.enabled("Seriales"));
+             u.screen(1024, 768), u.shot("product-serials-1024.png"), u.screen(1366, 768);
+             u.press(key::Up);
+             EXPECT_EQ(u.focus(), "Departamento:") << "back from another page drops nothing";
+             u.press(key::Alt + '2');
+             type(u, "Existencia mínima:", "5"), u.type("\t");
+             EXPECT_EQ(u.message(), "La cantidad minima no puede ser mayor a la cantidad maxima.");
+             u.answer("Aceptar");
+             u.type("0\t"), u.click("Aceptar");
+         });
+    EXPECT_EQ(read("A").foto + read("A").costopro.text(), "20.00");
+}
+
+TEST_P(GoodsFormOn, LeavesNoWayRoundARight) {
+    InventML part = goods("A", "Tornillo"), kit = goods("K", "Juego");
+    kit.procompuesto = true, kit.precio1 = 99;
+    qv::insert(part), qv::insert(kit);
+    ProPro rpp;
+    rpp.codpro = "K", rpp.codpropro = "A", rpp.cantidad = 1;
+    qv::insert(rpp);
+    DepartML supplies;
+    supplies.codigo = "9999";
+    qv::insert(supplies);
+    dct->modifprecios = dct->modifexis = false;
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, part)); },
+         [](User& u) {
+             for (const char* field : {"Mayor:", "Utilidad %:", "Con ITBMS:"}) EXPECT_FALSE(u.enabled(field)) << field;
+             type(u, "Costo Actual:", "0"), u.type("15\t");
+             u.click("Departamento:"), u.type("9999\t"), u.click("Aceptar");
+             EXPECT_EQ(u.message(), "No tiene permiso para modificar precios.");
+             u.answer("Aceptar");
+             type(u, "Departamento:", "FER");
+             u.click("Aceptar");  // and the kit is not offered
+         });
+    EXPECT_EQ(read("A").costopro.text() + " " + read("A").precio1.text() + " " + read("A").utilprecio1.text(),
+              "15.00 20.00 25.00");
+    dct->modifcostos = false;
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, kit)); },
+         [](User& u) {
+             u.press(key::F6);
+             EXPECT_FALSE(u.shows("Agregar"));
+             u.press(key::Delete), u.press(key::Insert), u.press(key::Enter);
+             u.click("Salir"), u.click("Aceptar");
+         });
+    EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "10.00 99.00");
+}
+
+TEST_P(GoodsFormOn, IsStoredAfterAnotherStationChangedThePrice) {
+    InventML inv = goods("A", "Tornillo");
+    qv::insert(inv);
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [](User& u) {
+             type(u, "Mayor:", "25");
+             InventML theirs = read("A");
+             theirs.costopro = 20, theirs.precio1 = theirs.precio2 = theirs.precio3 = 40;
+             qv::update(theirs);
+             u.click("Aceptar");
+             EXPECT_TRUE(u.message().starts_with("Otra estación modificó"));
+             u.answer("Aceptar"), u.click("Aceptar");
+         });
+    const InventML now = read("A");
+    EXPECT_EQ(now.precio1.text() + " " + now.utilprecio1.text() + " " + now.precio2.text(), "25.00 20.00 40.00");
 }

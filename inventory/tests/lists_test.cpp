@@ -31,19 +31,29 @@ struct Labels final : print::Output {
 TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
     play([] { InventarioConteo1_Brw(); },
          [](User& u) {
-             u.type("5\n7\n");
+             u.type("A\n");
+             EXPECT_EQ(u.rows(), 3) << "it opens with its search";
+             u.type("5"), u.press(key::Down), u.type("7"), u.press(key::Down), u.type("9"), u.press(key::Up);
              u.shot("count.png");
+             u.type("8\t");
+             EXPECT_EQ(u.row(), "\tA2\tProducto A2\t8.00");
+             u.type("\n1.5\n6"), u.press(key::Esc);
+             u.press(key::F2), u.type("\n\n"), u.press(key::End), u.type("4");
+             EXPECT_EQ(u.message(), notForServices("modificado"));
+             u.answer("Aceptar");
              u.press(key::Esc);
          });
-    EXPECT_EQ(read("A1").conteo1.text() + " " + read("A2").conteo1.text(), "5.000 7.000");
+    EXPECT_EQ(read("A1").conteo1.text() + " " + read("A2").conteo1.text() + " " + read("A3").conteo1.text(),
+              "5.000 1.500 9.000");
     const auto labels = std::make_shared<Labels>();
     print::Output::usual = labels;
     qv::Session::current().connect = [&](qv::Session& own) { own.stores.business = own.own(database.open()); };
     play([] { InventarioEtiquetas_Brw(); },
          [&](User& u) {
-             u.type("3\t12\n");
+             u.type("3\t123\n7"), u.press(key::Down);
+             EXPECT_EQ(u.row().substr(0, 3), "\tA2") << "an arrow drops what was typed";
              u.press(key::End);
-             u.type("4\n");
+             u.press(key::Alt + 'M');
              EXPECT_EQ(u.message(),
                        "El registro seleccionado es un servicio. No puede ser modificado a través de este proceso");
              u.answer("Aceptar");
@@ -64,9 +74,20 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
 TEST_P(GoodsListsOn, ChangePricesOfACategory) {
     play([] { Precios_Brw(); },
          [](User& u) {
-             u.type("FER\t");
-             u.click("Precio 2");
              u.click("Mostrar");
+             EXPECT_EQ(u.rows(), 3) << "of all departments";
+             u.row("A2");
+             EXPECT_EQ(u.message(), "No ha indicado el departamento.");
+             u.answer("Aceptar");
+             u.press(key::Down);
+             EXPECT_EQ(u.title(), "Departamento");
+             u.type("\n");
+             EXPECT_EQ(u.focus(), "Ordenado por :");
+             u.press(key::Down);
+             EXPECT_EQ(u.focus(), "Precio 1");
+             u.type("\n");
+             EXPECT_EQ(u.focus(), "Precio 2");
+             u.type(" \n\n");
              EXPECT_EQ(u.rows(), 3) << "no services";
              u.shot("price-list.png");
              u.press(key::Enter);
@@ -77,6 +98,33 @@ TEST_P(GoodsListsOn, ChangePricesOfACategory) {
              u.click("Salir");
          });
     EXPECT_EQ(read("A1").precio2.text() + " " + read("A1").utilprecio2.text(), "40.00 75.00");
+}
+
+TEST_P(GoodsListsOn, ShowANewProductThatTheSearchWouldHide) {
+    play([] { Inventario_Brw(); },
+         [](User& u) {
+             u.press(key::F2), u.press(key::Right), u.type("\n*a2\n");
+             EXPECT_EQ(u.rows(), 1);
+             u.screen(1024, 768), u.shot("products-1024.png"), u.screen(1366, 768);
+             u.press(key::Insert);
+             u.type("FER\nTORNILLERÍA\n\nN1\nClavo"), u.press(key::Alt + 'A');
+             EXPECT_EQ(u.row().substr(0, 3), "\tN1");
+             EXPECT_EQ(u.rows(), 5);
+             u.press(key::Alt + 'S');
+         });
+}
+
+TEST_P(GoodsListsOn, DeleteNothingWithoutTheRight) {
+    dct->prodel = false;
+    InventML inv;
+    const auto tries = [](User& u) {
+        EXPECT_FALSE(u.shows("Borrar"));
+        u.press(key::Delete), u.press(key::Alt + 'B');
+        EXPECT_EQ(u.message(), "");
+        u.click("Salir");
+    };
+    play([] { Inventario_Brw(); }, tries);
+    play([&] { Servicios_Brw(Request::Change, inv); }, tries);
 }
 
 TEST_P(GoodsListsOn, KeepCategories) {
@@ -150,6 +198,9 @@ TEST_P(GoodsListsOn, GiveAnotherCodeWithTheRight) {
              u.type("A2");
              u.click("Aceptar");
              EXPECT_EQ(u.message(), "El código indicado, ya existe, intentelo con otro.");
+             u.answer("Aceptar");
+             u.type("1234567890123456\n\n");
+             EXPECT_EQ(u.message(), "El código admite 15 caracteres como máximo.");
              u.answer("Aceptar");
              u.type("Z9");
              u.click("Aceptar");

@@ -46,9 +46,10 @@ TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
             qv::useStores(&mine);
             for (int i = 0; i < 10; ++i) {
                 InventML inv = goods("", "Clavo");
+                inv.procompuesto = true, inv.codref = std::to_string(station * 10 + i);
                 Belongings with;
-                with.parts.rows.resize(1);
-                with.parts.rows[0].codpropro = "X";
+                with.parts.rows.emplace_back().codpropro = inv.codref;
+                with.serials.rows.emplace_back().serial = inv.codref;
                 addGoods(inv, Prices(inv), with);
             }
             qv::useStores(nullptr);
@@ -57,8 +58,12 @@ TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
     EXPECT_EQ(read("FER0042").codpro + read("FER0071").codpro, "FER0042FER0071");
     InventML inv;
     ProPro rpp;
-    EXPECT_EQ(qv::View(inv).count(), 30);
-    EXPECT_EQ(qv::View(rpp).count(), 30) << "each with its own part";
+    Seriales ser;
+    qv::View all(inv);
+    all.join(rpp, {{rpp.codpro, inv.codpro}}).join(ser, {{ser.codpro, inv.codpro}});
+    EXPECT_EQ(all.count(), 30);
+    while (all.next())
+        EXPECT_EQ(rpp.codpropro + " " + ser.serial, inv.codref + " " + inv.codref) << "each with its own";
 }
 
 TEST_P(SavingGoodsOn, KeepStockThatOthersMove) {
@@ -87,6 +92,43 @@ TEST_P(SavingGoodsOn, BringTwoEditorsTogether) {
     changeGoods(mine, shown, Prices(mine), none);
     const InventML now = read("A");
     EXPECT_EQ(now.existencia.text() + " " + now.precio1.text() + " " + now.codref, "10.000 35.00 R-1");
+}
+
+TEST_P(SavingGoodsOn, KeepWhatEachOfTwoEditorsDidToPartsAndAttributes) {
+    const auto part = [](const char* code, int quantity) {
+        ProPro rpp;
+        rpp.codpropro = code, rpp.cantidad = quantity;
+        return rpp;
+    };
+    for (const int id : {1, 2}) {
+        Atributos atr;
+        atr.codigo = "FER", atr.id = id, atr.etiqueta = std::to_string(id), atr.tipo = "A", atr.valdefecto1 = "Gris";
+        qv::insert(atr);
+    }
+    InventML kit = goods("K", "Juego");
+    kit.procompuesto = true;
+    Belongings mine, theirs;
+    mine.parts.rows = {part("A", 1), part("B", 1), part("C", 1), part("D", 1)};
+    addGoods(kit, Prices(kit), mine);
+    const auto save = [shown = read("K")](const Belongings& with) {
+        InventML inv = shown;
+        changeGoods(inv, shown, Prices(inv), with);
+    };
+    for (Belongings* with : {&mine, &theirs}) with->load("K"), with->addAttributes("K", "FER");
+    theirs.parts.rows[0].cantidad = 2, theirs.parts.rows[1].cantidad = 2;
+    theirs.parts.rows.resize(2), theirs.parts.rows.push_back(part("E", 2));
+    theirs.attributes.rows[0].valor = theirs.attributes.rows[1].valor = "Azul";
+    save(theirs);
+    changeProductCode("K", "NUEVO");
+    mine.parts.rows[1].cantidad = 3, mine.parts.rows[2].cantidad = 3, mine.parts.rows.push_back(part("E", 3));
+    mine.attributes.rows[1].valor = "Rojo";
+    save(mine);
+
+    mine.load("NUEVO");
+    std::string all;
+    for (const ProPro& rpp : mine.parts.rows) all += rpp.codpropro + qv::Number(rpp.cantidad).plain() + " ";
+    for (const AtributosxProducto& pca : mine.attributes.rows) all += pca.valor + " ";
+    EXPECT_EQ(all, "A2 B3 C3 E3 Azul Rojo ");
 }
 
 TEST_P(SavingGoodsOn, RefuseWhatTheUserMayNotChange) {
@@ -134,7 +176,6 @@ TEST_P(SavingGoodsOn, StoreWhatBelongsToThemAsOne) {
     now.load("K");
     ASSERT_EQ(now.parts.rows.size(), 2U);
     ASSERT_EQ(now.attributes.rows.size(), 1U);
-    now.parts.gone.push_back(now.parts.rows[0]);
     now.parts.rows.erase(now.parts.rows.begin());
     const InventML shown = read("K");
     InventML changed = shown;

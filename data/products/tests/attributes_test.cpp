@@ -194,11 +194,11 @@ TEST_P(AttributesOn, FindProducts) {
     EXPECT_EQ(code, "A2");
     play([&] { code = AsiSearch_inv(); },
          [](User& u) {
-             EXPECT_EQ(u.value("Atributo.:"), "Color · 01");
+             EXPECT_EQ(u.value("Atributo.:"), "Color · Alimentos");
              EXPECT_EQ(u.rows(), 2);
              u.click("Atributo.:");
-             u.click("Color · 02");
-             EXPECT_EQ(u.value("Atributo.:"), "Color · 02") << "the same label in another category";
+             u.click("Color · Ropa");
+             EXPECT_EQ(u.value("Atributo.:"), "Color · Ropa") << "the same label in another category";
              u.click("Valor:");
              u.type("r?j*\n");
              EXPECT_EQ(u.rows(), 1);

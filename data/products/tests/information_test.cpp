@@ -78,7 +78,7 @@ TEST_P(ProductWindowsOn, TellEverythingAboutOne) {
              u.shot("product-1.png");
              u.click("2) Existencias-Impuestos");
              EXPECT_EQ(u.value("Total Existencias:"), "7.00");
-             EXPECT_EQ(u.value("02  Desconocido"), "4.00");
+             EXPECT_EQ(u.value("02 Desconocido"), "4.00");
              u.shot("product-2.png");
              u.click("3) Atributos del producto");
              EXPECT_EQ(u.row(), "000001\tColor\tAzul");
@@ -103,7 +103,11 @@ TEST_P(ProductWindowsOn, TellEverythingAboutOne) {
              u.press(key::Esc);
              u.press(key::Esc);
          });
-    play([] { ConsultaInfoProducto("GONE"); }, [](User& u) { u.press(key::Esc); });
+    play([] { ConsultaInfoProducto("GONE"); },
+         [](User& u) {
+             EXPECT_EQ(u.message(), "El producto GONE ya no existe.");
+             u.answer("Aceptar");
+         });
 }
 
 TEST_P(ProductWindowsOn, ListMovementsBetweenTwoDays) {
@@ -129,8 +133,8 @@ TEST_P(ProductWindowsOn, ListMovementsBetweenTwoDays) {
              u.shot("movements.png");
              EXPECT_EQ(u.value("Unidades:"), "5.00");
              EXPECT_EQ(u.value("Monto:"), "80.00") << "each quantity at its price";
-             u.click("Al:");
-             u.type("10/05/2024\t");
+             u.click("Movimiento del:");
+             u.type("02/05/2024\t10/05/2024\t");
              EXPECT_EQ(u.rows(), 1);
              u.press(key::Esc);
          });
@@ -171,7 +175,9 @@ TEST_P(ProductWindowsOn, CompareMonthsAndYears) {
              u.click("Ventas");
              u.click("Procesar");
              u.shot("compare.png");
-             EXPECT_EQ(u.value("Ventas Año 2024:"), "10.00");
+             u.heading("Ventas Año 2024", 3);
+             EXPECT_EQ(u.value("Total:"), "10.00");
+             EXPECT_FALSE(u.shows("Anterior"));
              EXPECT_EQ(u.value("Resultado:"), "8.00") << "sales of one year less purchases of the other";
              u.press(key::Esc);
          });
@@ -190,7 +196,7 @@ TEST_P(ProductWindowsOn, ShowPricesLimitsAndParts) {
          [](User& u) {
              EXPECT_EQ(u.value("Saldo:") + " " + u.value("Permitido:"), "2.00 10.00");
              EXPECT_TRUE(u.shows("Existencias quedarán por debajo del mínimo permitido"));
-             EXPECT_EQ(u.value("02  Desconocido"), "0.00");
+             EXPECT_EQ(u.value("02 Desconocido"), "0.00");
              u.shot("limits.png");
              u.click("Aceptar");
          });
@@ -202,6 +208,8 @@ TEST_P(ProductWindowsOn, ShowPricesLimitsAndParts) {
          [](User& u) {
              EXPECT_EQ(u.rows(), 1);
              EXPECT_EQ(u.value("Total Kit o Compuesto:"), "20.00");
+             u.rightClick("T1"), u.click("Ver Foto"), u.press(key::BackTab);
+             u.rightClick("T1"), u.click("Ver Seriales"), u.press(key::Esc);
              u.click("Salir");
              EXPECT_EQ(u.message(), "Existen productos a los cuales no se le han asignados los seriales.");
              u.answer("Aceptar");

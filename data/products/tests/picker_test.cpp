@@ -71,6 +71,7 @@ TEST_P(PickersOn, NarrowByCodeOrByAPieceOfTheName) {
              EXPECT_EQ(u.value("ITBMS:"), "0.00") << "exempt, whatever rate it holds";
              EXPECT_EQ(u.value("Buscar:"), "");
              u.shot("picker.png");
+             u.screen(1024, 768), u.shot("picker-1024.png"), u.screen(1366, 768);
              u.type("*TORN");
              EXPECT_EQ(u.focus(), "Buscar:") << "letters typed on the list go on in the box";
              u.press(key::Enter);
@@ -198,7 +199,12 @@ TEST_P(PickersOn, GiveAReplacementOrAnEquivalent) {
         u.press(key::Enter);
     };
     std::string code;
-    play([&] { code = pickProduct(ProductPicker::name); }, [&](User& u) { replace(u), u.press(key::Esc); });
+    play([&] { code = pickProduct(ProductPicker::name); },
+         [&](User& u) {
+             replace(u);
+             EXPECT_EQ(u.value("Reemplazo elegido:"), "C31  Cinta métrica 5 m");
+             u.press(key::Esc);
+         });
     EXPECT_EQ(code, "C31") << "it waits, and counts however the list is left";
     play([&] { code = pickProduct(ProductPicker::name); },
          [&](User& u) {
@@ -215,6 +221,9 @@ TEST_P(PickersOn, GiveAReplacementOrAnEquivalent) {
              u.row("Llave");
              u.click("Equivalencias");
              EXPECT_EQ(u.rows(), 2);
+             u.shot("equivalents.png");
+             u.press(key::End), u.press(key::Enter);
+             EXPECT_EQ(u.title(), "Selección de equivalencias") << "what no longer exists cannot be chosen";
              u.row("A10");
              u.click("Seleccionar");
          });
@@ -245,7 +254,7 @@ TEST_P(PickersOn, KeepEquivalentsWhileChoosing) {
 TEST_P(PickersOn, KeepReplacementsOfANewProductInItsForm) {
     ProdReemplazos prr;
     prr.codpro = "NEW", prr.indice = "1";
-    play([&] { EXPECT_TRUE(Update_Reemplazo_INV(Request::Change, prr, false)); },
+    play([&] { EXPECT_TRUE(Update_Reemplazo_INV(Request::Change, prr, product("NEW", "Nuevo"))); },
          [](User& u) {
              EXPECT_EQ(u.title(), "Reemplazos");
              u.type("c31\t");
@@ -261,12 +270,13 @@ TEST_P(PickersOn, SearchByPatternsWhereReplacementsAndPartsAreChosen) {
              EXPECT_FALSE(u.shows("Valor:"));
              u.click("2) Por descripcion");
              u.press(key::F2);
-             u.type("tor\n");
+             u.type("\ntor\n");
              EXPECT_EQ(u.rows(), 0) << "by code";
              u.click("Buscar y Ordenar");
-             u.click("Descripción");
-             u.click("Valor:");
-             u.press(key::Enter);
+             u.press(key::Right);
+             u.type("\ntor\n");
+             EXPECT_FALSE(u.shows("Valor:"));
+             u.shot("searched.png");
              EXPECT_EQ(u.rows(), 2) << "what begins with it";
              EXPECT_EQ(u.row().substr(0, 3), "A11") << "in the order of the open page";
              u.press(key::F2);
@@ -277,16 +287,51 @@ TEST_P(PickersOn, SearchByPatternsWhereReplacementsAndPartsAreChosen) {
     std::string code;
     play([&] { code = pickProduct(ProductPicker::component); },
          [](User& u) {
-             u.click("Buscar y Ordenar");
              u.click("Referencia");
-             u.click("Valor:");
-             u.type("r-\n");
+             u.type("\nr-\n");
              EXPECT_EQ(u.rows(), 0) << "the whole field";
              u.press(key::F2);
-             u.type("?-3\n");
+             u.type("\nr-?\n");
+             EXPECT_EQ(u.row().substr(0, 3), "S01") << "in the order of that field";
+             u.shot("parts.png");
+             u.press(key::F2);
+             u.type("\n?-3\n");
              u.press(key::Enter);
          });
     EXPECT_EQ(code, "C30");
+}
+
+TEST_P(PickersOn, AreSortedByWhatAllWarehousesHold) {
+    InventML far = read("C30");
+    far.existencia3 = 30;
+    qv::update(far);
+    for (const ProductPicker picker : {ProductPicker::fastCode, ProductPicker::fastInsideName})
+        play([&] { pickProduct(picker, picker == ProductPicker::fastCode ? "" : "a"); },
+             [](User& u) {
+                 u.heading("Existencias"), u.heading("Existencias");
+                 std::string stocks;
+                 for (const std::string& line : u.lines()) stocks += line.substr(line.rfind('\t'));
+                 EXPECT_NE(stocks.find("\t35.00\t27.00\t14.00\t11.00\t3.00"), std::string::npos) << stocks;
+                 u.press(key::End);
+                 u.press(key::Esc);
+             });
+}
+
+TEST_P(PickersOn, TakeAnyNonsense) {
+    for (int member = 0; member <= static_cast<int>(ProductPicker::stockReference); ++member)
+        for (const char* text : {"'\"; --", "%\\_", "***", "zzzzzzzzzzññññññññññ[[[[[!!!!!"}) {
+            const auto picker = static_cast<ProductPicker>(member);
+            const bool inside = picker == ProductPicker::insideName || picker == ProductPicker::fastInsideName;
+            play([&] { EXPECT_EQ(pickProduct(picker, text), ""); },
+                 [&](User& u) {
+                     if (!inside) u.click("Buscar:"), u.type(text), u.press(key::Enter);
+                     if (!u.rows()) u.press(key::Enter), u.press(key::F3), u.press(key::F10);
+                     if (u.shows("Filtrar:") || u.shows("Buscar y Ordenar"))
+                         u.press(key::F2), u.type("\n"), u.type(text), u.press(key::Enter);
+                     EXPECT_EQ(u.message(), "") << member << text;
+                     u.click("Salir");
+                 });
+        }
 }
 
 TEST_P(PickersOn, LeaveWhatWasThere) {
