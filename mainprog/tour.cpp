@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "data/company/station.h"
+#include "data/products/picker.h"
 #include "data/tables/configfiscal.h"
 #include "data/tables/inventml.h"
 #include "data/tables/open.h"
@@ -181,6 +182,26 @@ void showReceipt(const std::string& file) {
     std::ofstream(file, std::ios::binary) << print::png(pages, 0, 130);
 }
 
+/** A new product in its form, then found by a piece of its name and looked at. */
+void showProducts(const std::function<std::string(const char*)>& picture) {
+    glo->imppor = 16;  // as this station's first rate
+    play(Main_Velmondo, [&](User& u) {
+        u.press(key::F4), u.press(key::Insert);
+        u.type("01\nUnico\n\n7591001000048\nPintura de aceite roja 1/4 gal.\nBrillante, para metal y madera\n\nPA-14");
+        u.click("Costo Actual:"), u.type("7.50\n\n\n25\n\n\n40\n\n\n10\n");
+        u.shot(picture("17-producto.png"));
+        u.press(key::Alt + 'A');
+        u.shot(picture("18-productos.png"));
+        u.press(key::Esc), u.press(key::F10);
+    });
+    play([] { findProduct(FindBy::code); },
+         [&](User& u) {
+             u.type("*pintura\n"), u.press(key::Down);
+             u.shot(picture("19-busqueda.png"));
+             u.press(key::Esc);
+         });
+}
+
 /** A paper as a file, and its first page as a picture. */
 struct Paper : print::Output {
     explicit Paper(std::string name) : name(std::move(name)) {}
@@ -241,6 +262,7 @@ int tour(char** arguments, const std::string& folder) {
         });
         showReceipt(picture("15-recibo-fiscal.png"));
         printSale(picture);
+        showProducts(picture);
         CargarPermisosUsuario(cashier(boss));
         play(Main_Velmondo, [&](User& u) {
             u.shot(picture("6-marco-cajera.png"));

@@ -95,8 +95,7 @@ void patterns(const std::string& on) {
                                    [&] {
                                        u.press(key::F2);
                                        u.click(field);
-                                       u.click("Valor:");
-                                       u.type("*9?7*\n");
+                                       u.burst("\n*9?7*\n");
                                        u.shot("");
                                    },
                                    2),
