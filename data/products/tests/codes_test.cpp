@@ -4,8 +4,35 @@
 #include "data/tables/ampliada.h"
 #include "data/tables/detmovml.h"
 #include "runtime/store/view.h"
+#include "tests/system/system.h"
 
 namespace {
+
+/** A connection of a program that is killed before one of its statements, or before the end of its transaction. */
+class Doomed : public qv::Connection {
+  public:
+    Doomed(std::unique_ptr<qv::Connection> real, int steps) : real_(std::move(real)), steps_(steps) {}
+    qv::Dialect dialect() const override { return real_->dialect(); }
+    qv::Statement& prepared(const std::string& sql) override { return step().prepared(sql); }
+    qv::Statement& preparedAnew(const std::string& sql) override { return step().preparedAnew(sql); }
+    std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const qv::Variable> rows) override {
+        return step().runMany(sql, columns, rows);
+    }
+    void execute(const std::string& sql) override { step().execute(sql); }
+    void begin() override { real_->begin(), transaction_ = real_->transaction(); }
+    void commit() override { step().commit(), transaction_ = nullptr; }
+    void rollback() noexcept override { real_->rollback(), transaction_ = nullptr; }
+    void cancel() noexcept override { real_->cancel(); }
+    std::int64_t lastId() override { return real_->lastId(); }
+
+  private:
+    qv::Connection& step() {
+        if (!steps_--) tests::killSelf();
+        return *real_;
+    }
+    const std::unique_ptr<qv::Connection> real_;
+    int steps_;
+};
 
 class ProductCodesOn : public ShopOn {
   protected:
@@ -49,6 +76,31 @@ class ProductCodesOn : public ShopOn {
         counting.close();
         return static_cast<int>(count.units);
     }
+    /** For each column that can hold it, how often it holds this code. */
+    std::string spread(const std::string& code) const {
+        std::string counts = std::to_string(words());
+        for (const CodeColumn& column : productCodes()) counts += std::to_string(rows(column, code));
+        return counts;
+    }
+
+    /** Another station does the work and is killed, each time one step later, until it gets through. */
+    void killedAtEachStep(const std::string& code, const std::function<void()>& work) {
+        const std::string before = spread(code);
+        for (int steps = 0; steps < 100; ++steps) {
+            tests::Child station([&] {
+                Doomed own(database.open(), steps);
+                qv::Session::current().stores.business = &own;
+                work();
+            });
+            if (station.finishes()) {
+                EXPECT_GT(steps, 10);
+                return;
+            }
+            ASSERT_EQ(spread(code), before) << "killed after " << steps << " steps";
+        }
+        FAIL() << "it never gets through";
+    }
+
     std::int64_t words() const {
         Ampliada amp;
         return qv::View(amp).count();
@@ -98,4 +150,13 @@ TEST_P(ProductCodesOn, StayAsTheyWereWhenSomethingFails) {
     EXPECT_THROW(changeProductCode("OLD", "NEW"), qv::DbError);
     EXPECT_EQ(read("OLD").codpro, "OLD");
     EXPECT_EQ(rows(productCodes()[0], "OLD"), 1);
+}
+
+TEST_P(ProductCodesOn, AreAllOldOrAllNewWhenTheProgramIsKilled) {
+    nameEverywhere("OLD");
+    const std::string whole = spread("OLD");
+    killedAtEachStep("OLD", [] { changeProductCode("OLD", "NEW"); });
+    EXPECT_EQ(spread("NEW"), whole);
+    killedAtEachStep("NEW", [] { deleteProduct("NEW"); });
+    for (const CodeColumn& column : productCodes()) EXPECT_TRUE(!column.goes || !rows(column, "NEW")) << column.table;
 }
