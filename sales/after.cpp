@@ -99,11 +99,13 @@ void AfterSale::showPending(Window& w) {
     w.text("Por emitir:", pending_).tone(Tone::warning).showIf([this] { return !pending_.empty(); });
 }
 
-void AfterSale::addCommands(Window& w) {
+void AfterSale::addCommands(Window& w, const std::function<void()>& done) {
     if (draft_.kind == SaleKind::order) return;
-    w.command("&Imprimir", [this] { reprint(); }).icon("printer").tip("Imprimir el último documento emitido.");
+    w.command("&Imprimir", [this, done] { reprint(), done(); })
+        .icon("printer")
+        .tip("Imprimir el último documento emitido.");
     if (const Issuing way = issuingOf(draft_.kind); way == Issuing::service || way == Issuing::tables)
-        w.command("Sincroni&zar", [this] { synchronise(), countPending(); })
+        w.command("Sincroni&zar", [this, done] { synchronise(), countPending(), done(); })
             .icon("refresh-cw")
             .tip("Verifica las facturas electrónicas y envía las que faltan.");
 }

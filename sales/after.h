@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 
 #include "sales/core/draft.h"
 #include "sales/totals/windows.h"
@@ -15,7 +16,8 @@ class AfterSale {
     /** The last fiscal or electronic number. False: the station has none, and the window shows the one to come. */
     bool showNumber(ui::Window& w, std::int32_t& toCome);
     void showPending(ui::Window& w);  // a warning, while something waits to be issued
-    void addCommands(ui::Window& w);  // "Imprimir", and "Sincronizar" with the electronic invoice
+    /** "Imprimir", and "Sincronizar" with the electronic invoice. `done` gives the keys back to the document. */
+    void addCommands(ui::Window& w, const std::function<void()>& done);
 
     bool opened();     // false: the window cannot sell as the station is set, and has to close
     void totalling();  // just before a totals window

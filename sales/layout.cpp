@@ -204,7 +204,7 @@ void SaleWindow::commands() {
     if (!dct->facput) w_.command("&Modificar", [this] { change(); }).icon("pencil").tip("[Enter]");
     if (!dct->facdel) w_.command("&Borrar", [this] { remove(); }).icon("trash-2").tip("[Supr]");
     if (holds()) w_.command("&Guardar", [this] { hold(); }).icon("pause").tip("Permite crear una factura en espera.");
-    after_.addCommands(w_);
+    after_.addCommands(w_, [this] { backToWork(); });
     if (importsAny())
         w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
     w_.command("&Ver", [this] { view(); }).icon("eye");

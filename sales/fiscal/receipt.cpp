@@ -11,6 +11,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
+#include "runtime/values/picture.h"
 #include "sales/fiscal/pending.h"
 
 using qv::Number;
@@ -96,6 +97,17 @@ void textsInto(fiscal::FiscalInvoice& invoice, const Sold& sold, int points) {
     invoice.order = "ODC: " + clipped(sold.cpd.odc);
 }
 
+/** The receipt whose goods come back. */
+void sourceInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
+    CpdocuML source;
+    source.control = sold.cpd.controldev;
+    if (source.control.empty() || !qv::get(source)) return;
+    invoice.returnedNumber = source.com_fiscal ? std::to_string(source.com_fiscal) : clipped(source.numref);
+    invoice.returnedSerial = clipped(source.serialimp);
+    invoice.returnedDate = std::to_string(source.fecemis.day);
+    invoice.returnedTime = qv::show(source.hora, "t04");
+}
+
 fiscal::FiscalItem itemOf(const Sold& sold, const Line& line, const char* joint) {
     const Ampliada& amp = line.amp;
     auto item = sold.item<fiscal::FiscalItem>(line, joint);
@@ -124,6 +136,7 @@ std::string requestOf(const Sold& sold, const ConfigFiscal& cfi, std::int32_t la
     customerInto(invoice, sold);
     paymentInto(invoice, sold);
     textsInto(invoice, sold, points);
+    if (window.sourceInvoice) sourceInto(invoice, sold);
     for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line, window.joint));
     return write(invoice, layouts[static_cast<int>(window.layout)]);
 }

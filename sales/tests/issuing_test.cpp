@@ -81,7 +81,7 @@ TEST_P(IssuingSales, EachFaultOfThePrinterEndsInAMessageASavedSaleAndOneReceipt)
             EXPECT_EQ(lastInvoice().com_fiscal, ++receipts);
             EXPECT_EQ(count(paper(), "\nFACTURA "), receipts);
             EXPECT_FALSE(u.shows("Por emitir:"));
-            u.click("Cliente:");
+            EXPECT_EQ(u.focus(), "Cliente:");
         }
         fault("lenta");
         cashSale(u);
@@ -170,7 +170,7 @@ TEST_P(IssuingSales, EachFaultOfTheServiceEndsInAMessageASavedSaleAndOneInvoice)
             told(u, "¿Desea imprimir la última factura emitida?", "No");
             EXPECT_EQ(service.documents().size(), ++invoices);
             EXPECT_EQ(lastInvoice().com_fiscal, 9 + int(invoices));
-            u.click("Cliente:");
+            EXPECT_EQ(u.focus(), "Cliente:");
         }
         cashSale(u);
         told(u, "Ha sido facturado exitosamente.");

@@ -84,6 +84,19 @@ TEST_P(Receipts, AReturnHasItsOwnNumbers) {
     EXPECT_TRUE(has(paper(), "DEVOLUCION 1"));
 }
 
+TEST_P(Receipts, AReturnOfAnInvoiceNamesItsReceipt) {
+    const std::string invoice = sell();
+    ASSERT_TRUE(issue(invoice));
+    Draft draft(SaleKind::returned, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P1", 1));
+    CpdocuML cpd = headerOf(saveSale(draft).control);
+    cpd.controldev = invoice;
+    qv::update(cpd);
+    ASSERT_TRUE(issueReceipt(cpd.control, switchesOf(SaleCounter::returns), printer));
+    EXPECT_TRUE(has(printer.line(2), "|ODC: |1||" + std::to_string(rules().date.day) + "|"));
+}
+
 TEST_P(Receipts, ALostAnswerIsFoundBeforeAnythingElseIsPrinted) {
     const std::string lost = sell(), stopped = sell(), next = sell();
     fault("pierde respuesta");
