@@ -99,20 +99,29 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
     list.moved([&] {
         if (!row.folder && wanted != Wanted::folder) name = row.name;
     });
+    const auto namesAFile = [&] {
+        const QFileInfo typed(words(full(name)));
+        if (name.empty()) {
+            w.refuse(file, "Indique el archivo");
+        } else if (typed.isDir()) {
+            enter(typed.filePath().toStdString());
+            name.clear();
+            w.focus(list);
+        } else if (wanted == Wanted::file && !typed.exists()) {
+            w.refuse(file, "No existe el archivo " + name);
+        } else {
+            return true;
+        }
+        return false;
+    };
     auto& ok = w.save(wanted == Wanted::newFile ? "&Guardar" : "&Elegir", [&] {
+        if (wanted != Wanted::folder && !namesAFile()) return false;
         const std::string chosen = wanted == Wanted::folder ? place : full(name);
         if (wanted == Wanted::newFile && QFileInfo::exists(words(chosen)) &&
             !ask("El archivo " + name + " ya existe. ¿Desea reemplazarlo?"))
             return false;
         path = chosen;
         return true;
-    });
-    ok.selected([&] {
-        const QFileInfo typed(words(full(name)));
-        if (wanted == Wanted::folder) return;
-        if (name.empty()) return w.refuse(file, "Indique el archivo");
-        if (typed.isDir()) return enter(typed.filePath().toStdString()), name.clear(), w.focus(list);
-        if (wanted == Wanted::file && !typed.exists()) return w.refuse(file, "No existe el archivo " + name);
     });
     list.accepted([&] {
         if (row.folder) return enter(full(row.name));
