@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cctype>
-#include <QScopedValueRollback>
+#include <mutex>
+#include <set>
 
 #include "runtime/store/records.h"
 #include "runtime/windows/lists/list.h"
@@ -22,6 +23,29 @@ Names namesOf(const qv::Table& table) {
         if (table.columns[static_cast<std::size_t>(i)].kind == qv::Kind::text) names.name = i;
     return names;
 }
+
+/** While a list or form works with a record, a code field of a window below must not load its own row into it. */
+class Lent {
+  public:
+    explicit Lent(const qv::Record& row) : row_(&row) {
+        const std::lock_guard guard(lock_);
+        all_.insert(row_);
+    }
+    ~Lent() {
+        const std::lock_guard guard(lock_);
+        all_.erase(all_.find(row_));
+    }
+    Lent(const Lent&) = delete;
+    static bool is(const qv::Record& row) {
+        const std::lock_guard guard(lock_);
+        return all_.contains(&row);
+    }
+
+  private:
+    const qv::Record* row_;
+    static inline std::mutex lock_;  // reports open lists from their own threads
+    static inline std::multiset<const qv::Record*> all_;
+};
 
 constexpr const char* gone = "Otra estación borró este registro.";
 
@@ -209,6 +233,7 @@ void Browse::popup() {
 }
 
 bool Browse::run() {
+    const Lent lent(row_);
     const bool selecting = request_ == Request::Select, changes = form_ && request_ != Request::View;
     const auto some = [this] { return rows.any(); };
     for (Control* button : {&insertButton, &changeButton, &deleteButton})
@@ -408,6 +433,7 @@ void Form::prepare(ControlState& control) {
 }
 
 bool Form::run() {
+    const Lent lent(row_);
     if (request_ == Request::Delete) return erase();
     if (!saves_) save("&Aceptar", {});
     if (!cancels_) cancel(leave_);
@@ -443,7 +469,6 @@ struct Code {
     qv::Variable typed, code;
     const ControlState& field;
     Hook<bool()> picker;
-    bool choosing = false;  // the record is the picker's meanwhile: it must not follow the field
 
     /** The key that finds one row by the code and what the rows must hold. */
     qv::KeyNo key() const {
@@ -468,9 +493,9 @@ struct Code {
         return typed.empty() || qv::get(row, key());
     }
 
-    bool choose() {
+    bool choose() const {
         prepare();
-        const QScopedValueRollback meanwhile(choosing, true);
+        const Lent lent(row);
         if (!picker()) return false;
         typed.write(code.read());
         return true;
@@ -496,7 +521,7 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
         return false;
     };
     state_->follow = [found] {
-        if (!found->choosing && found->typed.read().asText() != found->code.read().asText()) found->load();
+        if (!Lent::is(found->row) && found->typed.read().asText() != found->code.read().asText()) found->load();
     };
     return *this;
 }

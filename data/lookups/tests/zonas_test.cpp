@@ -139,10 +139,13 @@ TEST_P(ZonesOn, TheListOfACodeFieldActsOnItsHighlightedRow) {
         [&] {
             Window w("Cliente");
             w.entry("Zona:", code).lookup(zon, Zonas_Brw);
+            w.on(key::F3, [&] { EXPECT_TRUE(Zonas_Brw(Request::Select, zon)); });
             w.ok();
             w.run();
         },
         [&](User& u) {
+            u.press(key::F3), u.press(key::Enter);
+            EXPECT_EQ(u.title(), "Cliente") << "also when the window opens the list by itself";
             u.press(key::F2), u.press(key::Enter);
             EXPECT_EQ(code, "01") << "chosen without moving the highlight";
             u.click("Zona:"), u.press(key::F2);
