@@ -70,15 +70,19 @@ bool reprints(SaleKind kind) {
 }
 
 /** An invoice comes in the currency in use now. */
-void printAgain(const std::string& control, SaleKind kind) {
-    if (issuingOf(kind) == Issuing::receipt) return ReimprimirFacturaFiscal(control);
+void printLast(SaleKind kind) {
+    CpdocuML cpd;
+    cpd.control = lastSaved(kind);
+    if (cpd.control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
+    if (!qv::get(cpd)) return message("El último documento de este tipo ya no existe: fue consumido o eliminado.");
+    if (issuingOf(kind) == Issuing::receipt) return ReimprimirFacturaFiscal(cpd.control);
     PrintRequest request;
     if (kind == SaleKind::invoice) {
-        CpdocuML& cpd = request.headers.emplace_back(headerOf(control));
         cpd.factorcambio = dct->factorcambio;
         cpd.signomoneda = dct->signomoneda;
+        request.headers = {cpd};
     }
-    printDocument(control, std::move(request));
+    printDocument(cpd.control, std::move(request));
 }
 
 }  // namespace
@@ -149,10 +153,7 @@ void AfterSale::reprint() {
     }
     if (!reprints(kind))
         return message("Esta estación emite documentos fiscales: desde aquí solo se reimprimen facturas.", Icon::info);
-    if (!ask(lastOf(kind), false, confirm)) return;
-    const std::string control = lastSaved(kind);
-    if (control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
-    printAgain(control, kind);
+    if (ask(lastOf(kind), false, confirm)) printLast(kind);
 }
 
 void AfterSale::countPending() {

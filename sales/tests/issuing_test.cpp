@@ -253,7 +253,7 @@ TEST_P(IssuingSales, WithoutPrinterTheLastInvoiceIsPrintedAgainByItsFormat) {
     VLMREPORTES_KILL();
 }
 
-TEST_P(IssuingSales, AQuoteIsNeverIssued) {
+TEST_P(IssuingSales, AQuoteIsNeverIssuedAndOneThatIsGoneIsNotPrinted) {
     StandIn service;
     useService(service.url);
     setting("UltCorrelativo", "11");
@@ -264,9 +264,11 @@ TEST_P(IssuingSales, AQuoteIsNeverIssued) {
              u.press(key::Esc);
              u.type("\n");
              u.click("Aceptar"), u.click("Aceptar");
+             business->execute("DELETE FROM " + qv::sql::name(CpdocuML::description()));
+             u.click("Imprimir"), u.answer("Sí");
+             told(u, "ya no existe: fue consumido o eliminado.");
              leave(u);
          });
-    EXPECT_NE(lastSaved(SaleKind::quote), "");
     FECorrel fec;
     EXPECT_FALSE(qv::View(fec).next());
     EXPECT_EQ(service.questions(), "");
