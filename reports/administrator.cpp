@@ -295,6 +295,7 @@ void Administrator::design(bool fresh) {
     const Row before = row_;
     PrintRequest request;
     request.action = print::Request::design;
+    request.originals = host::fromPath(shippedFormats());
     request.format =
         std::make_shared<print::Format>(fresh ? newFormat(row_.type->type) : print::Format::load(row_.format->file));
     request.file = host::fromPath(shopFormats() / host::toPath(fresh ? "" : row_.file));

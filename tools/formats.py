@@ -4,7 +4,7 @@
 FOLDER/formats.txt tells one format after another: its name, its template, the words that hold for it, and its texts.
 In a template "[word]" before a line keeps it only for formats with that word, "[!word]" only for the others; "$name" is
 a text of the format; "@part name=text" takes in FOLDER/parts/part.txt with further texts. In place of an object's upper
-edge "+" means below the object before it, "=" beside it.
+edge "+" means below the object before it, "=" beside it; "skip 3" leaves that much room before the next "+".
 """
 import pathlib
 import re
@@ -41,6 +41,9 @@ def placed(all_lines):
     for line in all_lines:
         if line.startswith("band"):
             top = bottom = 0
+        elif line.startswith("skip"):
+            bottom += float(line.split()[1])
+            continue
         elif match := re.match(r"(\s+[a-z]+\s+\S+\s+)(\S+)(\s+\S+\s+(\S+).*)", line):
             top = bottom if match[2] == "+" else top if match[2] == "=" else float(match[2])
             bottom = top + float(match[4])

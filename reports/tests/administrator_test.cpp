@@ -1,5 +1,6 @@
 #include "reports/administrator.h"
 
+#include <algorithm>
 #include <fstream>
 
 #include "data/tables/qfmenrpt.h"
@@ -76,6 +77,57 @@ TEST_F(Administration, AnInvoiceIsChangedAndItsOriginalComesBack) {
     EXPECT_EQ(host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CanTMenu"), 42);
 }
 
+TEST_F(Administration, AnOwnerGivesTheInvoiceHisLogoAndAFieldBeforeHisFirstSale) {
+    const fs::path logo = host::dataFolder() / "mi logo.ppm";
+    std::ofstream(logo, std::ios::binary) << "P6 1 1 255\nabc";
+    administer([&](User& u) {
+        u.press(key::Enter), u.row("Factura.rpt"), u.click("Modificar");
+        u.shot("designer-example.png");
+        u.click("Cambiar logo…"), u.click("Archivo:"), u.type(logo.string() + "\t"), u.click("Elegir");
+        u.click("Buscar:"), u.type("ubicacion\t");
+        u.press(key::Down), u.press(key::Down), u.press(key::Enter);
+        u.screen(1024, 768), u.shot("designer-small.png");
+        u.click("Ver también lo oculto"), u.screen(1366, 768), u.shot("designer-hidden.png");
+        u.press(key::F5), u.shot("designer-preview.png"), u.screen(1024, 768), u.shot("designer-preview-small.png"),
+            u.screen(1366, 768), u.press(key::Esc);
+        u.press(key::Ctrl + 'S'), u.press(key::Esc);
+        u.doubleClick("Formatos de Cheque Pago"), u.row("ChequePago.rpt"), u.click("Modificar");
+        u.screen(1024, 768), u.shot("designer-cheque-small.png"), u.screen(1366, 768), u.shot("designer-cheque.png");
+        u.press(key::Esc), u.press(key::Esc);
+    });
+    fs::remove(logo);  // other stations never had it
+    const auto caught = std::make_shared<Caught>();
+    PrintRequest request;
+    request.output = caught;
+    printDocument(stored::invoice(), request);
+    EXPECT_NE(caught->text().find("DESCRIPCIÓN\tUBICACI"), std::string::npos) << caught->text();
+    EXPECT_EQ(std::ranges::count((*caught->pages)[0].items, print::Item::picture, &print::Item::kind), 1);
+}
+
+TEST_F(Administration, ANewListIsGroupedAsksForDatesAndTakesNoOthersName) {
+    glo->fecprodes = qv::Date(2024, 6, 1), glo->fecprohas = qv::Date(2024, 6, 30);
+    for (const char* kind : {"FAC", "PRE", "FAC"}) stored::document(kind, "000041", {stored::goods()[3]});
+    stored::document("FAC", "000099", {stored::goods()[3]}, [](CpdocuML& cpd) { cpd.fecemis = qv::Date(2024, 7, 1); });
+    administer([&](User& u) {
+        u.row("Formatos Especiales CxC"), u.click("Agregar");
+        u.click("Agrupar por…"), u.doubleClick("Tipo de Transacción");
+        u.click("Preguntar antes de imprimir"), u.click("Seleccionar fechas"), u.doubleClick("Fecha de Emisión");
+        u.shot("designer-list.png");
+        u.press(key::Ctrl + 'S'), u.type("factura\t"), u.click("Guardar");
+        EXPECT_EQ(u.message(), "Ya hay un formato «factura.rpt». Escriba otro nombre.");
+        u.answer("Aceptar"), u.press(key::Ctrl + 'A'), u.type("Por tipo\t"), u.click("Guardar");
+        u.press(key::Esc);
+        EXPECT_NE(u.row().find("Por tipo.rpt"), std::string::npos);
+        u.press(key::Esc);
+    });
+    const auto caught = std::make_shared<Caught>();
+    PrintRequest request;
+    request.output = caught, request.file = formatFile("Por tipo.rpt");
+    play([&] { runReport({}, request); }, [](User& u) { u.click("Aceptar"); });
+    for (const char* line : {"2 registros\t241.92", "1 registro\t120.96", "3 registros\t362.88"})
+        EXPECT_NE(caught->text().find(line), std::string::npos) << caught->text();
+}
+
 TEST_F(Administration, HeadingsSortWithinFoldersAndTheRowIsRemembered) {
     addList("a.rpt", "Zeta"), addList("z.rpt", "Alfa");
     std::ofstream(host::programFolder() / "lrb_nls.ini") << "[ReportManager]\nReportHeaderText=Informe\n";
@@ -139,7 +191,8 @@ TEST_F(Administration, ARowOfTheMenuRunsItsFileBesideTheProgram) {
             u.click("Vendedores");
             u.other("Vendedores y cobradores"), u.click("Aceptar");
             u.other("Vendedores y cobradores");
-            u.press(key::Ctrl + 'F'), u.type("ortega\n"), u.shot("list-preview.png");
+            u.press(key::Ctrl + 'F'), u.type("ortega\n"), u.screen(1024, 768), u.shot("list-preview.png"),
+                u.screen(1366, 768);
             EXPECT_TRUE(u.shows("Imprimir"));
             u.press(key::Esc);
             u.other("Menú"), u.press(key::Esc);

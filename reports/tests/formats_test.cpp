@@ -253,6 +253,7 @@ TEST_P(Formats, WithoutADocumentTheNewestOneOrAnExampleIsASample) {
     }
     CpdocuML cpd;
     EXPECT_EQ(qv::View(cpd).count(), 1) << "examples are not stored";
+    EXPECT_NE(sample(formatFile({}, "Pedido")).find("El Roble"), std::string::npos) << "but they are the company's";
 
     for (const char* number : {"000011", "000012"}) stored::document("PRE", number, some());
     const std::string text = sample(formatFile({}, "Presupuesto"));

@@ -117,6 +117,26 @@ TEST_P(Runners, TheCompanysNameInTheFootIsSmallAndAlwaysThere) {
     EXPECT_EQ(std::get<0>(name("Formatos_Factura")), "");
 }
 
+TEST_P(Runners, BadInputIsToldInPlainWordsAndNothingIsPrinted) {
+    const std::string control = amount("FAC", 1);
+    const std::pair<const char*, const char*> cases[] = {
+        {"type Cuentas", "es de tipo «Cuentas», y aquí se necesita uno de tipo «Formatos_Documentos»"},
+        {"band detail 5\ntext 0 0 9 5 \"{Deditos}\"", "¿Quiso decir Debitos?"},
+        {"filter \"CPD:MONTOTOT >\"", "El filtro del formato"},
+        {"filter \"SQL 1 = 1; DELETE FROM DCHEADER\"", "una sola condición"},
+        {"filter \"SQL NOEXISTE = 1\"", "filtro"},
+        {"order \"+CPD:NOMBER\"", "CPD:NOMBER"}};
+    for (const auto& [format, words] : cases) {
+        const PrintRequest request = requestOf(format, {control});
+        std::string told;
+        try {
+            runReport("Formatos_Documentos", request);
+        } catch (const std::exception& wrong) { told = wrong.what(); }
+        EXPECT_NE(told.find(words), std::string::npos) << format << ": " << told;
+        EXPECT_FALSE(static_cast<Caught&>(*request.output).pages) << format;
+    }
+}
+
 TEST_P(Runners, ThePrinterIsThatOfTheFormatElseThatOfTheKind) {
     struct Where final : print::Output {
         bool ask(const print::Format&, print::Request& request) override { return asked = request, false; }

@@ -8,8 +8,6 @@
 namespace print {
 namespace {
 
-constexpr const char* counted = "{COUNT()} registro{IF(COUNT() = 1, '', 's')}";
-
 struct Column {
     const Datum* datum;
     bool sum;

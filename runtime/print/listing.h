@@ -13,6 +13,9 @@ struct Listing {
     std::string color = "#1F5FBF";
 };
 
+/** The text that tells how many rows a group or a list has. */
+constexpr const char* counted = "{COUNT()} registro{IF(COUNT() = 1, '', 's')}";
+
 /** Widths, captions and alignment follow from the catalogue; names that are not in it are left out. */
 Format formatOf(const Listing& listing, const std::vector<DataTable>& catalogue);
 

@@ -19,7 +19,7 @@ enum class Face : std::uint8_t { regular, medium, semibold, bold, italic };
 
 /** Something on the paper. Colours are 0xAARRGGBB, 0 = none; lengths hundredths of a millimetre. */
 struct Item {
-    enum Kind : std::uint8_t { text, box, picture, bars };
+    enum Kind : std::uint8_t { text, box, picture, bars, frame };  // frame: where an object stands, for the designer
     Kind kind = text;
     Face face = Face::regular;
     std::uint16_t size = 0;  // text: height of the letters in hundredths of a point; box: radius of its corners

@@ -48,6 +48,7 @@ class PaperLayout final : public Layout {
         for (const Part& part : strip.parts) {
             Laid laid{&part, page.items.size(), 0, 0, 0, part.place.height, false};
             laid.hidden = (!part.when.empty() && !part.when.holds(row)) || !put(part, laid);
+            if (plan_.frames) frame(part, laid.height);
             laid.end = page.items.size();
             moves |= laid.height != part.place.height || (strip.close && laid.hidden);
             laid_.push_back(laid);
@@ -95,6 +96,13 @@ class PaperLayout final : public Layout {
         item.kind = Item::box;
         page_->items.push_back(item);
         return true;
+    }
+
+    void frame(const Part& part, int height) {
+        Item& item = page_->items.emplace_back();
+        item.kind = Item::frame, item.object = part.object;
+        item.x = x_ + part.place.left, item.y = y_ + part.place.top;
+        item.width = part.place.width, item.height = height;
     }
 
     static void shape(const Look& look, Item& item) {

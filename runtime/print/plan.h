@@ -109,6 +109,7 @@ struct Plan {
     std::vector<Named> colors;
     std::filesystem::path folder;  // of pictures without one
     std::vector<Fault> faults;
+    bool frames = false;  // each object tells where it came to stand, also when it prints nothing
 
     template <class Each>
     void each(BandKind kind, int group, Each each) const {

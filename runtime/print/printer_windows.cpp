@@ -102,6 +102,8 @@ class Drawing {
                 return bars(item);
             case Item::picture:
                 return picture(item);
+            case Item::frame:
+                return;
         }
     }
 

@@ -7,6 +7,7 @@
 #include "runtime/print/pass.h"
 #include "runtime/print/run.h"
 #include "runtime/print/texts.h"
+#include "runtime/store/connection.h"
 #include "runtime/values/code.h"
 #include "runtime/values/sortkey.h"
 
@@ -15,12 +16,6 @@ namespace print {
 std::shared_ptr<Output> Output::usual;
 
 namespace {
-
-/** Names differ by letters and figures only: "TipoOpción" is TIPOOPCION, "NIT " is NIT. */
-std::string plainName(std::string_view name) {
-    const std::string key = qv::sortKey(qv::clip(name));
-    return key.substr(0, key.find('\1'));
-}
 
 std::string pictureOf(const qv::Column& column, const qv::Variable& field) {
     return *column.picture ? column.picture : field.picture();
@@ -41,6 +36,20 @@ void addMark(Format& format, const std::string& words) {
 }
 
 }  // namespace
+
+std::string plainName(std::string_view name) {
+    const std::string key = qv::sortKey(qv::clip(name));
+    return key.substr(0, key.find('\1'));
+}
+
+std::string fileName(std::string title) {
+    for (char& c : title)
+        if (static_cast<unsigned char>(c) < ' ' || std::string_view("/\\:*?\"<>|{}=").find(c) != std::string_view::npos)
+            c = ' ';
+    title = qv::clip(title);
+    title.erase(0, title.find_first_not_of(". "));
+    return title.empty() ? "Reporte" : title;
+}
 
 std::string constantOf(std::string_view text) {
     std::string all = "'";
@@ -260,7 +269,14 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     pages->title = format.title();
     pages->name = qv::clip(pages->title + " " + request.name);
     pages->columns = request.columns;
-    return print(plan, language, progress, rows.get(), pages, output);
+    try {
+        return print(plan, language, progress, rows.get(), pages, output);
+    } catch (const qv::DbError& wrong) {
+        if (!filter.sql || wrong.detail.empty() || (wrong.kind != qv::Fail::missing && wrong.kind != qv::Fail::other))
+            throw;
+        throw Trouble("La base de datos no entiende el filtro del formato, «" + filter.text +
+                      "». Corríjalo en el diseñador, en «Mostrar solo».");
+    }
 }
 
 /** The columns that the format reads. */
@@ -398,11 +414,12 @@ Outcome Report::run() {
     return run_->make(std::make_shared<Pages>(), output.get());
 }
 
-std::shared_ptr<const Pages> Report::pages() {
+std::shared_ptr<const Pages> Report::pages(Outcome* why) {
     const auto pages = std::make_shared<Pages>();
     const std::vector<std::string> told = run_->conditions;  // what a window adds holds for one run
     const Outcome outcome = run_->make(pages, nullptr);
     run_->conditions = told;
+    if (why) *why = outcome;
     return outcome == Outcome::done ? pages : nullptr;
 }
 

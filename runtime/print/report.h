@@ -37,6 +37,7 @@ struct Request {
     int zoom = 0;                    // of the preview, percent; 0 = as wide as its window
     Printer printer;                 // the station's for this document
     std::string name;                // after the title, in names of files and jobs: the number of the document
+    std::string originals;           // folder of the formats that ship: a new one must not take their names
     std::string mark;                // written across each page: "MUESTRA"
     std::shared_ptr<Output> output;  // where to; none = the program's own: Output::usual
 };
@@ -69,6 +70,10 @@ enum class Outcome {
     empty       // there were no rows: nothing is printed
 };
 
+/** Letters and figures only, by which names and sought words are compared: "TipoOpción" is TIPOOPCION, "NIT " is NIT. */
+std::string plainName(std::string_view name);
+/** A title as the name of a file: nothing in it parts folders or means something to a system. */
+std::string fileName(std::string title);
 /** A text as conditions write it: 'O''Higgins' */
 std::string constantOf(std::string_view text);
 
@@ -195,7 +200,7 @@ class Report {
     /** Throws Trouble, or what the store throws; then nothing was printed. */
     Outcome run();
     /** Makes the pages without putting them out; null when it was cancelled or there are no rows. */
-    std::shared_ptr<const Pages> pages();
+    std::shared_ptr<const Pages> pages(Outcome* why = nullptr);
 
     // For the designer.
     const std::string& type() const;

@@ -124,11 +124,9 @@ Connection& connectionOf(const Table& table) {
     const Stores& all = stores();
     Connection* found = all.business;
     if (table.place == Place::invoices && all.invoices) found = all.invoices;
-    if (table.place == Place::work) {
-        const auto own = all.apart.find(&table);
-        found = own == all.apart.end() ? all.work : own->second;
-    }
+    if (table.place == Place::work) found = all.work;
     if (table.place == Place::station) found = all.station;
+    if (const auto own = all.apart.find(&table); own != all.apart.end()) found = own->second;
     if (!found) throw DbError(Fail::other, "No hay una base de datos abierta.", table.name);
     return *found;
 }

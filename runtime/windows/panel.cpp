@@ -18,7 +18,7 @@ namespace ui {
 namespace {
 
 constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
-constexpr int popupEdge = 5, toolsEdge = 10, leastTitle = 190;
+constexpr int popupEdge = 5, toolsEdge = 10, leastTitle = 190, toolsWidth = 850;
 constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
 constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36;
 
@@ -313,6 +313,7 @@ void Panel::arrangeAll() {
     if (state_.layout->tools || state_.docked) {
         Box& band = *state_.layout->top.parts.front();
         band.before = std::max(leastTitle, titleWidth(state_) + 2 * look::panelEdge);
+        if (!state_.docked) band.before = std::min(band.before, std::max(leastTitle, own.width() - toolsWidth));
         band.after = state_.docked ? commands.width() : 44;  // the icon that closes it
     }
     QRect inner = own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge,
@@ -446,8 +447,9 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.alone)
         return look::text(p, {own.left() + edge(), own.top() + 32, own.width() - 2 * edge(), 36},
                           QString::fromStdString(state_.title), look::ink, look::font(22, look::semibold));
-    look::text(p, {own.left() + look::panelEdge, own.top() + 10, own.width() - 80, 32},
-               QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
+    const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16 : own.width() - 80;
+    look::text(p, {own.left() + look::panelEdge, own.top() + 10, room, 32}, QString::fromStdString(state_.title),
+               look::ink, look::font(look::titleSize, look::semibold));
     if (state_.docked) return;
     look::icon(p, closeIcon(), "x", look::caption, 18);
     if (!fills()) look::grip(p, own);

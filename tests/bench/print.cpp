@@ -42,7 +42,8 @@ struct Customers {
     Zonas zon;
     print::Report report;
 
-    explicit Customers(int columns = 0) : report("Clientes", request(columns)) {
+    explicit Customers(int columns = 0, std::shared_ptr<print::Output> output = {})
+        : report("Clientes", request(columns, std::move(output))) {
         report.rows(pro, "Clientes", ProCliML::keypro01).join(zon, "Zonas", {{"CODZON", "PRO:CODZON"}});
         if (!made().bands.empty()) return;
         made() = print::formatOf({"Clientes",
@@ -56,12 +57,20 @@ struct Customers {
         static print::Format format;
         return format;
     }
-    static print::Request request(int columns) {
+    static print::Request request(int columns, std::shared_ptr<print::Output> output) {
         print::Request request;
         request.format = std::shared_ptr<print::Format>(&made(), [](auto) {});
-        request.columns = columns;
+        request.columns = columns, request.output = std::move(output);
         return request;
     }
+};
+
+/** Stops the report as soon as a preview could show something. */
+struct FirstPage final : print::Output {
+    void begin(const std::shared_ptr<const print::Pages>&, const print::Request&) override { there = true; }
+    bool goOn(std::int64_t) override { return !there; }
+    void end(const std::shared_ptr<const print::Pages>&, const print::Request&) override {}
+    bool there = false;
 };
 
 void list(int customers, const char* target) {
@@ -86,6 +95,7 @@ void list(int customers, const char* target) {
             {all.pro.codigo, all.pro.nombre, all.pro.numtel, all.pro.limitecre, all.pro.montodeb, all.zon.nombre});
         while (view.next()) {}
     });
+    figure("first page", "", [&] { Customers(0, std::make_shared<FirstPage>()).report.run(); });
     figure("pages", "", [&] { pages = Customers().report.pages(); });
     std::size_t size = 0;
     figure("PDF of " + std::to_string(pages->size()) + " pages", target, [&] { size = print::pdf(*pages).size(); });

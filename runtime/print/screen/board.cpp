@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "runtime/print/screen/paint.h"
-#include "runtime/values/sortkey.h"
+#include "runtime/print/screen/steps.h"
 #include "runtime/windows/look.h"
 
 namespace print {
@@ -25,13 +25,6 @@ QColor colorOf(const Band& band) {
     return look::rgb(0x5A94CF);
 }
 
-std::string plainOf(std::string_view text) { return qv::sortKey(text).substr(0, qv::sortKey(text).find('\1')); }
-
-std::string inMillimetres(int value) {
-    std::string text = std::to_string(value / 100);
-    return value % 100 ? text + "." + std::to_string(std::abs(value) % 100 / 10) : text;
-}
-
 }  // namespace
 
 // ---- where things are
@@ -47,21 +40,58 @@ QRect Board::onScreen(const Box& box) const {
             static_cast<int>(std::lround(box.height * scale_ / 100))};
 }
 
+/** The background is reached through its tab, and then nothing else; what is hidden only where the user sees it. */
+bool Board::reachable(const Draft::Spot& spot) const {
+    const auto behind = [&](int band) { return band >= 0 && bandOf(draft_.format(), band).kind == "background"; };
+    if (behind(spot.band) != behind(draft_.band()) || (!behind(spot.band) && draft_.place(spot.band).height <= 0))
+        return false;
+    return draft_.printed(spot) || draft_.fault(spot) || draft_.chose(spot) || draft_.showsHidden() ||
+           !draft_.pages()->size() || !bandOf(draft_.format(), spot.band).has("close");
+}
+
 /** The smallest object there: what lies on a box is reached before the box. */
 Draft::Spot Board::at(const QPoint& point) const {
     Draft::Spot found;
-    std::int64_t least = 0;
-    for (int b = 0; b < static_cast<int>(draft_.format().bands.size()); ++b)
-        for (int o = 0; o < static_cast<int>(draft_.format().bands[static_cast<std::size_t>(b)].objects.size()); ++o) {
-            Box box = draft_.place({b, o});
-            const int more = std::max(0, 150 - std::min(box.width, box.height)) / 2;
-            box = {box.left - more, box.top - more, box.width + 2 * more, box.height + 2 * more};
-            if (point.x() < box.left || point.x() > box.right() || point.y() < box.top || point.y() > box.bottom())
-                continue;
-            const std::int64_t area = std::int64_t(box.width) * box.height;
-            if (found.object < 0 || area <= least) found = {b, o}, least = area;
-        }
+    std::pair<bool, std::int64_t> least;
+    for (const Draft::Spot& spot : spotsOf(draft_.format())) {
+        const Box box = draft_.place(spot);
+        const int more = std::max(0, 150 - std::min(box.width, box.height)) / 2;
+        const QRect around = QRect(box.left, box.top, box.width, box.height).adjusted(-more, -more, more, more);
+        if (!around.contains(point) || !reachable(spot)) continue;
+        const std::pair rank(!draft_.printed(spot), std::int64_t(around.width()) * around.height());
+        if (found.object < 0 || rank <= least) found = spot, least = rank;
+    }
     return found;
+}
+
+/** The background's stands in the margin above the others. */
+QRect Board::tab(int band) const {
+    const QRect place = onScreen(draft_.place(band));
+    const int left = std::max(6, left_ - tabs + 10);
+    if (bandOf(draft_.format(), band).kind == "background")
+        return {left, std::max(top_ - margin, place.top() - 24), tabs - 18, 20};
+    return {left, place.top(), tabs - 18, place.height() > 0 ? std::clamp(place.height() - 1, 13, 20) : 0};
+}
+
+/** In the ruler: the column whose right edge is there. */
+int Board::edgeAt(int x, int y) const {
+    const std::vector<Column> columns = columnsOf(draft_.format());
+    const int left = sheetOf(draft_.format()).left;
+    for (int i = 0; y < ruler && i < std::ssize(columns); ++i)
+        if (std::abs(onScreen({left + columns[static_cast<std::size_t>(i)].right(), 0, 0, 0}).x() - x) <= near)
+            return i;
+    return -1;
+}
+
+void Board::zoom(double factor) {
+    zoom(factor, draft_.object() ? onScreen(draft_.place(draft_.chosen.front())).center() : QPoint(left_, top_));
+}
+
+void Board::zoom(double factor, const QPoint& fixed) {
+    const QPoint point = onPaper(fixed.x(), fixed.y());
+    zoom_ = std::clamp(zoom_ * factor, 0.4, 6.0);
+    measure(room_.width(), room_.height());
+    scroll_ += onScreen({point.x(), point.y(), 0, 0}).topLeft() - fixed;
 }
 
 /** Eight around the object, from the upper left corner on clockwise. */
@@ -78,165 +108,148 @@ int Board::handleAt(int x, int y) const {
 // ---- moving and sizing
 
 /** To an edge or the middle of any other object, so that columns line up across bands. */
-int Board::snapped(int value, bool across) {
+int Board::snapped(int value, bool across) const {
     const int reach = static_cast<int>(near * 100 / scale_);
     int best = -1;
-    for (int b = 0; b < static_cast<int>(draft_.format().bands.size()); ++b)
-        for (int o = 0; o < static_cast<int>(draft_.format().bands[static_cast<std::size_t>(b)].objects.size()); ++o) {
-            if (draft_.chose({b, o})) continue;
-            const Box box = draft_.place({b, o});
-            const int places[] = {across ? box.left : box.top, across ? box.left + box.width / 2 : box.top,
-                                  across ? box.right() : box.bottom()};
-            for (const int place : places)
-                if (std::abs(place - value) < reach && (best < 0 || std::abs(place - value) < std::abs(best - value)))
-                    best = place;
-        }
+    for (const Draft::Spot& spot : spotsOf(draft_.format())) {
+        const bool along = column_ >= 0 && std::ranges::count(columns_[static_cast<std::size_t>(column_)].with, spot);
+        if (draft_.chose(spot) || along || !draft_.printed(spot)) continue;
+        const Box box = draft_.place(spot);
+        for (const int place : {across ? box.left : box.top, across ? box.left + box.width / 2 : box.top,
+                                across ? box.right() : box.bottom()})
+            if (std::abs(place - value) < reach && (best < 0 || std::abs(place - value) < std::abs(best - value)))
+                best = place;
+    }
     return best;
 }
 
-void Board::drag(const QPoint& to, bool free) {
-    QPoint by = to - grab_;
-    guideX_ = guideY_ = -1;
-    const Box band = draft_.place(draft_.band());
-    if (act_ == banding) {
-        const int height = std::max(0, (height_ + by.y() + half / 2) / half * half);
-        draft_.edit([&](Format& f) { f.bands[static_cast<std::size_t>(draft_.band())].height = height; });
-        measure_ = inMillimetres(height) + " mm";
-        return;
-    }
-    const Box first = from_.front();
-    const auto fit = [&](int value, int origin, bool across, int& mark) {  // value: on the paper
+/** Where the first chosen object comes to stand. */
+Box Board::dragged(const Box& from, QPoint by, bool free) {
+    const auto fit = [&](int value, bool across) {
         if (free) return value / 10 * 10;
-        const int found = snapped(value, across);
-        if (found >= 0) return mark = found;
-        return origin + static_cast<int>(std::lround((value - origin) / double(half))) * half;
+        const int origin = across ? origin_.x() : origin_.y(), found = snapped(origin + value, across);
+        if (found >= 0) return ((across ? guideX_ : guideY_) = found) - origin;
+        return static_cast<int>(std::lround(value / double(half))) * half;
     };
     if (act_ == moving) {
-        const int left = band.left + first.left + by.x(), top = band.top + first.top + by.y();
-        int x = fit(left, band.left, true, guideX_);
-        if (guideX_ < 0 && !free)
-            if (const int right = snapped(left + first.width, true); right >= 0) x = (guideX_ = right) - first.width;
-        by = {x - band.left - first.left, fit(top, band.top, false, guideY_) - band.top - first.top};
+        Box box{fit(from.left + by.x(), true), from.top, from.width, from.height};
+        if (std::abs(by.y()) * scale_ > near * 100) box.top = fit(from.top + by.y(), false);  // a hand is not steady
+        if (const int right = snapped(origin_.x() + from.right() + by.x(), true); guideX_ < 0 && !free && right >= 0)
+            box.left = (guideX_ = right) - origin_.x() - from.width;
+        return box;
     }
-    Box now = first;
+    int left = from.left, top = from.top, right = from.right(), bottom = from.bottom();
+    if (handle_ == 0 || handle_ >= 6) left = fit(left + by.x(), true);
+    if (handle_ >= 2 && handle_ <= 4) right = fit(right + by.x(), true);
+    if (handle_ <= 2) top = fit(top + by.y(), false);
+    if (handle_ >= 4 && handle_ <= 6) bottom = fit(bottom + by.y(), false);
+    return {std::min(left, right), std::min(top, bottom), std::abs(right - left), std::abs(bottom - top)};
+}
+
+void Board::drag(const QPoint& to, bool free) {
+    const QPoint by = to - grab_;
+    guideX_ = guideY_ = -1;
+    if (act_ == banding) {
+        const int height = std::max(0, (height_ + by.y() + half / 2) / half * half);
+        return draft_.edit([&](Format& f) { bandOf(f, draft_.band()).height = height; });
+    }
+    if (act_ == edging) {
+        const auto column = static_cast<std::size_t>(column_);
+        draft_.edit([&](Format& f) { moveEdge(f, columns_, column, by.x() / half * half); });
+        guideX_ = draft_.place(columns_[column].text).right();
+        return;
+    }
+    const Box first = from_.front(), now = dragged(first, by, free);
     draft_.edit([&](Format& f) {
-        std::size_t i = 0;
-        for (const Draft::Spot& s : draft_.chosen) {
-            if (s.object < 0) continue;
-            Box& box = f.bands[static_cast<std::size_t>(s.band)].objects[static_cast<std::size_t>(s.object)].box;
-            const Box& from = from_[i++];
-            if (act_ == moving) {
-                box.left = from.left + by.x(), box.top = from.top + by.y();
-            } else {
-                int left = from.left, top = from.top, right = from.right(), bottom = from.bottom();
-                if (handle_ == 0 || handle_ >= 6)
-                    left = fit(band.left + left + by.x(), band.left, true, guideX_) - band.left;
-                if (handle_ >= 2 && handle_ <= 4)
-                    right = fit(band.left + right + by.x(), band.left, true, guideX_) - band.left;
-                if (handle_ <= 2) top = fit(band.top + top + by.y(), band.top, false, guideY_) - band.top;
-                if (handle_ >= 4 && handle_ <= 6)
-                    bottom = fit(band.top + bottom + by.y(), band.top, false, guideY_) - band.top;
-                box = {std::min(left, right), std::min(top, bottom), std::abs(right - left), std::abs(bottom - top)};
-            }
-            if (i == 1) now = box;
-        }
-        for (const Draft::Spot& s : column_) {
-            Box& box = f.bands[static_cast<std::size_t>(s.band)].objects[static_cast<std::size_t>(s.object)].box;
-            box.left = now.left, box.width = now.width;
-        }
+        for (std::size_t i = 0; i < from_.size(); ++i)
+            objectOf(f, draft_.chosen[i]).box =
+                !i ? now
+                   : Box{from_[i].left + now.left - first.left, from_[i].top + now.top - first.top, from_[i].width,
+                         from_[i].height};
+        if (column_ < 0) return;
+        Column column = columns_[static_cast<std::size_t>(column_)];
+        column.left = now.left, column.width = now.width;
+        place(f, column);
     });
     measure_ = act_ == moving ? inMillimetres(now.left) + " · " + inMillimetres(now.top) + " mm"
                               : inMillimetres(now.width) + " × " + inMillimetres(now.height) + " mm";
 }
 
-/** Texts of other bands that stand exactly above or below one of the detail. */
-void Board::findColumn() {
-    column_.clear();
-    const auto& bands = draft_.format().bands;
-    if (draft_.chosen.size() != 1 || !draft_.object() ||
-        bands[static_cast<std::size_t>(draft_.band())].kind != "detail")
+void Board::press(const ui::Mouse& m) {
+    leave(true);
+    moved_ = false, grab_ = onPaper(m.x, m.y);
+    columns_ = columnsOf(draft_.format());
+    if (column_ = edgeAt(m.x, m.y); m.y < ruler) return void(act_ = column_ < 0 ? none : edging);
+    for (int band = 0; band < std::ssize(draft_.format().bands); ++band) {  // a tab; the line below a band sizes it
+        const bool edge =
+            m.x < left_ && tab(band).height() && std::abs(onScreen(draft_.place(band)).bottom() - m.y) < 3;
+        if (!edge && !tab(band).contains(m.x, m.y)) continue;
+        draft_.chosen = {{band, -1}};
+        act_ = edge ? banding : none, height_ = bandOf(draft_.format(), band).height;
         return;
-    const Box own = draft_.object()->box;
-    for (std::size_t b = 0; b < bands.size(); ++b)
-        for (std::size_t o = 0; o < bands[b].objects.size(); ++o) {
-            const Object& other = bands[b].objects[o];
-            if (bands[b].kind != "detail" && other.kind == "text" && other.box.left == own.left &&
-                other.box.width == own.width)
-                column_.push_back({static_cast<int>(b), static_cast<int>(o)});
-        }
+    }
+    if (handle_ = handleAt(m.x, m.y); handle_ < 0) {
+        const Draft::Spot spot = at(grab_);
+        if (spot.object < 0)
+            draft_.chosen.clear();
+        else if (m.modifiers & ui::key::Shift && draft_.object())
+            draft_.chose(spot) ? void(std::erase(draft_.chosen, spot)) : draft_.chosen.push_back(spot);
+        else if (!draft_.chose(spot))
+            draft_.chosen = {spot};
+    }
+    act_ = !draft_.object() ? panning : handle_ >= 0 ? sizing : moving;
+    if (act_ == panning) return;
+    from_.clear();
+    for (const Draft::Spot& spot : draft_.chosen) from_.push_back(objectOf(draft_.format(), spot).box);
+    const Box shown = draft_.place(draft_.chosen.front());
+    origin_ = {shown.left - from_.front().left, shown.top - from_.front().top};
+    const auto own = std::ranges::find(columns_, draft_.chosen.front(), &Column::text);
+    if (draft_.chosen.size() == 1 && own != columns_.end()) column_ = static_cast<int>(own - columns_.begin());
+}
+
+/** An object now belongs to the band where it lies; a column that lies on another one changes places with it. */
+void Board::release(const QPoint& point) {
+    const int to = draft_.bandAt(point.y());
+    if (act_ == moving && moved_ && draft_.chosen.size() == 1) {
+        const Draft::Spot from = draft_.chosen.front();
+        const int top = draft_.place(from).top;
+        draft_.edit([&](Format& f) {
+            if (to < 0 || to == from.band)
+                return column_ < 0 ? void() : settle(f, columns_, static_cast<std::size_t>(column_));
+            Object object = objectOf(f, from);
+            if (column_ >= 0) place(f, columns_[static_cast<std::size_t>(column_)]);  // its title stays
+            bandOf(f, from.band).objects.erase(bandOf(f, from.band).objects.begin() + from.object);
+            object.box.top = std::max(0, top - draft_.place(to).top);
+            draft_.chosen = {{to, static_cast<int>(bandOf(f, to).objects.size())}};
+            bandOf(f, to).objects.push_back(object);
+        });
+    }
+    act_ = none;
+    guideX_ = guideY_ = -1;
+    measure_.clear();
 }
 
 bool Board::mouse(const ui::Mouse& m) {
     const QPoint point = onPaper(m.x, m.y);
     switch (m.kind) {
         case ui::Mouse::wheel:
-            if (m.modifiers & ui::key::Ctrl)
-                zoom(m.notches > 0 ? 1.15 : 1 / 1.15);
-            else
-                scroll_ = std::max(0, scroll_ - m.notches * 60);
-            return true;
+            if (m.modifiers & ui::key::Ctrl) return zoom(m.notches > 0 ? 1.15 : 1 / 1.15, {m.x, m.y}), true;
+            return (m.modifiers & ui::key::Shift ? scroll_.rx() : scroll_.ry()) -= m.notches * 60, true;
         case ui::Mouse::doubleClick:
-            if (draft_.object() && draft_.object()->kind == "text") write();
-            return true;
-        case ui::Mouse::press: {
-            if (writing_) leave(true);
-            moved_ = false;
-            grab_ = point;
-            handle_ = handleAt(m.x, m.y);
-            const int band = draft_.bandAt(point.y() - static_cast<int>(300 / scale_));
-            if (m.x < left_ && band >= 0) {  // a tab; its lower edge sizes the band
-                draft_.chosen = {{band, -1}};
-                const QRect place = onScreen(draft_.place(band));
-                act_ = std::abs(place.bottom() - m.y) < near ? banding : none;
-                height_ = draft_.format().bands[static_cast<std::size_t>(band)].height;
-                return true;
-            }
-            if (handle_ < 0) {
-                const Draft::Spot spot = at(point);
-                if (spot.object < 0)
-                    draft_.chosen.clear();
-                else if (m.modifiers & ui::key::Shift)
-                    draft_.chose(spot) ? void(std::erase(draft_.chosen, spot)) : draft_.chosen.push_back(spot);
-                else if (!draft_.chose(spot))
-                    draft_.chosen = {spot};
-            }
-            act_ = !draft_.object() ? none : handle_ >= 0 ? sizing : moving;
-            findColumn();
-            from_.clear();
-            for (const Draft::Spot& s : draft_.chosen)
-                if (s.object >= 0)
-                    from_.push_back(draft_.format()
-                                        .bands[static_cast<std::size_t>(s.band)]
-                                        .objects[static_cast<std::size_t>(s.object)]
-                                        .box);
-            return true;
-        }
+            return open(), true;
+        case ui::Mouse::press:
+            return press(m), true;
+        case ui::Mouse::release:
+            return release(point), true;
         case ui::Mouse::move:
             if (act_ == none || !(m.button & 1)) return false;
+            if (act_ == panning) {  // the paper follows the hand
+                scroll_ += onScreen({grab_.x(), grab_.y(), 0, 0}).topLeft() - QPoint(m.x, m.y);
+                return measure(room_.width(), room_.height()), true;
+            }
             if (!moved_ && (point - grab_).manhattanLength() * scale_ < 300) return false;
             if (!std::exchange(moved_, true)) draft_.begin();
-            drag(point, m.modifiers & ui::key::Alt);
-            return true;
-        case ui::Mouse::release: {
-            const int to = draft_.bandAt(point.y());
-            if (act_ == moving && moved_ && draft_.chosen.size() == 1 && to >= 0 && to != draft_.band()) {
-                const Draft::Spot from = draft_.chosen.front();  // it now belongs where it lies
-                const int by = draft_.place(from.band).top - draft_.place(to).top;
-                draft_.edit([&](Format& f) {
-                    auto& objects = f.bands[static_cast<std::size_t>(from.band)].objects;
-                    Object object = objects[static_cast<std::size_t>(from.object)];
-                    objects.erase(objects.begin() + from.object);
-                    object.box.top = std::max(0, object.box.top + by);
-                    auto& there = f.bands[static_cast<std::size_t>(to)].objects;
-                    draft_.chosen = {{to, static_cast<int>(there.size())}};
-                    there.push_back(object);
-                });
-            }
-            act_ = none;
-            guideX_ = guideY_ = -1;
-            measure_.clear();
-            return true;
-        }
+            return drag(point, m.modifiers & ui::key::Alt), true;
     }
     return false;
 }
@@ -254,30 +267,33 @@ void Board::move(int x, int y, bool size, bool fine) {
 
 // ---- data from the list
 
-void Board::hover(const Datum* datum, int x, int y) {
-    hover_ = datum ? std::optional(QPoint(x, y)) : std::nullopt;
+void Board::hover(const Datum* datum, const QPoint& at) {
+    hover_ = datum ? std::optional(at) : std::nullopt;
     hovered_ = datum ? datum->caption : "";
 }
 
-void Board::drop(const Datum& datum, int x, int y) {
-    hover(nullptr, 0, 0);
-    const QPoint point = onPaper(x, y);
+void Board::drop(const Datum& datum, const QPoint& where) {
+    hover(nullptr, {});
+    leave(true);
+    const QPoint point = onPaper(where.x(), where.y());
     const int band = draft_.bandAt(point.y());
-    if (band < 0 || x < left_) return;
+    if (band < 0 || where.x() < std::max(0, left_)) return;
     Draft::Spot onto = at(point);
-    if (onto.object >= 0) {
-        const Object& object =
-            draft_.format().bands[static_cast<std::size_t>(onto.band)].objects[static_cast<std::size_t>(onto.object)];
-        if (object.kind != "text" || onto.band != band) onto = {};
-    }
+    if (onto.band != band || !draft_.onLetters(onto, point.x())) onto = {};
     const Box place = draft_.place(band);
-    draft_.drop(datum, band, point.x() - place.left, point.y() - place.top, onto);
+    print::drop(draft_, datum, band, point.x() - place.left, point.y() - place.top, onto);
 }
 
 // ---- writing
 
+void Board::open() {
+    if (draft_.object() && draft_.object()->kind == "image") return act_ = none, picture();
+    write();
+}
+
 void Board::write() {
-    if (!draft_.object() || draft_.object()->kind != "text") return;
+    if (!draft_.object() || (draft_.object()->kind != "text" && draft_.object()->kind != "code")) return;
+    draft_.chosen.resize(1);
     writing_ = true;
     text_ = QString::fromStdString(draft_.object()->text);
     caret_ = static_cast<int>(text_.size());
@@ -294,12 +310,12 @@ std::vector<const Datum*> Board::offers() const {
     const QString before = text_.left(caret_);
     const qsizetype open = before.lastIndexOf('{');
     if (open < 0 || before.indexOf('}', open) >= 0) return {};
-    const std::string typed = plainOf(before.mid(open + 1).toStdString());
+    const std::string typed = plainName(before.mid(open + 1).toStdString());
     std::vector<const Datum*> all;
     for (const DataTable& table : draft_.catalogue())
         for (const Datum& datum : table.data)
-            if (all.size() < 6 && (plainOf(datum.caption).find(typed) != std::string::npos ||
-                                   plainOf(datum.name).find(typed) != std::string::npos))
+            if (all.size() < 6 && (plainName(datum.caption).find(typed) != std::string::npos ||
+                                   plainName(datum.name).find(typed) != std::string::npos))
                 all.push_back(&datum);
     return all;
 }
@@ -312,103 +328,105 @@ void Board::take(const Datum& datum) {
     offer_ = 0;
 }
 
-bool Board::key(int key, const std::string& typed) {
+bool Board::keyWriting(int key, const std::string& typed) {
     using namespace ui;
-    if (writing_) {
-        const auto found = offers();
-        const int offered = static_cast<int>(found.size());
-        switch (key) {
-            case key::Esc:
-                return leave(false), true;
-            case key::Enter:
-                if (offered) return take(*found[static_cast<std::size_t>(std::min(offer_, offered - 1))]), true;
-                return leave(true), true;
-            case key::Shift + key::Enter:
-                return text_.insert(caret_++, '\n'), true;
-            case key::Tab:
-                return leave(true), true;
-            case key::Up:
-            case key::Down:
-                if (offered) offer_ = (offer_ + (key == key::Down ? 1 : offered - 1)) % offered;
-                return true;
-            case key::Left:
-                return caret_ = std::max(0, caret_ - 1), true;
-            case key::Right:
-                return caret_ = std::min(static_cast<int>(text_.size()), caret_ + 1), true;
-            case key::Home:
-                return caret_ = 0, true;
-            case key::End:
-                return caret_ = static_cast<int>(text_.size()), true;
-            case key::Backspace:
-                if (caret_) text_.remove(--caret_, 1);
-                return true;
-            case key::Delete:
-                return text_.remove(caret_, 1), true;
-            default:
-                break;
-        }
-        const QString letters = QString::fromStdString(typed);
-        if (letters.isEmpty() || !letters[0].isPrint()) return false;
-        text_.insert(caret_, letters);
-        caret_ += static_cast<int>(letters.size());
-        offer_ = 0;
-        return true;
-    }
-    const bool size = key & key::Shift, fine = key & key::Ctrl;
-    switch (key & ~(key::Shift | key::Ctrl)) {
-        case key::Left:
-            return move(-1, 0, size, fine), true;
-        case key::Right:
-            return move(1, 0, size, fine), true;
+    const auto found = offers();
+    const int offered = static_cast<int>(found.size());
+    switch (key) {
+        case key::Esc:
+            return leave(false), true;
+        case key::Enter:
+            if (offered) return take(*found[static_cast<std::size_t>(std::min(offer_, offered - 1))]), true;
+            return leave(true), true;
+        case key::Shift + key::Enter:
+            return text_.insert(caret_++, '\n'), true;
+        case key::Tab:
+            return leave(true), true;
         case key::Up:
-            return move(0, -1, size, fine), true;
         case key::Down:
-            return move(0, 1, size, fine), true;
+            if (offered) offer_ = (offer_ + (key == key::Down ? 1 : offered - 1)) % offered;
+            return true;
+        case key::Left:
+            return caret_ = std::max(0, caret_ - 1), true;
+        case key::Right:
+            return caret_ = std::min(static_cast<int>(text_.size()), caret_ + 1), true;
+        case key::Home:
+            return caret_ = 0, true;
+        case key::End:
+            return caret_ = static_cast<int>(text_.size()), true;
+        case key::Backspace:
+            if (caret_) text_.remove(--caret_, 1);
+            return true;
+        case key::Delete:
+            return text_.remove(caret_, 1), true;
         default:
             break;
     }
-    switch (key) {
-        case key::F2:
-        case key::Enter:
-            return write(), true;
-        case key::Delete:
-            return draft_.remove(), true;
-        case key::Tab:
-            if (const int band = draft_.band(); band >= 0) {
-                const int count =
-                    static_cast<int>(draft_.format().bands[static_cast<std::size_t>(band)].objects.size());
-                if (count) draft_.chosen = {{band, (draft_.chosen.front().object + 1) % count}};
-                return true;
-            }
-            return false;
-        case key::Esc:
-            if (draft_.chosen.empty()) return false;
-            return draft_.chosen.clear(), true;
-        default:
-            return false;
+    const QString letters = QString::fromStdString(typed);
+    if (letters.isEmpty() || !letters[0].isPrint()) return false;
+    text_.insert(caret_, letters);
+    caret_ += static_cast<int>(letters.size());
+    offer_ = 0;
+    return true;
+}
+
+/** The keyboard's way through the paper: so many objects within the band, or so many bands. */
+void Board::chooseNext(int objects, int bands) {
+    std::vector<Draft::Spot> all = spotsOf(draft_.format());
+    std::erase_if(all, [&](const Draft::Spot& spot) { return !reachable(spot); });
+    if (all.empty()) return;
+    const Draft::Spot now = draft_.object() ? draft_.chosen.front() : Draft::Spot();
+    const auto count = std::ssize(all);
+    auto at = std::ranges::find(all, now) - all.begin();
+    if (at == count) return void(draft_.chosen = {all.front()});
+    for (auto left = count; left--;) {
+        at = (at + objects + bands + count) % count;
+        if ((all[static_cast<std::size_t>(at)].band == now.band) == (objects != 0)) break;
     }
+    draft_.chosen = {all[static_cast<std::size_t>(at)]};
+}
+
+bool Board::key(int key, const std::string& typed) {
+    using namespace ui;
+    if (writing_) return keyWriting(key, typed);
+    const int plain = key & ~(key::Shift | key::Ctrl);
+    const int x = (plain == key::Right) - (plain == key::Left), y = (plain == key::Down) - (plain == key::Up);
+    if (x || y) return draft_.object() ? move(x, y, key & key::Shift, key & key::Ctrl) : chooseNext(1, 0), true;
+    if (plain == key::Plus || plain == key::Minus) return zoom(plain == key::Plus ? 1.25 : 1 / 1.25), true;
+    if (key == key::PageDown || key == key::PageUp) return chooseNext(0, key == key::PageDown ? 1 : -1), true;
+    if (draft_.chosen.empty()) return false;
+    if (key == key::F2 || key == key::Enter) return open(), true;
+    if (key == key::Delete) return draft_.remove(), true;
+    if (key == key::Tab) return chooseNext(1, 0), true;
+    if (key == key::Esc) return draft_.chosen.clear(), true;
+    return false;
 }
 
 // ---- painting
 
-void Board::paint(QPainter& p, int width, int height) {
+/** Size and place of the paper. */
+void Board::measure(int width, int height) {
     room_ = {width, height};
+    const Sheet sheet = sheetOf(draft_.format());
+    deep_ = draft_.pages()->size() ? (*draft_.pages())[0].height : sheet.height;
+    for (int i = 0; i < std::ssize(draft_.format().bands); ++i) deep_ = std::max(deep_, draft_.place(i).bottom());
+    const double wide = std::max(1000, sheet.width) / 100.0;
+    scale_ = std::clamp((width - tabs - margin) / wide, 0.5, sheet.height && sheet.height < 6000 ? 10.0 : 5.0) * zoom_;
+    const int free = static_cast<int>(width - tabs - margin - wide * scale_);
+    const int over = static_cast<int>(deep_ * scale_ / 100) + 2 * margin + ruler + hints - height;
+    scroll_ = {std::clamp(scroll_.x(), 0, std::max(0, -free)), std::clamp(scroll_.y(), 0, std::max(0, over))};
+    left_ = tabs + std::max(0, free / 2) - scroll_.x();
+    top_ = ruler + margin - scroll_.y();
+}
+
+void Board::paint(QPainter& p, int width, int height) {
+    measure(width, height);
     look::box(p, {0, 0, width, height}, look::desktop, {}, look::cardRadius);
     const Sheet sheet = sheetOf(draft_.format());
     const auto pages = draft_.pages();
-    int deep = pages->size() ? (*pages)[0].height : sheet.height;
-    for (int i = 0; i < static_cast<int>(draft_.format().bands.size()); ++i)
-        deep = std::max(deep, draft_.place(i).bottom() + 300);
-    const double wide = std::max(1000, sheet.width) / 100.0;
-    scale_ = std::min((width - tabs - margin) / wide, 5.0) * zoom_;
-    scroll_ = std::clamp(scroll_, 0,
-                         std::max(0, static_cast<int>(deep * scale_ / 100) + 2 * margin + ruler + hints - height));
-    left_ = tabs + std::max(0, static_cast<int>(width - tabs - margin - wide * scale_) / 2);
-    top_ = ruler + margin - scroll_;
-
     p.save();
     p.setClipRect(0, ruler, width, height - ruler);
-    const QRect paper = onScreen({0, 0, sheet.width, deep});
+    const QRect paper = onScreen({0, 0, sheet.width, deep_});
     p.fillRect(paper.adjusted(-1, -1, 2, 3), QColor(27, 37, 52, 26));
     p.fillRect(paper, look::paper);
     if (pages->size()) {
@@ -424,7 +442,7 @@ void Board::paint(QPainter& p, int width, int height) {
     p.setPen(QPen(guide, 1));
     if (const int x = onScreen({guideX_, 0, 0, 0}).x(); guideX_ >= 0) p.drawLine(x, 0, x, height);
     if (const int y = onScreen({0, guideY_, 0, 0}).y(); guideY_ >= 0) p.drawLine(0, y, width, y);
-    if (writing_) paintWriting(p);
+    if (writing_ && draft_.object()) paintWriting(p);
     if (hover_) {
         const QString text = QString::fromStdString(hovered_);
         const QRect tag(hover_->x() + 12, hover_->y() + 8, look::width(text, look::font(12)) + 16, 24);
@@ -439,7 +457,7 @@ void Board::paint(QPainter& p, int width, int height) {
     look::text(p, line.adjusted(10, 0, -10, 0),
                wrong ? QString::fromStdString(draft_.faults().front().text)
                      : QStringLiteral("Doble clic o F2: escribir   ·   {: insertar un dato   ·   flechas: mover   ·   "
-                                      "Alt: sin imán   ·   Ctrl y rueda: acercar   ·   F5: vista previa"),
+                                      "Alt: sin imán   ·   regla: ancho de columnas"),
                wrong ? faulty : look::caption, look::font(12));
 }
 
@@ -456,38 +474,40 @@ void Board::paintRuler(QPainter& p) const {
         if (mm % 10 == 0)
             look::text(p, {x + 3, 0, 24, ruler - 4}, QString::number(mm / 10), look::caption, look::font(11));
     }
+    for (const Column& column : columnsOf(draft_.format()))
+        look::box(p, {onScreen({sheet.left + column.right(), 0, 0, 0}).x() - 3, ruler - 11, 7, 11}, look::paper,
+                  look::accent, 2);
 }
 
 void Board::paintBands(QPainter& p) const {
-    for (int i = 0; i < static_cast<int>(draft_.format().bands.size()); ++i) {
-        const Band& band = draft_.format().bands[static_cast<std::size_t>(i)];
+    const int width = onScreen({0, 0, sheetOf(draft_.format()).width, 0}).width();
+    for (int i = 0; i < std::ssize(draft_.format().bands); ++i) {
+        const Band& band = bandOf(draft_.format(), i);
         const QRect place = onScreen(draft_.place(i));
-        if (place.height() <= 0) continue;
+        if (!tab(i).height()) continue;
         const QColor colour = colorOf(band);
-        QColor pale = colour;
-        pale.setAlpha(draft_.band() == i ? 90 : 45);
-        const QRect tab(left_ - tabs + 10, place.top(), tabs - 18, std::min(20, std::max(13, place.height() - 1)));
-        look::box(p, tab, pale, {}, 4);
-        look::text(p, tab.adjusted(7, 0, -3, 0), QString::fromStdString(Draft::nameOf(band)), colour.darker(125),
-                   look::font(11, look::semibold));
+        look::box(p, tab(i), draft_.band() == i ? colour : look::paper, colour, 4);
+        look::text(p, tab(i).adjusted(7, 0, -3, 0), QString::fromStdString(Draft::nameOf(band)),
+                   draft_.band() == i ? look::paper : colour.darker(125), look::font(11, look::semibold));
+        if (band.kind == "background") continue;
         p.fillRect(left_ - 4, place.top(), 3, place.height() - 1, colour);
         p.setPen(QPen(QColor(90, 148, 207, 110), 1, Qt::DashLine));
-        const Sheet sheet = sheetOf(draft_.format());
-        p.drawLine(left_, place.bottom(), left_ + onScreen({0, 0, sheet.width, 0}).width(), place.bottom());
-        for (int o = 0; o < static_cast<int>(band.objects.size()); ++o) {
-            const bool wrong = draft_.fault({i, o}), plain = !draft_.pages()->size();  // no rows: as it is written
-            // What a condition hides shows while its band is in use
-            if (!wrong && !plain && (draft_.printed({i, o}) || draft_.band() != i)) continue;
-            const QColor letters = wrong ? faulty : look::caption;
-            p.setPen(QPen(wrong ? faulty : look::line, 1, wrong ? Qt::SolidLine : Qt::DotLine));
-            p.setBrush(Qt::NoBrush);
-            const QRect r = onScreen(draft_.place({i, o}));
-            p.drawRect(r);
-            if (wrong || plain)
-                look::text(p, r.adjusted(2, 0, 0, 0),
-                           QString::fromStdString(band.objects[static_cast<std::size_t>(o)].text), letters,
-                           look::font(11));
-        }
+        p.drawLine(tab(i).left(), place.bottom(), left_ + width, place.bottom());
+    }
+    for (const Draft::Spot& spot : spotsOf(draft_.format())) {
+        const bool wrong = draft_.fault(spot), plain = !draft_.pages()->size();  // no rows: as it is written
+        const bool asked = draft_.showsHidden() || draft_.band() == spot.band;
+        if (!reachable(spot) || (!wrong && !plain && (draft_.printed(spot) || !asked))) continue;
+        const QRect r = onScreen(draft_.place(spot));
+        p.setPen(QPen(wrong ? faulty : look::edge, 1, wrong ? Qt::SolidLine : Qt::DotLine));
+        p.setBrush(Qt::NoBrush);
+        p.drawRect(r);
+        const Object& object = objectOf(draft_.format(), spot);
+        if (wrong || plain)
+            look::text(p, r.adjusted(2, 0, 0, 0), QString::fromStdString(object.text), wrong ? faulty : look::caption,
+                       look::font(11));
+        else if (object.kind == "image")
+            look::icon(p, r, "image", look::hint);
     }
 }
 

@@ -2,7 +2,7 @@
 #include <optional>
 #include <QRect>
 
-#include "runtime/print/screen/draft.h"
+#include "runtime/print/screen/columns.h"
 #include "runtime/windows/window.h"
 
 namespace print {
@@ -17,24 +17,35 @@ class Board : public ui::Drawing {
     bool key(int key, const std::string& text) override;
 
     /** A datum comes over the paper, from the list beside it; positions are pixels of this drawing. */
-    void hover(const Datum* datum, int x, int y);
-    void drop(const Datum& datum, int x, int y);
+    void hover(const Datum* datum, const QPoint& at);
+    void drop(const Datum& datum, const QPoint& at);
+    std::function<void()> picture;  // the chosen image is opened
 
     void write();  // on the chosen text
     bool writing() const { return writing_; }
-    void leave(bool keep);  // what was written
-    void zoom(double factor) { zoom_ = std::clamp(zoom_ * factor, 0.4, 6.0); }
+    void leave(bool keep);     // what was written
+    void zoom(double factor);  // what is chosen stays where it is
 
   private:
     QPoint onPaper(int x, int y) const;  // hundredths of a millimetre
     QRect onScreen(const Box& box) const;
     Draft::Spot at(const QPoint& point) const;
     int handleAt(int x, int y) const;
+    int edgeAt(int x, int y) const;
+    QRect tab(int band) const;
+    bool reachable(const Draft::Spot& spot) const;
+    void zoom(double factor, const QPoint& fixed);
+    void open();
+    void press(const ui::Mouse& mouse);
+    void release(const QPoint& point);
     void drag(const QPoint& to, bool free);
-    void findColumn();
-    int snapped(int value, bool across);
+    Box dragged(const Box& from, QPoint by, bool free);
+    int snapped(int value, bool across) const;
+    bool keyWriting(int key, const std::string& typed);
+    void chooseNext(int objects, int bands);
     void move(int x, int y, bool size, bool fine);
 
+    void measure(int width, int height);
     void paintRuler(QPainter& p) const;
     void paintBands(QPainter& p) const;
     void paintChosen(QPainter& p) const;
@@ -46,15 +57,18 @@ class Board : public ui::Drawing {
     QSize room_;
     double zoom_ = 1, scale_ = 3;  // pixels a millimetre
     int left_ = 0, top_ = 0;       // of the paper
-    int scroll_ = 0;
+    QPoint scroll_;
+    int deep_ = 0;  // of the paper
 
-    enum { none, moving, sizing, banding } act_ = none;
+    enum { none, moving, sizing, banding, edging, panning } act_ = none;
     int handle_ = -1;
     bool moved_ = false;
     QPoint grab_;
-    std::vector<Box> from_;            // of the chosen objects
-    std::vector<Draft::Spot> column_;  // heading and totals of the chosen column: they go with it
-    int height_ = 0;                   // of the band
+    std::vector<Box> from_;        // of the chosen objects
+    QPoint origin_;                // on the paper, from where the first of them is measured
+    std::vector<Column> columns_;  // as they were
+    int column_ = -1;              // that is dragged, or whose edge is
+    int height_ = 0;               // of the band
     int guideX_ = -1, guideY_ = -1;
     std::string measure_;
     std::optional<QPoint> hover_;

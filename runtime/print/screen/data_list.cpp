@@ -4,7 +4,6 @@
 #include <QPainter>
 #include <utility>
 
-#include "runtime/values/sortkey.h"
 #include "runtime/windows/look.h"
 
 namespace print {
@@ -12,11 +11,6 @@ namespace {
 
 namespace look = ui::look;
 constexpr int rowHeight = 27;
-
-std::string plainOf(std::string_view text) {
-    const std::string key = qv::sortKey(text);
-    return key.substr(0, key.find('\1'));
-}
 
 const char* iconOf(const Datum& datum) {
     if (datum.arguments >= 0) return "square-function";
@@ -33,7 +27,7 @@ DataList::DataList(const Draft& draft) : draft_(draft) {
 /** A search opens every table and leaves what it finds, by caption or by value. */
 std::vector<DataList::Row> DataList::rows() const {
     std::vector<Row> rows;
-    const std::string wanted = plainOf(sought);
+    const std::string wanted = plainName(sought);
     for (const DataTable& table : draft_.catalogue()) {
         if (table.data.empty()) continue;
         const std::size_t head = rows.size();
@@ -41,8 +35,8 @@ std::vector<DataList::Row> DataList::rows() const {
         if (wanted.empty() && !open_.contains(table.caption)) continue;
         for (const Datum& datum : table.data) {
             std::string value = draft_.shown(datum);
-            if (wanted.empty() || plainOf(datum.caption).find(wanted) != std::string::npos ||
-                plainOf(value).find(wanted) != std::string::npos)
+            if (wanted.empty() || plainName(datum.caption).find(wanted) != std::string::npos ||
+                plainName(value).find(wanted) != std::string::npos)
                 rows.push_back({&table, &datum, std::move(value)});
         }
         if (!wanted.empty() && rows.size() == head + 1) rows.pop_back();
@@ -79,6 +73,9 @@ void DataList::paint(QPainter& p, int width, int height) {
                    Qt::AlignRight);
     }
     p.restore();
+    if (const int whole = static_cast<int>(all.size()) * rowHeight + 8; whole > height)
+        look::box(p, {width - 6, 3 + (height - 6) * scroll_ / whole, 4, std::max(16, (height - 6) * height / whole)},
+                  look::edge, {}, 2);
 }
 
 bool DataList::mouse(const ui::Mouse& m) {

@@ -21,6 +21,8 @@ class Draft {
     const std::vector<DataTable>& catalogue() const { return catalogue_; }
     std::string shown(const Datum& datum) const { return sample_->shown(datum); }
     const Datum* datum(std::string_view name) const;
+    /** What is wrong with a condition; empty: nothing. */
+    std::string check(const std::string& condition) const;
 
     // Changes. A drag begins once and changes often: all of it is one step back.
     void begin();
@@ -44,46 +46,51 @@ class Draft {
     void paste(std::string_view lines, int aside = 300);
     void chooseAll();
 
-    /** Puts a datum on the paper as an owner would expect: with its heading, as a sum, or into a text. */
-    void drop(const Datum& datum, int band, int x, int y, const Spot& onto);
-    void add(const std::string& kind);
-    void groupBy(const Datum& datum);
-    void orderBy(const Datum& datum, bool down);
-    void brand(const std::string& color);
-    enum class Side : unsigned char { left, centre, right, top, middle, bottom };
-    void align(Side side);  // the chosen objects with the first of them
-    /** A band of a kind that comes once, at its place in the order of printing. */
-    void addBand(const std::string& kind);
-
     // On the paper, hundredths of a millimetre
+    /** Also what conditions hide in this row is on the paper, pale, and no room closes up. */
+    void showHidden(bool yes) { hidden_ = yes, lay(); }
+    bool showsHidden() const { return hidden_; }
     std::shared_ptr<const Pages> pages() const { return pages_; }
     Box place(int band) const { return bands_[static_cast<std::size_t>(band)]; }
     Box place(const Spot& spot) const;
-    int bandAt(int y) const;
+    int bandAt(int y) const;  // the background only while it is chosen
     bool printed(const Spot& spot) const;
+    bool onLetters(const Spot& spot, int x) const;
     const Fault* fault(const Spot& spot) const;
     const std::vector<Fault>& faults() const { return faults_; }
     static std::string nameOf(const Band& band);
 
   private:
     void step(std::vector<Format>& from, std::vector<Format>& to);
+    Format view();
     void lay();
     void find();
     bool severalGroups() const;
-    int firstOf(std::string_view kind, bool last = false) const;
+    int numberOf(const Spot& spot) const { return markers_[static_cast<std::size_t>(spot.band)] + 1 + spot.object; }
 
     std::vector<DataTable> catalogue_;
     Report& report_;
     std::unique_ptr<Sample> sample_, one_;  // one row, where the others would bring groups of their own
     Format format_, saved_;
     std::vector<Format> done_, undone_;
+    bool hidden_ = false;
     std::shared_ptr<const Pages> pages_;
     std::vector<Fault> faults_;
     std::vector<Box> bands_;
-    std::vector<int> markers_;            // number of the box below each band
-    std::map<int, const Item*> printed_;  // by the number of their object
+    std::vector<int> markers_;                     // number of the box behind each band
+    std::map<int, const Item*> printed_, frames_;  // by the number of their object
 };
 
+const Band& bandOf(const Format& format, int band);
+Band& bandOf(Format& format, int band);
+const Object& objectOf(const Format& format, const Draft::Spot& spot);
+Object& objectOf(Format& format, const Draft::Spot& spot);
+/** Every object, band by band. */
+std::vector<Draft::Spot> spotsOf(const Format& format);
+/** What an object says of a property, else its style, else the style of all. */
+std::string valueOf(const Format& format, const Object& object, std::string_view key);
+
 bool isAmount(const Datum& datum);
+std::string inMillimetres(int hundredths);
 
 }  // namespace print

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <QImage>
 #include <QPainter>
-#include <utility>
 
 #include "runtime/print/screen/paint.h"
 #include "runtime/windows/look.h"
@@ -46,7 +45,7 @@ void Leaves::place() {
     const QSizeF first = size(0);
     const int wide = room_.width() - side - barWidth - 2 * gap;
     if (fit_ == width) scale_ = std::min(wide / first.width(), widestFit);
-    if (std::exchange(atMostWide_, false)) scale_ = std::min(wide / first.width(), scale_);
+    if (usual_) scale_ = std::min(wide / first.width(), usual_);
     if (fit_ == Leaves::page) scale_ = std::min(wide / first.width(), (room_.height() - 2 * gap) / first.height());
     const bool moved = !placed_ && !tops_.empty();
     tops_.assign(1, gap);
@@ -101,8 +100,7 @@ void Leaves::scroll(int by) {
 void Leaves::begin(int percent) {
     constexpr double realSize = 96 / 25.4;
     fit(free);
-    scale_ = std::clamp(realSize * percent / 100, leastScale, mostScale);
-    atMostWide_ = true;
+    usual_ = std::clamp(realSize * percent / 100, leastScale, mostScale);
 }
 
 void Leaves::zoom(double factor) {

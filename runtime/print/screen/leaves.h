@@ -24,7 +24,7 @@ class Leaves : public ui::Drawing {
     void zoom(double factor);
     void begin(int percent);  // of the real size, where the window is wide enough
     Fit fit() const { return fit_; }
-    void fit(Fit fit) { fit_ = fit, placed_ = false; }
+    void fit(Fit fit) { fit_ = fit, usual_ = 0, placed_ = false; }
 
     void search(const std::string& text);  // the same text again: the next place
     int hits() const { return static_cast<int>(hits_.size()); }
@@ -61,7 +61,8 @@ class Leaves : public ui::Drawing {
     QSize room_;
     Fit fit_ = width;
     double scale_ = 4;  // pixels a millimetre
-    bool placed_ = false, atMostWide_ = false;
+    bool placed_ = false;
+    double usual_ = 0;       // the scale it opened with, until the user chooses another
     std::vector<int> tops_;  // of the pages, and the end
     int top_ = 0, smallTop_ = 0, left_ = 0;
     std::string sought_;

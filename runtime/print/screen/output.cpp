@@ -29,16 +29,6 @@ constexpr struct {
     const char *ending, *kinds;
 } files[] = {{}, {".pdf", "PDF (*.pdf)"}, {".txt", "Texto (*.txt)"}, {".odt", "Documento (*.odt)"}};
 
-/** A name of a customer or a report as that of a file: nothing in it parts folders or means something to a system. */
-std::string fileName(std::string text) {
-    for (char& c : text)
-        if (static_cast<unsigned char>(c) < ' ' || std::string_view("/\\:*?\"<>|").find(c) != std::string_view::npos)
-            c = ' ';
-    text = qv::clip(text);
-    while (text.starts_with('.') || text.starts_with(' ')) text.erase(0, 1);
-    return text.empty() ? "Reporte" : text;
-}
-
 // ---- what is kept for a format
 
 host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI"); }
@@ -223,7 +213,8 @@ void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, co
     qv::beside([pages, to, only] { deliver(pages, to, only); });  // nobody waits for a printer
 }
 
-void show(const std::shared_ptr<const Pages>& pages, const Destination& destination) {
+void show(const std::shared_ptr<const Pages>& pages, const Destination& destination,
+          std::function<bool(int object)> chose) {
     const auto ready = [&] {
         if (!pages->complete()) ui::message("El reporte todavía se está preparando.", ui::Icon::info);
         return pages->complete();
@@ -235,10 +226,12 @@ void show(const std::shared_ptr<const Pages>& pages, const Destination& destinat
         return destination.chosen;  // it was only a look before the print
     };
     PreviewUse use;
+    use.chose = std::move(chose);
     use.zoom = destination.zoom;
     use.print = [&] { return out(!destination.chosen); };
     if (destination.chosen) use.other = [&] { return out(true); };
-    if (!pages->columns)
+    use.toFile = destination.chosen && destination.kind != Destination::printer;
+    if (!pages->columns && !(use.toFile && destination.kind == Destination::pdf))
         use.save = [&] {
             Destination to = destination;
             to.kind = Destination::pdf;

@@ -37,7 +37,8 @@ void useWindows();
 /** Prints, or makes a file; tells what fails and lets the user try again with the same pages. */
 void putOut(const std::shared_ptr<const Pages>& pages, const Destination& destination,
             const std::vector<std::size_t>& only = {});
-/** The preview with all it can do. */
-void show(const std::shared_ptr<const Pages>& pages, const Destination& destination);
+/** The preview with all it can do. `chose`: a click on what an object printed; true closes it. */
+void show(const std::shared_ptr<const Pages>& pages, const Destination& destination,
+          std::function<bool(int object)> chose = {});
 
 }  // namespace print

@@ -31,6 +31,8 @@ class Painting {
                 return bars(item);
             case Item::picture:
                 return picture(item);
+            case Item::frame:
+                return;
         }
     }
 

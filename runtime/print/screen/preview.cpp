@@ -9,32 +9,29 @@ void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
     using namespace ui;
     Leaves leaves(pages);
     if (use.zoom) leaves.begin(use.zoom);
-    std::int32_t page = 1, fit = leaves.fit();
+    std::int32_t page = 1;
     std::string of, sought, found;
 
     Window w(pages->title.empty() ? "Vista previa" : pages->title, "VistaPrevia");
     w.state().layout->tools = true;
     w.full();
-    w.button("", [&] { leaves.go(leaves.current() - 1); })
-        .icon("chevron-left")
-        .tone(Tone::muted)
-        .tip("Página anterior");
-    w.entry("", page, "n5").size(56).beside().tip("Ir a la página").accepted([&] { leaves.go(page - 1); });
+    w.entry("", page, "n5").size(56).tip("Ir a la página (Av Pág, Re Pág)").accepted([&] { leaves.go(page - 1); });
     w.text("", of).size(58).beside();
-    w.button("", [&] { leaves.go(leaves.current() + 1); })
-        .icon("chevron-right")
-        .tone(Tone::muted)
-        .beside()
-        .tip("Página siguiente");
     w.button("", [&] { leaves.zoom(1 / 1.2); }).icon("zoom-out").tone(Tone::muted).beside().tip("Más pequeño (-)");
     w.button("", [&] { leaves.zoom(1.2); }).icon("zoom-in").tone(Tone::muted).beside().tip("Más grande (+)");
-    w.option("", fit, {{"Ancho", +Leaves::width}, {"Página", +Leaves::page}}).beside().accepted([&] {
-        leaves.fit(static_cast<Leaves::Fit>(fit));
-    });
-    auto& search = w.entry("&Buscar:", sought).wide().beside().tip("Intro: el siguiente");
+    auto& whole = w.button("", [&] { leaves.fit(leaves.fit() == Leaves::page ? Leaves::width : Leaves::page); })
+                      .icon("maximize")
+                      .tone(Tone::muted)
+                      .beside()
+                      .tip("Página entera, o a lo ancho (F4)");
+    auto& search = w.entry("&Buscar:", sought).wide().size(80).beside().tip("Intro: el siguiente");
     search.on(key::Enter, [&] { leaves.search(sought); });
-    w.text("", found).size(84).beside();
-    auto& save = w.button("&Guardar PDF", [&] { use.save(); }).icon("file-down").hidden(!use.save).beside();
+    w.text("", found).size(64).beside();
+    auto& save = w.button("&PDF", [&] { use.save(); })
+                     .icon("file-down")
+                     .tip("Guardar como PDF (Ctrl+S)")
+                     .hidden(!use.save)
+                     .beside();
     const auto putOut = [&w](const std::function<bool()>& work) {
         return [&w, &work] {
             if (work()) w.close();
@@ -45,7 +42,10 @@ void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
         .tip("Otra salida, o solo algunas páginas (Ctrl+O)")
         .hidden(!use.other)
         .beside();
-    auto& print = w.button("&Imprimir", putOut(use.print)).icon("printer").hidden(!use.print).beside();
+    auto& print = w.button(use.toFile ? "&Guardar" : "&Imprimir", putOut(use.print))
+                      .icon(use.toFile ? "save" : "printer")
+                      .hidden(!use.print)
+                      .beside();
     print.main();
     w.band();
     auto& canvas = w.canvas(leaves);
@@ -55,13 +55,13 @@ void preview(const std::shared_ptr<const Pages>& pages, const PreviewUse& use) {
 
     w.computed([&] {
         page = leaves.current() + 1;
-        fit = leaves.fit();
         of = "de " + std::to_string(leaves.count()) + (pages->complete() ? "" : "…");
         found = leaves.hits()    ? std::to_string(leaves.hit() + 1) + " de " + std::to_string(leaves.hits())
                 : sought.empty() ? ""
                                  : "No está";
     });
     w.on(key::Ctrl + 'F', [&] { w.focus(search); });
+    w.on(key::F4, [&] { w.post(whole); });
     w.on(key::F3, [&] { leaves.search(sought); });
     if (use.print) w.on(key::Ctrl + 'P', [&] { w.post(print); });
     if (use.print) canvas.on(key::Enter, [&] { w.post(print); });

@@ -12,6 +12,7 @@ struct PreviewUse {
     std::function<bool()> other;            // the same after a choice of pages and output
     std::function<void()> save;             // as PDF
     std::function<bool(int object)> chose;  // a click on what this object printed; true closes the preview
+    bool toFile = false;                    // `print` makes a file
     int zoom = 0;                           // percent of the real size; 0 = as wide as the window
 };
 

@@ -109,7 +109,8 @@ band page-footer 6
         r.variable("EMISION", emitted, "Fecha de emisión").variable("Cancelo", cancelled, "Cancelo");
         r.variable("FechaDesde", from, "Desde").variable("FechaHasta", to, "Hasta");
         r.window(
-            "SFec", [] {}, "Rango de fechas");
+             "SFec", [] {}, "Rango de fechas")
+            .range("FechaDesde", "FechaHasta");
         int row = 0;
         r.rows([&] {
             if (row == 12) return row = 0, false;
@@ -187,13 +188,91 @@ TEST_F(Design, AReportLearnsToAskForDates) {
          [&](User& u) {
              u.click("Preguntar antes de imprimir");
              u.click("Rango de fechas");
-             u.click("Fecha de emisión");
+             EXPECT_EQ(u.rows(), 1);
+             u.doubleClick("Fecha de emisión");
+             u.press(key::Ctrl + 'S');
+             EXPECT_EQ(saved().setting("start"), "SFec()");
+             EXPECT_EQ(saved().setting("cancel"), "Cancelo = 'Si'");
+             EXPECT_EQ(saved().setting("filter"),
+                       "EMISION >= FechaDesde and (FechaHasta = 0 or EMISION <= FechaHasta)");
+             u.click("Preguntar antes de imprimir");
+             u.click("No preguntar nada");
              u.press(key::Ctrl + 'S');
              u.press(key::Esc);
          });
-    EXPECT_EQ(saved().setting("start"), "SFec()");
-    EXPECT_EQ(saved().setting("cancel"), "Cancelo = 'Si'");
-    EXPECT_EQ(saved().setting("filter"), "EMISION >= FechaDesde and (FechaHasta = 0 or EMISION <= FechaHasta)");
+    EXPECT_EQ(std::string(saved().setting("start")) + std::string(saved().setting("filter")), "");
+}
+
+TEST_F(Design, ConditionsAndOrderAreRowsThatComeBackAsTheyWere) {
+    const std::string filter = "NOMBRE = 'O''Higgins and Co.' and EMISION = DATE(31, 12, 2025) and SALDO = 1234.5";
+    play([&] { design(); },
+         [&](User& u) {
+             u.click("Mostrar solo…");
+             for (const auto& [datum, value] :
+                  {std::pair{"razon", "O'Higgins and Co."}, {"emision", "31/12/2025"}, {"saldo", "mucho"}}) {
+                 u.click("Agregar condición");
+                 u.type(std::string(datum) + "\n\n");
+                 u.type(value);
+             }
+             u.click("Aceptar");
+             EXPECT_EQ(u.message(), "«mucho» no es un valor de «Saldo». Escriba un número.");
+             u.answer("Aceptar");
+             u.click("Saldo"), u.doubleClick("Saldo"), u.type("\t\t1,234.50\t");
+             u.shot("designer-condition.png");
+             u.click("Aceptar");
+             u.press(key::Ctrl + 'S');
+             EXPECT_EQ(saved().setting("filter"), filter);
+
+             u.click("Mostrar solo…");
+             EXPECT_TRUE(u.shows("Fecha de emisión"));
+             u.click("Ver como fórmula"), u.click("Ver como fórmula"), u.click("Aceptar");
+             u.click("Ordenar por…"), u.click("Agregar dato"), u.shot("designer-datum.png"), u.doubleClick("Saldo"),
+                 u.click("De mayor a menor");
+             u.shot("designer-order.png");
+             u.click("Aceptar");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(saved().setting("filter"), filter);
+    EXPECT_EQ(saved().setting("order"), "-SALDO");
+}
+
+TEST_F(Design, ALookBecomesAStyleByKeys) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.press(key::Down);  // the title
+             u.click("Estilo: base"), u.click("Nuevo estilo con este aspecto…");
+             u.type("gran titulo\t"), u.click("Aceptar");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+         });
+    const print::Format format = saved();
+    ASSERT_TRUE(format.style("gran-titulo"));
+    EXPECT_EQ(format.style("gran-titulo")->get("size"), "16");
+    EXPECT_EQ(format.bands[0].objects[0].properties, (std::vector<print::Property>{{"style", "gran-titulo"}}));
+}
+
+TEST_F(Design, ColumnsChangePlacesAndShareTheirEdge) {
+    const auto lefts = [&](std::size_t band, std::size_t first) {
+        const std::vector<print::Object> all = saved().bands[band].objects;
+        return std::vector{all[first].box.left, all[first + 1].box.left, all[first + 2].box.left};
+    };
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("");
+             drag(u, 2, {150, 162}, 2, {370, 162});  // the number onto the name
+             u.press(key::Ctrl + 'S');
+             EXPECT_EQ(lefts(1, 0), (std::vector{9500, 0, 15000}));
+             EXPECT_EQ(lefts(0, 1), lefts(1, 0));
+             u.shot("designer-columns.png");
+             drag(u, 2, {430, 18}, 2, {400, 18});  // the edge between them, in the ruler
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc), u.press(key::Esc);
+         });
+    const std::vector<print::Object> detail = saved().bands[1].objects;
+    EXPECT_LT(detail[1].box.width, 9000);
+    EXPECT_EQ(detail[0].box.left - detail[1].box.right(), 500);
+    EXPECT_EQ(detail[0].box.right(), 13500);
 }
 
 TEST_F(Design, RowsAreGroupedByADatumInOneStep) {

@@ -94,7 +94,7 @@ TEST_F(Spooler, ThePreviewJumpsSearchesAndPrintsSomePages) {
              u.press(key::Ctrl + 'F');
              u.type("quintero\n");
              u.shot("preview-search.png");
-             u.click("Página");
+             u.press(key::F4);
              u.shot("preview-page.png");
              u.press(key::Ctrl + 'P');
              u.click("Páginas:");
