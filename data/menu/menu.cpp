@@ -150,6 +150,16 @@ struct ClosedTill {
     bool shown;
 };
 
+/** What needs no right needs no database either: leaving the program, asking for another user. */
+bool stillHold(const std::vector<std::string>& conditions) {
+    if (conditions.empty()) return true;
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    ParameML par;
+    par.control = 1;
+    return qv::get(sec) && qv::get(par) && Facts(sec, par).hold(conditions);
+}
+
 void runBoth(const MenuRow& row) {
     glo->tipreg = row.context.tipreg;
     const ClosedTill closed(row.visor);
@@ -188,11 +198,7 @@ Menu menuOf(const SecUsuML& sec, const ParameML& par) {
 }
 
 bool runMenuRow(const MenuRow& row) {
-    SecUsuML sec;
-    sec.coduser = glo->coduser;
-    ParameML par;
-    par.control = 1;
-    if (!qv::get(sec) || !qv::get(par) || !Facts(sec, par).hold(row.when) || !procedureExists(row.procedure)) {
+    if (!stillHold(row.when) || !procedureExists(row.procedure)) {
         ui::message("Ud. no tiene acceso a esta opción.");
         return false;
     }

@@ -8,6 +8,7 @@
 #include "data/company/station.h"
 #include "data/menu/text.h"
 #include "data/tables/open.h"
+#include "data/tables/qfmenrpt.h"
 #include "data/users/rights.h"
 #include "mainprog/frame.h"
 #include "mainprog/opening.h"
@@ -218,4 +219,42 @@ TEST_F(Frame, KeepsTheWindowsOfReportsInReach) {
         u.press(key::F10);
     });
     ran.clear();
+}
+
+TEST_F(Frame, TellsOfAReportWhoseFileIsGone) {
+    VLMREPORTES_INIT();
+    for (const char* file : {"", "perdido.rpt"}) {
+        QfMenRpt rpt;
+        rpt.nivelmenurpt = 15, rpt.nivelprocedimientorpt = *file ? "1" : "0";
+        rpt.menproc = *file ? "Perdido" : "Archivo de Clientes";
+        rpt.nomrptcorto = file, rpt.nomrptlargo = file;
+        qv::insert(rpt);
+    }
+    prepareWork();  // a station that knew of no reports learns of them
+    CargarPermisosUsuario(boss());
+    play(Main_Velmondo, [](User& u) {
+        u.click("Reportes"), u.click("Archivo de Clientes"), u.click("Perdido");
+        EXPECT_NE(u.message().find("perdido.rpt"), std::string::npos) << u.message();
+        u.answer("Aceptar");
+        u.press(key::F10);
+    });
+    VLMREPORTES_KILL();
+}
+
+TEST_F(Frame, TellsOnceOfANotificationServiceThatIsAway) {
+    const auto useService = [](bool yes) {
+        ParameML par = company();
+        par.activarveltovigral = yes;
+        par.idveltovigral = 7, par.hostnotify = "http://127.0.0.1", par.puertonotify = 1;
+        qv::update(par);
+    };
+    useService(true);
+    CargarPermisosUsuario(boss());
+    play(Main_Velmondo, [](User& u) {
+        for (int i = 0; i < 100 && u.message().empty(); ++i) u.wait(100);
+        EXPECT_EQ(u.message(), "Ocurrió un error al tratar de iniciar sesión del Velto vigral. Error: -1");
+        u.answer("Aceptar");
+        u.press(key::F10);
+    });
+    useService(false);
 }

@@ -15,6 +15,7 @@
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
 #include "portal/modules.h"
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/programs.h"
@@ -26,9 +27,10 @@
 
 namespace {
 
-std::filesystem::path mainProgram() {
-    return host::executable().replace_filename("VeltoQuorvis") += host::executable().extension();
+std::filesystem::path programFile(const char* name) {
+    return host::executable().replace_filename(name) += host::executable().extension();
 }
+std::filesystem::path mainProgram() { return programFile("VeltoQuorvis"); }
 
 bool runs(int process) { return std::ranges::count(host::processes(), process, &host::Process::id); }
 
@@ -54,6 +56,8 @@ class Programs : public testing::TestWithParam<qv::Dialect> {
         }
         station.set("Sistemas", "pais", "507");
         ASSERT_TRUE(station.save());
+    }
+    void openData() {
         loadStation();
         const Opened opened = openShop(qv::Session::current());
         ASSERT_TRUE(opened) << opened.message;
@@ -86,6 +90,7 @@ INSTANTIATE_TEST_SUITE_P(, Programs, testing::Values(qv::Dialect::sqlite, qv::Di
                          [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; });
 
 TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
+    openData();
     const auto given = mainArguments(sec);
     const std::string before = rows();
     EXPECT_EQ(host::run(mainProgram(), {}), 2) << "by hand";
@@ -98,6 +103,32 @@ TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
     EXPECT_EQ(host::run(mainProgram(), given), 2) << "used";
     EXPECT_TRUE(runs(main)) << "its window is open";
     tests::kill(main);
+}
+
+TEST_P(Programs, TwoPortalsStartOnAnEmptyDatabaseAtOnce) {
+    const tests::Folder stations[2];
+    std::vector<int> portals;
+    host::Ini shared(host::programFolder() / "Quorvis.ini");
+    shared.set("Sistemas", "RutaDatos", host::fromPath(host::dataFolder()));
+    ASSERT_TRUE(shared.save());
+    std::filesystem::create_directories(host::dataFolder());
+    for (const tests::Folder& station : stations) {
+        std::filesystem::copy(host::programFolder() / "Quorvis.ini", station.path);
+        tests::setVariable("QUORVIS_HOME", host::fromPath(station.path));
+        portals.push_back(host::start(programFile("Quorvis_Ulk")));
+    }
+    tests::setVariable("QUORVIS_HOME", host::fromPath(host::programFolder()));
+    for (const tests::Folder& station : stations) {
+        const auto tax = [&] { return host::Ini(station.path / "Quorvis.ini").get("Sistemas", "IVAA"); };
+        for (int i = 0; i < 1200 && tax().empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        EXPECT_EQ(tax(), "7.00");
+    }
+    for (const int portal : portals) {
+        EXPECT_TRUE(runs(portal));
+        tests::kill(portal);
+    }
+    openData();
+    EXPECT_EQ(rows(), "1 1 1 0 ");
 }
 
 /** The portal cannot ask the other program what it has. */

@@ -284,6 +284,29 @@ TEST_P(Start, OtherDataAreSignedInToAtOnce) {
     EXPECT_EQ(setting("server"), "");
 }
 
+TEST_P(Start, AMessageThatDidNotGoIsNotCalledSent) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    host::Ini file(station);
+    file.set("Sistemas", "ServidorSMS", "http://127.0.0.1:1/");
+    ASSERT_TRUE(file.save());
+    portal([](User& u) {
+        enter(u);
+        u.click("SMS");
+        EXPECT_EQ(u.focus(), "Prefijo movil:");
+        u.type("\t5550123");
+        u.click("Enviar");
+        EXPECT_EQ(u.message(), "No indicó ningún mensaje para enviar..");
+        u.answer("Aceptar");
+        u.type("Hola");
+        u.click("Enviar");
+        u.answer("Sí");
+        EXPECT_TRUE(u.message().starts_with("El mensaje al 414 5550123 no se envió")) << u.message();
+        u.answer("Aceptar");
+        u.click("Volver"), u.click("Salir");
+        u.answer("Sí");
+    });
+}
+
 TEST_P(Start, ARightHoldsAsItIsStoredNow) {
     ASSERT_TRUE(begin([this](User& u) { answer(u); }));
     portal([](User& u) {

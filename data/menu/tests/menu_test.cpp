@@ -263,6 +263,8 @@ TEST_P(StoredMenu, AsksAgainWhenSomethingIsRun) {
                  u.answer("Aceptar");
              });
     EXPECT_EQ(runs, 1);
+    qv::Session::current().stores = {};
+    EXPECT_TRUE(runMenuRow(*find(menu.tiles, "Salir"))) << "also while the database is away";
 }
 
 TEST_P(StoredMenu, AsksBeforeLongWork) {

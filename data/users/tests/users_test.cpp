@@ -1,5 +1,7 @@
 #include "data/users/users.h"
 
+#include <set>
+
 #include "data/tables/almacen.h"
 #include "data/tables/cajah.h"
 #include "data/tables/departml.h"
@@ -26,6 +28,23 @@ namespace {
 std::string plain(std::string text) {
     std::erase(text, '&');
     return text;
+}
+
+/** A box is ticked and put back with what it took from others; an entry keeps the 7 that is typed into it. */
+void tryRight(User& u, SecUsuML& sec, const Right& right) {
+    if (!right.choices.empty() || !right.picker.empty()) return;
+    const qv::Variable field = sec.field(right.column);
+    const SecUsuML before = sec;
+    u.click(plain(right.caption));
+    if (field.kind != qv::Kind::flag) {
+        u.press(key::Ctrl + 'A');
+        u.type("7\t");
+        EXPECT_EQ(field.read().asNumber(), 7) << right.caption;
+        return;
+    }
+    EXPECT_NE(field.empty(), before.field(right.column).empty()) << right.caption;
+    sec = before;
+    u.press(key::F12);  // the screen follows
 }
 
 class Users : public Shop {
@@ -64,37 +83,41 @@ class Users : public Shop {
 
 ON_EACH_DATABASE(Users);
 
-/** Every right of the text can be seen, set and stored, and reaches the session of its user. */
+/** Every right of the text can be seen and set, by a user who has all or by one who may choose nothing. */
 TEST_P(Users, EveryRightCanBeGivenAndTaken) {
     SecUsuML luis = cashier();
     dct->act_msn = true;
-    std::vector<int> ticked;
-    EXPECT_TRUE(change(luis, [&](User& u) {
-        u.click("¿Caduca la Clave? :");
+    std::set<int> left;
+    for (const RightsPage& page : rightsPages())
+        for (const RightsCard& card : page.cards)
+            for (const Right& right : card.rights) left.insert(right.column);
+    const auto tryAll = [&](User& u) {
         for (const RightsPage& page : rightsPages()) {
             u.click(plain(page.tab));
-            for (const int width : {1024, 1366}) {
-                u.screen(width, 768);
-                u.shot("usuario-" + std::to_string(&page - rightsPages().data() + 1) + "-" + std::to_string(width) +
-                       ".png");
-            }
             for (const RightsCard& card : page.cards)
-                for (const Right& right : card.rights) {
-                    const qv::Variable field = luis.field(right.column);
-                    const std::string caption = plain(right.caption);
-                    if (!u.shows(caption) || field.kind != qv::Kind::flag) continue;
-                    const SecUsuML before = luis;
-                    u.click(caption);
-                    EXPECT_NE(field.empty(), before.field(right.column).empty()) << caption;
-                    luis = before;  // with what the box took from others
-                    u.press(key::F12);
-                    ticked.push_back(right.column);
-                }
+                for (const Right& right : card.rights)
+                    if (left.contains(right.column) && u.shows(plain(right.caption)))
+                        left.erase(right.column), tryRight(u, luis, right);
         }
+    };
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("¿Caduca la Clave? :");
+        tryAll(u);
+        u.click("Facturas");
+        u.shot("usuario.png");
+        u.screen(1024, 768), u.shot("usuario-1024.png"), u.screen(1366, 768);
         u.click("Aceptar");
     }));
-    EXPECT_GT(ticked.size(), 135u);
-    EXPECT_TRUE(stored("LUIS").vence);
+    SecUsuML kept = stored("LUIS");
+    EXPECT_TRUE(kept.vence);
+    CargarPermisosUsuario(kept);
+    EXPECT_EQ(dct->canmaxitem, 7);
+    EXPECT_EQ(dct->nombrecampo1, "7");
+
+    luis.actcliente = luis.actvendedor = luis.actdeposito = luis.actdepositocom = luis.actprecio = false;
+    luis.factippos = true;
+    EXPECT_FALSE(change(luis, [&](User& u) { tryAll(u), u.click("Cancelar"); }));
+    for (const int column : left) ADD_FAILURE() << luis.table().columns[static_cast<std::size_t>(column)].name;
 }
 
 TEST_P(Users, BoxesComeAndGoWithOthers) {
