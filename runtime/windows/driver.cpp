@@ -426,7 +426,9 @@ void play(Hook<void()> program, Hook<void(User&)> script) {
     std::thread user([&] {
         User u = stage.user();
         try {
-            stage.turn([] {});
+            try {
+                stage.turn([] {});
+            } catch (const Stopped&) {}  // a program that asks nothing may be through already
             script(u);
             std::string open;
             if (!stage.over()) stage.turn([&] { open = screen.keyboard() ? screen.keyboard()->state().title : ""; });
