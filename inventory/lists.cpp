@@ -142,6 +142,7 @@ bool Servicios_Brw(Request request, InventML& inv) {
     ProductBrowse w("Servicios", inv);
     List& rows = w.products({By::name, By::code});
     rows.view().only(inv.tipinv, 1);
+    w.sparse();
     w.icon();
     rows.column("Descripcion", inv.descrip1, "s60").column("Código", inv.codpro, "s15");
     rows.column("Departamento", inv.codigo, "s10")

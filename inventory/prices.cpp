@@ -62,6 +62,7 @@ void Precios_Brw() {
         if (category.empty()) message("No ha indicado el departamento."), w.focus(field);
     });
     rows.rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv.codigo, category);
+    w.sparse();
     rows.column("Depart.", inv.codigo, "s8").column("Código", inv.codpro).column("Descripción", inv.descrip1, "s60");
     rows.column("Referencia", inv.codref, "s16");
 

@@ -13,10 +13,11 @@ namespace {
 struct Order {
     const char* tab;
     qv::KeyNo key;
+    const char* sorted;  // the same order, as no key has it
 };
-constexpr Order orders[] = {{"Por código", InventML::keyinv01},
-                            {"Por descripcion", InventML::keyinv02},
-                            {"Por referencia", InventML::keyinv05}};
+constexpr Order orders[] = {{"Por código", InventML::keyinv01, "CODPRO,DESCRIP1"},
+                            {"Por descripcion", InventML::keyinv02, "DESCRIP1,CODPRO"},
+                            {"Por referencia", InventML::keyinv05, "CODREF,CODPRO"}};
 
 const Order& orderOf(ProductBrowse::By by) { return orders[static_cast<std::size_t>(by)]; }
 
@@ -59,9 +60,13 @@ List& ProductBrowse::products(const std::vector<By>& by, Panel panel, Hook<void(
 
 void ProductBrowse::reorder() {
     typed_.clear();
-    rows_->view().order(orderOf(orders_[static_cast<std::size_t>(order_ - 1)]).key);
+    const Order& order = orderOf(orders_[static_cast<std::size_t>(order_ - 1)]);
+    rows_->view().order(order.key);
+    if (sparse_) rows_->view().order(order.sorted);
     rows_->restart();
 }
+
+void ProductBrowse::sparse() { sparse_ = true, reorder(); }
 
 void ProductBrowse::icon() {
     rows_->column("", {});

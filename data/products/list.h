@@ -27,6 +27,8 @@ class ProductBrowse : public ui::Window {
     ui::Control& orders(const std::vector<By>& by, ui::Label caption = "Orden:");
     /** `reached`: when the focus comes to the list. */
     ui::List& products(const std::vector<By>& by, Panel panel = Panel::hidden, ui::Hook<void()> reached = {});
+    /** Its rows are few among all: they are sorted, since a key would lead past all the others. */
+    void sparse();
     void icon();  // the column that tells kits and services
     /** Adds, changes and deletes rows with a form, as "&Agregar", "&Modificar" and "&Borrar". */
     void maintained(ui::Request request, ui::Hook<bool(ui::Request)> form);
@@ -48,6 +50,7 @@ class ProductBrowse : public ui::Window {
     InventML& inv_;
     std::vector<By> orders_;
     std::int32_t order_ = 1;
+    bool sparse_ = false;
     qv::Text<60> typed_;
     ui::Hook<bool(ui::Request)> form_;
     std::unique_ptr<ProductSearch> search_;

@@ -55,8 +55,11 @@ void pickers(const std::string& on) {
     const auto figure = [&](const std::string& name, const char* target, const Hook<void()>& act) {
         bench::figure(name + on, bench::milliseconds([&] { act(); }, 3), "ms", target);
     };
-    const std::pair<ProductPicker, const char*> members[] = {{ProductPicker::code, "products by code, with panel"},
-                                                             {ProductPicker::fastName, "fast, by name"}};
+    const std::pair<ProductPicker, const char*> members[] = {
+        {ProductPicker::code, "products by code, with panel"},
+        {ProductPicker::fastName, "fast, by name"},
+        {ProductPicker::stockName, "for stock documents, by name"},
+        {ProductPicker::stockCode, "for stock documents, by code"}};
     for (const auto& [picker, name] : members) {
         const auto open = [&, picker = picker](const Hook<void(User&)>& work) {
             play([&] { pickProduct(picker, "P5"); }, [&](User& u) { u.shot(""), work(u), u.press(key::Esc); });
@@ -65,8 +68,12 @@ void pickers(const std::string& on) {
         open([&](User& u) {
             figure("  next page", "50", [&] { u.press(key::PageDown), u.shot(""); });
             figure("  end and start", "50", [&] { u.press(key::End), u.press(key::Home), u.shot(""); });
-            if (picker == ProductPicker::fastName) {
-                figure("  a text typed to go there", "50", [&] { u.type("tub"), u.shot(""), u.press(key::Home); });
+            if (picker != ProductPicker::code) {
+                figure("  a letter typed to go there", "50",
+                       [&] { u.type("p"), u.shot(""), u.press(key::Enter), u.press(key::Home); });
+                const char* stock = picker == ProductPicker::fastName ? "Existencias" : "Existencia 01";
+                bench::figure("  ordered by stock" + on, bench::milliseconds([&] { u.heading(stock), u.shot(""); }, 2),
+                              "ms", "500");
                 return;
             }
             figure("  only services, only products", "50",
@@ -78,7 +85,6 @@ void pickers(const std::string& on) {
                     u.click("Buscar:"), u.press(key::Home), u.press(key::Shift + key::End), u.type(text);
                     u.press(key::Enter), u.shot("");
                 });
-            figure("  ordered by stock", "500", [&] { u.heading("Existencias"), u.shot(""); });
         });
     }
     figure("a text inside the names", "100", [&] {
