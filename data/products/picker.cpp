@@ -214,7 +214,8 @@ void ProductList::inside() {
 
 /** Only what is shown, so that a page of the list is small. */
 void ProductList::table() {
-    view_ = std::make_unique<qv::View>(inv_, orderOf(member_.by));
+    const qv::KeyNo ofProducts = member_.by == By::name ? InventML::keyinv15 : InventML::keyinv16;
+    view_ = std::make_unique<qv::View>(inv_, member_.onlyProducts ? ofProducts : orderOf(member_.by));
     view_->name("BUSCADO", filter_);
     std::vector<qv::Variable> fields{inv_.codpro,      inv_.descrip1,   inv_.codref,      inv_.codigo,
                                      inv_.tipinv,      inv_.existencia, inv_.existencia2, inv_.existencia3,

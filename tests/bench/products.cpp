@@ -123,7 +123,7 @@ void attributes(const std::string& on) {
              for (const char* label : {"Color", "Talla", "Marca"}) u.row(label, 1), u.type("*z*\t");
              bench::figure("search for three attributes" + on,
                            bench::milliseconds([&] { u.click("Buscar"), u.shot(""); }, 3), "ms", "1000");
-             u.press(key::Esc);
+             u.click("Salir");
          });
 }
 
