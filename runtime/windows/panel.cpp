@@ -339,9 +339,10 @@ void Panel::arrangeAll() {
     page_->resize(inner.width(), std::max(height, inner.height()));
     arrange(state_.layout->top, page_->rect());
     for (auto& c : state_.controls) {
-        if (!listsEnd_ || c->part != Part::list) continue;
+        if (!listsEnd_ || (c->part != Part::list && c->part != Part::command)) continue;
         const int room = listsEnd_ - c->widget->mapTo(parentWidget(), QPoint()).y();
-        c->widget->resize(c->widget->width(), std::clamp(room, 0, c->widget->height()));
+        if (room >= c->widget->height()) continue;
+        c->part == Part::list ? c->widget->resize(c->widget->width(), std::max(room, 0)) : c->widget->hide();
     }
     page_->update();
 }

@@ -41,10 +41,10 @@ class Text : public Widget {
         const QColor colour = control.enabled ? colourOf(tone_) : look::hint;
         if (control.part == Part::total) {
             const QColor strong = tone_ == Tone::normal ? look::accent : colour;
-            return look::text(p, rect(), text_, strong, look::font(fitting(), look::semibold), Qt::AlignRight);
+            return look::text(p, rect(), text_, strong, fitting(figures(), look::semibold), Qt::AlignRight);
         }
         if (control.variable)
-            return look::text(p, rect(), text_, colour, look::font(look::textSize, look::medium),
+            return look::text(p, rect(), text_, colour, fitting(look::textSize, look::medium),
                               atRight(control) ? Qt::AlignRight : Qt::AlignLeft);
         const int left = control.icon.empty() ? 0 : iconWidth;
         if (left) look::icon(p, {0, 0, 18, height()}, words(control.icon), colour, 18);
@@ -54,13 +54,13 @@ class Text : public Widget {
     }
 
   private:
-    static constexpr int lineHeight = 21, iconWidth = 26;
+    static constexpr int lineHeight = 21, iconWidth = 26, smallest = 10;
 
     int figures() const { return control.window.touch ? 42 : control.window.full ? 30 : 24; }
-    int fitting() const {  // an amount is never cut: it gets smaller
-        int size = figures();
-        while (size > look::captionSize && look::width(text_, look::font(size, look::semibold)) > width()) --size;
-        return size;
+    const QFont& fitting(int size, look::Weight weight) const {  // an amount is never cut: it gets smaller
+        const bool amount = control.part == Part::total || control.picture.number();
+        while (amount && size > smallest && look::width(text_, look::font(size, weight)) > width()) --size;
+        return look::font(size, weight);
     }
 
     QString text_;
