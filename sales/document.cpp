@@ -64,13 +64,14 @@ bool SaleWindow::resumed() {
 
 /** False: there can be no such document as counters and user are set, and the window closes. */
 bool SaleWindow::begin() {
-    asksData_ = inLines_ = started_ = info_ = false;
+    fresh_ = asksData_ = inLines_ = started_ = info_ = false;
     taken_.clear(), overdueTold_.clear(), claimTaken_.clear();
     Greeting greeting;
     try {
+        draft_.begin();  // first: whatever fails next, nothing of the last document is left
+        linesChanged(-1);
         draft_.rules = SaleRules::now(counter_);
         greeting = newDocument(draft_, user_);
-        linesChanged(-1);
         if (kindOf(draft_.kind).movimiento == 1 && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
         number_ = numberToCome(draft_);
     } catch (const qv::DbError& error) {
@@ -147,7 +148,7 @@ void SaleWindow::addCustomer(Road road, bool whole) {
 }
 
 void SaleWindow::take(Road road) {
-    fresh_ = false;
+    fresh_ = started_ = false;
     greet(takeCustomer(draft_, road, user_));
 }
 
@@ -194,7 +195,7 @@ bool SaleWindow::overdueAccepted() {
 
 /** False: the focus goes to what is missing. Once there are lines, overdue invoices stop only the totals. */
 bool SaleWindow::customerStands() {
-    if (cpd_.codigo.empty()) return goTo(customer), false;
+    if (cpd_.codigo.empty()) return user_.customer ? goTo(customer) : startAgain(), false;
     if (cpd_.codigo != taken_ && rows_.empty()) return goTo(customer), false;  // typed, but not entered
     if (!customerNamed()) return false;
     if (!rows_.empty() || overdueAccepted()) return true;

@@ -77,6 +77,7 @@ class SaleWindow {
     // Lines and totals (lines.cpp)
     void enterList();
     void add();
+    void entered();
     void change();
     void remove();
     bool roomFor(int more);

@@ -15,7 +15,7 @@ void ConsultaPRECIOS_Frm(EntryHabits& habits, bool returns) {
         inv = found.inv;
         w.focus(finder.code);  // the next scan takes its place
     });
-    w.text("", summary).tone(Tone::muted);
+    w.text("", summary).tone(Tone::muted).size(540);
     w.band();
     facts.prices();
     w.column();

@@ -25,14 +25,16 @@ bool LineForm::delivered() const {
     return draft_.kind == SaleKind::invoice && det_.origen == static_cast<int>(Source::deliveryNote);
 }
 
-bool LineForm::quantityOpen() const { return part() || !det_.nrosnedet.str().starts_with("N/E"); }
+bool LineForm::quantityOpen() const { return !viewing() && (part() || !det_.nrosnedet.str().starts_with("N/E")); }
 
 bool LineForm::priceOpen() const {
-    if (part()) return draft_.kind != SaleKind::deliveryNote && draft_.kind != SaleKind::order;
-    return !withoutPrice() && (!draft_.precio || isFree(inv_) || (kind_.price == LineKind::withRight && dct->allpvp));
+    const bool unpriced = part() && (draft_.kind == SaleKind::deliveryNote || draft_.kind == SaleKind::order);
+    if (viewing() || unpriced || withoutPrice()) return false;
+    return !draft_.precio || isFree(inv_) || kind_.price == LineKind::always ||
+           (kind_.price == LineKind::withRight && dct->allpvp);
 }
 
-bool LineForm::discountOpen() const { return dct->actdesctopar && !withoutPrice() && !part(); }
+bool LineForm::discountOpen() const { return dct->actdesctopar && !withoutPrice() && !part() && !viewing(); }
 
 // The product
 
@@ -62,7 +64,7 @@ void LineForm::take(const TypedProduct& found) {
 
 void LineForm::listPrice() {
     const int level = part() && inv_.tipinv ? 1 : draft_.precio ? draft_.precio : kind_.level;
-    if (priceLine(det_, inv_, level, draft_.rules) && !inv_.pvpporescala) tariffPrice();
+    if (priceLine(det_, inv_, level, draft_.rules) && !inv_.pvpporescala) tariffPrice();  // a scale: with the quantity
     if (withoutPrice()) det_.precosuni = 0;
     priceBefore_ = det_.precosuni;
 }
@@ -252,12 +254,19 @@ bool LineForm::store() {
     return true;
 }
 
+static LineEnd runForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits) {
+    if (draft.cpd.codigo.empty() || (request != Request::Insert && line.det.codpro.empty())) return LineEnd::left;
+    if (request != Request::Delete) return LineForm(kind, request, draft, std::move(line), habits).run();
+    draft.remove(line.det.fechora.str());
+    return LineEnd::stored;
+}
+
 LineEnd MovimientoINFO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
-    return LineForm(forms::usual, request, draft, std::move(line), habits).run();
+    return runForm(forms::usual, request, draft, std::move(line), habits);
 }
 
 LineEnd MovimientoINFO_TELEFONO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
-    return LineForm(forms::telephone, request, draft, std::move(line), habits).run();
+    return runForm(forms::telephone, request, draft, std::move(line), habits);
 }
 
 bool MovimientoComponente_Frm(Draft& draft, Line& part) {

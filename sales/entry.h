@@ -12,7 +12,8 @@ enum class LineEnd : std::uint8_t {
 };
 
 /**
- * The form of one line. It stores the line in the draft, or stays open and says why not:
+ * The form of one line; a Delete needs none, and asks nothing. It stores the line in the draft, or stays open and says
+ * why not:
  *
  *     while (MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits) == LineEnd::stored) …
  */

@@ -61,6 +61,7 @@ void ProductFacts::warehouses() {
         figure("", inv_.field("UBICACION" + std::to_string(i)), "").size(40).tone(Tone::muted).beside();
     }
     figure("Total Existencias:", stock_, dct->maskcant).beside();
+    figure("", {}).size(40).beside();
 }
 
 std::string ProductFacts::summary() const {

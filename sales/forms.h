@@ -11,7 +11,7 @@ struct LineKind {
     enum Scanner : std::uint8_t { asRead, dashes, alsoPlus };         // what is put right in a scanned code
 
     Does does;
-    const char *name, *adding, *changing;
+    const char *name, *adding, *changing, *viewing;
     std::uint8_t level;  // what price level 0 sells at; 0 = the company's
     Price price;
     bool weighed;  // reads the codes that scales print
@@ -28,14 +28,15 @@ namespace forms {
 
 using K = LineKind;
 // clang-format off
-inline constexpr K usual{K::sells, "MovimientoINFO_Frm", "Agregando detalle", "Modificando detalle",
+inline constexpr K usual{K::sells, "MovimientoINFO_Frm", "Agregando detalle", "Modificando detalle", "Ver registro",
 //  level  price         weighed tariffs floors            tax       scanner      shortage parts  shown
     0,     K::withRight, true,   true,   K::outsideClinic, K::taxed, K::dashes,   0,       true,  40};
 inline constexpr K telephone{K::sellsPhone, "MovimientoINFO_TELEFONO_Frm", "Agregando detalle...", "Modificando detalle...",
+    "Ver registro...",
     0,     K::never,     false,  false,  K::everywhere,    K::all,   K::alsoPlus, 0,       false, 20};
-inline constexpr K component{K::completesPart, "MovimientoComponente_Frm", "", "Componente",
+inline constexpr K component{K::completesPart, "MovimientoComponente_Frm", "", "Componente", "",
     3,     K::always,    false,  false,  K::unset,         K::none,  K::asRead,   1,       true,  40};
-inline constexpr K enquiry{K::looks, "ConsultaPRECIOS_Frm", "Consulta precio", "",
+inline constexpr K enquiry{K::looks, "ConsultaPRECIOS_Frm", "Consulta precio", "", "",
     0,     K::never,     false,  false,  K::unset,         K::none,  K::asRead,   0,       false, 0};
 // clang-format on
 

@@ -5,6 +5,7 @@
 #include "runtime/store/records.h"
 #include "sales/facts.h"
 #include "sales/sale.h"
+#include "sales/side.h"
 
 using namespace ui;
 using By = ProductBrowse::By;
@@ -30,25 +31,23 @@ void Inventario_Fac_Brw() {
     ProductBrowse w("Productos y servicios", row);
     ProductFacts facts(w, inv);
     w.full();
-    List& rows = w.products({By::code, By::name, By::reference}).rows(4);
+    List& rows = w.products({By::code, By::name, By::reference}).rows(3);
     w.icon();
     columns(rows, row);
     w.band();
     w.column(5);
     w.group("Información de Producto o Servicio");
-    w.text("Descripción:", inv.descrip1);
-    w.text(glo->idimpuesto + ":", inv.imppor, "n6.2").beside();
+    w.text("").captionFrom([&] { return withoutMnemonic(inv.descrip1 + "  ·  " + facts.summary()); }).size(300).wide();
     w.text(dct->nomcat1 + ":", dep.nombre, "s40");
     w.text(dct->nomcat2 + ":", inv.grupoinv).beside();
     w.text(dct->nomcat3 + ":", inv.lineainv).beside();
+    if (dct->vercostoinfovent) w.text("Costo:", inv.costoact, "n-17.2").size(80).beside();
     w.column(1);
-    w.image(inv.foto).size(120, 100);
+    w.image(inv.foto).size(0, 100).wide();
     w.band();
     facts.prices(dct->verpreciosconiva);
     w.column();
     facts.warehouses();
-    w.column();
-    facts.costs(false);
 
     w.searchCommand();
     if (glo->estadiseninfoprod) {

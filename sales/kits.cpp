@@ -55,7 +55,7 @@ PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
         const char* const why = missing();
         if (!why) return true;
         w_.focus(*list_);
-        return choose(why, "&Aceptar|&Quitar el compuesto|&Volver", 1, Icon::warning, "Mensaje de Advertencias") == 2;
+        return choose(why, "&Volver al renglón|&Aceptar", 2, Icon::warning, "Mensaje de Advertencias") == 1;
     });
     read();
 }

@@ -101,8 +101,8 @@ void SaleWindow::customerField() {
 }
 
 void SaleWindow::typedCustomerFields() {
-    stop(name, w_.entry("Nombre:", cpd_.nombre).size(250));
-    stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(150).beside());
+    stop(name, w_.entry("Nombre:", cpd_.nombre).wide());
+    stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(250));
     stop(address, w_.entry("Dirección:", cpd_.direccion).wide());
     stop(moreAddress, w_.entry("", cpd_.direccion2).wide());
     stop(phones, w_.entry("Teléfonos:", cpd_.telefcliev).size(250));
@@ -132,16 +132,16 @@ void SaleWindow::numberFields() {
 void SaleWindow::lineList() {
     Control& search = w_.entry("B&uscar:", sought_).size(320).tip("Código o descripción de un renglón");
     search.showIf([this] { return !rows_.empty() && !entering_; });
-    for (const int key : {key::Enter, key::Down, key::Esc}) search.on(key, [this] { backToWork(); });
+    for (const int key : {key::Enter, key::Down, key::Esc}) search.on(key, [this] { sought_.clear(), backToWork(); });
     list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Sin renglones");
-    list_->column("Código", row_.codpro);
+    list_->column("Código", row_.codpro).width(14);
     list_->column("Descripción", row_.descrip1);
-    list_->column("Cantidad", row_.cantidad, dct->maskcant).width(9);
-    list_->column("Precio", row_.precosuni, "n-23.2").width(11);
-    list_->column("Desc/Recarg.", row_.montodescuento, "n-17.2").width(10);
-    list_->column("Subtotal", row_.total, "n-23.2").width(12);
+    list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);
+    list_->column("Precio", row_.precosuni, "n-23.2").width(10);
+    list_->column("Desc/Recarg.", row_.montodescuento, "n-17.2").width(8);
+    list_->column("Subtotal", row_.total, "n-23.2").width(11);
     list_->row([this](Style& style) { markLine(row_, style); });
-    stop(lines, *list_).accepted([this] { change(); });
+    stop(lines, *list_).accepted([this] { entered(); });
     list_->on(key::Esc, [this] { escape(false); });
     list_->on(key::Shift + key::Esc, [this] { escape(true); });
     list_->on(key::Insert, [this] { add(); });
@@ -185,6 +185,7 @@ void SaleWindow::sums() {
     if (rules.tax2) cells.emplace_back(dct->idimpuesto2 + ":", totals_.tax2);
     if (rules.tax3) cells.emplace_back(dct->idimpuesto3 + ":", totals_.tax3);
     cells.emplace_back("Recarga:", totals_.surcharges);
+    cells.resize((cells.size() + 2) / 3 * 3);  // empty ones keep the last column in its place
     const auto shown = [this] { return !info_; };
     w_.column(2);
     w_.group();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/extras.h"
 #include "sales/side.h"
 
@@ -30,9 +31,12 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
       line_(std::move(line)),
       habits_(habits),
       documentTotal_(draft.totals().total()),
-      w_(request == Request::Insert ? kind.adding : kind.changing, kind.name) {
+      w_(adding()    ? kind.adding
+         : viewing() ? kind.viewing
+                     : kind.changing,
+         kind.name) {
     part() ? partLayout() : saleLayout();
-    ok_ = &w_.save("&Aceptar", [this] { return store(); });
+    ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
     w_.cancel(part() ? "&Salir" : "&Cancelar");
     amountKeys();
     w_.computed([this] { follow(); });
@@ -57,10 +61,9 @@ void LineForm::saleLayout() {
     if (phone()) phoneFields();
     amountFields();
     warrantyFields();
-    w_.column(3);
+    w_.column(2);
     w_.group();
-    w_.text("Monto descto:", det_.montodescuento, "n-17.2").size(48, 32);
-    w_.text("Total:", det_.total, "n-17.2").size(64, 32).beside();
+    w_.text("Total:", det_.total, "n-17.2").size(120, 32);
     w_.total("Documento:", documentTotal_, "n-17.2");
     w_.band();
     facts_.prices();
@@ -68,7 +71,10 @@ void LineForm::saleLayout() {
     facts_.stock();
     w_.column();
     facts_.costs(!phone());
-    if (phone()) serialList();
+    if (phone())
+        serialList();
+    else if (!dct->vercostoinfovent)
+        w_.text("").size(320);  // keeps the other cards from spreading
 }
 
 void LineForm::partLayout() {
@@ -80,11 +86,12 @@ void LineForm::partLayout() {
     w_.total("Total:", det_.total, "n-17.2");
 }
 
-std::string LineForm::heading() const {
+std::string LineForm::heading() {
     if (inv_.codpro.empty())
         return "[Teclas del Cursor] para salir de incluir o modificar,[Esc] para Totalizar, [Shift]+[Esc] Total "
                "reducido";
     std::string text = facts_.summary();
+    if (det_.montodescuento) text += "  ·  Monto descto: " + qv::show(qv::Variable(det_.montodescuento));
     if (det_.codalent != draft_.cpd.codalent) text += "  ·  Almacén " + det_.codalent.str();
     if (kind_.tariffs && clinic() && !draft_.pro.nombrebaremo.empty())
         text += "  ·  Precio según baremo: " + draft_.pro.nombrebaremo.str();
@@ -105,11 +112,13 @@ void LineForm::productFields() {
 
 void LineForm::phoneFields() {
     withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
-    withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").accepted([this] { settled_.reset(); });
+    withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
     for (const int key : backKeys)
         withLine_->on(key, [this] { adding() ? w_.focus(finder_->code) : leave(LineEnd::totals); });
     const auto field = [this](const std::string& caption, qv::Variable value) {
-        return &w_.entry(caption, value).size(130).beside().enableIf([this] { return det_.conlinea; });
+        return &w_.entry(caption, value).size(130).beside().locked(viewing()).enableIf([this] {
+            return det_.conlinea;
+        });
     };
     contract_ = field(captionOr(dct->nombrecampo1, "Campo 1"), det_.numcontrato);
     number_ = field(captionOr(dct->nombrecampo2, "Campo 2"), det_.numtelefono);
@@ -147,13 +156,13 @@ void LineForm::amountFields() {
 void LineForm::warrantyFields() {
     const auto shown = [this] { return warranted(); };
     warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").size(150).touched().showIf(shown);
-    warranty_->accepted([this] {
+    warranty_->locked(viewing()).accepted([this] {
         const bool changed = !det_.fechavence || det_.mesvenc != before_.det.mesvenc;
         if (changed) det_.fechavence = det_.mesvenc > 0 ? qv::Date::today() + det_.mesvenc : qv::Date();
         if (onwards()) w_.post(*ok_);
     });
     Control& date = w_.entry("Fec. vcto. garantía:", det_.fechavence).beside().showIf(shown);
-    date.accepted([this] {
+    date.locked(viewing()).accepted([this] {
         if (!w_.accepting()) det_.mesvenc = det_.fechavence ? std::max(0, det_.fechavence - qv::Date::today()) : 0;
     });
     for (const int key : backKeys)
@@ -163,7 +172,7 @@ void LineForm::warrantyFields() {
 void LineForm::serialList() {
     w_.column();
     serialList_ = &w_.list(serial_, serials_).rows(2).empty("Ninguno");
-    serialList_->column("Seriales seleccionados", serial_.text).width(20);
+    serialList_->column("Seriales seleccionados", serial_.text).width(16);
 }
 
 void LineForm::amountKeys() {
@@ -186,7 +195,6 @@ void LineForm::amountKeys() {
     }
     sideKeys(*quantity_);
     sideKeys(*price_);
-    if (!adding()) return;
     for (Control* field : {quantity_, price_, discountField_})
         onScan(*field, [this](const std::string& text) { return scanned(text); });
 }
@@ -213,7 +221,7 @@ void LineForm::follow() {
     quantity_->locked(!quantityOpen());
     price_->locked(!priceOpen());
     if (discountField_) discountField_->locked(!discountOpen());
-    discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    if (!viewing()) discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
     facts_.follow();
     if (!serialList_ || std::ranges::equal(serials_, line_.serials, {}, [](const Serial& s) { return s.text.str(); }))
         return;
@@ -225,6 +233,7 @@ void LineForm::follow() {
 /** A barcode is no quantity: it completes this line as it stands, and begins the next one. */
 bool LineForm::scanned(const std::string& text) {
     if (!isBarcode(text, habits_.byReference, inv_.usaserial)) return false;
+    if (!adding()) return message("Termine de modificar este renglón antes de leer otro producto."), true;
     habits_.scans.push_back(text);
     if (!stuck_) w_.post(*ok_);
     return true;

@@ -20,7 +20,7 @@ class LineForm {
     // What is shown, and the keys (line_form.cpp)
     void saleLayout();
     void partLayout();
-    std::string heading() const;
+    std::string heading();
     void productFields();
     void phoneFields();
     void amountFields();
@@ -61,6 +61,7 @@ class LineForm {
     bool phone() const { return kind_.does == LineKind::sellsPhone; }
     bool clinic() const { return draft_.rules.payer; }  // only there somebody pays for another
     bool adding() const { return request_ == ui::Request::Insert; }
+    bool viewing() const { return request_ == ui::Request::View; }
     bool delivered() const;  // by the note that this invoice copies: the goods are gone already
     bool delivers() const { return kindOf(draft_.kind).stock == KindOfSale::less; }
     bool movesGoods() const { return delivers() || draft_.kind == SaleKind::returned; }

@@ -41,6 +41,14 @@ void SaleWindow::add() {
 
 const Line* SaleWindow::current() const { return list_->any() ? draft_.line(row_.fechora.str()) : nullptr; }
 
+/** Enter on the list changes its line; at the end of a scan it adds one. */
+void SaleWindow::entered() {
+    if (!isBarcode(sought_, habits_.byReference, false)) return change();
+    habits_.scans.push_back(sought_);
+    sought_.clear();
+    add();
+}
+
 void SaleWindow::change() {
     const Line* line = current();
     if (!dct->facput && line && MovimientoINFO_Frm(Request::Change, draft_, *line, habits_) == LineEnd::stored)
@@ -52,7 +60,7 @@ void SaleWindow::remove() {
     const Line* line = current();
     if (!dct->facdel && line && ask("¿Desea borrar " + line->det.descrip1.str() + "?")) {
         const int row = list_->row();
-        draft_.remove(row_.fechora.str());
+        MovimientoINFO_Frm(Request::Delete, draft_, *line, habits_);
         linesChanged(std::max(0, row - 1));
     }
     backToWork();

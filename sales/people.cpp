@@ -30,7 +30,7 @@ void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Pe
     Window w(asking.title, asking.name);
     w.group();
     w.text(asking.line, det.descrip1);
-    w.entry(asking.field, code).lookup(person, picker).needed(asking.missing).tip(asking.tip);
+    w.entry(asking.field, code).size(120).lookup(person, picker).needed(asking.missing).tip(asking.tip);
     w.column();
     w.image(person.foto).size(120, 120);
     w.ok();

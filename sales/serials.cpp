@@ -126,7 +126,7 @@ void SerialWindow::commands() {
             .tip("Muestra ventana con seriales disponibles|[F2]");
         w_.on(key::F2, [this] { pick(); });
     }
-    w_.cancel("&Salir").tip("Salir de esta ventana.").main();
+    w_.cancel("&Salir").icon("check").tip("Salir de esta ventana.").main();
 }
 
 /** False: the document has it already for this product, on this line or another one. */

@@ -117,6 +117,7 @@ void Existencia(DetMovML& det, const InventML& inv) {
     w.text("Cantidad esta transacción:", det.cantidad, dct->maskcant);
     w.text("Cantidad pedida a Proveedores :", fromSuppliers, dct->maskcant).beside();
     w.text("Saldo Total:", left, dct->maskcant);
+    w.text("").beside();
     w.band();
     w.text("").tone(Tone::danger).wide().captionFrom([&] {
         const bool lacks = own() != places.end() && det.cantidad > own()->stock;

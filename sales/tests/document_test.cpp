@@ -300,7 +300,14 @@ TEST_P(Documents, LinesAreFoundAndTheLastOneStaysInSight) {
         u.type("C1\n");
         for (int i = 10; i < 40; ++i) u.type("A" + std::to_string(i) + "\n\n");
         EXPECT_EQ(u.value("Documento:"), "852.60");
-        u.press(key::Up);
+        u.other("Facturación");
+        EXPECT_LT(u.lines().size(), 10u) << "the list ends above the form";
+        EXPECT_EQ(u.lines().back().substr(0, 4), "A39\t");
+        u.click("Ver");  // a click beside the empty form leaves it, and counts
+        u.wait(50);
+        u.other("");
+        u.click("Clientes");
+        u.press(key::Esc);
         u.press(key::Alt + 'U');
         u.type("producto a17\n");
         EXPECT_EQ(u.row().substr(0, 4), "A17\t");
@@ -327,7 +334,7 @@ TEST_P(Documents, ScansThatFollowEachOtherAreALineEach) {
         add(product(code, 10, i == 10 ? 0 : 5));
         scans += code + "\n";
     }
-    dct->actdesctopar = dct->allpvp = dct->ventamenospvp = true;
+    dct->actdesctopar = dct->allpvp = dct->ventamenospvp = true, dct->facput = false;
     sell([&](User& u) {
         u.type("C1\n");
         u.burst(scans, 2);
@@ -339,6 +346,12 @@ TEST_P(Documents, ScansThatFollowEachOtherAreALineEach) {
         u.press(key::Up);
         EXPECT_EQ(u.rows(), 29);
         EXPECT_EQ(u.value("Total:"), "359.60");
+        u.burst("0759100000001\n\n\n\n", 2);  // on the list
+        u.press(key::Up);
+        u.type("\n0759100000002\n");
+        told(u, "Termine de modificar este renglón antes de leer otro producto.");
+        u.type("\n\n\n");
+        EXPECT_EQ(u.value("Total:"), "371.20");
         leave(u);
     });
 }
