@@ -75,18 +75,19 @@ std::vector<std::string> Documents::kinds() const {
 void Documents::choice() {
     std::vector<Choice> choices;
     for (const Reprint::Kind& kind : of_.kinds) choices.push_back({kind.caption, static_cast<int>(choices.size()) + 1});
-    w_.column();
     w_.option("Mostrar:", kind_, choices).accepted([this] { list(); });
-    find_ = &w_.entry("&Buscar Número:", number_, "s20").accepted([this] { find(); });
-    find_->tip("Número del documento al que referencia");
     w_.text("").tone(Tone::accent).beside().captionFrom([this] {  // also those of kinds that are not listed now
         return marks_.empty() ? "" : "Marcados: " + std::to_string(marks_.size());
     });
-    if (!has(Reprint::dates)) return;
-    w_.column();
-    w_.entry("Fecha desde:", typed_.from, "d06b");
-    w_.entry("hasta:", typed_.to, "d06b").beside();
-    w_.button("Procesar", [this] { list(); }).icon("refresh-cw").beside();
+    w_.band();
+    if (has(Reprint::dates)) {
+        w_.entry("Fecha desde:", typed_.from, "d06b");
+        w_.entry("hasta:", typed_.to, "d06b").beside();
+        w_.button("Procesar", [this] { list(); }).icon("refresh-cw").beside();
+        w_.column();
+    }
+    find_ = &w_.entry("&Buscar Número:", number_, "s20").accepted([this] { find(); });
+    find_->tip("Número del documento al que referencia");
 }
 
 void Documents::headers() {
@@ -97,11 +98,11 @@ void Documents::headers() {
         headers_->where("fechas", "CPD:FECEMIS>=DESDE AND CPD:FECEMIS<=HASTA AND CPD:TIPODOC=0");
     }
     headers_->column("Tipo", cpd_.tiptran).width(7);
-    headers_->column("Número", cpd_.numref).width(9);
-    if (has(Reprint::invoiced)) headers_->column("Com.Fiscal", cpd_.com_fiscal, "n09b").width(9);
+    headers_->column("Número", cpd_.numref).width(8);
     headers_->column("Fecha", cpd_.fecemis, "d06");
     headers_->column(of_.party, cpd_.nombre).width(30);
     headers_->column("Monto", cpd_.montotot).width(12);
+    if (has(Reprint::invoiced)) headers_->column("Com.Fiscal", cpd_.com_fiscal, "n09b").width(9);
     if (has(Reprint::regime)) regimeColumn(*headers_, cpd_);
     headers_->marks(marks_).rows(9).empty("Elija arriba qué documentos mostrar").accepted([this] { mark(); });
     clickMarks(*headers_);
@@ -134,8 +135,8 @@ void Documents::lines() {
     lines_ = &w_.list(det_, DetMovML::keydet01).only(det_.control, cpd_.control);
     lines_->column("Código", det_.codpro);
     lines_->column("Descripción", det_.descrip1).width(40);
-    lines_->column("Cantidad", quantity_, dct->maskcant);
-    lines_->column("Total", det_.total);
+    lines_->column("Cantidad", quantity_, dct->maskcant).width(9);
+    lines_->column("Total", det_.total).width(12);
     lines_->rows(3).row(
         [this](Style&) { quantity_ = has(Reprint::openLines) ? openQuantity(det_) : qv::Number(det_.cantidad); });
 }

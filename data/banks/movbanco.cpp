@@ -2,7 +2,6 @@
 #include "data/banks/movements.h"
 #include "data/company/numbers.h"
 #include "data/company/session.h"
-#include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "data/notify/notify.h"
 #include "data/products/prices.h"

@@ -289,7 +289,8 @@ void CustomerForm::notices() {
 
 void CustomerForm::portrait() {
     photo(w_, pro_.foto, *code_,
-          {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente"});
+          {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente",
+           has(CustomerUse::terms) && !has(CustomerUse::twoPages)});
 }
 
 /** The name is typed in parts for some types of commerce, and for all while electronic invoices are being tried. */

@@ -29,11 +29,6 @@ bool ClaveFac(std::string* by) {
                         " Ud. no está autorizado para vender si el cliente presenta facturas vencidas", by);
 }
 
-bool hasSecondRate() {
-    const bool divides = dct->multiplica_divide.empty() || dct->multiplica_divide == "/";
-    return divides ? dct->factorconversion != 0 : dct->multiplica_divide == "*";
-}
-
 std::string CONVBC(std::string_view amount) {
     std::string digits;
     std::ranges::copy_if(amount, std::back_inserter(digits),

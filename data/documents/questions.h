@@ -12,8 +12,6 @@ std::uint8_t Pide_Regimen_Win();
 bool Clave(std::string* by = nullptr);
 bool ClaveFac(std::string* by = nullptr);
 
-/** The company has a rate for its second currency. Without one, windows show no amount in it. */
-bool hasSecondRate();
 /**
  * An amount in the company's second currency, as print formats get it: 19 characters and 41 blanks, or "Error". Windows
  * ask inSecondCurrency() of data/products/prices.h.

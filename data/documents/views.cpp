@@ -1,7 +1,6 @@
 #include "data/documents/views.h"
 
 #include "data/company/session.h"
-#include "data/documents/questions.h"
 #include "data/products/details.h"
 #include "data/products/information.h"
 #include "data/products/prices.h"
@@ -86,25 +85,32 @@ void VerdetalleFac(const std::string& control) {
     sum(cpd, goods, services);
     DetMovML det;
     Window w("Detalle factura");
+    w.column(2);
     w.text("Número:", cpd.numref);
-    w.text("Emisión:", cpd.fecemis, "d06b").beside();
-    w.text("Vencimiento:", cpd.fecvenc, "d06b").beside();
     w.text("Cliente:", cpd.nombre);
+    w.column(1);
+    w.text("Emisión:", cpd.fecemis, "d06b");
+    w.text("Vencimiento:", cpd.fecvenc, "d06b");
+    w.band();
     List& lines = w.list(det, DetMovML::keydet01);
     lines.only(det.control, std::string(control)).only(det.componente, 0);
     lines.column("Código", det.codpro);
     lines.column("Descripción", det.descrip1).width(40);
-    lines.column("Cantidad", det.cantidad, dct->maskcant);
-    lines.column("Precio", det.precosuni, "n15.2");
+    lines.column("Cantidad", det.cantidad, dct->maskcant).width(9);
+    lines.column("Precio", det.precosuni, "n-15.2").width(11);
     lines.column("%", det.pordes, "n6.2");
-    lines.column("Descuento", det.montodescuento, "n15.2");
-    lines.column("Total", det.total, "n16.2");
+    lines.column("Descuento", det.montodescuento, "n-15.2").width(11);
+    lines.column("Total", det.total, "n-16.2").width(12);
     lines.rows(10).menu("Ver &Seriales|Ver &Componentes|Ver &Foto", [&](int choice) {
         if (lines.any()) more(det, choice);
     });
-    w.text("Monto Productos:", goods, "n-12.2");
-    w.text("Monto Servicio:", services, "n-12.2").beside();
-    w.command("Ver &Total", [&] { VerTotal(cpd); });
+    w.band();
+    w.column(2);
+    w.text("El botón derecho muestra los seriales, los componentes o la foto de un renglón.").tone(Tone::muted);
+    w.column(1);
+    w.text("Monto Productos:", goods, "n-15.2");
+    w.text("Monto Servicio:", services, "n-15.2");
+    w.command("Ver &Total", [&] { VerTotal(cpd); }).icon("receipt-text");
     w.cancel("&Salir").main();
     w.focus(lines);
     w.run();
@@ -133,10 +139,4 @@ void VerSerialesfac(const DetMovML& det) {
     std::vector<std::string> serials;
     while (stored.next()) serials.push_back(des.serial.str());
     VerSeriales(serials);
-}
-
-void MensajeSeriales(const qv::Number& quantity, int serials) {
-    message("Cantidad de Seriales seleccionados diferente a transacción|Cantidad de la Transacción: " +
-                quantity.plain() + "|Cantidad de Seriales indicados: " + std::to_string(serials),
-            Icon::warning, "Mensaje al usuario");
 }

@@ -39,7 +39,8 @@ void take(const std::string& name, qv::Variable file) {
 
 void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     w.group("Foto");
-    auto& picture = w.image(file).size(180, 180).caption("Foto").tip("Supr quita la foto");
+    const int side = of.compact ? 84 : 180;
+    auto& picture = w.image(file).size(side, side).caption("Foto").tip("Supr quita la foto");
     picture.on(key::Delete, [file] { file.clear(); }).enableIf([file] { return !file.empty(); });
     const auto find = [file, of] {
         std::string path = folder();
@@ -52,6 +53,9 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
             return message("El código «" + name + "» no puede dar nombre a un archivo de foto."), w.focus(code);
         take(of.letter + name, file);
     };
-    w.button(of.find, find).icon("folder-open");
-    if (hasProgram(camera)) w.button("Tomar foto", shoot).icon("camera");
+    const auto place = [&](Control& button) {
+        if (of.compact) button.beside();
+    };
+    place(w.button(of.find, find).icon("folder-open"));
+    if (hasProgram(camera)) place(w.button("Tomar foto", shoot).icon("camera"));
 }

@@ -6,6 +6,7 @@ struct Portrait {
     char letter;          // before the code in the name of a new file
     const char* missing;  // said while there is no code to name it by
     const char *find = "Buscar foto", *title = "Seleccione la foto deseada";
+    bool compact = false;  // with its buttons beside it, where the form has little room
 };
 
 /** The photo of a person in a form: shown, chosen among the files, or taken where the station has a camera's program. */

@@ -56,10 +56,12 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     w.group("Comisión por cobranza");
     percentages(w, ven, "PORCOB");
     w.tab("&3) Comisión por tabla de cobranza");
+    w.group();
     w.check("¿Usa tabla de cobros?", ven.usatabcobros);
     w.option("Tipo de cálculo:", ven.tipocalculocobro, kinds);
     ranges(w, ven, "TCR", "cobro");
     w.tab("&4) Comisión por tabla de ventas");
+    w.group();
     w.check("¿Usa tabla de ventas?", ven.usatablaventas);
     w.option("Tipo de cálculo:", ven.tipocalculoventa, kinds);
     ranges(w, ven, "TVR", "ventas");

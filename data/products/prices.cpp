@@ -168,7 +168,13 @@ Number priceWithTax(const InventML& inv, int scale) {
     return (price + price * taxOf(inv) / 100).rounded(2);
 }
 
+bool hasSecondRate() {
+    const bool divides = dct->multiplica_divide.empty() || dct->multiplica_divide == "/";
+    return divides ? dct->factorconversion != 0 : dct->multiplica_divide == "*";
+}
+
 Number inSecondCurrency(const Number& amount) {
+    if (!hasSecondRate()) return 0;
     const Number factor = dct->factorconversion;
     return (dct->multiplica_divide == "*" ? amount * factor : amount / factor).rounded(2);
 }

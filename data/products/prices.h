@@ -73,6 +73,7 @@ qv::Number taxOf(const InventML& inv);
 qv::Number priceWithTax(const InventML& inv, int scale);
 /** The amount in the company's second currency; 0 when its rate is missing. */
 qv::Number inSecondCurrency(const qv::Number& amount);
+bool hasSecondRate();  // without one those amounts are 0, and windows show none
 /** As the company rounds the prices that are worked out: 0 not at all, 1 down, 2 up to a whole, 3 to tenths. */
 qv::Number REDONDEO(const qv::Number& price, int mode);
 qv::Number REDONDEO(const qv::Number& price);  // by the company's own

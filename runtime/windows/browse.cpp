@@ -179,8 +179,13 @@ void Browse::match() {
     if (pattern == "**") pattern = "*";
     wanted_ = pattern;
     pattern_ = pattern;
-    const char* field = row_.table().columns[static_cast<std::size_t>(row_.columnOf(searched_.data))].name;
+    const int column = row_.columnOf(searched_.data);
+    const char* field = row_.table().columns[static_cast<std::size_t>(column)].name;
     rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + std::string(field) + ",glo:campoinfo,17)");
+    for (std::size_t i = 0; i < orders_.size(); ++i)
+        if (const qv::KeyNo key = orders_[i].key;
+            key.index >= 0 && row_.table().keys[key.index].parts.back().column == column)
+            return order_ = static_cast<int>(i) + 1, reorder();  // the tabs tell the order
     rows.state().list->sort(searched_);
 }
 

@@ -52,7 +52,8 @@ void fill(int from, int to) {
 }
 
 /** Until the window is painted and waits for the user; then what he does in it. */
-void window(const std::string& name, const Hook<void()>& open, const Hook<void(User&)>& act) {
+void window(const std::string& name, const Hook<void()>& open, const Hook<void(User&)>& act,
+            const char* target = "50") {
     double best = 1e300;
     for (int run = 0; run < 3; ++run) {
         const auto start = std::chrono::steady_clock::now();
@@ -64,7 +65,7 @@ void window(const std::string& name, const Hook<void()>& open, const Hook<void(U
                  u.press(key::Esc);
              });
     }
-    bench::figure(name, best, "ms", "50");
+    bench::figure(name, best, "ms", target);
 }
 
 void measure(const tests::Database& database, const std::string& on) {
@@ -83,6 +84,8 @@ void measure(const tests::Database& database, const std::string& on) {
         SeleccFactura(cpd);
     };
     window("500,000 invoices to copy from: opened" + on, pick, [](User&) {});
+    window(
+        "  opened, all of them counted for the scroll bar" + on, pick, [](User& u) { u.shot(""), u.rows(); }, "");
     window("  opened, and a number found" + on, pick, [](User& u) { u.press(key::Alt + 'B'), u.type("599000\n"); });
     window(
         "  opened to print again, two days listed" + on, [] { ReimprimeFactura_Brw(); },

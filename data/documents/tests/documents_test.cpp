@@ -180,8 +180,10 @@ TEST_P(DocumentsOn, AreDeletedWithAllThatTheyHoldBack) {
 TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
     glo->idimpuesto = "IVA", dct->reconversion = true, dct->nombremoneda = "Dólares";
     dct->multiplica_divide = "/", dct->factorconversion = 2;
+    product("B", 0);
     CpdocuML cpd = document("FAC", "000001");
-    cpd.montobru = 170, cpd.montodescuento = 10, cpd.montoimp = 11, cpd.porimp = 7, cpd.montotot = 181;
+    cpd.fecemis = cpd.fecvenc = qv::Date(2024, 6, 5), cpd.montobru = 170, cpd.montodescuento = 10, cpd.montoimp = 11,
+    cpd.porimp = 7, cpd.montotot = 181;
     qv::update(cpd);
     const struct {
         const char* product;
@@ -206,6 +208,12 @@ TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
              u.click("Ver Seriales");
              EXPECT_EQ(u.title() + " " + u.lines().front() + " " + u.value("Total:"), "Seriales SN-B 1");
              u.click("Cerrar");
+             for (const char* more : {"Ver Componentes", "Ver Foto"}) {
+                 u.rightClick("B");
+                 u.click(more);
+                 EXPECT_NE(u.title(), "Detalle factura") << more;
+                 u.press(key::Esc);
+             }
              u.click("Ver Total");
              EXPECT_EQ(u.value("Sub Total:") + " " + u.value("Dólares:"), "180.00 90.50");
              u.shot("documents/total.png");
