@@ -67,6 +67,8 @@ void sum(const CpdocuML& cpd, qv::Decimal<2>& goods, qv::Decimal<2>& services) {
         if (det.tipinv <= 1) (det.tipinv ? services : goods) += det.total;
 }
 
+constexpr const char* aboutLine = "Ver &Seriales|Ver &Componentes|Ver &Foto";
+
 void more(const DetMovML& det, int choice) {
     InventML inv;
     inv.codpro = det.codpro;
@@ -101,12 +103,13 @@ void VerdetalleFac(const std::string& control) {
     lines.column("%", det.pordes, "n6.2");
     lines.column("Descuento", det.montodescuento, "n-15.2").width(11);
     lines.column("Total", det.total, "n-16.2").width(12);
-    lines.rows(10).menu("Ver &Seriales|Ver &Componentes|Ver &Foto", [&](int choice) {
-        if (lines.any()) more(det, choice);
-    });
+    const auto look = [&](int choice) {
+        if (choice && lines.any()) more(det, choice);
+    };
+    lines.rows(10).menu(aboutLine, look).accepted([&] { look(lines.any() ? menu(aboutLine) : 0); });
     w.band();
     w.column(2);
-    w.text("El botón derecho muestra los seriales, los componentes o la foto de un renglón.").tone(Tone::muted);
+    w.text("Enter o el botón derecho: seriales, componentes y foto del renglón.").tone(Tone::muted);
     w.column(1);
     w.text("Monto Productos:", goods, "n-15.2");
     w.text("Monto Servicio:", services, "n-15.2");

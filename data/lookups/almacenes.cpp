@@ -1,3 +1,4 @@
+#include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/almacen.h"
 #include "runtime/windows/browse.h"
@@ -22,7 +23,9 @@ bool Almacen_Brw(Request request, Almacen& alm) {
     w.rows.column("Responsable", alm.responsable);
     w.insertButton.hidden();
     w.deleteButton.hidden();
-    return w.run();
+    const bool done = w.run();
+    if (done && request == Request::Select) glo->deposito = alm.codigo;
+    return done;
 }
 
 bool SelectDepostio(Request request, Almacen& alm) {

@@ -35,8 +35,9 @@ template <class Row>
 List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, bool (*form)(Request, Row&),
               Hook<bool()> parent) {
     w.column();
+    w.group();
     List& rows = w.list(row);
-    rows.column(level, name).width(24);  // the three fit on a small screen
+    rows.column(level, name).width(22);  // the three fit on a small screen
     rows.rows(12);
     const auto button = [&](const char* caption, Request request) -> Control& {
         const auto pressed = [&rows, &row, form, request] {

@@ -114,6 +114,22 @@ void ViewQuery::settle(Dialect dialect) {
     for (const auto& [slot, condition] : told_.sqls) satisfySql(condition);
     for (const Variable& used : names.used())
         if (!fieldOf(used)) variables.push_back(used);
+    if (sorted && !searching) through_ = byDays();
+}
+
+/**
+ * The key of all fixed columns and then a date that a condition reads. Left to itself, MariaDB passes every row with
+ * those values to find the few days.
+ */
+const Key* ViewQuery::byDays() const {
+    const std::size_t same = told_.only.size();
+    const auto isFixed = [this](const KeyPart& part) { return fixed(part.column); };
+    for (const Key& key : table().keys) {
+        if (!same || key.parts.size() <= same || !std::ranges::all_of(key.parts.first(same), isFixed)) continue;
+        for (const Variable& used : names.used())
+            if (used.kind == Kind::date && fieldOf(used) == Field{0, key.parts[same].column}) return &key;
+    }
+    return nullptr;
 }
 
 void ViewQuery::equal(const Field& field, const Value& value) {
@@ -314,7 +330,7 @@ Query ViewQuery::select(const Reading& reading, bool byKey) const {
         used |= bit(field.source);
     }
     for (const Part& part : parts) used |= bit(part.field.source);
-    from(query, used, byKey ? index : through_);
+    from(query, used, byKey && index ? index : through_);
     filter(query);
     return query;
 }
@@ -327,7 +343,7 @@ Query ViewQuery::aggregate(const std::vector<Field>& sums, bool byKey) const {
         query += ",SUM(" + plain(field) + ")";
         used |= bit(field.source);
     }
-    from(query, used, byKey ? index : through_);
+    from(query, used, byKey && index ? index : through_);
     filter(query);
     return query;
 }

@@ -96,6 +96,7 @@ class ViewQuery {
     bool follow(const Key& candidate, const std::vector<Part>& wanted, std::vector<Part>& found, int& same) const;
     const Key* linked(std::size_t source) const;
     const Key* beginning(int column) const;  // with it
+    const Key* byDays() const;
     std::string among() const;
 
     std::string plain(const Field& field) const;

@@ -209,7 +209,7 @@ TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
              EXPECT_EQ(u.title() + " " + u.lines().front() + " " + u.value("Total:"), "Seriales SN-B 1");
              u.click("Cerrar");
              for (const char* more : {"Ver Componentes", "Ver Foto"}) {
-                 u.rightClick("B");
+                 u.press(key::Enter);
                  u.click(more);
                  EXPECT_NE(u.title(), "Detalle factura") << more;
                  u.press(key::Esc);

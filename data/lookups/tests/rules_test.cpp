@@ -3,12 +3,14 @@
 #include "data/banks/banks.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
+#include "data/tables/almacen.h"
 #include "data/tables/bancos.h"
 #include "data/tables/beneficiarios.h"
 #include "data/tables/cuentas.h"
 #include "data/tables/departml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/movbanco.h"
+#include "data/tables/procliml.h"
 #include "data/tables/servidores.h"
 #include "data/tables/tiposdevolucion.h"
 #include "data/tables/tipostar.h"
@@ -191,4 +193,18 @@ TEST_F(MasterRules, SellersAreTheRangeOfTheNextReport) {
     play([&] { EXPECT_FALSE(SeleccVendedores(Request::Select, ven)); }, [](User& u) { u.press(key::Esc); });
     EXPECT_EQ(glo->codvendes, "");
     EXPECT_EQ(glo->codvenhas, "ZZZZZZZZZZZ");
+}
+
+TEST_F(MasterRules, FormatsReadWhatWasPicked) {
+    Almacen alm;
+    alm.codigo = "03";
+    qv::insert(alm);
+    ProCliML pro;
+    pro.tipreg = 1, pro.codigo = "C1";
+    qv::insert(pro);
+    for (const int key : {key::Esc, key::Enter}) {
+        play([&] { Almacen_Brw(Request::Select, alm); }, [&](User& u) { u.press(key); });
+        play([&] { SelecClientes(Request::Select, pro); }, [&](User& u) { u.press(key); });
+        EXPECT_EQ(glo->deposito + glo->codigo, key == key::Esc ? "" : "03C1");
+    }
 }
