@@ -183,6 +183,19 @@ TEST_P(ZonesOn, KeepWhatAnotherStationStored) {
     EXPECT_EQ(stored.clase, "A") << "fields that this form did not change are left alone";
 }
 
+TEST_P(ZonesOn, AreFoundWhileAnotherStationAddsOthers) {
+    Zonas zon;
+    play([&] { EXPECT_TRUE(Zonas_Brw(Request::Select, zon)); },
+         [](User& u) {
+             add("00", "Oeste");
+             u.type("02");
+             EXPECT_EQ(u.row(), "02\tNorte");
+             add("021", "Noreste");
+             u.type("1\n");
+         });
+    EXPECT_EQ(zon.nombre, "Noreste");
+}
+
 TEST_P(ZonesOn, TellWhatHappenedToTheirRows) {
     Zonas zon;
     play([&] { Zonas_Brw(Request::Change, zon); },

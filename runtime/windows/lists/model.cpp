@@ -124,11 +124,23 @@ void ListModel::go(std::int64_t row) {
     go(place_);
 }
 
-void ListModel::go(const Position& place) {
+/** Among the rows that were read; -1 = not there. */
+std::int64_t ListModel::rowOf(const Position& place) const {
+    for (const auto& [first, page] : pages_)
+        for (std::size_t i = 0; place.rid && i < page.lines.size(); ++i)
+            if (page.place(i) == place) return first + static_cast<std::int64_t>(i);
+    return -1;
+}
+
+/** A count tells only about where a row is: other stations add and delete rows before it at any moment. */
+void ListModel::go(Position place) {
     if (tree_) return go(tree_->row(place.rid));
+    if (const std::int64_t row = rowOf(place); row >= 0) return go(row);
     const std::int64_t row = view_.countBefore(place);
-    if (!kept(row) || !(placeOf(row) == place)) anchorRow_ = row, anchor_ = place;
+    if (place.rid && kept(row)) forget();  // they were read before it came
+    anchorRow_ = row, anchor_ = place;
     go(row);
+    if (const std::int64_t found = rowOf(place); found >= 0 && found != row_) go(found);
 }
 
 /** Rows without an order: the first one where a cell begins with the text. */

@@ -38,7 +38,7 @@ class ListModel {
     const qv::Position& place() const { return place_; }
     qv::Position placeOf(std::int64_t row) const;  // of a row that was read
     void go(std::int64_t row);                     // there, or to the last one
-    void go(const qv::Position& place);            // that row, or the one that follows it
+    void go(qv::Position place);                   // that row, or the one that follows it
     void locate(const std::string& typed);         // the first row at or after a text, else the last one
     void reload();                                 // rows may have changed: the highlight stays on its row
     void forget();                                 // what was read
@@ -58,6 +58,7 @@ class ListModel {
         std::uint64_t used = 0;
         qv::Position place(std::size_t row) const;
     };
+    std::int64_t rowOf(const qv::Position& place) const;
     const Page& pageOf(std::int64_t row);
     void read(Page& page, std::int64_t first);
     void show(Page& page, qv::View::Page part);
