@@ -133,6 +133,7 @@ void remove(Record& record) {
     Connection& connection = connectionOf(record.table());
     inTransaction(connection, [&] {
         const auto now = record.table().make();
+        RecordAccess::stored(record);  // after a deletion that was undone, it is its row again
         if (!record.rid || !rows::read(connection, *now, record.rid, true)) tellGone(record);
         rows::erase(connection, *now);
         RecordAccess::written(record, 0, connection.transaction());
