@@ -9,7 +9,7 @@
 #include "data/tables/saldobancos.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "tests/interrupted.h"
 
 using namespace ui;
 
@@ -220,9 +220,12 @@ TEST_P(BankMovementOn, LeavesNothingBehindWhenALineFails) {
     EXPECT_EQ(movements(), 0);
     EXPECT_EQ(stored(), "");
 
-    storeMovement(true, mov, {good}, {});
+    tests::expectAllOrNothing(*this, [&] { storeMovement(true, mov, {good}, {}); });
     const std::vector<Conbanco> mine = linesOf(mov);
-    storeMovement(false, mov, {good, good}, mine);
+    mov.concepto = "Otro";
+    tests::expectAllOrNothing(*this, [&] { storeMovement(false, mov, {good, good}, mine); });
     EXPECT_THROW(storeMovement(false, mov, {good}, mine), qv::DbError) << "another station has replaced them";
     EXPECT_EQ(linesOf(mov).size(), 2U);
+    tests::expectAllOrNothing(*this, [&] { qv::remove(mov); });
+    EXPECT_EQ(stored(), "");
 }

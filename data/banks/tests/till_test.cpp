@@ -9,7 +9,7 @@
 #include "data/tables/secusuml.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "tests/interrupted.h"
 
 using namespace ui;
 
@@ -95,13 +95,16 @@ TEST_P(TillOn, OpensOnceAndFilesItsCountWhenItCloses) {
 TEST_P(TillOn, StaysOpenWithItsCountWhenClosingFails) {
     EXPECT_TRUE(AperturarCerrarCaja("ANA", "APE"));
     count(newest("ANA"), "Billete de 20", 5);
+    tests::expectAllOrNothing(*this, [] { storeRegisterEvent("ANA", "CIE"); });
+    EXPECT_TRUE(AperturarCerrarCaja("ANA", "APE"));
+    count(newest("ANA"), "Billete de 20", 5);
     connection->execute("DROP TABLE " + std::string(HCMDirectorio::description().stored));
     play([] { EXPECT_FALSE(AperturarCerrarCaja("ANA", "CIE")); },
          [](User& u) {
              EXPECT_NE(u.message(), "");
              u.answer("Aceptar");
          });
-    EXPECT_EQ(events("ANA"), "APE ");
+    EXPECT_EQ(events("ANA"), "APE CIE APE ");
     EXPECT_EQ(rows<HCMFactores>(), 1);
 }
 

@@ -5,6 +5,7 @@
 #include "data/tables/hisnotas.h"
 #include "data/tables/procliml.h"
 #include "runtime/store/sql.h"
+#include "tests/interrupted.h"
 
 namespace {
 
@@ -113,12 +114,9 @@ TEST_P(CustomerCodesOn, AreChangedEverywhereButNotThoseOfSuppliers) {
     EXPECT_THROW(changeCustomerCode("GONE", "OTHER"), qv::DbError);
 }
 
-TEST_P(CustomerCodesOn, StayAsTheyWereWhenSomethingFails) {
+TEST_P(CustomerCodesOn, StayAsTheyWereWhenSomethingStopsHalfWay) {
     party(1, "A"), nameEverywhere("A", 1);
-    connection->execute("DROP TABLE " + qv::sql::name(*qv::findTable("MOVPROD")));
-    EXPECT_THROW(changeCustomerCode("A", "NEW"), qv::DbError);
-    EXPECT_TRUE(exists("A"));
-    EXPECT_EQ(rows(customerCodes()[0], "A"), 1);
+    tests::expectAllOrNothing(*this, [] { changeCustomerCode("A", "NEW"); });
 }
 
 TEST_P(CustomerCodesOn, AreFreeAgainWithoutTracesOnceTheCustomerIsDeleted) {

@@ -1,5 +1,8 @@
 #include "data/documents/documents.h"
 
+#include <future>
+#include <thread>
+
 #include "data/company/session.h"
 #include "data/documents/observations.h"
 #include "data/documents/views.h"
@@ -13,7 +16,7 @@
 #include "data/tables/parameml.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "tests/interrupted.h"
 
 using namespace ui;
 
@@ -171,10 +174,37 @@ TEST_P(DocumentsOn, AreDeletedWithAllThatTheyHoldBack) {
     DetMovML det;
     EXPECT_EQ(qv::View(det).count(), 1);
 
-    connection->execute("DROP TABLE " + std::string(GetParam() == qv::Dialect::sqlite ? "\"DCSERIAL\"" : "`DCSERIAL`"));
-    EXPECT_THROW(deleteDocument(other), qv::DbError);
-    EXPECT_EQ(reserved("A"), qv::Number(4)) << "all or nothing";
-    EXPECT_EQ(qv::View(cpd).count(), 1);
+    DetSeriales des;
+    des.control = other.control, des.codpro = "A", des.fechora = "of no line", des.serial = "SN-1";
+    qv::insert(des);
+    tests::expectAllOrNothing(*this, [&] { deleteDocument(other); });
+    EXPECT_EQ(reserved("A"), qv::Number(3));
+    EXPECT_EQ(qv::View(cpd).count() + qv::View(det).count() + qv::View(des).count(), 0);
+}
+
+TEST_P(DocumentsOn, ReleaseOnlyWhatATillDidNotInvoiceMeanwhile) {
+    product("A", 12);
+    const CpdocuML order = document("PEDxCLI", "000001");
+    DetMovML det = line(order, "A", 10);
+    std::promise<void> writing;
+    std::thread till([&] {
+        const std::unique_ptr<qv::Connection> own = database.open();
+        qv::Stores stores;
+        stores.business = own.get();
+        qv::useStores(&stores);
+        qv::inTransaction([&] {
+            InventML inv;
+            inv.codpro = "A", det.cantidad = 6;
+            qv::update(det), qv::get(inv), qv::adjust(inv, {{inv.canreservada, -4}});
+            writing.set_value();
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        });
+        qv::useStores(nullptr);
+    });
+    writing.get_future().wait();
+    deleteDocument(order);
+    till.join();
+    EXPECT_EQ(reserved("A"), qv::Number(2)) << "those of other orders";
 }
 
 TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
