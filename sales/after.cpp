@@ -1,6 +1,7 @@
 #include "sales/after.h"
 
 #include "data/company/session.h"
+#include "data/company/station.h"
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
 #include "reports/reports.h"
@@ -9,7 +10,6 @@
 #include "runtime/host/programs.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
-#include "sales/fiscal/electronic.h"
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/sold.h"
 #include "sales/fiscal/windows.h"

@@ -280,6 +280,11 @@ void loadInvoiceService() {
     load([](const Entry& entry) { return entry.savedBy == SavedBy::invoices && entry.key != "ModoPrueba"; });
 }
 
+void readElectronicSettings() {
+    load([](const Entry& entry) { return entry.key == "Activa" || entry.key == "ModoPrueba"; });
+    loadInvoiceService();
+}
+
 void saveStation(SavedBy who) {
     for (const PrintedKind& kind : kinds)  // a printer without a port would not be taken
         if (Dct& d = *dct; (d.*kind.port).empty()) d.*kind.port = d.*kind.printer;

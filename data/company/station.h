@@ -34,6 +34,8 @@ void loadStation();
 void saveStation(SavedBy who = SavedBy::settings);
 /** Again from the file, when the electronic invoice enters or leaves its test mode. */
 void loadInvoiceService();
+/** The same with its switches: whether it is active, and its test mode. */
+void readElectronicSettings();
 
 /** A kind of document that is printed: its format and its printer, in the order in which formats look for theirs. */
 struct PrintedKind {

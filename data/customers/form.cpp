@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "data/company/session.h"
+#include "data/company/station.h"
 #include "data/customers/additional.h"
 #include "data/customers/codes.h"
 #include "data/customers/customers.h"
@@ -96,6 +97,7 @@ CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& us
 }
 
 void CustomerForm::twoPages() {
+    readElectronicSettings();  // they decide how the name is typed
     w_.tab("&1) Datos generales");
     w_.column();
     w_.group("Identificación");

@@ -17,7 +17,6 @@ using qv::Number;
 
 namespace {
 
-constexpr auto section = "Factura Electronica";
 constexpr int unknownNumber = 105, accepted = 200;
 
 /** The numbers that this station may give to one kind of document. */
@@ -246,13 +245,6 @@ Issued send(const Sold& sold, FECorrel& fec, bool again, Caller& caller) {
 }
 
 }  // namespace
-
-void readElectronicSettings() {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
-    glo->impelectronica = station.number(section, "Activa") != 0;
-    glo->modoprueba = station.number(section, "ModoPrueba") != 0;
-    loadInvoiceService();
-}
 
 Issued findLastInvoice(Caller& caller) {
     readElectronicSettings();

@@ -7,9 +7,6 @@
 
 /** The electronic invoice by service. What goes wrong with it is in the answer; trouble with the data is thrown. */
 
-/** Anew from the station's file: whether it is active, its test mode, account and numbers. */
-void readElectronicSettings();
-
 /** The last number of this station's invoices that the service knows; it is the one shown from then on. */
 Issued findLastInvoice(Caller& caller);
 

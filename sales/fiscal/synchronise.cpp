@@ -1,5 +1,6 @@
 #include <set>
 
+#include "data/company/station.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"

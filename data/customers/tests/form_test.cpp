@@ -15,6 +15,8 @@
 #include "data/tables/tiposcomercio.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
 #include "runtime/windows/driver.h"
 
 using namespace ui;
@@ -230,6 +232,17 @@ TEST_P(CustomersOn, HaveNamesMadeOfTheirParts) {
              u.click("Aceptar");
          });
     EXPECT_EQ(stored("C1").nombre, "Ana ,Perez Diaz");
+
+    const std::filesystem::path station = host::programFolder() / "Quorvis.ini";
+    host::replaceFile(station, "[Factura Electronica]\nActiva=1\nModoPrueba=1\n");
+    pro = customer("C2");
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             u.type("\tEva\tMaría\tSolís\tRey");
+             u.click("Aceptar");
+         });
+    std::filesystem::remove(station);
+    EXPECT_EQ(stored("C2").nombre, "Eva María,Solís Rey") << "of any type, while electronic invoices are tried";
 }
 
 TEST_P(CustomersOn, GetCreditOnlyFromThoseWhoMayGiveIt) {
