@@ -10,6 +10,7 @@
 #include "data/products/details.h"
 #include "data/products/information.h"
 #include "data/tables/secusuml.h"
+#include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "sales/document.h"
 #include "sales/enquiry.h"
@@ -30,12 +31,16 @@ struct Import {
     bool yes;            // the default answer to copying it
     const char* prices;  // null: those of the source stay
 };
+
+bool pickHeld(CpdocuML& cpd) {
+    return SeleccFacturaEspera(cpd, [](const CpdocuML& held) { printDocument(held.control.str()); });
+}
+
 const Import imports[] = {
     {Source::quote, "&Cotización\tF3", key::F3, &Dct::facpre, SeleccPresupuesto, "la cotización", true,
      "de la cotización"},
     {Source::order, "Pe&didos\tF4", key::F4, &Dct::facped, SeleccPedidosCli, "el pedido", false, "del pedido"},
-    {Source::held, "Fac.&Espera\tF5", key::F5, &Dct::facesp, [](CpdocuML& cpd) { return SeleccFacturaEspera(cpd); },
-     "la factura en espera", false, nullptr},
+    {Source::held, "Fac.&Espera\tF5", key::F5, &Dct::facesp, pickHeld, "la factura en espera", false, nullptr},
     {Source::deliveryNote, "&Nota Entrega\tF6", key::F6, &Dct::facne,
      [](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); }, "la nota de entrega o remisión", true,
      "de la nota de entrega o remisión"},

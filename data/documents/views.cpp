@@ -143,3 +143,9 @@ void VerSerialesfac(const DetMovML& det) {
     while (stored.next()) serials.push_back(des.serial.str());
     VerSeriales(serials);
 }
+
+void MensajeSeriales(const qv::Number& quantity, int serials) {
+    message("Cantidad de Seriales seleccionados diferente a transacción|Cantidad de la Transacción: " +
+                quantity.plain() + "|Cantidad de Seriales indicados: " + std::to_string(serials),
+            Icon::warning, "Mensaje al usuario");
+}

@@ -2,6 +2,8 @@
 #include <string>
 #include <vector>
 
+#include "runtime/values/decimal.h"
+
 struct DetMovML;
 
 /** What a document holds, to look at. Nothing is changed. */
@@ -11,3 +13,5 @@ void VerdetalleFac(const std::string& control);
 
 void VerSeriales(const std::vector<std::string>& serials);  // of a line that is being entered
 void VerSerialesfac(const DetMovML& det);                   // of a stored line
+/** Tells that a line has more or fewer serials than pieces. */
+void MensajeSeriales(const qv::Number& quantity, int serials);

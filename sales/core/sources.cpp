@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/documents/documents.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/observaciones.h"
@@ -144,7 +145,7 @@ void Sources::take(const Copy& copy, std::vector<std::string>& touched) const {
 }
 
 void Sources::invoiceNote(DetMovML& source, const DetMovML& det) const {
-    const Number pending = source.cantidad - source.cantidaddev - source.cantidadfac;
+    const Number pending = openQuantity(source);
     if ((source.devuelta || det.cantidad > pending) && det.cantidad && !answers_.usedUp)
         throw UsedUp{det.nrosnedet.str()};
     source.cantidadfac += det.cantidad;

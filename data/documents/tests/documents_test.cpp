@@ -125,6 +125,18 @@ TEST_P(DocumentsOn, AreNotPickedOnceTheyAreGone) {
          });
 }
 
+TEST_P(DocumentsOn, OnHoldArePrintedByTheCaller) {
+    document("FACxESP", "000001");
+    std::string printed;
+    CpdocuML cpd;
+    play([&] { SeleccFacturaEspera(cpd, [&](const CpdocuML& held) { printed += held.numref.str(); }); },
+         [](User& u) {
+             for (const char* answer : {"No", "Sí"}) u.click("Imprimir"), u.answer(answer);
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(printed, "000001");
+}
+
 TEST_P(DocumentsOn, AreFoundWhereSeriesShareANumber) {
     document("FAC", "000001");
     CpdocuML cpd = document("FAC", "000002", true);
