@@ -252,19 +252,23 @@ void Saving::drawKeys() {
         draw(registerKeys_, {cpd_.montoefe, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1, cpd_.montoinstru2}, 0);
 }
 
-/** The order keeps tills from blocking each other: goods, parties, the month, and last the number they all wait for. */
+/**
+ * The order keeps tills from blocking each other: its own lines, for which nobody waits; then goods, parties, the month,
+ * and last the number that they all need.
+ */
 SavedSale Saving::store(const Posting& posting, const Sources& sources) {
     CpdocuML cpd;
     std::vector<std::string> notes;
     qv::inTransaction([&] {
         cpd = cpd_;
+        step_ = Step::lines(kind_.kind);
+        stored::rewrite(stored::all(lines_));
         step_ = Step::stock(kind_.kind);
         posting.moveStock();
         if (kind_.figures) posting.addFigures(cpd);
         step_ = Step::lines(kind_.kind);
         sources.consume();
         notes = posting.moveSerials();
-        stored::rewrite(stored::all(lines_));
         step_ = Step::document(kind_.failure);
         if (invoice()) settleAccount(pro_, cpd, draft_.financing);
         if (kind_.figures) EstadisticaProCli(figuresOf(cpd));

@@ -66,7 +66,7 @@ Line typed(Draft& draft, int number) {
     return line;
 }
 
-void write(Draft& draft, int lines, int from) {
+void write(Draft& draft, int lines, int from, int among = products) {
     draft.begin();
     draft.pro.tipreg = 1;
     draft.pro.codigo = "C1";
@@ -74,7 +74,7 @@ void write(Draft& draft, int lines, int from) {
     takeCustomer(draft, Road::code, UserChoices());
     draft.cpd.codalent = "01";
     std::vector<Line> all;
-    for (int i = 0; i < lines; ++i) all.push_back(typed(draft, from + i * 37));
+    for (int i = 0; i < lines; ++i) all.push_back(typed(draft, (from + i * 37) % among));
     draft.put(std::move(all));
 }
 
@@ -99,7 +99,7 @@ double tills(const tests::Database& database) {
             qv::useStores(&own);
             Draft draft(SaleKind::invoice, rules());
             for (int i = 0; i < 25; ++i) {
-                write(draft, 20, (i * 7 + till * 3) % 50);
+                write(draft, 20, i * 7 + till * 3, 50);
                 const double took = save(draft);
                 for (double known = longest; took > known && !longest.compare_exchange_weak(known, took);) continue;
             }
