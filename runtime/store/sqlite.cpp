@@ -1,7 +1,9 @@
 #include <sqlite3.h>
 
+#include <chrono>
 #include <cstring>
 #include <limits>
+#include <thread>
 
 #include "runtime/store/link.h"
 #include "runtime/values/expression.h"
@@ -11,6 +13,17 @@ namespace qv {
 namespace {
 
 constexpr int busyMilliseconds = 10000, busyStep = 2;
+
+/** Whoever asks most often is served first, so a station asks more often the longer it has waited. */
+int waitForTurn(void*, int times) {
+    using namespace std::chrono;
+    thread_local steady_clock::time_point since;
+    if (!times) since = steady_clock::now();
+    const auto waited = duration_cast<milliseconds>(steady_clock::now() - since).count();
+    const bool urgent = waited >= 10 && waited < 500;  // later on it is no other sale that holds the file
+    std::this_thread::sleep_for(urgent ? microseconds(100) : milliseconds(busyStep));
+    return waited < busyMilliseconds;
+}
 
 Fail kindOf(int code) {
     switch (code) {
@@ -157,10 +170,7 @@ SqliteLink::SqliteLink(const std::string& path, Access access) : readOnly_(acces
 
 void SqliteLink::setUp(const std::string& path) {
     sqlite3_extended_result_codes(db_, 1);
-    // Its own waiting grows to 100 ms a time, and the station that asks most often is served before the others.
-    sqlite3_busy_handler(
-        db_, [](void*, int times) { return times * busyStep < busyMilliseconds ? sqlite3_sleep(busyStep) : 0; },
-        nullptr);
+    sqlite3_busy_handler(db_, waitForTurn, nullptr);
     sqlite3_db_config(db_, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     sqlite3_db_config(db_, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
     sqlite3_create_function(db_, "SORTKEY", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, sortKeyFunction, nullptr,
