@@ -116,10 +116,11 @@ void SaleWindow::total(bool other) {
     started_ = true;
     w_.focus(*list_);
     if (!headerComplete() || !readyForTotals() || !worthTotals()) return;
-    ReducedVat reduced(draft_);
-    if (reduced.offered() && ask("¿Paga factura con medios electrónicos?")) reduced.apply();
-    after_.totalling();
     const bool shortWindow = invoice() && dct->acc_totalcorto_fac != other;
+    ReducedVat reduced(draft_, shortWindow);
+    if (reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, "Mensaje al usuario"))
+        reduced.apply();
+    after_.totalling();
     if (const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_)) finished(end);
 }
 

@@ -53,8 +53,7 @@ void asSold(DetMovML& det, const DetMovML& sold) {
 }
 
 bool lacksSerials(const Line& line, const InventML& inv) {
-    return inv.usaserial && !inv.descrip1.str().starts_with('?') &&
-           Number(static_cast<int>(line.serials.size())) != line.det.cantidad;
+    return inv.usaserial && !inv.descrip1.str().starts_with('?') && !hasItsSerials(line);
 }
 
 void withoutAmounts(DetMovML& det) {

@@ -35,17 +35,12 @@ constexpr RoadRule roads[] = {
     {false, false, false, false},  // copied: seller and data come from the document
 };
 
-bool today(qv::Date birthday) {
-    const qv::Date now = qv::Date::today();
-    return birthday && birthday.month() == now.month() && birthday.dayOfMonth() == now.dayOfMonth();
-}
-
 Greeting greet(const ProCliML& pro) {
     Greeting greeting;
-    if (today(pro.fechanac)) greeting.birthdays.push_back("El cliente seleccionado está de cumpleaños..");
-    if (today(pro.fecnaccontacto))
+    if (isBirthday(pro.fechanac)) greeting.birthdays.push_back("El cliente seleccionado está de cumpleaños..");
+    if (isBirthday(pro.fecnaccontacto))
         greeting.birthdays.push_back("El contacto en el cliente seleccionado está de cumpleaños..");
-    if (today(pro.fecnacgerente))
+    if (isBirthday(pro.fecnacgerente))
         greeting.birthdays.push_back("El gerente en el cliente seleccionado está de cumpleaños..");
     greeting.alert = pro.mensafacturar.str();
     return greeting;
@@ -181,13 +176,12 @@ std::string warehouseRefused(std::string_view code) {
     return "El almacén " + std::string(code) + " no lleva existencias.|Use uno de los almacenes 01 a 05.";
 }
 
-bool isOccasional(const ProCliML& pro) { return pro.nombre.str().starts_with('?'); }
-
-Number balanceOf(const ProCliML& pro) {
-    ProCliML now = pro;
-    qv::reread(now);
-    return now.montodeb - now.montocre;
+bool isBirthday(qv::Date birthday) {
+    const qv::Date now = qv::Date::today();
+    return birthday && birthday.month() == now.month() && birthday.dayOfMonth() == now.dayOfMonth();
 }
+
+bool isOccasional(const ProCliML& pro) { return pro.nombre.str().starts_with('?'); }
 
 Balances balancesOf(std::string_view customer, qv::Date today) {
     OpenDocuments open(customer, {"FAC", "N/D", "GIRO"});

@@ -39,13 +39,11 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user = UserCho
 
 /** The lines get the taxes that their products and this customer pay now. */
 void taxAnew(Draft& draft);
+bool isBirthday(qv::Date birthday);  // today, by the clock
 /** His name begins with "?": name, address and phones are typed on each document. */
 bool isOccasional(const ProCliML& pro);
 /** Why a document cannot take this warehouse; empty = it can. */
 std::string warehouseRefused(std::string_view code);
-
-/** Debits less credits, read anew: another till may have sold meanwhile. */
-qv::Number balanceOf(const ProCliML& pro);
 
 /** Open invoices, debit notes and bills by age. Overdue = all but the first. */
 struct Balances {

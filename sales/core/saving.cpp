@@ -12,6 +12,7 @@
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "sales/core/account.h"
+#include "sales/core/customer.h"
 #include "sales/core/posting.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
@@ -171,7 +172,7 @@ void Saving::readCustomer() {
     if (!qv::get(ven_)) ven_.clear();
     cpd_.tipocli = pro_.tipocli;
     cpd_.tipopro = pro_.tipopro;
-    if (pro_.nombre.str().starts_with('?')) return;  // his data were typed
+    if (isOccasional(pro_)) return;  // his data were typed
     cpd_.nombre = pro_.nombre;
     cpd_.rif = pro_.rif;
     cpd_.nit = pro_.nit;

@@ -22,7 +22,7 @@ class CustomerChange {
     void taken(bool greeted = true);
     void add();
     bool confirm();
-    bool occasional() const { return !code_.empty() && pro_.nombre.str().starts_with('?'); }
+    bool occasional() const { return !code_.empty() && isOccasional(pro_); }
 
     Draft& draft_;
     ProCliML pro_;
@@ -69,8 +69,7 @@ void CustomerChange::buyer() {
 void CustomerChange::taken(bool greeted) {
     if (code_ == "..........") code_.clear();  // reserved: nobody's
     if (code_.empty()) return w_.focus(*codeField_);
-    const qv::Date born = pro_.fechanac, today = qv::Date::today();
-    if (greeted && born && born.month() == today.month() && born.dayOfMonth() == today.dayOfMonth())
+    if (greeted && isBirthday(pro_.fechanac))
         message("El cliente seleccionado está de cumpleaños..", Icon::info, "Felicitaciones");
     typed_.clear();
     w_.refresh();

@@ -216,7 +216,8 @@ bool FullTotals::dueStands() {
 
 void FullTotals::save() {
     if (refused(w_, *paid_, payment_.complaint()) || !issuedStands() || !dueStands()) return;
-    if (!creditGiven()) return w_.focus(*paid_);  // another till may have sold to him meanwhile
+    // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
+    if (end_.sale.refused.empty() && !creditGiven()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     if (glo->observacion) askObservations(draft_.obs);
     end_ = {saveAsking(draft_), false, copies_};

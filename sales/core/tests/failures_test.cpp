@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <fstream>
+#include <utility>
 
 #include "data/tables/cajam.h"
 #include "data/tables/hisprocli.h"

@@ -5,7 +5,7 @@ using namespace ui;
 namespace {
 
 class FullTotals : public Till {};
-INSTANTIATE_TEST_SUITE_P(, FullTotals, testing::Values(qv::Dialect::sqlite));
+ON_BOTH_DATABASES(FullTotals);
 
 }  // namespace
 

@@ -14,7 +14,7 @@ class ShortTotals : public Till {
         add(std::move(pro));
     }
 };
-INSTANTIATE_TEST_SUITE_P(, ShortTotals, testing::Values(qv::Dialect::sqlite));
+ON_BOTH_DATABASES(ShortTotals);
 
 }  // namespace
 
