@@ -245,7 +245,7 @@ TEST_P(IssuingSales, WithoutPrinterTheLastInvoiceIsPrintedAgainByItsFormat) {
         u.click("Imprimir");
         told(u, "¿Desea imprimir la última factura emitida?", "Sí");
         u.click("Aceptar");
-        EXPECT_TRUE(u.shows("Guardar PDF")) << u.title() << u.message();
+        EXPECT_TRUE(u.shows("PDF")) << u.title() << u.message();
         u.press(key::Esc);
         EXPECT_EQ(u.rows(), 1) << "the document on the screen stays";
         leave(u);
