@@ -59,7 +59,7 @@ void InventarioEtiquetas_Brw() {
         .column("Nivel 3", inv.lineainv, "s12");
     w.attributeSearches();
     w.command("&Imprimir", printLabels).icon("printer");
-    w.cancel("&Salir").icon("log-out");
+    w.cancel("&Salir");
     w.run();
 }
 
@@ -73,6 +73,6 @@ void InventarioConteo1_Brw() {
     rows.column("Conteo 1", inv.conteo1, dct->maskcant);
     typedDown(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::stores, .arrows = CellKey::typesOn},
               "Escriba lo contado: Enter guarda, las flechas guardan y pasan al siguiente producto.");
-    w.cancel("&Salir").icon("log-out");
+    w.cancel("&Salir");
     w.run();
 }

@@ -98,6 +98,7 @@ class GoodsForm {
     bool categoriesMissing();
     bool limitsWrong();
     void codeTyped();
+    void nameReached();
     void nameTyped();
     void natureTicked();
     template <class Work>
@@ -261,9 +262,7 @@ bool GoodsForm::demands(bool missing, Control& field, const std::string& words) 
 void GoodsForm::texts() {
     name_ = &w_.entry("Descripción 1:", inv_.descrip1);
     name_->needed("No se ha indicado la descripción del " + std::string(kind_.one) + ".");
-    name_->selected([this] {
-        if (!categoriesMissing() && adding_ && itself_) coming_ = comingCode(inv_);
-    });
+    name_->selected([this] { nameReached(); });
     name_->accepted([this] { nameTyped(); });
     auto& second = w_.entry("Descripción 2:", inv_.descrip2);
     auto& third = w_.entry("Descripción 3:", inv_.descrip3);
@@ -279,6 +278,13 @@ void GoodsForm::codeTyped() {
     if (w_.accepting() || !adding_ || inv_.codpro.empty()) return;
     if (const InventML other = productCoded(inv_.codpro); other.rid)
         w_.refuse(*code_, other.tipinv ? services.taken : products.taken);
+}
+
+void GoodsForm::nameReached() {
+    if (categoriesMissing() || !adding_) return;
+    if (itself_) return void(coming_ = comingCode(inv_));
+    const InventML other = productCoded(inv_.codpro);  // that another station stored since the code was typed
+    demands(other.rid && other.codigo == inv_.codigo, *level1_, "El producto ya existe para el departamento");
 }
 
 void GoodsForm::nameTyped() {

@@ -1,5 +1,6 @@
 #include "inventory/library.h"
 
+#include "data/lookups/lookups.h"
 #include "data/menu/registry.h"
 #include "data/tables/departml.h"
 #include "data/tables/grupos.h"

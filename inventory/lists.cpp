@@ -159,7 +159,7 @@ bool Servicios_Brw(Request request, InventML& inv) {
     });
     select.icon("check").hidden(!selecting).enableIf([&] { return rows.any(); });
     if (selecting) select.main(), rows.accepted([&] { w.post(select); }), w.go(before.codpro);
-    w.cancel("&Salir").icon("log-out");
+    w.cancel("&Salir");
     const bool chosen = w.run();
     if (!chosen) inv = before;
     return chosen || !selecting;

@@ -1,10 +1,7 @@
 #pragma once
 #include "runtime/windows/window.h"
 
-struct DepartML;
-struct Grupos;
 struct InventML;
-struct Lineas;
 
 /** The lists in which products and services are kept. */
 void Inventario_Brw();
@@ -22,11 +19,3 @@ void InventarioEtiquetas_Brw();
 void InventarioConteo1_Brw();
 /** Prices of one product after the other. */
 void Precios_Brw();
-
-/** Categories on their three levels. */
-bool Categoria1_Brw(ui::Request request, DepartML& dep);
-bool ArbolCategorias_FRM1(ui::Request request, DepartML& dep);
-bool Grupos_Brw(ui::Request request, Grupos& gru);
-bool Grupos_FRM(ui::Request request, Grupos& gru);
-bool Lineas_Brw(ui::Request request, Lineas& lin);
-bool Lineas_FRM(ui::Request request, Lineas& lin);

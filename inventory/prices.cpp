@@ -77,7 +77,7 @@ void Precios_Brw() {
         edit(rows, inv, Request::Change, [&](Request request) { return Cambiaprecio_Frm(request, inv, chosen); });
     });
     change.icon("pencil").enableIf([&] { return rows.any(); });
-    w.cancel("&Salir").icon("log-out");
+    w.cancel("&Salir");
 
     field.selected([&] {  // another one: the choice begins anew
         category.clear(), chosen = {}, order.variable().write(1);

@@ -2,6 +2,7 @@
 #include "data/lookups/lookups.h"
 #include "data/tables/departml.h"
 #include "data/tables/grupos.h"
+#include "data/tables/inventml.h"
 #include "data/tables/lineas.h"
 #include "runtime/windows/browse.h"
 
@@ -31,18 +32,89 @@ bool SelecLineas(Request request, Lineas& lin) {
     return w.run();
 }
 
-bool ArbolCategorias_FRM2(Request request, DepartML& dep) {
+namespace {
+
+/** From the menu one row is added at a time. On the way to a product the form stays for the next, and names may change. */
+enum class Opened { fromMenu, onTheWay };
+
+std::string inUse(const std::string& level) {
+    return "El (la) " + level + " seleccionado posee productos asociados no puede ser eliminado";
+}
+
+std::string titled(const std::string& level, const std::string& name) {
+    return name.empty() ? level : level + " · " + name;
+}
+
+bool department(Request request, DepartML& dep, Opened opened, const char* window = __builtin_FUNCTION()) {
     if (!dct->cat1) return false;  // the company does not use this level
-    const std::string name = dct->nomcat1.str();
-    Form w(name, request, dep);
-    w.titles("Agregando " + name, "Modificando " + name, name);
-    w.entry("Código:", dep.codigo, request == Request::Insert ? "s6" : "")
-        .needed("No ha indicado el código de " + name);
+    const std::string name = dct->nomcat1;
+    const bool few = opened == Opened::onTheWay && request == Request::Insert;
+    Form w(name, request, dep, window);
+    w.titles("Agregando " + name, "Modificando " + name, name).leaves("&Salir");
+    w.entry("Código:", dep.codigo, few ? "s6" : "").needed("No ha indicado el código de " + name);
     w.entry("Descripción:", dep.nombre, "s40").needed("No ha indicado la descripción de " + name);
     w.entry("Último número producto:", dep.contador, "n6b").hidden(!glo->codproau);
     w.entry("Clase:", dep.clase);
-    w.inUse("Hay productos con este código, no puede ser eliminado.");
-    w.stays().leaves("&Salir");
+    if (opened == Opened::fromMenu)
+        w.taken("Código de " + name + " ya existe.", true).inUse(inUse(name));
+    else
+        w.stays().inUse("Hay productos con este código, no puede ser eliminado.");
+    return w.run();
+}
+
+/** Levels 2 and 3 are a name each, and products hold it as a text. */
+template <class Row>
+struct Level {
+    const char *title, *afterName;  // in the title of its form
+    qv::Text<20> Dct::*name;
+    qv::Text<19> Row::*field;
+    qv::Text<19> InventML::*held;
+};
+constexpr Level<Grupos> second{"Nivel 2", "", &Dct::nomcat2, &Grupos::grupoinv, &InventML::grupoinv};
+constexpr Level<Lineas> third{"Nivel 3", "...", &Dct::nomcat3, &Lineas::lineainv, &InventML::lineainv};
+
+bool anyProductHolds(qv::Text<19> InventML::*field, const std::string& name) {
+    InventML inv;
+    qv::View products(inv);
+    products.only(inv.*field, std::string(name)).need({inv.*field});
+    while (products.next())
+        if ((inv.*field).str() == name) return true;  // the database lets letter case go
+    return false;
+}
+
+template <class Row>
+bool category(const Level<Row>& level, Request request, Row& row, Opened opened,
+              const char* window = __builtin_FUNCTION()) {
+    const std::string name = (*dct).*level.name, shown = name + (opened == Opened::fromMenu ? level.afterName : "");
+    Form w(name, request, row, window);
+    w.titles("Agregando " + shown, "Modificando " + shown, name).leaves("&Salir");
+    auto& field = w.entry(name + ":", row.*level.field).required();
+    if (opened == Opened::onTheWay) return w.keyMayChange().stays().run();
+    field.needed("No ha indicado el código de " + name);
+    w.keeps([&] { return anyProductHolds(level.held, row.*level.field) ? inUse(name) : ""; });
+    return w.run();
+}
+
+template <class Row>
+bool categories(const Level<Row>& level, Request request, Row& row, Opened opened, bool (*form)(Request, Row&),
+                const char* window = __builtin_FUNCTION()) {
+    const std::string name = (*dct).*level.name;
+    Browse w(opened == Opened::fromMenu ? titled(level.title, name) : name, request, row, {}, form, window);
+    w.rows.column("Nombre", row.*level.field);
+    w.locator();
+    if (opened == Opened::onTheWay) w.alwaysSelects();
+    return w.run();
+}
+
+}  // namespace
+
+bool ArbolCategorias_FRM1(Request request, DepartML& dep) { return department(request, dep, Opened::fromMenu); }
+bool ArbolCategorias_FRM2(Request request, DepartML& dep) { return department(request, dep, Opened::onTheWay); }
+
+bool Categoria1_Brw(Request request, DepartML& dep) {
+    Browse w(titled("Nivel 1", dct->nomcat1), request, dep, DepartML::keydep02, ArbolCategorias_FRM1);
+    w.rows.column("Código", dep.codigo).column("Nombre", dep.nombre, "s40");
+    w.locator();
     return w.run();
 }
 
@@ -55,36 +127,16 @@ bool SelDepartUpd(Request request, DepartML& dep) {
     return w.run();
 }
 
-/** Levels 2 and 3 are a name each. */
-template <class Row>
-static bool category(Request request, Row& row, qv::Variable field, const std::string& level, const char* window) {
-    Form w(level, request, row, window);
-    w.titles("Agregando " + level, "Modificando " + level, level);
-    w.entry(level + ":", field).required();
-    w.keyMayChange();
-    w.stays().leaves("&Salir");
-    return w.run();
-}
+bool Grupos_FRM(Request request, Grupos& gru) { return category(second, request, gru, Opened::fromMenu); }
+bool Lineas_FRM(Request request, Lineas& lin) { return category(third, request, lin, Opened::fromMenu); }
+bool GruposUpd_FRM(Request request, Grupos& gru) { return category(second, request, gru, Opened::onTheWay); }
+bool LineasUpd_FRM(Request request, Lineas& lin) { return category(third, request, lin, Opened::onTheWay); }
 
-template <class Row>
-static bool categories(Request request, Row& row, qv::Variable field, Label level, bool (*form)(Request, Row&),
-                       const char* window) {
-    Browse w(level, request, row, {}, form, window);
-    w.rows.column("Nombre", field);
-    w.locator();
-    w.alwaysSelects();
-    return w.run();
-}
-
-bool GruposUpd_FRM(Request request, Grupos& gru) {
-    return category(request, gru, gru.grupoinv, dct->nomcat2.str(), "GruposUpd_FRM");
-}
-bool LineasUpd_FRM(Request request, Lineas& lin) {
-    return category(request, lin, lin.lineainv, dct->nomcat3.str(), "LineasUpd_FRM");
-}
+bool Grupos_Brw(Request request, Grupos& gru) { return categories(second, request, gru, Opened::fromMenu, Grupos_FRM); }
+bool Lineas_Brw(Request request, Lineas& lin) { return categories(third, request, lin, Opened::fromMenu, Lineas_FRM); }
 bool GruposUpd_Brw(Request request, Grupos& gru) {
-    return categories(request, gru, gru.grupoinv, dct->nomcat2, GruposUpd_FRM, "GruposUpd_Brw");
+    return categories(second, request, gru, Opened::onTheWay, GruposUpd_FRM);
 }
 bool LineasUpd_Brw(Request request, Lineas& lin) {
-    return categories(request, lin, lin.lineainv, dct->nomcat3, LineasUpd_FRM, "LineasUpd_Brw");
+    return categories(third, request, lin, Opened::onTheWay, LineasUpd_FRM);
 }

@@ -85,6 +85,13 @@ bool LineasUpd_Brw(ui::Request request, Lineas& lin);
 bool ArbolCategorias_FRM2(ui::Request request, DepartML& dep);
 bool GruposUpd_FRM(ui::Request request, Grupos& gru);
 bool LineasUpd_FRM(ui::Request request, Lineas& lin);
+// The same from the menu
+bool Categoria1_Brw(ui::Request request, DepartML& dep);
+bool ArbolCategorias_FRM1(ui::Request request, DepartML& dep);
+bool Grupos_Brw(ui::Request request, Grupos& gru);
+bool Grupos_FRM(ui::Request request, Grupos& gru);
+bool Lineas_Brw(ui::Request request, Lineas& lin);
+bool Lineas_FRM(ui::Request request, Lineas& lin);
 
 // Customers and suppliers. As code fields: lookup(pro, SelecClientes).within(pro.tipreg, 1)
 struct ProCliML;

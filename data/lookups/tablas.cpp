@@ -67,8 +67,13 @@ void TablasAtributos() {
 
 bool SeleccDetalleTabla(Request request, TabDetalle& dta) {
     const std::string table = dta.codorgh;
+    TabHeader hta;
+    hta.codorgh = table;
+    qv::get(hta);
+    std::string title = table + "  " + hta.descrip;
     Browse w("Detalle de tablas", request, dta, TabDetalle::keydta01);
     w.rows.column("Código", dta.codorgd).only(dta.codorgh, table);
+    w.text("Tabla:", title).wide();
     w.rows.column("Descripción", dta.descrip);
     w.locator();
     return w.run();

@@ -226,3 +226,21 @@ TEST_P(GoodsFormOn, IsStoredAfterAnotherStationChangedThePrice) {
     const InventML now = read("A");
     EXPECT_EQ(now.precio1.text() + " " + now.utilprecio1.text() + " " + now.precio2.text(), "25.00 20.00 40.00");
 }
+
+TEST_P(GoodsFormOn, ShowsAKitWhoseCategoryAndPartAreGone) {
+    InventML kit = goods("K", "Juego");
+    kit.procompuesto = true;
+    qv::insert(kit);
+    ProPro rpp;
+    rpp.codpro = "K", rpp.codpropro = "GONE", rpp.cantidad = 2;
+    qv::insert(rpp);
+    connection->execute("DELETE FROM \"IVNIVEL1\"");
+    play([&] { Updateproductos(Request::View, kit); },
+         [](User& u) {
+             u.press(key::F6);
+             EXPECT_EQ(u.row(), "\tGONE\tProducto Desconocido\t2.00\t0.00\t0.00\t0.00");
+             u.click("Salir");
+             EXPECT_EQ(u.value("Mayor:"), "20.00");
+             u.click("Aceptar");
+         });
+}

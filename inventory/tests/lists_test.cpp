@@ -1,8 +1,12 @@
 #include <atomic>
 
+#include "data/lookups/lookups.h"
+#include "data/programs/programs.h"
 #include "data/tables/lineas.h"
 #include "data/tables/secusuml.h"
 #include "inventory/tests/goods.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/print/report.h"
 
 using namespace ui;
@@ -112,6 +116,49 @@ TEST_P(GoodsListsOn, ShowANewProductThatTheSearchWouldHide) {
              EXPECT_EQ(u.rows(), 5);
              u.press(key::Alt + 'S');
          });
+}
+
+TEST_P(GoodsListsOn, TakeAnyNonsenseInTheirSearches) {
+    const char* const texts[] = {"'\"; --", "%_", "\\", "[A]!", "zzzzzzzzzzññññññññññ??????????"};
+    play([] { Inventario_Brw(); },
+         [&](User& u) {
+             for (const char* field : {"Código", "Descripción", "Departamento", "Referencia", "Cod. Proveedor"}) {
+                 const auto search = [&](const std::string& text) {
+                     u.press(key::F2), u.click(field), u.burst("\n" + text + "\n");
+                     return u.rows();
+                 };
+                 for (const char* text : texts) EXPECT_EQ(search(text), 0) << field << text;
+                 u.press(key::Enter), u.press(key::Delete), u.press(key::Ctrl + 'C');
+                 EXPECT_EQ(search("***"), 4) << field;
+             }
+             for (const char* text : texts) u.burst(text), u.press(key::Enter);
+             u.click("Avanzada");
+             for (const char* text : texts) {
+                 u.click("Departamento:"), u.burst(text), u.click("Buscar");
+                 EXPECT_EQ(u.rows(2), 0) << text;
+             }
+             u.click("Salir"), u.click("Asistida");
+             for (const char* text : texts) u.click("Valor:"), u.burst(text), u.press(key::Enter);
+             u.click("Salir"), u.click("Salir");
+         });
+}
+
+TEST_P(GoodsListsOn, StartTheCalculatorsThatTheStationNames) {
+    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
+    host::Ini station(file);
+    station.set("Programas", "VlmCalcBC", "sin-instalar");
+    station.save();
+    offerCalculators();
+    play([] { Inventario_Brw(); },
+         [](User& u) {
+             u.press(key::Ctrl + key::Shift + 'C');
+             EXPECT_EQ(u.title(), "Productos");
+             u.press(key::Ctrl + key::Shift + 'F');
+             EXPECT_TRUE(u.message().starts_with("No se pudo abrir el programa «sin-instalar»"));
+             u.answer("Aceptar"), u.click("Salir");
+         });
+    offerCalculators(false);
+    std::filesystem::remove(file);
 }
 
 TEST_P(GoodsListsOn, DeleteNothingWithoutTheRight) {

@@ -1,10 +1,13 @@
+#include <mutex>
 #include <thread>
 
+#include "data/notify/notify.h"
 #include "data/tables/atributos.h"
 #include "data/tables/inventim.h"
 #include "inventory/goods.h"
 #include "inventory/tests/goods.h"
 #include "runtime/store/view.h"
+#include "tests/system/service.h"
 
 namespace {
 
@@ -184,4 +187,37 @@ TEST_P(SavingGoodsOn, StoreWhatBelongsToThemAsOne) {
     now.load("K");
     EXPECT_EQ(now.parts.rows.size(), 1U);
     EXPECT_EQ(now.attributes.rows.size(), 0U) << "those of the old category went with it";
+}
+
+TEST_P(SavingGoodsOn, TellSubscribersOnlyOfWhatWasStored) {
+    std::mutex lock;
+    std::vector<std::string> told;
+    const tests::Service service([&](const std::string& request) {
+        const std::lock_guard guard(lock);
+        if (const std::size_t at = request.find("Se modific"); at != request.npos)
+            told.push_back(request.substr(at, request.find(". Usuario") - at));
+        return tests::httpAnswer(R"({"status": 0, "token": "T"})");
+    });
+    ParameML par;
+    par.activarveltovigral = dct->activarveltovigral = true;
+    par.idveltovigral = 7, par.hostnotify = "http://127.0.0.1", par.puertonotify = service.port();
+    openNotifications(par);
+    add(goods("A", "Tornillo"));
+    const InventML shown = read("A");
+    InventML first = shown, late = shown;
+    first.precio3 = 21, first.costoant = 9, late.precio3 = 22;
+    changeGoods(first, shown, Prices(first), {});
+    EXPECT_THROW(changeGoods(late, shown, Prices(late), {}), qv::DbError);
+    const auto both = [&] {
+        const std::lock_guard guard(lock);
+        return told.size() >= 2;
+    };
+    for (int i = 0; i < 1000 && !both(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    closeNotifications();
+    EXPECT_EQ(
+        told,
+        (std::vector<std::string>{
+            "Se modificó el precio de producto con el código A, nombre Tornillo, precio anterior 20nuevo precio 21",
+            "Se modificó el costo anterior de producto con el código A, nombre Tornillo, costo anterior antes 10nuevo "
+            "costo anterior 9"}));
 }

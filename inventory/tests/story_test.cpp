@@ -2,6 +2,7 @@
 #include "data/company/company.h"
 #include "data/company/first_rows.h"
 #include "data/company/station.h"
+#include "data/lookups/lookups.h"
 #include "data/products/fields.h"
 #include "data/products/picker.h"
 #include "data/tables/departml.h"

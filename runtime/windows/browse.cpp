@@ -11,7 +11,7 @@
 namespace ui {
 namespace {
 
-/** The two fields that people know a row by: its code, and the first text after it. */
+/** The two fields that people know a row by: its code, and the first text after it that is no other code. */
 struct Names {
     int code = 0, name = -1;
 };
@@ -20,7 +20,9 @@ Names namesOf(const qv::Table& table) {
     const qv::Key* key = table.primary();
     Names names{key ? key->parts.back().column : 0, -1};
     for (int i = names.code + 1; i < static_cast<int>(table.columns.size()) && names.name < 0; ++i)
-        if (table.columns[static_cast<std::size_t>(i)].kind == qv::Kind::text) names.name = i;
+        if (const qv::Column& column = table.columns[static_cast<std::size_t>(i)];
+            column.kind == qv::Kind::text && !std::string_view(column.name).starts_with("COD"))
+            names.name = i;
     return names;
 }
 

@@ -23,6 +23,7 @@ void bench::fillProducts(Connection& connection) {
             inv.codigo = "D" + std::to_string(i % 30);
             inv.descrip1 = std::string(things[i % 8]) + " " + makes[i / 8 % 7] + " " + std::to_string(i * 31 % 9973);
             inv.codref = std::to_string(i);
+            inv.codigoprov = "PR-" + std::to_string(i * 13 % 9973);
             inv.precio1 = Number(i % 50'000, 2);
             insert(inv);
         }
