@@ -300,7 +300,6 @@ void GoodsForm::nameTyped() {
 // What kind of product it is
 
 void GoodsForm::nature() {
-    w_.group();
     const auto no = [](const bool& flag) { return [&flag] { return !flag; }; };
     w_.check("¿Activo?", inv_.activo);
     auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
