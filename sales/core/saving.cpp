@@ -167,7 +167,9 @@ std::string Saving::notOfItsInvoice() const {
 void Saving::readCustomer() {
     pro_.tipreg = 1;
     pro_.codigo = cpd_.codigo;
-    if (!qv::get(pro_)) throw qv::DbError(qv::Fail::refused, "El cliente " + cpd_.codigo.str() + " ya no existe.");
+    if (!qv::get(pro_))
+        throw qv::DbError(qv::Fail::refused, std::string(kind_.failure) + ". Error: El cliente " + cpd_.codigo.str() +
+                                                 " ya no existe.|Créelo de nuevo o elija otro, y totalice otra vez.");
     ven_.codven = cpd_.codven;
     if (!qv::get(ven_)) ven_.clear();
     cpd_.tipocli = pro_.tipocli;

@@ -103,11 +103,14 @@ TEST_P(Failures, ASaleWhoseAnswerWasLostIsNeitherChangedNorSavedAgain) {
     EXPECT_TRUE(draft.lines().empty());
 }
 
-TEST_P(Failures, AProductThatIsGoneIsNamed) {
+TEST_P(Failures, AProductOrCustomerThatIsGoneIsNamed) {
     Line gone = typed(draft, "P", 1);
     gone.det.codpro = "X";
     draft.put(gone);
     Payment payment(draft);
     EXPECT_EQ(saveSale(draft).refused,
               "Error leyendo producto : X|Ya no existe: borre el renglón y totalice de nuevo.");
+    draft.cpd.codigo = "C7";
+    EXPECT_EQ(saveSale(draft).refused,
+              "Creando factura. Error: El cliente C7 ya no existe.|Créelo de nuevo o elija otro, y totalice otra vez.");
 }
