@@ -63,7 +63,7 @@ bool Entry::editing() const { return editor_ && !editor_->isHidden(); }
 
 void Entry::show(const QString& text) {
     text_ = text;
-    if (!editing()) return;
+    if (!editing()) return update();
     editor_->setText(text);
     select();
 }

@@ -2,12 +2,42 @@
 
 #include <filesystem>
 #include <fstream>
+#include <QEvent>
 
 #include "runtime/windows/driver.h"
+#include "runtime/windows/parts.h"
 
 using namespace ui;
 using qv::Date;
 using Amount = qv::Decimal<2>;
+
+// Pictures of the window paint everything anew, so they would not show this.
+TEST(Controls, AFieldWithoutTheFocusIsPaintedWhenItsVariableChanges) {
+    struct Paints : QObject {
+        int count = 0;
+        bool eventFilter(QObject*, QEvent* event) override { return count += event->type() == QEvent::Paint, false; }
+    };
+    Amount total;
+    int painted = 0;
+    const auto form = [&] {
+        Paints paints;
+        Window w("Campos");
+        auto& add = w.button("Sumar", [&] { paints.count = 0, total = total + 1; });
+        auto& field = w.entry("Total:", total);
+        w.opened([&] {
+            field.state().widget->window()->setUpdatesEnabled(true);
+            field.state().widget->installEventFilter(&paints);
+        });
+        w.closing([&] { painted = paints.count; });
+        w.focus(add);
+        w.run();
+    };
+    play(form, [](User& u) {
+        u.wait(50), u.press(key::Space), u.wait(50);
+        u.press(key::Esc);
+    });
+    EXPECT_GT(painted, 0);
+}
 
 TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
     Amount price;
