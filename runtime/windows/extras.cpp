@@ -60,6 +60,8 @@ void dock(Window& window) { window.state().docked = true; }
 
 void onScan(Control& field, Hook<bool(const std::string&)> handler) { field.state().scanned = std::move(handler); }
 
+std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
+
 // Opacity
 
 void setOpacity(Window& window, double percent) {

@@ -58,6 +58,9 @@ void dock(Window& window);
 /** What was typed before Enter is offered as a barcode first. True: it was one, and the field keeps its value. */
 void onScan(Control& field, Hook<bool(const std::string&)> handler);
 
+/** What stands in a field now, accepted or not: in Window::computed it searches letter by letter. */
+std::string typedIn(Control& field);
+
 /**
  * How much of a window covers what lies below: 90 lets a tenth through. It can come and go in steps of a hundredth of a
  * second; without steps it does so at once.

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "runtime/print/screen/clauses.h"
-#include "runtime/windows/window.h"
+#include "runtime/windows/extras.h"
 
 namespace print {
 namespace {
@@ -131,7 +131,7 @@ const Datum* chooseDatum(const Draft& draft, const std::string& title, const std
     if (all.empty()) return message("Este reporte no tiene ningún dato de esa clase.", Icon::info), nullptr;
     rows = all;
 
-    std::string sought;
+    std::string sought, listed;
     Window w(title, "DatoFormato");
     auto& search = w.entry("&Buscar:", sought).wide().tip("Un dato o su valor");
     auto& list = w.list(row, rows);
@@ -141,9 +141,10 @@ const Datum* chooseDatum(const Draft& draft, const std::string& title, const std
     list.rows(11).typesInto(search);
     auto& ok = w.ok("&Elegir").enableIf([&] { return list.any(); });
     w.cancel();
-    search.touched().accepted([&] {
-        if (w.accepting()) return;
-        const auto holds = [wanted = plainName(sought)](const std::string& text) {
+    w.computed([&] {
+        if (typedIn(search) == listed) return;
+        listed = typedIn(search);
+        const auto holds = [wanted = plainName(listed)](const std::string& text) {
             return plainName(text).find(wanted) != text.npos;
         };
         rows.clear();

@@ -6,7 +6,7 @@ namespace print {
 namespace {
 
 using Spot = Draft::Spot;
-constexpr int narrowest = 500, gap = 200;
+constexpr int narrowest = 500, gap = 200, deepestIndent = 1000;
 
 /** The texts on the first or the last line of a band. */
 std::vector<Spot> lineOf(const Format& format, int band, bool first) {
@@ -67,12 +67,24 @@ int overlap(const Column& column, const Box& box) {
 }
 int middle(const Column& column) { return column.left + column.width / 2; }
 
+/** Serials, discounts, the parts of a kit: texts of any detail that begin where the column does, or are indented. */
+void gatherUnder(const Format& format, const std::vector<Spot>& first, Column& column) {
+    for (const Spot& spot : spotsOf(format)) {
+        const Object& other = objectOf(format, spot);
+        if (bandOf(format, spot.band).kind != "detail" || other.kind != "text" || std::ranges::count(first, spot))
+            continue;
+        Box box = other.box;
+        box.left -= column.left;
+        if (box.left >= 0 && box.left < std::min(deepestIndent, column.width)) column.under.emplace_back(spot, box);
+    }
+}
+
 }  // namespace
 
 std::vector<Column> columnsOf(const Format& format) {
-    const std::vector<Spot> titles = titlesOf(format);
+    const std::vector<Spot> titles = titlesOf(format), texts = lineOf(format, detailOf(format), true);
     std::vector<Column> columns;
-    for (const Spot& text : lineOf(format, detailOf(format), true)) {
+    for (const Spot& text : texts) {
         const Box& own = objectOf(format, text).box;
         Column& column = columns.emplace_back(Column{text, {}, own.left, own.width});
         for (const Spot& spot : spotsOf(format)) {
@@ -81,6 +93,7 @@ std::vector<Column> columnsOf(const Format& format) {
                              other.box.right() == own.right() && other.box.width == own.width;
             if (sum || (std::ranges::count(titles, spot) && inLine(own, other.box))) column.with.push_back(spot);
         }
+        if (!column.with.empty()) gatherUnder(format, texts, column);  // on a label or a cheque each stands alone
     }
     std::ranges::stable_sort(columns, {}, &Column::left);
     return columns;
@@ -96,6 +109,12 @@ void place(Format& format, const Column& column) {
     all.push_back(column.text);
     for (const Spot& spot : all)
         objectOf(format, spot).box.left = column.left, objectOf(format, spot).box.width = column.width;
+    const Sheet sheet = sheetOf(format);
+    for (const auto& [spot, from] : column.under) {
+        Box& box = objectOf(format, spot).box;
+        box.left = column.left + from.left;
+        box.width = std::clamp(sheet.width - sheet.left - sheet.right - box.left, 0, from.width);
+    }
 }
 
 void moveEdge(Format& format, std::vector<Column> columns, std::size_t column, int by) {

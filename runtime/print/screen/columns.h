@@ -8,6 +8,7 @@ struct Column {
     Draft::Spot text;
     std::vector<Draft::Spot> with;
     int left, width;
+    std::vector<std::pair<Draft::Spot, Box>> under = {};  // further lines of a row, as they stand from `left`
     int right() const { return left + width; }
 };
 

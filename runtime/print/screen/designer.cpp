@@ -13,6 +13,7 @@
 #include "runtime/print/screen/properties.h"
 #include "runtime/print/screen/steps.h"
 #include "runtime/print/texts.h"
+#include "runtime/windows/extras.h"
 #include "runtime/windows/layout.h"
 
 namespace print {
@@ -190,7 +191,8 @@ void Designer::run() {
     tools(w);
     w.band();
     w.column(4);
-    w.entry("&Buscar:", data_.sought).wide().size(100).tip("Un dato o su valor").touched();
+    std::string sought;
+    auto& search = w.entry("&Buscar:", sought).wide().size(100).tip("Un dato o su valor");
     auto& data = w.canvas(data_);
     w.column(12);
     auto& board = w.canvas(board_);
@@ -200,7 +202,7 @@ void Designer::run() {
     dataFor(data, board);
     keys(w, board);
     board_.picture = [this] { properties_.choosePicture(draft_.chosen.front()); };
-    w.computed([this] { properties_.follow(); });
+    w.computed([&] { data_.sought = typedIn(search), properties_.follow(); });
     w.closing([this] { return leave(); });
     w.focus(board);
     w.run();

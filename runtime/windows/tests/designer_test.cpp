@@ -7,6 +7,7 @@
 #include <QWindow>
 
 #include "runtime/host/folders.h"
+#include "runtime/print/screen/columns.h"
 #include "runtime/print/screen/output.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/windows/driver.h"
@@ -273,6 +274,25 @@ TEST_F(Design, ColumnsChangePlacesAndShareTheirEdge) {
     EXPECT_LT(detail[1].box.width, 9000);
     EXPECT_EQ(detail[0].box.left - detail[1].box.right(), 500);
     EXPECT_EQ(detail[0].box.right(), 13500);
+}
+
+TEST(Columns, WhatIsWrittenUnderADescriptionGoesWithIt) {
+    print::Format format = print::Format::read(R"fmt(report 1
+page letter margin=15
+band page-header 6
+  text 0 0 20 4 "Código"
+  text 22 0 80 4 "Descripción"
+band detail 10
+  text 0 0 20 5 "{CODIGO}"
+  text 22 0 80 5 "{NOMBRE}"
+  text 22 5 160 5 "{SERIALES}"
+band detail 5
+  text 27 0 60 5 "{PARTE}")fmt");
+    print::moveEdge(format, print::columnsOf(format), 0, 1000);
+    const print::Box serials = format.bands[1].objects[2].box;
+    EXPECT_EQ(serials.left, 3200);
+    EXPECT_EQ(serials.right(), 18590);  // not beyond the margin
+    EXPECT_EQ(format.bands[2].objects[0].box.left, 3700);
 }
 
 TEST_F(Design, RowsAreGroupedByADatumInOneStep) {
