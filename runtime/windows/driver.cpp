@@ -197,7 +197,7 @@ void User::type(std::string_view text) {
 
 void User::press(int key) {
     stage_.turn([&] {
-        const int plain = key & ~key::Shift;
+        const int plain = key & ~(key::Shift | key::Alt);  // as keyboards do
         stage_.send(key, plain < 128 && plain >= 32 ? QString(QChar(plain)).toLower() : QString());
     });
 }

@@ -6,7 +6,7 @@
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
 
-/** What a key does, in the order in which it is offered: handlers, aliases, the control's own, letters, moving on. */
+/** What a key does, in the order in which it is offered: handlers, aliases, letters, the control's own, moving on. */
 namespace ui {
 namespace {
 
@@ -99,9 +99,12 @@ void Panel::take(QKeyEvent& typed) {
         state_.focus->widget->key(typed);
         return;
     }
+    // With Alt a letter still brings its text, which no list, memo or field is to take as typed.
+    const bool inMenu = c && (c->part == Part::menu || c->part == Part::cascade);
+    if (key & key::Alt && typed.key() < Qt::Key_Escape && !inMenu)
+        return void(reach(static_cast<char16_t>(key & 0xFFFF)));
     if (own && c->widget->key(typed)) return;
     if (typed.key() == Qt::Key_Alt) return goToBar();
-    if (key & key::Alt && reach(static_cast<char16_t>(key & 0xFFFF))) return;
     switch (key) {
         case key::Enter:
             if (c && c->part == Part::list && c->accepted) return press(*c);

@@ -134,6 +134,28 @@ TEST(Lists, AUserMovesSearchesMarksAndTypesIntoRows) {
     EXPECT_GE(moves, 4);
 }
 
+TEST(Lists, AltAndALetterGoToTheButtonAndAreNeverTyped) {
+    auto all = items(5);
+    Item item;
+    std::string note;
+    int presses = 0;
+    play(
+        [&] {
+            Window w("Productos");
+            w.list(item, all).column("Código", item.code);
+            w.entry("&Nota:", note);
+            w.command("&Modificar", [&] { ++presses; });
+            w.run();
+        },
+        [&](User& u) {
+            u.press(key::Alt + 'M');
+            EXPECT_EQ(presses, 1);
+            u.press(key::Alt + 'N'), u.press(key::Alt + 'X');
+            EXPECT_EQ(u.value("Nota:"), "");
+            u.press(key::Esc);
+        });
+}
+
 TEST(Lists, RowsAreDraggedToAnotherList) {
     auto free = items(5);
     std::vector<Item> chosen;
