@@ -26,6 +26,12 @@ namespace {
 
 constexpr const char *noCode = "No ha indicado el código", *noPhone = "Indique el número telefónico";
 
+/** A caption that the company chooses. */
+std::string named(const qv::TextField& name, const char* otherwise) {
+    const std::string own(qv::clip(name.str()));
+    return own.empty() ? otherwise : own.ends_with(':') ? own : own + ':';
+}
+
 bool pickTariff(Request request, SERBaremosA& bara) {
     Browse w("Baremos", request, bara);
     w.rows.column("Nombre", bara.nombrebaremo);
@@ -180,9 +186,6 @@ void CustomerForm::address() {
 }
 
 void CustomerForm::regions() {
-    const auto named = [](const qv::TextField& name, const char* otherwise) {
-        return name.empty() ? std::string(otherwise) : name.str();
-    };
     w_.entry(named(dct->nomdetdir1, "País:"), pro_.nombreegeo1).lookup(eng1_, SelectRegion1_Brw);
     state_ = &w_.entry(named(dct->nomdetdir2, "Estado:"), pro_.nombreegeo2)
                   .beside()
@@ -214,12 +217,12 @@ void CustomerForm::seller() {
 }
 
 void CustomerForm::taxIds() {
-    rif_ = &w_.entry(glo->idfiscal + ":", pro_.rif).required().selected([this] {
+    rif_ = &w_.entry(named(glo->idfiscal, "Id. fiscal:"), pro_.rif).required().selected([this] {
         if (!pro_.codzon.empty() || w_.back()) return;
         if (!Zonas_Brw(Request::Select, zon_)) return w_.focus(*zone_);
         pro_.codzon = zon_.codzon;
     });
-    w_.entry(glo->idfiscal2 + ":", pro_.nit).beside();
+    w_.entry(named(glo->idfiscal2, "Id. fiscal 2:"), pro_.nit).beside();
 }
 
 void CustomerForm::types() {

@@ -44,7 +44,7 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     picture.on(key::Delete, [file] { file.clear(); }).enableIf([file] { return !file.empty(); });
     const auto find = [file, of] {
         std::string path = folder();
-        if (chooseFile(path, of.title, "Todos los archivos (*)")) keep(file, path);
+        if (chooseFile(path, of.title, "Imágenes (*.jpg *.jpeg *.png *.bmp *.gif)")) keep(file, path);
     };
     const auto shoot = [&w, &code, file, of] {
         const std::string name(qv::clip(code.variable().read().text));

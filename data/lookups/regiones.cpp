@@ -38,16 +38,16 @@ List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, 
     w.group();
     List& rows = w.list(row);
     rows.column(level, name).width(22);  // the three fit on a small screen
-    rows.rows(12);
+    rows.rows(11);
     const auto button = [&](const char* caption, Request request) -> Control& {
         const auto pressed = [&rows, &row, form, request] {
             edit(rows, row, request, [&](Request wanted) { return form(wanted, row); });
         };
-        return w.button(caption, pressed).size(88);
+        return w.button(caption, pressed);
     };
-    auto& add = button("Agregar", Request::Insert).enableIf(std::move(parent));
-    auto& change = button("Modificar", Request::Change).beside();
-    maintain(rows, add, change, button("Borrar", Request::Delete).beside());
+    auto& add = button("Agregar", Request::Insert).icon("plus").wide().enableIf(std::move(parent));
+    auto& change = button("Modificar", Request::Change).icon("pencil").wide();
+    maintain(rows, add, change, button("Borrar", Request::Delete).icon("trash-2").wide().beside());
     return rows;
 }
 

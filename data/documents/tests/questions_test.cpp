@@ -1,9 +1,8 @@
 #include "data/documents/questions.h"
 
-#include <gtest/gtest.h>
-
 #include "data/company/session.h"
 #include "runtime/windows/driver.h"
+#include "tests/shop.h"
 
 using namespace ui;
 
@@ -18,6 +17,33 @@ TEST(TaxRegime, IsTheChoiceHoweverTheWindowCloses) {
              u.press(key::Esc);
          });
     EXPECT_EQ(regime, 2);
+}
+
+TEST(Consent, IsForOneActionAndOfWhoHasItsRight) {
+    const tests::EmptyShop shop;
+    shop.create({"SecUsuML"});
+    SecUsuML sec;
+    sec.prime();
+    sec.coduser = "JEFA", sec.clave = "SECRETA", sec.zommrptdefault = 100;
+    sec.accgaveta = true, sec.permitefacconvencidas = false;
+    qv::insert(sec);
+    glo->coduser = "CAJA1";
+    std::string by;
+    play([&] { EXPECT_TRUE(Clave(&by)); }, [](User& u) { u.type("JEFA\nsecreta\n"); });
+    EXPECT_EQ(by, "JEFA");
+    play([] { EXPECT_FALSE(Clave()); },
+         [](User& u) {
+             u.type("JEFA\n");
+             u.press(key::Esc);
+         });
+    play([] { EXPECT_FALSE(ClaveFac()); },
+         [](User& u) {
+             u.type("JEFA\n");
+             EXPECT_NE(u.message().find("facturas vencidas"), std::string::npos) << u.message();
+             u.answer("Aceptar");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(glo->coduser, "CAJA1");
 }
 
 TEST(SecondCurrency, IsATextForFormats) {
