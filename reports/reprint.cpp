@@ -91,14 +91,16 @@ void Documents::choice() {
 }
 
 void Documents::headers() {
-    headers_ = &w_.list(cpd_, CpdocuML::keycpd12).only(cpd_.tipreg, 1).only(cpd_.tiptran, std::string());
-    if (has(Reprint::dates)) {
-        headers_->view().name("DESDE", listed_.from).name("HASTA", listed_.to);
-        headers_->view().sort({{cpd_.numref}, {cpd_.fecemis}});  // not by a key: a few days are found by their dates
-        headers_->where("fechas", "CPD:FECEMIS>=DESDE AND CPD:FECEMIS<=HASTA AND CPD:TIPODOC=0");
-    }
+    const bool dated = has(Reprint::dates);
+    headers_ = &w_.list(cpd_, dated ? CpdocuML::keycpd09 : CpdocuML::keycpd12);
+    headers_->only(cpd_.tipreg, 1).only(cpd_.tiptran, std::string());
     headers_->column("Tipo", cpd_.tiptran).width(7);
     headers_->column("Número", cpd_.numref).width(8);
+    if (dated) {
+        constexpr const char* byNumber = "+CPD:NUMREF,+CPD:FECEMIS";  // no key's order: a few days are found by date
+        headers_->orderBy(byNumber).view().order(byNumber).name("DESDE", listed_.from).name("HASTA", listed_.to);
+        headers_->where("fechas", "CPD:FECEMIS>=DESDE AND CPD:FECEMIS<=HASTA AND CPD:TIPODOC=0");
+    }
     headers_->column("Fecha", cpd_.fecemis, "d06");
     headers_->column(of_.party, cpd_.nombre).width(30);
     headers_->column("Monto", cpd_.montotot).width(12);
@@ -146,7 +148,7 @@ void Documents::list() {
     listed_ = typed_;
     std::string any;
     for (const std::string& kind : kinds()) any += (any.empty() ? "CPD:TIPTRAN='" : " OR CPD:TIPTRAN='") + kind + "'";
-    headers_->view().any(cpd_.tiptran).where("tipos", kinds().size() > 1 ? any : "");
+    headers_->view().any(cpd_.tiptran);
     if (kinds().size() == 1) headers_->only(cpd_.tiptran, std::string(kinds().front()));
     headers_->empty("No hay documentos").restart();
     w_.focus(*headers_);

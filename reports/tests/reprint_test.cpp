@@ -119,6 +119,10 @@ TEST_P(ReprintOn, NumbersAreFoundOrItIsSaidWhyNot) {
              search("000099");
              EXPECT_EQ(u.message(), "Número del documento no existe");
              u.answer("Aceptar");
+             u.heading("Número"), u.heading("Número");
+             u.click("Procesar");
+             EXPECT_NE(u.row().find("000042"), std::string::npos) << "the newest first, as the user sorted them";
+             u.press(key::End);
              search("000042");
              EXPECT_NE(u.row().find("000042"), std::string::npos) << u.row();
              u.click("Salir");
