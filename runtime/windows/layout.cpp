@@ -281,11 +281,12 @@ std::vector<int> columnWidths(const std::vector<Box*>& columns, int width) {
     const int all = std::accumulate(weights.begin(), weights.end(), 0);
     std::vector<int> widths;
     for (int w : weights) widths.push_back(room * w / all);
-    for (std::size_t i = 0; i < columns.size(); ++i) {  // what is too narrow takes from the widest
+    for (std::size_t i = 0; i < columns.size(); ++i) {  // what is too narrow takes from the widest other
         const int lack = leastWidth(*columns[i]) - widths[i];
         if (lack <= 0) continue;
+        const int own = std::exchange(widths[i], 0);
         *std::max_element(widths.begin(), widths.end()) -= lack;
-        widths[i] += lack;
+        widths[i] = own + lack;
     }
     widths.back() += room - std::accumulate(widths.begin(), widths.end(), 0);
     return widths;
@@ -462,7 +463,9 @@ int heightFor(const Box& box, int width) {
         case Box::band:
             return bandHeight(parts, width);
         case Box::pages:
-            for (Box* part : parts) height = std::max(height, heightFor(*part, width - barWidth(box)));
+            for (Box* part : parts)
+                if (part == openPage(box) || !box.controls[0]->window.layout->openPageAlone)
+                    height = std::max(height, heightFor(*part, width - barWidth(box)));
             return std::max(height + barHeight(box), box.controls[0]->widget->wished().height());
         default:
             return stackHeight(parts, width);

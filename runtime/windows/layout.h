@@ -46,7 +46,8 @@ class Layout {
     void add(ControlState& control);
 
     Box top{Box::area};
-    bool tools = false;  // of a full window: its first band stands beside the title, close together
+    bool openPageAlone = false;  // counts for the height, while it is arranged: a short one scrolls for no other
+    bool tools = false;          // of a full window: its first band stands beside the title, close together
 
   private:
     void enter(Box& area);

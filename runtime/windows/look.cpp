@@ -93,6 +93,12 @@ static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& col
     return start;
 }
 
+const QFont& fitting(const QString& amount, int room, int size, Weight weight) {
+    constexpr int smallest = 10;
+    while (size > smallest && width(amount, font(size, weight)) > room) --size;
+    return font(size, weight);
+}
+
 void text(QPainter& p, const QRect& r, const QString& text, const QColor& colour, const QFont& font,
           Qt::Alignment side) {
     if (!text.isEmpty()) write(p, r, text, colour, font, side);

@@ -40,6 +40,8 @@ void start();
 enum Weight { regular = QFont::Normal, medium = QFont::Medium, semibold = QFont::DemiBold };
 const QFont& font(int pixels = textSize, Weight weight = regular);
 int width(const QString& text, const QFont& font);
+/** An amount is never cut: it gets smaller. */
+const QFont& fitting(const QString& amount, int room, int size = textSize, Weight weight = regular);
 
 /** Where letters stand in a row: capitals lie in the middle, and captions and fields beside each other share the line. */
 int baseline(const QRect& r, const QFont& font);

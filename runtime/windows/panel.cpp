@@ -4,6 +4,7 @@
 #include <QCoreApplication>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
@@ -332,6 +333,8 @@ void Panel::arrangeAll() {
         inner.setBottom(inner.bottom() - commands.height() - aboveCommands);
     }
     if (state_.icon != Icon::none) inner.setLeft(inner.left() + iconWidth);
+    const bool tooHigh = heightFor(state_.layout->top, inner.width()) > inner.height();
+    const QScopedValueRollback meanwhile(state_.layout->openPageAlone, tooHigh);
     const int height = heightFor(state_.layout->top, inner.width());
     if (state_.icon != Icon::none && height < iconHeight) inner.setTop(inner.top() + (iconHeight - height) / 2);
     const bool scrolls = height > inner.height();

@@ -172,7 +172,8 @@ void Entry::paintEvent(QPaintEvent*) {
     look::field(p, box(), {.focus = control.focused, .enabled = open, .refused = control.refused});
     if (!editing()) {
         const QString shown = control.password ? QString(text_.size(), QChar(0x2022)) : text_;
-        look::text(p, textPlace(), shown, control.enabled ? look::ink : look::caption, look::font(),
+        const QFont& font = control.picture.number() ? look::fitting(shown, textPlace().width()) : look::font();
+        look::text(p, textPlace(), shown, control.enabled ? look::ink : look::caption, font,
                    control.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
     }
     if (!control.pick) return;

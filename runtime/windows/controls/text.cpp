@@ -50,17 +50,17 @@ class Text : public Widget {
         if (left) look::icon(p, {0, 0, 18, height()}, words(control.icon), colour, 18);
         p.setFont(look::font());
         p.setPen(colour);
-        p.drawText(rect().adjusted(left, 0, 0, 0), Qt::TextWordWrap | Qt::AlignVCenter, text_);
+        const auto side = heightFor(width()) > height() + 4 ? Qt::AlignTop : Qt::AlignVCenter;  // its beginning is seen
+        p.drawText(rect().adjusted(left, 0, 0, 0), Qt::TextWordWrap | side, text_);
     }
 
   private:
-    static constexpr int lineHeight = 21, iconWidth = 26, smallest = 10;
+    static constexpr int lineHeight = 21, iconWidth = 26;
 
     int figures() const { return control.window.touch ? 42 : control.window.full ? 30 : 24; }
-    const QFont& fitting(int size, look::Weight weight) const {  // an amount is never cut: it gets smaller
+    const QFont& fitting(int size, look::Weight weight) const {
         const bool amount = control.part == Part::total || control.picture.number();
-        while (amount && size > smallest && look::width(text_, look::font(size, weight)) > width()) --size;
-        return look::font(size, weight);
+        return amount ? look::fitting(text_, width(), size, weight) : look::font(size, weight);
     }
 
     QString text_;
