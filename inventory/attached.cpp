@@ -57,9 +57,9 @@ AttachedPages::AttachedPages(Window& w, Request request, InventML& inv, Belongin
 void AttachedPages::attributes() {
     w_.tab("&3) Atributos del producto");
     w_.group();
-    w_.text("Descripción:", inv_.descrip1);
-    w_.text("Código:", inv_.codpro).beside();
+    w_.text("Código:", inv_.codpro);
     w_.text("Unidad:", inv_.unidad).beside();
+    w_.text("Descripción:", inv_.descrip1);
     for (qv::Variable line : {qv::Variable(inv_.descrip2), qv::Variable(inv_.descrip3)})
         w_.text("", line).showIf([line] { return !line.empty(); });
     values_ = &w_.list(pca_, with_.attributes.rows).rows(8).empty("«Aplicar» trae los atributos de su " + levelName(1));

@@ -49,7 +49,8 @@ void InventarioEtiquetas_Brw() {
     ProductBrowse w("Impresión etiquetas inventario", inv);
     List& rows = w.products({By::code, By::name});
     w.icon();
-    keepWidth(rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s50"), 28);
+    keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
+    keepWidth(rows.column("Descripción", inv.descrip1, "s50"), 28);
     rows.column("Existencias", w.stock, dct->maskcant).orderBy(byTotalStock);
     rows.column("Cantidad", inv.marca, "n2b").width(9);
     typedDown(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::typesOn, .arrows = CellKey::drops},

@@ -190,10 +190,10 @@ void GoodsForm::ownCategories() {
 void GoodsForm::general() {
     if (paged()) w_.tab("&1) Datos Generales");
     w_.dense();
-    w_.column(paged() ? 8 : 9);
+    w_.column(8);
     identity();
     if (kind_.made) nature();
-    w_.column(11);
+    w_.column(12);
     kind_.oneCost ? serviceCost() : costs();
     priceRows();
     if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");

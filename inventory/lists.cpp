@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/company/texts.h"
 #include "data/products/codes.h"
+#include "data/products/fields.h"
 #include "data/products/information.h"
 #include "data/products/list.h"
 #include "data/tables/secusuml.h"
@@ -112,7 +113,7 @@ void Inventario_Brw() {
     ProductBrowse w("Productos", inv);
     List& rows = w.products({By::code, By::name, By::reference});
     w.icon();
-    rows.column("Código", inv.codpro, "s15");
+    keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
     keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
     rows.column("Referencia", inv.codref, "s12");
     rows.column("Nivel 1", inv.codigo, "s6")

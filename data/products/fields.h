@@ -15,6 +15,9 @@ inline constexpr std::array fromFields{&InventML::descala1, &InventML::descala2,
 inline constexpr std::array toFields{&InventML::hescala1, &InventML::hescala2, &InventML::hescala3};
 inline constexpr std::array commissionFields{&InventML::montocom1, &InventML::montocom2, &InventML::montocom3};
 
+/** Characters that a column needs to show the code of a bar code whole. */
+inline constexpr int barCode = 16;
+
 /** The order of a list by what all warehouses hold together. */
 inline constexpr const char* byTotalStock =
     "+INV:EXISTENCIA&INV:EXISTENCIA2&INV:EXISTENCIA3&INV:EXISTENCIA4&INV:EXISTENCIA5";

@@ -42,9 +42,10 @@ struct Product {
     qv::Decimal<3, 17> stock;
 };
 
+/** Above all pages. */
 void names(Window& w, InventML& inv) {
-    w.text("Código:", inv.codpro);
-    w.text("Descripción:", inv.descrip1).size(300);
+    w.text("Código:", inv.codpro).tone(Tone::accent);
+    w.text("Descripción:", inv.descrip1);
     for (const auto line : {&inv.descrip2, &inv.descrip3})
         if (!line->empty()) w.text("", *line);
 }
@@ -52,16 +53,15 @@ void names(Window& w, InventML& inv) {
 void general(Window& w, Product& p) {
     InventML& inv = p.inv;
     w.column(5);
-    w.image(inv.foto).size(0, 130).hidden(inv.foto.empty());
+    w.image(inv.foto).size(0, 110).hidden(inv.foto.empty());
     w.group();
-    names(w, inv);
-    w.text(levelName(1) + ":", p.category);
+    w.text(levelName(1) + ":", p.category).size(240);
     w.text(levelName(2) + ":", inv.grupoinv);
     w.text(levelName(3) + ":", inv.lineainv);
     w.text("Referencia:", inv.codref);
     w.text("Código fabricante:", inv.codfabricante);
-    w.text("Unidad Empaque:", inv.unidad);
-    w.text("Cantidad:", inv.cantempaque, "n11.2").beside();
+    w.text("Unidad Empaque:", inv.unidad).size(50);
+    w.text("Cantidad:", inv.cantempaque, "n11.2").size(70).beside();
     w.text("Tipo Producto:", p.origin);
     const std::pair<bool, const char*> marks[] = {{inv.usaserial, "Con seriales"},
                                                   {inv.usaserial && inv.garantia, "Seriales con garantía"},
@@ -175,6 +175,7 @@ void ConsultaInfoProducto(const std::string& product) {
     const qv::Date today = qv::Date::today();
 
     Window w("Consultando Producto");
+    names(w, p.inv);
     w.tab("&1) Datos Generales");
     general(w, p);
     w.column(6);
@@ -183,9 +184,6 @@ void ConsultaInfoProducto(const std::string& product) {
     w.tab("&2) Existencias-Impuestos");
     stockAndTaxes(w, p);
     w.tab("&3) Atributos del producto");
-    w.group();
-    names(w, p.inv);
-    w.text("Unidad:", p.inv.unidad);
     List& attributes = w.list(pca, AtributosxProducto::keypca01);
     attributes.view().join(atr, {{atr.id, pca.id}}).only(pca.codpro, p.inv.codpro.str());
     attributes.column("Código", pca.id, "n06b");

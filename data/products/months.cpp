@@ -138,8 +138,8 @@ void InfoEstadisticaProducto(const std::string& product, int wanted) {
     const auto oneYear = [&] { return !comparing; };
 
     Window w(inv.tipinv ? "Estadisticas Servicio" : "Estadisticas Producto");
-    w.text(inv.tipinv ? "Servicio:" : "Producto:", name).size(560);
-    w.text("En el año:", year, "n_4").beside().showIf(oneYear);
+    w.text(inv.tipinv ? "Servicio:" : "Producto:", name).size(560).wide();
+    w.text("En el año:", year, "n_4").size(44).beside().showIf(oneYear);
     w.tab("En &Unidades");
     Year quantities(w, inv, year, false);
     w.tab("En &Montos");

@@ -190,7 +190,7 @@ void ProductList::columns(List& rows) {
     const By first = member_.eachWarehouse ? member_.by : By::code;
     if (first == By::name) name();
     if (first == By::reference) reference();
-    rows.column("Código", inv_.codpro, "s15");
+    keepWidth(rows.column("Código", inv_.codpro, "s15"), barCode);
     if (first != By::name) name();
     if (first != By::reference) reference();
     if (member_.panel) return;
@@ -232,8 +232,8 @@ void ProductList::table() {
 void ProductList::panel() {
     w_.column(3);
     w_.group("Información de Producto o Servicio");
-    w_.text("").size(120, 60).wide().captionFrom([this] { return literal(wholeName(inv_)); });
-    w_.image(inv_.foto).size(84, 60).beside();
+    w_.text("").size(120, 72).wide().captionFrom([this] { return literal(wholeName(inv_)); });
+    w_.image(inv_.foto).size(84, 72).beside();
     w_.text(levelName(1) + ":", dep_.nombre, "s40");
     w_.text(levelName(2) + ":", inv_.grupoinv);
     w_.text(levelName(3) + ":", inv_.lineainv);

@@ -32,9 +32,12 @@ ProductSearch::ProductSearch(Window& w, InventML& inv, Fields which, Shown shown
         if (which == all || one.often) choices.push_back({one.caption, one.letter});
     auto& told = w.text("", told_).beside().size(220).tone(Tone::accent).tip("F2 busca de nuevo");
     told.showIf([this] { return !open_ && !told_.empty(); });
-    choice_ = &w.option(shown == Shown::always ? "Filtrar:" : "Buscar y ordenar por:", by_, choices);
+    choice_ = &w.option(shown == Shown::always ? "Filtrar:" : "Buscar por:", by_, choices);
     field_ = &w.entry(shown == Shown::always ? "" : "Valor:", text_).wide();
-    if (shown == Shown::always) field_->beside();
+    if (shown == Shown::always)
+        field_->beside();
+    else
+        choice_->size(460).wide();  // beside a panel its choices may take two rows
     field_->tip("Indique el valor a buscar: «*» son cualesquiera letras, «?» es una.");
     for (Control* control : {choice_, field_}) control->showIf([this] { return open_; });
 
