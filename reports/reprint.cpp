@@ -150,7 +150,7 @@ void Documents::list() {
     for (const std::string& kind : kinds()) any += (any.empty() ? "CPD:TIPTRAN='" : " OR CPD:TIPTRAN='") + kind + "'";
     headers_->view().any(cpd_.tiptran);
     if (kinds().size() == 1) headers_->only(cpd_.tiptran, std::string(kinds().front()));
-    headers_->empty("No hay documentos").restart();
+    headers_->empty("No hay documentos").where("tipos", kinds().size() > 1 ? any : "");
     w_.focus(*headers_);
 }
 
