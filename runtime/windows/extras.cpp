@@ -58,6 +58,8 @@ void beep() { QApplication::beep(); }
 
 void dock(Window& window) { window.state().docked = true; }
 
+void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std::move(handler); }
+
 void onScan(Control& field, Hook<bool(const std::string&)> handler) { field.state().scanned = std::move(handler); }
 
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }

@@ -55,6 +55,9 @@ void beep();
  */
 void dock(Window& window);
 
+/** A click on the field while it has the focus. What was typed is in its variable by then. */
+void onClick(Control& field, Hook<void()> handler);
+
 /** What was typed before Enter is offered as a barcode first. True: it was one, and the field keeps its value. */
 void onScan(Control& field, Hook<bool(const std::string&)> handler);
 

@@ -10,6 +10,7 @@ namespace {
 
 /** A handler that keeps sending the focus on would never let the user type. */
 constexpr int mostHops = 20;
+constexpr qint64 usersTime = 500;  // milliseconds: work that took longer has waited for somebody
 
 bool onOpenPage(const ControlState& c) { return !c.tabs || (c.tabs->visible && c.tabs->page == c.tabPage); }
 
@@ -84,7 +85,9 @@ void Panel::settle() {
             if (state_.computed) state_.computed();
             if (!button.enabledNow()) continue;  // no key does what its button may not
             checked_ = &button;                  // its own checks belong to the user's way there
+            const qint64 before = Entrance::get().clock();
             press(button);
+            if (Entrance::get().clock() - before > usersTime) turns = 0;  // one sale after the other is no endless loop
         } else {
             return;
         }
@@ -233,6 +236,8 @@ bool Panel::pressAllowed(ControlState* c) {
     event({}, [&] {
         if (c->part == Part::tile || c->part == Part::tabs)
             allowed = !state_.focus || accept(*state_.focus, false);
+        else if (c == state_.focus && c->clicked && c->widget->accept())
+            c->clicked();
         else if (canFocus(*c))
             allowed = c == state_.focus || moveTo(c);
         allowed = allowed && !leaving_ && !sent_;

@@ -91,6 +91,7 @@ struct ControlState {
     std::string menuItems;
     Hook<void(int)> menu;
     Hook<bool(const std::string&)> scanned;
+    Hook<void()> clicked;
 
     // Lookups, dates and files. F2 or the icon runs `pick`: true = a value was chosen and is in the variable. `check`
     // runs before the accepted handler: false = the value is refused and the focus stays. `name` stands after the field.
