@@ -1,5 +1,6 @@
 #include "sales/document.h"
 
+#include "data/company/company.h"
 #include "data/company/session.h"
 #include "data/customers/customers.h"
 #include "data/documents/questions.h"
@@ -50,7 +51,6 @@ bool SaleWindow::resumed() {
         if (answer == 2) Draft::forget(left.control);
         if (answer != 1) continue;
         draft_.resume(left.control);
-        taxAnew(draft_);  // it may have died while a lower rate was offered
         taken_ = cpd_.codigo;
         claimTaken_ = cpd_.nrosiniestro;
         started_ = true;
@@ -71,6 +71,7 @@ bool SaleWindow::begin() {
         draft_.begin();  // first: whatever fails next, nothing of the last document is left
         linesChanged(-1);
         draft_.rules = SaleRules::now(counter_);
+        dct->pvpmenor = company().pvpmenor;
         greeting = newDocument(draft_, user_);
         if (kindOf(draft_.kind).movimiento == 1 && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
         number_ = numberToCome(draft_);

@@ -6,12 +6,15 @@
 #include "data/products/prices.h"
 #include "data/visor/visor.h"
 #include "runtime/store/records.h"
+#include "runtime/values/fits.h"
 #include "sales/core/copy.h"
 #include "sales/line_form.h"
 #include "sales/side.h"
 
 using namespace ui;
 using qv::Number;
+
+constexpr auto tooLarge = "El importe del renglón es demasiado grande.";
 
 // What is open
 
@@ -84,6 +87,9 @@ bool LineForm::refused(Control& field, const std::string& why, const Number& val
     return false;
 }
 
+/** With its taxes and beside the other lines. */
+bool LineForm::amountFits() { return qv::fits(documentTotal_, det_.cantidad * det_.precosuni * 2 + documentTotal_); }
+
 /** The two words are spelt as each field spells them. */
 bool LineForm::phoneGiven(const char* contract, const char* number) {
     if (!phone()) return true;
@@ -122,6 +128,7 @@ bool LineForm::quantityAllowed() {
     if (!quantityOpen()) return true;
     if (!det_.cantidad) return no("Cantidad no puede se cero (0).");
     if (det_.cantidad < 0) return no("La cantidad no puede ser negativa.");
+    if (!amountFits()) return no(tooLarge);
     if (phone() && det_.conlinea && det_.cantidad != 1)
         return no("La cantidad valida para venta con linea es de uno (1).", 1);
     if (inv_.procompuesto && !part() && det_.cantidad != 1) return no("La cantidad para productos compuestos es 1 .");
@@ -181,6 +188,7 @@ bool LineForm::partsComplete() {
 bool LineForm::priceStands() {
     if (!priceOpen()) return true;
     if (det_.precosuni < 0) return refused(*price_, "El precio no puede ser negativo.");
+    if (!amountFits()) return refused(*price_, tooLarge);
     const bool asks = kind_.taxQuestion == LineKind::all || (kind_.taxQuestion == LineKind::taxed && !inv_.exento);
     if (asks && dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ &&
         ask("El precio indicado, posee " + glo->idimpuesto.str() + " incluido?", true))

@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/products/attributes.h"
+#include "runtime/windows/extras.h"
 
 using namespace ui;
 
@@ -35,6 +36,9 @@ void ProductFinder::keys() {
     };
     code.on(key::Ctrl + key::F2, [byAttributes] { byAttributes(AdvSearch); });
     code.on(key::Alt + key::F2, [byAttributes] { byAttributes(AsiSearch); });
+    onClick(code, [this] {
+        if (typed_ != shown_ && productOf(typed_)) takeKnown(typed_);
+    });
     code.on(key::Ctrl + 'V', [this] {
         typed_ = habits_.lastCode.str();
         if (kind_.does != LineKind::sells) takeKnown(typed_);

@@ -39,6 +39,7 @@ class LineForm {
     void listPrice();
     void tariffPrice();
     bool refused(ui::Control& field, const std::string& why, const qv::Number& value = {});
+    bool amountFits();
     bool phoneGiven(const char* contract, const char* number);
     bool quantityStands();
     bool quantityAllowed();

@@ -66,7 +66,7 @@ bool SeleccVendedoresDet(Request request, Vendedores& ven) {
 
 void askWhoServed(const Draft& draft, Line& line, const InventML& inv, bool newLine) {
     DetMovML& det = line.det;
-    if (inv.usaservidor) {
+    if (inv.usaservidor && draft.rules.server != SaleRules::Server::never) {
         Servidores svd;
         askFor(server, det, svd, &Servidores::codser, det.codser, SeleccionarServidor);
         serveLine(det, inv, svd);

@@ -53,6 +53,16 @@ void takeSeller(Draft& draft, const RoadRule& rule, const UserChoices& user) {
     if (seller.empty() && !user.seller) seller = user.valvendedor;  // he could not name another one
 }
 
+/** Lines that were typed for a customer who pays other taxes. */
+void taxAnew(Draft& draft) {
+    std::vector<Line> lines = draft.lines();
+    std::map<std::string, InventML> products = stored::products(stored::all(lines));
+    for (Line& line : lines)
+        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules,
+                     !line.det.nrosnedet.empty());
+    draft.put(std::move(lines));
+}
+
 [[noreturn]] void tellMissing(const std::string& what, const char* stop) {
     throw qv::DbError(qv::Fail::gone,
                       what + " asignado por el módulo de configuración del usuario" + stop + "|No existe.");
@@ -159,15 +169,6 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
     cpd.direccion2.clear();
     cpd.telefcliev.clear();
     return greeting;
-}
-
-void taxAnew(Draft& draft) {
-    std::vector<Line> lines = draft.lines();
-    std::map<std::string, InventML> products = stored::products(stored::all(lines));
-    for (Line& line : lines)
-        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules,
-                     !line.det.nrosnedet.empty());
-    draft.put(std::move(lines));
 }
 
 std::string warehouseRefused(std::string_view code) {

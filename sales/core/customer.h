@@ -37,8 +37,6 @@ int numberToCome(const Draft& draft);
 /** The customer in draft.pro, as just read, becomes the document's: name, tax ids, address, price level, seller. */
 Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user = UserChoices::now());
 
-/** The lines get the taxes that their products and this customer pay now. */
-void taxAnew(Draft& draft);
 bool isBirthday(qv::Date birthday);  // today, by the clock
 /** His name begins with "?": name, address and phones are typed on each document. */
 bool isOccasional(const ProCliML& pro);

@@ -1,3 +1,4 @@
+#include "data/company/first_rows.h"
 #include "data/tables/secusuml.h"
 #include "data/tables/servidores.h"
 #include "data/tables/vehodcd.h"
@@ -119,6 +120,37 @@ TEST_P(Documents, WhatTheHeaderLacksIsAskedForOrRefused) {
         u.row("Principal");
         u.press(key::Enter);
         EXPECT_EQ(u.title(), "Agregando detalle");
+        leave(u);
+    });
+}
+
+TEST_P(Documents, ANewCustomerIsTakenByEachOfItsRoads) {
+    everythingOpen();
+    createTheOthers();
+    firstRows();
+    dct->creacliente = dct->cargaclirap = true, glo->clirapcodzona = "01";
+    const auto added = [](User& u, const char* code) {
+        for (const auto& [field, text] : {std::pair("Código:", code),
+                                          {"Nombre:", "Luisa"},
+                                          {"Dirección:", "Calle 3"},
+                                          {"Teléfonos:", "555"},
+                                          {"Vendedor:", "V1"}})
+            u.click(field), u.press(key::Ctrl + 'A'), u.type(text);
+        u.click("Aceptar");
+        EXPECT_EQ(u.message(), "");
+        return u.focus() + " " + u.value("Cliente:") + " " + u.value("Vendedor:");
+    };
+    sell([&](User& u) {
+        u.type("N1\n");
+        u.click("Salir");
+        EXPECT_EQ(u.focus() + u.value("Cliente:"), "Cliente:") << "given up";
+        u.type("N1\n");
+        EXPECT_EQ(added(u, "N1"), "Vendedor: N1 V1");
+        u.press(key::Esc);
+        u.press(key::Insert);
+        EXPECT_EQ(added(u, "N2"), "Cliente: N2 V1");
+        u.click("Nuevo cliente");
+        EXPECT_EQ(added(u, "N3"), "Vendedor: N3 V1");
         leave(u);
     });
 }
@@ -359,10 +391,7 @@ TEST_P(Documents, ScansThatFollowEachOtherAreALineEach) {
 TEST_P(Documents, AnUnfinishedDocumentWaitsUntilItIsTakenUpOrDiscarded) {
     Draft lost(SaleKind::invoice, rules());
     welcome(lost);
-    lost.put(typed(lost, "P1", 1));
-    Line lowered = typed(lost, "P1", 1);  // as while electronic payment is offered
-    lowered.det.imppor = 8, lowered.det.montoimp = 8;
-    lost.put(lowered);
+    lost.put({typed(lost, "P1", 1), typed(lost, "P1", 1)});
     const auto offered = [](const char* answer, const char* total) {
         kill();
         sell([=](User& u) {
@@ -389,4 +418,61 @@ TEST_P(Documents, AnUnfinishedDocumentWaitsUntilItIsTakenUpOrDiscarded) {
     other.put({typed(other, "P1", 1), typed(other, "P1", 2)});
     offered("Descartar", "0.00");
     EXPECT_TRUE(stored::read(other.control()).empty());
+}
+
+TEST_P(Documents, AFixedCustomerIsSetUpOncePerDocument) {
+    dct->actcliente = false, dct->valcliente = "C1", dct->actvendedor = dct->facxregimen = true;
+    setCompany([](ParameML& par) { par.nomregimen1 = "General"; });
+    sell([](User& u) {
+        for (int sale = 0; sale < 2; ++sale) {
+            EXPECT_EQ(u.title(), "Régimen");
+            u.click("Aceptar");
+            EXPECT_EQ(u.title() + " " + u.focus(), "Facturación  ·  General Vendedor:");
+            if (sale) break;
+            u.type("\nP1\n\n");
+            pay(u);
+        }
+        u.press(key::Esc);  // from the first open field it leaves, and asks for no regime
+    });
+    EXPECT_EQ(invoices().at(0).tiporegimen, 1);
+}
+
+/** Not a single click: questions are answered with their letters. */
+TEST_P(Documents, ADayAtTheTillNeedsNoMouse) {
+    dct->actespera = dct->girfac = dct->actcredito = true, dct->facpre = dct->facesp = dct->facfac = false;
+    const auto enterUntil = [](User& u, const std::string& focus) {
+        for (int field = 0; field < 20 && u.focus() != focus; ++field) u.press(key::Enter);
+        ASSERT_EQ(u.focus(), focus) << u.title() << u.message();
+    };
+    const auto otherKind = [&](std::uint8_t movimiento, Hook<void(User&)> lines) {
+        play([=] { FacturacionconINFO_Form(movimiento, 0); },
+             [&](User& u) {
+                 lines(u);
+                 u.press(key::Esc);
+                 enterUntil(u, "Cliente:");
+                 u.press(key::Esc), u.type("s");
+             });
+    };
+    otherKind(2, [](User& u) { u.type("C1\nP1\n3\n"); });
+    sell([&](User& u) {
+        u.type("C1\nP1\n2\n");
+        u.press(key::Up), u.press(key::Alt + 'G'), u.type("s");  // put aside
+        EXPECT_EQ(u.focus(), "Cliente:");
+        u.press(key::F3), u.type("\nsn");  // the quote, at its prices
+        EXPECT_EQ(u.value("Total:"), "348.00");
+        u.press(key::Shift + key::Esc);
+        u.type("\n48\n0\n0\n0\n0\n \n\n3\n\n\n30\n\nV1\n");  // 48 in cash, three bills
+        for (int field = 0; field < 20 && u.message().empty(); ++field)
+            u.press(u.focus().empty() ? key::Alt + 'A' : key::Enter);
+        for (int box = 0; box < 3 && !u.message().empty(); ++box) u.type("n");  // the quote stays, nothing is printed
+        EXPECT_EQ(u.focus(), "Cliente:");
+        u.press(key::F5), u.type("\ns");  // the one that waits
+        EXPECT_EQ(u.value("Total:"), "232.00");
+        pay(u);
+        u.press(key::Esc), u.type("s");
+    });
+    otherKind(3, [](User& u) { u.type("C1\nP1\n1\n"); });
+    ASSERT_EQ(invoices().size(), 2u);
+    EXPECT_EQ(invoices()[0].montogiros.text(), "300.00");
+    EXPECT_EQ(qv::Number(stored("P1").existencia), 46);
 }

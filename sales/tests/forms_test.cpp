@@ -56,6 +56,7 @@ TEST_P(Forms, EachWayToAProductFindsIt) {
     };
     EXPECT_EQ(found([](User& u) { u.type("AB-12\n"); }), "AB/12");
     EXPECT_EQ(found([](User& u) { u.press(key::Ctrl + 'V'), u.type("\n"); }), "AB/12");
+    EXPECT_EQ(found([](User& u) { u.type("P1"), u.click("Producto:"); }), "P1");
     EXPECT_EQ(found([](User& u) { u.press(key::F6), u.press(key::F7); }), "P1");
     EXPECT_EQ(found([](User& u) { u.type("\n*ducto AB*\n\n"); }), "AB/12");
     EXPECT_EQ(found([](User& u) { u.type("NADA\n"), u.press(key::Esc), u.press(key::F2), u.row("P1"), u.type("\n"); }),
@@ -72,6 +73,8 @@ TEST_P(Forms, BadAmountsAreRefusedInTheirField) {
         EXPECT_EQ(u.value("Cantidad:"), "1.00");
         u.type("-2\n");
         told(u, "La cantidad no puede ser negativa.");
+        u.type("999,999,999,999\n");
+        told(u, "El importe del renglón es demasiado grande.");
         u.type("1,000,000,000,000,000,000\n");
         EXPECT_EQ(u.focus(), "Cantidad:");
         u.type("1\n-5\n");

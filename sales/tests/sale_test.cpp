@@ -370,25 +370,6 @@ TEST_P(Sales, TheOtherKindsMoveTheStockTheirWay) {
     }
 }
 
-TEST_P(Sales, AnUnknownCodeBecomesACustomer) {
-    dct->creacliente = true;
-    play([] { FacturacionconINFO_EIP(); },
-         [](User& u) {
-             u.type("NUEVO\n");
-             EXPECT_NE(u.title(), "Facturación");
-             u.shot("new-customer.png");
-             u.press(key::Esc);
-             if (!u.message().empty()) u.answer("Sí");
-             EXPECT_EQ(u.focus(), "Cliente:");
-             u.press(key::Insert);
-             EXPECT_NE(u.title(), "Facturación");
-             u.press(key::Esc);
-             if (!u.message().empty()) u.answer("Sí");
-             u.press(key::Esc);
-             u.answer("Sí");
-         });
-}
-
 TEST_P(Sales, AdvancesAndWithholdingsComeBeforeTheCash) {
     add(product("P1", 100, 50));
     ProCliML pro;

@@ -44,6 +44,14 @@ class Shop : public tests::OnBoth {
         });
     }
 
+    /** For print formats and forms, which may read any table. */
+    void createTheOthers() {
+        const auto there = qv::storedTables(*business);
+        for (const qv::Table* table : qv::allTables())
+            if (table->place == qv::Place::business && !there.contains(qv::upper(table->stored)))
+                qv::createTable(*business, *table);
+    }
+
     static void fill() {
         ParameML par = newCompany();
         par.nroinifac = 100;

@@ -39,14 +39,6 @@ class FiscalTill : public Shop {
         tillSession.stores = {};
     }
 
-    /** A print format may read any table. */
-    void createTheOthers() {
-        const auto there = qv::storedTables(*business);
-        for (const qv::Table* table : qv::allTables())
-            if (table->place == qv::Place::business && !there.contains(qv::upper(table->stored)))
-                qv::createTable(*business, *table);
-    }
-
     static std::filesystem::path file(const char* name) { return host::programFolder() / name; }
     static void clean() {
         for (const char* name :
