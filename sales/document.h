@@ -47,6 +47,7 @@ class SaleWindow {
     bool isOpen(Stop which) const;
     bool forwards() const;
     void arrive(Stop which);
+    void cameTooEarly(Stop which);
     bool mayPass(Stop which);
     void goTo(Stop which);
     void goOn(Stop from);

@@ -1,4 +1,5 @@
 #include "data/company/session.h"
+#include "data/lookups/lookups.h"
 #include "sales/document.h"
 
 using namespace ui;
@@ -50,6 +51,7 @@ bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() ==
 void SaleWindow::arrive(Stop which) {
     at_ = which;
     picked_ = false;
+    if (which > seller && cpd_.codigo.empty() && user_.customer) return cameTooEarly(which);
     if (which == lines) return enterList();
     if (!fresh_ && (which == customer || (which == seller && !user_.customer))) {
         if (!mayDiscard()) return w_.focus(*list_);
@@ -57,7 +59,21 @@ void SaleWindow::arrive(Stop which) {
     }
     if (which < seller) return;
     started_ = false;
-    customerStands();
+    if (!customerStands() || which == seller || !cpd_.codven.empty() || !user_.seller) return;
+    if (which == warehouse) message("No ha indicado el código del vendedor.");
+    goTo(seller);
+}
+
+/** With the mouse, before there is a customer. */
+void SaleWindow::cameTooEarly(Stop which) {
+    if (which == warehouse || which == claim) {
+        message("No ha indicado el código del cliente.");
+    } else if (ProCliML pro; SelecClientes(Request::Select, pro)) {
+        draft_.pro = pro;
+        take(Road::search);
+        return goOn(customer);
+    }
+    goTo(customer);
 }
 
 bool SaleWindow::mayPass(Stop which) {

@@ -104,6 +104,15 @@ TEST_P(Documents, WhatTheHeaderLacksIsAskedForOrRefused) {
     alm.codigo = "09", alm.nombre = "Vitrina";
     add(std::move(alm));
     sell([](User& u) {
+        u.click("Almacén:");
+        told(u, "No ha indicado el código del cliente.");
+        u.click("Mayor");
+        u.row("C1");
+        u.press(key::Enter);
+        EXPECT_EQ(u.value("Cliente:") + " " + u.focus(), "C1 Vendedor:");
+        u.click("Almacén:");
+        told(u, "No ha indicado el código del vendedor.");
+        u.press(key::Up);
         u.type("*\n");
         u.row("C2");
         u.press(key::Enter);
