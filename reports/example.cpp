@@ -63,6 +63,8 @@ CpdocuML header(const char* control, const std::string& kind, int side) {
     cpd.montobru = cpd.montosub = cpd.baseimponibleiva = net, cpd.porimp = rate, cpd.montoimp = tax;
     cpd.montotot = cpd.montopagf = cpd.montoche = net + tax, cpd.codbanco = "B1";
     cpd.tipofactura = "CONTADO";
+    if (kind == "GIRO") cpd.numdoc = "1/1";
+    if (kind == "N/CxP/A") cpd.controldoc = control, cpd.montobru = cpd.montotot, cpd.porimp = 0, cpd.montoimp = 0;
     return cpd;
 }
 

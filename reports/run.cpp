@@ -72,8 +72,8 @@ bool hasRows(const RowOf& row, const PrintRequest& request) {
 print::Outcome launchAlone(const RowOf& row, const print::Format& format, PrintRequest request) {
     const Sample sample(row, format);
     const bool designs = request.action == print::Request::design;
-    const bool schedule = std::string_view(row.type) == "Formatos_Pagos_Cobros";
-    if (sample.kind.empty() ? !(designs || schedule) || hasRows(row, request) : sample.gathers && !designs)
+    const bool schedule = std::string_view(row.type) == "Formatos_Pagos_Cobros";  // its rows are stored nowhere
+    if (sample.kind.empty() ? !schedule && (!designs || hasRows(row, request)) : sample.gathers && !designs)
         return launch(row, std::move(request));
 
     request.mark = "MUESTRA";

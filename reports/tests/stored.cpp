@@ -81,7 +81,7 @@ void company(const std::string& logo) {
 
 void shop(qv::Connection& connection, const std::string& logo) {
     qv::Stores& stores = qv::Session::current().stores;
-    stores.business = stores.work = stores.station = &connection;
+    stores.business = stores.station = &connection;
     qv::inTransaction(connection, [&] {
         for (const qv::Table* table : qv::allTables())
             if (table->place != qv::Place::none) qv::createTable(connection, *table);
