@@ -34,12 +34,6 @@ int wish(const Column& column) {
     return std::max(letters, static_cast<int>(qv::length(column.datum->title)) + 1) * 150;
 }
 
-/** Words as they are, also with a brace in them. */
-std::string plainText(std::string text) {
-    for (std::size_t at = 0; (at = text.find('{', at)) != text.npos; at += 2) text.insert(at, 1, '{');
-    return text;
-}
-
 class Maker {
   public:
     Maker(const Listing& listing, const std::vector<DataTable>& catalogue) : listing_(listing), catalogue_(catalogue) {
@@ -72,7 +66,7 @@ class Maker {
         if (!format_.groups.empty()) sums("group-footer", 900);
         end();
         band("page-footer", 600);
-        add(0, 200, width_ / 2, 400, plainText(listing_.title)).set("color", "gris");
+        add(0, 200, width_ / 2, 400, literal(listing_.title)).set("color", "gris");
         Object& page = add(width_ / 2, 200, width_ / 2, 400, "Página {PAGE} de {PAGES}");
         page.set("color", "gris"), page.flag("right");
         return std::move(format_);
@@ -118,7 +112,7 @@ class Maker {
 
     void heading() {
         band("report-header", 2200);
-        Object& title = add(0, 0, width_ * 2 / 3, 900, plainText(listing_.title));
+        Object& title = add(0, 0, width_ * 2 / 3, 900, literal(listing_.title));
         title.set("size", "16"), title.flag("semibold");
         add(0, 900, width_ * 2 / 3, 500, "Al {TODAY()}").set("color", "gris");
         if (!find(catalogue_, listing_.company)) return;
@@ -128,8 +122,7 @@ class Maker {
 
     void titles() {
         band("page-header", 900);
-        for (const Column& column : columns_)
-            add(column, 0, 600, plainText(column.datum->title)).set("style", "titulo");
+        for (const Column& column : columns_) add(column, 0, 600, literal(column.datum->title)).set("style", "titulo");
         Object& line = add(0, 700, width_, 0, {}, "line");
         line.set("color", "marca"), line.set("width", "0.4");
     }
@@ -185,6 +178,11 @@ class Maker {
 };
 
 }  // namespace
+
+std::string literal(std::string text) {
+    for (std::size_t at = 0; (at = text.find('{', at)) != text.npos; at += 2) text.insert(at, 1, '{');
+    return text;
+}
 
 Format formatOf(const Listing& listing, const std::vector<DataTable>& catalogue) {
     return Maker(listing, catalogue).all();

@@ -16,6 +16,9 @@ struct Listing {
 /** The text that tells how many rows a group or a list has. */
 constexpr const char* counted = "{COUNT()} registro{IF(COUNT() = 1, '', 's')}";
 
+/** The text of an object that prints just these letters. */
+std::string literal(std::string text);
+
 /** Widths, captions and alignment follow from the catalogue; names that are not in it are left out. */
 Format formatOf(const Listing& listing, const std::vector<DataTable>& catalogue);
 

@@ -291,11 +291,11 @@ void Board::open() {
     write();
 }
 
-void Board::write() {
+void Board::write(bool anew) {
     if (!draft_.object() || (draft_.object()->kind != "text" && draft_.object()->kind != "code")) return;
     draft_.chosen.resize(1);
     writing_ = true;
-    text_ = QString::fromStdString(draft_.object()->text);
+    text_ = anew ? QString() : QString::fromStdString(draft_.object()->text);
     caret_ = static_cast<int>(text_.size());
     offer_ = 0;
 }

@@ -21,7 +21,7 @@ class Board : public ui::Drawing {
     void drop(const Datum& datum, const QPoint& at);
     std::function<void()> picture;  // the chosen image is opened
 
-    void write();  // on the chosen text
+    void write(bool anew = false);  // on the chosen text, or in its place
     bool writing() const { return writing_; }
     void leave(bool keep);     // what was written
     void zoom(double factor);  // what is chosen stays where it is

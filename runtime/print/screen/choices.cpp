@@ -153,6 +153,7 @@ const Datum* chooseDatum(const Draft& draft, const std::string& title, const std
         list.restart();
     });
     list.accepted([&] { w.post(ok); });
+    search.on(key::Enter, [&] { w.post(ok); }).on(key::Down, [&] { w.focus(list); });
     return w.run() && list.any() ? row.datum : nullptr;
 }
 

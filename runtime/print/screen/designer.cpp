@@ -38,6 +38,7 @@ class Designer {
     void run();
 
   private:
+    void insert(Window& w);
     void tools(Window& w);
     void dataFor(Control& data, Control& board);
     void keys(Window& w, Control& board);
@@ -52,9 +53,21 @@ class Designer {
     Format& live_;
     Draft draft_;
     Board board_;
+    Control* paper_ = nullptr;  // where it is drawn
     DataList data_;
     Properties properties_;
 };
+
+/** The keys go to the new object at once. */
+void Designer::insert(Window& w) {
+    static constexpr const char* kinds[] = {"text", "line", "box", "image", "code"};
+    const int kind = menu("&Texto|&Línea|&Cuadro|&Imagen…|Código de &barras o QR");
+    if (!kind) return;
+    board_.leave(true);
+    kind == 4 ? properties_.choosePicture({}) : add(draft_, kinds[kind - 1]);
+    if (kind == 1) board_.write(true);
+    w.focus(*paper_);
+}
 
 void Designer::tools(Window& w) {
     const auto quiet = [&w](const char* icon, const char* tip, Hook<void()> work) -> Control& {
@@ -64,17 +77,7 @@ void Designer::tools(Window& w) {
     quiet("redo-2", "Rehacer (Ctrl+Y)", [this] { draft_.redo(); }).beside().enableIf([this] {
         return draft_.canRedo();
     });
-    w.button("&Insertar",
-             [this] {
-                 static constexpr const char* kinds[] = {"text", "line", "box", "image", "code"};
-                 const int kind = menu("&Texto|&Línea|&Cuadro|&Imagen…|Código de &barras o QR");
-                 if (kind == 4)
-                     properties_.choosePicture({});
-                 else if (kind)
-                     add(draft_, kinds[kind - 1]);
-             })
-        .icon("plus")
-        .beside();
+    w.button("&Insertar", [this, &w] { insert(w); }).icon("plus").beside();
     w.button("&Alinear",
              [this] {
                  if (const int side = menu("&Izquierda|&Centro|&Derecha|-|&Arriba|&Medio|A&bajo"))
@@ -141,7 +144,7 @@ bool Designer::askName() {
             return w.focus(entry), false;
         }
         file_.replace_filename(host::toPath(name));
-        draft_.change([&](Format& format) { format.set("title", title.str()); });
+        retitle(draft_, title.str());
         return true;
     });
     w.cancel();
@@ -196,13 +199,18 @@ void Designer::run() {
     auto& data = w.canvas(data_);
     w.column(12);
     auto& board = w.canvas(board_);
+    paper_ = &board;
     w.column(4);
     properties_.show(w);
 
     dataFor(data, board);
     keys(w, board);
     board_.picture = [this] { properties_.choosePicture(draft_.chosen.front()); };
-    w.computed([&] { data_.sought = typedIn(search), properties_.follow(); });
+    w.computed([&] {
+        w.title(std::string(draft_.format().title()));
+        data_.sought = typedIn(search);
+        properties_.follow();
+    });
     w.closing([this] { return leave(); });
     w.focus(board);
     w.run();

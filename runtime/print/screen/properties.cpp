@@ -254,9 +254,7 @@ void Properties::setPaper() {
 void Properties::paper(Window& w) {
     const auto none = [this] { return !draft_.object(); };
     heading(w, "Título y papel", none);
-    w.entry("", title_).wide().showIf(none).accepted([this] {
-        draft_.change([this](Format& f) { f.set("title", title_); });
-    });
+    w.entry("", title_).wide().showIf(none).accepted([this] { retitle(draft_, title_); });
     w.drop("", paper_,
            {{"Carta", "letter"},
             {"Legal", "legal"},

@@ -29,6 +29,30 @@ void append(Draft& draft, Format& format, int band, Object object) {
     all.push_back(std::move(object));
 }
 
+/** Areas that others lie on are in nobody's way. */
+bool inTheWay(const Object& object, const Box& box) {
+    const Box& own = object.box;
+    return object.kind != "box" && own.left < box.right() && box.left < own.right() && own.top <= box.bottom() &&
+           box.top < own.bottom();
+}
+
+/** The first place in a band where nothing stands; in a full one, the place wanted. */
+Box freePlace(const Band& band, const Box& wanted, int width) {
+    for (Box box = wanted; box.bottom() <= band.height; box.top += 100)
+        for (box.left = 0; box.right() <= width; box.left += 500)
+            if (std::ranges::none_of(band.objects, [&](const Object& other) { return inTheWay(other, box); }))
+                return box;
+    return wanted;
+}
+
+/** A logo takes the corner, and the wide texts that began there go on beside it. */
+void clearCorner(Band& band, const Box& logo) {
+    const int from = logo.right() + 400;
+    for (Object& other : band.objects)
+        if (other.kind == "text" && inTheWay(other, logo) && other.box.right() > 2 * from)
+            other.box.width = other.box.right() - from, other.box.left = from;
+}
+
 /** The text of a band whose line is nearest, of those the widest: a new one takes its height and look. */
 const Object* neighbourOf(const Band& band, int y) {
     const auto distance = [y](const Object& object) {
@@ -107,7 +131,24 @@ void add(Draft& draft, const std::string& kind, const std::string& text) {
     if (kind == "box") object.set("edge", "#66748A");
     int band = draft.band();
     if (band < 0) band = std::max(0, draft.bandAt(sheetOf(draft.format()).top));
-    draft.change([&](Format& format) { append(draft, format, band, object); });
+    draft.change([&](Format& format) {
+        Band& into = bandOf(format, band);
+        const Sheet sheet = sheetOf(format);
+        if (kind == "image") clearCorner(into, object.box);
+        object.box = freePlace(into, object.box, sheet.width - sheet.left - sheet.right);
+        append(draft, format, band, object);
+    });
+}
+
+void retitle(Draft& draft, const std::string& title) {
+    draft.change([&](Format& format) {
+        const std::string before = literal(std::string(format.title()));
+        format.set("title", title);
+        if (std::ranges::any_of(format.groups, [](const Named& group) { return group.has("document"); })) return;
+        for (const Draft::Spot& spot : spotsOf(format))
+            if (Object& object = objectOf(format, spot); object.kind == "text" && object.text == before)
+                object.text = literal(title);
+    });
 }
 
 void addBand(Draft& draft, const std::string& kind) {

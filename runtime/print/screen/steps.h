@@ -8,7 +8,10 @@ namespace print {
 void drop(Draft& draft, const Datum& datum, int band, int x, int y, const Draft::Spot& onto);
 /** The same without a place: into the chosen band, else after the widest column. */
 void drop(Draft& draft, const Datum& datum);
+/** Into the chosen band or the first, where it covers nothing if there is room. */
 void add(Draft& draft, const std::string& kind, const std::string& text = {});
+/** The heading of a list follows; a document goes on saying what it is. */
+void retitle(Draft& draft, const std::string& title);
 /** A band of a kind that comes once, at its place in the order of printing. */
 void addBand(Draft& draft, const std::string& kind);
 void groupBy(Draft& draft, const Datum& datum);

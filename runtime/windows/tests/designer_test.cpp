@@ -212,7 +212,7 @@ TEST_F(Design, ConditionsAndOrderAreRowsThatComeBackAsTheyWere) {
              for (const auto& [datum, value] :
                   {std::pair{"razon", "O'Higgins and Co."}, {"emision", "31/12/2025"}, {"saldo", "mucho"}}) {
                  u.click("Agregar condición");
-                 u.type(std::string(datum) + "\n\n");
+                 u.type(std::string(datum) + "\n");
                  u.type(value);
              }
              u.click("Aceptar");
@@ -236,6 +236,20 @@ TEST_F(Design, ConditionsAndOrderAreRowsThatComeBackAsTheyWere) {
          });
     EXPECT_EQ(saved().setting("filter"), filter);
     EXPECT_EQ(saved().setting("order"), "-SALDO");
+}
+
+TEST_F(Design, ANewTextCoversNothingAndTheHeadingFollowsTheTitle) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.click("Insertar"), u.click("Texto"), u.type("Confidencial\n");
+             u.press(key::Ctrl + key::Shift + 'S'), u.type("Deudores\n\n");
+             EXPECT_EQ(u.title(), "Deudores");
+             u.press(key::Esc), u.press(key::Esc);
+         });
+    const std::vector<print::Object> heading = print::Format::load(folder / "Deudores.rpt").bands[0].objects;
+    EXPECT_EQ(heading.front().text, "Deudores");
+    EXPECT_EQ(heading.back().text, "Confidencial");
+    EXPECT_GE(heading.back().box.left, heading.front().box.right());
 }
 
 TEST_F(Design, ALookBecomesAStyleByKeys) {
