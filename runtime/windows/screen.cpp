@@ -47,7 +47,8 @@ QRect Screen::deskBeside() const {
 }
 
 void Screen::add(Panel& panel) {
-    if (panel.state().home) {  // when it opens anew, the windows of reports stay before it
+    constexpr int nextWindow = 300;  // milliseconds: who answers a report's window goes on in the one that follows
+    if (panel.state().home) {        // when it opens anew, the windows of reports stay before it
         setWindowTitle(QString::fromStdString(panel.state().title));
         panels_.insert(panels_.begin(), keyboard_ = &panel);
         return panel.lower();
@@ -60,13 +61,15 @@ void Screen::add(Panel& panel) {
     }
     panels_.push_back(&panel);
     panel.raise();
-    if (!panel.beside() || !used || used->state().home) keyboard_ = &panel;
+    const bool goesOn = answered_ == &panel.session() && !sinceAnswer_.hasExpired(nextWindow);
+    if (!panel.beside() || !used || used->state().home || goesOn) keyboard_ = &panel;
     update();
 }
 
 void Screen::remove(Panel& panel) {
     std::erase(panels_, &panel);
     if (keyboard_ != &panel) return update();
+    answered_ = &panel.session(), sinceAnswer_.start();
     keyboard_ = modal();
     if (!panels_.empty() && (!keyboard_ || keyboard_->state().home)) keyboard_ = panels_.back();
     if (keyboard_) keyboard_->activated();

@@ -49,6 +49,8 @@ class Screen : public QWidget {
     Screen();
     std::vector<Panel*> panels_;
     Panel* keyboard_ = nullptr;
+    const qv::Session* answered_ = nullptr;  // whose window had the keyboard when it closed
+    QElapsedTimer sinceAnswer_;
     std::atomic<bool> ending_ = false;  // reports ask too
     std::string company_ = "Quorvis";
     std::vector<Fact> facts_;

@@ -81,10 +81,10 @@ bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr)
     });
     if (made) w.entry("Pá&ginas:", range, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
     w.check("&Vista previa", to.preview).hidden(made != nullptr);
-    w.check("&Abrir el archivo", to.open).enableIf([&] {
+    w.check("A&brir el archivo", to.open).enableIf([&] {
         return kind != Destination::printer && kind != Destination::document;
     });
-    w.check("&Siempre así con este formato", wish.always).hidden(made != nullptr);
+    w.check("Si&empre así con este formato", wish.always).hidden(made != nullptr);
     w.computed([&] {
         if (kind == Destination::document) to.open = true;
     });
@@ -107,7 +107,12 @@ std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vec
 
 std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
     const host::PrintJob job{fileName(pages.name), to.device.empty() ? usualPrinter() : to.device, to.copies, to.paper};
-    return pages.columns ? host::spool(plainText(pages), job) : onPrinter(pages, only, job);
+    const std::string trouble = pages.columns ? host::spool(plainText(pages), job) : onPrinter(pages, only, job);
+    if (trouble.empty()) return trouble;
+    const std::vector<std::string> known = host::printers();  // the system's own words say little to a cashier
+    if (known.empty()) return "Este equipo no tiene ninguna impresora. Instale una, o elija PDF en «Otra salida».";
+    if (job.printer.empty() || std::ranges::count(known, job.printer)) return trouble;
+    return "Este equipo ya no tiene la impresora «" + job.printer + "». Elija otra en «Otra salida».";
 }
 
 /** Empty: done, or the user left the choice of the file. */
