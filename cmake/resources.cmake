@@ -10,6 +10,11 @@ function(quorvis_resources target)
   execute_process(COMMAND ${CMAKE_SOURCE_DIR}/tools/icons OUTPUT_VARIABLE icons OUTPUT_STRIP_TRAILING_WHITESPACE
                   COMMAND_ERROR_IS_FATAL ANY)
 
+  if(WIN32)
+    install(FILES ${icons}/LICENSE DESTINATION licencias RENAME Lucide.txt)
+    install(FILES ${icons}/LICENSE-flags DESTINATION licencias RENAME circle-flags.txt)
+  endif()
+
   set(folder ${CMAKE_BINARY_DIR}/generated/resources)
   file(MAKE_DIRECTORY ${folder})
   set(texts ${CMAKE_SOURCE_DIR}/data/menu/menu.txt ${CMAKE_SOURCE_DIR}/data/users/rights.txt

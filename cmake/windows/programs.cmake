@@ -4,7 +4,8 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 set(CMAKE_SHARED_LIBRARY_PREFIX "")
 set(CMAKE_SHARED_MODULE_PREFIX "")
 add_compile_definitions(SODIUM_STATIC)
-add_link_options(-Wl,--exclude-libs,libsqlite3.a:libzint.a:libsodium.a)
+# A library offers all it has, but for the parts that several take in.
+add_link_options(-Wl,--exclude-libs,libsqlite3.a:libzint.a:libsodium.a:libFiscalRequest.a:libQuorvisHttp.a:libQuorvisSerial.a)
 include_directories(SYSTEM ${WINDOWS_LIBRARIES}/include)
 link_directories(${WINDOWS_LIBRARIES}/lib)
 list(APPEND CMAKE_FIND_ROOT_PATH ${WINDOWS_LIBRARIES} ${WINDOWS_LIBRARIES}/qt)
@@ -15,11 +16,27 @@ set(QT_HOST_PATH_CMAKE_DIR /usr/lib/${machine}/cmake)
 set(WINDOWS_TOOLS ${CMAKE_SOURCE_DIR}/tools/windows)
 set(WINDOWS_ICON ${CMAKE_BINARY_DIR}/generated/quorvis.ico)
 
+# GCC 12's library makes a path of a text byte by byte there, though it gives one back as UTF-8: "Año" would be found
+# nowhere. Its header is taken with that one line mended.
+execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-file-name=include/c++/bits/fs_path.h OUTPUT_VARIABLE file
+                OUTPUT_STRIP_TRAILING_WHITESPACE)
+file(READ ${file} header)
+string(REPLACE "struct _UCvt : std::codecvt<wchar_t, char, std::mbstate_t>" "struct _UCvt : std::codecvt_utf8_utf16<wchar_t>"
+       header "${header}")
+file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/mended/bits/fs_path.h CONTENT "${header}")
+include_directories(SYSTEM ${CMAKE_BINARY_DIR}/mended)
+
 # windows_takes(FILE FOLDER [TESTS_ONLY]): a file of others that lies with the programs.
 function(windows_takes file folder)
-  file(COPY ${file} DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${folder} FOLLOW_SYMLINK_CHAIN)
+  cmake_path(GET file FILENAME name)
+  set(copy ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${folder}/${name})
+  if(${file} IS_NEWER_THAN ${copy})
+    file(MAKE_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${folder})
+    execute_process(COMMAND ${CMAKE_STRIP} -o ${copy} ${file} COMMAND_ERROR_IS_FATAL ANY)
+  endif()
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${file})
   if(NOT ARGN)
-    install(FILES ${file} DESTINATION ${folder})
+    install(FILES ${copy} DESTINATION ${folder})
   endif()
 endfunction()
 

@@ -15,6 +15,7 @@
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
 #include "portal/modules.h"
+#include "portal/tests/forget.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -52,7 +53,7 @@ class Programs : public testing::TestWithParam<qv::Dialect> {
                                              {"port", server.port}})
                 station.set("Sistemas", key, value);
         } else {
-            std::filesystem::remove_all(host::programFolder() / "Datos");
+            forgetData();
         }
         station.set("Sistemas", "pais", "507");
         ASSERT_TRUE(station.save());

@@ -11,6 +11,7 @@
 #include "portal/agenda.h"
 #include "portal/credentials.h"
 #include "portal/portal.h"
+#include "portal/tests/forget.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -27,7 +28,7 @@ namespace {
 class Start : public testing::TestWithParam<qv::Dialect> {
   protected:
     void SetUp() override {
-        std::filesystem::remove_all(host::programFolder() / "Datos");
+        forgetData();
         std::filesystem::remove_all(station);
         if (GetParam() != qv::Dialect::mariadb) return;
         database = std::make_unique<tests::Database>(GetParam());

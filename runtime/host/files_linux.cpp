@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <cstdint>
+#include <fstream>
+#include <sstream>
 
 #include "runtime/host/files.h"
 
@@ -28,6 +30,13 @@ void takeRights(int file, const std::string& from) {
 }
 
 }  // namespace
+
+std::optional<std::string> readFile(const std::filesystem::path& file) {
+    std::ifstream in(file, std::ios::binary);
+    std::ostringstream content;
+    if (!in || (in.peek() != EOF && !(content << in.rdbuf()))) return std::nullopt;
+    return content.str();
+}
 
 bool replaceFile(const std::filesystem::path& file, std::string_view content) {
     std::error_code error;

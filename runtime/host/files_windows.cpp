@@ -7,9 +7,19 @@
 namespace host {
 namespace {
 
-bool writeNew(const std::filesystem::path& file, std::string_view content) {
+/** Who may use the file; empty: there is none, and a new one gets the rights of its folder. */
+std::string rightsOf(const std::filesystem::path& file) {
+    DWORD size = 0;
+    GetFileSecurityW(file.c_str(), DACL_SECURITY_INFORMATION, nullptr, 0, &size);
+    std::string rights(size, '\0');
+    if (!size || !GetFileSecurityW(file.c_str(), DACL_SECURITY_INFORMATION, rights.data(), size, &size)) return {};
+    return rights;
+}
+
+bool writeNew(const std::filesystem::path& file, std::string_view content, std::string rights) {
+    SECURITY_ATTRIBUTES security{sizeof security, rights.empty() ? nullptr : rights.data(), FALSE};
     const HANDLE out =
-        CreateFileW(file.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr);
+        CreateFileW(file.c_str(), GENERIC_WRITE, 0, &security, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (out == INVALID_HANDLE_VALUE) return false;
     DWORD written = 0;
     const bool whole = WriteFile(out, content.data(), DWORD(content.size()), &written, nullptr) &&
@@ -20,10 +30,7 @@ bool writeNew(const std::filesystem::path& file, std::string_view content) {
 /** A program that is just reading the file forbids its replacement for a moment. */
 bool putInPlace(const std::filesystem::path& from, const std::filesystem::path& to) {
     for (int attempt = 0; attempt < 40; ++attempt) {
-        if (ReplaceFileW(to.c_str(), from.c_str(), nullptr, REPLACEFILE_IGNORE_MERGE_ERRORS, nullptr, nullptr))
-            return true;
-        if (GetLastError() == ERROR_FILE_NOT_FOUND)
-            return MoveFileExW(from.c_str(), to.c_str(), MOVEFILE_WRITE_THROUGH);
+        if (MoveFileExW(from.c_str(), to.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) return true;
         Sleep(25);
     }
     return false;
@@ -31,10 +38,24 @@ bool putInPlace(const std::filesystem::path& from, const std::filesystem::path& 
 
 }  // namespace
 
+/** A stream would be refused at the moment when another program puts the file in place. */
+std::optional<std::string> readFile(const std::filesystem::path& file) {
+    constexpr DWORD withAll = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
+    const HANDLE in = CreateFileW(file.c_str(), GENERIC_READ, withAll, nullptr, OPEN_EXISTING, 0, nullptr);
+    if (in == INVALID_HANDLE_VALUE) return std::nullopt;
+    std::string content;
+    char part[65536];
+    DWORD got = 0;
+    bool good = false;
+    while ((good = ReadFile(in, part, sizeof part, &got, nullptr)) && got) content.append(part, got);
+    CloseHandle(in);
+    return good ? std::optional(std::move(content)) : std::nullopt;
+}
+
 bool replaceFile(const std::filesystem::path& file, std::string_view content) {
     std::filesystem::path temporary = file;
     temporary += "." + std::to_string(GetCurrentProcessId()) + "-" + std::to_string(GetCurrentThreadId());
-    if (writeNew(temporary, content) && putInPlace(temporary, file)) return true;
+    if (writeNew(temporary, content, rightsOf(file)) && putInPlace(temporary, file)) return true;
     DeleteFileW(temporary.c_str());
     return false;
 }

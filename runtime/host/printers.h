@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace host {
@@ -21,11 +20,6 @@ struct PrintJob {
     int copies = 1;
     int paper = 0;  // its number in the station's settings, 0 = as the printer is set
 };
-/**
- * Hands a document over to the system's spooler as it is: text, and on Linux also PDF. Answers what went wrong, in words
- * for the user; empty: the spooler has it.
- */
-std::string spool(std::string_view document, const PrintJob& job);
 
 /** "La impresora «Caja» no aceptó el documento (why)." */
 std::string refusal(const PrintJob& job, const std::string& why);

@@ -1,4 +1,4 @@
-#include "runtime/host/printers.h"
+#include "runtime/host/printers_linux.h"
 
 #include <unistd.h>
 

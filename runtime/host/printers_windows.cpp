@@ -140,23 +140,4 @@ std::string lastRefusal(const PrintJob& job) {
     return refusal(job, fromPath(why));
 }
 
-std::string spool(std::string_view document, const PrintJob& job) {
-    const Printer printer(job.printer);
-    std::wstring title = toPath(job.title), asItIs = L"RAW";
-    DOC_INFO_1W about{title.data(), nullptr, asItIs.data()};
-    if (!printer.handle || !StartDocPrinterW(printer.handle, 1, reinterpret_cast<BYTE*>(&about)))
-        return lastRefusal(job);
-    for (int copy = 0; copy < std::max(1, job.copies); ++copy) {
-        DWORD written = 0;
-        if (StartPagePrinter(printer.handle) &&
-            WritePrinter(printer.handle, const_cast<char*>(document.data()), DWORD(document.size()), &written) &&
-            written == document.size() && EndPagePrinter(printer.handle))
-            continue;
-        const std::string trouble = lastRefusal(job);
-        AbortPrinter(printer.handle);
-        return trouble;
-    }
-    return EndDocPrinter(printer.handle) ? std::string() : lastRefusal(job);
-}
-
 }  // namespace host

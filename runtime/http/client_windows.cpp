@@ -62,19 +62,33 @@ Result sure(Result result) {
     return result;
 }
 
+/** What Windows works with until it says that the request is closed, which can be after we have gone on. */
+struct Progress {
+    std::mutex lock;
+    std::condition_variable changed;
+    bool done = false;
+    DWORD error = 0, size = 0;
+    std::string body;
+    char buffer[16384];
+};
+
+void CALLBACK told(HINTERNET, DWORD_PTR context, DWORD what, void* about, DWORD size) {
+    auto* const kept = reinterpret_cast<std::shared_ptr<Progress>*>(context);
+    if (what == WINHTTP_CALLBACK_STATUS_HANDLE_CLOSING) delete kept;
+    if (!(what & WINHTTP_CALLBACK_FLAG_ALL_COMPLETIONS)) return;
+    const std::shared_ptr<Progress> progress = *kept;
+    const std::lock_guard guard(progress->lock);
+    if (what == WINHTTP_CALLBACK_STATUS_REQUEST_ERROR)
+        progress->error = static_cast<WINHTTP_ASYNC_RESULT*>(about)->dwError;
+    progress->done = true, progress->size = size;
+    progress->changed.notify_all();
+}
+
 /** Windows works on a request by itself and tells each step's end; so the wait for it can be given up at any time. */
 class Exchange {
   public:
     explicit Exchange(const Request& request)
         : request_(request), until_(Clock::now() + std::chrono::seconds(request.seconds)) {}
-
-    /** Windows uses this object and its buffer until it says that the request is closed. */
-    ~Exchange() {
-        if (!handle_) return;
-        handle_.reset();
-        std::unique_lock guard(lock_);
-        changed_.wait(guard, [this] { return closed_; });
-    }
 
     void open() {
         const std::wstring url =
@@ -90,18 +104,15 @@ class Exchange {
         const std::wstring host(parts.lpszHostName, parts.dwHostNameLength),
             path(parts.lpszUrlPath, parts.dwUrlPathLength);
         connection_.reset(sure(WinHttpConnect(session_.get(), host.c_str(), parts.nPort, 0)));
-        Handle handle(
-            sure(WinHttpOpenRequest(connection_.get(), wide(request_.method).c_str(), path.c_str(), nullptr, nullptr,
-                                    nullptr, parts.nScheme == INTERNET_SCHEME_HTTPS ? WINHTTP_FLAG_SECURE : 0)),
-            WinHttpCloseHandle);
+        const DWORD secure = parts.nScheme == INTERNET_SCHEME_HTTPS ? WINHTTP_FLAG_SECURE : 0;
+        handle_.reset(sure(WinHttpOpenRequest(connection_.get(), wide(request_.method).c_str(), path.c_str(), nullptr,
+                                              nullptr, nullptr, secure)));
         DWORD without = WINHTTP_DISABLE_REDIRECTS | WINHTTP_DISABLE_COOKIES | WINHTTP_DISABLE_AUTHENTICATION;
-        Exchange* self = this;
-        sure(WinHttpSetOption(handle.get(), WINHTTP_OPTION_DISABLE_FEATURE, &without, sizeof without));
-        sure(WinHttpSetOption(handle.get(), WINHTTP_OPTION_CONTEXT_VALUE, &self, sizeof self));
-        sure(WinHttpSetStatusCallback(handle.get(), told,
-                                      WINHTTP_CALLBACK_FLAG_ALL_COMPLETIONS | WINHTTP_CALLBACK_FLAG_HANDLES,
-                                      0) != WINHTTP_INVALID_STATUS_CALLBACK);
-        handle_ = std::move(handle);
+        sure(WinHttpSetOption(handle_.get(), WINHTTP_OPTION_DISABLE_FEATURE, &without, sizeof without));
+        constexpr DWORD events = WINHTTP_CALLBACK_FLAG_ALL_COMPLETIONS | WINHTTP_CALLBACK_FLAG_HANDLES;
+        sure(WinHttpSetStatusCallback(handle_.get(), told, events, 0) != WINHTTP_INVALID_STATUS_CALLBACK);
+        context_ = reinterpret_cast<DWORD_PTR>(new std::shared_ptr(progress_));
+        sure(WinHttpSetOption(handle_.get(), WINHTTP_OPTION_CONTEXT_VALUE, &context_, sizeof context_));
     }
 
     void ask() {
@@ -111,9 +122,9 @@ class Exchange {
             lines += "Authorization: Basic " + base64(request_.user + ":" + request_.password) + "\r\n";
         if (!lines.empty())
             sure(WinHttpAddRequestHeaders(handle_.get(), wide(lines).c_str(), DWORD(-1), WINHTTP_ADDREQ_FLAG_ADD));
-        const DWORD size = DWORD(request_.body.size());
-        finish(WinHttpSendRequest(handle_.get(), nullptr, 0, size ? const_cast<char*>(request_.body.data()) : nullptr,
-                                  size, size, reinterpret_cast<DWORD_PTR>(this)));
+        std::string& body = progress_->body = request_.body;
+        const DWORD size = DWORD(body.size());
+        finish(WinHttpSendRequest(handle_.get(), nullptr, 0, size ? body.data() : nullptr, size, size, context_));
         finish(WinHttpReceiveResponse(handle_.get(), nullptr));
     }
 
@@ -122,8 +133,9 @@ class Exchange {
         std::istringstream lines(header(WINHTTP_QUERY_RAW_HEADERS_CRLF));
         for (std::string line; std::getline(lines, line, '\r') && lines.ignore() && !line.empty();)
             answer.headers.push_back(line);
-        while (const DWORD got = finish(WinHttpReadData(handle_.get(), buffer_, sizeof buffer_, nullptr)))
-            answer.body.append(buffer_, got);
+        auto& buffer = progress_->buffer;
+        while (const DWORD got = finish(WinHttpReadData(handle_.get(), buffer, sizeof buffer, nullptr)))
+            answer.body.append(buffer, got);
         // Windows takes a connection that breaks for the end of the answer
         const bool bodiless = request_.method == "HEAD" || answer.status == 204 || answer.status == 304;
         if (!bodiless && answer.body.size() < std::strtoull(header(WINHTTP_QUERY_CONTENT_LENGTH).c_str(), nullptr, 10))
@@ -131,27 +143,18 @@ class Exchange {
     }
 
   private:
-    static void CALLBACK told(HINTERNET, DWORD_PTR context, DWORD what, void* about, DWORD size) {
-        Exchange& self = *reinterpret_cast<Exchange*>(context);
-        const std::lock_guard guard(self.lock_);
-        if (what == WINHTTP_CALLBACK_STATUS_REQUEST_ERROR)
-            self.error_ = static_cast<WINHTTP_ASYNC_RESULT*>(about)->dwError;
-        if (what == WINHTTP_CALLBACK_STATUS_HANDLE_CLOSING) self.closed_ = true;
-        if (what & WINHTTP_CALLBACK_FLAG_ALL_COMPLETIONS) self.done_ = true, self.size_ = size;
-        self.changed_.notify_all();
-    }
-
     /** Waits for the step that was begun; answers how many bytes it read. */
     DWORD finish(BOOL begun) {
         sure(begun);
-        std::unique_lock guard(lock_);
+        Progress& step = *progress_;
+        std::unique_lock guard(step.lock);
         do {
             if (request_.stop && *request_.stop) throw Failure{ERROR_WINHTTP_OPERATION_CANCELLED};
             if (request_.seconds && Clock::now() > until_) throw Failure{ERROR_WINHTTP_TIMEOUT};
-        } while (!changed_.wait_for(guard, std::chrono::milliseconds(50), [this] { return done_; }));
-        done_ = false;
-        if (error_) throw Failure{error_};
-        return size_;
+        } while (!step.changed.wait_for(guard, std::chrono::milliseconds(50), [&] { return step.done; }));
+        step.done = false;
+        if (step.error) throw Failure{step.error};
+        return step.size;
     }
 
     /** Each letter is one byte of the answer. */
@@ -167,11 +170,8 @@ class Exchange {
     const Clock::time_point until_;
     Handle session_{nullptr, WinHttpCloseHandle}, connection_{nullptr, WinHttpCloseHandle};
     Handle handle_{nullptr, WinHttpCloseHandle};
-    std::mutex lock_;
-    std::condition_variable changed_;
-    bool done_ = false, closed_ = false;
-    DWORD error_ = 0, size_ = 0;
-    char buffer_[16384];
+    const std::shared_ptr<Progress> progress_ = std::make_shared<Progress>();
+    DWORD_PTR context_ = 0;
 };
 
 }  // namespace

@@ -4,7 +4,10 @@
 
 namespace print {
 
-/** Prints pages in the form that this system's printers take; without a list all of them. Answers as host::spool. */
+/**
+ * Prints pages in the form that this system's printers take; without a list all of them. Answers what went wrong, in words
+ * for the user; empty: the spooler has them.
+ */
 std::string onPrinter(const Pages& pages, const std::vector<std::size_t>& only, const host::PrintJob& job);
 
 }  // namespace print

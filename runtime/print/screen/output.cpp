@@ -107,7 +107,7 @@ std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vec
 
 std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
     const host::PrintJob job{fileName(pages.name), to.device.empty() ? usualPrinter() : to.device, to.copies, to.paper};
-    const std::string trouble = pages.columns ? host::spool(plainText(pages), job) : onPrinter(pages, only, job);
+    const std::string trouble = onPrinter(pages, only, job);
     if (trouble.empty()) return trouble;
     const std::vector<std::string> known = host::printers();  // the system's own words say little to a cashier
     if (known.empty()) return "Este equipo no tiene ninguna impresora. Instale una, o elija PDF en «Otra salida».";

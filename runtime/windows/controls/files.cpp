@@ -55,6 +55,9 @@ QString beginning(const std::string& path) {
     return QDir(home).exists() ? home : QDir::homePath();
 }
 
+/** With the slash that the user knows from his system. */
+std::string written(const QString& path) { return QDir::toNativeSeparators(path).toStdString(); }
+
 enum class Wanted { file, newFile, folder };
 
 bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted wanted) {
@@ -78,10 +81,10 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
     auto& file = w.entry("&Archivo:", name).wide().hidden(wanted == Wanted::folder);
 
     auto full = [&](const qv::TextField& part) {
-        return place.empty() ? part.str() : QDir(words(place)).absoluteFilePath(words(part.str())).toStdString();
+        return place.empty() ? part.str() : written(QDir(words(place)).absoluteFilePath(words(part.str())));
     };
     auto enter = [&](const std::string& to) {
-        place = to;
+        place = written(words(to));
         rows = read(words(place), kinds, wanted == Wanted::folder);
         list.reload();
         list.go(0);

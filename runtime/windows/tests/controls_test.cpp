@@ -196,7 +196,7 @@ TEST(Controls, FilesAreChosenAndNotReplacedUnasked) {
              u.press(key::Enter);
              u.doubleClick("tienda.png");
          });
-    EXPECT_EQ(path, (folder / "logos/tienda.png").string());
+    EXPECT_EQ(path, (folder / "logos" / "tienda.png").string());
 
     path = (folder / "nota.txt").string();
     play([&] { EXPECT_TRUE(chooseFile(path, "Guardar", "", true)); },

@@ -25,6 +25,7 @@ struct Spooler : testing::Test {
     const std::string path = std::getenv("PATH");
 
     Spooler() {
+        tests::onlyOnLinux("the spooler is a script");
         fs::remove_all(folder);
         fs::create_directories(folder);
         program("lpstat", R"([ "$1" = -e ] && printf 'Caja\nOficina\n' || echo 'system default destination: Oficina')");

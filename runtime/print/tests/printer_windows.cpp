@@ -1,0 +1,91 @@
+// Under Wine, whose PostScript driver prints into a file here.
+#include <gtest/gtest.h>
+#include <windows.h>
+
+#include <winspool.h>
+
+#include <algorithm>
+#include <regex>
+
+#include "runtime/host/files.h"
+#include "runtime/print/printer.h"
+#include "runtime/print/tests/rows.h"
+#include "tests/system/system.h"
+
+namespace {
+
+constexpr const char* description = R"ppd(*PPD-Adobe: "4.3"
+*NickName: "Prueba"
+*LanguageLevel: "2"
+*ColorDevice: True
+*TTRasterizer: Type42
+*DefaultResolution: 600dpi
+*DefaultPageSize: Letter
+*PageSize Letter/Letter: "<</PageSize[612 792]>>setpagedevice"
+*PageSize A5/A5: "<</PageSize[420 595]>>setpagedevice"
+*ImageableArea Letter/Letter: "12 12 600 780"
+*ImageableArea A5/A5: "12 12 408 583"
+*PaperDimension Letter/Letter: "612 792"
+*PaperDimension A5/A5: "420 595"
+*DefaultFont: Courier
+*Font Courier: Standard "(002.004S)" Standard ROM
+)ppd";
+
+struct Printer : testing::Test {
+    void SetUp() override {
+        ASSERT_TRUE(host::replaceFile(folder.path / "prueba.ppd", description));
+        std::wstring driver = L"wineps.drv", data = folder.path / "prueba.ppd", port = folder.path / "paper.ps";
+        std::wstring wideName = host::toPath(name), processor = L"WinPrint", raw = L"RAW";
+        DRIVER_INFO_2W kind{3, wideName.data(), nullptr, driver.data(), data.data(), driver.data()};
+        ASSERT_TRUE(AddPrinterDriverExW(nullptr, 2, reinterpret_cast<BYTE*>(&kind),
+                                        APD_COPY_ALL_FILES | APD_COPY_FROM_DIRECTORY))
+            << GetLastError();
+        PRINTER_INFO_2W about{};
+        about.pPrinterName = about.pDriverName = wideName.data();
+        about.pPortName = port.data(), about.pPrintProcessor = processor.data(), about.pDatatype = raw.data();
+        handle = AddPrinterW(nullptr, 2, reinterpret_cast<BYTE*>(&about));
+        ASSERT_TRUE(handle) << GetLastError();
+    }
+    void TearDown() override { DeletePrinter(handle), ClosePrinter(handle); }
+
+    std::string paper() const { return host::readFile(folder.path / "paper.ps").value_or(""); }
+    std::ptrdiff_t count(const char* what) const {
+        const std::string all = paper();
+        const std::regex pattern(what);
+        return std::distance(std::sregex_iterator(all.begin(), all.end(), pattern), {});
+    }
+    std::string print(const std::string& page, const std::vector<std::size_t>& only, const host::PrintJob& job) {
+        Lines lines;
+        lines.rows = {{"Año", 1, 1}, {"Año", 2, 2}, {"Año", 3, 3}};
+        return print::onPrinter(*lines.pages(page + "\ntext 10 10 40 8 \"{ZONA}\" bold"), only, job);
+    }
+
+    const tests::Folder folder;
+    const std::string name = "Caja ñ " + folder.path.filename().string();
+    HANDLE handle = nullptr;
+};
+
+TEST_F(Printer, GetsTheChosenPagesAsLetters) {
+    EXPECT_EQ(std::ranges::count(host::printers(), name), 1);
+    EXPECT_EQ(print("page letter margin=0\nband detail 200", {0, 2}, {"Factura", name, 2}), "");
+    EXPECT_EQ(count("%%Page: "), 4);
+    EXPECT_EQ(count(" glyphshow"), 4 * 3);
+    EXPECT_GT(count("Quorvis-Bold"), 0);
+    EXPECT_EQ(count("%%Orientation: Landscape"), 0);
+}
+
+TEST_F(Printer, TakesThePaperThatThePagesNeed) {
+    EXPECT_EQ(print("page size=279x216 margin=0\nband detail 200", {0}, {"Ancho", name}), "");
+    EXPECT_EQ(count("%%Orientation: Landscape"), 1);
+    EXPECT_EQ(print("page letter margin=0\nband detail 200", {0}, {"Media", name, 1, DMPAPER_A5}), "");
+    EXPECT_EQ(count("PageSize\\[420 595\\]"), 1);
+    EXPECT_EQ(print("page size=80x700 margin=0\nband detail 200", {0}, {"Recibo largo", name}), "");
+    EXPECT_EQ(count("%%Page: "), 3) << "nothing is cut off";
+}
+
+TEST_F(Printer, IsMissedWhenAway) {
+    const std::string refusal = "La impresora «Otra» no aceptó el documento (";
+    EXPECT_TRUE(print("page letter\nband detail 20", {}, {"Factura", "Otra"}).starts_with(refusal));
+}
+
+}  // namespace
