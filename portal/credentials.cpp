@@ -14,6 +14,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/region.h"
+#include "runtime/host/system.h"
 #include "runtime/session.h"
 #include "runtime/windows/window.h"
 
@@ -127,7 +128,7 @@ bool Credentials_MySQL() {
     bool asksPlace = !asksCountry || filled(server) < keys.size();
     std::int32_t place = filled(server) ? onServer : here;
     std::string country = proposedCountry(), passwordsServer = server.server;
-    if (server.driver.empty()) server.driver = "MariaDB Unicode";
+    if (server.driver.empty()) server.driver = host::serverDriver();
     if (server.port.empty()) server.port = "3306";
 
     Window w(asksCountry ? "Bienvenido a Quorvis" : "Conexión con la base de datos");

@@ -13,6 +13,7 @@ std::filesystem::path executable();
 std::filesystem::path locate(const std::filesystem::path& wanted, const std::filesystem::path& base);
 bool writable(const std::filesystem::path& folder);
 bool onNetworkDrive(const std::filesystem::path& folder);
+std::string serverDriver();  // the name by which this computer most likely knows the ODBC driver of a shop's server
 bool openWithDesktop(const std::filesystem::path& target);  // a file or a page
 
 struct Process {

@@ -57,6 +57,8 @@ bool onNetworkDrive(const std::filesystem::path& folder) {
     return type == nfs || type == smb || type == cifs || type == smb2 || type == afs;
 }
 
+std::string serverDriver() { return "MariaDB Unicode"; }
+
 /** As in "es_PA.UTF-8". */
 std::string region() {
     for (const char* name : {"LC_ALL", "LC_MONETARY", "LANG"})

@@ -46,6 +46,22 @@ bool onNetworkDrive(const std::filesystem::path& folder) {
     return folder.native().starts_with(L"\\\\") || GetDriveTypeW(folder.root_path().c_str()) == DRIVE_REMOTE;
 }
 
+/** There the name holds the driver's version. */
+std::string serverDriver() {
+    std::string found = "MariaDB ODBC 3.1 Driver";
+    HKEY drivers = nullptr;
+    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"SOFTWARE\\ODBC\\ODBCINST.INI", 0, KEY_READ, &drivers)) return found;
+    wchar_t key[256];
+    for (DWORD i = 0; RegEnumKeyW(drivers, i, key, std::size(key)) == ERROR_SUCCESS; ++i) {
+        const std::string name = fromPath(key);
+        const bool ours = name.starts_with("MariaDB");
+        if (ours || (name.starts_with("MySQL") && name.find("Unicode") != name.npos)) found = name;
+        if (ours) break;
+    }
+    RegCloseKey(drivers);
+    return found;
+}
+
 std::string region() {
     char name[9] = "";
     GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_SISO3166CTRYNAME, name, sizeof name);

@@ -18,9 +18,9 @@ TEST(Controls, AFieldWithoutTheFocusIsPaintedWhenItsVariableChanges) {
         bool eventFilter(QObject*, QEvent* event) override { return count += event->type() == QEvent::Paint, false; }
     };
     Amount total;
+    Paints paints;
     int painted = 0;
     const auto form = [&] {
-        Paints paints;
         Window w("Campos");
         auto& add = w.button("Sumar", [&] { paints.count = 0, total = total + 1; });
         auto& field = w.entry("Total:", total);
@@ -32,8 +32,11 @@ TEST(Controls, AFieldWithoutTheFocusIsPaintedWhenItsVariableChanges) {
         w.focus(add);
         w.run();
     };
-    play(form, [](User& u) {
-        u.wait(50), u.press(key::Space), u.wait(50);
+    play(form, [&](User& u) {
+        const auto untilPainted = [&] {
+            for (int i = 0; i < 100 && !paints.count; ++i) u.wait(20);
+        };
+        untilPainted(), u.press(key::Space), untilPainted();
         u.press(key::Esc);
     });
     EXPECT_GT(painted, 0);
