@@ -35,8 +35,12 @@ void start() {
 const QFont& font(int pixels, Weight weight) {
     static std::map<std::pair<int, int>, QFont> made;
     auto [at, isNew] = made.try_emplace({pixels, weight}, "Quorvis");
-    if (isNew) at->second.setPixelSize(pixels), at->second.setWeight(static_cast<QFont::Weight>(weight));
-    return at->second;
+    QFont& font = at->second;
+    if (!isNew) return font;
+    font.setPixelSize(pixels);
+    font.setWeight(static_cast<QFont::Weight>(weight));
+    font.setHintingPreference(QFont::PreferVerticalHinting);  // the same widths on every system and at every scaling
+    return font;
 }
 
 /** Captions and values are measured again and again while a window is laid out. */
