@@ -4,7 +4,6 @@
 #include <QApplication>
 #include <QHelpEvent>
 #include <QMouseEvent>
-#include <QTimer>
 #include <QToolTip>
 
 #include "runtime/values/fits.h"
@@ -28,6 +27,8 @@ ListWidget::ListWidget(ControlState& state, QWidget* parent)
     editor_.setFrame(false);
     editor_.setFocusPolicy(Qt::NoFocus);
     editor_.hide();
+    counter_.setSingleShot(true);
+    counter_.callOnTimeout(this, [this] { count(); });
 }
 
 /** Brings the rows on the screen into memory, so that painting never reads. */
@@ -233,15 +234,20 @@ void ListWidget::sortBy(int column) {
     });
 }
 
-/** Rows are counted and added up when the first of them are on the screen. */
+/**
+ * Sums are worked out once the first rows are on the screen. The mere count, which only the scroll bar needs, waits for
+ * a pause: in a large table it takes long enough to hold up who opens the list and types at once.
+ */
 void ListWidget::countLater() {
-    if (counting_ || !failed_.isEmpty() || list_.added()) return;
-    counting_ = true;
-    QTimer::singleShot(0, this, [this] {
-        handle(control, [this] { list_.add(); });
-        counting_ = false;
-        update();
-    });
+    constexpr int pause = 400;
+    if (!failed_.isEmpty() || list_.added()) return;
+    const bool sums = std::ranges::any_of(list_.columns, [](const ListColumn& column) { return bool(column.sum); });
+    counter_.start(sums || list_.rows().counted() ? 0 : pause);
+}
+
+void ListWidget::count() {
+    if (!list_.added()) handle(control, [this] { list_.add(); });
+    update();
 }
 
 bool ListWidget::moveKey(int key) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <QLineEdit>
 #include <QPointer>
+#include <QTimer>
 
 #include "runtime/windows/lists/list.h"
 #include "runtime/windows/parts.h"
@@ -73,6 +74,7 @@ class ListWidget : public Widget {
     void mark(std::int64_t row);
     void sortBy(int column);
     void countLater();
+    void count();
     bool moveKey(int key);
     bool branchKey(int key);
     bool editKey(QKeyEvent& event);
@@ -89,7 +91,8 @@ class ListWidget : public Widget {
     std::uint64_t version_ = 0;
     std::vector<std::int64_t> marks_;
     QString failed_;
-    bool counting_ = false, found_ = false;
+    bool found_ = false;
+    QTimer counter_;
 
     Drag drag_ = Drag::none;
     int dragged_ = -1, from_ = 0;
