@@ -23,6 +23,7 @@ endif()
 option(SANITIZE "Address and undefined-behaviour sanitizers" OFF)
 if(SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
+  add_compile_options(-Wno-maybe-uninitialized) # with them GCC 12 doubts its own <regex>
   add_link_options(-fsanitize=address,undefined)
 elseif(NOT WIN32)
   add_link_options(-Wl,-z,defs) # a library names all it uses
