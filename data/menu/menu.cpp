@@ -160,8 +160,17 @@ bool stillHold(const std::vector<std::string>& conditions) {
     return qv::get(sec) && qv::get(par) && Facts(sec, par).hold(conditions);
 }
 
-void runBoth(const MenuRow& row) {
-    glo->tipreg = row.context.tipreg;
+/** For print formats, which read it from the session. */
+void share(const Context& context) {
+    glo->movimiento = context.movimiento;
+    glo->tipsalida = context.tipsalida;
+    glo->tipcompra = context.tipcompra;
+    glo->tipreg = context.tipreg;
+    dct->compraventa = context.compraventa;
+}
+
+void runProcedures(const MenuRow& row) {
+    share(row.context);
     const ClosedTill closed(row.visor);
     const bool wanted = row.question.empty() || ui::ask(row.question);
     if (wanted && !runProcedure(row.procedure, row.context)) return;
@@ -203,9 +212,9 @@ bool runMenuRow(const MenuRow& row) {
         return false;
     }
     if (row.beside)
-        qv::beside([row] { runBoth(row); });
+        qv::beside([row] { runProcedures(row); });
     else
-        runBoth(row);
+        runProcedures(row);
     return true;
 }
 

@@ -19,7 +19,7 @@
  * Letter case does not count in names.
  */
 
-/** What a procedure works on. Print formats read `tipreg`, which goes into the session's variable too. */
+/** What a procedure works on. The menu copies the first five into the session too, where print formats read them. */
 struct Context {
     std::uint8_t movimiento = 0;   // document: 1 invoice or purchase, 2 quote or order, 3 return, 4 request
     std::uint8_t tipsalida = 0;    // sales: 0 invoice, 1 delivery note

@@ -247,11 +247,7 @@ TEST_P(StoredMenu, HoldsTheReportsOfTheShop) {
 TEST_P(StoredMenu, AsksAgainWhenSomethingIsRun) {
     SecUsuML sec = signIn();
     int runs = 0;
-    registerProcedure("COMPRAS_FRM", [&](const Context& context) {
-        ++runs;
-        EXPECT_EQ(context.tipcompra, 0);
-        EXPECT_EQ(glo->tipreg, 0) << "print formats read it";
-    });
+    registerProcedure("COMPRAS_FRM", [&] { ++runs; });
     const Menu menu = menuOf(sec, {});
     const MenuRow tile = *find(menu.tiles, "Compras");
     EXPECT_TRUE(runMenuRow(tile));
@@ -265,6 +261,30 @@ TEST_P(StoredMenu, AsksAgainWhenSomethingIsRun) {
     EXPECT_EQ(runs, 1);
     qv::Session::current().stores = {};
     EXPECT_TRUE(runMenuRow(*find(menu.tiles, "Salir"))) << "also while the database is away";
+}
+
+TEST_P(StoredMenu, TellsProcedureAndPrintFormatsWhatWasChosen) {
+    const struct {
+        const char *item, *context;  // MOVIMIENTO, TIPSALIDA, TIPCOMPRA, TIPREG, COMPRAVENTA
+    } cases[] = {{"&Emitir notas de entrega a clientes", "11010"},
+                 {"&Recibir notas de entrega de proveedores", "10100"},
+                 {"Devolución Notas de Entrega de Clientes", "30011"},
+                 {"E&mitir Cotizaciones", "20010"}};
+    const Menu menu = menuOf(signIn(), {});
+    for (const auto& one : cases) {
+        const MenuRow& row = *find(menu.bar, one.item);
+        std::string given, shared;
+        registerProcedure(row.procedure, [&](const Context& c) {
+            for (const int value : {c.movimiento, c.tipsalida, c.tipcompra, c.tipreg, c.compraventa})
+                given += std::to_string(value);
+            for (const char* name :
+                 {"GLO:MOVIMIENTO", "GLO:TIPSALIDA", "GLO:TIPCOMPRA", "GLO:TIPREG", "DCT:COMPRAVENTA"})
+                shared += sharedVariable(name).read().asText();
+        });
+        runMenuRow(row);
+        EXPECT_EQ(given, one.context) << one.item;
+        EXPECT_EQ(shared, one.context) << one.item;
+    }
 }
 
 TEST_P(StoredMenu, AsksBeforeLongWork) {

@@ -1,6 +1,7 @@
 #include "data/users/users.h"
 
-#include <set>
+#include <atomic>
+#include <thread>
 
 #include "data/tables/almacen.h"
 #include "data/tables/cajah.h"
@@ -18,6 +19,7 @@
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "data/users/tests/shop.h"
+#include "runtime/extras/hooks.h"
 #include "runtime/values/text.h"
 #include "runtime/windows/driver.h"
 
@@ -30,21 +32,51 @@ std::string plain(std::string text) {
     return text;
 }
 
-/** A box is ticked and put back with what it took from others; an entry keeps the 7 that is typed into it. */
-void tryRight(User& u, SecUsuML& sec, const Right& right) {
-    if (!right.choices.empty() || !right.picker.empty()) return;
+struct PlacedRight {
+    const RightsPage& page;
+    const Right& right;
+};
+std::vector<PlacedRight> allRights() {
+    std::vector<PlacedRight> all;
+    for (const RightsPage& page : rightsPages())
+        for (const RightsCard& card : page.cards)
+            for (const Right& right : card.rights) all.push_back({page, right});
+    return all;
+}
+
+/** Gives a right another value as a user would, and answers it. Every list of codes has a "7". */
+qv::Value setByHand(User& u, const SecUsuML& sec, const Right& right) {
     const qv::Variable field = sec.field(right.column);
-    const SecUsuML before = sec;
-    u.click(plain(right.caption));
-    if (field.kind != qv::Kind::flag) {
+    if (field.kind == qv::Kind::flag && right.choices.empty()) {
+        const bool ticks = field.empty();
+        u.click(plain(right.caption));
+        return ticks ? 1 : 0;
+    }
+    if (right.choices.empty()) {
+        u.click(plain(right.caption));
         u.press(key::Ctrl + 'A');
         u.type("7\t");
-        EXPECT_EQ(field.read().asNumber(), 7) << right.caption;
-        return;
+        return "7";
     }
-    EXPECT_NE(field.empty(), before.field(right.column).empty()) << right.caption;
-    sec = before;
-    u.press(key::F12);  // the screen follows
+    for (int i = 0; i < 100 && u.focus() != plain(right.caption); ++i) u.press(key::Tab);
+    u.press(key::Right);  // from the first choice
+    return right.choices[1].first;
+}
+
+/** The session's copy of a user's field, under whatever name. */
+qv::Variable copyInSession(int column) {
+    const std::string from = std::string("SEC:") + SecUsuML::description().columns[column].name;
+    for (const qv::Record* copies : std::initializer_list<const qv::Record*>{&*glo, &*dct})
+        for (int i = 0; const qv::Column& copy : copies->table().columns) {
+            if (copy.from && copy.from == from) return copies->field(i);
+            ++i;
+        }
+    return {};
+}
+
+bool holds(const qv::Variable& field, const qv::Value& value) {
+    return field.kind == qv::Kind::text ? field.read().asText() == value.asText()
+                                        : field.read().asNumber() == value.asNumber();
 }
 
 class Users : public Shop {
@@ -76,6 +108,23 @@ class Users : public Shop {
         play([&] { done = Usuarios_Frm(Request::Change, sec); }, std::move(script));
         return done;
     }
+    /** A row with this code in each table that a field of the form chooses from. */
+    static void addCodes(const char* code) {
+        const auto add = [code](qv::Record&& row, const char* field) {
+            row.prime();
+            row.field(field).write(code);
+            for (const auto& [other, value] : {std::pair("NOMBRE", "Siete"), {"TIPREG", "1"}})
+                if (row.table().column(other) >= 0) row.field(other).write(value);
+            qv::insert(row);
+        };
+        add(ProCliML(), "CODIGO");
+        add(Vendedores(), "CODVEN");
+        add(Almacen(), "CODIGO");
+        add(DepartML(), "CODIGO");
+        add(Grupos(), "GRUPOINV");
+        add(Lineas(), "LINEAINV");
+        add(Zonas(), "CODZON");
+    }
     static void payrollHere() { glo->rutadatosnomina = "C:\\Nomina"; }
 };
 
@@ -83,41 +132,54 @@ class Users : public Shop {
 
 ON_EACH_DATABASE(Users);
 
-/** Every right of the text can be seen and set, by a user who has all or by one who may choose nothing. */
-TEST_P(Users, EveryRightCanBeGivenAndTaken) {
-    SecUsuML luis = cashier();
+TEST_P(Users, EveryFieldOfTheFormIsStoredAndReachesTheSession) {
+    addCodes("7");
     dct->act_msn = true;
-    std::set<int> left;
-    for (const RightsPage& page : rightsPages())
-        for (const RightsCard& card : page.cards)
-            for (const Right& right : card.rights) left.insert(right.column);
-    const auto tryAll = [&](User& u) {
-        for (const RightsPage& page : rightsPages()) {
+    SecUsuML luis = cashier();
+    for (const char* field : {"VALCLIENTE", "VALVENDEDOR", "VALDEPOSITO", "VALDEPOSITOCOM"})
+        luis.field(field).write("7");
+    const SecUsuML all = luis;
+    for (const auto& [page, right] : allRights()) {
+        const char* const name = all.table().columns[right.column].name;
+        SCOPED_TRACE(name);
+        qv::copyFields(all, luis);
+        luis.factippos = right.when == "FACTIPPOS=1";
+        if (right.when.ends_with("=0")) luis.field(right.when.substr(0, right.when.size() - 2)).write(0);
+        if (!right.picker.empty()) luis.field(right.column).write("");
+        if (!right.choices.empty()) luis.field(right.column).write(right.choices[0].first);
+        qv::update(luis);
+
+        qv::Value wanted;
+        ASSERT_TRUE(change(luis, [&](User& u) {
             u.click(plain(page.tab));
-            for (const RightsCard& card : page.cards)
-                for (const Right& right : card.rights)
-                    if (left.contains(right.column) && u.shows(plain(right.caption)))
-                        left.erase(right.column), tryRight(u, luis, right);
-        }
-    };
-    EXPECT_TRUE(change(luis, [&](User& u) {
+            wanted = setByHand(u, luis, right);
+            u.click("Aceptar");
+        }));
+        EXPECT_TRUE(holds(stored("LUIS").field(right.column), wanted));
+        CargarPermisosUsuario(stored("LUIS"));
+        const qv::Variable copy = copyInSession(right.column);
+        EXPECT_TRUE(copy && holds(copy, wanted));
+        CargarPermisosUsuario(stored("ANA"));
+    }
+}
+
+TEST_P(Users, TheHeaderOfTheFormIsStored) {
+    SecUsuML luis = cashier();
+    EXPECT_TRUE(change(luis, [](User& u) {
         u.click("¿Caduca la Clave? :");
-        tryAll(u);
+        u.click("Renovar cada :");
+        u.type("45\t");
         u.click("Facturas");
         u.shot("usuario.png");
-        u.screen(1024, 768), u.shot("usuario-1024.png"), u.screen(1366, 768);
+        u.screen(1024, 768);
+        u.shot("usuario-1024.png");
+        u.screen(1366, 768);
         u.click("Aceptar");
     }));
-    SecUsuML kept = stored("LUIS");
-    EXPECT_TRUE(kept.vence);
-    CargarPermisosUsuario(kept);
-    EXPECT_EQ(dct->canmaxitem, 7);
-    EXPECT_EQ(dct->nombrecampo1, "7");
-
-    luis.actcliente = luis.actvendedor = luis.actdeposito = luis.actdepositocom = luis.actprecio = false;
-    luis.factippos = true;
-    EXPECT_FALSE(change(luis, [&](User& u) { tryAll(u), u.click("Cancelar"); }));
-    for (const int column : left) ADD_FAILURE() << luis.table().columns[static_cast<std::size_t>(column)].name;
+    luis = stored("LUIS");
+    EXPECT_TRUE(luis.vence);
+    EXPECT_EQ(luis.diasvence, 45);
+    EXPECT_EQ(luis.fecclave, qv::Date::today());
 }
 
 TEST_P(Users, BoxesComeAndGoWithOthers) {
@@ -205,6 +267,44 @@ TEST_P(Users, SomebodyAlwaysKeepsTheUsers) {
     luis.clave = "LUIS";
     qv::update(luis);
     EXPECT_EQ(storeUser(Request::Delete, ana), "");
+}
+
+TEST_P(Users, TwoStationsCannotRemoveTheLastTwoKeepersAtOnce) {
+    std::atomic<int> writing = 0;
+    qv::TableHook meeting(SecUsuML::description());  // each has checked before the other writes, if it can get so far
+    meeting.before = [&](qv::Operation what, qv::Record&) {
+        if (what != qv::Operation::update && what != qv::Operation::remove) return std::string();
+        ++writing;
+        for (int i = 0; i < 100 && writing < 2; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return std::string();
+    };
+    for (const auto& requests : {std::pair(Request::Delete, Request::Delete),
+                                 {Request::Change, Request::Change},
+                                 {Request::Delete, Request::Change}}) {
+        connection->execute("DELETE FROM CFUSUARI");
+        for (const char* code : {"ANA", "LUIS"}) {
+            SecUsuML keeper = administrator(code);
+            keeper.clave = "CLAVE";
+            qv::insert(keeper);
+        }
+        std::atomic<int> refusals = 0;
+        const auto station = [&](const char* code, Request request) {
+            const auto own = database.open();
+            qv::Stores stores;
+            stores.business = own.get();
+            qv::useStores(&stores);
+            SecUsuML sec = stored(code);
+            sec.acceusu = false;
+            EXPECT_NO_THROW(refusals += storeUser(request, sec).starts_with("Nadie más"));
+        };
+        writing = 0;
+        std::thread one(station, "ANA", requests.first), other(station, "LUIS", requests.second);
+        one.join();
+        other.join();
+        SecUsuML ana, luis;
+        EXPECT_EQ(refusals, 1);
+        EXPECT_NE(findUser("ANA", ana) && ana.acceusu, findUser("LUIS", luis) && luis.acceusu) << "one is left";
+    }
 }
 
 TEST_P(Users, ACopyHasTheRightsButNotTheSecrets) {
