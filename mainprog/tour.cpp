@@ -2,17 +2,19 @@
 
 #include <filesystem>
 #include <fstream>
-#include <functional>
+#include <iostream>
 #include <sstream>
 #include <stdexcept>
 
 #include "data/company/station.h"
 #include "data/products/picker.h"
+#include "data/programs/tour.h"
 #include "data/tables/configfiscal.h"
 #include "data/tables/inventml.h"
 #include "data/tables/open.h"
 #include "data/tables/procliml.h"
 #include "data/tables/secusuml.h"
+#include "data/users/passwords.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "mainprog/frame.h"
@@ -34,16 +36,24 @@ using namespace ui;
 
 namespace {
 
-SecUsuML firstUser() {
+/**
+ * The tour asks for no password and it sells, so it opens only data of its own folder that protect nothing: those with
+ * no user but the first, whose password everybody knows.
+ */
+bool openOwnData() {
+    loadStation();
+    const ShopData data = stationData();
+    if (!data.server.server.empty() || !data.folder.empty()) return false;
+    if (const Opened opened = openShop(qv::Session::current(), data); !opened) throw std::runtime_error(opened.message);
     SecUsuML sec;
-    if (!qv::first(sec, SecUsuML::keysec01)) throw std::runtime_error("La base de datos no tiene usuarios.");
-    return sec;
+    for (bool more = qv::first(sec, SecUsuML::keysec01); more; more = qv::next(sec, SecUsuML::keysec01))
+        if (!hasFirstPassword(sec)) return false;
+    return true;
 }
 
 /** Who only sells. */
 SecUsuML cashier(const SecUsuML& boss) {
     SecUsuML sec;
-    if (findUser("ANAQ", sec)) return sec;
     copyUser(boss, "ANAQ");
     findUser("ANAQ", sec);
     sec.descrip = "Ana Quintero";
@@ -56,8 +66,9 @@ SecUsuML cashier(const SecUsuML& boss) {
 /** Who was just added, and has no module yet. */
 SecUsuML newcomer() {
     SecUsuML sec;
-    if (findUser("LUIS", sec)) return sec;
-    sec.coduser = "LUIS", sec.descrip = "Luis Ortega", sec.accvlmulk = true;
+    sec.coduser = "LUIS";
+    sec.descrip = "Luis Ortega";
+    sec.accvlmulk = true;
     storeUser(Request::Insert, sec);
     return sec;
 }
@@ -111,33 +122,35 @@ void connectPrinter() {
 }
 
 /** From the customer to the change, by keyboard alone. */
-void sell(User& u, const std::function<std::string(const char*)>& picture) {
+void sell(User& u, Album& album) {
     u.press(key::F5);
     u.type("C-00012\n\n01\n");  // customer, his seller, the warehouse
     u.type("7591001000017\n2\n\n7591001000024\n\n10%\n7591001000031\n");
-    u.shot(picture("11-renglon.png"));
+    u.shot(album.next("renglon"));
     u.type("\n\n");
     u.press(key::Up);
-    u.shot(picture("12-factura.png"));
+    u.shot(album.next("factura"));
     u.press(key::Shift + key::Esc);
     u.type("\n100\n");
-    u.shot(picture("13-total.png"));
+    u.shot(album.next("total"));
     u.type("\n\n\n\n");
-    u.shot(picture("14-vuelto.png"));
+    u.shot(album.next("vuelto"));
     u.type("\n");
     u.press(key::Esc);
     u.answer("Sí");
 }
 
 /** The invoice that was just sold, found in the menu and looked at. */
-void preview(User& u, const std::function<std::string(const char*)>& picture) {
-    u.click("Movimientos"), u.click("Ventas"), u.click("Impresión de facturas emitidas, espera y devoluciones");
+void preview(User& u, Album& album) {
+    u.click("Movimientos");
+    u.click("Ventas");
+    u.click("Impresión de facturas emitidas, espera y devoluciones");
     u.click("Facturas");
     u.row("Iván Quintero");
     u.click("Imprimir FAC");
     u.answer("Sí");
     u.click("Aceptar");  // of the output window, which proposes the preview
-    u.shot(picture("15-vista-previa.png"));
+    u.shot(album.next("vista-previa"));
     while (u.title() != "Menu Velmondo") u.press(key::Esc);
 }
 
@@ -183,99 +196,111 @@ void showReceipt(const std::string& file) {
 }
 
 /** A new product in its form, then found by a piece of its name and looked at. */
-void showProducts(const std::function<std::string(const char*)>& picture) {
+void showProducts(Album& album) {
     glo->imppor = 16;  // as this station's first rate
     play(Main_Velmondo, [&](User& u) {
-        u.press(key::F4), u.press(key::Insert);
+        u.press(key::F4);
+        u.press(key::Insert);
         u.type("01\nUnico\n\n7591001000048\nPintura de aceite roja 1/4 gal.\nBrillante, para metal y madera\n\nPA-14");
-        u.click("Costo Actual:"), u.type("7.50\n\n\n25\n\n\n40\n\n\n10\n");
-        u.shot(picture("17-producto.png"));
+        u.click("Costo Actual:");
+        u.type("7.50\n\n\n25\n\n\n40\n\n\n10\n");
+        u.shot(album.next("producto"));
         u.press(key::Alt + 'A');
-        u.shot(picture("18-productos.png"));
-        u.press(key::Esc), u.press(key::F10);
+        u.shot(album.next("productos"));
+        u.press(key::Esc);
+        u.press(key::F10);
     });
     play([] { findProduct(FindBy::code); },
          [&](User& u) {
-             u.type("*pintura\n"), u.press(key::Down);
-             u.shot(picture("19-busqueda.png"));
+             u.type("*pintura\n");
+             u.press(key::Down);
+             u.shot(album.next("busqueda"));
              u.press(key::Esc);
          });
 }
 
 /** A paper as a file, and its first page as a picture. */
 struct Paper : print::Output {
-    explicit Paper(std::string name) : name(std::move(name)) {}
+    explicit Paper(std::filesystem::path picture) : picture(std::move(picture)) {}
     void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
-        std::ofstream(name + ".pdf", std::ios::binary) << print::pdf(*pages);
-        std::ofstream(name + ".png", std::ios::binary) << print::png(*pages, 0, 130);
+        std::ofstream(std::filesystem::path(picture).replace_extension(".pdf"), std::ios::binary) << print::pdf(*pages);
+        std::ofstream(picture, std::ios::binary) << print::png(*pages, 0, 130);
     }
-    std::string name;
+    std::filesystem::path picture;
 };
 
-void printSale(const std::function<std::string(const char*)>& picture) {
-    for (const auto& [format, name] : {std::pair("Factura", "15-papel"), std::pair("Recibo80", "16-recibo")}) {
+void printSale(Album& album) {
+    for (const auto& [format, name] : {std::pair("Factura", "papel"), std::pair("Recibo80", "recibo")}) {
         PrintRequest request;
         request.file = formatFile({}, format);
         request.settled = true;
-        request.output = std::make_shared<Paper>(picture(name));
+        request.output = std::make_shared<Paper>(album.next(name));
         if (printDocument(lastSaved(SaleKind::invoice), request) != print::Outcome::done)
             throw std::runtime_error(std::string("No se imprimió ") + format);
     }
 }
 
+/** The frame with its menu, a list and its form, and the form of a user. */
+void lookAround(User& u, Album& album) {
+    u.shot(album.next("marco-administrador"));
+    u.click("Datos generales");
+    u.shot(album.next("menu"));
+    u.click("Zonas");
+    addZones(u);
+    u.shot(album.next("lista"));
+    u.click("Modificar");
+    u.shot(album.next("formulario"));
+    u.press(key::Esc);
+    u.click("Salir");
+    for (const char* item : {"Datos generales", "Configuración", "Usuarios"}) u.click(item);
+    u.press(key::Enter);
+    u.shot(album.next("usuario"));
+    while (u.title() != "Menu Velmondo") u.press(key::Esc);
+}
+
+void showOtherUsers(const SecUsuML& boss, Album& album) {
+    CargarPermisosUsuario(cashier(boss));
+    play(Main_Velmondo, [&](User& u) {
+        u.shot(album.next("marco-cajera"));
+        u.press(key::F10);
+    });
+    CargarPermisosUsuario(newcomer());
+    play(Main_Velmondo, [&](User& u) {
+        u.shot(album.next("marco-sin-modulos"));
+        u.press(key::Alt + 'U');
+        u.shot(album.next("cambio-de-usuario"));
+        u.click("Cancelar");
+        u.answer("Aceptar");
+    });
+}
+
 }  // namespace
 
 int tour(char** arguments, const std::string& folder) {
-    const auto picture = [place = std::filesystem::absolute(folder)](const char* name) {
-        return (place / name).string();
-    };
-    host::useFolder(std::filesystem::path(folder) / "datos");
+    Album album(folder);
     return program(1, arguments, [&] {
-        loadStation();
-        if (const Opened opened = openShop(qv::Session::current()); !opened) throw std::runtime_error(opened.message);
+        if (!openOwnData()) {
+            std::cerr << "The tour needs a folder of its own, not the data of a shop.\n";
+            return 2;
+        }
         startLibraries();
         registerFrame();
         prepareWork();
         stock();
         connectPrinter();
-        const SecUsuML boss = firstUser();
+        SecUsuML boss;
+        findUser(firstUser().code, boss);
         CargarPermisosUsuario(boss);
         play(Main_Velmondo, [&](User& u) {
-            u.shot(picture("6-marco-administrador.png"));
-            u.click("Datos generales");
-            u.shot(picture("7-menu.png"));
-            u.click("Zonas");
-            addZones(u);
-            u.shot(picture("8-lista.png"));
-            u.click("Modificar");
-            u.shot(picture("9-formulario.png"));
-            u.press(key::Esc);
-            u.click("Salir");
-            u.click("Datos generales"), u.click("Configuración"), u.click("Usuarios");
-            u.press(key::Enter);
-            u.shot(picture("10-usuario.png"));
-            u.press(key::Esc);
-            while (u.title() != "Menu Velmondo") u.press(key::Esc);
-            sell(u, picture);
-            preview(u, picture);
+            lookAround(u, album);
+            sell(u, album);
+            preview(u, album);
             u.press(key::F10);
         });
-        showReceipt(picture("15-recibo-fiscal.png"));
-        printSale(picture);
-        showProducts(picture);
-        CargarPermisosUsuario(cashier(boss));
-        play(Main_Velmondo, [&](User& u) {
-            u.shot(picture("6-marco-cajera.png"));
-            u.press(key::F10);
-        });
-        CargarPermisosUsuario(newcomer());
-        play(Main_Velmondo, [&](User& u) {
-            u.shot(picture("6-marco-sin-modulos.png"));
-            u.press(key::Alt + 'U');
-            u.shot(picture("6-cambio-de-usuario.png"));
-            u.click("Cancelar");
-            u.answer("Aceptar");
-        });
+        showReceipt(album.next("recibo-fiscal"));
+        printSale(album);
+        showProducts(album);
+        showOtherUsers(boss, album);
         endLibraries();
         return 0;
     });

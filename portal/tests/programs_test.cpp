@@ -106,6 +106,21 @@ TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
     tests::kill(main);
 }
 
+TEST_P(Programs, TheTourIsNoWayIntoAShop) {
+    openData();
+    setPassword(sec, "SECRETA");
+    qv::update(sec);
+    const std::string before = rows();
+    const tests::Folder tour;
+    std::filesystem::create_directories(tour.path / "datos");
+    std::filesystem::copy(host::programFolder() / "Quorvis.ini", tour.path / "datos");
+    host::Ini station(tour.path / "datos" / "Quorvis.ini");
+    station.set("Sistemas", "RutaDatos", host::fromPath(host::dataFolder()));
+    ASSERT_TRUE(station.save());
+    EXPECT_EQ(host::run(mainProgram(), {"--tour", host::fromPath(tour.path)}), 2);
+    EXPECT_EQ(rows(), before);
+}
+
 TEST_P(Programs, TwoPortalsStartOnAnEmptyDatabaseAtOnce) {
     const tests::Folder stations[2];
     std::vector<int> portals;
