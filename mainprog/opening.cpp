@@ -27,7 +27,14 @@ void remindOfMonth() {
 std::string openProgram(const std::vector<std::string>& arguments) {
     std::optional<ui::Wait> starting("Un momento por favor ....iniciando sistema...");
     loadStation();
-    const Opened opened = openShop(qv::Session::current(), stationData(), openingOnScreen());
+    Opening talk = openingOnScreen();
+    talk.mayChange = [&arguments, known = false](qv::Connection& database) mutable {
+        known = known || vouchesFor(database, arguments);
+        return known;
+    };
+    const Opened opened = openShop(qv::Session::current(), stationData(), talk);
+    talk = {};  // with its notice
+    if (opened.result == Opened::notAllowed) return "the database is missing or old, and does not vouch for the user";
     if (!opened) {
         starting.reset();
         ui::message(opened.message, ui::Icon::error);

@@ -62,35 +62,45 @@ void create(const ShopData& data, const Opening& talk) {
 
 std::unique_ptr<qv::Connection> connectFirst(const ShopData& data, const Opening& talk) {
     if (embedded(data)) expectOwnDisk(data);
+    if (embedded(data) && talk.mayChange && !std::filesystem::exists(embeddedFile(data))) throw NotAllowed();
     try {
         return connect(data);
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::missing) throw;
     }
+    if (talk.mayChange) throw NotAllowed();
     create(data, talk);
     return connect(data);
 }
 
 /** What this station remembers for itself. */
-std::unique_ptr<qv::Connection> openStation(const ShopData& data) {
-    auto own = qv::openFile(host::fromPath(data.station / "TPULTDOC.db"));
+std::unique_ptr<qv::Connection> openStation(const ShopData& data, const std::function<void()>& beforeChange) {
+    const std::filesystem::path file = data.station / "TPULTDOC.db";
+    if (!std::filesystem::exists(file)) beforeChange();
+    auto own = qv::openFile(host::fromPath(file));
     const auto stored = qv::storedTables(*own);
     for (const qv::Table* table : qv::allTables()) {
         if (table->place != qv::Place::station) continue;
         const auto found = stored.find(qv::upper(table->stored));
-        if (found == stored.end())
+        if (found == stored.end()) {
+            beforeChange();
             qv::createTable(*own, *table);
-        else
-            for (const std::string& change : qv::missingStatements(*table, found->second, own->dialect()))
-                own->execute(change);
+            continue;
+        }
+        for (const std::string& change : qv::missingStatements(*table, found->second, own->dialect())) {
+            beforeChange();
+            own->execute(change);
+        }
     }
     return own;
 }
 
-void useStores(qv::Session& session, const ShopData& data, std::unique_ptr<qv::Connection> business) {
+void useStores(qv::Session& session, const ShopData& data, std::unique_ptr<qv::Connection> business,
+               const Opening& talk = {}) {
+    auto station = openStation(data, [&] { expectLeave(*business, talk); });
     session.stores.business = session.own(std::move(business));
     session.stores.invoices = data.invoices ? session.own(qv::openServer(*data.invoices, Access::later)) : nullptr;
-    session.stores.station = session.own(openStation(data));
+    session.stores.station = session.own(std::move(station));
 }
 
 }  // namespace
@@ -120,7 +130,9 @@ Opened openShop(qv::Session& session, const ShopData& data, const Opening& talk)
     try {
         auto business = connectFirst(data, talk);
         if (bringUpToDate(*business, data, talk)) business = connect(data);
-        useStores(session, data, std::move(business));
+        useStores(session, data, std::move(business), talk);
+    } catch (const NotAllowed& refusal) {
+        return {Opened::notAllowed, refusal.what()};
     } catch (const std::exception& error) { return {Opened::refused, error.what()}; }
     session.connect = [data](qv::Session& own) { useStores(own, data, connect(data)); };
     return {};

@@ -19,12 +19,18 @@ ShopData stationData();  // as the settings of the station say, once they are lo
 struct Opening {
     std::function<void(const std::string& what, int done, int all)> progress;  // all = 0: nobody knows how long
     std::function<bool(const std::string& question)> ask;                      // without it every answer is no
+    /**
+     * Asked before any table is made or changed, with the shop's database as it is. Where it is given, a database that
+     * is missing is not made either: it could vouch for nobody.
+     */
+    std::function<bool(qv::Connection& database)> mayChange = {};
 };
 
 struct Opened {
     enum Result : std::uint8_t {
         ready,
         incomplete,  // some settings of the server are missing: the station has to be set up
+        notAllowed,  // by `mayChange`: nothing was changed
         refused      // nothing was changed, or what was begun goes on at the next start
     } result = ready;
     std::string message;  // what is wrong, and the way out

@@ -275,10 +275,15 @@ void Upgrade::leaveToAdministrator(std::span<const std::string> rest) const {
 
 }  // namespace
 
+void expectLeave(Connection& database, const Opening& talk) {
+    if (talk.mayChange && !talk.mayChange(database)) throw NotAllowed();
+}
+
 bool bringUpToDate(Connection& database, const ShopData& data, const Opening& talk) {
     State state = stateOf(database);
     const bool work = !state.current;
     if (work) {
+        expectLeave(database, talk);
         if (database.dialect() == Dialect::sqlite)
             Upgrade(database, data, talk).run();
         else

@@ -10,6 +10,12 @@ struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+struct NotAllowed : Refusal {
+    NotAllowed() : Refusal("La base de datos falta o no está al día, y no se permitió cambiarla.") {}
+};
+/** Throws that, unless whoever opens the database may change its tables. */
+void expectLeave(qv::Connection& database, const Opening& talk);
+
 /**
  * Brings the tables of a database to what this program knows, and tells the store how others spelled them. Nothing is
  * narrowed, renamed or dropped. One station does it while the others wait; what is cut off half way goes on next time.

@@ -5,21 +5,22 @@
 #include <array>
 #include <ctime>
 
+#include "data/company/station_file.h"
 #include "data/tables/pases.h"
 #include "data/users/passwords.h"
 #include "data/users/store.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
+#include "runtime/store/schema.h"
+#include "runtime/store/sql.h"
 
 namespace {
 
-constexpr int valid = 60;                  // seconds
-constexpr std::time_t start = 1577836800;  // of 2020
+constexpr int ticketSeconds = 60;
+constexpr std::time_t startOf2020 = 1577836800;
 constexpr std::size_t longestPassword = 10;
 constexpr const char* suffix = ",0,1";
 
-std::int32_t seconds() { return static_cast<std::int32_t>(std::time(nullptr) - start); }
+std::int32_t seconds() { return static_cast<std::int32_t>(std::time(nullptr) - startOf2020); }
 
 template <std::size_t Size>
 std::string hex(const std::array<unsigned char, Size>& bytes) {
@@ -37,23 +38,81 @@ std::string fingerprint(const std::string& ticket) {
     return hex(hash);
 }
 
-/** The one statement that finds a ticket also deletes it: of two programs that bring it only one gets in. */
-bool useTicket(const std::string& ticket, const SecUsuML& sec) {
+/** What proves the user, as the third argument brings it. */
+struct Proof {
+    explicit Proof(const std::string& argument) : text(argument.substr(0, argument.find(','))) {}
+    bool isTicket() const { return qv::length(passwordText(text)) > longestPassword; }
+    std::string text;
+};
+
+constexpr const char* goodTicket = " WHERE HUELLA=? AND CODUSER=? AND VENCE>=?";
+
+Pases rowOf(const std::string& ticket, const SecUsuML& sec, int secondsFromNow = 0) {
     Pases pas;
     pas.huella = fingerprint(ticket);
     pas.coduser = sec.coduser;
-    pas.vence = seconds();
-    return qv::connectionOf(Pases::description())
-               .prepared("DELETE FROM QVPASES WHERE HUELLA=? AND CODUSER=? AND VENCE>=?")
-               .run({pas.huella, pas.coduser, pas.vence}) == 1;
+    pas.vence = seconds() + secondsFromNow;
+    return pas;
 }
+
+/** The one statement that finds a ticket also deletes it: of two programs that bring it only one gets in. */
+bool useTicket(const std::string& ticket, const SecUsuML& sec) {
+    Pases pas = rowOf(ticket, sec);
+    qv::Statement& use = qv::connectionOf(pas.table()).prepared(std::string("DELETE FROM QVPASES") + goodTicket);
+    return use.run({pas.huella, pas.coduser, pas.vence}) == 1;
+}
+
+/** Users and tickets in a database of any age, read by the columns that it has. */
+class AsStored {
+  public:
+    explicit AsStored(qv::Connection& database) : database_(database), tables_(qv::storedTables(database)) {}
+
+    bool findUser(std::string_view code, SecUsuML& sec) const {
+        const qv::StoredTable* users = find(sec.table());
+        if (!users || !users->column("CODUSER")) return false;
+        sec.prime();
+        std::string columns;
+        std::vector<qv::Variable> fields;
+        for (const char* name : {"CODUSER", "CLAVE", "CLAVEHASH", "ACCVLMULK"}) {
+            if (!users->column(name)) continue;
+            columns += (columns.empty() ? "" : ",") + std::string(name);
+            fields.push_back(sec.field(name));
+        }
+        const std::string wanted = qv::upper(qv::Text<10>(code).str());
+        qv::Statement& rows = database_.prepared("SELECT " + columns + " FROM " + qv::sql::quoted(users->name));
+        rows.run();
+        bool found = false;
+        while (!found && rows.next(fields)) found = qv::upper(sec.coduser.str()) == wanted;
+        rows.close();
+        return found;
+    }
+
+    bool hasTicket(const std::string& ticket, const SecUsuML& sec) const {
+        Pases pas = rowOf(ticket, sec);
+        const qv::StoredTable* tickets = find(pas.table());
+        if (!tickets) return false;
+        qv::Statement& rows = database_.prepared("SELECT VENCE FROM " + qv::sql::quoted(tickets->name) + goodTicket);
+        rows.run({pas.huella, pas.coduser, pas.vence});
+        const bool found = rows.next({pas.vence});
+        rows.close();
+        return found;
+    }
+
+  private:
+    const qv::StoredTable* find(const qv::Table& table) const {
+        const auto found = tables_.find(qv::upper(table.stored));
+        return found == tables_.end() ? nullptr : &found->second;
+    }
+
+    qv::Connection& database_;
+    const std::map<std::string, qv::StoredTable> tables_;
+};
 
 }  // namespace
 
 std::string launcherToken(Launcher launcher) {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
-    return launcher == Launcher::main ? station.get("Sistemas", "Lanzador", "QvLanza1")
-                                      : station.get("Sistemas", "LanzadorContab", "QvConta1");
+    return launcher == Launcher::main ? stationSetting("Lanzador", "QvLanza1")
+                                      : stationSetting("LanzadorContab", "QvConta1");
 }
 
 std::string newTicket(const SecUsuML& sec) {
@@ -61,12 +120,9 @@ std::string newTicket(const SecUsuML& sec) {
     if (sodium_init() < 0) throw std::runtime_error("Este equipo no da números al azar.");
     randombytes_buf(random.data(), random.size());
     const std::string ticket = hex(random);
-    Pases pas;
-    pas.vence = seconds() - 24 * 3600;  // of programs that never came to ask
-    qv::connectionOf(Pases::description()).prepared("DELETE FROM QVPASES WHERE VENCE<?").run({pas.vence});
-    pas.huella = fingerprint(ticket);
-    pas.coduser = sec.coduser;
-    pas.vence = seconds() + valid;
+    std::int32_t yesterday = seconds() - 24 * 3600;  // tickets of programs that never came to ask
+    qv::connectionOf(Pases::description()).prepared("DELETE FROM QVPASES WHERE VENCE<?").run({yesterday});
+    Pases pas = rowOf(ticket, sec, ticketSeconds);
     qv::insert(pas);
     return ticket;
 }
@@ -76,17 +132,25 @@ std::vector<std::string> mainArguments(const SecUsuML& sec) {
 }
 
 bool fromPortal(const std::vector<std::string>& arguments) {
-    return arguments.size() >= 3 && !arguments[0].empty() && arguments[0] == launcherToken();
+    return arguments.size() >= 3 && arguments[0] == launcherToken();
+}
+
+bool vouchesFor(qv::Connection& database, const std::vector<std::string>& arguments) {
+    if (!fromPortal(arguments)) return false;
+    const AsStored stored(database);
+    const Proof proof(arguments[2]);
+    SecUsuML sec;
+    if (!stored.findUser(arguments[1], sec) || !sec.accvlmulk) return false;
+    return proof.isTicket() ? stored.hasTicket(proof.text, sec) : passwordIs(sec, proof.text);
 }
 
 std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec) {
     if (!fromPortal(arguments)) return "the program was not started by the portal";
     if (!findUser(arguments[1], sec)) return "unknown user";
-    const std::string proof = arguments[2].substr(0, arguments[2].find(','));
-    const bool ticket = proof.size() > longestPassword;
-    if (!(ticket ? useTicket(proof, sec) : passwordIs(sec, proof)))
-        return "no valid ticket and no password of " + sec.coduser.str();
     if (!sec.accvlmulk) return sec.coduser.str() + " has no access to this program";
-    if (!ticket) noteSignIn(sec, proof);
+    const Proof proof(arguments[2]);
+    if (proof.isTicket()) return useTicket(proof.text, sec) ? "" : "no valid ticket of " + sec.coduser.str();
+    if (!passwordIs(sec, proof.text)) return "not the password of " + sec.coduser.str();
+    noteSignIn(sec, proof.text);
     return {};
 }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "data/tables/secusuml.h"
+#include "runtime/store/connection.h"
 
 /**
  * The way from the entry portal into the other programs. Each gets three arguments: the launcher's token, the user, and
@@ -19,7 +20,12 @@ std::vector<std::string> mainArguments(const SecUsuML& sec);
 /** They come from the portal, as far as that shows without the database. */
 bool fromPortal(const std::vector<std::string>& arguments);
 /**
+ * They would let somebody into this database, whose tables may be those of an older version. Only reads: the ticket
+ * stays good.
+ */
+bool vouchesFor(qv::Connection& database, const std::vector<std::string>& arguments);
+/**
  * The user whom they let in, or why not, for the log. Shortcuts that shops have made bring the user's password in place
- * of a ticket.
+ * of a ticket. A refusal writes nothing.
  */
 std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec);

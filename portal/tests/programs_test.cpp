@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <chrono>
 #include <fstream>
+#include <functional>
+#include <map>
 #include <thread>
 
 #include "data/company/station.h"
+#include "data/company/station_file.h"
 #include "data/menu/registry.h"
 #include "data/tables/open.h"
 #include "data/users/handoff.h"
@@ -23,6 +26,7 @@
 #include "runtime/host/system.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
+#include "runtime/store/schema.h"
 #include "tests/mariadb.h"
 #include "tests/system/system.h"
 
@@ -81,6 +85,18 @@ class Programs : public testing::TestWithParam<qv::Dialect> {
         }
         return all;
     }
+    /** Its tables, each with the number of its columns. */
+    std::map<std::string, std::size_t> tables() const {
+        std::map<std::string, std::size_t> all;
+        for (const auto& [name, table] : qv::storedTables(*qv::Session::current().stores.business))
+            all[name] = table.columns.size();
+        return all;
+    }
+    /** The program has come as far as this, within half a minute. */
+    static bool soon(const std::function<bool()>& reached) {
+        for (int i = 0; i < 600 && !reached(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        return reached();
+    }
     std::unique_ptr<tests::Database> server_;
     SecUsuML sec;
 };
@@ -99,11 +115,51 @@ TEST_P(Programs, TheMainOneOpensForATicketAndNobodyElse) {
     EXPECT_EQ(host::run(mainProgram(), {given[0], "NADIE \"'", given[2]}), 2);
     EXPECT_EQ(rows(), before);
     const int main = host::start(mainProgram(), given);
-    for (int i = 0; i < 600 && rows() == before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_NE(rows(), before) << "it took the ticket";
+    EXPECT_TRUE(soon([&] { return rows() != before; })) << "it took the ticket";
     EXPECT_EQ(host::run(mainProgram(), given), 2) << "used";
     EXPECT_TRUE(runs(main)) << "its window is open";
     tests::kill(main);
+}
+
+TEST_P(Programs, ARefusedStartMakesNoDatabase) {
+    const std::filesystem::path own = host::programFolder() / "TPULTDOC.db";
+    std::filesystem::remove(own);
+    for (const char* proof : {"0123456789abcdef,0,1", "KOVA,0,1"})
+        EXPECT_EQ(host::run(mainProgram(), {launcherToken(), "KOVA", proof}), 2);
+    EXPECT_FALSE(std::filesystem::exists(own));
+    if (server_)
+        EXPECT_TRUE(qv::storedTables(*server_->open()).empty());
+    else
+        EXPECT_FALSE(std::filesystem::exists(host::dataFolder() / "Quorvis.db"));
+}
+
+TEST_P(Programs, OnlyAUserOfAnOlderDatabaseHasItBroughtUpToDate) {
+    openData();
+    sec.clave = "VIEJA";
+    qv::update(sec);
+    qv::Connection& database = *qv::Session::current().stores.business;
+    const auto current = tables();
+    for (const bool byTicket : {true, false}) {
+        const auto good = byTicket ? mainArguments(sec) : std::vector<std::string>{launcherToken(), "kova", "vieja"};
+        database.execute("UPDATE CFESQUEMA SET HUELLA='antes'");
+        database.execute("ALTER TABLE CFUSUARI DROP COLUMN CLAVEHASH");
+        if (!byTicket) database.execute("DROP TABLE QVPASES");
+        const auto old = tables();
+        for (const char* proof : {"0123456789abcdef,0,1", "OTRA,0,1", ",0,1"})
+            EXPECT_EQ(host::run(mainProgram(), {good[0], good[1], proof}), 2) << proof;
+        EXPECT_EQ(host::run(mainProgram(), {good[0], "NADIE", good[2]}), 2);
+        ASSERT_EQ(tables(), old);
+
+        host::Ini station(host::programFolder() / "Quorvis.ini");
+        const auto signedIn = [] { return !stationSetting("MODFECCD").empty(); };
+        station.remove("Sistemas", "MODFECCD");
+        ASSERT_TRUE(station.save());
+        const int main = host::start(mainProgram(), good);
+        EXPECT_TRUE(soon(signedIn));
+        tests::kill(main);
+        EXPECT_EQ(tables(), current);
+        database.execute("DELETE FROM CFESQUEMA WHERE HUELLA='antes'");
+    }
 }
 
 TEST_P(Programs, TheTourIsNoWayIntoAShop) {

@@ -45,6 +45,9 @@ TEST_P(HandOff, ATicketOpensOnceForItsUserWithinAMinute) {
     sec.accvlmulk = false;
     qv::update(sec);
     EXPECT_FALSE(enters(denied)) << "no access to the program";
+    sec.accvlmulk = true;
+    qv::update(sec);
+    EXPECT_TRUE(enters(denied)) << "the refusal wrote nothing";
 }
 
 TEST_P(HandOff, ShortcutsOfTheShopBringThePassword) {
@@ -56,4 +59,12 @@ TEST_P(HandOff, ShortcutsOfTheShopBringThePassword) {
     EXPECT_FALSE(enters({token, quotes, "SE CRETA"}));
     EXPECT_FALSE(enters({token, std::string(9000, 'x'), std::string(90000, 'y')}));
     EXPECT_FALSE(enters({}));
+    setPassword(sec, "ÑANDÚ12345");
+    qv::update(sec);
+    EXPECT_TRUE(enters({token, "CARLOS", "ñandú12345  ,0,1"})) << "ten letters in more than ten bytes are no ticket";
+}
+
+TEST_P(HandOff, AnEmptyTokenInTheSettingsLocksNobodyOut) {
+    settings("Lanzador=\r\n");
+    EXPECT_TRUE(enters(mainArguments(sec)));
 }

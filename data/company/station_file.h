@@ -1,0 +1,15 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+
+/** The station's settings as they are on the disk now, for the keys that the session keeps no copy of. */
+inline host::Ini stationFile() { return host::Ini(host::programFolder() / "Quorvis.ini"); }
+
+/** A key of its main section; an empty one counts as missing. */
+inline std::string stationSetting(std::string_view key, std::string_view missing = "") {
+    const std::string value = stationFile().get("Sistemas", key);
+    return value.empty() ? std::string(missing) : value;
+}
