@@ -101,7 +101,7 @@ constexpr EventText all[] = {
 
 const EventText& textOf(Event event) { return all[static_cast<int>(event)]; }
 
-std::string filled(std::string text, const EventValues& values) {
+std::string filled(const std::string& text, const EventValues& values) {
     std::string result;
     for (std::size_t from = 0;;) {
         const std::size_t open = text.find('{', from), close = text.find('}', open);

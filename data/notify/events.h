@@ -9,4 +9,4 @@ struct EventText {
     const char* module = "";  // of those that users get above their own maximum
 };
 const EventText& textOf(Event event);
-std::string filled(std::string text, const EventValues& values);
+std::string filled(const std::string& text, const EventValues& values);

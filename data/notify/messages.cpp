@@ -2,18 +2,16 @@
 
 #include <algorithm>
 
+#include "data/company/station_file.h"
+#include "data/notify/service.h"
 #include "data/notify/waiting.h"
 #include "runtime/host/encoding.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/http/client.h"
 #include "runtime/values/text.h"
 
 namespace {
 
-std::string service() {
-    return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "ServidorSMS")));
-}
+std::string service() { return stationSetting("ServidorSMS"); }
 
 /** The fields of a message are parted by "|". */
 std::string field(std::string_view text) {
@@ -49,7 +47,7 @@ std::string smsPayload(const SmsAccount& account, std::string_view text, std::st
 
 std::string sendSMSTxt(const std::string& payload, std::string_view detail) {
     http::Request request;
-    request.url = service();
+    request.url = secureUnlessTold(service());
     request.method = "POST";
     request.headers = {"Content-Type: text/plain; charset=windows-1252"};
     request.body = host::toWindows1252(payload).value_or(payload);

@@ -38,6 +38,9 @@ int ask(const char* operation, qv::JsonObject request, qv::Json& answer) {
     return ask({dct->hostnotify.str(), dct->puertonotify}, operation, request, answer);
 }
 
+/** An answer that says "done" and lacks what was asked for is none. */
+int statusOf(bool whole) { return whole ? 0 : NotifyServer::nonsense; }
+
 }  // namespace
 
 void notify(Event event, const EventValues& values) {
@@ -90,17 +93,19 @@ int registerApp(ParameML& par) {
                                .add("account", par.usuario_sms_emp.str())
                                .add("password", par.clave_sms_emp.str()),
                            answer);
-    if (!status) par.idveltovigral = answer["installation"].asNumber();
-    return status;
+    if (status) return status;
+    par.idveltovigral = answer["installation"].asNumber();
+    return statusOf(par.idveltovigral > 0);
 }
 
 int initSession(const ParameML& par) {
     qv::Json answer;
     const int status =
         ask(serverOf(par), "initSession", qv::JsonObject().add("installation", par.idveltovigral), answer);
-    dct->tokenveltovigral = status ? "0" : answer["token"].asText();
-    if (!status) NotifyQueue::get().open(serverOf(par));
-    return status;
+    const std::string token = status ? "" : answer["token"].asText();
+    dct->tokenveltovigral = token.empty() ? "0" : token;
+    if (!token.empty()) NotifyQueue::get().open(serverOf(par));
+    return status ? status : statusOf(!token.empty());
 }
 
 int addUser(SecUsuNotify& secn, const std::string& profile) {
@@ -113,8 +118,9 @@ int addUser(SecUsuNotify& secn, const std::string& profile) {
                                .add("phone", secn.telefonousu.str())
                                .add("profile", profile),
                            answer);
-    if (!status) secn.nroregistro = answer["user"].asNumber();
-    return status;
+    if (status) return status;
+    secn.nroregistro = answer["user"].asNumber();
+    return statusOf(secn.nroregistro > 0);
 }
 
 int changeProfileUser(const SecUsuNotify& secn, const std::string& profile) {

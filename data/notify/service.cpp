@@ -1,5 +1,6 @@
 #include "data/notify/service.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -12,15 +13,17 @@ namespace {
 constexpr std::size_t mostWaiting = 200;  // of a service that is away for long
 constexpr auto lastMoment = std::chrono::seconds(2);
 
-enum { noConnection = -1, tooLate = -2, refused = -3, nonsense = -4 };
-
 }  // namespace
 
+std::string secureUnlessTold(std::string_view address) {
+    return (address.find("://") == address.npos ? "https://" : "") + std::string(qv::clip(address));
+}
+
 std::string NotifyServer::url(const std::string& operation) const {
-    std::string address(qv::clip(host));
-    if (address.find("://") == std::string::npos) address = "https://" + address;
+    std::string address = secureUnlessTold(host);
     while (address.ends_with('/')) address.pop_back();
-    if (port) address += ":" + std::to_string(port);
+    const std::size_t path = std::min(address.find('/', address.find("://") + 3), address.size());
+    if (port) address.insert(path, ":" + std::to_string(port));
     return address + "/" + operation;
 }
 
@@ -104,14 +107,14 @@ void NotifyQueue::work() {
         if (stop_) return;
         wanted_ = false;
         busy_ = true;
-        if (!token_.empty() || begin(guard))
-            while (!stop_ && !waiting_.empty() && send(guard)) {}
+        if (!token_.empty() || beginSession(guard))
+            while (!stop_ && !waiting_.empty() && sendFirst(guard)) {}
         busy_ = false;
         changed_.notify_all();
     }
 }
 
-bool NotifyQueue::begin(std::unique_lock<std::mutex>& guard) {
+bool NotifyQueue::beginSession(std::unique_lock<std::mutex>& guard) {
     const NotifyServer server = server_;
     guard.unlock();
     qv::Json answer;
@@ -119,13 +122,16 @@ bool NotifyQueue::begin(std::unique_lock<std::mutex>& guard) {
         server.ask("initSession", qv::JsonObject().add("installation", server.installation), answer, &stop_);
     const std::string token = answer["token"].asText();
     guard.lock();
-    if (!status && !token.empty()) return token_ = token, true;
-    if (!std::exchange(told_, true)) trouble_ = std::to_string(status ? status : nonsense);
+    if (!status && !token.empty()) {
+        token_ = token;
+        return true;
+    }
+    if (!std::exchange(told_, true)) trouble_ = std::to_string(status ? status : NotifyServer::nonsense);
     return false;
 }
 
 /** False: the service does not answer, and the notification stays first. One that it refuses is gone. */
-bool NotifyQueue::send(std::unique_lock<std::mutex>& guard) {
+bool NotifyQueue::sendFirst(std::unique_lock<std::mutex>& guard) {
     const NotifyServer server = server_;
     Waiting next = std::move(waiting_.front());
     waiting_.pop_front();
@@ -136,9 +142,11 @@ bool NotifyQueue::send(std::unique_lock<std::mutex>& guard) {
     const int status = server.ask(next.operation, request, answer, &stop_);
     guard.lock();
     sending_ = false;
-    if (status) token_.clear();  // perhaps it ended there
-    if (status == noConnection || status == tooLate) return waiting_.push_front(std::move(next)), false;
     if (!status) return true;
-    wanted_ = !waiting_.empty() && !closing_;
+    token_.clear();  // perhaps the session has ended there
+    if (status == NotifyServer::noConnection || status == NotifyServer::tooLate)
+        waiting_.push_front(std::move(next));
+    else
+        wanted_ = !waiting_.empty() && !closing_;
     return false;
 }

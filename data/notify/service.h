@@ -8,17 +8,22 @@
 
 #include "runtime/extras/json.h"
 
+/** The address with "https://" before it, unless it says how it is reached: passwords travel to it. */
+std::string secureUnlessTold(std::string_view address);
+
 /**
  * The notification service: one request for each operation, JSON both ways. What it takes and answers is told in
  * docs/notificaciones.md.
  */
 struct NotifyServer {
+    enum Failure : int { noConnection = -1, tooLate = -2, refused = -3, nonsense = -4 };
+
     std::string host;  // https unless it begins with "http://"
     int port = 0;
     int installation = 0;  // its number at the service
 
     std::string url(const std::string& operation) const;
-    /** The status of the answer, 0 = good; below 0 there was none. */
+    /** The status of the answer, 0 = good; or one of the failures. */
     int ask(const std::string& operation, const qv::JsonObject& request, qv::Json& answer,
             const std::atomic<bool>* stop = nullptr) const;
 };
@@ -39,16 +44,18 @@ class NotifyQueue {
         qv::JsonObject request;
     };
     void work();
-    bool begin(std::unique_lock<std::mutex>& guard);
-    bool send(std::unique_lock<std::mutex>& guard);
+    bool beginSession(std::unique_lock<std::mutex>& guard);
+    bool sendFirst(std::unique_lock<std::mutex>& guard);
 
     std::mutex lock_;
     std::condition_variable changed_;
     std::thread thread_;
     std::atomic<bool> stop_ = false;
-    bool wanted_ = false, closing_ = false;  // there is something to try now; nothing more is tried twice
-    bool busy_ = false, sending_ = false;    // the thread is at work; a notification is on its way
-    bool told_ = false;                      // the user knows that the session fails
+    bool wanted_ = false;   // there is something to try now
+    bool closing_ = false;  // nothing is tried twice any more
+    bool busy_ = false;     // the thread is at work
+    bool sending_ = false;  // a notification is on its way
+    bool told_ = false;     // the user knows that the session fails
     NotifyServer server_;
     std::deque<Waiting> waiting_;
     std::string token_, trouble_;

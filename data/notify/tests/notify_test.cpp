@@ -175,3 +175,33 @@ TEST_P(Notifications, TextMessagesTellWhetherTheyWereSent) {
     settings("ServidorSMS=http://127.0.0.1:1/\r\n");
     EXPECT_NE(sendSMSTxt(payload), "");
 }
+
+TEST_P(Notifications, AnAccountsPasswordTravelsInTheClearOnlyWhereTheAddressSaysSo) {
+    std::atomic<bool> seen = false;
+    tests::Service service([&](const std::string& request) {
+        if (request.find("secreta") != std::string::npos) seen = true;
+        return tests::httpAnswer("ok");
+    });
+    settings(("ServidorSMS=127.0.0.1:" + std::to_string(service.port()) + "/sms\r\n").c_str());
+    EXPECT_NE(sendSMSTxt(smsPayload({"tienda", "secreta"}, "Hola", "414", "5551234")), "");
+    EXPECT_FALSE(seen);
+    EXPECT_EQ((NotifyServer{"avisos.test/quorvis/", 8443}.url("addUser")), "https://avisos.test:8443/quorvis/addUser");
+}
+
+TEST_P(Notifications, AnAnswerWithoutWhatWasAskedForIsNoSuccess) {
+    std::atomic<bool> whole = false;
+    Service service([&](const std::string&) {
+        return whole ? R"({"status": 0, "installation": 9, "token": "T", "user": 3})" : R"({"status": 0})";
+    });
+    dct->hostnotify = par.hostnotify;
+    dct->puertonotify = par.puertonotify = service.port();
+    SecUsuNotify secn;
+    for (const int status : {-4, 0}) {
+        whole = status == 0;
+        EXPECT_EQ(notifications::registerApp(par), status);
+        EXPECT_EQ(notifications::addUser(secn, "1|5"), status);
+        EXPECT_EQ(notifications::initSession(par), status);
+    }
+    EXPECT_EQ(par.idveltovigral, 9);
+    EXPECT_EQ(secn.nroregistro, 3);
+}
