@@ -54,6 +54,12 @@ void CambioUsuario() {
     running().window->close();
 }
 
+/** The one of these rows that runs the procedure; null: none does. */
+const MenuRow* rowOf(const std::vector<MenuRow>& rows, std::string_view procedure) {
+    const auto found = std::ranges::find(rows, procedure, &MenuRow::procedure);
+    return found == rows.end() ? nullptr : &*found;
+}
+
 /** What the frame shows, as the menu of the window layer takes it. */
 class FrameMenu {
   public:
@@ -64,18 +70,16 @@ class FrameMenu {
         std::vector<MenuItem> items;
         rows_.clear();
         for (const MenuRow& row : menu_.bar)
-            if (useful(row)) items.push_back(itemOf(row));
+            if (hasSomethingToActOn(row)) items.push_back(itemOf(row));
         if (items != items_) items_ = std::move(items);
     }
     const std::vector<MenuItem>& items() const { return items_; }
     const MenuRow& row(int number) const { return *rows_[static_cast<std::size_t>(number - 1)]; }
 
   private:
-    static bool useful(const MenuRow& row) {
-        const auto has = [&](const char* procedure) {
-            return std::any_of(row.rows.begin(), row.rows.end(), [&](auto& r) { return r.procedure == procedure; });
-        };
-        return !(has("Copiar") && !editField()) && !(has("VentanasCascada") && !windowsBeside());
+    static bool hasSomethingToActOn(const MenuRow& row) {
+        if (rowOf(row.rows, "Copiar")) return editField();
+        return !rowOf(row.rows, "VentanasCascada") || windowsBeside();
     }
     MenuItem itemOf(const MenuRow& row) {
         MenuItem item;
@@ -105,6 +109,16 @@ std::string administrators() {
 
 std::string factor() { return qv::Number(dct->factorcambio).plain(); }
 
+/** The line at the frame's foot. */
+std::string statusText(bool closingMonth) {
+    const Country& country = countryOf(dct->paislicencia.str());
+    std::string text = dct->estacion.empty() ? "" : " Estación: " + dct->estacion;
+    text += " Moneda: " + dct->signomoneda.str() + " Factor: " + factor();
+    text += " Usuario: " + glo->coduser.str() + " Ver: " + dct->version.str() + dct->versionbeta.str();
+    text += closingMonth ? " Pais: " : " País:";
+    return country.code == std::string("*") ? text : text + country.name;
+}
+
 /** What the narrow column changes: each with its present value. */
 struct SideCard {
     const char *procedure, *caption, *icon;
@@ -120,11 +134,15 @@ const SideCard sideCards[] = {
 class Frame {
   public:
     Frame();
-    bool run() { return w_.run(), running().again; }  // true: to be shown anew
+    /** True: to be shown anew. */
+    bool run() {
+        w_.run();
+        return running().again;
+    }
 
   private:
-    void tiles();
-    void side();
+    void addTiles();
+    void addSideColumn();
     void refresh();
     void tellOfNotifications();
     void choose(const MenuRow& row);
@@ -134,6 +152,7 @@ class Frame {
     FrameMenu bar_{menu_};
     std::string taxId_ = par_.idfiscal.empty() ? "Doc.Fiscal:" : par_.idfiscal + ":";
     std::string taxNumber_ = par_.numfiscal, time_, day_, status_;
+    bool closingMonth_ = false;
     Home w_{"Menu Velmondo", "Main_Velmondo"};
 };
 
@@ -141,8 +160,8 @@ Frame::Frame() {
     running() = {&w_};
     refresh();
     w_.menu(bar_.items(), [this](int number) { choose(bar_.row(number)); });
-    tiles();
-    side();
+    addTiles();
+    addSideColumn();
     w_.status(status_);
     for (const MenuRow& row : menu_.keys) w_.on(row.keys, [this, &row] { choose(row); });
     w_.timer(1000, [this] {
@@ -154,7 +173,7 @@ Frame::Frame() {
 void Frame::refresh() {
     time_ = qv::show(qv::Time::now(), "t03");
     day_ = texts::day(qv::Date::today());
-    status_ = statusText() + '\t' + statusClock();
+    status_ = statusText(closingMonth_) + '\t' + statusClock();
     bar_.refresh();
     showTopBar(par_.nombre.str());
 }
@@ -167,11 +186,12 @@ void Frame::tellOfNotifications() {
 
 /** A refusal shows that the rights have changed since the menu was worked out. */
 void Frame::choose(const MenuRow& row) {
+    closingMonth_ = row.procedure == "CIERRE_INVENTARIO";
     if (!runMenuRow(row) || row.anew) showAgain();
     refresh();
 }
 
-void Frame::tiles() {
+void Frame::addTiles() {
     if (!menu_.modules) {
         w_.group();
         w_.text("Todavía no tiene módulos asignados. Los puede activar: " + administrators() + ".").icon("info");
@@ -183,37 +203,25 @@ void Frame::tiles() {
     }
 }
 
-void Frame::side() {
+void Frame::addSideColumn() {
     w_.side();
     w_.group();
     w_.figure(time_, 34);
     w_.figure(day_, 20).tone(Tone::muted);
     w_.group();
     w_.text(taxId_, taxNumber_).hidden(taxNumber_.empty());
-    const auto keyOf = [this](const char* procedure) {
-        const auto& keys = menu_.keys;
-        return std::find_if(keys.begin(), keys.end(), [&](const MenuRow& row) { return row.procedure == procedure; });
-    };
-    if (keyOf("CambioMoneda") == menu_.keys.end()) {
+    if (!rowOf(menu_.keys, "CambioMoneda")) {
         w_.text("Moneda:", dct->signomoneda);
         w_.text("Factor:", dct->factorcambio);
     }
     for (const SideCard& side : sideCards)
-        if (const auto row = keyOf(side.procedure); row != menu_.keys.end())
+        if (const MenuRow* row = rowOf(menu_.keys, side.procedure))
             w_.card(side.caption + ('\t' + row->shortcut), side.value(), [this, row] { choose(*row); })
                 .icon(side.icon)
                 .wide();
 }
 
 }  // namespace
-
-std::string statusText() {
-    const Country& home = countryOf(dct->paislicencia.str());
-    const std::string country = home.code == std::string("*") ? "" : home.name;
-    const std::string station = dct->estacion.empty() ? "" : " Estación: " + dct->estacion;
-    return station + " Moneda: " + dct->signomoneda.str() + " Factor: " + factor() + " Usuario: " + glo->coduser.str() +
-           " Ver: " + dct->version.str() + dct->versionbeta.str() + " País:" + country;
-}
 
 void Main_Velmondo() {
     showTillClosed();

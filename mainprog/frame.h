@@ -1,11 +1,7 @@
 #pragma once
-#include <string>
 
 /** The main window: menu, tiles and keys of the signed-in user. Answers when the program ends. */
 void Main_Velmondo();
 
 /** Registers what belongs to the program itself: leaving it, change of user, calculator, help. */
 void registerFrame();
-
-/** The line at its foot. */
-std::string statusText();

@@ -51,11 +51,14 @@ void RecordatoriosAgenda() {
     }
 }
 
-static qv::Date within(int year, int month, int day) {
+/** That day, or the last one of a shorter month. */
+static qv::Date dayOrLast(int year, int month, int day) {
     const qv::Date first(year, month, 1);
     return first ? std::min(first + (day - 1), first.addMonths(1) - 1) : first;
 }
 
-qv::Date inMonth(qv::Date day, int month) { return within(day.year(), (month + 11) % 12 + 1, day.dayOfMonth()); }
+qv::Date inMonth(qv::Date day, int month) { return dayOrLast(day.year(), (month + 11) % 12 + 1, day.dayOfMonth()); }
 
-qv::Date inYear(qv::Date day, int year) { return within(std::clamp(year, 1801, 9998), day.month(), day.dayOfMonth()); }
+qv::Date inYear(qv::Date day, int year) {
+    return dayOrLast(std::clamp(year, 1801, 9998), day.month(), day.dayOfMonth());
+}

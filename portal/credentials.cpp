@@ -2,17 +2,19 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
+#include <memory>
 #include <utility>
 
 #include "data/company/company.h"
 #include "data/company/countries.h"
 #include "data/company/station.h"
+#include "data/company/station_file.h"
 #include "data/lookups/opening.h"
 #include "data/tables/open.h"
 #include "data/users/login.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/host/region.h"
 #include "runtime/host/system.h"
 #include "runtime/session.h"
@@ -25,14 +27,12 @@ namespace {
 constexpr const char* section = "Sistemas";
 constexpr std::array keys = {"server", "database", "user", "password", "driver", "port"};
 
-host::Ini station() { return host::Ini(host::programFolder() / "Quorvis.ini"); }
-
 bool countryKnown() {
-    const auto known = station().keys(section);
+    const auto known = stationFile().keys(section);
     return std::any_of(known.begin(), known.end(), [](const std::string& key) { return qv::lower(key) == "pais"; });
 }
 
-std::vector<std::string*> texts(qv::Server& server) {
+std::vector<std::string*> settingsOf(qv::Server& server) {
     return {&server.server, &server.database, &server.user, &server.password, &server.driver, &server.port};
 }
 
@@ -54,25 +54,29 @@ std::vector<Choice> countryChoices() {
 }
 
 /** How many of the six settings are filled in. */
-std::size_t filled(qv::Server server) {
-    return static_cast<std::size_t>(std::ranges::count_if(texts(server), [](auto* text) { return !text->empty(); }));
+std::size_t filledSettings(qv::Server server) {
+    return static_cast<std::size_t>(
+        std::ranges::count_if(settingsOf(server), [](auto* text) { return !text->empty(); }));
 }
 
 /** Empty: the data there are in use from now on; else why not. */
-std::string use(const qv::Server& server) {
+std::string openData(const qv::Server& server) {
     ShopData data = stationData();
     data.server = server;
     return openShop(qv::Session::current(), data, openingOnScreen()).message;
 }
 
 /** False: it could not be done, which was told. */
-bool write(qv::Server server, const std::string* country) {
-    host::Ini file = station();
-    const auto values = texts(server);
+bool writeSettings(qv::Server server, const std::string* country) {
+    host::Ini file = stationFile();
+    const auto values = settingsOf(server);
     for (std::size_t i = 0; i < keys.size(); ++i) file.set(section, keys[i], *values[i]);
     if (country) file.set(section, "pais", *country == "*" ? "" : *country);
-    if (file.save()) return loadStation(), true;
-    if (credentialsKnown()) use(stationData().server);  // the main program would not find the others
+    if (file.save()) {
+        loadStation();
+        return true;
+    }
+    if (credentialsKnown()) openData(stationData().server);  // the main program would not find the others
     message("No se pudo escribir la configuración de la estación (Quorvis.ini) en|" +
                 host::fromPath(host::programFolder()) + "|Revise los permisos de la carpeta.",
             Icon::error);
@@ -103,6 +107,21 @@ bool knowsDatabasePassword(const std::string& password) {
     return w.run();
 }
 
+/** A password belongs to its server: it is never tried on another one. */
+void addServerFields(Window& w, qv::Server& server, const std::function<bool()>& shown) {
+    const auto entry = [&](const char* caption, std::string& value, const char* picture) -> Control& {
+        return w.entry(caption, value, picture).size(200).showIf(shown);
+    };
+    entry("Server :", server.server, "s100").accepted([&server, before = std::make_shared<std::string>(server.server)] {
+        if (std::exchange(*before, server.server) != server.server) server.password.clear();
+    });
+    entry("Database :", server.database, "s50").beside();
+    entry("User :", server.user, "s20");
+    entry("Password :", server.password, "s20").beside().password();
+    entry("Driver :", server.driver, "s40");
+    entry("Port :", server.port, "s5").beside();
+}
+
 }  // namespace
 
 bool mayChangeCredentials() {
@@ -117,7 +136,7 @@ bool wantsToMend(const std::string& problem) {
 }
 
 bool credentialsKnown() {
-    const std::size_t count = filled(stationData().server);
+    const std::size_t count = filledSettings(stationData().server);
     return (count == 0 || count == keys.size()) && countryKnown();
 }
 
@@ -125,31 +144,23 @@ bool Credentials_MySQL() {
     enum : std::int32_t { here = 1, onServer };
     qv::Server server = stationData().server;
     const bool asksCountry = !countryKnown();
-    bool asksPlace = !asksCountry || filled(server) < keys.size();
-    std::int32_t place = filled(server) ? onServer : here;
-    std::string country = proposedCountry(), passwordsServer = server.server;
+    bool asksPlace = !asksCountry || filledSettings(server) < keys.size();
+    std::int32_t place = filledSettings(server) ? onServer : here;
+    std::string country = proposedCountry();
     if (server.driver.empty()) server.driver = host::serverDriver();
     if (server.port.empty()) server.port = "3306";
 
     Window w(asksCountry ? "Bienvenido a Quorvis" : "Conexión con la base de datos");
-    const auto remote = [&] { return asksPlace && place == onServer; };
     w.alone();
     w.drop("País:", country, countryChoices()).hidden(!asksCountry);
     w.option("Los datos están:", place, {{"En este equipo", +here}, {"En un servidor", +onServer}}).showIf([&] {
         return asksPlace;
     });
-    w.entry("Server :", server.server, "s100").size(200).showIf(remote).accepted([&] {
-        if (std::exchange(passwordsServer, server.server) != server.server) server.password.clear();
-    });
-    w.entry("Database :", server.database, "s50").size(200).beside().showIf(remote);
-    w.entry("User :", server.user, "s20").size(200).showIf(remote);
-    w.entry("Password :", server.password, "s20").size(200).beside().password().showIf(remote);
-    w.entry("Driver :", server.driver, "s40").size(200).showIf(remote);
-    w.entry("Port :", server.port, "s5").size(200).beside().showIf(remote);
+    addServerFields(w, server, [&] { return asksPlace && place == onServer; });
     w.save("Aceptar", [&] {
         const qv::Server chosen = place == onServer ? server : qv::Server();
-        const std::string problem = use(chosen);
-        if (problem.empty()) return write(chosen, asksCountry ? &country : nullptr);
+        const std::string problem = openData(chosen);
+        if (problem.empty()) return writeSettings(chosen, asksCountry ? &country : nullptr);
         if (asksPlace)
             message(problem, Icon::error);
         else

@@ -10,24 +10,22 @@
 
 namespace {
 
-struct Known {
-    const char *folder, *file, *name;
+struct Description {
+    const char *folder, *file;
     bool SecUsuML::*right;
     const char* refusal;
 };
-const Known& known(Program program) {
-    static constexpr Known all[] = {
-        {"QVlm", "VeltoQuorvis", "Velmondo", &SecUsuML::accvlmulk, "Ud. no tiene acceso al sistema velmondo."},
-        {"QCon", "VeltoQuorvisContab", "Contabilidad", &SecUsuML::acccontab,
-         "Ud. no tiene acceso al sistema de contabilidad."},
-        {"QNom", "VeltoQuorvisNomina", "Planilla / Nómina", &SecUsuML::accnomulk,
-         "Ud . no tiene acceso al sistema de nomina."}};
+const Description& descriptionOf(Program program) {
+    static constexpr Description all[] = {
+        {"QVlm", "VeltoQuorvis", &SecUsuML::accvlmulk, "Ud. no tiene acceso al sistema velmondo."},
+        {"QCon", "VeltoQuorvisContab", &SecUsuML::acccontab, "Ud. no tiene acceso al sistema de contabilidad."},
+        {"QNom", "VeltoQuorvisNomina", &SecUsuML::accnomulk, "Ud . no tiene acceso al sistema de nomina."}};
     return all[static_cast<int>(program)];
 }
 
 /** Empty: it is not there. */
 std::filesystem::path fileOf(Program program) {
-    const Known& wanted = known(program);
+    const Description& wanted = descriptionOf(program);
     std::vector<std::filesystem::path> folders = {host::find(wanted.folder, host::executableFolder())};
     if (program == Program::main) folders.push_back(host::executableFolder());
     for (const std::filesystem::path& folder : folders)
@@ -53,10 +51,10 @@ bool outsideProgramHere() { return programHere(Program::accounting) || programHe
 
 void launch(Program program, const Portal& portal) {
     using Clock = std::chrono::steady_clock;
-    static Clock::time_point last[3];
-    const Known& wanted = known(program);
+    static Clock::time_point lastStarted[3];
+    const Description& wanted = descriptionOf(program);
     if (!(portal.sec.*wanted.right)) return ui::message(wanted.refusal, ui::Icon::warning, "Mensaje al usuario");
-    Clock::time_point& before = last[static_cast<int>(program)];
+    Clock::time_point& before = lastStarted[static_cast<int>(program)];
     if (before != Clock::time_point() && Clock::now() - before < std::chrono::seconds(2)) return;  // a double click
     const std::filesystem::path file = fileOf(program);
     if (file.empty())

@@ -4,7 +4,6 @@
 #include "data/tables/open.h"
 #include "data/users/login.h"
 #include "data/users/passwords.h"
-#include "data/users/rights.h"
 #include "data/users/store.h"
 #include "portal/credentials.h"
 #include "portal/launch.h"
@@ -22,11 +21,11 @@ bool openData() {
     return opened || (wantsToMend(opened.message) && Credentials_MySQL());
 }
 
-/** Who has just installed the program must know how to get in. After the station's first sign-in it is told no more. */
+/** Who has just installed the program must know how to get in. Once the shop is in use it is told no more. */
 std::string firstHint() {
     const FirstUser first = firstUser();
     SecUsuML sec;
-    if (somebodySignedIn() || !findUser(first.code, sec) || !hasFirstPassword(sec)) return {};
+    if (!findUser(first.code, sec) || !mayTellPassword(sec)) return {};
     return "Para empezar: usuario " + first.code + ", clave " + first.password;
 }
 
@@ -43,9 +42,10 @@ bool signIn(Portal& portal) {
     how.portal = true;
     how.hint = firstHint();
     how.database = [&how] {
-        const bool changed = mayChangeCredentials() && Credentials_MySQL();
-        if (changed) prepareShop(), how.hint = firstHint();
-        return changed;
+        if (!mayChangeCredentials() || !Credentials_MySQL()) return false;
+        prepareShop();
+        how.hint = firstHint();
+        return true;
     };
     portal.password.clear();
     if (outsideProgramHere()) how.password = &portal.password;

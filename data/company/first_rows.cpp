@@ -67,6 +67,7 @@ ParameML
 SecUsuML
     CODUSER = {user}
     CLAVE = {password}
+    CLAVEHASH = {never signed in}
     DESCRIP = Usuario Demostracion
     ACCEUSU ACCECON ACCEFOR ACCECIE ACCGAVETA ACCARC ACCFAC ACCCXC ACCCOM ACCCXP ACCBAN ACCAJU ACTCLIENTE = 1
     CREACLIENTE VERESTA VERPRODUCTO REIMPRIMEULT ACTVENDEDOR ACTDEPOSITO ACTPRECIO ACTDESCTOPAR ACTAMPLIAR = 1
@@ -359,6 +360,7 @@ qv::Value valueOf(const std::string& told, const std::string& field) {
          }},
         {"{user}", [](auto&) { return qv::Value(firstUser().code); }},
         {"{password}", [](auto&) { return qv::Value(firstUser().password); }},
+        {"{never signed in}", [](auto&) { return qv::Value(neverSignedIn); }},
     };
     const auto found = values.find(told);
     return found == values.end() ? qv::Value(told) : found->second(field);

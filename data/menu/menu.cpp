@@ -5,17 +5,23 @@
 #include <stdexcept>
 
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/menu/text.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/visor/visor.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/session.h"
 #include "runtime/values/expression.h"
 
 namespace {
 
-int stationSetting(const char* key) { return host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", key); }
+int stationNumber(const char* key) { return stationFile().number("Sistemas", key); }
+
+/** A title of the shop's own, in which "&" is an ordinary letter. */
+std::string withoutMnemonic(const std::string& text) {
+    std::string result;
+    for (const char letter : text) result.append(letter == '&' ? 2 : 1, letter);
+    return result;
+}
 
 /** What conditions and captions name: the user, the company, the station. */
 class Facts {
@@ -41,7 +47,8 @@ class Facts {
         if (from == std::string::npos || bar > to || to == std::string::npos) return text;
         const qv::Variable field = names_.more(text.substr(from + 1, bar - from - 1));
         const std::string value = field && !field.empty() ? std::string(qv::clip(field.read().asText())) : "";
-        return text.replace(from, to - from + 1, value.empty() ? text.substr(bar + 1, to - bar - 1) : value);
+        return text.replace(from, to - from + 1,
+                            value.empty() ? text.substr(bar + 1, to - bar - 1) : withoutMnemonic(value));
     }
 
   private:
@@ -49,7 +56,7 @@ class Facts {
         const int column = record.table().column(name);
         return column < 0 ? qv::Variable() : record.field(column);
     }
-    std::int32_t cashFlow_ = stationSetting("CONTROLFLUJOEFECTIVO");
+    std::int32_t cashFlow_ = stationNumber("CONTROLFLUJOEFECTIVO");
     qv::Names names_;
 };
 
@@ -58,18 +65,11 @@ void addSeparator(std::vector<MenuRow>& rows) {
     rows.emplace_back().kind = MenuRow::separator;
 }
 
-/** A title of the shop's own, in which "&" is an ordinary letter. */
-std::string titled(const std::string& text) {
-    std::string result;
-    for (const char letter : text) result.append(letter == '&' ? 2 : 1, letter);
-    return result;
-}
-
 constexpr int printFormats = 11;  // the folders up to this one hold no reports but formats of documents
 
 /** A menu for each folder with its reports, as the format administrator left them; headings part them. */
 void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when) {
-    if (!procedureExists("PROCESOS") || !stationSetting("CanTMenu")) return;
+    if (!procedureExists("PROCESOS") || !stationNumber("CanTMenu")) return;
     struct Folder {
         std::string title;
         std::map<int, MenuRow> reports;
@@ -84,7 +84,7 @@ void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when
             continue;
         }
         MenuRow& report = folder.reports[static_cast<int>(qv::Number::of(rpt.nivelprocedimientorpt.str()).whole())];
-        report.text = titled(rpt.menproc);
+        report.text = withoutMnemonic(rpt.menproc);
         report.procedure = "PROCESOS";
         report.context.carpeta = rpt.nivelmenurpt;
         report.context.reporte = qv::clip(rpt.nomrptlargo.str());
@@ -97,7 +97,7 @@ void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when
         }
         MenuRow& menu = into.emplace_back();
         menu.kind = MenuRow::menu;
-        menu.text = titled(folder.title);
+        menu.text = withoutMnemonic(folder.title);
         for (auto& [place, report] : folder.reports) menu.rows.push_back(std::move(report));
     }
 }
@@ -179,7 +179,7 @@ void runProcedures(const MenuRow& row) {
 
 void listMissing(const std::vector<MenuRow>& rows, const std::string& place, std::string& text) {
     for (const MenuRow& row : rows) {
-        const std::string path = row.text.empty() ? place : place.empty() ? row.text : place + " > " + row.text;
+        const std::string path = place + (place.empty() || row.text.empty() ? "" : " > ") + row.text;
         listMissing(row.rows, path, text);
         if (!row.procedure.empty() && !procedureExists(row.procedure))
             text += (path.empty() ? row.shortcut : path) + ": " + row.procedure + "\n";
@@ -193,16 +193,15 @@ Menu menuOf(const SecUsuML& sec, const ParameML& par) {
     Menu menu;
     for (MenuRow& row : shown(menuText().root.rows, {}, facts)) {
         if (row.kind == MenuRow::separator) continue;
-        std::vector<MenuRow>& part = row.kind == MenuRow::tile  ? menu.tiles
-                                     : row.kind == MenuRow::key ? menu.keys
-                                                                : menu.bar;
-        menu.modules |= row.kind != MenuRow::key && !row.when.empty();
-        part.push_back(std::move(row));
+        if (row.kind == MenuRow::key) {
+            menu.keys.push_back(std::move(row));
+            continue;
+        }
+        menu.modules |= !row.when.empty();
+        (row.kind == MenuRow::tile ? menu.tiles : menu.bar).push_back(std::move(row));
     }
-    std::vector<MenuRow> keys = std::move(menu.keys);
-    collectKeys(menu.tiles, keys);
-    collectKeys(menu.bar, keys);
-    menu.keys = std::move(keys);
+    collectKeys(menu.tiles, menu.keys);
+    collectKeys(menu.bar, menu.keys);
     return menu;
 }
 

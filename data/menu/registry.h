@@ -34,18 +34,21 @@ struct Context {
 using Procedure = std::function<bool(const Context&)>;
 void addProcedure(std::string_view name, Procedure procedure);
 
+/** With or without the context, and with or without an answer: no answer counts as done. */
 template <class F>
-void registerProcedure(std::string_view name, F run) {
-    addProcedure(name, [run](const Context& context) -> bool {
-        if constexpr (std::is_invocable_v<F, const Context&>) {
-            if constexpr (std::is_same_v<std::invoke_result_t<F, const Context&>, bool>)
-                return run(context);
+void registerProcedure(std::string_view name, F procedure) {
+    addProcedure(name, [procedure](const Context& context) -> bool {
+        const auto run = [&] {
+            if constexpr (std::is_invocable_v<F, const Context&>)
+                return procedure(context);
             else
-                return run(context), true;
-        } else if constexpr (std::is_same_v<std::invoke_result_t<F>, bool>) {
+                return procedure();
+        };
+        if constexpr (std::is_same_v<decltype(run()), bool>) {
             return run();
         } else {
-            return run(), true;
+            run();
+            return true;
         }
     });
 }
@@ -53,7 +56,8 @@ template <class Row>
 void registerProcedure(std::string_view name, bool (*browse)(ui::Request, Row&)) {
     addProcedure(name, [browse](const Context&) {
         Row row;
-        return browse(ui::Request::Change, row), true;
+        browse(ui::Request::Change, row);
+        return true;
     });
 }
 

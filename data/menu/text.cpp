@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "data/words.h"
 #include "runtime/host/resource.h"
@@ -26,8 +27,11 @@ bool stale = true;
 int keyOf(std::string_view word) {
     int keys = 0;
     for (const auto& [name, value] :
-         {std::pair{"Ctrl+", ui::key::Ctrl}, {"Alt+", ui::key::Alt}, {"Shift+", ui::key::Shift}})
-        if (word.starts_with(name)) keys += value, word.remove_prefix(std::string_view(name).size());
+         {std::pair{"Ctrl+", ui::key::Ctrl}, {"Alt+", ui::key::Alt}, {"Shift+", ui::key::Shift}}) {
+        if (!word.starts_with(name)) continue;
+        keys += value;
+        word.remove_prefix(std::string_view(name).size());
+    }
     int number = 0;
     if (word.size() > 1 && word[0] == 'F' &&
         std::from_chars(word.data() + 1, word.data() + word.size(), number).ptr == word.data() + word.size())
@@ -56,40 +60,49 @@ bool setKind(MenuRow& row, std::string_view word) {
     return true;
 }
 
+bool setFlag(MenuRow& row, std::string_view word) {
+    static constexpr std::pair<std::string_view, bool MenuRow::*> flags[] = {
+        {"main", &MenuRow::main}, {"visor", &MenuRow::visor}, {"anew", &MenuRow::anew}, {"beside", &MenuRow::beside}};
+    const auto found = std::ranges::find(flags, word, [](const auto& flag) { return flag.first; });
+    if (found == std::end(flags)) return false;
+    row.*found->second = true;
+    return true;
+}
+
+/** A word without quotation marks, with what it takes from the rest of the line. False: it means nothing here. */
+bool takeWord(const std::string& word, std::string_view& rest, MenuRow& row) {
+    if (setFlag(row, word)) return true;
+    bool quoted = false;
+    if (word == "when") {
+        row.when.emplace_back(std::exchange(rest, {}));
+    } else if (word == "never") {
+        row.when.emplace_back("0");
+    } else if (word == "then") {
+        row.then = nextWord(rest, quoted);
+    } else if (word == "ask") {
+        row.question = nextWord(rest, quoted);
+    } else if (word.starts_with("icon=")) {
+        row.icon = word.substr(5);
+    } else if (const std::size_t equals = word.find('='); equals != std::string::npos) {
+        return setContext(row.context, word.substr(0, equals), word.substr(equals + 1));
+    } else if (const int keys = keyOf(word)) {
+        row.keys = keys;
+        row.shortcut = word;
+    } else {
+        return std::exchange(row.procedure, word).empty();  // a row has one
+    }
+    return true;
+}
+
 /** False: the line is not written as it should be. */
 bool parse(std::string_view line, MenuRow& row) {
     bool quoted = false;
     if (!setKind(row, nextWord(line, quoted))) return false;
     while (!line.empty()) {
         const std::string word = nextWord(line, quoted);
-        const std::size_t equals = word.find('=');
         if (quoted)
             (row.text.empty() ? row.text : row.tip) = word;
-        else if (word == "when")
-            row.when.emplace_back(line), line = {};
-        else if (word == "never")
-            row.when.emplace_back("0");
-        else if (word == "main")
-            row.main = true;
-        else if (word == "visor")
-            row.visor = true;
-        else if (word == "anew")
-            row.anew = true;
-        else if (word == "beside")
-            row.beside = true;
-        else if (word == "then")
-            row.then = nextWord(line, quoted);
-        else if (word == "ask")
-            row.question = nextWord(line, quoted);
-        else if (word.starts_with("icon="))
-            row.icon = word.substr(5);
-        else if (equals != std::string::npos) {
-            if (!setContext(row.context, word.substr(0, equals), word.substr(equals + 1))) return false;
-        } else if (const int keys = keyOf(word))
-            row.keys = keys, row.shortcut = word;
-        else if (row.procedure.empty())
-            row.procedure = word;
-        else
+        else if (!takeWord(word, line, row))
             return false;
     }
     return true;

@@ -1,8 +1,8 @@
 #include "data/programs/programs.h"
 
+#include "data/company/station_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/host/programs.h"
 #include "runtime/host/resource.h"
 #include "runtime/values/text.h"
@@ -11,7 +11,7 @@
 namespace {
 
 std::string setting(const char* section, std::string_view key) {
-    return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get(section, key)));
+    return std::string(qv::clip(stationFile().get(section, key)));
 }
 
 bool notStarted(std::string_view name) {

@@ -3,11 +3,11 @@
 #include "data/company/company.h"
 #include "data/company/first_rows.h"
 #include "data/company/station.h"
+#include "data/company/station_file.h"
 #include "data/company/texts.h"
 #include "data/tables/qfmenrpt.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
@@ -24,7 +24,7 @@ int reportFolders() {
 
 /** Without these a further station of the shop would sell without tax and have no reports. */
 void completeStation() {
-    host::Ini file(host::programFolder() / "Quorvis.ini");
+    host::Ini file = stationFile();
     const auto missing = [&](const char* key) { return file.get("Sistemas", key, "\t") == "\t"; };
     const bool tax = missing("IVAA");
     const int folders = missing("CanTMenu") ? reportFolders() : 0;

@@ -30,18 +30,18 @@ struct Defaults {
     Lineas nivel3;
     Zonas zona;
 
-    static Control& known(Control& field, const std::string& what) {
+    static Control& checked(Control& field, const std::string& what) {
         constexpr int notFound = 35;
         return refuseUnknown(field, "Leyendo " + what + " . Error :" + texts::error(notFound));
     }
     /** A user who may not choose customer, seller or warehouse needs his own. */
     void attach(Control& field, const std::string& picker) {
         if (picker == "cliente")
-            known(field, "cliente").required().lookup(cliente, SelecClientes).within(cliente.tipreg, 1);
-        if (picker == "vendedor") known(field, "vendedor").required().lookup(vendedor, SelectVendedor);
-        if (picker == "cobrador") known(field, "cobrador").lookup(cobrador, SelectVendedor);
-        if (picker == "deposito") known(field, "deposito").required().lookup(deposito, SelectDepostio);
-        if (picker == "depositocom") known(field, "deposito").required().lookup(depositocom, SelectDepostio);
+            checked(field, "cliente").required().lookup(cliente, SelecClientes).within(cliente.tipreg, 1);
+        if (picker == "vendedor") checked(field, "vendedor").required().lookup(vendedor, SelectVendedor);
+        if (picker == "cobrador") checked(field, "cobrador").lookup(cobrador, SelectVendedor);
+        if (picker == "deposito") checked(field, "deposito").required().lookup(deposito, SelectDepostio);
+        if (picker == "depositocom") checked(field, "deposito").required().lookup(depositocom, SelectDepostio);
         if (picker == "nivel1") field.lookup(nivel1, SelecDepartamentos);
         if (picker == "nivel2") field.lookup(nivel2, SelecGrupos);
         if (picker == "nivel3") field.lookup(nivel3, SelecLineas);
@@ -73,22 +73,27 @@ Control& addRight(Form& w, SecUsuML& sec, const Right& right, Defaults& defaults
     return entry;
 }
 
+/** What other rights depend on this one follows it, also when Ctrl+H puts the stored value back. */
+void followRules(Control& control, int column, RightsRules& rules) {
+    control.accepted([&rules, column] { rules.settle(column); });
+    control.on(key::Ctrl + 'H', [&rules, &control, column, stored = control.variable().read()] {
+        control.variable().write(stored);  // this user's own, not that of the one saved last
+        rules.settle(column);
+    });
+}
+
 void addPages(Form& w, SecUsuML& sec, RightsRules& rules, Defaults& defaults) {
     for (const RightsPage& page : rightsPages()) {
         w.tab(page.tab);
-        const auto open = rules.when(page.when);
+        const auto pageShows = rules.when(page.when);
         for (const RightsCard& card : page.cards) {
             if (card.beside) w.column();
             w.group(card.title);
             for (const Right& right : card.rights) {
                 Control& control = addRight(w, sec, right, defaults).tip(right.tip);
-                control.showIf([open, here = rules.when(right.when)] { return open() && here(); });
-                control.accepted([&rules, column = right.column] { rules.settle(column); });
-                control.on(key::Ctrl + 'H',
-                           [&rules, &control, column = right.column, stored = control.variable().read()] {
-                               control.variable().write(stored);  // this user's own, not that of the one saved last
-                               rules.settle(column);
-                           });
+                control.showIf(
+                    [pageShows, rightShows = rules.when(right.when)] { return pageShows() && rightShows(); });
+                followRules(control, right.column, rules);
             }
         }
     }
@@ -111,21 +116,24 @@ class Header {
     }
     /** Left empty, the stored one stays. */
     Control& password() {
-        Control& field = w_.entry("&Clave:", password_).password().selected([this] { named(); });
+        Control& field = w_.entry("&Clave:", password_).password().selected([this] { nameIsGood(); });
         return field.accepted([this, &field] {
-            if (named() && !(password_.empty() && hasPassword(sec_))) good(field, passwordProblem(password_.str()));
+            const bool keepsStored = password_.empty() && hasPassword(sec_);
+            if (nameIsGood() && !keepsStored) passes(field, passwordProblem(password_.str()));
         });
     }
     const qv::TextField& typed() const { return password_; }
 
   private:
-    bool good(Control& field, const std::string& problem) {
-        if (!problem.empty()) message(problem), w_.focus(field);
-        return problem.empty();
+    bool passes(Control& field, const std::string& problem) {
+        if (problem.empty()) return true;
+        message(problem);
+        w_.focus(field);
+        return false;
     }
-    bool codeIsGood() { return request_ != Request::Insert || good(*code_, codeProblem(sec_.coduser.str())); }
-    bool named() {
-        return codeIsGood() && good(*name_, sec_.descrip.empty() ? "No ha indicado el nombre del usuario." : "");
+    bool codeIsGood() { return request_ != Request::Insert || passes(*code_, codeProblem(sec_.coduser.str())); }
+    bool nameIsGood() {
+        return codeIsGood() && passes(*name_, sec_.descrip.empty() ? "No ha indicado el nombre del usuario." : "");
     }
 
     Window& w_;
@@ -156,8 +164,10 @@ bool store(Request request, SecUsuML& sec, const qv::TextField& password) {
     SecUsuML changed = sec;
     if (!password.empty()) setPassword(changed, password.str());
     if (changed.vence && !changed.fecclave) changed.fecclave = qv::Date::today();
-    if (const std::string reason = storeUser(request, changed, password.str()); !reason.empty())
-        return message(reason), false;
+    if (const std::string reason = storeUser(request, changed, password.str()); !reason.empty()) {
+        message(reason);
+        return false;
+    }
     sec = changed;
     if (glo->coduser == sec.coduser) CargarPermisosUsuario(sec);  // one's own rights change at once
     return true;

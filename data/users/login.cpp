@@ -5,11 +5,10 @@
 #include "data/company/company.h"
 #include "data/company/countries.h"
 #include "data/company/station.h"
+#include "data/company/station_file.h"
 #include "data/users/passwords.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/extras.h"
 #include "runtime/windows/home.h"
@@ -29,11 +28,9 @@ constexpr Wording ofPortal{"Usuario", "Clave", "Iniciar sesión", "Ca&mbiar clav
 constexpr Wording ofMainProgram{"Usuario:", "Clave:", "&Aceptar", "Ca&mbiar", "¿ &Olvidó su clave ?"};
 
 /** Fills what an old company record lacks, and writes nothing else of it. */
-void complete(ParameML& par) {
+void fillEmptyFields(ParameML& par) {
     if (par.maskdeccant.empty()) par.maskdeccant = "@n-12.2";
-    if (par.rutalogoempre.empty())
-        par.rutalogoempre =
-            host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "Reportes") + "\\LogoEmpre.gif";
+    if (par.rutalogoempre.empty()) par.rutalogoempre = stationSetting("Reportes") + "\\LogoEmpre.gif";
     if (!par.precioventad) par.precioventad = 3;
     try {
         qv::update(par);
@@ -48,7 +45,7 @@ std::optional<ParameML> companyFor(const SignIn& how) {
     try {
         ParameML par = company();
         step = "Error: Actualizando Empresa 1. Error: ";
-        if (how.portal) complete(par);
+        if (how.portal) fillEmptyFields(par);
         return par;
     } catch (const qv::DbError& error) {
         message(step + std::string(error.what()));
@@ -88,16 +85,22 @@ class Entrance {
     }
 
   private:
-    void fields();
-    void foot(const ParameML& par);
+    /** How far the user has come, which says what the second button offers. */
+    enum class Stage { code, password, proven };
+
+    void addFields();
+    void addSecondButton();
+    void addFoot(const ParameML& par);
     void refuse(Control& field, const std::string& text);
-    void secretSelected();
+    void refuseUnknownUser(const char* ending = "");
+    void passwordSelected();
     void verify();
-    void press();
-    void enter();
-    void change();
-    void forgotten();
-    void countFailure();
+    void accept();
+    void postponeChange();
+    void changePassword();
+    void askQuestion();
+    void endAfterTooManyAttempts();
+    void letIn();
     void renewFirstPassword();
 
     SecUsuML& sec_;
@@ -105,67 +108,84 @@ class Entrance {
     const Wording& words_ = how_.portal ? ofPortal : ofMainProgram;
     Result result_ = givenUp;
     qv::Text<10> user_, password_;
-    std::string right_;  // user and password just found right: not worked out twice
+    std::string proven_;  // user and password just found right: not worked out twice
     int attempts_ = 0;
-    bool mayAsk_ = false, mayChange_ = false;
+    Stage stage_ = Stage::code;
     Window w_;
-    Control &code_, &secret_, &accept_;
-    Control* field_;  // into which the keyboard on the screen types
+    Control &codeField_, &passwordField_, &acceptButton_;
+    Control* typedInto_;  // by the keyboard on the screen
 };
 
 Entrance::Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par)
     : sec_(sec),
       how_(how),
       w_(par.nombre, "Login"),
-      code_(w_.entry(words_.user, user_)),
-      secret_(w_.entry(words_.password, password_)),
-      accept_(w_.button(words_.accept, [this] { press(); })),
-      field_(&code_) {
+      codeField_(w_.entry(words_.user, user_)),
+      passwordField_(w_.entry(words_.password, password_)),
+      acceptButton_(w_.button(words_.accept, [this] { accept(); })),
+      typedInto_(&codeField_) {
     w_.alone();
-    fields();
-    foot(par);
+    addFields();
+    addSecondButton();
+    addFoot(par);
     if (how.database)
         w_.on(key::Ctrl + 'M', [this] {
-            if (how_.database()) result_ = otherData, w_.close();
+            if (!how_.database()) return;
+            result_ = otherData;
+            w_.close();
         });
 }
 
-void Entrance::fields() {
-    code_.wide().size(280).tip("Indique el código o nombre de usuario asignado.");
-    code_.selected([this] {
-        field_ = &code_;
-        mayAsk_ = mayChange_ = false;
+void Entrance::addFields() {
+    codeField_.wide().size(280).tip("Indique el código o nombre de usuario asignado.");
+    codeField_.selected([this] {
+        typedInto_ = &codeField_;
+        stage_ = Stage::code;
     });
-    code_.accepted([this] {
-        if (!user_.empty() && !findUser(user_.str(), sec_)) beep(), refuse(code_, unknownUser + std::string("."));
+    codeField_.accepted([this] {
+        if (!user_.empty() && !findUser(user_.str(), sec_)) refuseUnknownUser(".");
     });
-    secret_.wide().password().tip("Indique la clave secreta asignada.");
-    secret_.selected([this] { secretSelected(); });
-    for (const int back : {key::Up, key::Esc}) secret_.on(back, [this] { w_.focus(code_); });
-    accept_.main().wide().selected([this] { verify(); });
+    passwordField_.wide().password().tip("Indique la clave secreta asignada.");
+    passwordField_.selected([this] { passwordSelected(); });
+    for (const int back : {key::Up, key::Esc}) passwordField_.on(back, [this] { w_.focus(codeField_); });
+    acceptButton_.main().wide().selected([this] { verify(); });
+}
 
-    // Before the password a forgotten one can be replaced, after it changed: both in one place, so that nothing moves.
-    Control& other = w_.button("", [this] { mayAsk_ ? forgotten() : change(); }).tone(Tone::muted).wide();
-    other.enableIf([this] { return mayAsk_ || mayChange_; }).captionFrom([this, &other]() -> std::string {
-        other.tip(mayChange_ ? "Cambiar la clave de acceso al sistema" : "");
-        return mayAsk_ ? words_.forgotten : mayChange_ ? words_.change : "";
+/** Before the password a forgotten one can be replaced, after it changed: both in one place, so that nothing moves. */
+void Entrance::addSecondButton() {
+    Control& button = w_.button("", [this] {
+        if (stage_ == Stage::password)
+            askQuestion();
+        else if (stage_ == Stage::proven)
+            changePassword();
+    });
+    button.tone(Tone::muted).wide().enableIf([this] { return stage_ != Stage::code; });
+    button.captionFrom([this, &button]() -> std::string {
+        button.tip(stage_ == Stage::proven ? "Cambiar la clave de acceso al sistema" : "");
+        if (stage_ == Stage::code) return "";
+        return stage_ == Stage::password ? words_.forgotten : words_.change;
     });
 }
 
-void Entrance::foot(const ParameML& par) {
+void Entrance::addFoot(const ParameML& par) {
     if (!how_.hint.empty()) w_.text(how_.hint).tone(Tone::accent);
-    if (how_.portal) return void(w_.text("versión " + dct->version + dct->versionbeta).tone(Tone::muted));
+    if (how_.portal) {
+        w_.text("versión " + dct->version + dct->versionbeta).tone(Tone::muted);
+        return;
+    }
     const Country& country = countryOf(qv::clip(dct->paislicencia.str()));
     w_.text(par.numfiscal.empty() && *country.flag ? country.name : par.numfiscal.str())
         .icon(country.flag)
         .showIf([] { return !keyboardShown(); })  // which needs the room
         .tone(Tone::muted);
-    const auto fold = [this] {
+    const auto toggleKeyboard = [this] {
         showKeyboard(!keyboardShown());
-        w_.focus(*field_);
+        w_.focus(*typedInto_);
     };
-    w_.command("Teclado", fold).tone(Tone::muted).icon("keyboard");
-    w_.cancel("&Cancelar").tone(Tone::muted).selected([this] { mayChange_ = false; });
+    w_.command("Teclado", toggleKeyboard).tone(Tone::muted).icon("keyboard");
+    w_.cancel("&Cancelar").tone(Tone::muted).selected([this] {
+        if (stage_ == Stage::proven) stage_ = Stage::code;
+    });
 }
 
 void Entrance::refuse(Control& field, const std::string& text) {
@@ -173,69 +193,79 @@ void Entrance::refuse(Control& field, const std::string& text) {
     w_.focus(field);
 }
 
-void Entrance::secretSelected() {
-    field_ = &secret_;
-    mayChange_ = false;
-    mayAsk_ = findUser(user_.str(), sec_);
-    if (!mayAsk_) beep(), refuse(code_, unknownUser);
+void Entrance::refuseUnknownUser(const char* ending) {
+    beep();
+    refuse(codeField_, unknownUser + std::string(ending));
 }
 
-void Entrance::countFailure() {
-    if (++attempts_ < mostAttempts) return;
+void Entrance::passwordSelected() {
+    typedInto_ = &passwordField_;
+    stage_ = Stage::code;
+    if (!findUser(user_.str(), sec_)) return refuseUnknownUser();
+    stage_ = Stage::password;
+}
+
+void Entrance::endAfterTooManyAttempts() {
     message(" Número de intentos excedido. Cancelando programa....");
     w_.close();
 }
 
 /** Runs when the focus comes to the button, and again when it is pressed later. */
 void Entrance::verify() {
-    mayAsk_ = mayChange_ = false;
-    if (user_.empty()) return refuse(code_, "No ha indicado el usuario.");
-    if (password_.empty()) return refuse(secret_, "No ha indicado la clave.");
-    if (!findUser(user_.str(), sec_)) return beep(), refuse(code_, unknownUser);
+    stage_ = Stage::code;
+    if (user_.empty()) return refuse(codeField_, "No ha indicado el usuario.");
+    if (password_.empty()) return refuse(passwordField_, "No ha indicado la clave.");
+    if (!findUser(user_.str(), sec_)) return refuseUnknownUser();
     const std::string typed = sec_.coduser.str() + '\n' + password_.str() + '\n' + sec_.clavehash.str();
-    if (typed != right_ && !passwordIs(sec_, password_.str())) {
-        beep();
-        refuse(secret_, "Clave desconocida");
-        return countFailure();
+    if (typed == proven_ || passwordIs(sec_, password_.str())) {
+        proven_ = typed;
+        stage_ = Stage::proven;
+        return;
     }
-    right_ = typed;
-    mayChange_ = true;
+    beep();
+    refuse(passwordField_, "Clave desconocida");
+    if (++attempts_ >= mostAttempts) endAfterTooManyAttempts();
 }
 
-void Entrance::press() {
+void Entrance::accept() {
+    if (stage_ != Stage::proven) return;
     const Expiry expiry = expiryOf(sec_);
-    if (expiry == Expiry::valid) return enter();
-    const bool postpones = expiry == Expiry::expired;
+    if (expiry == Expiry::valid) return letIn();
+    const bool mayPostpone = expiry == Expiry::expired;
     const std::string question = std::string("Su clave de acceso al sistema ha expirado.|") +
-                                 (postpones ? "" : "No se permitirá el acceso al sistema.|") +
+                                 (mayPostpone ? "" : "No se permitirá el acceso al sistema.|") +
                                  "Desea Ud. cambiarla ahora.";
-    if (ask(question, true, "Mensaje de Confirmación")) return change();
-    if (!postpones) return w_.focus(accept_);
+    if (ask(question, true, "Mensaje de Confirmación"))
+        changePassword();
+    else if (mayPostpone)
+        postponeChange();
+    else
+        w_.focus(acceptButton_);
+}
+
+void Entrance::postponeChange() {
     ++sec_.contadorvence;
     try {
         qv::update(sec_);
     } catch (const qv::DbError&) { qv::reread(sec_); }  // he gets in all the same, while the database is there
-    enter();
+    letIn();
 }
 
-void Entrance::change() {
+void Entrance::changePassword() {
     std::string typed;
-    if (!CambiaClave(sec_, &typed)) return w_.focus(accept_);
+    if (!CambiaClave(sec_, &typed)) return w_.focus(acceptButton_);
     password_ = typed;
-    enter();
+    letIn();
 }
 
-void Entrance::forgotten() {
-    if (!hasQuestion(sec_)) {
+void Entrance::askQuestion() {
+    if (!hasQuestion(sec_))
         message("El usuario indicado no posee pregunta secreta.");
-    } else if (Pregunta_win(sec_, attempts_)) {
-        return change();
-    } else if (attempts_ >= mostAttempts) {
-        --attempts_;
-        return countFailure();
-    }
+    else if (Pregunta_win(sec_, attempts_))
+        return changePassword();
+    if (attempts_ >= mostAttempts) return endAfterTooManyAttempts();
     password_.clear();
-    w_.focus(secret_);
+    w_.focus(passwordField_);
 }
 
 /** The password that everybody knows is asked to go, by its user and by those who keep the users. */
@@ -251,12 +281,12 @@ void Entrance::renewFirstPassword() {
     password_ = typed;
 }
 
-void Entrance::enter() {
+void Entrance::letIn() {
     noteSignIn(sec_, password_.str());
     if (!how_.portal && !sec_.accvlmulk) {
         message("Ud. no tiene acceso al sistema velmondo.", Icon::warning, "Mensaje al usuario");
         password_.clear();
-        return w_.focus(code_);
+        return w_.focus(codeField_);
     }
     renewFirstPassword();
     CargarPermisosUsuario(sec_);
@@ -284,15 +314,15 @@ bool Login(SecUsuML& sec, const SignIn& how) {
 }
 
 bool CambiaClave(SecUsuML& sec, std::string* password) {
-    qv::Text<8> first, second;
+    qv::Text<8> typed, repeated;
     std::string code = sec.coduser, name = sec.descrip;
     Window w("Cambio de Clave de Acceso");
     w.arrowsMove();
     w.text("&Usuario:", code);
     w.text("&Nombre:", name);
     auto& field =
-        w.entry("Nueva Clave:", first).password().size(240).tip("Indique la nueva clave, de ocho (8) caracteres.");
-    auto& again = w.entry("Confirmación Clave:", second)
+        w.entry("Nueva Clave:", typed).password().size(240).tip("Indique la nueva clave, de ocho (8) caracteres.");
+    auto& again = w.entry("Confirmación Clave:", repeated)
                       .password()
                       .size(240)
                       .tip("Indique de nuevo la nueva clave, |de ocho (8) caracteres.");
@@ -301,28 +331,30 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
         w.focus(field);
     };
     field.accepted([&] {
-        if (const std::string problem = passwordProblem(first.str()); !problem.empty()) refuse(problem);
+        if (const std::string problem = passwordProblem(typed.str()); !problem.empty()) refuse(problem);
     });
     again.selected([&] {
-        if (first.empty()) refuse("No ha indicado la nueva clave.");
+        if (typed.empty()) refuse("No ha indicado la nueva clave.");
     });
     again.accepted([&] {
-        if (first == second) return;
-        first.clear();
-        second.clear();
+        if (typed == repeated) return;
+        typed.clear();
+        repeated.clear();
         refuse("Diferencia entre las claves.|Intentelo de nuevo.");
     });
     w.save("Aceptar", [&] {
         SecUsuML changed = sec;
-        setPassword(changed, first.str());
-        if (const std::string reason = storeUser(Request::Change, changed, first.str()); !reason.empty())
-            return message(reason), false;
+        setPassword(changed, typed.str());
+        if (const std::string reason = storeUser(Request::Change, changed, typed.str()); !reason.empty()) {
+            message(reason);
+            return false;
+        }
         sec = changed;
         return true;
     });
     w.cancel("Cancelar");
     if (!w.run()) return false;
-    if (password) *password = first.str();
+    if (password) *password = typed.str();
     return true;
 }
 

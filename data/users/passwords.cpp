@@ -4,26 +4,27 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
+#include "data/company/station_file.h"
 #include "runtime/values/date.h"
 
 namespace {
 
-/** The first user's question and answer, which every installation shares: they protect nothing. */
-constexpr const char* known = "KOVA";
+/** The first user's code, password, question and answer, which every installation shares: they protect nothing. */
+constexpr const char* wellKnown = "KOVA";
+
+bool hasSharedQuestion(const SecUsuML& sec) { return sec.accpre == wellKnown && sec.accres == wellKnown; }
 
 std::string_view trim(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
     return qv::clip(text);
 }
 
-void start() {
+void startSodium() {
     if (sodium_init() < 0) throw std::runtime_error("Las claves no se pueden comprobar en este equipo.");
 }
 
 std::string hashOf(std::string_view secret) {
-    start();
+    startSodium();
     char hash[crypto_pwhash_STRBYTES];
     if (crypto_pwhash_str(hash, secret.data(), secret.size(), crypto_pwhash_OPSLIMIT_INTERACTIVE,
                           crypto_pwhash_MEMLIMIT_INTERACTIVE))
@@ -32,17 +33,23 @@ std::string hashOf(std::string_view secret) {
 }
 
 bool hashMatches(const std::string& hash, std::string_view secret) {
-    start();
+    startSodium();
     return !hash.empty() && crypto_pwhash_str_verify(hash.c_str(), secret.data(), secret.size()) == 0;
 }
 
 /** As a hash; but the first user's starting one is no secret, and stays as it is until another takes its place. */
-void keep(SecUsuML& sec, const std::string& password) {
+void keepPassword(SecUsuML& sec, const std::string& password) {
     sec.clave = password;
     sec.clavehash.clear();
     if (hasFirstPassword(sec)) return;
     sec.clavehash = hashOf(password);
     sec.clave.clear();
+}
+
+void forgetQuestion(SecUsuML& sec) {
+    sec.accpre.clear();
+    sec.accres.clear();
+    sec.accreshash.clear();
 }
 
 }  // namespace
@@ -58,7 +65,7 @@ bool passwordIs(const SecUsuML& sec, std::string_view typed) {
 }
 
 void setPassword(SecUsuML& sec, std::string_view password) {
-    keep(sec, passwordText(password));
+    keepPassword(sec, passwordText(password));
     sec.claveanterior.clear();
     sec.contadorvence = 0;
     sec.fecclave = sec.vence ? qv::Date::today() : qv::Date();
@@ -66,7 +73,7 @@ void setPassword(SecUsuML& sec, std::string_view password) {
 
 bool hasQuestion(const SecUsuML& sec) {
     if (sec.accpre.empty()) return false;
-    return sec.accres.empty() ? !sec.accreshash.empty() : !(sec.accpre == known && sec.accres == known);
+    return sec.accres.empty() ? !sec.accreshash.empty() : !hasSharedQuestion(sec);
 }
 
 bool answerIs(const SecUsuML& sec, std::string_view typed) {
@@ -81,14 +88,14 @@ void setAnswer(SecUsuML& sec, std::string_view answer) {
 }
 
 void forgetSharedQuestion(SecUsuML& sec) {
-    if (sec.accpre == known && sec.accres == known) sec.accpre.clear(), sec.accres.clear(), sec.accreshash.clear();
+    if (hasSharedQuestion(sec)) forgetQuestion(sec);
 }
 
 bool hidePlainTexts(SecUsuML& sec) {
     const bool plain = !sec.clave.empty() || !sec.claveanterior.empty() || !sec.accres.empty();
-    if (!sec.clave.empty()) keep(sec, passwordText(sec.clave.str()));
+    if (!sec.clave.empty()) keepPassword(sec, passwordText(sec.clave.str()));
     if (!hasQuestion(sec))
-        sec.accpre.clear(), sec.accreshash.clear();
+        forgetQuestion(sec);
     else if (!sec.accres.empty())
         sec.accreshash = hashOf(trim(sec.accres.str()));
     sec.claveanterior.clear();
@@ -111,10 +118,9 @@ Expiry expiryOf(const SecUsuML& sec) {
 }
 
 FirstUser firstUser() {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
-    const auto setting = [&](const char* key) {
-        const std::string value = station.get("Sistemas", key);
-        return value.empty() ? known : value;
-    };
-    return {setting("PrimerUsuario"), setting("PrimeraClave")};
+    return {stationSetting("PrimerUsuario", wellKnown), stationSetting("PrimeraClave", wellKnown)};
+}
+
+bool mayTellPassword(const SecUsuML& sec) {
+    return sec.clavehash == neverSignedIn && stationSetting("PrimeraClave").empty() && hasFirstPassword(sec);
 }

@@ -33,3 +33,8 @@ struct FirstUser {
 };
 FirstUser firstUser();
 bool hasFirstPassword(const SecUsuML& sec);  // still that one, which everybody knows
+
+/** What a new database has in the place of the first user's hash. His first sign-in, at any station, takes it away. */
+inline constexpr const char* neverSignedIn = "nuevo";
+/** The password that every installation starts with, not one of the shop's choice, and nobody has used the shop yet. */
+bool mayTellPassword(const SecUsuML& sec);

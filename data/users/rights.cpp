@@ -3,9 +3,8 @@
 #include <stdexcept>
 
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/words.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/host/resource.h"
 #include "runtime/session.h"
 
@@ -46,7 +45,7 @@ Clearing clearingIn(std::string_view line) {
         const std::string word = nextWord(line, quoted);
         const std::size_t equals = word.find('=');
         if (word == "when")
-            clearing.when = line, line = {};
+            clearing.when = std::exchange(line, {});
         else if (word == "ticked")
             clearing.ticked = columnOf(nextWord(line, quoted));
         else
@@ -66,7 +65,7 @@ Right rightIn(const std::string& field, std::string_view line) {
         if (quoted)
             right.tip = word;
         else if (word == "when")
-            right.when = line, line = {};
+            right.when = std::exchange(line, {});
         else if (word == "choices")
             right.choices = choicesIn(nextWord(line, quoted));
         else if (word.starts_with("pick="))
@@ -81,7 +80,7 @@ Right rightIn(const std::string& field, std::string_view line) {
 
 RightsText load(std::string_view text) {
     RightsText rights;
-    bool column = false, quoted = false;
+    bool newColumn = false, quoted = false;
     for (std::string_view line; nextLine(text, line);) {
         const std::string word = nextWord(line, quoted);
         if (word == "tab") {
@@ -89,9 +88,9 @@ RightsText load(std::string_view text) {
             page.tab = nextWord(line, quoted);
             if (nextWord(line, quoted) == "when") page.when = line;
         } else if (word == "column") {
-            column = true;
+            newColumn = true;
         } else if (word == "card") {
-            rights.pages.back().cards.push_back({nextWord(line, quoted), std::exchange(column, false), {}});
+            rights.pages.back().cards.push_back({nextWord(line, quoted), std::exchange(newColumn, false), {}});
         } else if (word == "clear") {
             rights.clearings.push_back(clearingIn(line));
         } else {
@@ -105,8 +104,6 @@ const RightsText& rightsText() {
     static const RightsText text = load(host::resource("rights"));
     return text;
 }
-
-host::Ini stationFile() { return host::Ini(host::programFolder() / "Quorvis.ini"); }
 
 }  // namespace
 
@@ -141,5 +138,3 @@ void CargarPermisosUsuario(const SecUsuML& sec) {
     station.set("Sistemas", "MODFECCD", mayChange);
     station.save();
 }
-
-bool somebodySignedIn() { return !stationFile().get("Sistemas", "MODFECCD").empty(); }

@@ -49,4 +49,3 @@ class RightsRules {
  * were changed.
  */
 void CargarPermisosUsuario(const SecUsuML& sec);
-bool somebodySignedIn();  // at this station, ever

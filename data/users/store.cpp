@@ -42,8 +42,11 @@ bool anotherKeepsUsers(const SecUsuML& sec) {
 }
 
 template <class Row>
-void put(Row& row, bool stored) {
-    stored ? qv::update(row) : qv::insert(row);
+void writeRow(Row& row, bool stored) {
+    if (stored)
+        qv::update(row);
+    else
+        qv::insert(row);
 }
 
 void writePayroll(const SecUsuML& sec, std::string_view password) {
@@ -51,11 +54,14 @@ void writePayroll(const SecUsuML& sec, std::string_view password) {
     sec1.coduser = payrollCode(sec);
     const bool stored = qv::get(sec1);
     if (!stored && password.empty()) return;  // a row without password would let anybody in
-    if (!stored) sec1.prime(), sec1.coduser = payrollCode(sec);
+    if (!stored) {
+        sec1.prime();
+        sec1.coduser = payrollCode(sec);
+    }
     sec1.descrip = qv::upper(sec.descrip.str());
     if (!password.empty()) sec1.clave = passwordText(password);
     sec1.acceusu = sec.acceusu;
-    put(sec1, stored);
+    writeRow(sec1, stored);
 }
 
 void writeAccounting(const SecUsuML& sec, std::string_view password) {
@@ -70,7 +76,7 @@ void writeAccounting(const SecUsuML& sec, std::string_view password) {
     }
     pwd.nomusu = qv::upper(sec.descrip.str());
     if (!password.empty()) pwd.claveusu = passwordText(password);
-    put(pwd, stored);
+    writeRow(pwd, stored);
 }
 
 void writeOutsideRows(const SecUsuML& sec, std::string_view password) {
@@ -88,7 +94,7 @@ void removeOutsideRows(const SecUsuML& sec) {
     if (qv::get(pwd)) qv::remove(pwd);
 }
 
-void complete(SecUsuML& sec) {
+void fillEmptyFields(SecUsuML& sec) {
     if (sec.publicopriv.empty()) sec.publicopriv = "Basico";
     if (!sec.tipodecita) sec.tipodecita = 1;
     if (!sec.zommrptdefault) sec.zommrptdefault = 75;
@@ -131,12 +137,16 @@ bool findUser(std::string_view code, SecUsuML& sec) {
 std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view password) {
     std::string reason;
     qv::inTransaction([&] {
-        if (reason = reasonAgainst(request, sec); !reason.empty()) return;
-        complete(sec);
-        if (request == ui::Request::Delete)
-            removeOutsideRows(sec), qv::remove(sec);
-        else
-            put(sec, request != ui::Request::Insert), writeOutsideRows(sec, password);
+        reason = reasonAgainst(request, sec);
+        if (!reason.empty()) return;
+        if (request == ui::Request::Delete) {
+            removeOutsideRows(sec);
+            qv::remove(sec);
+        } else {
+            fillEmptyFields(sec);
+            writeRow(sec, request != ui::Request::Insert);
+            writeOutsideRows(sec, password);
+        }
     });
     return reason;
 }
@@ -163,7 +173,8 @@ std::string copyUser(const SecUsuML& from, std::string_view code) {
         copy.field(own).write("");
     std::string reason;
     qv::inTransaction([&] {
-        if (reason = storeUser(ui::Request::Insert, copy); !reason.empty()) return;
+        reason = storeUser(ui::Request::Insert, copy);
+        if (!reason.empty()) return;
         CajaH cah;
         cah.codcaja = copy.coduser;
         if (copy.actualizacaja && !qv::get(cah)) qv::insert(cah);

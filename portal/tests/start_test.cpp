@@ -252,13 +252,30 @@ TEST_P(Start, NotesAndContactsAreEachUsersOwn) {
 
 TEST_P(Start, TellsHowToGetInUntilSomebodyHas) {
     ASSERT_TRUE(begin([this](User& u) { answer(u); }));
-    for (const bool first : {true, false})
+    const auto unused = host::readFile(station);
+    for (const bool first : {true, false}) {
         portal([&](User& u) {
             EXPECT_EQ(u.shows("Para empezar: usuario KOVA, clave KOVA"), first);
             enter(u);
             u.click("Salir");
             u.answer("Sí");
         });
+        host::replaceFile(station, *unused);  // a further station, where nobody has signed in yet
+    }
+}
+
+TEST_P(Start, NeverTellsAPasswordOfTheShopsChoice) {
+    std::ofstream(station) << "[Sistemas]\r\nPrimeraClave=NUESTRA\r\n";
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    portal([](User& u) {
+        for (const std::string password : {"NUESTRA", "KOVA"})
+            EXPECT_FALSE(u.shows("Para empezar: usuario KOVA, clave " + password));
+        u.type("KOVA\nNUESTRA\n\n");
+        u.answer("Aceptar");
+        u.click("Cancelar");
+        u.click("Salir");
+        u.answer("Sí");
+    });
 }
 
 TEST_P(Start, OtherDataAreSignedInToAtOnce) {

@@ -287,6 +287,12 @@ TEST_P(StoredMenu, TellsProcedureAndPrintFormatsWhatWasChosen) {
     }
 }
 
+TEST_P(StoredMenu, ACategoryKeepsTheAmpersandOfItsName) {
+    ParameML par;
+    par.nomcat2 = "Marca & modelo";
+    EXPECT_TRUE(find(menuOf(signIn(), par).bar, "Marca && modelo"));
+}
+
 TEST_P(StoredMenu, AsksBeforeLongWork) {
     SecUsuML sec = signIn();
     std::string done;

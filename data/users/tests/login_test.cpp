@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <numeric>
+#include <random>
 #include <thread>
 
 #include "data/company/numbers.h"
@@ -10,6 +11,7 @@
 #include "data/users/passwords.h"
 #include "data/users/store.h"
 #include "data/users/tests/shop.h"
+#include "runtime/extras/hooks.h"
 #include "runtime/windows/driver.h"
 
 using namespace ui;
@@ -298,6 +300,73 @@ TEST_P(SigningIn, ThePortalHasTheSameRulesInItsOwnWords) {
         EXPECT_EQ(u.message(), " Número de intentos excedido. Cancelando programa....");
         u.answer("Aceptar");
     }));
+}
+
+TEST_P(SigningIn, ThePortalPostponesAndAsksTheQuestionToo) {
+    SecUsuML sec = stored();
+    sec.vence = true;
+    qv::update(sec);
+    EXPECT_TRUE(signIn(
+        [](User& u) {
+            u.type("ANA\nSECRETA\n\n");
+            u.answer("No");
+        },
+        {.portal = true}));
+    EXPECT_EQ(stored().contadorvence, 1);
+    EXPECT_TRUE(signIn(
+        [](User& u) {
+            u.type("ANA\n");
+            u.click("Olvidé la clave");
+            u.type("Fido\n\n");
+            u.type("1234\n1234\n\n");
+        },
+        {.portal = true}));
+    EXPECT_TRUE(passwordIs(stored(), "1234"));
+}
+
+/** Somebody who knows only his own password wanders through the windows by every key and button. */
+TEST_P(SigningIn, NoOrderOfKeysAndClicksMakesOneUserAnother) {
+    SecUsuML luis = administrator("LUIS");
+    luis.accvlmulk = false;  // so that his own sign-in leaves the window open
+    luis.clave = "LUIS";
+    qv::insert(luis);
+    const std::vector<std::string> texts = {"ANA", "LUIS", "ANA\n", "LUIS\n", "LUIS\nLUIS\n"};
+    const std::vector<std::string> buttons = {"Usuario:", "Clave:", "Aceptar", "Cambiar", "¿ Olvidó su clave ?",
+                                              "Teclado"};
+    const std::vector<int> keys = {key::Enter,     key::Tab,        key::Shift + key::Tab, key::Up,
+                                   key::Down,      key::Space,      key::Alt + 'A',        key::Alt + 'M',
+                                   key::Alt + 'O', key::Ctrl + 'H', key::Ctrl + key::Enter};
+    std::mt19937 random(GetParam() == qv::Dialect::sqlite ? 1 : 2);
+    const auto any = [&](const auto& of) { return of[random() % of.size()]; };
+    qv::TableHook quick(luis.table());  // his password stays the same, and needs no slow hash
+    quick.after = [](qv::Operation what, qv::Record& row) {
+        if (what == qv::Operation::read && row.field("CODUSER").read().asText() == "LUIS")
+            row.field("CLAVE").write("LUIS");
+    };
+    bool enough = false;
+    const auto overAndOver = [&] {
+        for (SecUsuML sec; !enough;) EXPECT_FALSE(Login(sec)) << sec.coduser.str();
+    };
+    play(overAndOver, [&](User& u) {
+        for (int step = 0; step < 800; ++step) {
+            const std::string button = any(buttons);
+            const auto choice = random() % 3;
+            if (!u.message().empty())
+                u.answer("Aceptar");
+            else if (u.title() != "Comercial Andina, C.A." && random() % 4 == 0)
+                u.click("Cancelar");
+            else if (choice == 0)
+                u.type(any(texts));
+            else if (choice == 1 && u.shows(button) && u.enabled(button))
+                u.click(button);
+            else
+                u.press(any(keys));
+        }
+        while (!u.message().empty() || u.title() != "Comercial Andina, C.A.") u.press(key::Esc);
+        enough = true;
+        u.click("Cancelar");
+    });
+    EXPECT_EQ(stored().clave, "Secreta");
 }
 
 TEST_P(SigningIn, OverAndOverWhileOthersInvoice) {
