@@ -26,6 +26,7 @@ TEST(Controls, AFieldWithoutTheFocusIsPaintedWhenItsVariableChanges) {
         auto& field = w.entry("Total:", total);
         w.opened([&] {
             field.state().widget->window()->setUpdatesEnabled(true);
+            field.state().widget->window()->repaint();  // Qt still waits for a painting that was switched off
             field.state().widget->installEventFilter(&paints);
         });
         w.closing([&] { painted = paints.count; });
