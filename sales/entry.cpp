@@ -3,6 +3,7 @@
 #include "data/company/goods.h"
 #include "data/company/session.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "data/visor/visor.h"
 #include "runtime/store/records.h"
@@ -204,7 +205,7 @@ bool LineForm::aboveFloors() {
     if (!dct->ventamenos && det_.precosuni < inv_.costopro) return refused(*price_, no + "costo.");
     const int level = dct->pvpmenor;
     if (dct->ventamenospvp || level < 1 || level > 3 || det_.precosuni >= priceOf(inv_, level)) return true;
-    return refused(*price_, no + "precio " + std::to_string(level) + " " + levelName(level));
+    return refused(*price_, no + "precio " + std::to_string(level) + " " + priceName(level));
 }
 
 bool LineForm::discountStands() {

@@ -3,6 +3,7 @@
 #include "data/company/goods.h"
 #include "data/company/session.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "sales/product.h"
 #include "sales/side.h"
@@ -24,7 +25,7 @@ void ProductFacts::prices(bool taxed, bool margins) {
     w_.group();
     for (int level = 1; level <= 3; ++level) {
         const std::string number = std::to_string(level);
-        figure(levelName(level) + ":", inv_.field("PRECIO" + number));
+        figure(priceName(level) + ":", inv_.field("PRECIO" + number));
         if (taxed) figure(withTax(), taxed_[level - 1]).beside();
         if (margins) figure("%Utilidad:", inv_.field("UTILPRECIO" + number)).size(48).beside();
     }

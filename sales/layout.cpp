@@ -1,5 +1,6 @@
 #include "data/company/company.h"
 #include "data/lookups/lookups.h"
+#include "data/products/fields.h"
 #include "data/tables/secusuml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
@@ -126,7 +127,7 @@ void SaleWindow::numberFields() {
     w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
     after_.showPending(w_);
     stop(price,
-         w_.option("Precio:", draft_.precio, {{"Libre", 0}, {levelName(1), 1}, {levelName(2), 2}, {levelName(3), 3}}));
+         w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));
 }
 
 void SaleWindow::lineList() {

@@ -72,8 +72,6 @@ std::optional<TypedProduct> productTyped(const std::string& typed, bool byRefere
 
 bool isFree(const InventML& inv) { return inv.descrip1.str().starts_with('?'); }
 
-std::string levelName(int level) { return glo->field("TITPRECIO" + std::to_string(level)).read().asText(); }
-
 qv::Number ordered(const InventML& inv, const char* tiptran) {
     DetMovML det;
     qv::View lines(det, DetMovML::keydet04);

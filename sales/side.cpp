@@ -6,6 +6,7 @@
 #include "data/company/goods.h"
 #include "data/company/session.h"
 #include "data/products/details.h"
+#include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "runtime/store/records.h"
 #include "sales/product.h"
@@ -70,7 +71,7 @@ void Precios(DetMovML& det, const InventML& inv) {
         qv::Decimal<2, 17> price, taxed;
     } level;
     std::vector<Level> levels;
-    for (std::uint8_t i = 1; i <= 3; ++i) levels.push_back({i, levelName(i), priceOf(inv, i), priceWithTax(inv, i)});
+    for (std::uint8_t i = 1; i <= 3; ++i) levels.push_back({i, priceName(i), priceOf(inv, i), priceWithTax(inv, i)});
     Window w("Cambio precio");
     List& list = w.list(level, levels);
     list.column("", level.name).width(14);
