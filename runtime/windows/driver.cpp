@@ -36,10 +36,12 @@ struct Stage {
     std::mutex lock;
     std::condition_variable changed;
     bool scriptsTurn = false, ended = false;
+    bool performed = false;   // the act of this turn
     std::string problem;      // of an act or a question
     Panel* chosen = nullptr;  // another window than the one with the keyboard
 
     void turn(const std::function<void()>& act);
+    bool turnUnlessEnded(const std::function<void()>& act);
     void perform(const std::function<void()>& act);
     void watch(int delay = 0);
     bool idle() const;
@@ -55,11 +57,15 @@ struct Stage {
     void send(int key, const QString& text, qint64 time = 0);  // 0: now, after a user's time to think
 };
 
-/** Runs the act on the thread of the windows, in whatever event loop runs there. */
 void Stage::turn(const std::function<void()>& act) {
+    if (!turnUnlessEnded(act)) throw Stopped("the program has ended, but the script goes on");
+}
+
+/** Runs the act on the thread of the windows, in whatever event loop runs there. False: the program ended before it. */
+bool Stage::turnUnlessEnded(const std::function<void()>& act) {
     std::unique_lock guard(lock);
-    if (ended) throw Stopped("the program has ended, but the script goes on");
-    scriptsTurn = false;
+    if (ended) return false;
+    scriptsTurn = performed = false;
     problem.clear();
     QMetaObject::invokeMethod(
         &here, [this, &act] { perform(act); }, Qt::QueuedConnection);
@@ -68,11 +74,13 @@ void Stage::turn(const std::function<void()>& act) {
         std::_Exit(3);
     }
     if (!problem.empty()) throw Stopped(problem);
+    return performed;
 }
 
 void Stage::perform(const std::function<void()>& act) {
     if (over()) return;  // nobody waits for it any more
     if (!idle()) return QTimer::singleShot(1, &here, [this, &act] { perform(act); });
+    performed = true;
     watch();
     try {
         act();
@@ -222,7 +230,7 @@ void User::burst(std::string_view text, int milliseconds) {
         std::this_thread::sleep_for(std::chrono::milliseconds(std::max<qint64>(0, due - pace.elapsed())));
         onScreen([this, start, due, key = all[i]] { stage_.send(key.first, key.second, start + due); });
     }
-    stage_.turn([] {});
+    stage_.turnUnlessEnded([] {});  // the last key may have ended it
 }
 
 void User::click(std::string_view caption) {
@@ -397,7 +405,7 @@ void User::screen(int width, int height) {
 
 void User::wait(int milliseconds) {
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-    stage_.turn([] {});
+    stage_.turnUnlessEnded([] {});  // a timer may have ended it
 }
 
 void User::shot(const std::string& file) {
@@ -415,6 +423,13 @@ void User::shot(const std::string& file) {
     });
 }
 
+void pressMeanwhile(int key) {
+    onScreen([key] {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+        QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+    });
+}
+
 void play(Hook<void()> program, Hook<void(User&)> script) {
     Screen& screen = Screen::get();
     Entrance::get();
@@ -426,12 +441,10 @@ void play(Hook<void()> program, Hook<void(User&)> script) {
     std::thread user([&] {
         User u = stage.user();
         try {
-            try {
-                stage.turn([] {});
-            } catch (const Stopped&) {}  // a program that asks nothing may be through already
+            stage.turnUnlessEnded([] {});  // a program that asks nothing may be through already
             script(u);
             std::string open;
-            if (!stage.over()) stage.turn([&] { open = screen.keyboard() ? screen.keyboard()->state().title : ""; });
+            stage.turnUnlessEnded([&] { open = screen.keyboard() ? screen.keyboard()->state().title : ""; });
             if (!open.empty()) failure = "the script leaves \"" + open + "\" open";
         } catch (const std::exception& problem) { failure = problem.what(); }
         onScreen([&] { screen.endAll(); });
