@@ -77,6 +77,8 @@ bool Entrance::eventFilter(QObject* object, QEvent* event) {
             if (!native) return false;  // sent by us to an editor
             alone_ = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
             if (alone_) return true;  // means something when nothing else is pressed with it
+            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && paused() && empty() && escapeWhileWaiting())
+                return true;
             if (!unmeant(*static_cast<QKeyEvent*>(event)))
                 add(std::unique_ptr<QKeyEvent>(static_cast<QKeyEvent*>(event->clone())));
             return true;

@@ -118,6 +118,8 @@ void onScreen(std::function<void()> work);
 void giveTurn();
 /** A press while a wait window holds the program: its cancel button is all that answers. */
 void pressWhileWaiting(const QPoint& place);
+/** Esc presses that button too. False: there is none, or it is too new to be meant. */
+bool escapeWhileWaiting();
 /** From now on what windows remember is kept in memory, and starts empty: for scripted users. */
 void forgetAfterwards(bool scripted);
 

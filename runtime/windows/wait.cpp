@@ -16,6 +16,7 @@ namespace {
 
 constexpr int leastWidth = 440, edge = 20, lineHeight = 22, barHeight = 6, cancelHeight = 36, turn = 100;
 constexpr std::chrono::seconds longWork(5);
+constexpr int noticed = 500;       // milliseconds; an Esc before that was typed ahead, for the window that comes next
 constexpr int aboveCommands = 76;  // those of the window below stay in reach
 
 struct Content {
@@ -30,6 +31,7 @@ class Notice : public QWidget {
   public:
     Notice(std::shared_ptr<Content> content, bool corner)
         : QWidget(&Screen::get()), content_(std::move(content)), corner_(corner) {
+        shown_.start();
         follow();
         show();
         raise();
@@ -57,6 +59,13 @@ class Notice : public QWidget {
     void press(const QPoint& place) {
         const std::lock_guard guard(content_->lock);
         if (content_->cancellable && cancel().contains(place)) content_->cancelled = true;
+    }
+
+    bool escape() {
+        const std::lock_guard guard(content_->lock);
+        if (!content_->cancellable || !shown_.hasExpired(noticed)) return false;
+        content_->cancelled = true;
+        return true;
     }
 
   protected:
@@ -102,6 +111,7 @@ class Notice : public QWidget {
     std::shared_ptr<Content> content_;
     bool corner_;
     QRect body_;
+    QElapsedTimer shown_;
 };
 
 Notice* inTheWay = nullptr;  // the one that holds the program
@@ -122,6 +132,8 @@ struct Wait::Box {
 void pressWhileWaiting(const QPoint& place) {
     if (inTheWay) inTheWay->press(inTheWay->mapFromParent(place));
 }
+
+bool escapeWhileWaiting() { return inTheWay && inTheWay->escape(); }
 
 /** Here the notice is painted at once, and the system gets its turn: keys wait, clicks and timers are dropped. */
 void Wait::Box::show(bool now) {

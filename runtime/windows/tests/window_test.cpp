@@ -176,3 +176,35 @@ TEST(Window, KeysTypedWhileItWaitsComeAfterwards) {
              u.press(key::Esc);
          });
 }
+
+TEST(Wait, EndsByItsButtonButNotByAnEscThatWasTypedAhead) {
+    const auto click = [](const QPointF& at) {
+        QMouseEvent press(QEvent::MouseButtonPress, at, at, Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(Screen::get().windowHandle(), &press);
+    };
+    play(
+        [&] {
+            {
+                Wait wait("Buscando");
+                const auto goesOnAfter = [&](const std::function<void()>& act) {
+                    QMetaObject::invokeMethod(qApp, act, Qt::QueuedConnection);
+                    return wait.cancellable().progress(0, 0);
+                };
+                const QPoint middle = Screen::get().desk().center();
+                EXPECT_TRUE(goesOnAfter([] { pressMeanwhile(key::Esc); }));
+                EXPECT_TRUE(goesOnAfter([&] { click(middle); }));
+                EXPECT_FALSE(goesOnAfter([&] { click(middle + QPoint(140, 28)); }));
+            }
+            Window("La que sigue").run();  // and takes the Esc
+        },
+        [](User&) {});
+}
+
+TEST(ScriptedUser, KnowsWhetherTheProgramWasStillThere) {
+    const auto asksNothing = [] {
+        for (int i = 0; i < 3; ++i) giveTurn();
+    };
+    for (int i = 0; i < 300; ++i) EXPECT_NO_THROW(play(asksNothing, [](User&) {}));
+    const auto endsUnasked = [] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); };
+    EXPECT_THROW(play(endsUnasked, [](User& u) { u.message(); }), std::runtime_error);
+}
