@@ -5,6 +5,7 @@
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
 #include "reports/reports.h"
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/programs.h"
@@ -19,6 +20,13 @@ using namespace ui;
 namespace {
 
 constexpr auto confirm = "Mensaje de Confirmación";
+
+/** Whatever fails now, the cashier must not think that the sale did. */
+void afterSaving(const SavedSale& sale, const std::function<void()>& step) {
+    try {
+        step();
+    } catch (const qv::DbError& error) { message("El documento " + sale.number + " está guardado.|" + error.what()); }
+}
 
 /** Prints as often as the cashier wants it. */
 void printAsked(const SavedSale& sale, print::Outcome (*print)(const std::string&), const std::string& what,
@@ -105,13 +113,20 @@ void AfterSale::showPending(Window& w) {
 
 void AfterSale::addCommands(Window& w, const std::function<void()>& done) {
     if (draft_.kind == SaleKind::order) return;
-    w.command("&Imprimir", [this, done] { reprint(), done(); })
-        .icon("printer")
-        .tip("Imprimir el último documento emitido.");
-    if (const Issuing way = issuingOf(draft_.kind); way == Issuing::service || way == Issuing::tables)
-        w.command("Sincroni&zar", [this, done] { synchronise(), countPending(), done(); })
-            .icon("refresh-cw")
-            .tip("Verifica las facturas electrónicas y envía las que faltan.");
+    const auto print = [this, done] {
+        reprint();
+        done();
+    };
+    w.command("&Imprimir", print).icon("printer").tip("Imprimir el último documento emitido.");
+    if (const Issuing way = issuingOf(draft_.kind); way != Issuing::service && way != Issuing::tables) return;
+    const auto send = [this, done] {
+        synchronise();
+        countPending();
+        done();
+    };
+    w.command("Sincroni&zar", send)
+        .icon("refresh-cw")
+        .tip("Verifica las facturas electrónicas y envía las que faltan.");
 }
 
 bool AfterSale::opened() {
@@ -125,28 +140,27 @@ void AfterSale::totalling() {
 }
 
 void AfterSale::saved(const SaleEnd& end) {
-    if (end.held) return;
+    if (end.sale.held) return;
     const SavedSale& sale = end.sale;
     const bool invoice = draft_.kind == SaleKind::invoice;
     const Issuing way = issuingOf(draft_.kind);
     if (invoice) openDrawer();
     issueSaved(sale.control, draft_.kind, draft_.rules);
-    if (end.copies && way != Issuing::receipt) printDocument(sale.control, end.copies);
-    try {
+    afterSaving(sale, [&] {
         countPending();
-        if (!invoice) return;
-        const CpdocuML cpd = headerOf(sale.control);
-        papers(end, cpd);
-        if (way != Issuing::none)
-            notifyAbove(Event::saleAboveMaximum, cpd.montotot, {{"document", sale.number}, {"code", sale.customer}});
-    } catch (const qv::DbError& error) { message("El documento " + sale.number + " está guardado.|" + error.what()); }
+        if (invoice && way != Issuing::none)
+            notifyAbove(Event::saleAboveMaximum, sale.total, {{"document", sale.number}, {"code", sale.customer}});
+    });
+    if (end.copies && way != Issuing::receipt) printDocument(sale.control, end.copies);
+    if (invoice) afterSaving(sale, [&] { papers(end, headerOf(sale.control)); });
     if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }
 
 /** First what waits to be issued, then the last document again. The one on the screen stays as it is. */
 void AfterSale::reprint() {
     const SaleKind kind = draft_.kind;
-    if (countPending(); !pending_.empty()) {
+    countPending();
+    if (!pending_.empty()) {
         const bool all = issuePending(kind, draft_.rules);
         countPending();
         if (!reprints(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
@@ -164,5 +178,6 @@ void AfterSale::countPending() {
 void openDrawer() {
     if (!glo->gaveta) return;
     const std::string program = host::Ini(host::programFolder() / "Quorvis.ini").get("Programas", "Loketa");
-    if (!program.empty()) host::start(program, {clipped(glo->puertogaveta) + "/" + clipped(dct->stringaveta)});
+    if (!program.empty())
+        host::start(host::toPath(program), {clipped(glo->puertogaveta) + "/" + clipped(dct->stringaveta)});
 }

@@ -48,6 +48,35 @@ std::uint8_t functionOf(const qv::Text<15>& code) {
     return !code.empty() && qv::get(tar) ? tar.funcion : std::uint8_t();
 }
 
+SavedSale refusal(std::string why) {
+    SavedSale sale;
+    sale.refused = std::move(why);
+    return sale;
+}
+
+SavedSale question(SavedSale::Ask about, std::string text) {
+    SavedSale sale;
+    sale.ask = about;
+    sale.question = std::move(text);
+    return sale;
+}
+
+/** What the cashier has to decide about the documents that lines were copied from. */
+std::optional<SavedSale> openQuestion(const Sources& sources) {
+    if (sources.orders() == Consume::ask)
+        return question(SavedSale::aboutOrders,
+                        "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar "
+                        "posteriormente la catidad comprometida|de cada uno de los productos presentes en el pedido de "
+                        "origen.");
+    if (sources.quotes() == Consume::ask)
+        return question(SavedSale::aboutQuotes, "¿Desea Ud. Eliminar (Consumir) la (las) cotización(es) de origen?");
+    return std::nullopt;
+}
+
+std::size_t notZero(std::initializer_list<Amount> amounts) {
+    return static_cast<std::size_t>(std::ranges::count_if(amounts, [](const Amount& amount) { return amount != 0; }));
+}
+
 }  // namespace
 
 /** One attempt to save a document. */
@@ -62,11 +91,13 @@ class Saving {
     std::string incomplete() const;
     std::string notOfItsInvoice() const;
     void readCustomer();
+    std::vector<std::string> freshKeys(std::size_t count);
     void drawKeys();
     void addUp();
     void fillHeader();
     void fillInvoice();
-    SavedSale questionOf(const Sources& sources) const;
+    void fillPayment();
+    void completeLines(Posting& posting);
     SavedSale store(const Posting& posting, const Sources& sources);
     void storeHeaders(CpdocuML& cpd);
     void storeSettlements(const CpdocuML& cpd);
@@ -92,48 +123,28 @@ class Saving {
 };
 
 SavedSale Saving::run() {
-    SavedSale sale;
-    if (sale.refused = incomplete(); !sale.refused.empty()) return sale;
+    if (std::string why = incomplete(); !why.empty()) return refusal(std::move(why));
     try {
-        if (const std::optional<SavedSale> earlier = storedAlready()) return ended(*earlier);
-        if (sale.refused = registerRefused(draft_.rules); !sale.refused.empty()) return sale;
+        if (const std::optional<SavedSale> earlier = storedAlready()) return *earlier;
+        if (std::string why = registerRefused(draft_.rules); !why.empty()) return refusal(std::move(why));
         readCustomer();
         addUp();
         fillHeader();
         const Sources sources(stored::all(lines_), kind_, draft_.rules, answers_);
-        if (sale = questionOf(sources); sale.ask) return sale;
+        if (const std::optional<SavedSale> open = openQuestion(sources)) return *open;
         Posting posting(lines_, kind_, draft_.rules);
-        posting.complete(cpd_, ven_.codven.empty() ? nullptr : &ven_);
-        if (kind_.figures) cpd_.montocos = posting.cost();
-        if (kind_.figures && !draft_.rules.sellerPerLine && !ven_.codven.empty()) posting.addCommissions(cpd_, ven_);
+        completeLines(posting);
         drawKeys();
         return ended(store(posting, sources));
     } catch (const UsedUp& used) {
-        sale = {};
-        sale.ask = SavedSale::aboutUsedUp;
-        sale.question = "Otra estación ya utilizó el documento de origen " + used.document +
-                        ".|¿Desea guardar éste de todas formas?";
-        return sale;
+        return question(SavedSale::aboutUsedUp, "Otra estación ya utilizó el documento de origen " + used.document +
+                                                    ".|¿Desea guardar éste de todas formas?");
     } catch (const qv::DbError& error) { return failed(error); }
-}
-
-SavedSale Saving::questionOf(const Sources& sources) const {
-    SavedSale sale;
-    if (sources.orders() == Consume::ask) {
-        sale.ask = SavedSale::aboutOrders;
-        sale.question =
-            "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar posteriormente "
-            "la catidad comprometida|de cada uno de los productos presentes en el pedido de origen.";
-    } else if (sources.quotes() == Consume::ask) {
-        sale.ask = SavedSale::aboutQuotes;
-        sale.question = "¿Desea Ud. Eliminar (Consumir) la (las) cotización(es) de origen?";
-    }
-    return sale;
 }
 
 /** The rows are the document's now; the draft is free for the next one. */
 SavedSale Saving::ended(SavedSale sale) {
-    remember(sale.control);
+    if (!sale.held) remember(sale.control);
     draft_.ended();
     return sale;
 }
@@ -216,8 +227,6 @@ void Saving::fillHeader() {
     cpd_.coduser = rules.user;
     if (!rules.regimes) cpd_.tiporegimen = 0;
     if (rules.usesRegister && kind_.figures) cpd_.idcajero = rules.user;
-    cpd_.montopagf = kind_.paid == KindOfSale::net ? paid_ : kind_.paid == KindOfSale::typed ? cpd_.montopag : Amount();
-    cpd_.montopag = 0;
     if (kind_.stock == KindOfSale::more) {
         cpd_.codalrec = cpd_.codalent;
         cpd_.codalent.clear();
@@ -226,10 +235,18 @@ void Saving::fillHeader() {
     if (!kind_.figures && kind_.kind != SaleKind::held) cpd_.montocos = cpd_.totalexentas = 0;
     cpd_.totcontador = kind_.kind == SaleKind::deliveryNote || kind_.kind == SaleKind::held;
     if (kind_.figures) cpd_.desdemodulo = "Ventas";
+    fillPayment();
+    if (invoice()) fillInvoice();
+}
+
+void Saving::fillPayment() {
+    cpd_.montopagf = 0;
+    if (kind_.paid == KindOfSale::net) cpd_.montopagf = paid_;
+    if (kind_.paid == KindOfSale::typed) cpd_.montopagf = cpd_.montopag;
+    cpd_.montopag = 0;
     cpd_.funciontar = functionOf(cpd_.codtar);
     cpd_.funcion1 = cpd_.funcioninstru1 = functionOf(cpd_.codtarinstru1);
     cpd_.funcion2 = cpd_.funcioninstru2 = functionOf(cpd_.codtarinstru2);
-    if (invoice()) fillInvoice();
 }
 
 void Saving::fillInvoice() {
@@ -240,19 +257,30 @@ void Saving::fillInvoice() {
     cpd_.basepararet_islr = cpd_.baseimponible + cpd_.baseimponibler + cpd_.baseimponiblel;
 }
 
+/** The header gets their cost and their commissions. */
+void Saving::completeLines(Posting& posting) {
+    const Vendedores* const seller = ven_.codven.empty() ? nullptr : &ven_;
+    posting.complete(cpd_, seller);
+    if (!kind_.figures) return;
+    cpd_.montocos = posting.cost();
+    if (seller && !draft_.rules.sellerPerLine) posting.addCommissions(cpd_, *seller);
+}
+
+std::vector<std::string> Saving::freshKeys(std::size_t count) {
+    std::vector<std::string> keys(count);
+    draft_.drawStamps(static_cast<int>(count));
+    for (std::string& key : keys) key = draft_.stamp();
+    return keys;
+}
+
 /** Of payment documents, bills and movements of the register: drawn inside, they would lock the company record early. */
 void Saving::drawKeys() {
-    const auto draw = [this](std::vector<std::string>& keys, std::initializer_list<Amount> amounts, std::size_t more) {
-        const auto count = std::ranges::count_if(amounts, [](const Amount& amount) { return amount != 0; });
-        keys.resize(static_cast<std::size_t>(count) + more);
-        draft_.drawStamps(static_cast<int>(keys.size()));
-        for (std::string& key : keys) key = draft_.stamp();
-    };
     if (invoice())
-        draw(documentKeys_, {paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_},
-             draft_.financing.bills.size());
+        documentKeys_ = freshKeys(notZero({paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_}) +
+                                  draft_.financing.bills.size());
     if (kind_.figures && draft_.rules.usesRegister && paid_)
-        draw(registerKeys_, {cpd_.montoefe, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1, cpd_.montoinstru2}, 0);
+        registerKeys_ =
+            freshKeys(notZero({cpd_.montoefe, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1, cpd_.montoinstru2}));
 }
 
 /**
@@ -277,7 +305,7 @@ SavedSale Saving::store(const Posting& posting, const Sources& sources) {
         if (kind_.figures) EstadisticaProCli(figuresOf(cpd));
         storeHeaders(cpd);
         if (!registerKeys_.empty()) collect(cpd, registerKeys_);
-        if (kind_.stock != KindOfSale::reserved && kind_.kind != SaleKind::quote) posting.storeSerials(cpd);
+        if (kind_.kind != SaleKind::order && kind_.kind != SaleKind::quote) posting.storeSerials(cpd);
         if (invoice()) posting.noteLastSales(cpd);
         addReferences(cpd);
     });
@@ -342,6 +370,7 @@ SavedSale Saving::answer(const CpdocuML& cpd) const {
     SavedSale sale;
     sale.control = cpd.control.str();
     sale.number = cpd.numref.str();
+    sale.held = cpd.tiptran == kindOf(SaleKind::held).tiptran;
     sale.customer = cpd.codigo;
     sale.total = cpd.montotot - cpd.montoretimp;
     sale.paid = cpd.montopagf + cpd.cambio;
@@ -351,24 +380,34 @@ SavedSale Saving::answer(const CpdocuML& cpd) const {
     return sale;
 }
 
-/** After a broken connection nobody knows whether the end arrived: the key tells. */
+/**
+ * After a broken connection nobody knows whether the end arrived: the key tells. Meanwhile the cashier may have chosen to
+ * hold what is sold already, or to sell what is held.
+ */
 std::optional<SavedSale> Saving::storedAlready() {
     CpdocuML cpd;
     cpd.control = draft_.control();
     if (!qv::get(cpd)) return std::nullopt;
-    return answer(cpd);
+    SavedSale sale = answer(cpd);
+    const bool holding = kind_.kind == SaleKind::held;
+    if (holding && !sale.held)
+        return refusal("Este documento se guardó antes de perderse la conexión.|Totalice para terminarlo.");
+    if (!holding && sale.held)
+        sale.notes.push_back("Esta venta no se facturó: quedó como factura en espera " + sale.number +
+                             " antes de perderse la conexión.|Recupérela para cobrarla.");
+    return ended(sale);
 }
 
 SavedSale Saving::failed(const qv::DbError& error) {
-    if (error.kind == qv::Fail::lost || error.kind == qv::Fail::duplicate) {
+    const bool unanswered = error.kind == qv::Fail::lost;
+    if (unanswered) draft_.perhapsSaved_ = true;  // a commit under way may arrive even after the look below
+    if (unanswered || error.kind == qv::Fail::duplicate) {
         try {
-            if (const std::optional<SavedSale> sale = storedAlready()) return ended(*sale);
-        } catch (const qv::DbError&) {
-            draft_.perhapsSaved_ = true;  // still no connection: the draft stays, and saving again looks once more
-        }
+            if (const std::optional<SavedSale> sale = storedAlready()) return *sale;
+        } catch (const qv::DbError&) {}  // still no connection: the draft stays, and saving again looks once more
     }
-    SavedSale sale;
-    sale.refused = step_.failed(error, cpd_.control.str());
+    SavedSale sale = refusal(step_.failed(error, cpd_.control.str()));
+    sale.unanswered = unanswered;
     return sale;
 }
 

@@ -15,11 +15,13 @@ struct SaleAnswers {
 struct SavedSale {
     std::string control;  // empty: not saved
     std::string number;   // "000123"
+    bool held = false;    // put aside, to be taken up again: nothing is printed or issued
     qv::Text<25> customer;
     qv::Decimal<2, 17> total, paid, change;
     qv::Decimal<2, 17> patientShare;  // where a payer is invoiced: what is left to invoice to the patient
     std::vector<CashFlow> cashFlow;   // at stations that follow their cash
     std::string refused;              // why not, in a sentence for the cashier
+    bool unanswered = false;          // the connection broke: it may be saved all the same, which the next try tells
     /** A question to answer first, with No as default: `ask` is then to be set, and the sale saved again. */
     std::string question;
     enum Ask : std::uint8_t { nothing, aboutOrders, aboutQuotes, aboutUsedUp } ask = nothing;

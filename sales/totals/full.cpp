@@ -217,15 +217,15 @@ bool FullTotals::dueStands() {
 void FullTotals::save() {
     if (refused(w_, *paid_, payment_.complaint()) || !issuedStands() || !dueStands()) return;
     // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
-    if (end_.sale.refused.empty() && !creditGiven()) return w_.focus(*paid_);
+    if (!end_.sale.unanswered && !creditGiven()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     if (glo->observacion) askObservations(draft_.obs);
-    end_ = {saveAsking(draft_), false, copies_};
+    end_ = {saveAsking(draft_), copies_};
     if (end_) w_.close(true);
 }
 
 void FullTotals::hold() {
-    end_ = {holdAsking(draft_), true};
+    end_ = {holdAsking(draft_)};
     if (end_) w_.close(true);
 }
 

@@ -140,7 +140,7 @@ void ShortTotals::changeCustomer() {
 
 void ShortTotals::save() {
     if (!inPeriod(cpd_.fecemis)) return dct->preguntartotal ? w_.close() : w_.focus(*parts_[0]);
-    end_ = {saveAsking(draft_), false, glo->copias};
+    end_ = {saveAsking(draft_), glo->copias};
     if (!end_) return;
     showChange(cpd_);
     w_.close(true);

@@ -6,8 +6,7 @@
 /** How a totals window ended. False: nothing was saved, and the document is as it was before. */
 struct SaleEnd {
     SavedSale sale;
-    bool held = false;  // put aside, to be taken up again
-    int copies = 0;     // to print
+    int copies = 0;  // to print
 
     explicit operator bool() const { return static_cast<bool>(sale); }
 };

@@ -103,6 +103,30 @@ TEST_P(Failures, ASaleWhoseAnswerWasLostIsNeitherChangedNorSavedAgain) {
     EXPECT_TRUE(draft.lines().empty());
 }
 
+TEST_P(Failures, AnInvoiceWhoseAnswerWasLostDoesNotPassForAHeldOne) {
+    line.cutAfterCommit = true;
+    EXPECT_FALSE(saveSale(draft));
+    line.down = false;
+    EXPECT_EQ(holdSale(draft).refused,
+              "Este documento se guardó antes de perderse la conexión.|Totalice para terminarlo.");
+    const SavedSale sale = saveSale(draft);
+    EXPECT_EQ(sale.number, "000100");
+    EXPECT_FALSE(sale.held);
+    EXPECT_EQ(lastSaved(SaleKind::invoice), sale.control);
+}
+
+TEST_P(Failures, AHeldInvoiceWhoseAnswerWasLostDoesNotPassForASale) {
+    line.cutAfterCommit = true;
+    EXPECT_FALSE(holdSale(draft));
+    line.down = false;
+    const SavedSale sale = saveSale(draft);
+    EXPECT_TRUE(sale.held) << "or it would be printed, and its money taken";
+    ASSERT_EQ(sale.notes.size(), 1u);
+    EXPECT_TRUE(sale.notes[0].starts_with("Esta venta no se facturó: quedó como factura en espera 000008"));
+    EXPECT_EQ(lastSaved(SaleKind::invoice), "");
+    EXPECT_TRUE(draft.lines().empty());
+}
+
 TEST_P(Failures, AProductOrCustomerThatIsGoneIsNamed) {
     Line gone = typed(draft, "P", 1);
     gone.det.codpro = "X";

@@ -1,3 +1,4 @@
+#include "runtime/store/sql.h"
 #include "sales/totals/tests/till.h"
 
 using namespace ui;
@@ -120,6 +121,27 @@ TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
     EXPECT_EQ(saved({"TIPOFACTURA", "MONTOSAL", "DIASVEN", "FECVENCS"}), "CREDITO 232 10 20260320");
 }
 
+TEST_P(FullTotals, TheLimitIsTestedAgainAfterASaveThatFailed) {
+    dct->actdesctoglobal = false;
+    customer([](ProCliML& pro) { pro.limitecre = 250; });
+    const auto nextInvoice = [this](const std::string& number) {
+        business->execute("UPDATE " + qv::sql::name(ParameML::description()) + " SET NROINIFAC=" + number);
+    };
+    nextInvoice("999999");
+    full([&](User& u) {
+        u.type("0\n");
+        u.click("Aceptar");
+        EXPECT_TRUE(told(u).starts_with("Se ha excedido el contador de facturas"));
+        nextInvoice("1");
+        customer([](ProCliML& pro) { pro.montodeb = 100; });  // by another till, meanwhile
+        u.click("Aceptar");
+        EXPECT_EQ(u.value("Sobregiro:"), "82.00");
+        u.type("\n");
+        u.click("Salir");
+    });
+    EXPECT_FALSE(end);
+}
+
 TEST_P(FullTotals, TheDateStaysInThePeriodAndWithThoseWhoMayChangeIt) {
     glo->fecprodes = qv::Date(2026, 3, 1), glo->fecprohas = qv::Date(2026, 3, 31);
     full([](User& u) {
@@ -169,7 +191,7 @@ TEST_P(FullTotals, AnInvoiceIsPutAside) {
         u.click("Guardar");
         u.answer("Sí");
     });
-    EXPECT_TRUE(end.held);
+    EXPECT_TRUE(end.sale.held);
     EXPECT_EQ(saved({"TIPTRAN", "NUMREF"}), "FACxESP 000008");
 }
 
