@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <functional>
 #include <mutex>
 #include <set>
 #include <string>
@@ -38,6 +39,9 @@ class StandIn {
         return std::exchange(questions_, "");
     }
 
+    /** Called on the service's thread for each question about a number. Set it before the first request. */
+    std::function<void()> whenAsked = [] {};
+
     std::string url;
     std::atomic<Mood> mood = fine, statusMood = fine;
 
@@ -45,6 +49,7 @@ class StandIn {
     std::string answerTo(const std::string& request) {
         const std::string asked = elementOf(request, "Documento");
         const Mood now = asked.empty() ? mood : statusMood;
+        if (!asked.empty()) whenAsked();
         if (now == hangsUp) return "";
         std::string body = "<html>200</html>";
         if (now != nonsense)

@@ -177,24 +177,41 @@ Issued search(const Series& series, Caller& caller) {
     }
 }
 
-/** Gives the document the next free number, past those that wait for an answer. */
+/** The last number that this station has used, or that waits for an answer. */
+std::int32_t lastGiven(const Series& series) {
+    const Dct& d = *dct;
+    std::int32_t last = std::max(d.*series.used, d.*series.first - 1);
+    for (const FECorrel& other : unsent())
+        if (&seriesOf(other) == &series && holds(series, other)) last = std::max(last, other.numero);
+    return last;
+}
+
+/**
+ * Gives the document the next number that the service has just called free. So whatever the service knows under that
+ * number from now on is this document.
+ */
 Issued takeNumber(FECorrel& fec, Caller& caller) {
     const Series& series = seriesOf(fec);
     const Dct& d = *dct;
+    caller.doing(series.notice);
     const Issued found = search(series, caller);
     if (!found) return found;
-    std::int32_t last = std::max(d.*series.used, d.*series.first - 1);
-    for (const FECorrel& other : unsent())
-        if (isInvoice(other) == isInvoice(fec) && holds(series, other)) last = std::max(last, other.numero);
-    if (last >= d.*series.last)
-        return {.refused = "Se agotaron los números electrónicos autorizados a esta estación (hasta el " +
-                           std::to_string(d.*series.last) + "). Por favor revisar configuración.",
-                .unreachable = true};
-    fec.prefijo = d.*series.prefix;
-    fec.numero = last + 1;
-    fec.desde = d.*series.first;
-    qv::update(fec);
-    return found;
+    for (std::int32_t number = lastGiven(series) + 1; number <= d.*series.last; ++number) {
+        const bool searchEndedHere = found.number && number == found.number + 1;
+        if (!searchEndedHere) {
+            const Answer status = statusOf(d.*series.prefix, number, caller);
+            if (status.code() <= 0) return problem(status);
+            if (known(status)) continue;
+        }
+        fec.prefijo = d.*series.prefix;
+        fec.numero = number;
+        fec.desde = d.*series.first;
+        qv::update(fec);
+        return found;
+    }
+    return {.refused = "Se agotaron los números electrónicos autorizados a esta estación (hasta el " +
+                       std::to_string(d.*series.last) + "). Por favor revisar configuración.",
+            .unreachable = true};
 }
 
 /** The service has the document. */
@@ -223,24 +240,27 @@ Issued store(const FECorrel& sent, const std::string& identifier, const std::str
     return issued;
 }
 
-/** What became of a try that got no answer; nothing: the service does not have it. */
-std::optional<Issued> arrived(const FECorrel& fec, Caller& caller) {
-    const Answer status = statusOf(fec.prefijo, fec.numero, caller);
-    if (status.code() <= 0) return problem(status);
-    if (known(status)) return store(fec, status.field(2), status.field(3));
-    return std::nullopt;
-}
+Issued storeKnown(const FECorrel& fec, const Answer& status) { return store(fec, status.field(2), status.field(3)); }
 
 /** Under the number that it has. `again`: a try before got no answer, and may arrive even now. */
 Issued send(const Sold& sold, FECorrel& fec, bool again, Caller& caller) {
     caller.doing("Un momento por favor, imprimiendo factura electrónica...");
-    if (const auto earlier = again ? arrived(fec, caller) : std::nullopt) return *earlier;
+    if (again) {
+        const Answer before = statusOf(fec.prefijo, fec.numero, caller);
+        if (before.code() <= 0) return problem(before);
+        if (known(before)) return storeKnown(fec, before);
+    }
     const Answer answer = caller.ask(_feFacturaElectronica, requestOf(sold, fec));
     if (answer.code() == accepted) return store(fec, answer.field(1), answer.field(2));
     if (answer.code() <= 0) return problem(answer);
-    if (const auto late = again ? arrived(fec, caller) : std::nullopt) return *late;
-    fec.numero = 0;  // refused: the next document may have the number
-    qv::update(fec);
+
+    // Refused, but perhaps only because the try before, or that of a station which synchronises, was faster.
+    const Answer after = statusOf(fec.prefijo, fec.numero, caller);
+    if (again ? known(after) : after.code() == accepted) return storeKnown(fec, after);
+    if (after.code() > 0) {
+        fec.numero = 0;  // the next document may have it
+        qv::update(fec);
+    }
     return problem(answer);
 }
 

@@ -3,10 +3,21 @@
 #include <algorithm>
 
 #include "data/tables/cpdocuml.h"
+#include "data/tables/detmovml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 
 namespace pending {
+namespace {
+
+/** Another program of this station may be taking its payment right now. */
+bool beingWritten(const PorEmitir& pem) {
+    DetMovML det;
+    det.control = pem.control;
+    return qv::first(det, DetMovML::keydet01, 1);
+}
+
+}  // namespace
 
 PorEmitir markOf(const std::string& control) {
     PorEmitir pem;
@@ -40,7 +51,8 @@ std::vector<Document> documents(SaleKind kind) {
         CpdocuML cpd;
         cpd.control = pem.control;
         const auto is = [&](SaleKind some) { return cpd.tiptran == kindOf(some).tiptran; };
-        if (!qv::get(cpd) || !(is(SaleKind::invoice) || is(SaleKind::returned)))
+        const bool due = qv::get(cpd) ? is(SaleKind::invoice) || is(SaleKind::returned) : beingWritten(pem);
+        if (!due)
             qv::remove(pem);
         else if (is(kind))
             all.push_back({cpd.control, cpd.numref, cpd.fecemis, cpd.nombre, cpd.montotot, pem.motivo});

@@ -25,7 +25,7 @@ struct Document {
     qv::Decimal<2, 17> total;
     qv::Text<200> reason;
 };
-/** The marked ones of a kind, oldest first. Marks of what was never saved as an invoice or a return go. */
+/** The marked ones of a kind, oldest first. Marks of what was discarded or put aside go. */
 std::vector<Document> documents(SaleKind kind);
 
 }  // namespace pending

@@ -35,7 +35,7 @@ struct Sold {
     const InventML& product(const Line& line) const;  // an empty one when it is gone
     /** The product's three descriptions, or the one typed on the line. */
     std::string description(const Line& line, const char* joint) const;
-    bool exempt(const Line& line) const { return product(line).exento || !line.det.imppor; }
+    static bool exempt(const Line& line) { return !line.det.imppor; }  // as sold: the product may have changed since
 
     bool isReturn() const { return cpd.tiptran != "FAC"; }
     qv::Number cash() const { return cpd.montoefe ? cpd.montoefe - cpd.cambio : qv::Number(); }  // less the change

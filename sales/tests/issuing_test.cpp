@@ -1,15 +1,21 @@
 #include "addons/tests/standin.h"
 #include "data/menu/registry.h"
+#include "data/notify/notify.h"
 #include "data/tables/encabezadocr.h"
 #include "data/tables/fecorrel.h"
+#include "data/tables/secusudnotify.h"
 #include "reports/library.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/driver.h"
+#include "sales/after.h"
+#include "sales/fiscal/electronic.h"
 #include "sales/fiscal/pending.h"
+#include "sales/fiscal/receipt.h"
 #include "sales/fiscal/tests/till.h"
 #include "sales/library.h"
 #include "sales/sale.h"
+#include "tests/system/system.h"
 
 using namespace ui;
 
@@ -52,6 +58,72 @@ class IssuingSales : public FiscalTill {
     }
 };
 ON_BOTH_DATABASES(IssuingSales);
+
+/** Somebody pulls the plug at a certain moment: each question to the add-ons has one before it and one after it. */
+class Doomed : public Caller {
+  public:
+    explicit Doomed(int moments) : left_(moments) {}
+    void moment() {
+        if (left_-- == 0) tests::killSelf();
+    }
+
+  private:
+    std::string call(Function function, const std::string& request) override {
+        moment();
+        const std::string answer = Caller::call(function, request);
+        moment();
+        return answer;
+    }
+    int left_;
+};
+
+/** A station whose own store is a file, so that the next program finds what the last one noted. */
+class KilledTill : public IssuingSales {
+  protected:
+    KilledTill() {
+        stores.station = tillSession.stores.station = notes.get();
+        createTables(*notes, qv::Place::station);
+        qv::createTable(*notes, PorEmitir::description());
+    }
+
+    /** Another process saves a sale and issues it. False: it was killed on the way. */
+    bool sellsUntil(int moment) {
+        tests::Child till([&] {
+            const std::unique_ptr<qv::Connection> shop = database.open(), own = qv::openFile(folder.path / "station");
+            stores.business = shop.get();
+            stores.station = own.get();
+            Draft draft(SaleKind::invoice, rules());
+            AfterSale after(draft);
+            welcome(draft);
+            draft.put(typed(draft, "P1", 1));
+            after.totalling();
+            const std::string control = pay(draft, 20);
+            Doomed caller(moment);
+            caller.moment();
+            if (!(glo->impfiscal ? issueReceipt(control, draft.rules, caller) : sendElectronic(control, caller)))
+                throw std::runtime_error("not issued");
+            caller.moment();
+        });
+        return till.finishes();
+    }
+
+    /** The cashier starts the program again and issues what it shows as waiting. */
+    static void comesBack() {
+        play(FacturacionconINFO_EIP, [](User& u) {
+            if (u.shows("Por emitir:")) {
+                u.click("Imprimir");
+                u.press(key::Enter);
+                if (!glo->impfiscal) told(u, "¿Desea imprimir la última factura emitida?", "No");
+            }
+            EXPECT_FALSE(u.shows("Por emitir:"));
+            leave(u);
+        });
+    }
+
+    const tests::Folder folder;
+    const std::unique_ptr<qv::Connection> notes = qv::openFile(folder.path / "station");
+};
+ON_BOTH_DATABASES(KilledTill);
 
 }  // namespace
 
@@ -282,4 +354,99 @@ TEST_P(IssuingSales, TheMenusReportsArePrintedOrToldToHaveFailed) {
     business->execute("DELETE FROM " + qv::sql::name(ConfigFiscal::description()));
     play([] { runProcedure("ReporteZ"); }, [](User& u) { told(u, "configuracion fiscal para reporte Z"); });
     VLMVENTAS_KILL();
+}
+
+TEST_P(IssuingSales, ALongSearchForTheNumberEndsWithEscAndTheSaleWaits) {
+    StandIn service;
+    useService(service.url);
+    setting("UltCorrelativo", "10");
+    setting("Hasta", "200");
+    for (int number = 10; number < 200; ++number) service.know("FE" + std::to_string(number));
+    std::atomic<int> questions = 0;
+    service.whenAsked = [&] {
+        if (++questions != 12) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the cashier reads the notice
+        pressMeanwhile(key::Esc);
+    };
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        cashSale(u);
+        told(u, "Cancelado por el usuario.|La factura está guardada.");
+        EXPECT_LT(questions, 20);
+        EXPECT_TRUE(service.documents().empty());
+        u.click("Imprimir");
+        u.press(key::Enter);
+        told(u, "¿Desea imprimir la última factura emitida?", "No");
+        leave(u);
+    });
+    EXPECT_EQ(lastInvoice().com_fiscal, 200);
+}
+
+TEST_P(IssuingSales, WhoeverWatchesLargeSalesHearsOfThoseThatAreIssued) {
+    create({"SECUSUNOTIFY", "SECUSUDNOTIFY"});
+    SecUsuNotify secn;
+    secn.coduser = "JEFE", secn.nroregistro = 9;
+    qv::insert(secn);
+    SecUsuDNotify secd;
+    secd.coduser = "JEFE", secd.tipomodulo = "VENTAS", secd.nrosuscripcion = 60, secd.por_mas_menos = 1;
+    secd.montoavalidar = qv::Number::of("11.60");
+    qv::insert(secd);
+    std::string heard;
+    std::atomic<bool> arrived = false;
+    {
+        const tests::Service service([&](const std::string& request) {
+            if (request.find("sendNotifyToUser") != std::string::npos) heard += request, arrived = true;
+            return tests::httpAnswer(R"({"status": 0, "token": "T"})");
+        });
+        ParameML par;
+        par.activarveltovigral = dct->activarveltovigral = true;
+        par.idveltovigral = 7, par.hostnotify = "http://127.0.0.1", par.puertonotify = service.port();
+        openNotifications(par);
+        play(FacturacionconINFO_EIP, [&](User& u) {
+            cashSale(u);  // neither printer nor electronic invoice
+            glo->impfiscal = 1;
+            u.type("C1\nP1\n1\n");  // just the maximum
+            u.press(key::Esc);
+            u.type("\n\n\n\n\n");
+            cashSale(u);
+            leave(u);
+        });
+        for (int tries = 0; !arrived && tries < 500; ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        closeNotifications();
+    }
+    EXPECT_EQ(count(heard, "Se procesó venta"), 1);
+    EXPECT_TRUE(has(heard,
+                    "Se procesó venta numero 000102, cliente código C1 por un monto que supera lo permitido, monto de "
+                    "la venta 23.2, monto máximo 11.6. Usuario: CAJA1"));
+}
+
+TEST_P(KilledTill, EverySaleEndsWithOneReceipt) {
+    glo->impfiscal = 1;
+    int sales = 0;
+    for (bool survived = false; !survived;) {
+        SCOPED_TRACE(sales);
+        ASSERT_LT(sales, 10);
+        survived = sellsUntil(sales++);
+        comesBack();
+        EXPECT_EQ(lastInvoice().numref.str(), "000" + std::to_string(99 + sales));
+        EXPECT_EQ(lastInvoice().com_fiscal, sales);
+        EXPECT_EQ(count(paper(), "\nFACTURA "), sales);
+    }
+    EXPECT_EQ(sales, 7) << "after saving, around the status and the receipt, at the end, and never";
+}
+
+TEST_P(KilledTill, EverySaleEndsWithOneElectronicInvoice) {
+    StandIn service;
+    useService(service.url);
+    setting("Hasta", "40");
+    int sales = 0;
+    for (bool survived = false; !survived;) {
+        SCOPED_TRACE(sales);
+        ASSERT_LT(sales, 12);
+        survived = sellsUntil(sales++);
+        comesBack();
+        EXPECT_EQ(lastInvoice().com_fiscal, 9 + sales);
+        EXPECT_EQ(std::ssize(service.documents()), sales);
+    }
+    EXPECT_EQ(sales, 9) << "after saving, around two questions and the sending, at the end, and never";
 }

@@ -1,5 +1,6 @@
 #include "sales/fiscal/electronic.h"
 
+#include "addons/kelbadds.h"
 #include "addons/tests/standin.h"
 #include "sales/fiscal/tests/till.h"
 
@@ -27,7 +28,7 @@ TEST_P(Electronic, AnInvoiceIsSentWithItsAmountsAndRemembered) {
     const std::string control = sell("4.70");
     setting("IVAA", "19", "Sistemas");  // changed since
     EXPECT_EQ(send(control).number, 10);
-    EXPECT_EQ(service.questions(), "") << "nothing was used yet";
+    EXPECT_EQ(service.questions(), "FE10 ") << "nothing was used yet";
     const CpdocuML cpd = headerOf(control);
     const std::pair<const char*, std::string> expected[] = {
         {"Nombre", "Pérez &amp; \"Hijos\"   &lt;SA&gt;"},
@@ -70,8 +71,9 @@ TEST_P(Electronic, TheSearchForTheNumberAlwaysEnds) {
         std::size_t notes;
     } cases[] = {
         {"further on", 10, 10, 11, StandIn::fine, "10 11 12 ", 12, 0},
-        {"unknown last one", 14, 0, 0, StandIn::fine, "14 ", 15, 1},
-        {"a new range", 3, 0, 0, StandIn::fine, "", 10, 0},
+        {"unknown last one", 14, 0, 0, StandIn::fine, "14 15 ", 15, 1},
+        {"a new range", 3, 0, 0, StandIn::fine, "10 ", 10, 0},
+        {"a lost station file", 0, 10, 11, StandIn::fine, "10 11 12 ", 12, 0},
         {"all used", 18, 18, 25, StandIn::fine, "18 19 20 ", 0, 0},
         {"nonsense", 10, 10, 11, StandIn::nonsense, "", 0, 0},
         {"no answer", 10, 10, 11, StandIn::losesAnswer, "10 ", 0, 0},
@@ -129,6 +131,35 @@ TEST_P(Electronic, ATryThatArrivesDuringItsRepeatCounts) {
     service.mood = StandIn::fine;
     EXPECT_EQ(sendElectronic(control, overtaken).number, 10);
     EXPECT_TRUE(service.documents().empty());
+}
+
+TEST_P(Electronic, AFirstNumberThatAnotherStationSettledIsNotGivenAgain) {
+    const std::string first = sell(), second = sell();
+    service.mood = StandIn::losesAnswer;
+    EXPECT_FALSE(send(first));
+    service.mood = StandIn::fine;
+    setting("Desde", "500"), setting("Hasta", "600");
+    EXPECT_EQ(send(first).number, 10);
+
+    setting("Desde", "10"), setting("Hasta", "20");  // this station never learnt of it
+    const Issued issued = send(second);
+    EXPECT_EQ(issued.number, 11) << issued.refused;
+    EXPECT_EQ(service.documents().size(), 2u);
+}
+
+TEST_P(Electronic, AnInvoiceThatAnotherStationSendsAtTheSameMomentArrivesOnce) {
+    struct Overtaken : Caller {
+        std::string call(Function function, const std::string& request) override {
+            if (function == _feFacturaElectronica)
+                Caller::call(function, request);  // the other's, whose answer is lost
+            return Caller::call(function, request);
+        }
+    } overtaken;
+    ASSERT_TRUE(send(sell()));
+    const std::string control = sell();
+    EXPECT_EQ(sendElectronic(control, overtaken).number, 11);
+    EXPECT_EQ(send(control).number, 11);
+    EXPECT_EQ(service.documents().size(), 2u);
 }
 
 TEST_P(Electronic, ACreditNoteInTestModeUsesItsOwnNumbersAndAddress) {

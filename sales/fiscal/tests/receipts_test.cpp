@@ -125,6 +125,26 @@ TEST_P(Receipts, MarksOfWhatWasNeverSoldGo) {
     EXPECT_EQ(pending::documents(SaleKind::invoice).at(0).number, "000100");
 }
 
+TEST_P(Receipts, TheMarkOfASaleThatIsBeingPaidOutlivesAnotherWindowsLook) {
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P1", 1));
+    pending::mark(draft.control(), 3);
+    EXPECT_TRUE(pending::documents(SaleKind::invoice).empty());
+    const std::string control = pay(draft, 20);
+    EXPECT_EQ(pending::documents(SaleKind::invoice).size(), 1u);
+    EXPECT_EQ(pending::markOf(control).puntos, 3);
+}
+
+TEST_P(Receipts, ALateReceiptHasTheTaxesOfItsSale) {
+    const std::string control = sell();
+    InventML since = stored("P1");
+    since.exento = true;
+    qv::update(since);
+    ASSERT_TRUE(issue(control));
+    EXPECT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +52.92\n"))) << paper();
+}
+
 TEST_P(Receipts, TheCopyAddsUpAndCutsNoAmount) {
     InventML dear = product("P3", 123456, 5, 0);
     dear.descrip1 = "Máquina de coser industrial doble aguja", dear.exento = true;
