@@ -39,7 +39,7 @@ class Device {
     std::string obey(Command command, const std::string& text) {
         const bool open = memory_.number("Abierto");
         if (command == Command::state) return "OK " + memory_.get(text, "0") + (open ? " ABIERTO" : "");
-        if (command == Command::cancel) return open ? (feed("*** ANULADO ***"), finish()) : "OK";
+        if (command == Command::cancel) return open ? cancel() : "OK";
         if (fault_ == "disparates") return "";
         if (fault_ == "sin papel") return "ERROR La impresora fiscal no tiene papel.";
         if (fault_ == "se detiene" && command == Command::item) return "ERROR La impresora fiscal se detuvo.";
@@ -51,6 +51,11 @@ class Device {
         }
         feed(text);
         return "OK";
+    }
+
+    std::string cancel() {
+        feed("*** ANULADO ***");
+        return finish();
     }
 
     std::string close(const std::string& text) {

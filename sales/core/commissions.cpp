@@ -4,6 +4,7 @@
 #include <array>
 
 #include "data/products/prices.h"
+#include "sales/core/rules.h"
 
 using qv::Number;
 
@@ -74,7 +75,6 @@ Commission lineCommission(const DetMovML& det, const InventML& inv, const Vended
 Commission saleCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven, const Number& discount) {
     const Amount net = netPrice(det, discount);
     if (inv.tipinv == 1) return byRates(Commission::service, {ven.porvenser, ven.porcobser}, net, det.cantidad);
-    if (inv.descrip1.str().starts_with('?'))
-        return byRates(Commission::generic, {ven.porvengen, ven.porcobgen}, net, det.cantidad);
+    if (isOpenProduct(inv)) return byRates(Commission::generic, {ven.porvengen, ven.porcobgen}, net, det.cantidad);
     return inv.activarcomxmonto ? byProduct(det, inv, net) : byPrice(det, inv, ven, net);
 }

@@ -10,6 +10,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/expression.h"
 #include "sales/core/customer.h"
+#include "sales/core/notes.h"
 #include "sales/core/stored.h"
 
 using qv::Number;
@@ -48,18 +49,43 @@ void asSold(DetMovML& det, const DetMovML& sold) {
     det.total = sold.total * det.cantidad / sold.cantidad;
     det.montodescuento = whole - det.total;
     det.pordes = det.montodescuento * 100 / whole;
-    det.imppor = sold.imppor, det.imppor2 = sold.imppor2, det.imppor3 = sold.imppor3;
+    det.imppor = sold.imppor;
+    det.imppor2 = sold.imppor2;
+    det.imppor3 = sold.imppor3;
     taxLine(det);
 }
 
 bool lacksSerials(const Line& line, const InventML& inv) {
-    return inv.usaserial && !inv.descrip1.str().starts_with('?') && !hasItsSerials(line);
+    return inv.usaserial && !isOpenProduct(inv) && !hasItsSerials(line);
 }
 
 void withoutAmounts(DetMovML& det) {
     for (const char* name : {"PRECOSUNI", "TOTAL", "PORDES", "MONTODESCUENTO", "IMPPOR", "MONTOIMP", "IMPPOR2",
                              "MONTOIMP2", "IMPPOR3", "MONTOIMP3"})
         det.field(name).clear();
+}
+
+[[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
+
+InventML configuredService(const SaleRules& rules) {
+    const std::string noService = "No se configuró el servicio a usar.";
+    const std::string noFormula = "No se configuró la formula a aplicar.";
+    if (rules.service.empty()) refuse(rules.serviceFormula.empty() ? noService + "|" + noFormula : noService);
+    if (rules.serviceFormula.empty()) refuse(noFormula);
+    InventML inv;
+    inv.codpro = rules.service;
+    if (!qv::get(inv)) refuse("El servicio configurado, " + rules.service.str() + ", no existe.");
+    return inv;
+}
+
+Number priceByFormula(const std::string& text, const Totals& totals) {
+    Totals::Amount goods = totals.goods, services = totals.services, tax = totals.vat[0].tax, total = totals.total();
+    qv::Names names;
+    names.add("MONTOPRODUCTOS", goods).add("MONTOSERVICIOS", services);
+    names.add("MONTOIMPUESTO", tax).add("MONTOTOTALFACTURA", total);
+    const qv::Expression formula(text, names);
+    if (!formula.error().empty()) refuse("La fórmula del servicio automático no se puede calcular: " + formula.error());
+    return formula.number(names);
 }
 
 }  // namespace
@@ -79,9 +105,10 @@ class Copying {
     std::optional<Line> copy(const Line& from);
     Line copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits);
     DetMovML fresh(const DetMovML& from);
-    void takeSerials(const Line& from, Line& to, bool part);
+    void takeSerials(const Line& from, Line& to);
     void price(Line& line, const DetMovML& from, const InventML& inv) const;
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
+    std::string reference() const { return prefixes[static_cast<int>(kind_)] + source_.numref.str(); }
     bool returns() const { return draft_.kind == SaleKind::returned; }
     bool returnsInvoice() const { return returns() && kind_ == Source::invoice && draft_.rules.sourceInvoice; }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
@@ -110,8 +137,8 @@ Copied Copying::run() {
     result_.lines = static_cast<int>(copies.size());
     draft_.put(std::move(copies));
     draft_.cpd.numpre = source_.numref;
-    draft_.nrosne +=
-        (draft_.nrosne.empty() ? "" : ",") + std::string(prefixes[static_cast<int>(kind_)]) + source_.numref.str();
+    draft_.nrosne += (draft_.nrosne.empty() ? "" : ",") + reference();
+    notes::write(draft_);  // or a program that dies now would forget the source
     return result_;
 }
 
@@ -132,7 +159,7 @@ void Copying::takeHeader() {
 }
 
 void Copying::returnInvoice() {
-    if (!draft_.lines().empty()) throw qv::DbError(qv::Fail::refused, "Una devolución corresponde a una sola factura.");
+    if (!draft_.lines().empty()) refuse("Una devolución corresponde a una sola factura.");
     takeHeader();
     draft_.cpd.controldev = source_.control;
     draft_.cpd.numrefdev = source_.numref;
@@ -148,9 +175,10 @@ DetMovML Copying::fresh(const DetMovML& from) {
                              "DEVUELTA", "PORDESGLO", "MONTODESCUENTOGLO"})
         det.field(name).write(base.field(name).read());
     if (det.codalent.empty()) det.codalent = base.codalent;
-    det.fhimportar = kind_ == Source::invoice && !returnsInvoice() ? qv::Text<19>() : qv::Text<19>(from.fechora);
+    det.fhimportar = from.fechora;
+    if (kind_ == Source::invoice && !returnsInvoice()) det.fhimportar.clear();  // it is only a pattern
     det.origen = static_cast<std::uint8_t>(kind_);
-    det.nrosnedet = prefixes[static_cast<int>(kind_)] + source_.numref.str();
+    det.nrosnedet = reference();
     return det;
 }
 
@@ -174,7 +202,7 @@ std::optional<Line> Copying::copy(const Line& from) {
     qv::copyFields(from.amp, line.amp);
     const InventML& inv = products_[line.det.codpro.str()];
     for (const Line& part : from.parts) line.parts.push_back(copyPart(part, line.det, from.det.cantidad));
-    if (inv.usaserial) takeSerials(from, line, false);
+    if (inv.usaserial) takeSerials(from, line);
     price(line, from.det, inv);
     line.det.tipodet = stateOf(line, from.det, inv);
     return line;
@@ -193,19 +221,21 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& 
     }
     const InventML& inv = products_[part.det.codpro.str()];
     part.exempt = inv.exento;
-    if (inv.usaserial) takeSerials(from, part, true);
+    if (inv.usaserial) takeSerials(from, part);
     if (lacksSerials(part, inv) && !invoicesNote()) part.det.tipodet = withoutSerials;
     return part;
 }
 
 /** Those that can still go: on hand, or with the customer when they are invoiced or come back. */
-void Copying::takeSerials(const Line& from, Line& to, bool part) {
+void Copying::takeSerials(const Line& from, Line& to) {
+    const bool withCustomer = invoicesNote() || returns();
     for (const std::string& serial : from.serials) {
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        if (invoicesNote() || returns() ? !usedSince(from.det, serial) && !onHand(to.det, serial)
-                                        : onHand(to.det, serial))
+        const bool inStock = onHand(to.det, serial);
+        const bool available = withCustomer ? !inStock && !usedSince(from.det, serial) : inStock;
+        if (available)
             to.serials.push_back(serial);
-        else if (part && !invoicesNote() && !returns())
+        else if (to.det.componente && !withCustomer)
             result_.messages.push_back("El serial " + serial + "|del componente " + to.det.codpro.str() +
                                        "| ya no esta en inventario, recuerde reasignar otro");
     }
@@ -213,7 +243,7 @@ void Copying::takeSerials(const Line& from, Line& to, bool part) {
 
 void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const {
     DetMovML& det = line.det;
-    if (todaysPrices_ && inv.rid && !inv.descrip1.str().starts_with('?')) {
+    if (todaysPrices_ && inv.rid && !isOpenProduct(inv)) {
         if (inv.tipinv)
             det.precosuni = inv.precio1;
         else if (det.precio >= 1 && det.precio <= 3)
@@ -281,29 +311,14 @@ Copied copyRepairOrder(Draft& draft, std::string_view claim) {
 
 Line automaticService(Draft& draft) {
     const SaleRules& rules = draft.rules;
-    const auto refuse = [](const std::string& why) { throw qv::DbError(qv::Fail::refused, why); };
-    if (rules.service.empty() || rules.serviceFormula.empty())
-        refuse(std::string(rules.service.empty() ? "No se configuró el servicio a usar." : "") +
-               (rules.service.empty() && rules.serviceFormula.empty() ? "|" : "") +
-               (rules.serviceFormula.empty() ? "No se configuró la formula a aplicar." : ""));
-    InventML inv;
-    inv.codpro = rules.service;
-    if (!qv::get(inv)) refuse("El servicio configurado, " + rules.service.str() + ", no existe.");
-
-    Totals::Amount goods = draft.totals().goods, services = draft.totals().services, tax = draft.totals().vat[0].tax,
-                   total = draft.totals().total();
-    qv::Names names;
-    names.add("MONTOPRODUCTOS", goods).add("MONTOSERVICIOS", services);
-    names.add("MONTOIMPUESTO", tax).add("MONTOTOTALFACTURA", total);
-    const qv::Expression formula(rules.serviceFormula.str(), names);
-    if (!formula.error().empty()) refuse("La fórmula del servicio automático no se puede calcular: " + formula.error());
-
+    const InventML inv = configuredService(rules);
+    const Number price = priceByFormula(rules.serviceFormula.str(), draft.totals());
     Line line = draft.newLine();
     DetMovML& det = line.det;
     det.codpro = inv.codpro;
     det.descrip1 = inv.descrip1;
     det.cantidad = 1;
-    det.precosuni = formula.number(names);
+    det.precosuni = price;
     det.precio = 3;
     for (const char* name : {"PRECIO1", "PRECIO2", "PRECIO3", "UTILPRECIO1", "UTILPRECIO2", "UTILPRECIO3"})
         det.field(name).write(inv.field(name).read());

@@ -11,6 +11,10 @@ namespace {
 
 std::string shown(const Number& amount) { return qv::show(amount, "n23.2"); }
 
+Number amountOf(const AmountOrPercent& typed, const Number& whole) {
+    return typed.percent ? whole * typed.number / 100 : typed.number;
+}
+
 /** What belongs to a part beside its amount. */
 constexpr const char* details[][4] = {
     {},
@@ -42,13 +46,11 @@ void Payment::reset() {
     cpd.montodes = 0;
     montodes = "0.00";
     draft_.totals().into(cpd);
-    cpd.porretimp = withholdingRate_;
-    cpd.montoretimp = draft_.totals().vatSum() * withholdingRate_ / 100;
-    total();
+    withholdVat(draft_.totals().vatSum() * withholdingRate_ / 100, withholdingRate_);
 }
 
 /** All is to be paid, in cash, until something else is typed. */
-void Payment::total() {
+void Payment::addUp() {
     CpdocuML& cpd = draft_.cpd;
     montoretsobreimp = shown(cpd.montoretimp);
     cpd.montotot =
@@ -73,7 +75,7 @@ void Payment::offerDiscount() {
 
 std::string Payment::refusedDiscount(const AmountOrPercent& typed) const {
     const Number gross = draft_.totals().gross, most = draft_.pro.pormaxdesglo;
-    const Number amount = typed.percent ? gross * typed.number / 100 : typed.number;
+    const Number amount = amountOf(typed, gross);
     const bool limited = !short_ && !draft_.rules.payer;
     if (typed.refused) return typed.refused;
     if (typed.number < 0) return "El descuento no puede ser negativo.";
@@ -95,44 +97,51 @@ std::string Payment::discountTyped() {
     reset();
     if (!why.empty()) return why;
     const Number gross = draft_.totals().gross;
-    const Amount discount = typed.percent ? gross * typed.number / 100 : typed.number;
+    const Amount discount = amountOf(typed, gross);
     const Totals totals = totalsOf(draft_.lines(), draft_.rules, discount);
     totals.into(cpd);
     cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
-    cpd.montoretimp = totals.vatSum() * withholdingRate_ / 100;
     montodes = shown(discount);
-    total();
+    withholdVat(totals.vatSum() * withholdingRate_ / 100, withholdingRate_);
     return {};
 }
 
+void Payment::withholdVat(const Number& amount, const Number& rate) {
+    draft_.cpd.montoretimp = amount;
+    draft_.cpd.porretimp = rate;
+    addUp();
+}
+
 std::string Payment::taxWithheldTyped() {
-    CpdocuML& cpd = draft_.cpd;
+    const CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montoretsobreimp.str());
     const Amount tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
-    const Amount amount = typed.percent ? tax * typed.number / 100 : typed.number;
-    if (!typed.refused && !typed.percent && amount == cpd.montoretimp) return total(), "";  // its rate stays exact
+    const Amount amount = amountOf(typed, tax);
+    if (!typed.refused && !typed.percent && amount == cpd.montoretimp) {
+        addUp();  // it was only confirmed: its rate stays exact
+        return {};
+    }
+    const Number none, usual = withholdingRate_;
     const struct {
         bool fails;
         const char* text;
-        bool clears;  // else the customer's usual withholding comes back
+        Number rateInstead;
     } checks[] = {
-        {typed.refused != nullptr, typed.refused, false},
-        {typed.number < 0, "La retención no puede ser negativa.", false},
-        {typed.percent && typed.number > 100, "Porcentaje de retención no puede ser mayor al 100 %.", false},
-        {amount > tax, "Retención no puede ser mayor al monto del impuesto.", true},
-        {amount > cpd.montobru, "Retención no puede ser mayor al monto de la transacción.", true},
-        {amount > cpd.montosub, "Retención no puede ser mayor al monto neto de la transacción.", false},
-        {amount > taxable(), "Retención no puede ser mayor al monto de la base imponible.", false},
+        {typed.refused != nullptr, typed.refused, usual},
+        {typed.number < 0, "La retención no puede ser negativa.", usual},
+        {typed.percent && typed.number > 100, "Porcentaje de retención no puede ser mayor al 100 %.", usual},
+        {amount > tax, "Retención no puede ser mayor al monto del impuesto.", none},
+        {amount > cpd.montobru, "Retención no puede ser mayor al monto de la transacción.", none},
+        {amount > cpd.montosub, "Retención no puede ser mayor al monto neto de la transacción.", usual},
+        {amount > taxable(), "Retención no puede ser mayor al monto de la base imponible.", usual},
     };
-    const auto failed = std::ranges::find_if(checks, [](const auto& check) { return check.fails; });
-    const bool stands = failed == std::end(checks);
-    const Number rate = stands           ? (typed.percent ? typed.number : amount * 100 / tax)
-                        : failed->clears ? Number()
-                                         : withholdingRate_;
-    cpd.porretimp = rate;
-    cpd.montoretimp = stands ? Number(amount) : tax * rate / 100;
-    total();
-    return stands ? "" : failed->text;
+    for (const auto& check : checks) {
+        if (!check.fails) continue;
+        withholdVat(tax * check.rateInstead / 100, check.rateInstead);
+        return check.text;
+    }
+    withholdVat(amount, typed.percent ? typed.number : amount * 100 / tax);
+    return {};
 }
 
 std::string Payment::baseTyped() {
@@ -146,7 +155,7 @@ Payment::Amount Payment::usualIncomeTax() const {
     return draft_.pro.calcimpuesto ? baseimponible * draft_.pro.porret / 100 : Number();
 }
 
-void Payment::withhold(const Number& amount, const Number& rate) {
+void Payment::withholdIncomeTax(const Number& amount, const Number& rate) {
     draft_.cpd.montoret = amount;
     draft_.cpd.porret = amount ? rate : Number();
     montoret = shown(amount);
@@ -156,26 +165,35 @@ void Payment::withhold(const Number& amount, const Number& rate) {
 
 void Payment::offerIncomeTax() {
     const Amount usual = usualIncomeTax();
-    withhold(usual <= rest(withheld) ? usual : Amount(), draft_.pro.porret);
+    withholdIncomeTax(usual <= rest(withheld) ? usual : Amount(), draft_.pro.porret);
     montoret = shown(usual);
 }
 
 Payment::Objection Payment::incomeTaxTyped() {
     constexpr auto aboveNet = "Retención no puede ser mayor al monto neto de la transacción.";
     const AmountOrPercent typed = AmountOrPercent::of(montoret.str());
-    const Amount amount = typed.percent ? baseimponible * typed.number / 100 : typed.number;
-    const auto again = [this](const char* why) { return offerIncomeTax(), Objection{why, true}; };
+    const Amount amount = amountOf(typed, baseimponible);
+    const auto again = [this](const char* why) {
+        offerIncomeTax();
+        return Objection{why, true};
+    };
     if (typed.refused) return again(typed.refused);
     if (typed.number < 0) return again("La retención no puede ser negativa.");
     if (typed.percent && typed.number > 100) {
-        montoret.str().starts_with('%') ? offerIncomeTax() : withhold(0, 0);
+        if (montoret.str().starts_with('%'))
+            offerIncomeTax();
+        else
+            withholdIncomeTax(0, 0);
         return {"% Retención no puede ser mayor al 100 %."};
     }
-    if (!typed.percent && amount > draft_.cpd.montosub) return withhold(0, 0), Objection{aboveNet};
+    if (!typed.percent && amount > draft_.cpd.montosub) {
+        withholdIncomeTax(0, 0);
+        return {aboveNet};
+    }
     if (amount > draft_.cpd.montopag) return again("Monto retención no pede ser mayor que el monto del pago.");
     if (amount > rest(withheld)) return again(aboveNet);
     const Number derived = amount == usualIncomeTax() ? Number(draft_.pro.porret) : amount * 100 / baseimponible;
-    withhold(amount, typed.percent ? typed.number : std::min<Number>(derived, 100));
+    withholdIncomeTax(amount, typed.percent ? typed.number : std::min<Number>(derived, 100));
     return {};
 }
 
@@ -188,7 +206,8 @@ std::string Payment::paidTyped() {
     const Number over = cpd.montopag - cpd.montotot;
     cpd.cambio = over > 0 ? over : Number();
     cpd.montosal = over < 0 ? -over : Number();
-    cpd.diasven = !cpd.montosal ? 0 : draft_.pro.diascre ? draft_.pro.diascre : draft_.rules.creditDays;
+    const std::int32_t creditDays = draft_.pro.diascre ? draft_.pro.diascre : draft_.rules.creditDays;
+    cpd.diasven = cpd.montosal ? creditDays : 0;
     cpd.fecvenc = cpd.fecemis + cpd.diasven;
     baseimponible = taxable();
     clearFrom(advance);

@@ -65,8 +65,9 @@ class Payment {
     bool short_;
     qv::Number withholdingRate_;
     std::string refusedDiscount(const AmountOrPercent& typed) const;
-    void total();
-    void withhold(const qv::Number& amount, const qv::Number& rate);
+    void addUp();
+    void withholdVat(const qv::Number& amount, const qv::Number& rate);
+    void withholdIncomeTax(const qv::Number& amount, const qv::Number& rate);
     qv::Number taxable() const;
     Amount usualIncomeTax() const;
 };

@@ -11,7 +11,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "sales/core/commissions.h"
-#include "sales/core/settlements.h"
+#include "sales/core/copy.h"
 #include "sales/core/stored.h"
 
 using qv::Number;
@@ -19,12 +19,20 @@ using qv::Number;
 namespace {
 
 /** Only five warehouses hold stock; old lines may name none or another one. */
-qv::Text<3> warehouse(const qv::Text<3>& code) {
+qv::Text<3> warehouseOf(const DetMovML& det) {
+    const qv::Text<3>& code = det.codalrec.empty() ? det.codalent : det.codalrec;
     InventML inv;
     return stockIn(inv, code.str()) ? code : qv::Text<3>("01");
 }
 
-bool open(const InventML& inv) { return inv.descrip1.str().starts_with('?'); }
+bool comesFromNote(const DetMovML& det) { return static_cast<Source>(det.origen) == Source::deliveryNote; }
+
+/** False: it was there already. */
+bool putIntoStock(Seriales ser) {
+    if (qv::get(ser, Seriales::keyser03)) return false;
+    qv::insert(ser);
+    return true;
+}
 
 /** False: it had left the stock already. */
 bool takeFromStock(const Seriales& ser) {
@@ -61,7 +69,7 @@ Posting::Posting(std::vector<Line>& lines, const KindOfSale& kind, const SaleRul
             throw qv::DbError(qv::Fail::refused, "Error leyendo producto : " + line.det.codpro.str() +
                                                      "|Ya no existe: borre el renglón y totalice de nuevo.");
         const InventML& inv = found->second;
-        const bool service = inv.tipinv || open(inv);
+        const bool service = inv.tipinv || isOpenProduct(inv);
         (inv.procompuesto ? kits_ : posted_).push_back({&line, inv, service});
     };
     for (Line& line : lines) {
@@ -95,10 +103,10 @@ void Posting::complete(const CpdocuML& cpd, const Vendedores* seller) {
 
 void Posting::completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const {
     DetMovML& det = line.det;
-    const qv::Text<3> place = warehouse(det.codalrec.empty() ? det.codalent : det.codalrec);
-    const bool receives = kind_.stock == KindOfSale::more;
-    det.codalrec = receives ? place : qv::Text<3>();
-    det.codalent = receives ? qv::Text<3>() : place;
+    const qv::Text<3> place = warehouseOf(det);
+    det.codalrec.clear();
+    det.codalent.clear();
+    (receives() ? det.codalrec : det.codalent) = place;
     det.costoact = inv.costoact;
     det.costopro = inv.costopro;
     det.tiptran = kind_.tiptran;
@@ -129,7 +137,7 @@ void Posting::withholdCard(DetMovML& det, const CpdocuML& cpd) const {
 }
 
 void Posting::addCommissions(CpdocuML& cpd, const Vendedores& seller) {
-    const Number sign = kind_.stock == KindOfSale::more ? -1 : 1;
+    const Number sign = receives() ? -1 : 1;
     cpd.comisven = cpd.comiscob = 0;
     for (const Posted& posted : posted_) {
         DetMovML& det = posted.line->det;
@@ -159,31 +167,33 @@ Number Posting::cost() const {
     return all;
 }
 
+/** What a line of goods does to its warehouse and to the product's last sale. */
+qv::Adjustment Posting::movement(const DetMovML& det, InventML& inv) const {
+    const bool invoice = kind_.kind == SaleKind::invoice;
+    const bool leftWithItsNote = invoice && comesFromNote(det);
+    const Number quantity = leftWithItsNote ? Number() : Number(det.cantidad);
+    qv::Adjustment change{&inv, {}, {inv.movmes}};
+    change.deltas.push_back({stockIn(inv, warehouseOf(det).str()), receives() ? quantity : -quantity});
+    if (invoice) {
+        inv.fecven = det.fecemis;
+        inv.canven = det.cantidad;
+        change.set = {inv.movmes, inv.fecven, inv.canven};
+    }
+    return change;
+}
+
 void Posting::moveStock() const {
     if (kind_.stock == KindOfSale::untouched) return;
     std::vector<Posted> goods = posted_;  // this may run again
     std::vector<qv::Adjustment> products, services;
-    for (Posted& posted : goods) {
-        const DetMovML& det = posted.line->det;
-        InventML& inv = posted.inv;
+    for (auto& [line, inv, service] : goods) {
         inv.movmes = true;
-        if (kind_.stock == KindOfSale::reserved) {
-            products.push_back({&inv, {{inv.canreservada, det.cantidad}}});
-        } else if (posted.service) {
-            if (kind_.kind == SaleKind::invoice) services.push_back({&inv, {}, {inv.movmes}});
-        } else {
-            const bool receives = kind_.stock == KindOfSale::more;
-            const Number moved = det.origen == 1 && kind_.kind == SaleKind::invoice ? Number() : Number(det.cantidad);
-            qv::Adjustment change{&inv, {}, {inv.movmes}};
-            change.deltas.push_back(
-                {stockIn(inv, (receives ? det.codalrec : det.codalent).str()), receives ? moved : -moved});
-            if (kind_.kind == SaleKind::invoice) {
-                inv.fecven = det.fecemis;
-                inv.canven = det.cantidad;
-                change.set = {inv.movmes, inv.fecven, inv.canven};
-            }
-            products.push_back(std::move(change));
-        }
+        if (kind_.stock == KindOfSale::reserved)
+            products.push_back({&inv, {{inv.canreservada, line->det.cantidad}}});
+        else if (!service)
+            products.push_back(movement(line->det, inv));
+        else if (kind_.kind == SaleKind::invoice)
+            services.push_back({&inv, {}, {inv.movmes}});
     }
     qv::adjust(std::move(products));
     qv::adjust(std::move(services));
@@ -197,22 +207,20 @@ void Posting::addFigures(const CpdocuML& cpd) const {
 
 std::vector<std::string> Posting::moveSerials() const {
     std::vector<std::string> notes;
-    const bool receives = kind_.stock == KindOfSale::more;
-    if (!receives && kind_.stock != KindOfSale::less) return notes;
+    if (!receives() && kind_.stock != KindOfSale::less) return notes;
     for (const Posted& posted : posted_) {
+        if (!posted.inv.usaserial) continue;
         const DetMovML& det = posted.line->det;
-        for (const std::string& serial : posted.inv.usaserial ? posted.line->serials : std::vector<std::string>()) {
+        for (const std::string& serial : posted.line->serials) {
             Seriales ser;
             ser.codpro = det.codpro;
             ser.serial = serial;
-            ser.codigo = receives ? det.codalrec : det.codalent;
-            if (!receives && !takeFromStock(ser) && det.origen != 1)
+            ser.codigo = warehouseOf(det);
+            if (receives()) {
+                if (!putIntoStock(ser)) notes.push_back("El serial " + serial + " ya estaba en inventario.");
+            } else if (!takeFromStock(ser) && !comesFromNote(det)) {
                 notes.push_back("El serial " + serial + " ya no estaba en inventario.");
-            if (!receives) continue;
-            if (qv::get(ser, Seriales::keyser03))
-                notes.push_back("El serial " + serial + " ya estaba en inventario.");
-            else
-                qv::insert(ser);
+            }
         }
     }
     return notes;

@@ -3,6 +3,7 @@
 
 #include "data/tables/inventml.h"
 #include "data/tables/vendedores.h"
+#include "runtime/store/records.h"
 #include "sales/core/draft.h"
 
 /** A line as it is posted: kits move nothing, their components do. */
@@ -37,6 +38,8 @@ class Posting {
   private:
     void completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const;
     void withholdCard(DetMovML& det, const CpdocuML& cpd) const;
+    qv::Adjustment movement(const DetMovML& det, InventML& inv) const;
+    bool receives() const { return kind_.stock == KindOfSale::more; }
 
     std::vector<Posted> posted_;
     std::vector<Posted> kits_;

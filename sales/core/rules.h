@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 
+#include "data/tables/inventml.h"
 #include "data/tables/parameml.h"
 #include "sales/core/switches.h"
 
@@ -17,16 +18,19 @@ struct KindOfSale {
     std::int32_t ParameML::*counter;     // an invoice under regime 2 has its own
     Stock stock;
     Paid paid;
-    bool account;                // payment documents, the customer's account
-    bool figures;                // statistics, cash register, commissions
-    bool complete;               // serials and prices must be there before the totals
-    bool worthNothing;           // a total of 0 is saved without a question
-    std::uint8_t last;           // row of the last documents, 0 = none
-    const char* title;           // "Factura": description and messages
-    const char* failure;         // "Creando factura"
+    bool account;         // payment documents, the customer's account
+    bool figures;         // statistics, cash register, commissions
+    bool complete;        // serials and prices must be there before the totals
+    bool worthNothing;    // a total of 0 is saved without a question
+    std::uint8_t last;    // row of the last documents, 0 = none
+    const char* title;    // "Factura": description and messages
+    const char* failure;  // "Creando factura"
 };
 const KindOfSale& kindOf(SaleKind kind);
 const KindOfSale& kindOf(std::uint8_t movimiento, std::uint8_t tipsalida);  // as menus name it
+
+/** What is sold under it is typed on each line, and it has no stock. */
+inline bool isOpenProduct(const InventML& inv) { return inv.descrip1.str().starts_with('?'); }
 
 /**
  * What the company, the station and the user have settled, as the core needs it, and the switches in which the windows

@@ -59,6 +59,13 @@ void describeVatNote(const CpdocuML& invoice, CpdocuML& cpd) {
     cpd.fecultimopago = {};
 }
 
+/** The proposed description names the number that was to come; one that the cashier typed stays. */
+std::string withRealNumber(const std::string& description, const CpdocuML& invoice) {
+    const int named = std::atoi(description.substr(description.rfind(' ') + 1).c_str());
+    if (description != describedBills(named)) return description;
+    return describedBills(std::atoi(invoice.numref.str().c_str()));
+}
+
 }  // namespace
 
 const Settlement& settlementOf(Settlement::Part part) { return settlements[part]; }
@@ -106,9 +113,7 @@ CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPG
     cpd.numref = bill.numdoc;
     cpd.contador = cpd.totcontador = 1;
     cpd.tipodoc = 1;
-    const std::string typed = financing.descripgir;
-    const bool usual = typed == describedBills(std::atoi(typed.c_str() + typed.rfind(' ') + 1));
-    cpd.descrip1 = usual ? describedBills(std::atoi(invoice.numref.str().c_str())) : typed;
+    cpd.descrip1 = withRealNumber(financing.descripgir, invoice);
     cpd.fecemis = financing.fecha;
     cpd.fecemiss = yyyymmdd(financing.fecha);
     cpd.diasven = financing.diasgir;

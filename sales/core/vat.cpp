@@ -11,6 +11,11 @@ bool asked(const Draft& draft, bool beforeShort) {
            (beforeShort || when == always || (when == cashInvoices && draft.kind != SaleKind::invoice));
 }
 
+void taxAt(DetMovML& det, const Number& rate) {
+    det.imppor = rate;
+    det.montoimp = det.total * rate / 100;
+}
+
 }  // namespace
 
 ReducedVat::ReducedVat(Draft& draft, bool shortWindow) : draft_(draft) {
@@ -27,26 +32,26 @@ ReducedVat::ReducedVat(Draft& draft, bool shortWindow) : draft_(draft) {
 
 ReducedVat::~ReducedVat() {
     if (draft_.lines().empty()) return;  // saved: the receipt still tells what was granted
-    change(rate_, draft_.rules.iva[0], true);
+    change([this](DetMovML& det) {
+        if (det.imppor == rate_ && lowered_.contains(det.fechora.str())) taxAt(det, draft_.rules.iva[0]);
+    });
     draft_.puntosrebajaiva = 0;
 }
 
 void ReducedVat::apply() {
-    change(draft_.rules.iva[0], rate_, false);
+    change([this](DetMovML& det) {
+        if (det.imppor != draft_.rules.iva[0]) return;
+        lowered_.insert(det.fechora.str());
+        taxAt(det, rate_);
+    });
     draft_.puntosrebajaiva = points_;
 }
 
-void ReducedVat::change(const Number& from, const Number& to, bool back) {
-    const auto one = [&](Line& line) {
-        DetMovML& det = line.det;
-        if (det.imppor != from || (back && !lowered_.contains(det.fechora.str()))) return;
-        lowered_.insert(det.fechora.str());
-        det.imppor = to;
-        det.montoimp = det.total * to / 100;
-    };
+/** Lines and their components, in memory only. */
+void ReducedVat::change(const std::function<void(DetMovML&)>& each) {
     for (Line& line : draft_.lines_) {
-        one(line);
-        for (Line& part : line.parts) one(part);
+        each(line.det);
+        for (Line& part : line.parts) each(part.det);
     }
     draft_.totals_ = totalsOf(draft_.lines_, draft_.rules);
 }

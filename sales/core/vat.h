@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <set>
 #include <string>
 
@@ -24,7 +25,7 @@ class ReducedVat {
     void apply();
 
   private:
-    void change(const qv::Number& from, const qv::Number& to, bool back);
+    void change(const std::function<void(DetMovML&)>& each);
 
     Draft& draft_;
     qv::Number rate_;

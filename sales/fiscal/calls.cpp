@@ -18,8 +18,9 @@ std::int32_t Answer::number(std::size_t at) const {
 
 std::string Answer::text() const {
     std::string all;
-    for (const std::string& one : fields)
-        if (!one.empty() && (&one != &fields[0] || code() != -1)) all += (all.empty() ? "" : " · ") + one;
+    const std::size_t first = code() == -1 ? 1 : 0;  // that code is the add-ons' own, and tells nobody anything
+    for (std::size_t at = first; at < fields.size(); ++at)
+        if (!fields[at].empty()) all += (all.empty() ? "" : " · ") + fields[at];
     return all.empty() ? "No hubo respuesta." : all;
 }
 

@@ -48,7 +48,7 @@ void heading(Slip& slip, const Sold& sold) {
 void items(Slip& slip, const Sold& sold) {
     for (const Line& line : sold.lines) {
         const InventML& inv = sold.product(line);
-        const bool typed = inv.descrip1.empty() || inv.descrip1.str().starts_with('?');
+        const bool typed = inv.descrip1.empty() || isOpenProduct(inv);
         const std::string name = typed ? clipped(line.det.descrip1) : clipped(inv.descrip1);
         slip.amount(qv::first(name, 30), line.det.total + line.det.montodescuentoglo, inv.exento ? " (E)" : "");
     }

@@ -228,7 +228,7 @@ Issued store(const FECorrel& sent, const std::string& identifier, const std::str
         cpd.com_fiscal = sent.numero;
         qv::update(cpd);
     });
-    Issued issued{sent.numero, ""};
+    Issued issued{sent.numero};
     const Series& series = seriesOf(sent);
     if (!holds(series, sent)) return issued;  // it went out at another station first
     std::int32_t& used = (*dct).*series.used;
@@ -295,7 +295,7 @@ std::vector<std::string> unsentDocuments() {
 Issued sendElectronic(const std::string& control, Caller& caller) {
     readElectronicSettings();
     FECorrel fec = electronicRecord(control);
-    if (fec.estatus) return {fec.numero, ""};
+    if (fec.estatus) return {fec.numero};
     const Sold sold(control);
     if (fec.numero) return send(sold, fec, true, caller);
     const Issued taken = takeNumber(fec, caller);

@@ -191,7 +191,7 @@ std::vector<FECorrel_LineaCR> unwrittenLines() { return unwritten<FECorrel_Linea
 
 Issued handOver(const std::string& control) {
     const Sold sold(control);
-    Issued issued{static_cast<std::int32_t>(Number::of(sold.cpd.numref.str()).whole()), ""};
+    Issued issued{static_cast<std::int32_t>(Number::of(sold.cpd.numref.str()).whole())};
     const EncabezadoCR enc = headerRow(sold, issued);
     FECorrel_EncabezadoCR fed;
     fed.control = control;
@@ -206,10 +206,8 @@ Issued handOver(const std::string& control) {
             link(sold, fed, header);
         });
     } catch (const qv::DbError& error) {
-        return {0,
-                std::string("Error grabando encabezado de factura electrónica : ") + error.what(),
-                {},
-                error.kind == qv::Fail::lost};
+        return {.refused = std::string("Error grabando encabezado de factura electrónica : ") + error.what(),
+                .unreachable = error.kind == qv::Fail::lost};
     }
     return issued;
 }

@@ -42,9 +42,9 @@ fiscal::Printer printerOf(const ConfigFiscal& cfi, std::string command, std::str
 
 /** The number in a printer's answer, or the reason in its last field. */
 Issued answered(const Answer& answer) {
-    if (answer.code() == 1) return {answer.number(1), ""};
+    if (answer.code() == 1) return {answer.number(1)};
     const std::string& reason = answer.fields.back();
-    return {0, reason.empty() ? "La impresora fiscal no contestó." : reason, {}, true};
+    return {.refused = reason.empty() ? "La impresora fiscal no contestó." : reason, .unreachable = true};
 }
 
 // The request of a receipt
@@ -58,7 +58,10 @@ std::string digits(const host::Ini& station, const char* key, const char* least)
 void stationInto(fiscal::FiscalInvoice& invoice, const ConfigFiscal& cfi) {
     const host::Ini station(host::programFolder() / "Quorvis.ini");
     invoice.printer = printerOf(cfi, "");
-    if (cfi.usacajon) (invoice.printer.command = clipped(cfi.strgaveta)).resize(20, ' ');
+    if (cfi.usacajon) {
+        invoice.printer.command = clipped(cfi.strgaveta);
+        invoice.printer.command.resize(20, ' ');  // its blanks belong to it
+    }
     invoice.openDrawer = cfi.usacajon ? "1" : "0";
     std::ranges::transform(vatRates(), invoice.rates.begin(), plainly);
     invoice.itemDigits = digits(station, "NumItems", "8.2");
@@ -199,7 +202,7 @@ Issued issueReceipt(const std::string& control, const SaleSwitches& window, Call
     const Sold sold(control);
     const Issued last = checkPrinter(sold.isReturn(), caller);
     if (!last) return last;
-    if (const std::int32_t number = headerOf(control).com_fiscal) return {number, ""};
+    if (const std::int32_t number = headerOf(control).com_fiscal) return {number};
 
     PorEmitir pem = pending::markOf(control);
     const std::string request = requestOf(sold, settings(), last.number, pem.puntos, window);
@@ -218,8 +221,8 @@ Issued printCopy(const std::string& control, Caller& caller) {
     for (const std::string& line : copyOf(Sold(control))) text += forAddons(line) + "\r\n";
     const std::filesystem::path file = host::dataFolder() / "REIMPFISCAL.TXT";
     if (!host::replaceFile(file, text))
-        return {0, "Error: Creando Archivo de Texto para reimpresión. Error : No se puede escribir " +
-                       host::fromPath(file) + "."};
+        return {.refused = "Error: Creando Archivo de Texto para reimpresión. Error : No se puede escribir " +
+                           host::fromPath(file) + "."};
     return answered(caller.ask(_IfImprimirDocNoFiscal, write(printerOf(settings(), " ", host::fromPath(file)), true)));
 }
 
@@ -229,8 +232,8 @@ Issued printReport(char kind, Caller& caller) {
     try {
         cfi = settings();
     } catch (const qv::DbError& error) {
-        return {0,
-                "Error: leyendo archivo de configuracion fiscal para reporte " + letter + ". Error: " + error.what()};
+        return {.refused = "Error: leyendo archivo de configuracion fiscal para reporte " + letter +
+                           ". Error: " + error.what()};
     }
     return answered(caller.ask(_IfReportesFiscales, write(printerOf(cfi, letter))));
 }

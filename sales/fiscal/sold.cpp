@@ -28,7 +28,7 @@ const InventML& Sold::product(const Line& line) const {
 
 std::string Sold::description(const Line& line, const char* joint) const {
     const InventML& inv = product(line);
-    if (inv.descrip1.empty() || inv.descrip1.str().starts_with('?')) return clipped(line.det.descrip1);
+    if (inv.descrip1.empty() || isOpenProduct(inv)) return clipped(line.det.descrip1);
     return std::string(qv::clip(clipped(inv.descrip1) + joint + clipped(inv.descrip2) + joint + clipped(inv.descrip3)));
 }
 

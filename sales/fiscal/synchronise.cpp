@@ -33,13 +33,11 @@ class Resending {
     /** `impossible`: why a Yes cannot be followed. */
     void offer(const std::string& control, const std::string& what, const char* impossible = nullptr) {
         if (!offered_.insert(control).second || stopped_) return;
-        if (!ask(what + " no se ha sincronizado correctamente con el servidor, |¿Desea enviarla denuevo?" +
-                     whose(control),
-                 true, "Mensaje de Confirmación"))
-            return;
+        const std::string question = " no se ha sincronizado correctamente con el servidor, |¿Desea enviarla denuevo?";
+        if (!ask(what + question + whose(control), true, "Mensaje de Confirmación")) return;
         if (impossible) return message(impossible, Icon::info, "Error de sincronización");
         const Issued issued = issue(control, way_);
-        sent_ += static_cast<bool>(issued);
+        if (issued) ++sent_;
         stopped_ = issued.unreachable;
         if (!issued) message(issued.refused, Icon::warning, report);
         if (issued && way_ == Issuing::service) message("Ha sido facturado exitosamente.", Icon::info, report);

@@ -45,7 +45,10 @@ SavedSale persist(Draft& draft, Save save) {
 SavedSale saveAsking(Draft& draft) { return persist(draft, saveSale); }
 
 SavedSale holdAsking(Draft& draft) {
-    if (const std::string why = whyNotHeld(draft); !why.empty()) return message(why), SavedSale();
+    if (const std::string why = whyNotHeld(draft); !why.empty()) {
+        message(why);
+        return {};
+    }
     if (!ask("¿Desea guardar como factura en espera?", true)) return {};
     return persist(draft, holdSale);
 }

@@ -23,7 +23,8 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued) {
 
     const auto step = [&](int by) {
         if (row + by < 0 || row + by >= std::ssize(bills)) return w.close();
-        bill = bills[static_cast<std::size_t>(row += by)];
+        row += by;
+        bill = bills[static_cast<std::size_t>(row)];
     };
     due.on(key::Up, [&] { step(-1); }).on(key::Down, [&] { step(1); }).accepted([&] {
         if (bill.fecvenc < issued) w.refuse(due, dueTooEarly);
@@ -200,7 +201,10 @@ void Bills::reviewed() {
 }
 
 void Bills::accept() {
-    if (!sum_) return void(refused(w_, *global_, "No se han indicado los giros o letras de cambio o los montos"));
+    if (!sum_) {
+        refused(w_, *global_, "No se han indicado los giros o letras de cambio o los montos");
+        return;
+    }
     if (!issuedStands()) return;
     if (first_ < plan_.fecha) return w_.refuse(*due_, dueTooEarly);
     reviewed();

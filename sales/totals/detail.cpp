@@ -45,11 +45,13 @@ class PaymentDetail {
 
     void opened();
     void offerAdvance();
+    const char* advanceRefused() const;
     void advanceTyped();
     void incomeTaxTyped();
     void entered(Payment::Part part);
     void completeBefore(Payment::Part part);
     void typed(Payment::Part part, const char* refusal);
+    std::string financedRefused() const;
     void financedTyped();
     bool planBills();
     void accept();
@@ -213,20 +215,23 @@ void PaymentDetail::offerAdvance() {
     payment_.offerIncomeTax();
 }
 
+const char* PaymentDetail::advanceRefused() const {
+    if (cpd_.montopa > advances_) return "Monto excede del total de anticipo del cliente.";
+    if (cpd_.montopa > cpd_.montopag) return "Monto excede del total del monto pagado.";
+    return cpd_.montopa <= 0 ? "Monto a aplicar no puede ser cero (0)." : nullptr;
+}
+
 void PaymentDetail::advanceTyped() {
     advances_ = payment_.advances();  // another till may have used them
-    const char* const why = cpd_.montopa > advances_       ? "Monto excede del total de anticipo del cliente."
-                            : cpd_.montopa > cpd_.montopag ? "Monto excede del total del monto pagado."
-                            : cpd_.montopa <= 0            ? "Monto a aplicar no puede ser cero (0)."
-                                                           : nullptr;
-    if (why) {
+    if (const char* const why = advanceRefused()) {
         refused(w_, *amounts_[Payment::advance],
                 why + ("|El monto de pagos anticipados es de " + qv::show(advances_, money)));
         return offerAdvance();
     }
     payment_.offerIncomeTax();
-    if (cpd_.montopa == cpd_.montopag) return payment_.clearFrom(Payment::withheld), w_.close(true);
-    w_.refresh();
+    if (cpd_.montopa < cpd_.montopag) return w_.refresh();
+    payment_.clearFrom(Payment::withheld);  // the advance pays it all
+    w_.close(true);
 }
 
 void PaymentDetail::incomeTaxTyped() {
@@ -264,16 +269,19 @@ void PaymentDetail::typed(Payment::Part part, const char* refusal) {
     w_.refresh();  // the details of an amount of 0 are passed by
 }
 
-void PaymentDetail::financedTyped() {
+/** Bills take exactly what the other parts leave. */
+std::string PaymentDetail::financedRefused() const {
     const Number rest = payment_.rest(Payment::financed);
-    const char* const why = cpd_.montogiros <= 0 ? "No ha indicado el monto del financiamiento."
-                            : cpd_.montogiros > rest
-                                ? "Monto de financiamiento no puede ser mayor que el saldo del pago."
-                            : cpd_.montogiros != rest ? "El pago fué mal distribuido, verifique."
-                            : !planBills()            ? "No se crearon los giros o letras de cambio."
-                                                      : "";
+    if (cpd_.montogiros <= 0) return "No ha indicado el monto del financiamiento.";
+    if (cpd_.montogiros > rest) return "Monto de financiamiento no puede ser mayor que el saldo del pago.";
+    return cpd_.montogiros < rest ? "El pago fué mal distribuido, verifique." : "";
+}
+
+void PaymentDetail::financedTyped() {
+    std::string why = financedRefused();
+    if (why.empty() && !planBills()) why = "No se crearon los giros o letras de cambio.";
     if (refused(w_, *amounts_[Payment::financed], why))
-        cpd_.montogiros = rest;
+        cpd_.montogiros = payment_.rest(Payment::financed);
     else
         w_.focus(*accept_);
 }

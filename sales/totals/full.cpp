@@ -30,9 +30,10 @@ class FullTotals {
     void references();
     void dates();
     void firstField();
-    void backToPaid(Control& field, bool orOut);
+    void backTo(Control& field, Control* before);
 
     void paid();
+    void askAmountAgain();
     bool creditGiven();
     bool issuedStands();
     void daysTyped();
@@ -114,7 +115,7 @@ void FullTotals::total() {
         withheld_->size(amountWidth).touched().enable(amounts()).accepted([this] {
             if (!refused(w_, *withheld_, payment_.taxWithheldTyped())) showTotal(cpd_);
         });
-        onBack(*withheld_, [this] { dct->actdesctoglobal ? w_.focus(*discount_) : w_.close(); });
+        backTo(*withheld_, dct->actdesctoglobal ? discount_ : nullptr);
         percentBeside(w_, cpd_.porretimp);
     }
     w_.total("Total general:", cpd_.montotot, money);
@@ -127,21 +128,23 @@ void FullTotals::payment() {
         payment_.payAll();
         showTotal(cpd_);
     });
-    onBack(*paid_, [this] { dct->actdesctoglobal ? w_.focus(withheld_ ? *withheld_ : *discount_) : w_.close(); });
+    Control* const before = withheld_ ? withheld_ : discount_;
+    backTo(*paid_, dct->actdesctoglobal ? before : nullptr);
     w_.text("Saldo:", cpd_.montosal, money).wide().showIf([this] { return !cpd_.cambio; });
     w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).showIf([this] { return cpd_.cambio != 0; });
 }
 
-void FullTotals::backToPaid(Control& field, bool orOut) {
-    onBack(field, [this, orOut] { orOut ? w_.close() : w_.focus(*paid_); });
+/** Where Up, Shift+Tab and Esc lead; null: out of the window. */
+void FullTotals::backTo(Control& field, Control* before) {
+    onBack(field, [this, before] { before ? w_.focus(*before) : w_.close(); });
 }
 
 void FullTotals::references() {
     w_.group();
     Control& classifier = w_.entry("&Clasificador:", cpd_.operaciones).wide().lookup(ope_, Tipos_Operaciones);
-    backToPaid(classifier, true);
+    backTo(classifier, nullptr);
     order_ = &w_.entry("&Orden de compra:", cpd_.odc).wide();
-    backToPaid(*order_, draft_.kind == SaleKind::deliveryNote);
+    backTo(*order_, draft_.kind == SaleKind::deliveryNote ? nullptr : paid_);
     w_.entry("Nro. control factura:", cpd_.nrocontrolcompra).wide();
 }
 
@@ -152,7 +155,7 @@ void FullTotals::dates() {
         issuedStands();
         cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
     });
-    backToPaid(*issued_, !invoice() && draft_.kind != SaleKind::returned);
+    backTo(*issued_, invoice() || draft_.kind == SaleKind::returned ? paid_ : nullptr);
     days_ = &w_.entry("Días vencimiento:", cpd_.diasven, "n3").showIf(onCredit).accepted([this] { daysTyped(); });
     due_ = &w_.entry("Fecha vencimiento:", cpd_.fecvenc, "d06b").showIf(onCredit).accepted([this] {
         if (!dueStands()) return;
@@ -165,21 +168,30 @@ void FullTotals::dates() {
 void FullTotals::firstField() {
     showTotal(cpd_);
     if (!amounts()) return w_.focus(*order_);
-    w_.focus(dct->actdesctoglobal ? *discount_ : withheld_ ? *withheld_ : *paid_);
+    if (dct->actdesctoglobal) return w_.focus(*discount_);
+    w_.focus(withheld_ ? *withheld_ : *paid_);
 }
 
 void FullTotals::paid() {
     if (refused(w_, *paid_, payment_.paidTyped())) return;
-    if (!creditGiven()) return payment_.payAll(), w_.focus(*paid_);
+    if (!creditGiven()) return askAmountAgain();
     if (!cpd_.montopag) return;
-    if (!DetallePagoFAC(draft_, payment_)) return payment_.payAll(), w_.focus(*paid_);
+    if (!DetallePagoFAC(draft_, payment_)) return askAmountAgain();
     showChange(cpd_);
     w_.focus(*order_);
 }
 
+void FullTotals::askAmountAgain() {
+    payment_.payAll();
+    w_.focus(*paid_);
+}
+
 /** A balance stays open only by a user who may give credit, for a customer who has it, and within his limit. */
 bool FullTotals::creditGiven() {
-    if (cpd_.montosal && !dct->actcredito) return message("Ud no esta autorizado para facturación a crédito."), false;
+    if (cpd_.montosal && !dct->actcredito) {
+        message("Ud no esta autorizado para facturación a crédito.");
+        return false;
+    }
     const Payment::Credit credit = payment_.credit();
     if (credit == Payment::Credit::aboveLimit) Limite(draft_.pro, cpd_.montosal);
     if (credit == Payment::Credit::customerHasNone) {

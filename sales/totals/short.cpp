@@ -134,7 +134,10 @@ void ShortTotals::distributed() {
 
 /** He may pay other taxes; the discount stays. */
 void ShortTotals::changeCustomer() {
-    if (ClientePOS_Form(draft_)) payment_.discountTyped(), showTotal(cpd_);
+    if (ClientePOS_Form(draft_)) {
+        payment_.discountTyped();
+        showTotal(cpd_);
+    }
     w_.focus(*paid_);
 }
 

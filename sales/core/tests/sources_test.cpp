@@ -178,6 +178,16 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     EXPECT_TRUE(headerOf(quote.control).control.empty() && headerOf(held.control).control.empty());
 }
 
+TEST_P(Copies, AProgramThatDiesRightAfterCopyingStillKnowsTheSource) {
+    add(product("P", 100, 50));
+    Draft quote(SaleKind::quote, rules()), died(SaleKind::invoice, rules()), next(SaleKind::invoice, rules());
+    welcome(quote);
+    quote.put(typed(quote, "P", 1));
+    copyDocument(died, save(quote), Source::quote, false);
+    next.resume(died.control());
+    EXPECT_EQ(next.nrosne + " " + next.cpd.numpre.str(), "PRE=000001 000001");
+}
+
 TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {
     qv::createTable(*stores.business, HCMDiagnosticos::description());
     const auto happens = [](const char* operation) {
