@@ -6,6 +6,7 @@
 #include "data/company/session.h"
 #include "data/tables/cfesquema.h"
 #include "data/tables/register.h"
+#include "runtime/extras/hooks.h"
 #include "runtime/host/files.h"
 #include "runtime/store/sql.h"
 
@@ -90,6 +91,10 @@ std::string literal(const std::string& text, Dialect dialect) {
 
 // ---- the upgrade
 
+bool ofTheShop(const Table& table) {
+    return (table.place == Place::business || table.place == Place::invoices) && &table != &CfEsquema::description();
+}
+
 class Upgrade {
   public:
     Upgrade(Connection& database, const ShopData& data, const Opening& talk)
@@ -111,6 +116,7 @@ class Upgrade {
     void copyFile() const;
     Statements missing(const Table& table) const;
     Statements missing() const;
+    void forEachNewTable(void (*call)(const Table&)) const;
     std::string notes() const;
     std::string note(const char* fingerprint, int step) const;
     void execute(std::string statement) const;
@@ -161,6 +167,7 @@ void Upgrade::change() {
     all.push_back(note(tablesFingerprint(), lastStep()));
     all.push_back("DELETE FROM " + notes() + " WHERE HUELLA='" + begun + "'");
     const char* const what = stored_.empty() ? "Creando la base de datos…" : "Actualizando la base de datos…";
+    forEachNewTable(Hooks::beforeCreating);
     for (std::size_t done = 0; done < all.size(); ++done) {
         tell(what, done, all.size());
         try {
@@ -170,6 +177,12 @@ void Upgrade::change() {
             leaveToAdministrator(std::span(all).subspan(done));
         }
     }
+    forEachNewTable(Hooks::afterCreating);
+}
+
+void Upgrade::forEachNewTable(void (*call)(const Table&)) const {
+    for (const Table* table : allTables())
+        if (ofTheShop(*table) && !stored_.contains(upper(table->stored))) call(*table);
 }
 
 Upgrade::Statements Upgrade::missing(const Table& table) const {
@@ -181,8 +194,7 @@ Upgrade::Statements Upgrade::missing(const Table& table) const {
 Upgrade::Statements Upgrade::missing() const {
     Statements all;
     for (const Table* table : allTables()) {
-        if ((table->place != Place::business && table->place != Place::invoices) || table == &CfEsquema::description())
-            continue;
+        if (!ofTheShop(*table)) continue;
         const Statements more = missing(*table);
         all.insert(all.end(), more.begin(), more.end());
     }

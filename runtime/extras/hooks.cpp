@@ -61,4 +61,12 @@ void Hooks::after(Operation what, Record& record) {
     });
 }
 
+void Hooks::beforeCreating(const Table& table) {
+    if (count && table.make) before(Operation::create, *table.make());
+}
+
+void Hooks::afterCreating(const Table& table) {
+    if (count && table.make) after(Operation::create, *table.make());
+}
+
 }  // namespace qv

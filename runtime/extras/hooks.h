@@ -6,7 +6,13 @@
 
 namespace qv {
 
-enum class Operation : std::uint8_t { insert, update, remove, read };
+enum class Operation : std::uint8_t {
+    insert,
+    update,
+    remove,
+    read,
+    create
+};  // create: the table itself, with an empty record
 
 /**
  * Work before and after each operation on one table, whoever does it. It lasts as long as the object.
@@ -33,6 +39,8 @@ class TableHook {
 struct Hooks {
     static void before(Operation what, Record& record);  // throws Fail::refused
     static void after(Operation what, Record& record);
+    static void beforeCreating(const Table& table);
+    static void afterCreating(const Table& table);
 };
 
 }  // namespace qv

@@ -52,7 +52,10 @@ std::string trimmed(std::string_view text) {
 /** "1, 5" or "1 AND 5"; empty: it is no range. */
 std::vector<std::string> range(const std::string& text) {
     std::size_t at = text.find(','), width = 1;
-    if (at == text.npos) at = upper(text).find(" AND "), width = 5;
+    if (at == text.npos) {
+        at = upper(text).find(" AND ");
+        width = 5;
+    }
     if (at == text.npos) return {};
     return {trimmed(text.substr(0, at)), trimmed(text.substr(at + width))};
 }
@@ -169,10 +172,16 @@ bool Query::apply(View& view, const std::string& slot) {
     for (const QueryLine& line : lines) {
         const std::string one = condition(line, view), connection = line.connection.str();
         text += one.empty() ? "1=1" : one;
-        if (connection.starts_with("...)") && open) text += ")", --open;
+        if (connection.starts_with("...)") && open) {
+            text += ")";
+            --open;
+        }
         if (ends(line)) break;
         text += connection.find("OR") != connection.npos ? " OR " : " AND ";
-        if (connection.ends_with("(...")) text += "(", ++open;
+        if (connection.ends_with("(...")) {
+            text += "(";
+            ++open;
+        }
     }
     view.where(slot, text + std::string(static_cast<std::size_t>(open), ')'));
     return true;
@@ -243,7 +252,10 @@ QueryLine read(const std::string& text) {
     }
     parts.resize(4);
     QueryLine line;
-    line.column = parts[0], line.comparison = parts[1], line.value = parts[2], line.connection = parts[3];
+    line.column = parts[0];
+    line.comparison = parts[1];
+    line.value = parts[2];
+    line.connection = parts[3];
     return line;
 }
 

@@ -24,7 +24,8 @@ bool editLine(const Query& query, QueryLine& line) {
     w.save("&Aceptar", [&] {
         if (query.understands(edited)) return true;
         message("El valor no corresponde a esta columna y comparación.|Un rango se escribe así: 1, 5");
-        return w.focus(value), false;
+        w.focus(value);
+        return false;
     });
     w.cancel("&Cancelar");
     if (!w.run()) return false;
@@ -71,7 +72,8 @@ std::string askName(const SavedQueries& saved) {
                                  [&](const std::string& known) { return upper(known) == upper(name.str()); }))
             return true;
         message("This Query name already exists!", Icon::warning, "Error!");
-        return w.focus(field), false;
+        w.focus(field);
+        return false;
     });
     w.cancel("Cancel");
     return w.run() ? name.str() : "";
@@ -118,7 +120,9 @@ bool editQuery(Query& query, SavedQueries* saved) {
         if (!query.complete()) addLines(query, list);
     });
     auto& erase = w.command("&Borrar", [&] {
-        if (list.any()) query.erase(at()), list.reload();
+        if (!list.any()) return;
+        query.erase(at());
+        list.reload();
     });
     add.icon("plus");
     change.icon("pencil").enableIf([&] { return list.any(); });
@@ -132,8 +136,9 @@ bool editQuery(Query& query, SavedQueries* saved) {
         w.command("Guardar &como", [&] { save(query, *saved, true); }).enableIf(some);
     }
     w.ok("&Usar").selected([&] {
-        if (!query.lines.empty() && !query.complete())
-            message("Falta terminar la consulta: la última condición lleva DONE."), w.focus(list);
+        if (query.lines.empty() || query.complete()) return;
+        message("Falta terminar la consulta: la última condición lleva DONE.");
+        w.focus(list);
     });
     w.cancel("&Salir");
     list.on(key::Insert, [&] { w.post(add); }).on(key::Delete, [&] { w.post(erase); });

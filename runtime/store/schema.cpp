@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "runtime/extras/hooks.h"
 #include "runtime/store/sql.h"
 
 namespace qv {
@@ -155,8 +156,10 @@ std::vector<std::string> createStatements(const Table& table, Dialect dialect) {
 
 void createTable(Connection& connection, const Table& table) {
     const auto all = [&] {
+        Hooks::beforeCreating(table);
         for (const std::string& statement : createStatements(table, connection.dialect()))
             connection.execute(statement);
+        Hooks::afterCreating(table);
     };
     if (connection.dialect() == Dialect::sqlite)
         inTransaction(connection, all);

@@ -1,7 +1,9 @@
 #include "runtime/extras/hooks.h"
 
+#include "data/tables/open.h"
 #include "data/tables/zonas.h"
 #include "data/users/tests/shop.h"
+#include "runtime/host/files.h"
 #include "runtime/store/records.h"
 
 namespace {
@@ -46,4 +48,23 @@ TEST_P(TableHooks, SeeEveryOperationOnTheirTableAlone) {
     }
     EXPECT_EQ(seen, "i01u01?R01");
     qv::remove(zon);
+}
+
+TEST_P(TableHooks, SeeTheirTableBeingMade) {
+    ShopData data{{}, host::fromPath(host::programFolder() / "nueva"), {}, host::programFolder()};
+    std::filesystem::remove_all(data.folder);
+    std::filesystem::create_directories(data.folder);
+    qv::TableHook hook(Zonas::description());
+    std::string seen, refusal = "Sin zonas.";
+    hook.before = [&](qv::Operation what, qv::Record&) { return what == qv::Operation::create ? refusal : ""; };
+    hook.after = [&](qv::Operation what, qv::Record&) { seen += what == qv::Operation::create ? "made " : "other "; };
+    connection->execute(std::string("DROP TABLE ") + Zonas::description().stored);
+    EXPECT_THROW(qv::createTable(*connection, Zonas::description()), qv::DbError);
+    refusal.clear();
+    qv::createTable(*connection, Zonas::description());
+    EXPECT_EQ(seen, "made ");
+
+    qv::Session session;  // and with a whole new shop
+    ASSERT_TRUE(openShop(session, data));
+    EXPECT_EQ(seen, "made made ");
 }
