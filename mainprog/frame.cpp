@@ -104,7 +104,7 @@ std::string administrators() {
     for (bool more = qv::first(sec, SecUsuML::keysec01); more; more = qv::next(sec, SecUsuML::keysec01))
         if (sec.acceusu && hasPassword(sec) && sec.coduser != glo->coduser)
             names += (names.empty() ? "" : ", ") + (sec.descrip.empty() ? sec.coduser.str() : sec.descrip.str());
-    return names;
+    return names.empty() ? "quien mantenga los usuarios" : names;
 }
 
 std::string factor() { return qv::Number(dct->factorcambio).plain(); }

@@ -92,8 +92,13 @@ void stock() {
     ProCliML pro;
     pro.prime();
     pro.tipreg = 1;
-    pro.codigo = "C-00012", pro.nombre = "Iván Quintero García", pro.rif = "8-123-456", pro.direcc1 = "Vía España 12";
-    pro.precio = 1, pro.codven = "01", pro.pormaxdespar = 15;
+    pro.codigo = "C-00012";
+    pro.nombre = "Iván Quintero García";
+    pro.rif = "8-123-456";
+    pro.direcc1 = "Vía España 12";
+    pro.precio = 1;
+    pro.codven = "01";
+    pro.pormaxdespar = 15;
     qv::insert(pro);
     const struct {
         const char *code, *name;
@@ -104,9 +109,12 @@ void stock() {
     for (const auto& item : goods) {
         InventML inv;
         inv.prime();
-        inv.codpro = item.code, inv.descrip1 = item.name;
+        inv.codpro = item.code;
+        inv.descrip1 = item.name;
         inv.codigo = "01";
-        inv.precio1 = item.price, inv.imppor = item.vat, inv.existencia = 40;
+        inv.precio1 = item.price;
+        inv.imppor = item.vat;
+        inv.existencia = 40;
         qv::insert(inv);
     }
 }
@@ -116,7 +124,8 @@ void connectPrinter() {
     ConfigFiscal cfi;
     cfi.codigo = "1";
     qv::get(cfi);
-    cfi.modeloimpfiscal = 255, cfi.serialimp = "SIM0000001";
+    cfi.modeloimpfiscal = 255;
+    cfi.serialimp = "SIM0000001";
     qv::update(cfi);
     glo->impfiscal = 1;
 }
@@ -163,13 +172,16 @@ void showReceipt(const std::string& file) {
     constexpr std::uint32_t ink = 0xFF1B2534;
     const print::Font& font = print::Font::of(print::Face::regular);
     print::Page page;
-    page.width = width, page.height = margin;
+    page.width = width;
+    page.height = margin;
     const auto write = [&](const std::string& text, bool right) {
         print::Item& item = page.items.emplace_back();
-        item.size = size, item.color = ink;
+        item.size = size;
+        item.color = ink;
         item.width = static_cast<int>(font.width(text) * print::onPaper(size) / font.em());
-        item.x = right ? width - margin - item.width : margin, item.y = page.height;
-        item.first = static_cast<std::uint32_t>(page.texts.size()),
+        item.x = right ? width - margin - item.width : margin;
+        item.y = page.height;
+        item.first = static_cast<std::uint32_t>(page.texts.size());
         item.count = static_cast<std::uint16_t>(text.size());
         page.texts += text;
     };

@@ -151,6 +151,6 @@ std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML&
     const Proof proof(arguments[2]);
     if (proof.isTicket()) return useTicket(proof.text, sec) ? "" : "no valid ticket of " + sec.coduser.str();
     if (!passwordIs(sec, proof.text)) return "not the password of " + sec.coduser.str();
-    noteSignIn(sec, proof.text);
+    notePassword(sec, proof.text);
     return {};
 }

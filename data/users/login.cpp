@@ -282,7 +282,7 @@ void Entrance::renewFirstPassword() {
 }
 
 void Entrance::letIn() {
-    noteSignIn(sec_, password_.str());
+    notePassword(sec_, password_.str());
     if (!how_.portal && !sec_.accvlmulk) {
         message("Ud. no tiene acceso al sistema velmondo.", Icon::warning, "Mensaje al usuario");
         password_.clear();
@@ -359,7 +359,7 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
 }
 
 bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string* by) {
-    int attempts = 3;
+    int attemptsLeft = 3;
     qv::Text<10> user, password;
     SecUsuML sec;
     Window w("Autorización");
@@ -377,10 +377,13 @@ bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string
     code.accepted([&] { entitled(); });
     secret.accepted([&] {
         if (password.empty() || !entitled()) return;
-        if (passwordIs(sec, password.str())) return w.close(true);
+        if (passwordIs(sec, password.str())) {
+            notePassword(sec, password.str());
+            return w.close(true);
+        }
         message(" Clave errónea...", Icon::warning, "ADVERTENCIA...");
         w.focus(secret);
-        if (--attempts) return;
+        if (--attemptsLeft) return;
         message(" Número de intentos excedido. Cancelando programa....", Icon::warning, "ADVERTENCIA...");
         w.close();
     });

@@ -151,7 +151,7 @@ std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view passw
     return reason;
 }
 
-void noteSignIn(SecUsuML& sec, std::string_view password) {
+void notePassword(SecUsuML& sec, std::string_view password) {
     try {
         if (hidePlainTexts(sec)) qv::update(sec);
         if (payrollHere() || accountingHere()) qv::inTransaction([&] { writeOutsideRows(sec, password); });

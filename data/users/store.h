@@ -20,7 +20,7 @@ bool findUser(std::string_view code, SecUsuML& sec);
 std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view password = {});
 
 /** After his password was found right: plain texts become hashes, and the outside programs get what they lack. */
-void noteSignIn(SecUsuML& sec, std::string_view password);
+void notePassword(SecUsuML& sec, std::string_view password);
 
 /**
  * A new user with the rights of another, and a cash register when he is a cashier. He cannot sign in before he gets a

@@ -121,6 +121,15 @@ TEST_F(Frame, SaysWhoCanGiveModules) {
         EXPECT_EQ(ran, "");
         u.click("Salir");
     });
+    SecUsuML keeper = boss();
+    keeper.acceusu = false;
+    qv::update(keeper);
+    play(Main_Velmondo, [](User& u) {
+        EXPECT_TRUE(u.shows("Todavía no tiene módulos asignados. Los puede activar: quien mantenga los usuarios."));
+        u.click("Salir");
+    });
+    keeper.acceusu = true;
+    qv::update(keeper);
 }
 
 TEST_F(Frame, EachUserGetsHisOwnAfterAChange) {

@@ -162,6 +162,27 @@ TEST_P(Programs, OnlyAUserOfAnOlderDatabaseHasItBroughtUpToDate) {
     }
 }
 
+TEST_P(Programs, NoFileOfTheStationHoldsAPassword) {
+    openData();
+    setPassword(sec, "ZAFIRO77");
+    setAnswer(sec, "ESMERALDA");
+    qv::update(sec);
+    const std::string token = launcherToken(), ticket = newTicket(sec);
+    const std::vector<std::string> slips[] = {{token, "ZAFIRO77", "KOVA"},
+                                              {"ZAFIRO77", "KOVA", ticket},
+                                              {token, "KOVA", "ZAFIRO777,0,1"},
+                                              {token, "KOVA", ticket + "0"}};
+    for (const auto& arguments : slips) EXPECT_EQ(host::run(mainProgram(), arguments), 2);
+    bool logged = false;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(host::programFolder())) {
+        const std::string bytes = file.is_regular_file() ? host::readFile(file.path()).value_or("") : "";
+        logged |= bytes.find("not the password of KOVA") != bytes.npos;
+        for (const std::string& secret : {std::string("ZAFIRO77"), std::string("ESMERALDA"), ticket})
+            EXPECT_EQ(bytes.find(secret), bytes.npos) << secret << " in " << file.path();
+    }
+    EXPECT_TRUE(logged) << "the log is among them";
+}
+
 TEST_P(Programs, TheTourIsNoWayIntoAShop) {
     openData();
     setPassword(sec, "SECRETA");

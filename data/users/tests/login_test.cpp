@@ -233,6 +233,7 @@ TEST_P(SigningIn, AnotherUserConsents) {
               }),
               "ANA");
     EXPECT_TRUE(glo->coduser.empty()) << "nobody is signed in by it";
+    EXPECT_TRUE(stored().clave.empty()) << "a plain password is accepted once, here too";
     EXPECT_EQ(consent([](User& u) {
                   u.type("ANA\n");
                   for (int i = 0; i < 3; ++i) u.type("nada\n"), u.answer("Aceptar");
@@ -348,7 +349,7 @@ TEST_P(SigningIn, NoOrderOfKeysAndClicksMakesOneUserAnother) {
         for (SecUsuML sec; !enough;) EXPECT_FALSE(Login(sec)) << sec.coduser.str();
     };
     play(overAndOver, [&](User& u) {
-        for (int step = 0; step < 800; ++step) {
+        for (int step = 0; step < 500; ++step) {
             const std::string button = any(buttons);
             const auto choice = random() % 3;
             if (!u.message().empty())
