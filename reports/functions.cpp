@@ -84,7 +84,8 @@ constexpr std::string_view otherNames[][2] = {{"SFec", "DesdeHasta"},
                                               {"SFec", "SleccionarFechas"},
                                               {"CodigoPostal", "CódigoPostal"},
                                               {"SeleccProveedore", "SelecClientes"},
-                                              {"SeleccionarOpciones", "SelOpciones"}};
+                                              {"SeleccionarOpciones", "SelOpciones"},
+                                              {"OpcionesServicios", "SeleccionarOpcionesServicios"}};
 
 bool addPlain(Launch& run, std::string_view name) {
     for (const auto& one : functions) {
@@ -97,11 +98,29 @@ bool addPlain(Launch& run, std::string_view name) {
     return false;
 }
 
-}  // namespace
+std::string_view ownName(std::string_view name) {
+    const std::string plain = print::plainName(name);
+    for (const auto& [own, other] : otherNames)
+        if (plain == print::plainName(other)) return own;
+    for (const auto& one : functions)
+        if (plain == print::plainName(one.name)) return one.name;
+    return name;
+}
 
-void addFunction(Launch& run, std::string_view name) {
+void addFunction(Launch& run, const FunctionOf& told) {
+    const std::string_view name = ownName(told.name);
     if (!addPlain(run, name) && !addQuestions(run, name) && !addPickList(run, name) && !addOptions(run, name))
-        throw std::logic_error("No existe la función " + std::string(name) + ".");
+        throw std::logic_error("No existe la función " + told.name + ".");
     for (const auto& [own, other] : otherNames)
         if (own == name) run.report.alias(std::string(other));
+    if (!told.caption.empty()) run.report.caption(told.caption);
+}
+
+}  // namespace
+
+void addFunctions(Launch& run) {
+    const std::vector<FunctionOf>& all = run.row.functions;
+    for (const FunctionOf& told : all) addFunction(run, told);
+    if (std::ranges::none_of(all, [](const FunctionOf& told) { return ownName(told.name) == "SFec"; }))
+        addFunction(run, {"SFec"});
 }

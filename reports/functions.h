@@ -1,8 +1,8 @@
 #pragma once
 #include "reports/launch.h"
 
-/** Makes a function known to the report by its name in formats and by its other names; windows too. */
-void addFunction(Launch& run, std::string_view name);
+/** Makes the functions and windows of its type known to the report, each by all its names, and the window for dates. */
+void addFunctions(Launch& run);
 
 /** What formats call on cheques: a text between asterisks, or with asterisks behind it up to 120 characters. */
 std::string Rellenar(std::string_view text);

@@ -8,6 +8,7 @@
 #include "data/company/session.h"
 #include "data/tables/parameml.h"
 #include "reports/functions.h"
+#include "reports/work.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/sortkey.h"
@@ -34,6 +35,7 @@ qv::Variable placeOf(std::string_view kind, std::string& text, void* numbers) {
     if (word == "text") return {qv::Kind::text, number(digits), 0, &text};
     const qv::Kind plain = word == "date"   ? qv::Kind::date
                            : word == "byte" ? qv::Kind::byte
+                           : word == "long" ? qv::Kind::longInt
                            : word == "real" ? qv::Kind::real
                            : word == "time" ? qv::Kind::time
                                             : qv::Kind::decimal;
@@ -46,35 +48,33 @@ struct Kept {
     std::map<std::string, qv::Value> values;
 } kept;
 
-/** The row of a table that belongs to the one at hand; an empty field names none. */
+/** The row of a table that belongs to the one at hand; empty fields name none. */
 class Companion final : public RowWork {
   public:
-    Companion(Launch& run, qv::Record& record, const print::Report::Link& link)
-        : view_(record),
-          from_(run.recordOf(link.from.substr(0, link.from.find(':')))
-                    ->field(link.from.substr(link.from.find(':') + 1))) {
-        view_.only(record.field(link.field), from_);
+    Companion(Launch& run, qv::Record& record, const std::vector<print::Report::Link>& links) : view_(record) {
+        for (const print::Report::Link& link : links) {
+            std::string_view field = link.from;
+            const qv::Record* const other = run.recordOf(nextOf(field, ':'));
+            const qv::Variable from = other ? other->field(field) : run.value(link.from);
+            view_.only(record.field(link.field), from);
+            from_.push_back(from);
+        }
     }
     void row() override {
-        if (from_.empty()) return;
+        if (std::ranges::all_of(from_, &qv::Variable::empty)) return;
         view_.restart();
         view_.next();
     }
 
   private:
     qv::View view_;
-    const qv::Variable from_;
+    std::vector<qv::Variable> from_;
 };
 
-std::vector<print::Report::Link> linksOf(std::string_view all) {
-    std::vector<print::Report::Link> links;
-    while (!all.empty()) {
-        std::string_view link = nextOf(all, ',');
-        const std::string field(nextOf(link, '='));
-        links.push_back({field, std::string(link)});
-    }
-    return links;
-}
+/** Any report can be made to ask for dates. */
+const ValueOf usualValues[] = {{"Cancelo", "text 2", "Cancelo Reporte Si ó No", "", "", ""},
+                               {"FechaDesde", "date", "Fecha Desde", "@d06b", "GLO:FECHADESDE", ""},
+                               {"FechaHasta", "date", "Fecha Hasta", "@d06b", "GLO:FECHAHASTA", ""}};
 
 /** Told by the stored document alone, so that a reprint says the same. */
 std::string termsOf(const CpdocuML& document) {
@@ -89,22 +89,26 @@ std::string termsOf(const CpdocuML& document) {
 
 Launch::Launch(const RowOf& theRow, PrintRequest asked)
     : row(theRow), request(std::move(asked)), report(theRow.type, request) {
-    values(row.values);
-    values("Cancelo FechaDesde FechaHasta");  // any report can be made to ask for dates
+    for (const ValueOf& told : row.values) offer(told);
+    for (const ValueOf& told : usualValues) offer(told);
+    if (row.side) {
+        shared("GLO:TIPREG", "byte").write(*row.side);
+        keep("GLO:TIPREG");
+    }
     for (const TableOf& told : row.tables) table(told);
     documents();
-    const std::string own = std::string(" ") + row.functions + " ";
-    for (std::string_view functions = row.functions; !functions.empty();) addFunction(*this, nextOf(functions, ' '));
-    if (own.find(" SFec ") == own.npos) addFunction(*this, "SFec");
-    if (row.work) row.work(*this);
-    hooks();
+    addFunctions(*this);
+    addWork(*this);
+    report.begin = [this] { begin(); };
+    report.takesSql = row.sql;
 }
 
 // ---- variables
 
 Launch::Own& Launch::own(std::string name, std::string_view source, std::string_view kind) {
     Own& own = own_.emplace_back();
-    own.name = std::move(name), own.source = source;
+    own.name = std::move(name);
+    own.source = source;
     own.variable = placeOf(kind, own.text, own.number);
     if (source.empty()) return own;
     const std::lock_guard guard(kept.lock);
@@ -115,32 +119,17 @@ Launch::Own& Launch::own(std::string name, std::string_view source, std::string_
     return own;
 }
 
-void Launch::values(std::string_view names) {
-    while (!names.empty()) {
-        const std::string_view name = nextOf(names, ' ');
-        const ValueOf& told = *valueOf(name);
-        const std::size_t star = name.find('*');
-        if (star == name.npos) {
-            offer(std::string(name), told, told.caption);
-            continue;
-        }
-        const int times = number(name.substr(star + 1));
-        const std::size_t rest = std::min(name.find_first_not_of("0123456789", star + 1), name.size());
-        for (int i = 1; i <= times; ++i) {
-            const std::string one = std::to_string(i);
-            offer(std::string(name.substr(0, star)) + one + std::string(name.substr(rest)), told, told.caption + one);
-        }
-    }
-}
-
-void Launch::offer(const std::string& name, const ValueOf& told, const std::string& caption) {
-    if (value(name)) return;
-    Own& own = this->own(name, told.source, told.kind);
+void Launch::offer(const ValueOf& told) {
+    if (value(told.name)) return;
+    Own& own = this->own(told.name, told.source, told.kind);
     own.field = told.field;
-    if (name == "Cancelo") own.text = "No";
-    for (const auto& [given, value] : request.values)
-        if (qv::sameText(given, name)) own.variable.write(value), own.field = {};
-    report.variable(name, own.variable, caption, told.picture);
+    if (told.name == "Cancelo") own.text = "No";
+    for (const auto& [given, value] : request.values) {
+        if (!qv::sameText(given, told.name)) continue;
+        own.variable.write(value);
+        own.field = {};
+    }
+    report.variable(told.name, own.variable, told.caption, told.picture);
 }
 
 qv::Variable Launch::value(std::string_view name) const {
@@ -173,27 +162,39 @@ void Launch::take(const CpdocuML& document) const {
 // ---- rows
 
 void Launch::table(const TableOf& told) {
-    if (std::string_view(told.table) == "CpdocuML")  // it appears under several prefixes
-        records_.push_back(std::make_unique<CpdocuML>(told.prefix));
+    if (told.table == &CpdocuML::description())  // it appears under several prefixes
+        records_.push_back(std::make_unique<CpdocuML>(told.prefix.c_str()));
     else
-        records_.push_back(qv::findTable(told.table)->make());
+        records_.push_back(told.table->make());
     qv::Record& record = *records_.back();
-    const std::vector<print::Report::Link> links = linksOf(told.links);
-    if (records_.size() == 1) {
-        if (!request.schedule.empty())
-            report.rows(static_cast<TEMPVENCIDOS&>(record), request.schedule, told.caption);
-        else if (!request.paid.empty())
-            report.rows(static_cast<CpdocuML&>(record), request.paid, told.caption);
-        else
-            report.rows(record, told.caption);
-    } else if (told.companion) {
-        report.other(record, told.caption);
-        if (!links.empty()) add<Companion>(record, links.front());
-    } else if (links.empty()) {
-        report.one(record, told.caption);
-    } else {
-        report.join(record, told.caption, links);
+    switch (told.use) {
+        case TableOf::work:
+            workTable_.emplace({std::cref(*told.table)});
+            [[fallthrough]];
+        case TableOf::rows:
+            rows(record, told.caption);
+            break;
+        case TableOf::join:
+            report.join(record, told.caption, told.links);
+            break;
+        case TableOf::beside:
+            report.other(record, told.caption);
+            if (!told.links.empty()) add<Companion>(record, told.links);
+            break;
+        case TableOf::one:
+            report.one(record, told.caption);
     }
+    report.listed(record, told.listed);
+}
+
+/** Those that the caller hands over, else those of the table. */
+void Launch::rows(qv::Record& main, const std::string& caption) {
+    if (!request.schedule.empty())
+        report.rows(static_cast<TEMPVENCIDOS&>(main), request.schedule, caption);
+    else if (!request.paid.empty())
+        report.rows(static_cast<CpdocuML&>(main), request.paid, caption);
+    else
+        report.rows(main, caption);
 }
 
 qv::Record* Launch::recordOf(std::string_view prefix) {
@@ -212,14 +213,16 @@ void Launch::documents() {
     if (qv::get(first)) take(first);
 }
 
-void Launch::hooks() {
-    report.begin = [this] {
-        std::string_view company = record<ParameML>("PAR").nombre.str();
-        company.remove_prefix(std::min(company.find_first_not_of(' '), company.size()));
-        set("GLO:NOMSER", company);
-        for (const auto& work : work_) work->begin();
-    };
-    if (work_.empty()) return;  // then only the columns of the format are read
+void Launch::begin() {
+    std::string_view company = record<ParameML>("PAR").nombre.str();
+    company.remove_prefix(std::min(company.find_first_not_of(' '), company.size()));
+    set("GLO:NOMSER", company);
+    for (const auto& work : work_) work->begin();
+}
+
+/** Without any work only the columns of the format are read. */
+void Launch::addRowWork(std::unique_ptr<RowWork> more) {
+    work_.push_back(std::move(more));
     report.each = [this] {
         for (const auto& work : work_) work->row();
     };

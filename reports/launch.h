@@ -1,9 +1,11 @@
 #pragma once
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "data/tables/work.h"
 #include "reports/reports.h"
 #include "reports/rows.h"
 
@@ -44,7 +46,7 @@ class Launch {
     /** Work on the rows, done in the order in which it is added. */
     template <class Work, class... More>
     void add(More&&... more) {
-        work_.push_back(std::make_unique<Work>(*this, std::forward<More>(more)...));
+        addRowWork(std::make_unique<Work>(*this, std::forward<More>(more)...));
     }
 
   private:
@@ -55,12 +57,14 @@ class Launch {
         std::string_view field;  // of the document
     };
     Own& own(std::string name, std::string_view source, std::string_view kind);
-    void values(std::string_view names);
-    void offer(const std::string& name, const ValueOf& told, const std::string& caption);
+    void offer(const ValueOf& told);
     void table(const TableOf& told);
+    void rows(qv::Record& main, const std::string& caption);
     void documents();
-    void hooks();
+    void begin();
+    void addRowWork(std::unique_ptr<RowWork> more);
 
+    std::optional<WorkTables> workTable_;
     std::vector<std::unique_ptr<qv::Record>> records_;
     std::deque<Own> own_;
     std::vector<std::unique_ptr<RowWork>> work_;

@@ -34,8 +34,7 @@ struct PrintRequest : print::Request {
 struct Launcher {
     short code;  // 1 to 42; 0 = in neither
     const char* type;
-    const char* folder;     // its text there
-    const char* procedure;  // the name that the menu table knows
+    const char* folder;  // its text there
     enum Place : unsigned char { formats, menu, heading } place = formats;
 };
 std::span<const Launcher> launchers();

@@ -1,44 +1,50 @@
 #pragma once
-#include <span>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-class Launch;
+#include "runtime/print/report.h"
 
-/**
- * What a type of report reads and offers, as data: a new report is a row here, and where it works on its rows a function
- * in work.h. From these lines come the query, the names that formats use and the designer's tree of data.
- */
+// The lines of launchers.txt, which tells what their words mean.
+
 struct TableOf {
-    const char* table;
-    const char* prefix;
-    const char* links;  // "CODIGO=CPT:CODIGO,…": joined by it. The first table has none, the company neither
-    const char* caption;
-    bool companion = false;  // not joined: read for each row by its link, or by the type's own work
+    enum Use { rows, work, join, beside, one } use = rows;
+    const qv::Table* table = nullptr;
+    std::string prefix, caption;
+    std::vector<print::Report::Link> links;
+    std::vector<std::string> listed;  // its fields in the designer
 };
 
 struct ValueOf {
-    std::string_view name;
-    const char* kind;  // "text 19", "dec 17.2", "date"
-    const char* picture;
-    const char* caption;
-    const char* source;  // shared variable that it begins with
-    const char* field;   // of the document that is printed, in place of that
+    std::string name;
+    std::string kind;  // "text 19", "dec 17.2", "date"
+    std::string caption, picture;
+    std::string source;  // shared variable that it begins with
+    std::string field;   // of the document that is printed, in place of that
 };
 
+struct FunctionOf {
+    std::string name;
+    std::string caption = {};  // empty: its usual one
+};
+
+/** What a type of report reads and offers. */
 struct RowOf {
-    const char* type;
-    std::span<const TableOf> tables;
-    const char* values;               // names, with blanks between them
-    const char* functions;            // the same
-    void (*work)(Launch&) = nullptr;  // null: the rows as they are
-    const char* sample = "";          // it prints nothing but documents: the kind that stands in when none is named
-    int side = 1;                     // of that kind
+    std::string type;
+    std::vector<TableOf> tables;
+    std::vector<ValueOf> values;
+    std::vector<FunctionOf> functions;
+    bool sql = false, fit = false, asks = false;
+    std::optional<int> side;
+    std::string sample;  // a kind of document
+    int sampleSide = 1;
 
     /** The condition for the rows of these documents. */
     std::string among(const std::vector<std::string>& documents) const;
 };
 
+/** Throws std::logic_error with the line that is not written as it should be. */
+std::vector<RowOf> readRows(std::string_view text);
+/** Null: there is no such type. */
 const RowOf* rowOf(std::string_view type);
-const ValueOf* valueOf(std::string_view name);

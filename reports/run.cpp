@@ -17,12 +17,13 @@ constexpr int usualZoom = 130;
 
 /** What a format shows when it is handed nothing, as the line of its type tells: "kind=DEVxFAC side=0", "kind=FAC party". */
 struct Sample {
-    Sample(const RowOf& row, const print::Format& format) : kind(row.sample), side(row.side) {
+    Sample(const RowOf& row, const print::Format& format) : kind(row.sample), side(row.sampleSide) {
         const auto type = std::ranges::find(format.settings, "type", &print::Named::name);
         const bool named = type != format.settings.end() && type->has("kind");
         gathers = !named && !format.setting("start").empty();
         if (!named) return;
-        kind = type->get("kind"), party = type->has("party");
+        kind = type->get("kind");
+        party = type->has("party");
         if (type->has("side")) side = type->get("side") == "any" ? -1 : type->get("side") != "0";
     }
     std::string kind;      // none: the format prints what its filter finds
@@ -39,16 +40,18 @@ bool last(qv::View& view) {
 
 /** Hands the newest one over; false = none is stored. */
 bool newest(const RowOf& row, const Sample& sample, PrintRequest& request) {
-    if (std::string_view(row.type) == "Formatos_ChequePago") {
+    if (row.type == "Formatos_ChequePago") {
         Conbanco con;
         qv::View lines(con);
-        return last(lines) && (request.documents = {con.control.str()}, true);
+        if (!last(lines)) return false;
+        request.documents = {con.control.str()};
+        return true;
     }
     CpdocuML cpd;
     qv::View documents(cpd, CpdocuML::keycpd09);
     documents.only(cpd.tiptran, sample.kind);
     if (sample.side >= 0) documents.only(cpd.tipreg, sample.side);
-    if (std::string_view(row.type) == "Formatos_ChequeFactura") documents.where("cheque", "CPD:MONTOCHE <> 0");
+    if (row.type == "Formatos_ChequeFactura") documents.where("cheque", "CPD:MONTOCHE <> 0");
     if (!last(documents)) return false;
     if (sample.party)
         request.values = {{"TipReg", cpd.tipreg}, {"Codigo", cpd.codigo}};
@@ -72,7 +75,7 @@ bool hasRows(const RowOf& row, const PrintRequest& request) {
 print::Outcome launchAlone(const RowOf& row, const print::Format& format, PrintRequest request) {
     const Sample sample(row, format);
     const bool designs = request.action == print::Request::design;
-    const bool schedule = std::string_view(row.type) == "Formatos_Pagos_Cobros";  // its rows are stored nowhere
+    const bool schedule = row.type == "Formatos_Pagos_Cobros";  // its rows are stored nowhere
     if (sample.kind.empty() ? !schedule && (!designs || hasRows(row, request)) : sample.gathers && !designs)
         return launch(row, std::move(request));
 
@@ -113,8 +116,8 @@ print::Outcome runReport(std::string_view type, PrintRequest request) {
     const RowOf* const row = rowOf(type);
     if (!row) throw print::Trouble("Esta versión del programa no tiene reportes de tipo «" + std::string(type) + "».");
     if (!glo->defaultzoom) glo->defaultzoom = usualZoom;
-    request.zoom = glo->defaultzoom;
-    request.asksToLook = std::string_view(row->type) == "Formatos_Factura";
+    request.zoom = row->fit ? 0 : glo->defaultzoom;
+    request.asksToLook = row->asks;
     choosePrinter(request);
     if (request.documents.empty() && request.paid.empty() && request.schedule.empty() && request.values.empty())
         return launchAlone(*row, *format, std::move(request));

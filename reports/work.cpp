@@ -253,8 +253,6 @@ void headerWork(Launch& run, const char* prefix, bool accounts) {
     run.add<Warehouses>(document);
 }
 
-}  // namespace
-
 void invoiceWork(Launch& run) {
     headerWork(run, "CPT", false);
     run.add<Serials>(false);
@@ -286,4 +284,16 @@ void productLabels(Launch& run) {
     run.add<PricesWithTax>();
     run.report.where("INV:MARCA > 0");
     run.report.copies = [&inv = run.record<InventML>("INV")] { return static_cast<int>(inv.marca); };
+}
+
+}  // namespace
+
+void addWork(Launch& run) {
+    constexpr std::pair<std::string_view, void (*)(Launch&)> all[] = {{"Formatos_Factura", invoiceWork},
+                                                                      {"Formatos_Especiales", documentWork},
+                                                                      {"Formatos_Documentos", accountWork},
+                                                                      {"Formatos_EtiquetasCompras", purchaseLabels},
+                                                                      {"Formatos_EtiquetasInventario", productLabels}};
+    for (const auto& [type, work] : all)
+        if (type == run.row.type) work(run);
 }

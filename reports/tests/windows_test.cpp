@@ -52,11 +52,14 @@ class Asking : public testing::Test, public tests::EmptyShop {
 
     /** What a text prints for the one seller, in a report that knows all windows; then the shared variables named. */
     static std::string answers(const std::string& text, Script user, std::initializer_list<const char*> shared = {}) {
-        const RowOf row{
-            "", rowOf("VendedoresCobradores")->tables, "TipReg NombrePro",
-            "SelecVENDEDOR SelecDepa SeleccProveedore SelClasificador SelecInventarioDep SelectRegion1REP_Brw "
-            "SelectRegion2REP_Brw Parametros SProCliFec PantallaGeneral Usuario Clase CodigoPostal "
-            "Detalledescripcion OpcionesServicios SeleccionarOpciones"};
+        RowOf row =
+            readRows("report Todas\nvalue TipReg byte \"\" from=GLO:TIPREG\nvalue NombrePro text 40 \"\"").front();
+        row.tables = rowOf("VendedoresCobradores")->tables;
+        for (const char* name :
+             {"SelecVENDEDOR", "SelecDepa", "SeleccProveedore", "SelClasificador", "SelecInventarioDep",
+              "SelectRegion1REP_Brw", "SelectRegion2REP_Brw", "Parametros", "SProCliFec", "PantallaGeneral", "Usuario",
+              "Clase", "CodigoPostal", "Detalledescripcion", "OpcionesServicios", "SeleccionarOpciones"})
+            row.functions.push_back({name});
         const auto caught = std::make_shared<Caught>();
         std::string more;
         play(

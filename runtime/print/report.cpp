@@ -21,6 +21,28 @@ std::string pictureOf(const qv::Column& column, const qv::Variable& field) {
     return *column.picture ? column.picture : field.picture();
 }
 
+/** The fields of a record, those named first. */
+std::vector<Datum> fieldsOf(const qv::Record& record, const std::vector<std::string>& first) {
+    const qv::Table& table = record.table();
+    std::vector<int> order;
+    for (const std::string& name : first) {
+        order.push_back(table.column(name));
+        if (order.back() < 0) throw Trouble("No existe el campo " + name + " en la tabla " + table.name + ".");
+    }
+    for (int i = 0; i < static_cast<int>(table.columns.size()); ++i)
+        if (std::ranges::find(order, i) == order.end()) order.push_back(i);
+
+    std::vector<Datum> data;
+    for (const int i : order) {
+        const qv::Column& column = table.columns[static_cast<std::size_t>(i)];
+        const std::string caption = *column.caption ? column.caption : column.name;
+        data.push_back({std::string(record.prefix()) + ":" + column.name, caption,
+                        *column.title ? column.title : caption, pictureOf(column, record.field(i)), record.field(i),
+                        -1});
+    }
+    return data;
+}
+
 /** Pale and large, behind everything. It is the last band, so that the objects of the format keep their numbers. */
 void addMark(Format& format, const std::string& words) {
     const Sheet sheet = sheetOf(format);
@@ -198,10 +220,13 @@ qv::Expression Report::Run::compiled(Language& language, const char* what, std::
 }
 
 /** "=…" works the filter out, "SQL …" is one for the database. */
-Report::Run::Filter Report::Run::filterOf(const Format& format, Language& language) {
+Report::Run::Filter Report::Run::filterOf(const Format& format, Language& language) const {
     constexpr const char* what = "El filtro del formato";
     Filter filter{std::string(qv::clip(format.setting("filter"))), {}, false};
     filter.sql = isSql(filter.text);
+    if (filter.sql && !report.takesSql)
+        throw Trouble("Los formatos de tipo «" + type +
+                      "» no admiten un filtro que empiece por SQL. Corríjalo en el diseñador, en «Mostrar solo».");
     if (filter.sql) filter.text.erase(0, std::min(filter.text.find_first_not_of(' ', 3), filter.text.size()));
     if (filter.text.starts_with('=')) {
         filter.made = compiled(language, what, std::string_view(filter.text).substr(1));
@@ -369,6 +394,11 @@ Report& Report::other(qv::Record& record, std::string caption) {
     return *this;
 }
 
+Report& Report::listed(const qv::Record& record, std::vector<std::string> fields) {
+    std::ranges::find(run_->tables, &record, &Run::Told::record)->listed = std::move(fields);
+    return *this;
+}
+
 Report& Report::variable(std::string name, qv::Variable variable, std::string caption, std::string picture) {
     name = qv::clip(name);
     if (picture.empty()) picture = variable.picture();
@@ -401,6 +431,12 @@ Report& Report::alias(std::string name) {
     return *this;
 }
 
+Report& Report::caption(const std::string& text) {
+    Datum& function = run_->functions.back().datum;
+    function.caption = function.title = text;
+    return *this;
+}
+
 void Report::stop() { run_->stopped = true; }
 
 const std::string& Report::type() const { return run_->type; }
@@ -428,14 +464,8 @@ std::vector<DataTable> Report::catalogue() const {
     for (const Run::Told& told : run_->tables) {
         DataTable& table = all.emplace_back(DataTable{told.caption, told.kind, {}, {}});
         if (!told.links.empty()) table.under = run_->captionOf(told.links.front().from);
-        const std::span<const qv::Column> columns = told.record->table().columns;
-        for (std::size_t i = 0; i < columns.size(); ++i) {
-            const qv::Variable field = told.record->field(static_cast<int>(i));
-            const std::string name = std::string(told.record->prefix()) + ":" + columns[i].name;
-            const std::string caption = *columns[i].caption ? columns[i].caption : columns[i].name;
-            table.data.push_back({name, caption, *columns[i].title ? columns[i].title : caption,
-                                  pictureOf(columns[i], field), field, -1});
-        }
+        table.data = fieldsOf(*told.record, told.listed);
+        if (!told.listed.empty()) table.listed = told.listed.size();
     }
     all.push_back({"Variables", DataTable::variables, {}, run_->variables});
     DataTable& functions = all.emplace_back(DataTable{"Funciones", DataTable::functions, {}, {}});

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -93,6 +94,7 @@ struct DataTable {
     Kind kind = main;
     std::string under;  // joined: the caption of the table that it hangs on
     std::vector<Datum> data;
+    std::size_t listed = SIZE_MAX;  // so many of them are on show; a search finds the others
 };
 
 /** What is wrong in a format, and where: shown on the object. */
@@ -165,6 +167,9 @@ class Report {
     /** A table whose record the launcher fills in `each`. It is cleared before, so that no row shows that of another. */
     Report& other(qv::Record& record, std::string caption);
 
+    /** The fields of a table told before that the designer lists, in this order; otherwise all. */
+    Report& listed(const qv::Record& record, std::vector<std::string> fields);
+
     Report& variable(std::string name, qv::Variable variable, std::string caption, std::string picture = {});
     Report& function(std::string name, int arguments, qv::Names::Function function, std::string caption,
                      std::string picture = {});
@@ -185,9 +190,13 @@ class Report {
     Report& range(std::string from, std::string to);
     /** Another name for the function or window told last. */
     Report& alias(std::string name);
+    /** And what the designer calls it. */
+    Report& caption(const std::string& text);
     /** For a window: the run ends as cancelled, whatever the format says. */
     void stop();
 
+    /** A format's filter may be one in the database's own words. */
+    bool takesSql = true;
     /** What is changed in every format before it is laid out. Its file stays as it is. */
     std::function<void(Format&)> adjust;
     /** After the format's questions, before the rows are read: fills work tables, starts running values anew. */

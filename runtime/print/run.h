@@ -13,6 +13,7 @@ struct Report::Run {
         DataTable::Kind kind;
         std::vector<Link> links;
         bool one;
+        std::vector<std::string> listed = {};
     };
     struct Function {
         Datum datum;
@@ -50,7 +51,7 @@ struct Report::Run {
         bool sql;
     };
     static qv::Expression compiled(Language& language, const char* what, std::string_view text);
-    static Filter filterOf(const Format& format, Language& language);
+    Filter filterOf(const Format& format, Language& language) const;
     void apply(const Filter& filter, const Language& language, qv::View& view) const;
     std::vector<qv::Variable> used(const Language& language) const;
     bool askAll(Language& language, const qv::Expression& start, std::size_t questions, const qv::Expression& cancel);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <QPainter>
+#include <span>
 #include <utility>
 
 #include "runtime/windows/look.h"
@@ -33,7 +34,8 @@ std::vector<DataList::Row> DataList::rows() const {
         const std::size_t head = rows.size();
         rows.push_back({&table, nullptr, {}});
         if (wanted.empty() && !open_.contains(table.caption)) continue;
-        for (const Datum& datum : table.data) {
+        const std::size_t count = wanted.empty() ? std::min(table.listed, table.data.size()) : table.data.size();
+        for (const Datum& datum : std::span(table.data).first(count)) {
             std::string value = draft_.shown(datum);
             if (wanted.empty() || plainName(datum.caption).find(wanted) != std::string::npos ||
                 plainName(value).find(wanted) != std::string::npos)

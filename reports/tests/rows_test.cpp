@@ -1,0 +1,96 @@
+// The lines of launchers.txt: those that ship, and what a further report can tell with them.
+#include <algorithm>
+
+#include "data/tables/tempdetmov.h"
+#include "reports/launch.h"
+#include "reports/tests/stored.h"
+#include "runtime/host/resource.h"
+#include "tests/shop.h"
+
+namespace {
+
+struct Rows : tests::OnBoth {
+    Rows() { stored::shop(*connection); }
+
+    static PrintRequest requestOf(const std::string& format) {
+        PrintRequest request;
+        request.format = std::make_shared<print::Format>(print::Format::read("report 1\n" + format));
+        return request;
+    }
+};
+ON_BOTH_DATABASES(Rows);
+
+TEST_P(Rows, EveryTypeNamesWhatExists) {
+    const std::vector<RowOf> all = readRows(host::resource("launchers"));
+    ASSERT_FALSE(all.empty());
+    const WorkTables schedule{TEMPVENCIDOS::description()};
+    for (const RowOf& row : all) {
+        EXPECT_TRUE(launcherOf(row.type)) << row.type;
+        for (const ValueOf& value : row.values) {
+            EXPECT_TRUE(value.source.empty() || sharedVariable(value.source)) << row.type << " " << value.source;
+            EXPECT_TRUE(value.field.empty() || CpdocuML().field(value.field)) << row.type << " " << value.field;
+        }
+        EXPECT_NO_THROW(Launch(row, requestOf("")).report.sample(1)) << row.type;  // its joins and listed fields
+    }
+    for (const char* wrong :
+         {"value A byte \"a\"", "report A sqll", "report A\nrows Nada NAD F \"a\"\nfields F A",
+          "report A\njoin Zonas ZON F \"a\" NADA=PRO:CODZON\nfields F CODZON", "report A\nvalue A byte"})
+        EXPECT_THROW(readRows(wrong), std::logic_error) << wrong;
+}
+
+TEST_P(Rows, TheDesignerListsTheFieldsOfTheTypeFirst) {
+    const std::vector<print::DataTable> tree = Launch(*rowOf("Formatos_Factura"), {}).report.catalogue();
+    const print::DataTable& banks = *std::ranges::find(tree, "Tabla de Bancos", &print::DataTable::caption);
+    EXPECT_EQ(banks.listed, 2u);
+    EXPECT_EQ(banks.data[1].name, "BAN:NOMBRE");
+    EXPECT_EQ(banks.data.size(), qv::findTable("Bancos")->columns.size()) << "the others are there for a search";
+}
+
+/** Fills the work table with three lines, and counts the rows in thousands. */
+struct Gather final : RowWork {
+    Gather(Launch& run, int units) : run_(run), units_(units) {}
+    void begin() override {
+        for (const int good : {0, 1, 2}) {
+            TEMPDETMOV dtm;
+            dtm.controldet = std::to_string(good);
+            dtm.codpro = stored::goods()[static_cast<std::size_t>(good)].product;
+            dtm.codprcl = good ? "C0001" : "";
+            dtm.cantidad = units_ + good;
+            qv::insert(dtm);
+        }
+    }
+    void row() override { run_.set("Cuenta", run_.value("Cuenta").read().number + 1000); }
+    Launch& run_;
+    const int units_;
+};
+
+TEST_P(Rows, AReportOverItsOwnWorkTableIsLinesAndOneFunction) {
+    const RowOf row = readRows(R"(
+report Movidos side=1
+  work     TEMPDETMOV DTM CODE "Movimientos"
+  join     InventML INV CODE "Productos" CODPRO=DTM:CODPRO
+  beside   ProCliML PRO NAME "Clientes" TIPREG=Lado CODIGO=DTM:CODPRCL
+  one      ParameML PAR NAME "Empresa"
+  value    Lado byte "Lado" from=GLO:TIPREG
+  value    Cuenta long "Renglones" @n7
+  function SelOpciones "Opciones"
+  function ConvBc "Otra moneda"
+fields CODE CODPRO
+fields NAME NOMBRE
+)")
+                          .front();
+    stored::invoice();
+    const auto printed = [&](int units, const std::string& head) {
+        Launch run(row, requestOf(head + "\nband detail 5\ntext 0 0 180 5 \"{Cuenta} {DTM:CANTIDAD|n3} "
+                                         "{SUB(INV:DESCRIP1, 1, 6)} [{SUB(PRO:NOMBRE, 1, 6)}]\""));
+        run.add<Gather>(units);
+        return run.report.pages()->lines(0);
+    };
+    EXPECT_EQ(printed(10, "filter \"DTM:CANTIDAD <> 11\"\norder -INV:DESCRIP1"),
+              "1,000 10 Cement []\n2,000 12 Bloque [Constr]");
+    EXPECT_EQ(printed(20, "filter \"MATCH(INV:DESCRIP1, 'var*', 17)\""), "1,000 21 Varill [Constr]")
+        << "nothing is left of the run before";
+    EXPECT_THROW(printed(30, "filter \"SQL 1 = 1\""), print::Trouble);
+}
+
+}  // namespace
