@@ -18,6 +18,14 @@ Session& main() {
     return session;
 }
 
+/** Not those that the present thread happens to use: they may end before the session does. */
+Stores& storesOfTheProcess() {
+    Stores* const mine = useStores(nullptr);
+    Stores& shared = stores();
+    useStores(mine);
+    return shared;
+}
+
 /** The threads of reports. */
 struct Beside {
     std::mutex lock;
@@ -48,7 +56,7 @@ void work(Session& session, const std::function<void()>& run) {
 
 }  // namespace
 
-Session::Session() : stores(qv::stores()) {}
+Session::Session() : stores(storesOfTheProcess()) {}
 
 Session::Session(const Session& from)
     : user(from.user), stores(ownStores_), connect(from.connect), shared_(from.shared_) {
