@@ -42,7 +42,7 @@ TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
     glo->codproau = true;
     std::vector<std::thread> stations;
     for (int station = 0; station < 3; ++station)
-        stations.emplace_back([&] {
+        stations.emplace_back([&, station] {
             const auto own = database.open();
             qv::Stores mine;
             mine.business = own.get();

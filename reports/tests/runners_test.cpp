@@ -139,7 +139,11 @@ TEST_P(Runners, BadInputIsToldInPlainWordsAndNothingIsPrinted) {
 
 TEST_P(Runners, ThePrinterIsThatOfTheFormatElseThatOfTheKind) {
     struct Where final : print::Output {
-        bool ask(const print::Format&, print::Request& request) override { return asked = request, false; }
+        bool ask(const print::Format&, print::Request& request) override {
+            asked = request;
+            asked.output.reset();  // it would keep itself alive
+            return false;
+        }
         void end(const std::shared_ptr<const print::Pages>&, const print::Request&) override {}
         print::Request asked;
     };
