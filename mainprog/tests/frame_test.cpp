@@ -10,6 +10,7 @@
 #include "data/tables/open.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/users/rights.h"
+#include "data/users/tests/shop.h"
 #include "mainprog/frame.h"
 #include "mainprog/opening.h"
 #include "reports/library.h"
@@ -71,6 +72,7 @@ struct Frame : testing::Test {
         }
         CargarPermisosUsuario(sec);
     }
+    static void changeUsersBackAndForth();
 };
 
 }  // namespace
@@ -132,7 +134,7 @@ TEST_F(Frame, SaysWhoCanGiveModules) {
     qv::update(keeper);
 }
 
-TEST_F(Frame, EachUserGetsHisOwnAfterAChange) {
+void Frame::changeUsersBackAndForth() {
     only("MARTA", {&SecUsuML::accvlmulk, &SecUsuML::acccxc});
     only("PEDRO", {&SecUsuML::accvlmulk, &SecUsuML::solofac});
     play(Main_Velmondo, [](User& u) {
@@ -156,6 +158,17 @@ TEST_F(Frame, EachUserGetsHisOwnAfterAChange) {
         EXPECT_EQ(u.message(), "No seleccionó un nuevo usuario, el programa finalizará.");
         u.answer("Aceptar");
     });
+}
+
+TEST_F(Frame, EachUserGetsHisOwnAfterAChange) { changeUsersBackAndForth(); }
+
+TEST_F(Frame, EachUserGetsHisOwnOnAServerToo) {
+    const tests::Database server(qv::Dialect::mariadb);
+    const auto connection = server.open();
+    qv::Connection* const own = std::exchange(qv::Session::current().stores.business, connection.get());
+    openShopOn(*connection, {&QfMenRpt::description()});
+    changeUsersBackAndForth();
+    qv::Session::current().stores.business = own;
 }
 
 TEST_F(Frame, AboutGoesAtAnyClick) {
