@@ -3,6 +3,7 @@
 #include <QMouseEvent>
 #include <QWindow>
 
+#include <atomic>
 #include <thread>
 
 #include "runtime/windows/driver.h"
@@ -205,6 +206,17 @@ TEST(ScriptedUser, KnowsWhetherTheProgramWasStillThere) {
         for (int i = 0; i < 3; ++i) giveTurn();
     };
     for (int i = 0; i < 300; ++i) EXPECT_NO_THROW(play(asksNothing, [](User&) {}));
-    const auto endsUnasked = [] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); };
-    EXPECT_THROW(play(endsUnasked, [](User& u) { u.message(); }), std::runtime_error);
+
+    std::atomic<bool> begun = false, deaf = false;
+    const auto endsUnasked = [&] {
+        while (!begun) giveTurn();
+        deaf = true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    };
+    const auto asksTooLate = [&](User& u) {
+        begun = true;
+        while (!deaf) std::this_thread::yield();
+        u.message();  // an empty one would pass for "no message"
+    };
+    EXPECT_THROW(play(endsUnasked, asksTooLate), std::runtime_error);
 }
