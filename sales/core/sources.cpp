@@ -1,6 +1,7 @@
 #include "sales/core/sources.h"
 
 #include <algorithm>
+#include <set>
 
 #include "data/documents/documents.h"
 #include "data/tables/cpdocuml.h"
@@ -14,9 +15,14 @@ using Consume = SaleAnswers::Consume;
 
 namespace {
 
-/** As it is stored now, and as it stays until this save ends. */
-bool readLocked(DetMovML& source, std::int64_t rid) {
-    return rid && qv::rows::read(qv::connectionOf(source.table()), source, rid, true);
+/** As it is stored now, not as it was when this save began, and as it stays until this save ends. */
+bool readLocked(qv::Record& row, std::int64_t rid) {
+    return rid && qv::rows::read(qv::connectionOf(row.table()), row, rid, true);
+}
+
+bool lockHeader(CpdocuML& cpd, const std::string& control) {
+    cpd.control = control;
+    return qv::get(cpd) && readLocked(cpd, cpd.rid);
 }
 
 void removeDocument(std::string_view control) {
@@ -28,10 +34,21 @@ void removeDocument(std::string_view control) {
     if (qv::get(obs)) qv::remove(obs);
 }
 
-bool hasLines(std::string_view control) {
-    DetMovML det;
-    det.control = control;
-    return qv::first(det, DetMovML::keydet01, 1);
+/** A document goes with its last line, and is closed when all its lines are used up. */
+void closeIfUsedUp(const std::string& control) {
+    CpdocuML cpd;
+    if (!lockHeader(cpd, control)) return;
+    bool hasLines = false;
+    DetMovML seen, det;
+    seen.control = control;
+    for (bool more = qv::first(seen, DetMovML::keydet01, 1); more; more = qv::next(seen, DetMovML::keydet01, 1)) {
+        if (!readLocked(det, seen.rid)) continue;
+        if (!det.devuelta && !det.componente) return;
+        hasLines = true;
+    }
+    if (!hasLines) return removeDocument(control);
+    cpd.devuelta = true;
+    qv::update(cpd);
 }
 
 /** An ordered quantity that is sold is no longer promised. */
@@ -41,22 +58,6 @@ void release(const DetMovML& source, const Number& sold) {
     if (!qv::get(inv)) return;
     qv::adjust(inv, {{inv.canreservada, -std::min<Number>(sold, source.cantidad)}});
     if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
-}
-
-/** The line is used up when nothing of it is pending, and its document when all its lines are. */
-void settle(DetMovML& source, bool usedUp) {
-    source.devuelta = usedUp;
-    qv::update(source);
-    if (!usedUp) return;
-    DetMovML det;
-    det.control = source.control;
-    for (bool more = qv::first(det, DetMovML::keydet01, 1); more; more = qv::next(det, DetMovML::keydet01, 1))
-        if (!det.devuelta && !det.componente) return;
-    CpdocuML cpd;
-    cpd.control = source.control;
-    if (!qv::get(cpd) || cpd.devuelta) return;
-    cpd.devuelta = true;
-    qv::update(cpd);
 }
 
 [[noreturn]] void refuseReturn(const std::string& what, const DetMovML& det) {
@@ -78,7 +79,8 @@ void takeBack(DetMovML& source, const Line& line) {
         qv::update(des);
     }
     source.cantidaddev += line.det.cantidad;
-    settle(source, line.det.cantidad == pending);
+    source.devuelta = line.det.cantidad == pending;
+    qv::update(source);
 }
 
 /** Only an invoice consumes a delivery note, and a return nothing but its invoice. */
@@ -102,7 +104,10 @@ Sources::Sources(const std::vector<const Line*>& lines, const KindOfSale& kind, 
         DetMovML source;
         source.fechora = line->det.fhimportar;
         source.codpro = line->det.codpro;
-        if (qv::get(source, DetMovML::keydet05)) copy.rid = source.rid;
+        if (qv::get(source, DetMovML::keydet05)) {
+            copy.rid = source.rid;
+            copy.document = source.control.str();
+        }
         copies_.push_back(copy);
     }
     std::ranges::sort(copies_, {}, &Copy::rid);  // two tills take the same rows in the same order
@@ -114,16 +119,24 @@ Consume Sources::choice(Source kind) const {
     return any ? decided : Consume::keep;
 }
 
-void Sources::consume() const {
-    std::vector<std::string> touched;
-    for (const Copy& copy : copies_) take(copy, touched);
-    for (const std::string& control : touched)
-        if (!hasLines(control)) removeDocument(control);
+bool Sources::kept(const Copy& copy) const {
+    return (copy.kind == Source::order && answers_.orders != Consume::consume) ||
+           (copy.kind == Source::quote && answers_.quotes != Consume::consume);
 }
 
-void Sources::take(const Copy& copy, std::vector<std::string>& touched) const {
-    if (copy.kind == Source::order && answers_.orders != Consume::consume) return;
-    if (copy.kind == Source::quote && answers_.quotes != Consume::consume) return;
+/** Tills that take different lines of one document take turns at its header, so that the last one sees it empty. */
+void Sources::consume() const {
+    std::set<std::string> documents;
+    for (const Copy& copy : copies_)
+        if (copy.rid && !kept(copy)) documents.insert(copy.document);
+    CpdocuML header;
+    for (const std::string& control : documents) lockHeader(header, control);
+    for (const Copy& copy : copies_)
+        if (!kept(copy)) take(copy);
+    for (const std::string& control : documents) closeIfUsedUp(control);
+}
+
+void Sources::take(const Copy& copy) const {
     const DetMovML& det = copy.line->det;
     DetMovML source;
     if (!readLocked(source, copy.rid)) {
@@ -140,7 +153,6 @@ void Sources::take(const Copy& copy, std::vector<std::string>& touched) const {
         source.cantidad -= det.cantidad;
         return qv::update(source);
     }
-    touched.push_back(source.control.str());
     qv::remove(source);  // with its serials and its description
 }
 
@@ -149,5 +161,6 @@ void Sources::invoiceNote(DetMovML& source, const DetMovML& det) const {
     if ((source.devuelta || det.cantidad > pending) && det.cantidad && !answers_.usedUp)
         throw UsedUp{det.nrosnedet.str()};
     source.cantidadfac += det.cantidad;
-    settle(source, det.cantidad >= pending);
+    source.devuelta = det.cantidad >= pending;
+    qv::update(source);
 }

@@ -30,10 +30,12 @@ class Sources {
     struct Copy {
         const Line* line;
         Source kind;
-        std::int64_t rid = 0;  // 0: the source is gone
+        std::int64_t rid = 0;       // 0: the source is gone
+        std::string document = {};  // its key
     };
     SaleAnswers::Consume choice(Source kind) const;
-    void take(const Copy& copy, std::vector<std::string>& touched) const;
+    bool kept(const Copy& copy) const;
+    void take(const Copy& copy) const;
     void invoiceNote(DetMovML& source, const DetMovML& det) const;
 
     std::vector<Copy> copies_;

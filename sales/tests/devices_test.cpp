@@ -14,7 +14,6 @@ class Devices : public Till {
   protected:
     void SetUp() override {
         tests::onlyOnLinux("the stand-ins are scripts for the shell");
-        if (IsSkipped()) return;
         std::ofstream station(host::programFolder() / "Quorvis.ini", std::ios::app);
         station << "[Programas]\n";
         for (const char* name : {"Vistrel", "Loketa", "VlmCalcBC"}) {

@@ -5,8 +5,10 @@
 #include <set>
 #include <thread>
 
+#include "data/company/numbers.h"
 #include "data/tables/cajam.h"
 #include "data/tables/hispro.h"
+#include "sales/core/copy.h"
 #include "sales/core/tests/shop.h"
 #include "tests/system/system.h"
 
@@ -20,14 +22,46 @@ class Tills : public Shop {
         for (const char* code : products) add(product(code, 10, 1000));
     }
 
-    /** A till of its own that sells popular products in any order. */
-    static void sell(const tests::Database& database, int sales) {
-        const std::unique_ptr<qv::Connection> business = database.open(), own = qv::openFile(":memory:");
+    /** The connections of a till in a process of its own. */
+    struct Station {
+        explicit Station(const tests::Database& database) : business(database.open()) {
+            stores.business = business.get();
+            stores.station = own.get();
+            qv::useStores(&stores);
+            createTables(*own, qv::Place::station);
+        }
+        ~Station() { qv::useStores(nullptr); }
+        const std::unique_ptr<qv::Connection> business, own = qv::openFile(":memory:");
         qv::Stores stores;
-        stores.business = business.get();
-        stores.station = own.get();
-        qv::useStores(&stores);
-        createTables(*own, qv::Place::station);
+    };
+
+    /** Four tills prepare an invoice each and save it at the same moment. Answers how many were saved. */
+    int race(const std::function<void(Draft&, int till)>& prepare) {
+        constexpr int count = 4;
+        const tests::Folder ready;
+        const int before = comingNumber(&ParameML::nroinifac);
+        std::deque<tests::Child> tills;
+        for (int i = 0; i < count; ++i)
+            tills.emplace_back([&] {
+                const Station station(database);
+                Draft draft(SaleKind::invoice, rules());
+                prepare(draft, i);
+                std::filesystem::create_directory(ready.path / std::to_string(i));
+                for (int tries = 0; tries < 20000; ++tries) {
+                    if (std::distance(std::filesystem::directory_iterator(ready.path), {}) == count) break;
+                    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                }
+                const SavedSale sale = saveSale(draft, {.orders = SaleAnswers::Consume::consume});
+                const std::string told = sale.refused + sale.question;
+                if (!sale && !told.starts_with("Otra estación")) throw std::runtime_error(told);
+            });
+        for (tests::Child& till : tills) EXPECT_TRUE(till.finishes());
+        return comingNumber(&ParameML::nroinifac) - before;
+    }
+
+    /** A till that sells popular products in any order. */
+    static void sell(const tests::Database& database, int sales) {
+        const Station station(database);
         std::mt19937 any(std::random_device{}());
         Draft draft(SaleKind::invoice, rules());
         while (sales-- > 0) {
@@ -38,7 +72,6 @@ class Tills : public Shop {
             Payment payment(draft);
             if (const SavedSale sale = saveSale(draft); !sale) throw std::runtime_error(sale.refused);
         }
-        qv::useStores(nullptr);
     }
 
     /** Counter = documents, stock moved = lines sold, and everybody's sums agree. */
@@ -100,6 +133,68 @@ TEST_P(Tills, SellTheSameGoodsAtOnceAndLeaveWholeDocumentsWhenKilled) {
     }
     for (tests::Child& till : tills) EXPECT_TRUE(till.finishes());
     EXPECT_GE(expectWholeDocuments(), 36);
+}
+
+TEST_P(Tills, OnlyOneOfThemSellsADocumentThatAllHaveTakenUp) {
+    const std::pair<SaleKind, Source> sources[] = {{SaleKind::held, Source::held},
+                                                   {SaleKind::deliveryNote, Source::deliveryNote},
+                                                   {SaleKind::order, Source::order}};
+    for (int left = 1000; const auto& [kind, source] : sources) {
+        SCOPED_TRACE(kindOf(kind).tiptran);
+        Draft first(kind == SaleKind::held ? SaleKind::invoice : kind, rules());
+        welcome(first);
+        for (const char* code : {"B", "A"}) first.put(typed(first, code, 2));
+        CpdocuML cpd;
+        cpd.control = (kind == SaleKind::held ? holdSale(first) : saveSale(first)).control;
+        ASSERT_TRUE(qv::get(cpd));
+        EXPECT_EQ(race([&, source = source](Draft& draft, int) {
+                      copyDocument(draft, cpd, source, false);
+                      Payment payment(draft);
+                  }),
+                  1);
+        EXPECT_EQ(Number(stored("A").existencia), left -= 2);
+        EXPECT_EQ(Number(stored("A").canreservada), 0);
+    }
+}
+
+TEST_P(Tills, ADocumentEndsWhenEachOfThemSellsOneOfItsLines) {
+    for (const auto& [kind, source] :
+         {std::pair(SaleKind::deliveryNote, Source::deliveryNote), std::pair(SaleKind::order, Source::order)}) {
+        Draft first(kind, rules());
+        welcome(first);
+        for (const char* code : {"A", "B", "C", "D"}) first.put(typed(first, code, 1));
+        CpdocuML cpd;
+        cpd.control = saveSale(first).control;
+        ASSERT_TRUE(qv::get(cpd));
+        const auto oneLine = [&, source = source](Draft& draft, int till) {
+            copyDocument(draft, cpd, source, false);
+            for (const Line& line : std::vector(draft.lines()))
+                if (line.det.codpro != products[till]) draft.remove(line.det.fechora.str());
+            Payment payment(draft);
+        };
+        EXPECT_EQ(race(oneLine), 4);
+        EXPECT_TRUE(!qv::get(cpd) || cpd.devuelta) << cpd.tiptran.str() << " is still offered";
+    }
+}
+
+TEST_P(Tills, TogetherTheyUseNoMoreThanTheCustomersAdvances) {
+    CpdocuML note;
+    note.control = "ANTICIPO", note.tipreg = 1, note.codigo = "C1", note.tiptran = "N/CxP/A";
+    note.montotot = note.montosal = 25;
+    qv::insert(note);
+    ProCliML pro;
+    pro.tipreg = 1, pro.codigo = "C1";
+    ASSERT_TRUE(qv::get(pro));
+    qv::adjust(pro, {{pro.anticipos, 25}});
+    EXPECT_EQ(race([](Draft& draft, int) {
+                  welcome(draft);
+                  draft.put(typed(draft, "A", 1));
+                  Payment payment(draft);
+                  std::swap(draft.cpd.montopa, draft.cpd.montoefe);
+              }),
+              2);
+    ASSERT_TRUE(qv::reread(pro) && qv::reread(note));
+    EXPECT_EQ(pro.anticipos.text() + " " + note.montosal.text(), "1.80 1.80");
 }
 
 ON_BOTH_DATABASES(Tills);

@@ -1,3 +1,4 @@
+#include <random>
 #include <regex>
 
 #include "addons/request/request.h"
@@ -38,6 +39,27 @@ TEST_P(Receipts, TotalOfTheReceiptIsThatOfTheDocument) {
         EXPECT_EQ(cpd.com_fiscal, receipt.number);
         EXPECT_EQ(cpd.modeloimp, "255");
         EXPECT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +" + cpd.montotot.text() + "\n"))) << paper();
+    }
+}
+
+TEST_P(Receipts, OddPricesQuantitiesAndDiscountsAddUpAlikeInThePrinter) {
+    std::mt19937 any(8);
+    const auto upTo = [&](unsigned most, int parts) { return qv::Number(1 + static_cast<int>(any() % most)) / parts; };
+    constexpr int rates[] = {16, 8, 31, 0}, products = 12;
+    for (int i = 0; i < products; ++i) add(product("R" + std::to_string(i), upTo(99999, 100), 0, rates[i % 4]));
+    for (int sale = 0; sale < 20; ++sale) {
+        Draft draft(SaleKind::invoice, rules());
+        welcome(draft);
+        for (unsigned lines = 1 + any() % 5; lines--;) {
+            const std::string code = "R" + std::to_string(any() % products);
+            draft.put(typed(draft, code, upTo(9999, 1000), (upTo(3000, 100).plain() + "%").c_str()));
+        }
+        const std::string control = pay(draft, 99999, (upTo(5000, 100).plain() + "%").c_str());
+        std::filesystem::remove(file("ImpresoraSimulada.txt"));
+        ASSERT_TRUE(issue(control));
+        ASSERT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +" + headerOf(control).montotot.text() + "\n")))
+            << headerOf(control).montotot.text() << " is not the total of\n"
+            << paper();
     }
 }
 
