@@ -21,6 +21,5 @@ std::optional<TypedProduct> productTyped(const std::string& typed, bool byRefere
 
 /** Its description begins with "?": description and price are typed on each line. */
 bool isFree(const InventML& inv);
-/** What the company calls price 1, 2 or 3. */
 /** The quantity on all orders of a kind: "PEDxCLI" of customers, "PED" to suppliers. */
 qv::Number ordered(const InventML& inv, const char* tiptran);
