@@ -30,7 +30,7 @@ HFONT newFont(Face face, int height) {
         int weight;
     } faces[] = {{L"Quorvis", FW_NORMAL},
                  {L"Quorvis Medium", FW_MEDIUM},
-                 {L"Quorvis SemiBold", FW_SEMIBOLD},
+                 {L"Quorvis Semi Bold", FW_SEMIBOLD},
                  {L"Quorvis", FW_BOLD},
                  {L"Quorvis", FW_NORMAL}};
     [[maybe_unused]] static const DWORD known = [] {

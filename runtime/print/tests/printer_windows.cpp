@@ -74,6 +74,13 @@ TEST_F(Printer, GetsTheChosenPagesAsLetters) {
     EXPECT_EQ(count("%%Orientation: Landscape"), 0);
 }
 
+TEST_F(Printer, GetsOurOwnLettersInEachFace) {
+    std::string page = "page letter\nband detail 200\ntext 0 0 40 8 \"a\"";
+    for (const char* face : {"medium", "semibold", "italic"}) page += "\ntext 0 0 40 8 \"a\" " + std::string(face);
+    EXPECT_EQ(print(page, {0}, {"Letras", name}), "");
+    EXPECT_EQ(count("/FontName /Quorvis-"), 5);
+}
+
 TEST_F(Printer, TakesThePaperThatThePagesNeed) {
     EXPECT_EQ(print("page size=279x216 margin=0\nband detail 200", {0}, {"Ancho", name}), "");
     EXPECT_EQ(count("%%Orientation: Landscape"), 1);
