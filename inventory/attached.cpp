@@ -62,7 +62,8 @@ void AttachedPages::attributes() {
     w_.text("Descripción:", inv_.descrip1);
     for (qv::Variable line : {qv::Variable(inv_.descrip2), qv::Variable(inv_.descrip3)})
         w_.text("", line).showIf([line] { return !line.empty(); });
-    values_ = &w_.list(pca_, with_.attributes.rows).rows(8).empty("«Aplicar» trae los atributos de su " + levelName(1));
+    values_ =
+        &w_.list(pca_, with_.attributes.rows).rows(8).empty("«Aplicar» trae los atributos de su " + categoryCaption(1));
     values_->view().join(atr_, {{atr_.id, pca_.id}});
     values_->column("Código", pca_.id, "n06b").column("Etiqueta", atr_.etiqueta).column("Valor", pca_.valor, "s60");
     auto& change = w_.button("&Modificar", [this] {
@@ -74,11 +75,11 @@ void AttachedPages::attributes() {
     change.icon("pencil").enableIf([this] { return values_->any(); }).hidden(views_);
     values_->accepted([this, &change] { w_.post(change); });
     auto& applying = w_.button("A&plicar", [this] { apply(); }).icon("list-plus").beside().hidden(views_);
-    applying.tip("Trae los atributos definidos para su " + levelName(1));
+    applying.tip("Trae los atributos definidos para su " + categoryCaption(1));
 }
 
 void AttachedPages::apply() {
-    if (ask("Esta Ud. Seguro de aplicar los atributos definidos para " + levelName(1), true))
+    if (ask("Esta Ud. Seguro de aplicar los atributos definidos para " + categoryCaption(1), true))
         with_.addAttributes(inv_.codpro, inv_.codigo);
     values_->reload();
     w_.focus(*values_);

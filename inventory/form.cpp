@@ -241,17 +241,17 @@ void GoodsForm::identity() {
 
 void GoodsForm::categories() {
     const bool keeps = kind_.keepsCategories;
-    level1_ = &w_.entry(levelName(1) + ":", inv_.codigo).lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
-    level1_->needed("No ha indicado el código de " + levelName(1));
+    level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
+    level1_->needed("No ha indicado el código de " + categoryCaption(1));
     level1_->accepted(whenTyped(w_, [this] { inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = ""; }));
-    level2_ = &w_.entry(levelName(2) + ":", inv_.grupoinv).lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
-    auto& level3 = w_.entry(levelName(3) + ":", inv_.lineainv).lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
+    level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv).lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
+    auto& level3 = w_.entry(categoryCaption(3) + ":", inv_.lineainv).lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
     level3.selected([this] { categoriesMissing(); });
 }
 
 /** The second level is asked for on the way, but a row is stored without it. */
 bool GoodsForm::categoriesMissing() {
-    return !w_.back() && demands(inv_.grupoinv.empty(), *level2_, "No ha indicado el código de " + levelName(2));
+    return !w_.back() && demands(inv_.grupoinv.empty(), *level2_, "No ha indicado el código de " + categoryCaption(2));
 }
 
 bool GoodsForm::demands(bool missing, Control& field, const std::string& words) {

@@ -50,7 +50,7 @@ void Precios_Brw() {
     Chosen chosen{};
     ProductBrowse w("Cambio manual de precio", inv);
     w.arrowsMove();
-    auto& field = w.entry(levelName(1) + ":", category).lookup(dep, SelecDepartamentos);
+    auto& field = w.entry(categoryCaption(1) + ":", category).lookup(dep, SelecDepartamentos);
     const std::vector<By> by{By::code, By::name, By::reference};
     auto& order = w.orders(by, "Ordenado por :").accepted([&] { w.reorder(); });
     w.band();

@@ -140,7 +140,7 @@ std::string AdvancedSearch::run(const char* name) {
     List& criteria = w.list(criterion, shown_);
     criteria.column("Atributos", criterion.label);
     criteria.column("Argumento de búsqueda", criterion.pattern, "s40").inPlace();
-    criteria.column(levelName(1), criterion.categoryName, "s20").column("ID", criterion.id, "n06b");
+    criteria.column(categoryCaption(1), criterion.categoryName, "s20").column("ID", criterion.id, "n06b");
     criteria.rows(6).empty("No hay atributos para buscar");
     cellKeys(criteria, {.enter = CellKey::stores, .tab = CellKey::stores});
     w.text("[TAB] para salir de las listas.").tone(Tone::muted);

@@ -22,7 +22,7 @@ std::string priceName(int scale) {
     return name.empty() ? "Precio " + std::to_string(scale) : name;
 }
 
-std::string levelName(int level) {
+std::string categoryCaption(int level) {
     const std::string name = level == 1 ? dct->nomcat1 : level == 2 ? dct->nomcat2 : dct->nomcat3;
     return name.empty() ? "Categoría " + std::to_string(level) : name;
 }

@@ -31,4 +31,4 @@ inline bool hasPrices(const InventML& inv) { return inv.codigo != "9999"; }
 
 /** As the company calls a price or a level of categories, both numbered from 1 on. */
 std::string priceName(int scale);
-std::string levelName(int level);
+std::string categoryCaption(int level);

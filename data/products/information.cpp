@@ -55,9 +55,9 @@ void general(Window& w, Product& p) {
     w.column(5);
     w.image(inv.foto).size(0, 110).hidden(inv.foto.empty());
     w.group();
-    w.text(levelName(1) + ":", p.category).size(240);
-    w.text(levelName(2) + ":", inv.grupoinv);
-    w.text(levelName(3) + ":", inv.lineainv);
+    w.text(categoryCaption(1) + ":", p.category).size(240);
+    w.text(categoryCaption(2) + ":", inv.grupoinv);
+    w.text(categoryCaption(3) + ":", inv.lineainv);
     w.text("Referencia:", inv.codref);
     w.text("Código fabricante:", inv.codfabricante);
     w.text("Unidad Empaque:", inv.unidad).size(50);

@@ -234,9 +234,9 @@ void ProductList::panel() {
     w_.group("Información de Producto o Servicio");
     w_.text("").size(120, 72).wide().captionFrom([this] { return literal(wholeName(inv_)); });
     w_.image(inv_.foto).size(84, 72).beside();
-    w_.text(levelName(1) + ":", dep_.nombre, "s40");
-    w_.text(levelName(2) + ":", inv_.grupoinv);
-    w_.text(levelName(3) + ":", inv_.lineainv);
+    w_.text(categoryCaption(1) + ":", dep_.nombre, "s40");
+    w_.text(categoryCaption(2) + ":", inv_.grupoinv);
+    w_.text(categoryCaption(3) + ":", inv_.lineainv);
     w_.group();
     for (int i = 0; i < 3; ++i) {
         w_.text(priceName(i + 1) + ":", inv_.*priceFields[i], "n-15.2").size(84);
