@@ -47,6 +47,7 @@ class Layout {
 
     Box top{Box::area};
     bool openPageAlone = false;  // counts for the height, while it is arranged: a short one scrolls for no other
+    bool shortLists = false;     // and lists ask for a few rows only, where that spares the window from scrolling
     bool tools = false;          // of a full window: its first band stands beside the title, close together
 
   private:

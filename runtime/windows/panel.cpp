@@ -335,6 +335,8 @@ void Panel::arrangeAll() {
     if (state_.icon != Icon::none) inner.setLeft(inner.left() + iconWidth);
     const bool tooHigh = heightFor(state_.layout->top, inner.width()) > inner.height();
     const QScopedValueRollback meanwhile(state_.layout->openPageAlone, tooHigh);
+    const QScopedValueRollback shortened(state_.layout->shortLists, tooHigh);
+    if (tooHigh) state_.layout->shortLists = heightFor(state_.layout->top, inner.width()) <= inner.height();
     const int height = heightFor(state_.layout->top, inner.width());
     if (state_.icon != Icon::none && height < iconHeight) inner.setTop(inner.top() + (iconHeight - height) / 2);
     const bool scrolls = height > inner.height();

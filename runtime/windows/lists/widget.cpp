@@ -7,12 +7,14 @@
 #include <QToolTip>
 
 #include "runtime/values/fits.h"
+#include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
 namespace ui {
 namespace {
 
+constexpr int fewRows = 5;
 constexpr int least = 40, widest = 420;  // pixels of a column, unless the user drags it
 
 QString text(const std::string& utf8) { return QString::fromStdString(utf8); }
@@ -155,7 +157,8 @@ int ListWidget::borderAt(const QPoint& point) const {
 QSize ListWidget::wished() const {
     int width = look::scrollWidth + 2 + markWidth();
     for (const auto& column : list_.columns) width += natural(column);
-    const int rows = control.rows ? control.rows : 5;
+    const int asked = control.rows ? control.rows : fewRows;
+    const int rows = control.window.layout->shortLists ? std::min(asked, fewRows) : asked;
     return {width, look::headerHeight + rows * rowHeight() + 2};
 }
 
