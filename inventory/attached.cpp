@@ -19,26 +19,30 @@ template <class Row>
 struct Edits {
     Window& w;
     List& rows;
-    Attached<Row>& of;
+    Attached<Row>& attached;
     Hook<bool(Request, Row&)> form;
 
-    Row& at() { return of.rows[static_cast<std::size_t>(rows.row())]; }
-    void shown() { rows.reload(), w.focus(rows); }
-    void add(Row next) {
-        if (!form(Request::Insert, next)) return shown();
-        of.rows.push_back(next);
-        shown();
-        for (int row = static_cast<int>(of.rows.size()); row-- > 0 && rows.row() + 1 != std::ssize(of.rows);)
-            rows.go(row);  // wherever the order has put it
+    Row& highlighted() { return attached.rows[static_cast<std::size_t>(rows.row())]; }
+    void backToList() {
+        rows.reload();
+        w.focus(rows);
+    }
+    void add() {
+        Row added;
+        if (!form(Request::Insert, added)) return backToList();
+        attached.rows.push_back(added);
+        backToList();
+        const int last = static_cast<int>(attached.rows.size()) - 1;
+        for (int line = last; line >= 0 && rows.row() != last; --line) rows.go(line);  // wherever the order has put it
     }
     void change() {
-        Row edited = at();
-        if (form(Request::Change, edited)) at() = edited;
-        shown();
+        Row edited = highlighted();
+        if (form(Request::Change, edited)) highlighted() = edited;
+        backToList();
     }
     void remove() {
-        if (ask("¿Desea borrar este registro?")) of.rows.erase(of.rows.begin() + rows.row());
-        shown();
+        if (ask("¿Desea borrar este registro?")) attached.rows.erase(attached.rows.begin() + rows.row());
+        backToList();
     }
 };
 
@@ -66,14 +70,16 @@ void AttachedPages::attributes() {
         &w_.list(pca_, with_.attributes.rows).rows(8).empty("«Aplicar» trae los atributos de su " + categoryCaption(1));
     values_->view().join(atr_, {{atr_.id, pca_.id}});
     values_->column("Código", pca_.id, "n06b").column("Etiqueta", atr_.etiqueta).column("Valor", pca_.valor, "s60");
-    auto& change = w_.button("&Modificar", [this] {
-        Edits<AtributosxProducto>{
-            w_, *values_, with_.attributes,
-            [](Request request, AtributosxProducto& pca) { return UpdateAtributosxProducto(request, pca, false); }}
-            .change();
-    });
-    change.icon("pencil").enableIf([this] { return values_->any(); }).hidden(views_);
-    values_->accepted([this, &change] { w_.post(change); });
+    const auto form = [](Request request, AtributosxProducto& pca) {
+        return UpdateAtributosxProducto(request, pca, false);
+    };
+    const auto edits = [this, form] { return Edits<AtributosxProducto>{w_, *values_, with_.attributes, form}; };
+    buttons(
+        *values_, [edits] { edits().add(); }, [edits] { edits().change(); },
+        [this, form] {
+            form(Request::Delete, pca_);
+            w_.focus(*values_);
+        });
     auto& applying = w_.button("A&plicar", [this] { apply(); }).icon("list-plus").beside().hidden(views_);
     applying.tip("Trae los atributos definidos para su " + categoryCaption(1));
 }
@@ -91,14 +97,20 @@ void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& 
     w_.tab(tab);
     List& rows = w_.list(row, of.rows).rows(12);
     rows.view().join(named, {{named.codpro, row.*other}});
+    rows.empty("«Agregar» pone el primero");
     rows.column(heading, row.*other).column("Descripción", named.descrip1);
     const auto edits = [this, &rows, &of, update] {
         return Edits<Row>{w_, rows, of,
                           [this, update](Request request, Row& edited) { return update(request, edited, inv_); }};
     };
-    auto& add = w_.button("A&gregar", [edits] { edits().add({}); });
-    auto& change = w_.button("&Modificar", [edits] { edits().change(); });
-    auto& remove = w_.button("&Borrar", [edits] { edits().remove(); });
+    buttons(
+        rows, [edits] { edits().add(); }, [edits] { edits().change(); }, [edits] { edits().remove(); });
+}
+
+void AttachedPages::buttons(List& rows, Hook<void()> adds, Hook<void()> changes, Hook<void()> removes) {
+    auto& add = w_.button("A&gregar", std::move(adds));  // "&Aceptar" has the letter
+    auto& change = w_.button("&Modificar", std::move(changes));
+    auto& remove = w_.button("&Borrar", std::move(removes));
     add.icon("plus").hidden(views_);
     change.icon("pencil").beside().hidden(views_);
     remove.icon("trash-2").beside().hidden(views_);
@@ -114,7 +126,7 @@ std::string partRefused(const InventML& kit, const std::string& part) {
     if (part.empty()) return "No ha indicado el codigo del producto.";
     const InventML inv = productCoded(part);
     if (!inv.rid) return "El producto seleccionado no existe.";
-    if (inv.procompuesto || inv.codpro == kit.codpro) return "El producto seleccionado es compuesto.";
+    if (inv.procompuesto || inv.rid == kit.rid) return "El producto seleccionado es compuesto.";
     return inv.descrip1.str().starts_with('?') ? "El producto seleccionado es generico." : "";
 }
 
@@ -137,9 +149,23 @@ bool UpdateProPro(Request request, ProPro& rpp, const InventML& kit, const std::
     quantity.selected([&] {
         if (!w.back() && adding) refused();
     });
-    w.save("&Aceptar", [&] { return rpp.tipinv = inv.tipinv, !refused(); });
+    w.save("&Aceptar", [&] {
+        rpp.tipinv = inv.tipinv;
+        return !refused();
+    });
     w.cancel("&Salir");
     return w.run();
+}
+
+void showSums(Window& w, KitSums& sums) {
+    w.band();
+    w.group("Costos");
+    w.text("Anterior:", sums.costoant, "n-15.2");
+    w.text("Promedio:", sums.costopro, "n-15.2");
+    w.text("Actual:", sums.costoact, "n-15.2");
+    w.column();
+    w.group("Precios");
+    for (int i = 0; i < 3; ++i) w.text(priceName(i + 1) + ":", sums.precio[i], "n-15.2");
 }
 
 }  // namespace
@@ -163,20 +189,17 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
         name = inv.rid ? inv.descrip1.str() : "Producto Desconocido";
         for (int i = 0; i < 3; ++i) price[i] = inv.rid ? priceOf(inv, i + 1) * rpp.cantidad : qv::Number();
     });
-    w.band();
-    w.group("Costos");
-    w.text("Anterior:", sums.costoant, "n-15.2");
-    w.text("Promedio:", sums.costopro, "n-15.2");
-    w.text("Actual:", sums.costoact, "n-15.2");
-    w.column();
-    w.group("Precios");
-    for (int i = 0; i < 3; ++i) w.text(priceName(i + 1) + ":", sums.precio[i], "n-15.2");
+    showSums(w, sums);
     Edits<ProPro> edits{w, rows, parts,
                         [&](Request wanted, ProPro& part) { return UpdateProPro(wanted, part, kit, parts.rows); }};
     const auto command = [&](Label caption, Label icon, auto work) -> Control& {
-        return w.command(caption, [&, work] { work(), sums = sumsOf(parts.rows); }).icon(icon).hidden(views);
+        const auto pressed = [&, work] {
+            work();
+            sums = sumsOf(parts.rows);
+        };
+        return w.command(caption, pressed).icon(icon).hidden(views);
     };
-    auto& add = command("&Agregar", "plus", [&] { edits.add({}); });
+    auto& add = command("&Agregar", "plus", [&] { edits.add(); });
     auto& change = command("&Modificar", "pencil", [&] { edits.change(); });
     auto& remove = command("&Borrar", "trash-2", [&] { edits.remove(); });
     maintain(rows, add, change, remove);

@@ -14,7 +14,6 @@
 #include "data/tables/departml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/grupos.h"
-#include "data/tables/inventim.h"
 #include "data/tables/lineas.h"
 #include "inventory/attached.h"
 #include "inventory/goods.h"
@@ -72,6 +71,9 @@ class GoodsForm {
     bool run();
 
   private:
+    enum class Step { level2, level3, code, name, details, saving };  // how far the user has come
+
+    // What is shown, in its order
     void begin();
     void ownCategories();
     void general();
@@ -91,11 +93,14 @@ class GoodsForm {
     void taxes();
     void provider();
     void commands();
-
     void keys();
+    Control& detail(Control& field);
 
+    // What the user does
+    bool mayClose();
+    void previewCode();
     bool demands(bool missing, Control& field, const std::string& words);
-    bool categoriesMissing();
+    bool lacksBefore(Step step);
     bool limitsWrong();
     void codeTyped();
     void nameReached();
@@ -103,13 +108,18 @@ class GoodsForm {
     void natureTicked();
     template <class Work>
     auto costTyped(Work work);
+    void editParts();
+
+    // Saving
     void tidy();
     void check();
-    bool rateKnown();
+    bool scalesWrong();
+    bool rateWrong();
+    bool commissionWrong();
+    void clearCommission();
     void warn() const;
     bool save();
     void merge();
-    void parts();
     void updateKitOf();
     bool isKit() const { return inv_.procompuesto; }
     bool paged() const { return kind_.stock || kind_.attached; }
@@ -120,8 +130,8 @@ class GoodsForm {
     InventML& inv_;
     Form w_;
     const std::array<qv::Number, 3> rates_ = vatRates();
-    const bool itself_;  // gets its code by itself
-    InventML shown_;     // as it was when the user began
+    bool autoCoded_ = false;  // gets its code by itself
+    InventML shown_;          // as it was when the user began
     Belongings with_;
     DepartML dep_;
     Grupos gru_;
@@ -129,7 +139,6 @@ class GoodsForm {
     std::unique_ptr<Prices> prices_;
     std::unique_ptr<AttachedPages> pages_;
     qv::Decimal<3, 17> total_;
-    qv::Text<15> coming_;
     std::string automatic_ = "Asignación Automática del Código";
 
     Control *level1_ = nullptr, *level2_ = nullptr, *code_ = nullptr, *name_ = nullptr, *rate_ = nullptr;
@@ -142,8 +151,9 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
       request_(request),
       adding_(request == Request::Insert),
       inv_(inv),
-      w_(kind.title, request, inv, kind.name),
-      itself_([&] { return inv.tipinv = kind.service, codesItself(inv); }()) {
+      w_(kind.title, request, inv, kind.name) {
+    inv.tipinv = kind.service;
+    autoCoded_ = codesItself(inv);
     const std::string one = kind.one;
     w_.titles("Incluyendo " + one, "Modificando " + one, "Consultando " + one);
     begin();
@@ -159,19 +169,23 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
 void GoodsForm::begin() {
     if (adding_) {
         inv_.imppor = qv::Number(glo->imppor);
-        inv_.imppor2 = qv::Number(dct->imppor2), inv_.imppor3 = qv::Number(dct->imppor3);
-        inv_.unidad = "UND", inv_.cantempaque = 1;
+        inv_.imppor2 = qv::Number(dct->imppor2);
+        inv_.imppor3 = qv::Number(dct->imppor3);
+        inv_.unidad = "UND";
+        inv_.cantempaque = 1;
         ownCategories();
+        previewCode();
     } else {
         with_.load(inv_.codpro);
     }
     if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
-    shown_ = inv_;
+    if (isKit()) inv_.usaserial = inv_.garantia = false;
     prices_ = std::make_unique<Prices>(inv_);
-    InventIm imp;
-    imp.codpro = inv_.codpro;
-    if (adding_ || !inv_.tippro || !qv::get(imp)) return;
-    prices_->reference[0] = imp.precio1, prices_->reference[1] = imp.precio2, prices_->reference[2] = imp.precio3;
+    shown_ = inv_;
+    if (!inv_.tippro) return;
+    prices_->reference[0] = with_.references.precio1;
+    prices_->reference[1] = with_.references.precio2;
+    prices_->reference[2] = with_.references.precio3;
 }
 
 void GoodsForm::ownCategories() {
@@ -190,21 +204,25 @@ void GoodsForm::ownCategories() {
 void GoodsForm::general() {
     if (paged()) w_.tab("&1) Datos Generales");
     w_.dense();
-    w_.column(8);
+    w_.column(15);
     identity();
     if (kind_.made) nature();
-    w_.column(12);
+    w_.column(19);
     kind_.oneCost ? serviceCost() : costs();
     priceRows();
     if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");
     if (kind_.scales) scales();
     if (kind_.commission) commission();
     if (kind_.weighing) weighing();
-    if (!kind_.stock) taxes(), provider();
-    if (kind_.photo) w_.column(4), picture();
+    if (!kind_.stock) {  // there is no second page for them
+        taxes();
+        provider();
+    }
+    if (kind_.photo) picture();
 }
 
 void GoodsForm::picture() {
+    w_.column(7);
     photo(w_, inv_.foto, *code_,
           {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto"});
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
@@ -214,15 +232,30 @@ void GoodsForm::picture() {
     });
 }
 
-/** Going back ends the form only from its first page, so that no arrow drops what was typed. */
 void GoodsForm::keys() {
-    w_.closing([this] {
-        const bool leavesAttributes = pageOf(w_) == 3 && !adding_ && w_.key() == key::Esc;
-        if (!w_.back() || pageOf(w_) == 1 || leavesAttributes || request_ == Request::View) return true;
-        return w_.focus(*level1_), false;
-    });
-    code_->on(key::Esc, [this] { w_.focus(*code_); });
-    name_->on(key::Esc, [this] { adding_ ? w_.focus(itself_ ? *level1_ : *code_) : w_.close(); });
+    w_.closing([this] { return mayClose(); });
+    const auto backFromName = [this] {
+        if (adding_)
+            w_.focus(autoCoded_ ? *level1_ : *code_);
+        else
+            w_.close();
+    };
+    for (const int back : {key::Esc, key::Up, key::BackTab}) {
+        code_->on(back, [this] { w_.focus(*code_); });
+        name_->on(back, backFromName);
+    }
+}
+
+/** Going back ends the form only from its first page, and no arrow drops what was typed without a question. */
+bool GoodsForm::mayClose() {
+    if (request_ == Request::View) return true;
+    const bool leavesAttributes = pageOf(w_) == 3 && !adding_ && w_.key() == key::Esc;
+    if (w_.back() && pageOf(w_) > 1 && !leavesAttributes) {
+        w_.focus(*level1_);
+        return false;
+    }
+    const bool byArrow = w_.key() == key::Up || w_.key() == key::BackTab;
+    return !byArrow || sameRow(inv_, shown_) || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
 }
 
 // Identity
@@ -230,47 +263,79 @@ void GoodsForm::keys() {
 void GoodsForm::identity() {
     w_.group();
     categories();
-    code_ = &w_.entry("Código:", itself_ && adding_ ? qv::Variable(coming_) : qv::Variable(inv_.codpro), "s15");
-    if (itself_ && adding_)
-        code_->locked(), w_.text("", automatic_).tone(Tone::muted);
-    else
-        code_->needed("No ha indicado el código del " + std::string(kind_.one) + ".");
-    code_->selected([this] { categoriesMissing(); }).accepted([this] { codeTyped(); });
+    code_ = &w_.entry("Código:", inv_.codpro, "s15");
+    if (autoCoded_ && adding_) {
+        code_->locked();
+        w_.text("", automatic_).tone(Tone::muted);
+    } else {
+        code_->required();
+    }
+    code_->selected([this] { lacksBefore(Step::code); }).accepted([this] { codeTyped(); });
     texts();
 }
 
 void GoodsForm::categories() {
     const bool keeps = kind_.keepsCategories;
-    level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
-    level1_->needed("No ha indicado el código de " + categoryCaption(1));
-    level1_->accepted(whenTyped(w_, [this] { inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = ""; }));
-    level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv).lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
-    auto& level3 = w_.entry(categoryCaption(3) + ":", inv_.lineainv).lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
-    level3.selected([this] { categoriesMissing(); });
+    level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).required();
+    level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv);
+    auto& level3 = w_.entry(categoryCaption(3) + ":", inv_.lineainv);
+    level1_->lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
+    level2_->lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
+    level3.lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
+    level1_->accepted(whenTyped(w_, [this] {
+        inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = "";
+        previewCode();
+    }));
+    level2_->selected([this] { lacksBefore(Step::level2); });
+    level3.selected([this] { lacksBefore(Step::level3); });
 }
 
-/** The second level is asked for on the way, but a row is stored without it. */
-bool GoodsForm::categoriesMissing() {
-    return !w_.back() && demands(inv_.grupoinv.empty(), *level2_, "No ha indicado el código de " + categoryCaption(2));
+void GoodsForm::previewCode() {
+    if (adding_ && autoCoded_) inv_.codpro = comingCode(inv_);
+}
+
+/**
+ * Tells the first thing that is missing before this step, and goes there. The way back is free. The second level is asked
+ * for on the way, but a row is stored without it.
+ */
+bool GoodsForm::lacksBefore(Step step) {
+    if (w_.back() || request_ == Request::View) return false;
+    const std::string ofIt = " del " + std::string(kind_.one) + ".";
+    std::string noLevel1 = "No ha indicado el código de " + categoryCaption(1);
+    if (step == Step::name) noLevel1 = "No ha indicado la categoria " + categoryCaption(1);
+    if (step == Step::saving) noLevel1 = "No ha indicado el departamento" + ofIt;
+    const bool needsLevel2 = step >= Step::level3 && step <= Step::name;
+    return demands(inv_.codigo.empty(), *level1_, noLevel1) ||
+           demands(needsLevel2 && inv_.grupoinv.empty(), *level2_,
+                   "No ha indicado el código de " + categoryCaption(2)) ||
+           demands(step >= Step::name && !autoCoded_ && inv_.codpro.empty(), *code_,
+                   "No ha indicado el código" + ofIt) ||
+           demands(step > Step::name && inv_.descrip1.empty(), *name_, "No se ha indicado la descripción" + ofIt);
 }
 
 bool GoodsForm::demands(bool missing, Control& field, const std::string& words) {
-    if (missing) message(words), w_.focus(field);
-    return missing;
+    if (!missing) return false;
+    message(words);
+    w_.focus(field);
+    return true;
+}
+
+/** A field that is of no use until the row has its category, code and description. */
+Control& GoodsForm::detail(Control& field) {
+    return field.selected([this] { lacksBefore(Step::details); });
 }
 
 void GoodsForm::texts() {
-    name_ = &w_.entry("Descripción 1:", inv_.descrip1);
-    name_->needed("No se ha indicado la descripción del " + std::string(kind_.one) + ".");
+    name_ = &w_.entry("Descripción 1:", inv_.descrip1).required();
     name_->selected([this] { nameReached(); });
     name_->accepted([this] { nameTyped(); });
-    auto& second = w_.entry("Descripción 2:", inv_.descrip2);
-    auto& third = w_.entry("Descripción 3:", inv_.descrip3);
-    auto& reference = w_.entry("Referencia:", inv_.codref);
+    auto& second = detail(w_.entry("Descripción 2:", inv_.descrip2));
+    auto& third = detail(w_.entry("Descripción 3:", inv_.descrip3));
+    auto& reference = detail(w_.entry("Referencia:", inv_.codref));
     second.on(key::Enter, [&] { w_.focus(inv_.descrip2.empty() ? reference : third); });
     if (!kind_.packing) return;
     w_.entry("Código fabricante:", inv_.codfabricante);
-    w_.entry("Unidad Empaque:", inv_.unidad);
+    detail(w_.entry("Unidad Empaque:", inv_.unidad));
     w_.entry("Cantidad:", inv_.cantempaque, "n-11.2").beside().size(76);
 }
 
@@ -281,8 +346,8 @@ void GoodsForm::codeTyped() {
 }
 
 void GoodsForm::nameReached() {
-    if (categoriesMissing() || !adding_) return;
-    if (itself_) return void(coming_ = comingCode(inv_));
+    if (lacksBefore(Step::name) || !adding_) return;
+    if (autoCoded_) return previewCode();
     const InventML other = productCoded(inv_.codpro);  // that another station stored since the code was typed
     demands(other.rid && other.codigo == inv_.codigo, *level1_, "El producto ya existe para el departamento");
 }
@@ -315,6 +380,11 @@ void GoodsForm::natureTicked() {
         message("Un kit o producto compuesto no puede ser generico.");
         w_.focus(*name_);
     }
+    if (!isKit() && !dct->modifcostos && !with_.parts.rows.empty()) {  // they were its parts', and he cannot clear them
+        inv_.costoact = inv_.costopro = inv_.costoant = 0;
+        with_.parts = {};
+        prices_->hold(InventML(inv_));
+    }
     if (!inv_.usaserial) inv_.garantia = false;
     if (isKit() || inv_.usaserial)
         for (const auto stock : stockFields) inv_.*stock = 0;
@@ -331,7 +401,7 @@ auto GoodsForm::costTyped(Work work) {
     });
 }
 
-void GoodsForm::parts() {
+void GoodsForm::editParts() {
     const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
     const KitSums sums = ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
     if (changes) costTyped([&] { prices_->take(sums); })();
@@ -344,7 +414,7 @@ void GoodsForm::imported() {
     auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
     auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
     for (Control* field : {&factor, &cost}) {
-        field->showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
+        field->size(amountWidth).showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
         field->accepted(costTyped([this] { prices_->importTyped(); }));
     }
 }
@@ -353,9 +423,10 @@ void GoodsForm::costs() {
     const auto mayChange = [this] { return dct->modifcostos && !isKit(); };
     w_.group("Costos");
     if (kind_.made) imported();
-    auto& current = w_.entry("Costo Actual:", inv_.costoact, "n-15.2").enableIf(mayChange);
-    auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_).enableIf(mayChange);
-    w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").enableIf(mayChange).beside();
+    auto& current = detail(w_.entry("Costo Actual:", inv_.costoact, "n-15.2"));
+    auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_);
+    auto& previous = w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").beside();
+    for (Control* field : {&current, &average, &previous}) field->size(amountWidth).enableIf(mayChange);
     current.accepted(costTyped([this] { prices_->currentCostTyped(adding_); }));
     average.accepted(costTyped([this] { prices_->averageCostTyped(adding_); }));
 }
@@ -372,7 +443,8 @@ void GoodsForm::priceRows() {
     w_.group("Precios");
     for (int n = 1; n <= 3; ++n) {
         const auto fields = priceRow(w_, inv_, *prices_, n, priceName(n) + ":", "Utilidad %:");
-        for (Control* field : fields) field->enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
+        for (Control* field : fields)
+            detail(*field).enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
         if (n == 1) price1_ = fields[0];
     }
     if (!kind_.made) return;
@@ -417,6 +489,7 @@ void GoodsForm::warehouses() {
     w_.group("Existencias");
     for (int i = 0; i < 5; ++i) {
         auto& stock = w_.entry(warehouses.caption(i) + ":", inv_.*stockFields[i], picture);
+        if (i == 0) detail(stock);
         stock.enableIf([this] { return dct->modifexis && !inv_.usaserial && !isKit(); });
         w_.text("", inv_.unidad).beside().size(36).tone(Tone::muted);
         w_.entry("Ubicación:", inv_.*placeFields[i]).beside().enableIf([this] { return !isKit(); });
@@ -452,8 +525,10 @@ void GoodsForm::taxes() {
     auto& exempt = w_.check("Exento ?", inv_.exento);
     rate_ = &w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
     rate_->showIf([this] { return !inv_.exento; });
-    for (Control* field : {&exempt, rate_})
-        field->selected([this] { limitsWrong(); }).accepted([this] { prices_->taxTyped(); });
+    const auto reached = [this] {
+        if (!limitsWrong()) lacksBefore(Step::details);
+    };
+    for (Control* field : {&exempt, rate_}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
     if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2}));
     if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
 }
@@ -462,7 +537,7 @@ void GoodsForm::provider() {
     w_.group("Servidor");
     const auto used = [this] { return inv_.usaservidor; };
     w_.check("¿Usa servidor?", inv_.usaservidor).accepted([this] {
-        if (!inv_.usaservidor) inv_.porcomision = 0, inv_.montocomision = 0;
+        if (!inv_.usaservidor) clearCommission();
     });
     percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used);
     auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").showIf(used);
@@ -475,10 +550,15 @@ void GoodsForm::provider() {
     });
 }
 
+void GoodsForm::clearCommission() {
+    inv_.porcomision = 0;
+    inv_.montocomision = 0;
+}
+
 // Saving
 
 void GoodsForm::commands() {
-    auto& components = w_.command("C&omponentes", [this] { parts(); }).icon("package").tip("F6");
+    auto& components = w_.command("C&omponentes", [this] { editParts(); }).icon("package").tip("F6");
     components.showIf([this] { return isKit(); }).enableIf([this] { return isKit(); });
     w_.on(key::F6, [this, &components] { w_.post(components); });
     if (dct->reconversion) w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(inv_); });
@@ -489,7 +569,7 @@ void GoodsForm::commands() {
         det.codpro = inv_.codpro;
         return qv::first(det, DetMovML::keydet02, 1) ? "Hay documentos con este código, no puede ser eliminado." : "";
     });
-    w_.deletes([this] { return deleteProduct(inv_.codpro), true; });
+    w_.deletes([this] { deleteProduct(inv_.codpro); });
 }
 
 /** Values of groups that are switched off go. */
@@ -497,7 +577,7 @@ void GoodsForm::tidy() {
     if (!inv_.activarcomxmonto) inv_.montocom1 = inv_.montocom2 = inv_.montocom3 = 0;
     if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
     if (kind_.weighing) inv_.tipomedida = "Cantidad";
-    if (!inv_.usaservidor) inv_.porcomision = 0, inv_.montocomision = 0;
+    if (!inv_.usaservidor) clearCommission();
     if (!inv_.pvpporescala)
         inv_.descala1 = inv_.hescala1 = inv_.descala2 = inv_.hescala2 = inv_.descala3 = inv_.hescala3 = 0;
     if (inv_.exento) inv_.imppor = 0;
@@ -508,23 +588,30 @@ void GoodsForm::tidy() {
 void GoodsForm::check() {
     if (request_ == Request::View) return;
     tidy();
-    for (int i = 0; i < 3 && kind_.scales; ++i) {
-        if (inv_.*toFields[i] >= inv_.*fromFields[i]) continue;
-        inv_.*fromFields[i] = inv_.*toFields[i] = 0;
-        return message("Error en definición de escala " + std::to_string(i + 1)), w_.focus(*from_[i]);
-    }
-    if (!rateKnown()) return;
-    if (kind_.checksCommission && inv_.porcomision && inv_.montocomision) {
-        inv_.porcomision = 0, inv_.montocomision = 0;
-        message("% y monto de comisión de servidor, erroneo, debe indicar % o monto", Icon::error);
-        return w_.focus(*percent_);
-    }
+    if (lacksBefore(Step::saving) || scalesWrong() || rateWrong() || commissionWrong()) return;
     limitsWrong();
 }
 
-bool GoodsForm::rateKnown() {
+bool GoodsForm::scalesWrong() {
+    for (int i = 0; i < 3 && kind_.scales; ++i) {
+        if (inv_.*toFields[i] >= inv_.*fromFields[i]) continue;
+        inv_.*fromFields[i] = inv_.*toFields[i] = 0;
+        return demands(true, *from_[i], "Error en definición de escala " + std::to_string(i + 1));
+    }
+    return false;
+}
+
+bool GoodsForm::commissionWrong() {
+    if (!kind_.checksCommission || !inv_.porcomision || !inv_.montocomision) return false;
+    clearCommission();
+    message("% y monto de comisión de servidor, erroneo, debe indicar % o monto", Icon::error);
+    w_.focus(*percent_);
+    return true;
+}
+
+bool GoodsForm::rateWrong() {
     const auto known = [this](const qv::Number& rate) { return rate == inv_.imppor; };
-    if (!inv_.imppor || std::ranges::any_of(rates_, known)) return true;
+    if (!inv_.imppor || std::ranges::any_of(rates_, known)) return false;
     const std::string name = glo->idimpuesto;
     std::string words = "El % de impuesto indicado no corresponde a los configurados.";
     for (int i = 0; i < 3; ++i)
@@ -533,7 +620,7 @@ bool GoodsForm::rateKnown() {
     prices_->taxTyped();
     message(words);
     w_.focus(*rate_);
-    return false;
+    return true;
 }
 
 /** It is stored all the same. */
@@ -548,13 +635,19 @@ bool GoodsForm::save() {
     if (kind_.stock) warn();
     if (!hasPrices(inv_)) prices_->clear();
     try {
-        adding_ ? addGoods(inv_, *prices_, with_) : changeGoods(inv_, shown_, *prices_, with_);
+        if (adding_)
+            addGoods(inv_, *prices_, with_);
+        else
+            changeGoods(inv_, shown_, *prices_, with_);
     } catch (const qv::DbError& error) {
-        if (!adding_ && error.kind == qv::Fail::changed) return merge(), false;
+        if (!adding_ && error.kind == qv::Fail::changed) {
+            merge();
+            return false;
+        }
         if (!dct->modifprecios && !hasPrices(inv_)) prices_->hold(shown_);  // he could not type them again
         if (!adding_) throw;
         message("Agregando " + std::string(kind_.one) + " Error: " + texts::reason(error), Icon::error);
-        w_.focus(itself_ ? *name_ : *code_);
+        w_.focus(autoCoded_ ? *name_ : *code_);
         return false;
     }
     if (adding_) glo->codprodet = inv_.codpro;

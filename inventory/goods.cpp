@@ -12,7 +12,6 @@
 #include "data/products/fields.h"
 #include "data/tables/atributos.h"
 #include "data/tables/departml.h"
-#include "data/tables/inventim.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
@@ -25,13 +24,13 @@ constexpr std::array costFields{&InventML::costoact, &InventML::costopro, &Inven
 [[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
 
 template <class Row>
-void read(Attached<Row>& of, const std::string& product) {
-    of = {};
+void read(Attached<Row>& attached, const std::string& product) {
+    attached = {};
     Row row;
     qv::View all(row);
     all.only(row.codpro, std::string(product));
-    while (all.next()) of.rows.push_back(row);
-    of.given = of.rows;
+    while (all.next()) attached.rows.push_back(row);
+    attached.given = attached.rows;
 }
 
 std::vector<Atributos> definitionsOf(const std::string& category) {
@@ -47,23 +46,19 @@ bool differs(const qv::Record& a, const qv::Record& b, int column) {
     return a.field(column).read().asText() != b.field(column).read().asText();
 }
 
-bool sameRow(const qv::Record& a, const qv::Record& b) {
-    for (int i = 0; i < static_cast<int>(a.table().columns.size()); ++i)
-        if (differs(a, b, i)) return false;
-    return a.rid == b.rid;
-}
-
 /** What this user did to the rows, under the product's final code. Where another station did the same row, his holds. */
 template <class Row>
-void store(const Attached<Row>& of, const std::string& product) {
-    for (Row row : of.given)
-        if (row.rid && !std::ranges::count(of.rows, row.rid, &Row::rid) && qv::reread(row)) qv::remove(row);
-    for (Row row : of.rows) {
-        const bool untouched = std::ranges::any_of(of.given, [&](const Row& given) { return sameRow(given, row); });
+void store(const Attached<Row>& attached, const std::string& product) {
+    for (Row row : attached.given)
+        if (row.rid && !std::ranges::count(attached.rows, row.rid, &Row::rid) && qv::reread(row)) qv::remove(row);
+    for (Row row : attached.rows) {
+        const bool untouched =
+            std::ranges::any_of(attached.given, [&](const Row& given) { return sameRow(given, row); });
         if (untouched && row.rid) continue;
         row.codpro = product;
         Row stored = row;
-        if (!(row.rid && qv::reread(stored)) && !qv::get(stored)) {
+        const bool exists = (row.rid && qv::reread(stored)) || qv::get(stored);  // by its identity, or else its key
+        if (!exists) {
             qv::insert(row);
         } else if (!untouched) {
             qv::copyFields(row, stored);
@@ -90,12 +85,16 @@ void moveAttributes(Belongings& with, const InventML& inv) {
     with.addAttributes(inv.codpro, inv.codigo);
 }
 
-/** Of imported products, in the foreign currency. */
-void storeReferences(const InventML& inv, const Prices& of) {
+/** Of imported products, in the foreign currency. Those that this user left alone stay as others made them. */
+void storeReferences(const InventML& inv, const Prices& prices, const InventIm& given) {
     if (!inv.tippro) return;
     InventIm imp;
     imp.codpro = inv.codpro;
-    imp.precio1 = of.reference[0], imp.precio2 = of.reference[1], imp.precio3 = of.reference[2];
+    imp.precio1 = prices.reference[0];
+    imp.precio2 = prices.reference[1];
+    imp.precio3 = prices.reference[2];
+    if (given.rid && imp.precio1 == given.precio1 && imp.precio2 == given.precio2 && imp.precio3 == given.precio3)
+        return;
     qv::replace(std::array<const qv::Record*, 1>{&imp}, {"PRECIO1", "PRECIO2", "PRECIO3"});
 }
 
@@ -132,7 +131,10 @@ std::string drawCode(const std::string& category) {
 void storeOrKeep(InventML& inv, const std::function<void()>& work) {
     const InventML typed = inv;
     try {
-        qv::inTransaction([&] { inv = typed, work(); });
+        qv::inTransaction([&] {
+            inv = typed;  // the work is repeated after a deadlock
+            work();
+        });
     } catch (...) {
         inv = typed;
         throw;
@@ -164,11 +166,19 @@ void tellChanges(const InventML& inv, const InventML& before) {
 
 }  // namespace
 
+bool sameRow(const qv::Record& a, const qv::Record& b) {
+    for (int i = 0; i < static_cast<int>(a.table().columns.size()); ++i)
+        if (differs(a, b, i)) return false;
+    return a.rid == b.rid;
+}
+
 void Belongings::load(const std::string& product) {
     read(parts, product);
     read(attributes, product);
     read(replacements, product);
     read(equivalents, product);
+    references.codpro = product;
+    qv::getOrClear(references);
 }
 
 void Belongings::addAttributes(const std::string& product, const std::string& category) {
@@ -200,7 +210,7 @@ std::string comingCode(const InventML& inv) {
     return qv::get(dep) ? numbered(inv.codigo, dep.contador + 1) : "";
 }
 
-void addGoods(InventML& inv, const Prices& of, const Belongings& typed) {
+void addGoods(InventML& inv, const Prices& prices, const Belongings& typed) {
     checkRights(inv, InventML());
     Belongings with = typed;
     with.dropAttributesBesides(inv.codigo);
@@ -210,12 +220,12 @@ void addGoods(InventML& inv, const Prices& of, const Belongings& typed) {
     storeOrKeep(inv, [&] {
         inv.codpro = codesItself(inv) && !inv.tipinv ? drawCode(inv.codigo) : code;
         qv::insert(inv);
-        storeReferences(inv, of);
+        storeReferences(inv, prices, with.references);
         store(with, inv.codpro);
     });
 }
 
-void changeGoods(InventML& inv, const InventML& shown, const Prices& of, const Belongings& typed) {
+void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, const Belongings& typed) {
     checkRights(inv, shown);
     const InventML mine = inv;
     storeOrKeep(inv, [&] {
@@ -230,7 +240,7 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& of, const B
         if (!qv::reread(inv)) throw qv::DbError(qv::Fail::gone, "Otra estación borró este registro.");
         Belongings with = typed;
         if (mine.codigo != shown.codigo && !inv.tipinv) moveAttributes(with, inv);
-        storeReferences(inv, of);
+        storeReferences(inv, prices, with.references);
         store(with, inv.codpro);
     });
     tellChanges(mine, shown);
@@ -238,7 +248,10 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& of, const B
 
 bool mergeGoods(InventML& inv, InventML& shown) {
     const InventML typed = inv;
-    if (!qv::reread(inv)) return inv = typed, false;
+    if (!qv::reread(inv)) {
+        inv = typed;
+        return false;
+    }
     const InventML now = inv;
     for (int i = 0; i < static_cast<int>(inv.table().columns.size()); ++i)
         if (differs(typed, shown, i)) inv.field(i).write(typed.field(i).read());

@@ -4,6 +4,7 @@
 
 #include "data/products/prices.h"
 #include "data/tables/atributosxproducto.h"
+#include "data/tables/inventim.h"
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
@@ -23,6 +24,7 @@ struct Belongings {
     Attached<ProdReemplazos> replacements;
     Attached<ProdEquivalencias> equivalents;
     Attached<Seriales> serials;  // that a new product comes with
+    InventIm references;         // the prices in a foreign currency, as they were read
 
     void load(const std::string& product);
     /** The attributes of a category with their defaults, for those that the product has no value of. */
@@ -30,6 +32,7 @@ struct Belongings {
     /** Those that other categories define go. */
     void dropAttributesBesides(const std::string& category);
 };
+bool sameRow(const qv::Record& a, const qv::Record& b);  // in every field
 KitSums sumsOf(const std::vector<ProPro>& parts);
 
 /** New ones get their code by themselves: products by their category, services by the company. */

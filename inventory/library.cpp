@@ -9,7 +9,7 @@
 #include "inventory/lists.h"
 
 void VLMINVENTARIO_INIT() {
-    registerProcedure("INVENTARIO_BRW", Inventario_Brw);
+    registerProcedure("INVENTARIO_BRW", [] { Inventario_Brw(); });
     registerProcedure("SERVICIOS_BRW", Servicios_Brw);
     registerProcedure("INVENTARIOETIQUETAS_BRW", InventarioEtiquetas_Brw);
     registerProcedure("INVENTARIOCONTEO1_BRW", InventarioConteo1_Brw);

@@ -31,8 +31,11 @@ std::string askCode(const std::string& from, Label picture, const char* none, co
     auto& field = w.entry("Nuevo Producto :", code, picture).needed(none);
     w.save("&Aceptar", [&] {
         const std::string why = codeRefused(from, code);
-        if (!why.empty()) message(why), w.focus(field);
-        return why.empty();
+        if (why.empty()) return true;
+        message(why);
+        if (qv::length(code.str()) <= 15) code.clear();  // it is taken; a long one stays, to be shortened
+        w.focus(field);
+        return false;
     });
     w.cancel("&Salir");
     return w.run() ? code.str() : "";
@@ -79,7 +82,10 @@ bool change(Request request, InventML& inv) {
 std::string copied(InventML inv) {
     if (!ask("Esta Ud. Seguro de copiar el producto " + inv.descrip1, true) || !qv::reread(inv)) return {};
     const std::string code = glo->codproau ? "" : Pideproducto();
-    if (code.empty() && !glo->codproau) return message("No se indicó el código del nuevo producto."), "";
+    if (code.empty() && !glo->codproau) {
+        message("No se indicó el código del nuevo producto.");
+        return {};
+    }
     std::string copy;
     done("Un momento por favor ....", "Agregando producto", [&] { copy = copyGoods(inv, code); });
     return copy;
@@ -87,9 +93,15 @@ std::string copied(InventML inv) {
 
 /** The new code, or the old one when nothing came of it. */
 std::string renamed(const std::string& from) {
-    if (!mayChangeCodes()) return message("No tiene permiso para modificar códigos."), from;
+    if (!mayChangeCodes()) {
+        message("No tiene permiso para modificar códigos.");
+        return from;
+    }
     const std::string to = PidenuevoPro(from);
-    if (to.empty()) return message("No se indicó el nuevo código de producto."), from;
+    if (to.empty()) {
+        message("No se indicó el nuevo código de producto.");
+        return from;
+    }
     const bool changed = ask("Esta seguro de cambiar el código de producto " + from + " por " + to) &&
                          done("Um momento por favor, este proceso puede demorar...", "Cambiando código",
                               [&] { changeProductCode(from, to); });
@@ -107,7 +119,7 @@ std::string PidenuevoPro(const std::string& from) {
     return askCode(from, "s29", "No se indicó el nuevo código de producto.", "PidenuevoPro");
 }
 
-void Inventario_Brw() {
+void Inventario_Brw(Request request) {
     if (!anyCategory()) return;
     InventML inv;
     ProductBrowse w("Productos", inv);
@@ -122,17 +134,18 @@ void Inventario_Brw() {
     rows.column("Proveedor", inv.codigoprov, "s8");
     w.commandsRight();
     const auto some = [&] { return rows.any(); };
+    const bool views = request == Request::View;
 
-    w.maintained(Request::Change, [&](Request request) { return change(request, inv); });
-    w.remove->hidden(!dct->prodel);
-    auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some);
-    rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
+    w.maintained(request, [&](Request wanted) { return change(wanted, inv); });
+    if (!dct->prodel) w.remove->hidden();
+    auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some).hidden(views);
+    if (!views) rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
     w.searchCommand();
     w.attributeSearches();
-    w.command("&Información", [&] { ConsultaInfoProducto(inv.codpro); }).icon("info").enableIf(some);
-    w.command("Com&pras", [&] { Ver_compras(inv.codpro); }).icon("shopping-cart").enableIf(some);
+    w.about("&Información", ConsultaInfoProducto).icon("info");
+    w.about("Com&pras", Ver_compras).icon("shopping-cart");
     auto& rename = w.command("Cambiar códi&go", [&] { w.go(renamed(inv.codpro)); });
-    rename.icon("replace").enableIf(some).hidden(!mayChangeCodes());
+    rename.icon("replace").enableIf(some).hidden(views || !mayChangeCodes());
     w.cancel("&Salir").icon("log-out");
     w.run();
 }
@@ -141,6 +154,7 @@ bool Servicios_Brw(Request request, InventML& inv) {
     if (!anyCategory("No posee departamentos definidos, No se pueden crear el servicio.")) return false;
     const InventML before = inv;
     ProductBrowse w("Servicios", inv);
+    w.nameOrders({"&1) Por descripción", "&2) Por código"});
     List& rows = w.products({By::name, By::code});
     rows.view().only(inv.tipinv, 1);
     w.sparse();
@@ -159,7 +173,11 @@ bool Servicios_Brw(Request request, InventML& inv) {
         if (qv::reread(inv)) w.close(true);
     });
     select.icon("check").hidden(!selecting).enableIf([&] { return rows.any(); });
-    if (selecting) select.main(), rows.accepted([&] { w.post(select); }), w.go(before.codpro);
+    if (selecting) {
+        select.main();
+        rows.accepted([&] { w.post(select); });
+        w.go(before.codpro);
+    }
     w.cancel("&Salir");
     const bool chosen = w.run();
     if (!chosen) inv = before;

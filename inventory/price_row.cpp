@@ -9,9 +9,9 @@ std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int s
                                  Label marginCaption) {
     const int i = scale - 1;
     const std::string number = std::to_string(scale);
-    auto& price = w.entry(priceCaption, inv.*priceFields[i], "n-15.2").touched();
+    auto& price = w.entry(priceCaption, inv.*priceFields[i], "n-15.2").size(amountWidth).touched();
     auto& margin = w.entry(marginCaption, inv.*marginFields[i], "n-8.2").beside().size(72);
-    auto& withTax = w.entry("Con " + glo->idimpuesto + ":", prices.withTax[i], "n-15.2").beside();
+    auto& withTax = w.entry("Con " + glo->idimpuesto + ":", prices.withTax[i], "n-15.2").size(amountWidth).beside();
     price.tip("Indique el Precio " + number + " del producto");
     margin.tip("Porcentaje de Utilidad Precio " + number);
     withTax.tip("Precio con impuesto incluido");
@@ -20,7 +20,10 @@ std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int s
         if (!prices.marginTyped(scale)) w.focus(margin);
     }));
     withTax.accepted(whenTyped(w, [&, scale] {
-        if (const std::string why = prices.withTaxTyped(scale); !why.empty()) message(why), w.focus(withTax);
+        const std::string why = prices.withTaxTyped(scale);
+        if (why.empty()) return;
+        message(why);
+        w.focus(withTax);
     }));
     return {&price, &margin, &withTax};
 }

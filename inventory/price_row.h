@@ -4,6 +4,9 @@
 #include "data/products/prices.h"
 #include "runtime/windows/window.h"
 
+/** Of the fields for costs and prices, in pixels: millions fit, and descriptions get the rest. */
+inline constexpr int amountWidth = 124;
+
 /** A handler of what the user typed: not of OK, which accepts every entry once more. */
 template <class Work>
 auto whenTyped(ui::Window& w, Work work) {

@@ -1,4 +1,5 @@
 #include <array>
+#include <utility>
 
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
@@ -33,6 +34,10 @@ bool Cambiaprecio_Frm(Request request, InventML& inv, const Chosen& chosen) {
             for (Control* field : priceRow(w, inv, prices, n, "Precio " + std::to_string(n) + ":", "% Utilidad:"))
                 field->enable(dct->modifprecios);
     if (chosen == Chosen{}) w.text("Marque en «Cambiar» los precios que quiere ajustar.").tone(Tone::muted);
+    Prices::Amount cost = inv.costopro;
+    w.computed([&] {  // another station's cost came in with a refused save: the margins are of that one now
+        if (std::exchange(cost, inv.costopro) != inv.costopro) prices.hold(InventML(inv));
+    });
     w.save("&Aceptar", [&] {
         if (!dct->modifprecios) throw qv::DbError(qv::Fail::refused, "No tiene permiso para modificar precios.");
         qv::update(inv);
@@ -52,6 +57,7 @@ void Precios_Brw() {
     w.arrowsMove();
     auto& field = w.entry(categoryCaption(1) + ":", category).lookup(dep, SelecDepartamentos);
     const std::vector<By> by{By::code, By::name, By::reference};
+    w.nameOrders({"Código", "Nombre", "Referencia"});
     auto& order = w.orders(by, "Ordenado por :").accepted([&] { w.reorder(); });
     w.band();
     w.text("Cambiar:").tone(Tone::muted);
@@ -59,14 +65,16 @@ void Precios_Brw() {
     for (std::size_t i = 0; i < 3; ++i) last = &w.check("Precio " + std::to_string(i + 1), chosen[i]).beside();
     w.band();
     List& rows = w.products(by, ProductBrowse::Panel::few, [&] {
-        if (category.empty()) message("No ha indicado el departamento."), w.focus(field);
+        if (!category.empty()) return;
+        message("No ha indicado el departamento.");
+        w.focus(field);
     });
     rows.rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv.codigo, category);
     w.sparse();
     rows.column("Depart.", inv.codigo, "s8").column("Código", inv.codpro).column("Descripción", inv.descrip1, "s60");
     rows.column("Referencia", inv.codref, "s16");
 
-    w.searchCommand();
+    w.searchCommand().caption("F2 B&uscar");
     auto& show = w.command("M&ostrar", [&] {
         if (!category.empty()) return w.focus(rows);
         rows.view().any(inv.codigo);  // those of all departments, to look at
@@ -80,7 +88,9 @@ void Precios_Brw() {
     w.cancel("&Salir");
 
     field.selected([&] {  // another one: the choice begins anew
-        category.clear(), chosen = {}, order.variable().write(1);
+        category.clear();
+        chosen = {};
+        order.variable().write(1);
         rows.view().any(inv.codigo).only(inv.codigo, category);
         w.reorder();
     });

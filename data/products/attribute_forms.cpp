@@ -15,6 +15,14 @@ namespace {
 
 const std::vector<Choice> kinds{{"Numérico", "N"}, {"Alfanumérico", "A"}, {"Fecha", "F"}, {"Tabla", "T"}};
 
+const char* kindOf(const AtributosxProducto& pca) {
+    constexpr std::pair<const char*, const char*> names[] = {
+        {"N", "Numerico"}, {"A", "Alfanumerico"}, {"F", "Fecha"}, {"T", "Tabla"}};
+    for (const auto& [letter, name] : names)
+        if (pca.tipo == letter) return name;
+    return "";
+}
+
 }  // namespace
 
 bool UpdateAtributos(Request request, Atributos& atr) {
@@ -64,24 +72,26 @@ void Atributos_Brw() {
 }
 
 bool UpdateAtributosxProducto(Request request, AtributosxProducto& pca, bool store) {
-    if (request == Request::Insert || request == Request::Delete)
-        return message("Los atributos de un producto se definen en su " + dct->nomcat1 + "."), false;
+    if (request == Request::Insert || request == Request::Delete) {
+        message("Los atributos de un producto se definen en su " + dct->nomcat1 +
+                ".|«Aplicar» trae los que le falten.");
+        return false;
+    }
     Atributos atr;
     atr.id = pca.id;
     qv::getOrClear(atr);
     TabDetalle dta;
-    std::string kind;
-    for (const Choice& choice : kinds)
-        if (pca.tipo == choice.value.text) kind = choice.text.text;
+    std::string kind = kindOf(pca);
     const bool table = pca.tipo == "T";
     Form w("Atributos", request, pca);
-    if (table) w.group(atr.etiqueta);
-    if (table)
+    if (table) {
+        w.group(atr.etiqueta);
         w.entry("&Detalle Tabla:", pca.codorgd)
             .lookup(dta, SeleccDetalleTabla, dta.codorgd, dta.descrip)
             .within(dta.codorgh, pca.codorgh);
-    else
+    } else {
         w.entry(atr.etiqueta + ":", pca.valor);
+    }
     w.text("Tipo de Dato:", kind);
     w.save("&Aceptar", [&] {
         if (table) pca.valor = attributeText("T", pca.codorgd, pca.codorgh);

@@ -70,13 +70,13 @@ class AdvancedSearch {
         definitions.only(atr.busquedas, 1);
         while (definitions.next())
             all_.push_back({atr.codigo, categoryName(atr.codigo), atr.id, atr.etiqueta, atr.tipo});
-        choose();
+        narrow();
     }
     std::string run(const char* name);
 
   private:
-    void choose();
-    void keep();
+    void narrow();
+    void keepPatterns();
     void search();
 
     const bool onlyProducts_;
@@ -86,8 +86,8 @@ class AdvancedSearch {
 };
 
 /** Attributes of one category: that of the first attribute, by label, whose category has a name that matches. */
-void AdvancedSearch::choose() {
-    keep();
+void AdvancedSearch::narrow() {
+    keepPatterns();
     shown_ = all_;
     if (category_ == "*") return;
     const Criterion* first = nullptr;
@@ -97,7 +97,7 @@ void AdvancedSearch::choose() {
 }
 
 /** What was typed for the attributes on show. */
-void AdvancedSearch::keep() {
+void AdvancedSearch::keepPatterns() {
     for (const Criterion& typed : shown_)
         for (Criterion& one : all_)
             if (one.id == typed.id) one.pattern = typed.pattern;
@@ -105,7 +105,7 @@ void AdvancedSearch::keep() {
 
 void AdvancedSearch::search() {
     const Wait wait("Un momento por favor. Validando información");
-    keep();
+    keepPatterns();
     qv::Connection& connection = qv::connectionOf(InventML::description());
     const std::string code = connection.dialect() == qv::Dialect::sqlite ? "\"CODPRO_K\"" : "\"CODPRO\"";
     std::string sql = "SELECT \"CODPRO\",\"DESCRIP1\" FROM \"IVPROSER\" WHERE 1=1";
@@ -150,7 +150,7 @@ std::string AdvancedSearch::run(const char* name) {
     products.rows(8).empty("Pulse «Buscar» para ver los productos");
     category.accepted([&] {
         if (category_.empty()) category_ = "*";
-        choose();
+        narrow();
         criteria.restart();
     });
     auto& change = w.command("&Modificar", [&] { typeIntoRow(criteria); });
@@ -171,9 +171,20 @@ std::string AdvancedSearch::run(const char* name) {
     selecting(w, products, found.product, chosen).tip("Selecciona el integrante");
     products.on(key::Esc, [&] { w.focus(criteria); });
     criteria.on(key::Esc, [&] { dct->nomcat1.empty() ? w.close() : w.focus(category); });
-    w.cancel("&Salir");
+    w.cancel("&Salir").tip("Púlselo prara salir");
     w.run();
     return chosen;
+}
+
+/** Those that are searched, by label, each with its category. */
+std::vector<Choice> searchedAttributes() {
+    std::vector<Choice> attributes;
+    Atributos atr;
+    qv::View definitions(atr, Atributos::keycam04);
+    definitions.only(atr.busquedas, 1);
+    while (definitions.next()) attributes.push_back({atr.etiqueta + " · " + categoryName(atr.codigo), atr.id});
+    std::ranges::stable_sort(attributes, {}, [](const Choice& c) { return qv::upper(c.text.text); });
+    return attributes;
 }
 
 /** One pattern, for one attribute or for all. The attribute is the row that was chosen: two may share a label. */
@@ -181,16 +192,9 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     AtributosxProducto pca;
     Atributos atr;
     InventML inv;
-    std::int32_t id = 0;
     std::string pattern = "*", chosen;
-    std::vector<Choice> attributes;
-    {
-        qv::View definitions(atr, Atributos::keycam04);
-        definitions.only(atr.busquedas, 1);
-        while (definitions.next()) attributes.push_back({atr.etiqueta + " · " + categoryName(atr.codigo), atr.id});
-        std::ranges::stable_sort(attributes, {}, [](const Choice& c) { return qv::upper(c.text.text); });
-        if (!attributes.empty()) id = static_cast<std::int32_t>(attributes[0].value.asNumber().whole());
-    }
+    const std::vector<Choice> attributes = searchedAttributes();
+    std::int32_t id = attributes.empty() ? 0 : static_cast<std::int32_t>(attributes[0].value.asNumber().whole());
     Window w(all ? "Búsqueda Asistida en todos los Atributos de Productos..."
                  : "Búsqueda Asistida de Atributos de Productos...",
              name);
@@ -214,12 +218,15 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
         rows.restart();
         w.focus(rows);
     };
-    attribute.accepted([&] { pattern = "*", rows.restart(); });
+    attribute.accepted([&] {
+        pattern = "*";
+        rows.restart();
+    });
     value.on(key::Enter, show).on(key::Tab, show);
     rows.on(key::Esc, [&] { w.focus(value); });
     w.text("Pulse [TAB] para salir de la lista.").tone(Tone::muted);
     selecting(w, rows, pca.codpro, chosen).tip("Pulse aquí para seleccionar el registro del integrante");
-    w.cancel("&Salir");
+    w.cancel("&Salir").tip("Pulse para salir de la ventana");
     w.run();
     return chosen;
 }

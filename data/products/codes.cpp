@@ -110,8 +110,8 @@ std::string codeRefused(const std::string& from, const std::string& to) {
     InventML inv;
     inv.codpro = to;
     const bool itself = qv::clip(from) == qv::clip(to);
-    return itself || (qv::get(inv) && !(inv.codpro == from)) ? "El código indicado, ya existe, intentelo con otro."
-                                                             : "";
+    const bool another = qv::get(inv) && !(inv.codpro == from);  // its own code in other capitals is free
+    return itself || another ? "El código indicado, ya existe, intentelo con otro." : "";
 }
 
 void changeProductCode(const std::string& from, const std::string& to) {

@@ -21,11 +21,12 @@ constexpr Order orders[] = {{"Por código", InventML::keyinv01, "CODPRO,DESCRIP1
 
 const Order& orderOf(ProductBrowse::By by) { return orders[static_cast<std::size_t>(by)]; }
 
-std::vector<Choice> tabsOf(const std::vector<ProductBrowse::By>& shown) {
+std::vector<Choice> tabsOf(const std::vector<ProductBrowse::By>& shown, const std::vector<std::string>& names) {
     std::vector<Choice> tabs;
     for (const auto by : shown) {
         const int number = static_cast<int>(tabs.size()) + 1;
-        tabs.push_back({"&" + std::to_string(number) + ") " + orderOf(by).tab, number});
+        const std::string usual = "&" + std::to_string(number) + ") " + orderOf(by).tab;
+        tabs.push_back({names.empty() ? usual : names[tabs.size()], number});
     }
     return tabs;
 }
@@ -34,7 +35,7 @@ std::vector<Choice> tabsOf(const std::vector<ProductBrowse::By>& shown) {
 
 Control& ProductBrowse::orders(const std::vector<By>& by, Label caption) {
     orders_ = by;
-    tabs_ = &option(caption, order_, tabsOf(by));
+    tabs_ = &option(caption, order_, tabsOf(by, orderNames_));
     return tabs_->accepted([this] {
         reorder();
         if (key() != key::Left && key() != key::Right) focus(*rows_);  // the arrows go on choosing
@@ -66,7 +67,10 @@ void ProductBrowse::reorder() {
     rows_->restart();
 }
 
-void ProductBrowse::sparse() { sparse_ = true, reorder(); }
+void ProductBrowse::sparse() {
+    sparse_ = true;
+    reorder();
+}
 
 void ProductBrowse::icon() {
     rows_->column("", {});
@@ -81,7 +85,7 @@ void ProductBrowse::maintained(Request request, Hook<bool(Request)> form) {
     const bool views = request == Request::View;
     add = &command("&Agregar", [this] { edit(Request::Insert); }).icon("plus").hidden(views);
     change = &command("&Modificar", [this] { edit(Request::Change); }).icon("pencil").hidden(views);
-    remove = &command("&Borrar", [this] { edit(Request::Delete); }).icon("trash-2").hidden(views);
+    remove = &command("B&orrar", [this] { edit(Request::Delete); }).icon("trash-2").hidden(views);
     maintain(*rows_, *add, *change, *remove);
     rows_->typesInto(*box_);
 }
@@ -102,7 +106,8 @@ Control& ProductBrowse::searchCommand() {
 }
 
 void ProductBrowse::attributeSearches() {
-    command("Asis&tida", [this] { go(AsiSearch_inv()); }).icon("tag").tip("Busca por un atributo");
+    const char* const assisted = add ? "Asis&tida" : "&Asistida";  // "&Agregar" has the letter
+    command(assisted, [this] { go(AsiSearch_inv()); }).icon("tag").tip("Busca por un atributo");
     command("A&vanzada", [this] { go(AdvSearch_inv()); }).icon("tags").tip("Busca por varios atributos");
 }
 
@@ -110,8 +115,21 @@ void ProductBrowse::go(const std::string& code) {
     focus(*rows_);
     const InventML wanted = productCoded(code);
     if (code.empty() || !wanted.rid) return;
-    inv_ = wanted, rows_->show();
-    if (inv_.rid != wanted.rid && search_->lift()) inv_ = wanted, rows_->show();  // the search hid it
+    if (!highlights(wanted) && search_->lift()) highlights(wanted);  // the search hid it
+}
+
+bool ProductBrowse::highlights(const InventML& wanted) {
+    inv_ = wanted;
+    rows_->show();
+    return inv_.rid == wanted.rid;
+}
+
+Control& ProductBrowse::about(Label caption, void (*show)(const std::string&)) {
+    auto& button = command(caption, [this, show] {
+        show(inv_.codpro);
+        focus(*rows_);
+    });
+    return button.enableIf([this] { return rows_->any(); });
 }
 
 bool ProductBrowse::run(Control* first) {

@@ -23,6 +23,8 @@ class ProductBrowse : public ui::Window {
     ProductBrowse(ui::Label title, InventML& inv, const char* name = __builtin_FUNCTION())
         : Window(title, name), inv_(inv) {}
 
+    /** Other words for the orders than "&1) Por código" and so on; said before them. */
+    void nameOrders(std::vector<std::string> names) { orderNames_ = std::move(names); }
     /** The choice of orders, where it does not stand right above the list. */
     ui::Control& orders(const std::vector<By>& by, ui::Label caption = "Orden:");
     /** `reached`: when the focus comes to the list. */
@@ -36,6 +38,9 @@ class ProductBrowse : public ui::Window {
     void attributeSearches();          // "Asistida" and "Avanzada", for products
     void go(const std::string& code);  // highlights this product; an empty code or one that is gone: nothing
 
+    /** A command that shows something about the highlighted row. The keyboard is in the list afterwards. */
+    ui::Control& about(ui::Label caption, void (*show)(const std::string& product));
+
     void reorder();  // by the order that is chosen now
 
     /** Begins in the list or the open search panel, unless another control is given. */
@@ -46,9 +51,11 @@ class ProductBrowse : public ui::Window {
 
   private:
     void edit(ui::Request request);
+    bool highlights(const InventML& wanted);
 
     InventML& inv_;
     std::vector<By> orders_;
+    std::vector<std::string> orderNames_;
     std::int32_t order_ = 1;
     bool sparse_ = false;
     qv::Text<60> typed_;

@@ -26,7 +26,7 @@ constexpr Figure figures[] = {{"Compras", &HisPro::cancompra, &HisPro::montocomp
                               {"Dev. Ventas", &HisPro::candevventa, &HisPro::montodevventa},
                               {"Cargos", &HisPro::cancargos, &HisPro::montocargos},
                               {"Descargos", &HisPro::candescargos, &HisPro::montodescargos}};
-constexpr int comparable = 4;
+constexpr const char* compared[] = {"Compras", "Dev.Compras", "Ventas", "Dev.Ventas"};  // the first four figures
 constexpr const char* months[] = {"Enero", "Febrero", "Marzo",      "Abril",   "Mayo",      "Junio",
                                   "Julio", "Agosto",  "Septiembre", "Octubre", "Noviembre", "Diciembre"};
 
@@ -63,8 +63,8 @@ class Comparison {
   public:
     Comparison(Window& w, const InventML& inv) : product_(inv.codpro), all_(12) {
         std::vector<Choice> kinds;
-        for (int i = 0; i < comparable; ++i) kinds.push_back({figures[i].caption, i});
-        w.column(1);
+        for (int i = 0; i < static_cast<int>(std::size(compared)); ++i) kinds.push_back({compared[i], i});
+        w.column(2);
         w.group();
         w.entry("Año:", first_, "n_4");
         w.drop("Opción 1", kind1_, kinds);
@@ -72,11 +72,11 @@ class Comparison {
         w.drop("Opción 2", kind2_, kinds);
         w.option("Opción 3", amounts_, {{"Unidades", 0}, {"Montos", 1}});
         w.button("&Procesar", [this] { process(); }).icon("refresh-cw").tip("Permite Procesar su selección.");
-        w.column(3);
+        w.column(5);
         rows_ = &w.list(row_, all_);
         rows_->column("Mes", row_.month, "s9");
-        rows_->column("Opción 1", row_.values[0], "n-23.2b").width(12).total(sums_[0]);
-        rows_->column("Opción 2", row_.values[1], "n-23.2b").width(12).total(sums_[1]);
+        rows_->column("Opción 1", row_.values[0], "n-23.2b").width(19).total(sums_[0]);
+        rows_->column("Opción 2", row_.values[1], "n-23.2b").width(19).total(sums_[1]);
         rows_->column("Resultado", row_.values[2], "n-23.2b").width(12).total(sums_[2]);
         rows_->rows(12);
         w.text("Total:", sums_[0], "n-14.2");
@@ -109,8 +109,8 @@ class Comparison {
     }
     void clear() {
         for (Row& row : all_) std::ranges::fill(row.values, Amount());
-        setHeading(*rows_, 1, figures[kind1_].caption + (" Año " + std::to_string(first_)));
-        setHeading(*rows_, 2, figures[kind2_].caption + (" Año " + std::to_string(second_)));
+        setHeading(*rows_, 1, compared[kind1_] + (" Año " + std::to_string(first_)));
+        setHeading(*rows_, 2, compared[kind2_] + (" Año " + std::to_string(second_)));
     }
     void process() {
         clear();

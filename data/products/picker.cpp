@@ -81,6 +81,12 @@ qv::KeyNo orderOf(By by) {
     return by == By::name ? InventML::keyinv02 : by == By::reference ? InventML::keyinv05 : InventML::keyinv01;
 }
 
+const char* titleOf(const Member& member) {
+    if (&member == &members[static_cast<std::size_t>(ProductPicker::name)]) return "Productos y servicios disponible";
+    return member.information || member.tabs == Tabs::orders ? "Productos y servicios disponibles"
+                                                             : "Productos y servicios";
+}
+
 class ProductList {
   public:
     ProductList(const Member& member, Request request, InventML& inv);
@@ -95,15 +101,17 @@ class ProductList {
     void columns(List& rows);
     void panel();
     void stockPanel();
+    Control& looking(Label caption, Hook<void()> show);
     void commands();
-    void arrange();
+    void order();
+    void tabChosen();
     void filter();
-    void find();
+    void findMore();
     void compute();
     void choose();
-    void replace();
-    void equal();
-    bool kinds() const { return member_.tabs == Tabs::kinds && tab_ > 1; }
+    void chooseReplacement();
+    void chooseEquivalent();
+    bool ofOneKind() const { return member_.tabs == Tabs::kinds && tab_ > 1; }
 
     const Member& member_;
     InventML& inv_;
@@ -129,11 +137,7 @@ class ProductList {
 };
 
 ProductList::ProductList(const Member& member, Request request, InventML& inv)
-    : member_(member),
-      inv_(inv),
-      w_(member.information || member.tabs == Tabs::orders ? "Productos y servicios disponibles"
-                                                           : "Productos y servicios",
-         ("SeleccInventario" + std::string(member.name)).c_str()) {
+    : member_(member), inv_(inv), w_(titleOf(member), ("SeleccInventario" + std::string(member.name)).c_str()) {
     if (member.panel) w_.column(5);
     top();
     list();
@@ -151,10 +155,13 @@ void ProductList::top() {
     const auto uncovered = [this] { return !search_ || !search_->covers(); };
     if (member_.tabs != Tabs::one)
         w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).showIf(uncovered).accepted([this] {
-            arrange();
+            tabChosen();
         });
     box_ = &w_.entry("&Buscar:", typed_).wide().showIf(uncovered).tip("Indique el código del producto a buscar.");
-    if (member_.most) typed_ = "*" + inv_.descrip1 + "*", box_->locked();
+    if (member_.most) {
+        typed_ = "*" + inv_.descrip1 + "*";
+        box_->locked();
+    }
     if (member_.patterns == Patterns::hidden) search_ = std::make_unique<ProductSearch>(w_, inv_, ProductSearch::all);
     if (member_.patterns == Patterns::shown)
         search_ = std::make_unique<ProductSearch>(w_, inv_, ProductSearch::three, ProductSearch::Shown::always);
@@ -209,7 +216,7 @@ void ProductList::inside() {
     matches_->name("BUSCADO", wanted_).where("buscado", holds("DESCRIP1", wanted_));
     view_ = std::make_unique<qv::View>(inv_, found_);
     view_->sort({{inv_.descrip1}});
-    find();
+    findMore();
 }
 
 /** Only what is shown, so that a page of the list is small. */
@@ -231,9 +238,10 @@ void ProductList::table() {
 /** Beside the list: all that helps to choose. It was read with the page. */
 void ProductList::panel() {
     w_.column(3);
+    w_.dense();
     w_.group("Información de Producto o Servicio");
-    w_.text("").size(120, 72).wide().captionFrom([this] { return literal(wholeName(inv_)); });
-    w_.image(inv_.foto).size(84, 72).beside();
+    w_.text("").size(120, 58).wide().captionFrom([this] { return literal(wholeName(inv_)); });
+    w_.image(inv_.foto).size(68, 58).beside();
     w_.text(categoryCaption(1) + ":", dep_.nombre, "s40");
     w_.text(categoryCaption(2) + ":", inv_.grupoinv);
     w_.text(categoryCaption(3) + ":", inv_.lineainv);
@@ -258,32 +266,46 @@ void ProductList::stockPanel() {
     w_.text("Cant. Comprometida:", inv_.canreservada, dct->maskcant).size(70);
 }
 
+/** A command that only shows something: Enter chooses the row afterwards, as before. */
+Control& ProductList::looking(Label caption, Hook<void()> show) {
+    return w_.command(caption, [this, show = std::move(show)] {
+        show();
+        w_.focus(*rows_);
+    });
+}
+
 void ProductList::commands() {
     const auto some = [this] { return rows_->any(); };
     if (member_.panel) {
-        auto& photo = w_.command("&Foto", [this] { MuestraFoto(inv_.foto); });
+        auto& photo = looking("&Foto", [this] { MuestraFoto(inv_.foto); });
         photo.tip("Expande la foto del producto").icon("image").enableIf([this] { return !inv_.foto.empty(); });
         w_.on(key::F10, [this, &photo] { w_.post(photo); });
     }
     if (member_.replacement != Replacement::none) {
-        w_.command("&Reemplazos", [this] { replace(); })
+        w_.command("&Reemplazos", [this] { chooseReplacement(); })
             .tip("Muestra ventana con los reemplazos del producto")
             .enableIf(some);
-        w_.command("E&quivalencias", [this] { equal(); }).enableIf(some).selected([this] { replacement_.clear(); });
+        w_.command("E&quivalencias", [this] { chooseEquivalent(); }).enableIf(some).selected([this] {
+            replacement_.clear();
+        });
     }
     if (member_.information && glo->estadiseninfoprod) {
-        auto& about = w_.command("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
+        auto& about = looking("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
         about.tip("Ver información del producto seleccionado").icon("info").enableIf(some);
         w_.on(key::F3, [this, &about] { w_.post(about); });
     }
     if (member_.information && dct->reconversion)
-        w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(productCoded(inv_.codpro)); }).enableIf(some);
+        looking(dct->nombremoneda, [this] { Muestra_Precios_BC(productCoded(inv_.codpro)); }).enableIf(some);
     if (member_.patterns == Patterns::hidden) {
         auto& search = w_.command("B&uscar y Ordenar", [this] { search_->open(); });
         search.icon("search").tip("Permite buscar y ordenar la lista de productos.");
     }
     if (member_.most) {
-        auto& more = w_.command("&Buscar mas...", [this] { find(), rows_->restart(), w_.focus(*rows_); });
+        auto& more = w_.command("&Buscar mas...", [this] {
+            findMore();
+            rows_->restart();
+            w_.focus(*rows_);
+        });
         more.enableIf([this] { return more_; });
     }
     select_ = &w_.command("S&eleccionar", [this] { choose(); }).icon("check").main();
@@ -291,17 +313,28 @@ void ProductList::commands() {
 }
 
 /** The next matches by code. */
-void ProductList::find() {
-    for (int i = 0; i < member_.most && (more_ = matches_->next()); ++i) found_.push_back(next_);
+void ProductList::findMore() {
+    for (int i = 0; i < member_.most && more_; ++i) {
+        more_ = matches_->next();
+        if (more_) found_.push_back(next_);
+    }
 }
 
-void ProductList::arrange() {
-    view_->any(inv_.tipinv);
-    if (kinds()) view_->only(inv_.tipinv, tab_ == 2 ? 1 : 0);
-    if (member_.most)
-        kinds() ? view_->sort({{inv_.codigo}, {inv_.codpro}}) : view_->sort({{inv_.descrip1}});
+void ProductList::order() {
+    if (member_.most && ofOneKind())
+        view_->sort({{inv_.codigo}, {inv_.codpro}});
+    else if (member_.most)
+        view_->sort({{inv_.descrip1}});
+    else if (ofOneKind())
+        view_->order(InventML::keyinv04);
     else
-        view_->order(kinds() ? InventML::keyinv04 : orderOf(member_.tabs == Tabs::orders ? By(tab_ - 1) : member_.by));
+        view_->order(orderOf(member_.tabs == Tabs::orders ? By(tab_ - 1) : member_.by));
+}
+
+void ProductList::tabChosen() {
+    view_->any(inv_.tipinv);
+    if (ofOneKind()) view_->only(inv_.tipinv, tab_ == 2 ? 1 : 0);
+    order();
     if (member_.box == Box::filters)
         filter();
     else if (!member_.most)
@@ -322,7 +355,10 @@ void ProductList::filter() {
 }
 
 void ProductList::compute() {
-    if (!rows_->any()) inv_.clear(), dep_.clear();
+    if (!rows_->any()) {
+        inv_.clear();
+        dep_.clear();
+    }
     if (replaced_ != inv_.rid) replacement_.clear();
     stock_ = totalStock(inv_);
     if (!member_.panel) return;
@@ -340,7 +376,7 @@ void ProductList::choose() {
     rows_->reload();
 }
 
-void ProductList::replace() {
+void ProductList::chooseReplacement() {
     replacement_ = Reemplazos_Brw(inv_.codpro);
     replaced_ = inv_.rid;
     waiting_ = replacement_ + "  " + productCoded(replacement_).descrip1;
@@ -348,7 +384,7 @@ void ProductList::replace() {
     w_.focus(*rows_);
 }
 
-void ProductList::equal() {
+void ProductList::chooseEquivalent() {
     answer_ = Equivalencias_Brw(inv_.codpro);
     if (!answer_.empty()) return w_.close(true);
     w_.focus(*rows_);

@@ -1,5 +1,7 @@
 #include "data/products/prices.h"
 
+#include <algorithm>
+
 #include "data/company/session.h"
 #include "data/products/fields.h"
 #include "data/tables/propro.h"
@@ -19,10 +21,11 @@ using Amount = Prices::Amount;
 using Percent = qv::Decimal<2, 7>;
 
 const Number highestMargin(9999, 2);
+const Number lowestMargin(-9999999, 2);  // that its field holds
 
 Number marginOf(const Number& cost, const Number& price, int ofNothing) {
     if (!price) return cost ? 0 : ofNothing;
-    return 100 - cost * 100 / price;
+    return std::clamp(100 - cost * 100 / price, lowestMargin, -lowestMargin);
 }
 Number atMargin(const Number& cost, const Number& margin) { return cost / ((100 - margin) / 100); }
 Number notNegative(const Number& margin) { return margin < 0 ? Number() : margin; }
@@ -47,7 +50,7 @@ void Prices::showWithTax() {
     for (int n = 1; n <= 3; ++n) scale(n).withTax = inv_.imppor ? priceWithTax(inv_, n) : Number();
 }
 
-void Prices::refer(int number) {
+void Prices::updateReference(int number) {
     if (!inv_.tippro) return;
     const Scale s = scale(number);
     s.reference = REDONDEO(Amount(atMargin(inv_.costoext, s.margin)));
@@ -57,27 +60,31 @@ void Prices::priceTyped(int number) {
     const Scale s = scale(number);
     s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
     showWithTax();
-    refer(number);
+    updateReference(number);
 }
 
 bool Prices::marginTyped(int number) {
     const Scale s = scale(number);
     const Number cost = inv_.costopro;
-    if (cost && s.margin > highestMargin) {
+    const bool costs = rules_.marginOfRounded ? cost > 0 : cost != 0;
+    if (costs && s.margin > highestMargin) {
         s.margin = 0;
-        if (rules_.clearsPrice) s.price = 0, s.withTax = 0;
+        if (rules_.clearsPrice) s.price = s.withTax = 0;
         return false;
     }
-    if (!cost && !rules_.marginOfRounded) s.margin = 100;
-    if (cost && !s.margin) s.price = cost;
-    if (cost && s.margin && (s.margin >= 1 || rules_.smallMargins))
+    if (!costs) {
+        if (!rules_.marginOfRounded) s.margin = 100;
+    } else if (!s.margin) {
+        s.price = cost;
+    } else if (s.margin >= 1 || rules_.smallMargins) {
         s.price = REDONDEO(Amount(atMargin(cost, s.margin)));
+    }
     if (rules_.marginOfRounded && s.price) {
         s.price = REDONDEO(s.price);
         s.margin = marginOf(cost, s.price, 100);
     }
     showWithTax();
-    refer(number);
+    updateReference(number);
     return true;
 }
 
@@ -85,7 +92,7 @@ std::string Prices::withTaxTyped(int number) {
     const Scale s = scale(number);
     s.price = s.withTax / (inv_.imppor / 100 + 1);
     s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
-    refer(number);
+    updateReference(number);
     const Amount tax = s.price * inv_.imppor / 100, sum = s.price + tax;
     if (!rules_.reachable || sum == s.withTax) return {};
     s.withTax = sum;
@@ -99,11 +106,18 @@ std::string Prices::withTaxTyped(int number) {
 void Prices::taxTyped() { showWithTax(); }
 
 void Prices::clear() {
-    for (int n = 1; n <= 3; ++n) scale(n).price = 0, scale(n).margin = 0, scale(n).withTax = 0;
+    for (int n = 1; n <= 3; ++n) {
+        const Scale s = scale(n);
+        s.price = s.withTax = 0;
+        s.margin = 0;
+    }
 }
 
 void Prices::hold(const InventML& as) {
-    for (int n = 1; n <= 3; ++n) scale(n).price = priceOf(as, n), priceTyped(n);
+    for (int n = 1; n <= 3; ++n) {
+        scale(n).price = priceOf(as, n);
+        priceTyped(n);
+    }
 }
 
 void Prices::clearWithCosts() {
@@ -140,7 +154,6 @@ void Prices::importTyped() {
     if (!inv_.tippro || !inv_.cambioext || !inv_.costoext) return;  // the first of the two alone would clear all prices
     inv_.costoact = inv_.cambioext * inv_.costoext;
     inv_.costopro = inv_.costoant = inv_.costoact;
-    for (int n = 1; n <= 3; ++n) refer(n);
     recalculate();
 }
 
@@ -148,16 +161,16 @@ void Prices::recalculate() {
     const Number cost = inv_.costopro;
     for (int n = 1; n <= 3; ++n) {
         const Scale s = scale(n);
-        if (cost > 0) {
-            if (s.margin > highestMargin)
-                s.price = 0, s.margin = 0;
-            else
-                s.price = s.margin ? atMargin(cost, s.margin) : cost;
+        if (cost > 0 && s.margin > highestMargin) {
+            s.price = 0;
+            s.margin = 0;
+        } else if (cost > 0) {
+            s.price = atMargin(cost, s.margin);
         }
         s.price = REDONDEO(s.price);
-        refer(n);
+        updateReference(n);
+        s.margin = marginOf(cost, s.price, 100);
     }
-    for (int n = 1; n <= 3; ++n) scale(n).margin = marginOf(cost, scale(n).price, 100);
     showWithTax();
 }
 

@@ -59,7 +59,7 @@ class Prices {
     struct Scale;
     Scale scale(int number);
     void clearWithCosts();
-    void refer(int scale);
+    void updateReference(int scale);
 
     InventML& inv_;
     const Rules& rules_;

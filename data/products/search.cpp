@@ -14,7 +14,7 @@ constexpr Searched searched[] = {{"C", "Có&digo", "Código", "CODPRO", true},
                                  {"N", "Descri&pción", "Descripción", "DESCRIP1", true},
                                  {"D", "Departamen&to", "Departamento", "CODIGO", false},
                                  {"R", "Re&ferencia", "Referencia", "CODREF", true},
-                                 {"P", "Cod. Pro&veedor", "Proveedor", "CODIGOPROV", false}};
+                                 {"P", "Cod. Proveedor", "Proveedor", "CODIGOPROV", false}};
 
 /** `begins`: a text alone finds what begins with it. */
 std::string patternOf(std::string text, bool begins) {
@@ -32,20 +32,24 @@ ProductSearch::ProductSearch(Window& w, InventML& inv, Fields which, Shown shown
         if (which == all || one.often) choices.push_back({one.caption, one.letter});
     auto& told = w.text("", told_).beside().size(220).tone(Tone::accent).tip("F2 busca de nuevo");
     told.showIf([this] { return !open_ && !told_.empty(); });
-    choice_ = &w.option(shown == Shown::always ? "Filtrar:" : "Buscar por:", by_, choices);
+    choice_ = &w.option(shown == Shown::always ? "Filtrar:" : "Buscar y ordenar por", by_, choices);
     field_ = &w.entry(shown == Shown::always ? "" : "Valor:", text_).wide();
     if (shown == Shown::always)
         field_->beside();
     else
         choice_->size(460).wide();  // beside a panel its choices may take two rows
-    field_->tip("Indique el valor a buscar: «*» son cualesquiera letras, «?» es una.");
+    field_->tip("Indique el valor a buscar.|«*» son cualesquiera letras, «?» es una.");
     for (Control* control : {choice_, field_}) control->showIf([this] { return open_; });
 
     const auto toList = [this] { window_.focus(*rows_); };
     const auto toField = [this] { window_.focus(*field_); };
     choice_->on(key::Enter, toField).on(key::Down, toField).on(key::Esc, toList).on(key::Up, toList);
     field_->on(key::Esc, toList).on(key::Up, [this] { window_.focus(*choice_); });
-    for (const int done : {key::Enter, key::Tab}) field_->on(done, [this, toList] { apply(), toList(); });
+    const auto search = [this, toList] {
+        apply();
+        toList();
+    };
+    field_->on(key::Enter, search).on(key::Tab, search);
     field_->accepted([this] { apply(); });
 }
 
@@ -61,7 +65,10 @@ void ProductSearch::narrows(List& rows, Hook<void()> reached) {
 }
 
 void ProductSearch::open() {
-    if (shown_ != Shown::always) text_.clear(), by_ = "C";
+    if (shown_ != Shown::always) {
+        text_.clear();
+        by_ = "C";
+    }
     open_ = true;
     window_.refresh();
     window_.focus(*choice_);

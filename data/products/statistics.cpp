@@ -61,10 +61,17 @@ struct Month {
     HisPro row;
     Number moved;  // by the documents posted now
 };
-using Months = std::map<std::tuple<int, int, std::string>, Month>;  // in the order of the key: stations wait, not block
+struct MonthKey {
+    int year, month;
+    std::string product;
+    auto operator<=>(const MonthKey&) const = default;
+};
+using Months = std::map<MonthKey, Month>;  // all stations write in one order, so that none blocks another
+
+std::string comparable(const std::string& code) { return qv::upper(qv::clip(code)); }
 
 Month& monthOf(Months& months, const LineFigures& line) {
-    Month& month = months[{line.date.year(), line.date.month(), qv::upper(qv::clip(line.product.str()))}];
+    Month& month = months[{line.date.year(), line.date.month(), comparable(line.product)}];
     month.row.anioh = line.date.year();
     month.row.mesh = static_cast<std::uint8_t>(line.date.month());
     month.row.codpro = line.product;
@@ -72,7 +79,7 @@ Month& monthOf(Months& months, const LineFigures& line) {
 }
 
 /** A month begins with what the warehouses held before the document. */
-void open(Months& months) {
+void setOpeningStock(Months& months) {
     InventML inv;
     const qv::Table& table = inv.table();
     qv::Connection& connection = qv::connectionOf(table);
@@ -89,12 +96,16 @@ void open(Months& months) {
         qv::sql::ordered(table, codpro, connection.dialect()) + " IN (" + marks + ") AND " +
         qv::sql::present(table, *table.primary(), connection.dialect()));
     products.run(codes);
-    while (products.next({inv.codpro, inv.tipinv, inv.costopro, inv.existencia}))
+    Quantity stock;
+    while (products.next({inv.codpro, inv.tipinv, inv.costopro, stock})) {
+        if (inv.tipinv) continue;
+        const std::string code = comparable(inv.codpro);
         for (auto& [key, month] : months) {
-            if (inv.tipinv || std::get<2>(key) != qv::upper(qv::clip(inv.codpro.str()))) continue;
-            month.row.caninvinicial = inv.existencia - month.moved;
+            if (key.product != code) continue;
+            month.row.caninvinicial = stock - month.moved;
             month.row.montoinvinicial = month.row.caninvinicial * inv.costopro;
         }
+    }
 }
 
 template <class Row>
@@ -116,6 +127,10 @@ void add(Row& row, const PartyFigures& figures) {
 
 }  // namespace
 
+bool fromDeliveryNote(const DetMovML& det, std::uint8_t side) {
+    return det.tiptran == "FAC" && (side ? det.origen == 1 : det.tipodet == 1);
+}
+
 LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& discount) {
     if (det.tipinv > 1) return {};  // neither a product nor a service
     LineFigures line{.product = det.codpro,
@@ -129,9 +144,8 @@ LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& disc
     if (line.service) return line;
     const auto less = [](const Number& amount, const Number& percent) { return amount - amount * percent / 100; };
     line.amount = det.cantidad * Amount(less(less(det.precosuni, det.pordes), discount));
-    const bool movedBefore = side ? det.origen == 1 && det.tiptran == "FAC" : det.tipodet == 1;  // by its delivery note
     const Goal* goal = goalOf(qv::clip(det.tiptran.str()), side);
-    if (goal && !movedBefore) line.moved = det.cantidad * goal->stock;
+    if (goal && !fromDeliveryNote(det, side)) line.moved = det.cantidad * goal->stock;
     return line;
 }
 
@@ -148,7 +162,7 @@ void EstadisticaPro(const std::vector<LineFigures>& lines) {
     }
     if (months.empty()) return;
     withoutStopping([&] {
-        open(months);
+        setOpeningStock(months);
         std::vector<const qv::Record*> rows;
         for (const auto& [key, month] : months) rows.push_back(&month.row);
         qv::accumulate(rows, {"CANINVINICIAL", "MONTOINVINICIAL"});
@@ -160,7 +174,10 @@ PartyFigures figuresOf(const CpdocuML& cpd) {
     const Number vat = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
     const auto withoutTax = [&](const Number& part) { return (part - part * vat / total) * sign; };
     PartyFigures figures{.date = cpd.fecemis, .side = cpd.tipreg, .code = cpd.codigo};
-    if (total) figures.cash = withoutTax(cpd.montopagf), figures.credit = withoutTax(cpd.montosal);
+    if (total) {
+        figures.cash = withoutTax(cpd.montopagf);
+        figures.credit = withoutTax(cpd.montosal);
+    }
     figures.tax = vat * sign;
     figures.paid = figures.cash;
     figures.discounts = (cpd.montodes + cpd.montodescuento) * sign;

@@ -33,6 +33,8 @@ struct LineFigures {
     qv::Decimal<2, 17> amount;
     qv::Decimal<3, 17> moved;  // what the document has added to the stock, or taken (-): the month opens without it
 };
+/** An invoice line whose goods moved with their delivery note already. */
+bool fromDeliveryNote(const DetMovML& det, std::uint8_t side);
 /** `discount`: of the whole document, in percent. */
 LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const qv::Number& discount = {});
 void EstadisticaPro(const std::vector<LineFigures>& lines);

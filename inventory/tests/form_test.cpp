@@ -2,6 +2,7 @@
 
 #include "data/tables/atributos.h"
 #include "data/tables/atributosxproducto.h"
+#include "data/tables/inventim.h"
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
 #include "inventory/tests/goods.h"
@@ -22,7 +23,7 @@ TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
              EXPECT_EQ(u.title(), "Incluyendo producto");
              EXPECT_EQ(u.focus(), "Departamento:");
              u.click("Descripción 1:");
-             EXPECT_EQ(u.message(), "No ha indicado el código de Departamento");
+             EXPECT_EQ(u.message(), "No ha indicado la categoria Departamento");
              u.answer("Aceptar");
              u.type("fer\tTORNILLERÍA\t\tT-100\tTornillo 1/4 pulg.\t");
              type(u, "Costo Actual:", "10");
@@ -123,6 +124,12 @@ TEST_P(GoodsFormOn, KeepAttributesAndAlternativesWithANewProduct) {
              u.click("Aplicar");
              u.answer("Sí");
              EXPECT_EQ(u.row(), "000007\tColor\tGris");
+             for (const char* button : {"Agregar", "Borrar"}) {
+                 u.click(button);
+                 EXPECT_TRUE(u.message().starts_with("Los atributos de un producto se definen")) << button;
+                 u.answer("Aceptar");
+             }
+             EXPECT_EQ(u.rows(), 1);
              u.press(key::Enter);
              u.type("Rojo");
              u.click("Aceptar");
@@ -243,4 +250,83 @@ TEST_P(GoodsFormOn, ShowsAKitWhoseCategoryAndPartAreGone) {
              EXPECT_EQ(u.value("Mayor:"), "20.00");
              u.click("Aceptar");
          });
+}
+
+TEST_P(GoodsFormOn, TellsTheFirstThingThatIsMissingOnce) {
+    const struct {
+        const char *typed, *clicked, *message, *focus;
+    } steps[] = {
+        {"", "Grupo:", "No ha indicado el código de Departamento", "Departamento:"},
+        {"", "Aceptar", "No ha indicado el departamento del producto.", "Departamento:"},
+        {"FER", "Código:", "No ha indicado el código de Grupo", "Grupo:"},
+        {"TORNILLERÍA", "Descripción 1:", "No ha indicado el código del producto.", "Código:"},
+        {"A", "Mayor:", "No se ha indicado la descripción del producto.", "Descripción 1:"},
+        {"", "Aceptar", "No se ha indicado la descripción del producto.", "Descripción 1:"},
+    };
+    InventML inv;
+    play([&] { EXPECT_FALSE(Updateproductos(Request::Insert, inv)); },
+         [&](User& u) {
+             for (const auto& step : steps) {
+                 u.type(step.typed);
+                 u.click(step.clicked);
+                 EXPECT_EQ(u.message(), step.message);
+                 u.answer("Aceptar");
+                 EXPECT_EQ(u.message() + u.focus(), step.focus);
+             }
+             u.press(key::Up);
+             u.press(key::BackTab);
+             EXPECT_EQ(u.focus(), "Código:") << "the way back ends here";
+             u.click("Cancelar");
+         });
+}
+
+TEST_P(GoodsFormOn, LetsNoArrowDropWhatWasTyped) {
+    InventML inv = goods("A", "Tornillo");
+    qv::insert(inv);
+    const auto change = [&] { Updateproductos(Request::Change, inv); };
+    play(change, [](User& u) {
+        u.click("Descripción 1:");
+        u.press(key::Up);  // nothing was typed: it closes
+    });
+    play(change, [](User& u) {
+        u.click("Descripción 1:");
+        u.type("Tuerca");
+        u.press(key::Up);
+        u.answer("No");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(read("A").descrip1, "Tuerca");
+}
+
+TEST_P(GoodsFormOn, KeepsReferencePricesThatAnotherStationWrote) {
+    InventML inv = goods("A", "Tornillo");
+    inv.tippro = 1;
+    qv::insert(inv);
+    InventIm imp;
+    imp.codpro = "A", imp.precio1 = 4;
+    qv::insert(imp);
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [&](User& u) {
+             type(u, "Referencia:", "R-1");
+             imp.precio1 = 6;
+             qv::update(imp);
+             u.click("Aceptar");
+         });
+    qv::get(imp);
+    EXPECT_EQ(imp.precio1.text(), "6.00");
+}
+
+TEST_P(GoodsFormOn, TakesBackTheCostsOfAKitThatIsNoneAfterAll) {
+    add(goods("A", "Tornillo"));
+    dct->modifcostos = false;
+    InventML inv;
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Insert, inv)); },
+         [](User& u) {
+             u.type("FER\tTORNILLERÍA\t\tK\tJuego\t");
+             u.click("¿Kit o producto compuesto?");
+             u.press(key::F6), u.press(key::Insert), u.type("A\n2\n\n"), u.press(key::Esc);
+             u.click("¿Kit o producto compuesto?");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "0.00 40.00");
 }

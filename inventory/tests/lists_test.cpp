@@ -1,4 +1,5 @@
 #include <atomic>
+#include <fstream>
 
 #include "data/lookups/lookups.h"
 #include "data/programs/programs.h"
@@ -8,6 +9,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/print/report.h"
+#include "tests/system/system.h"
 
 using namespace ui;
 
@@ -104,6 +106,45 @@ TEST_P(GoodsListsOn, ChangePricesOfACategory) {
     EXPECT_EQ(read("A1").precio2.text() + " " + read("A1").utilprecio2.text(), "40.00 75.00");
 }
 
+TEST_P(GoodsListsOn, GiveAChangedPriceTheMarginOfACostThatRoseMeanwhile) {
+    play([] { Precios_Brw(); },
+         [](User& u) {
+             u.type("FER\n\n \n\n\n\n25\n");
+             InventML theirs = read("A1");
+             theirs.costopro = 20, theirs.precio1 = theirs.precio2 = theirs.precio3 = 40;
+             qv::update(theirs);
+             u.click("Aceptar");
+             EXPECT_TRUE(u.message().starts_with("Otra estación modificó"));
+             u.answer("Aceptar"), u.click("Aceptar"), u.click("Salir");
+         });
+    EXPECT_EQ(read("A1").precio1.text() + " " + read("A1").utilprecio1.text(), "25.00 20.00");
+}
+
+TEST_P(GoodsListsOn, ChangeNothingWhenOpenedToLookAt) {
+    play([] { Inventario_Brw(Request::View); },
+         [](User& u) {
+             for (const char* button : {"Agregar", "Modificar", "Borrar", "Copiar"})
+                 EXPECT_FALSE(u.shows(button)) << button;
+             for (const int pressed : {int(key::Insert), int(key::Enter), int(key::Delete), key::Ctrl + 'C'}) {
+                 u.press(pressed);
+                 EXPECT_EQ(u.title(), "Productos");
+             }
+             u.press(key::Alt + 'I'), u.press(key::Esc), u.press(key::Down);
+             EXPECT_EQ(u.row().substr(0, 3), "\tA2") << "the keyboard is in the list again";
+             u.click("Salir");
+         });
+}
+
+TEST_P(GoodsListsOn, ShowFewerRowsOnALowScreenRatherThanScrollTheWindow) {
+    for (int i = 10; i < 30; ++i) add(goods(std::to_string(i), "Clavo"));
+    play([] { InventarioEtiquetas_Brw(); },
+         [](User& u) {
+             u.screen(1366, 620), u.shot("");
+             EXPECT_LT(u.lines().size(), 12U);
+             u.screen(1366, 768), u.press(key::Esc);
+         });
+}
+
 TEST_P(GoodsListsOn, ShowANewProductThatTheSearchWouldHide) {
     play([] { Inventario_Brw(); },
          [](User& u) {
@@ -161,12 +202,43 @@ TEST_P(GoodsListsOn, StartTheCalculatorsThatTheStationNames) {
     std::filesystem::remove(file);
 }
 
+TEST_P(GoodsListsOn, GoOnWhileACalculatorIsOpen) {
+    tests::onlyOnLinux("the calculators are scripts");
+    const tests::Folder folder;
+    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
+    host::Ini station(file);
+    for (const char* name : {"Calc", "VlmCalcBC"}) {
+        const std::filesystem::path program = folder.path / name;  // it stays open until its folder goes
+        std::ofstream(program) << "#!/bin/sh\ntouch \"$0.open\"\nwhile [ -f \"$0\" ]; do sleep 0.1; done\n";
+        std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+        station.set("Programas", name, program.string());
+    }
+    station.save();
+    offerCalculators();
+    play([] { Inventario_Brw(); },
+         [&](User& u) {
+             const auto opens = [&](int letter, const char* mark) {
+                 EXPECT_FALSE(std::filesystem::exists(folder.path / mark));
+                 u.press(key::Ctrl + key::Shift + letter);
+                 for (int i = 0; i < 500 && !std::filesystem::exists(folder.path / mark); ++i) u.wait(20);
+                 return std::filesystem::exists(folder.path / mark);
+             };
+             EXPECT_TRUE(opens('C', "Calc.open"));
+             u.press(key::Enter), u.click("Referencia:"), u.type("R-");
+             EXPECT_TRUE(opens('F', "VlmCalcBC.open"));
+             u.type("1"), u.click("Aceptar"), u.click("Salir");
+         });
+    EXPECT_EQ(read("A1").codref, "R-1");
+    offerCalculators(false);
+    std::filesystem::remove(file);
+}
+
 TEST_P(GoodsListsOn, DeleteNothingWithoutTheRight) {
     dct->prodel = false;
     InventML inv;
     const auto tries = [](User& u) {
         EXPECT_FALSE(u.shows("Borrar"));
-        u.press(key::Delete), u.press(key::Alt + 'B');
+        u.press(key::Delete), u.press(key::Alt + 'O');
         EXPECT_EQ(u.message(), "");
         u.click("Salir");
     };

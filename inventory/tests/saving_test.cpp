@@ -1,3 +1,4 @@
+#include <atomic>
 #include <mutex>
 #include <thread>
 
@@ -21,6 +22,18 @@ std::string refusal(const std::function<void()>& work) {
     return {};
 }
 
+/** Works on a connection of its own. */
+std::thread station(const tests::Database& database, std::function<void()> work) {
+    return std::thread([&database, work] {
+        const auto own = database.open();
+        qv::Stores mine;
+        mine.business = own.get();
+        qv::useStores(&mine);
+        EXPECT_EQ(refusal(work), "");
+        qv::useStores(nullptr);
+    });
+}
+
 }  // namespace
 
 TEST_P(SavingGoodsOn, NumbersNewOnesByCategoryOrCompany) {
@@ -41,23 +54,18 @@ TEST_P(SavingGoodsOn, NumbersNewOnesByCategoryOrCompany) {
 TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
     glo->codproau = true;
     std::vector<std::thread> stations;
-    for (int station = 0; station < 3; ++station)
-        stations.emplace_back([&, station] {
-            const auto own = database.open();
-            qv::Stores mine;
-            mine.business = own.get();
-            qv::useStores(&mine);
+    for (int number = 0; number < 3; ++number)
+        stations.push_back(station(database, [number] {
             for (int i = 0; i < 10; ++i) {
                 InventML inv = goods("", "Clavo");
-                inv.procompuesto = true, inv.codref = std::to_string(station * 10 + i);
+                inv.procompuesto = true, inv.codref = std::to_string(number * 10 + i);
                 Belongings with;
                 with.parts.rows.emplace_back().codpropro = inv.codref;
                 with.serials.rows.emplace_back().serial = inv.codref;
                 addGoods(inv, Prices(inv), with);
             }
-            qv::useStores(nullptr);
-        });
-    for (std::thread& station : stations) station.join();
+        }));
+    for (std::thread& one : stations) one.join();
     EXPECT_EQ(read("FER0042").codpro + read("FER0071").codpro, "FER0042FER0071");
     InventML inv;
     ProPro rpp;
@@ -95,6 +103,43 @@ TEST_P(SavingGoodsOn, BringTwoEditorsTogether) {
     changeGoods(mine, shown, Prices(mine), none);
     const InventML now = read("A");
     EXPECT_EQ(now.existencia.text() + " " + now.precio1.text() + " " + now.codref, "10.000 35.00 R-1");
+}
+
+TEST_P(SavingGoodsOn, LoseNothingOfTwoEditorsAndASellerAtOnce) {
+    constexpr int edits = 30;
+    add(goods("A", "Tornillo"));
+    std::atomic<int> editing = 2, sold = 0;
+    // Each counts one more in the stock, raises a price of his own, and signs the reference, which both write.
+    const auto editor = [&](std::string name, qv::Decimal<2, 17> InventML::*price) {
+        return station(database, [&, name, price] {
+            const auto edit = [&](int number) {
+                InventML shown = read("A"), inv = shown;
+                for (const int before = sold; sold == before;) std::this_thread::yield();  // a sale while he types
+                inv.existencia += 1;
+                inv.*price += 1;
+                inv.codref = name + std::to_string(number);
+                const auto save = [&] { changeGoods(inv, shown, Prices(inv), {}); };
+                for (int tries = 0; tries < 100 && !refusal(save).empty(); ++tries) mergeGoods(inv, shown);
+            };
+            for (int number = 1; number <= edits; ++number) EXPECT_NO_THROW(edit(number));
+            --editing;
+        });
+    };
+    const auto sell = [] {
+        InventML inv = read("A");
+        qv::adjust(inv, {{inv.existencia, -1}});
+    };
+    std::thread all[] = {editor("ana", &InventML::precio1), editor("luis", &InventML::precio2), station(database, [&] {
+                             for (; editing; ++sold) {
+                                 EXPECT_NO_THROW(sell());
+                                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
+                             }
+                         })};
+    for (std::thread& one : all) one.join();
+    const InventML now = read("A");
+    EXPECT_EQ(qv::Number(now.existencia), qv::Number(2 * edits - sold));
+    EXPECT_EQ(now.precio1.text() + " " + now.precio2.text(), "50.00 50.00");
+    EXPECT_TRUE(now.codref == "ana30" || now.codref == "luis30") << now.codref.str();
 }
 
 TEST_P(SavingGoodsOn, KeepWhatEachOfTwoEditorsDidToPartsAndAttributes) {

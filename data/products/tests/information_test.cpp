@@ -127,7 +127,6 @@ TEST_P(ProductWindowsOn, ListMovementsBetweenTwoDays) {
              EXPECT_EQ(u.title(), "Movimiento Historico del Producto...");
              EXPECT_EQ(u.rows(), 1);
              EXPECT_NE(u.row().find("7.00\t0.00\t5.00\tNota Entrega"), std::string::npos) << u.row();
-             u.click("Movimientos:");
              u.click("Ventas");
              EXPECT_EQ(u.rows(), 2);
              u.shot("movements.png");

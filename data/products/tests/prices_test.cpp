@@ -97,6 +97,7 @@ TEST_F(PricesRoundedBy, MarginsTypedWhilePricesAreCorrected) {
         {"80", 0, "7", "20", "100.00", "20.00"},      {"80", 0, "7", "0", "80.00", "0.00"},
         {"80", 0, "7", "100", "0.00", "0.00", false}, {"0", 0, "100", "30", "100.00", "100.00"},
         {"0", 0, "0", "30", "0.00", "30.00"},         {"10.50", 1, "7", "1", "10.00", "-5.00"},
+        {"-5", 0, "10", "20", "10.00", "150.00"},
     };
     for (const auto& c : cases) {
         glo->redondeo = c.mode;
@@ -232,4 +233,10 @@ TEST_P(KitsOn, FollowTheirParts) {
     EXPECT_EQ(kit.costopro.text() + " " + kit.precio1.text() + " " + kit.precio2.text(), "35.00 52.50 42.00");
     EXPECT_EQ(kit.utilprecio1.text() + " " + kit.utilprecio2.text() + " " + kit.utilprecio3.text(), "33.33 16.67 0.00");
     EXPECT_THROW(updateKit("GONE"), qv::DbError);
+}
+
+TEST_P(KitsOn, AreStoredWithAPriceFarBelowTheirCost) {
+    InventML kit = product("K", "Juego");
+    Prices(kit).take({.costopro = 5000, .costoact = 5000, .costoant = 5000, .precio = {6000, 1, 0}});
+    EXPECT_NO_THROW(qv::insert(kit)) << "its margin must fit the field";
 }

@@ -62,6 +62,7 @@ TEST_P(StatisticsOn, OfProductsOpenWithWhatTheWarehousesHeld) {
         add(std::move(inv));
         DetMovML det = line(code.c_str(), c.kind, "2.125", 100);
         det.pordes = 10;
+        det.tipodet = det.tiptran != "FAC";  // means "came with a delivery note" on purchase invoices alone
         for (int sale = 0; sale < 2; ++sale) EstadisticaPro({figuresOf(det, static_cast<std::uint8_t>(c.side), 20)});
         const HisPro hpr = month(code.c_str());
         EXPECT_EQ(hpr.caninvinicial.text(), c.opening) << code;
