@@ -38,8 +38,8 @@ void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFi
             const print::Format format = print::Format::load(entry.path());
             if (const Launcher* const type = launcherOf(format.type()); type && type->code)
                 files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
-        } catch (
-            const print::Trouble&) {  // no format of ours; but one that hides an original must be seen, to be deleted
+        } catch (const print::Trouble&) {
+            // No format of ours; but one that hides an original must be seen, to be deleted.
             if (const auto hidden = files.find(qv::upper(name)); hidden != files.end())
                 hidden->second = {hidden->second.type, hidden->second.title + " (dañado)", name, entry.path(), own};
         }
@@ -179,10 +179,12 @@ Administrator::Row Administrator::rowOf(const FormatFile& file) {
 
 void Administrator::read() {
     try {
-        files_ = formatFiles(), whole_ = true;
+        files_ = formatFiles();
+        whole_ = true;
     } catch (const print::Trouble& wrong) {
         ui::message(wrong.what());
-        files_ = formatFiles(whole_ = false);
+        whole_ = false;
+        files_ = formatFiles(false);
     }
     fill();
 }
@@ -205,7 +207,8 @@ void Administrator::go(int folder, const std::string& file) {
         list_->go(i);
         if (row_.folder == folder && (!row_.format || row_.file == file)) found = i;
     }
-    list_->go(0), list_->go(found);
+    list_->go(0);
+    list_->go(found);
 }
 
 void Administrator::toggle() {
@@ -262,8 +265,10 @@ void Administrator::remember() const {
     const auto before = [this](const FormatFile& file) { return file.type->code < row_.folder; };
     const int number = row_.folder + static_cast<int>(row_.format ? row_.format - files_.data() + 1
                                                                   : std::ranges::count_if(files_, before));
-    if (host::Ini ini = settings(); ini.number(section, chosenKey, 1) != number)
-        ini.set(section, chosenKey, number), ini.save();
+    if (host::Ini ini = settings(); ini.number(section, chosenKey, 1) != number) {
+        ini.set(section, chosenKey, number);
+        ini.save();
+    }
 }
 
 std::vector<FormatFile> Administrator::inOrder() {
@@ -328,7 +333,10 @@ void Administrator::remove() {
 
 void Administrator::keepPrinter(bool keep) {
     const Row before = row_;
-    keep ? void(print::choosePrinterFor(before.file)) : print::forget(before.file);
+    if (keep)
+        print::choosePrinterFor(before.file);
+    else
+        print::forget(before.file);
     fill();
     go(before.folder, before.file);
 }
@@ -373,7 +381,10 @@ void Administrator::run() {
     list.on(ui::key::Insert, [&] { w.post(add); }).on(ui::key::Delete, [this] { remove(); });
     w.opened([this] { recall(); });
     std::vector<FormatFile> files;
-    w.closing([&] { remember(), files = inOrder(); });
+    w.closing([&] {
+        remember();
+        files = inOrder();
+    });
     w.run();
     if (whole_ && !files.empty()) rebuildReportMenu(files);
 }

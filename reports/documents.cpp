@@ -76,7 +76,8 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
         if (!qv::get(paid)) paid = line;  // it is gone, but the line still tells its number
         auto same = std::ranges::find(request.paid, paid.control, &CpdocuML::control);
         if (same == request.paid.end()) {
-            paid.marca = true, paid.montopag = 0;
+            paid.marca = true;
+            paid.montopag = 0;
             same = request.paid.insert(same, paid);
         }
         same->montopag += line.montobru;
@@ -168,7 +169,8 @@ print::Outcome printDocument(const std::string& control, PrintRequest request) {
 print::Outcome printDeliveryNote(const std::string& control, int copies) {
     return told([&] {
         PrintRequest request;
-        request.file = formatFile(dct->nefac.str(), "NotaEntregaFactura"), request.copies = copies;
+        request.file = formatFile(dct->nefac.str(), "NotaEntregaFactura");
+        request.copies = copies;
         handOver(documentOf(control), request);
         choosePrinter(request, &Dct::impnefac);
         return runReport({}, request);
@@ -202,7 +204,8 @@ print::Outcome printCheque(const std::string& control) {
 print::Outcome printVoucher(const std::string& control) {
     return told([&] {
         PrintRequest request;
-        request.documents = {control}, request.file = formatFile({}, "ChequePago");
+        request.documents = {control};
+        request.file = formatFile({}, "ChequePago");
         choosePrinter(request, &Dct::impchequepago);
         return runReport("Formatos_ChequePago", request);
     });

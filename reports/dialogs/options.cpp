@@ -22,7 +22,8 @@ qv::Variable category(Launch& run, int level, const char* end) {
 
 /** Both ranges of a level. */
 void setCategories(Launch& run, int level, const qv::Value& first, const qv::Value& end) {
-    category(run, level, "D").write(first), category(run, level, "H").write(end);
+    category(run, level, "D").write(first);
+    category(run, level, "H").write(end);
     run.shared("CT" + std::to_string(level) + "D", "text 19").write(first);
     run.shared("CT" + std::to_string(level) + "H", "text 19").write(end);
 }
@@ -32,7 +33,8 @@ void choose(Launch& run, const Options& options) {
     bool allCategories[levels] = {true, true, true, true, true}, allStores = true, allProducts = true;
     const qv::Variable storeFrom = run.shared("GLO:DEPODES", "text 15"), storeTo = run.shared("GLO:DEPOHAS", "text 15");
     const qv::Variable from = run.shared("GLO:PRODES", "text 15"), to = run.shared("GLO:PROHAS", "text 15");
-    storeFrom.write(""), storeTo.write("");
+    storeFrom.write("");
+    storeTo.write("");
     if (to.read().text == last) to.write("");  // it is no code
     for (int level = 1; level <= levels; ++level) setCategories(run, level, "", "");
 
@@ -60,9 +62,16 @@ void choose(Launch& run, const Options& options) {
     run.set("Cancelo", accepted ? "No" : "Si");
     if (!accepted) return;
 
-    if (allStores) storeFrom.write("01"), storeTo.write("05");
-    if (allProducts) from.write(""), to.write(last);
-    run.keep("GLO:PRODES"), run.keep("GLO:PROHAS");
+    if (allStores) {
+        storeFrom.write("01");
+        storeTo.write("05");
+    }
+    if (allProducts) {
+        from.write("");
+        to.write(last);
+    }
+    run.keep("GLO:PRODES");
+    run.keep("GLO:PROHAS");
     for (int level = 1; level <= levels; ++level) {
         const qv::Value code = category(run, level, "D").read();
         allCategories[level - 1] ? setCategories(run, level, "", last) : setCategories(run, level, code, code);

@@ -119,7 +119,11 @@ class Asking {
             run_.shared(firstCode, "text 24").write("");
             run_.shared(lastCode, "text 24").write("ZZZZZZZZZZZZZZZZ");
         }
-        if (since_) run_.dated = true, run_.keep(firstDay), run_.keep(lastDay);
+        if (since_) {
+            run_.dated = true;
+            run_.keep(firstDay);
+            run_.keep(lastDay);
+        }
         if (questions_.also) questions_.also(run_);
         return !questions_.then || questions_.then(run_, everyone_);
     }
@@ -166,7 +170,9 @@ void count(Launch& run) {
         last = qv::Value(cpd.numref).asNumber();
         if (!all++) first = last;
     }
-    run.set("NroFacIni", first), run.set("NroFacFin", last), run.set("TotalFacJornada", all);
+    run.set("NroFacIni", first);
+    run.set("NroFacFin", last);
+    run.set("TotalFacJornada", all);
 }
 
 const Questions* questionsOf(std::string_view name) {

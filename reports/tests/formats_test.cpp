@@ -177,6 +177,41 @@ TEST_P(Formats, ASaleWithEverything) {
     EXPECT_NE(caught->text().find("IVA\t12.15"), std::string::npos) << caught->text();
 }
 
+/** Texts as long as their fields, and amounts of a country with many zeros: nothing is cut. */
+TEST_P(Formats, LongNamesAndLargeAmounts) {
+    ParameML par;
+    par.control = 1;
+    qv::get(par);
+    par.nombre = "Distribuidora de Materiales y Ferretería El Roble Hnos, S.A.";
+    qv::update(par);
+    const stored::Line crane{"GRUA-TORRE-45MX", "Grúa torre de montaje rápido, brazo de 45 m, con cabina alta", 12500,
+                             qv::Number::of("7987654.32"), 16};
+    const auto wordy = [](CpdocuML& cpd) {
+        cpd.nombre =
+            "Consorcio Interamericano de Construcciones, Dragados y Obras Portuarias del Pacífico Central, S.A.";
+        cpd.numref = "001-002-000001234", cpd.odc = "OC-2024-000187-ANEXO";
+    };
+    const std::string control = stored::document("FAC", "1", {crane}, wordy);
+    const std::string bill = stored::document("GIRO", "1", {crane}, wordy);
+    for (const auto& [format, document] : {std::pair{"Factura", control}, {"Recibo80", control}, {"Giros", bill}}) {
+        PrintRequest request = of(document);
+        request.file = formatFile({}, format);
+        const auto caught = std::make_shared<Caught>();
+        request.output = caught;
+        runReport({}, request);
+        compare(std::string(format) + "Ancho", *caught->pages);
+        EXPECT_EQ(caught->text().find("…"), std::string::npos) << caught->text();
+    }
+    InventML inv;
+    inv.codpro = crane.product;
+    ASSERT_TRUE(qv::get(inv));
+    inv.marca = 1;
+    qv::update(inv);
+    PrintRequest label;
+    label.file = formatFile({}, "Etiquetas");
+    expect("EtiquetasAncho", label);
+}
+
 TEST_P(Formats, ManyInvoicesAtOnce) {
     glo->fecprodes = qv::Date(2024, 6, 1), glo->fecprohas = {};
     for (const char* number : {"000041", "000042"}) stored::document("FAC", number, {stored::goods()[0]});
@@ -287,13 +322,20 @@ TEST_P(Formats, Accounts) {
         cpd.descrip1 = "Cheque devuelto", cpd.numref = "000009", cpd.controldoc = cpd.control;
     };
     expectDocument("NotaDebito", part("N/D", {}, "", 35, itself));
-    const std::string purchase = stored::document("FAC", "005510", {all[0]}, [](CpdocuML& cpd) { cpd.tipreg = 0; });
+    const std::string purchase = stored::document(
+        "FAC", "005510", {all[0]}, [](CpdocuML& cpd) { cpd.tipreg = 0, cpd.nombre = "Cementos del Pacífico, S.A."; });
     expectDocument("NotaDebitoProveedor", part("N/DxFAC", purchase, "000002", 60, [](CpdocuML& cpd) {
                        cpd.tipreg = 0, cpd.nombre = "Cementos del Pacífico, S.A.",
                        cpd.descrip1 = "Sacos rotos devueltos";
                        cpd.porimp = 16, cpd.montoimp = qv::Number::of("9.60"), cpd.montotot += cpd.montoimp;
                    }));
-    expectDocument("ReciboAnticipo", part("N/CxP/A", {}, "", 100, itself));
+    expectDocument("ReciboPagoProveedor", part("PAGxFAC", purchase, "000008", 100, [](CpdocuML& cpd) {
+                       cpd.tipreg = 0, cpd.nombre = "Cementos del Pacífico, S.A.", cpd.montoefe = 100;
+                   }));
+    expectDocument("ReciboAnticipo", part("N/CxP/A", {}, "", 100, [&](CpdocuML& cpd) {
+                       itself(cpd);
+                       cpd.descrip1 = "Anticipo para la obra", cpd.montoefe = 60, cpd.montotar = 40;
+                   }));
     std::string bill;
     for (const char* number : {"1/4", "2/4", "3/4", "4/4"})
         bill = part("GIRO", first, number, 50,
@@ -304,6 +346,9 @@ TEST_P(Formats, Accounts) {
     statement.output = caught;
     ASSERT_EQ(printStatement(1, "C0001", statement), print::Outcome::done);
     compare("EstadoCuenta", *caught->pages);
+    stored::document("PED", "000300", {all[0]}, [](CpdocuML& cpd) { cpd.tipreg = 0; });
+    ASSERT_EQ(printStatement(0, "C0001", statement), print::Outcome::done);
+    EXPECT_EQ(caught->text().find("000300"), std::string::npos) << "an order to a supplier is no debt";
 }
 
 TEST_P(Formats, Cheques) {

@@ -70,13 +70,18 @@ bool addCode(std::string_view type, const std::string& text, Item item, Page& pa
             page.bars.push_back({x, y, at(to * module) - x, at((row + 1) * high) - y});
         }
     const std::size_t count = page.bars.size() - item.first;
-    if (count > 0xFFFF) return page.bars.resize(item.first), false;
+    if (count > 0xFFFF) {
+        page.bars.resize(item.first);
+        return false;
+    }
     item.count = static_cast<std::uint16_t>(count);
     const int used = at(width * module / 10), tall = at(rows * high / 10);
     item.x += (item.width - used) * item.anchor / 2;
     item.y += (item.height - tall) * item.size / 2;
-    item.width = used, item.height = tall;
-    item.anchor = 0, item.size = 0;
+    item.width = used;
+    item.height = tall;
+    item.anchor = 0;
+    item.size = 0;
     page.items.push_back(item);
     return true;
 }

@@ -365,7 +365,8 @@ Sheet sheetOf(const Format& format) {
         } catch (const Trouble&) { return otherwise; }
     };
     Sheet sheet;
-    sheet.width = papers[0].width, sheet.height = papers[0].height;
+    sheet.width = papers[0].width;
+    sheet.height = papers[0].height;
     for (const Paper& paper : papers)
         if (line.has(paper.name)) sheet.width = paper.width, sheet.height = paper.height;
     if (const std::string size(line.get("size")); size.find('x') != std::string::npos) {
@@ -373,16 +374,23 @@ Sheet sheetOf(const Format& format) {
         parts.set("w", size.substr(0, size.find('x')));
         parts.set("h", size.substr(size.find('x') + 1));
         try {
-            sheet.width = Words(parts.get("w")).measure(), sheet.height = Words(parts.get("h")).measure();
+            sheet.width = Words(parts.get("w")).measure();
+            sheet.height = Words(parts.get("h")).measure();
         } catch (const Trouble&) {}
     }
     if (line.has("landscape")) std::swap(sheet.width, sheet.height);
-    if (line.has("roll")) sheet.width = number("roll", 8000), sheet.height = 0;
+    if (line.has("roll")) {
+        sheet.width = number("roll", 8000);
+        sheet.height = 0;
+    }
     const int margin = number("margin", line.has("roll") ? 300 : 1500);
-    sheet.left = number("left", margin), sheet.right = number("right", margin);
-    sheet.top = number("top", margin), sheet.bottom = number("bottom", margin);
+    sheet.left = number("left", margin);
+    sheet.right = number("right", margin);
+    sheet.top = number("top", margin);
+    sheet.bottom = number("bottom", margin);
     sheet.columns = std::clamp(number("columns", 100) / 100, 1, 20);
-    sheet.gap = number("gap", 0), sheet.rowGap = number("rowgap", 0);
+    sheet.gap = number("gap", 0);
+    sheet.rowGap = number("rowgap", 0);
     return sheet;
 }
 

@@ -56,7 +56,8 @@ class Maker {
         named(format_.styles, "base").set("size", "8");
         Line& title = named(format_.styles, "titulo");
         title.set("size", "6.5");
-        title.flag("medium"), title.flag("upper");
+        title.flag("medium");
+        title.flag("upper");
         title.set("color", "gris");
         title.set("spacing", "0.05");
         heading();
@@ -68,7 +69,8 @@ class Maker {
         band("page-footer", 600);
         add(0, 200, width_ / 2, 400, literal(listing_.title)).set("color", "gris");
         Object& page = add(width_ / 2, 200, width_ / 2, 400, "Página {PAGE} de {PAGES}");
-        page.set("color", "gris"), page.flag("right");
+        page.set("color", "gris");
+        page.flag("right");
         return std::move(format_);
     }
 
@@ -79,13 +81,16 @@ class Maker {
     }
     Band& band(const char* kind, int height) {
         Band& band = format_.bands.emplace_back();
-        band.kind = kind, band.height = height;
+        band.kind = kind;
+        band.height = height;
         if (band.kind.starts_with("group-")) band.group = "grupo";
         return band;
     }
     Object& add(int left, int top, int width, int height, std::string text, const char* kind = "text") {
         Object& object = format_.bands.back().objects.emplace_back();
-        object.kind = kind, object.box = {left, top, width, height}, object.text = std::move(text);
+        object.kind = kind;
+        object.box = {left, top, width, height};
+        object.text = std::move(text);
         return object;
     }
     Object& add(const Column& column, int top, int height, std::string text) {
@@ -113,18 +118,21 @@ class Maker {
     void heading() {
         band("report-header", 2200);
         Object& title = add(0, 0, width_ * 2 / 3, 900, literal(listing_.title));
-        title.set("size", "16"), title.flag("semibold");
+        title.set("size", "16");
+        title.flag("semibold");
         add(0, 900, width_ * 2 / 3, 500, "Al {TODAY()}").set("color", "gris");
         if (!find(catalogue_, listing_.company)) return;
         Object& company = add(width_ * 2 / 3, 200, width_ / 3, 500, "{" + listing_.company + "}");
-        company.flag("semibold"), company.flag("right");
+        company.flag("semibold");
+        company.flag("right");
     }
 
     void titles() {
         band("page-header", 900);
         for (const Column& column : columns_) add(column, 0, 600, literal(column.datum->title)).set("style", "titulo");
         Object& line = add(0, 700, width_, 0, {}, "line");
-        line.set("color", "marca"), line.set("width", "0.4");
+        line.set("color", "marca");
+        line.set("width", "0.4");
     }
 
     void grouped(const Datum& group) {
@@ -134,16 +142,21 @@ class Maker {
         format_.set("order", "+" + group.name);
         band("group-header", 900);
         Object& ground = add(0, 150, width_, 700, {}, "box");
-        ground.set("fill", "#EBF3FC"), ground.set("radius", "1");
+        ground.set("fill", "#EBF3FC");
+        ground.set("radius", "1");
         Object& name = add(300, 150, width_ - 600, 700, "{" + group.name + "}{IF(AGAIN, ' (continúa)', '')}");
-        name.set("size", "9"), name.set("color", "marca"), name.flag("semibold"), name.flag("middle");
+        name.set("size", "9");
+        name.set("color", "marca");
+        name.flag("semibold");
+        name.flag("middle");
     }
 
     void rows() {
         band("detail", 550);
         for (const Column& column : columns_) add(column, 0, 540, "{" + column.datum->name + "}");
         Object& line = add(0, 540, width_, 0, {}, "line");
-        line.set("color", "raya"), line.set("width", "0.15");
+        line.set("color", "raya");
+        line.set("width", "0.15");
     }
 
     void sums(const char* kind, int height) {
@@ -159,13 +172,17 @@ class Maker {
         sums("report-footer", 1300);
         Band& last = format_.bands.back();
         for (Object& object : last.objects) {
-            object.box.top = 400, object.box.height = 900;
-            object.set("color", "#FFFFFF"), object.set("size", "9");
+            object.box.top = 400;
+            object.box.height = 900;
+            object.set("color", "#FFFFFF");
+            object.set("size", "9");
         }
         last.objects.front().text = std::string("Total general · ") + counted;
         Object ground;
-        ground.kind = "box", ground.box = {0, 400, width_, 900};
-        ground.set("fill", "marca"), ground.set("radius", "1");
+        ground.kind = "box";
+        ground.box = {0, 400, width_, 900};
+        ground.set("fill", "marca");
+        ground.set("radius", "1");
         last.objects.insert(last.objects.begin(), ground);
     }
 

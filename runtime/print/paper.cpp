@@ -13,6 +13,7 @@ namespace print {
 namespace {
 
 constexpr int smallestAmount = 70;  // percent of its size, before it becomes ####
+constexpr int smallestText = 50;    // of one that may shrink, before it is cut
 
 /** Read and scaled once per process, and again when the file changes. */
 std::shared_ptr<const Picture> keptPicture(const std::filesystem::path& file) {
@@ -41,7 +42,8 @@ class PaperLayout final : public Layout {
     int lay(const Strip& strip, const qv::Source& row, Page& page, int x, int y) override {
         page_ = &page;
         row_ = &row;
-        x_ = x, y_ = y;
+        x_ = x;
+        y_ = y;
         closing_ = strip.close;
         laid_.clear();
         bool moves = false;
@@ -72,8 +74,10 @@ class PaperLayout final : public Layout {
         const Look& look = lookOf(part, plan_.colors, *row_, own_);
         Item item;
         item.object = part.object;
-        item.x = x_ + part.place.left, item.y = y_ + part.place.top;
-        item.width = part.place.width, item.height = part.place.height;
+        item.x = x_ + part.place.left;
+        item.y = y_ + part.place.top;
+        item.width = part.place.width;
+        item.height = part.place.height;
         item.color = look.color;
         switch (part.kind) {
             case Part::text:
@@ -100,9 +104,12 @@ class PaperLayout final : public Layout {
 
     void frame(const Part& part, int height) {
         Item& item = page_->items.emplace_back();
-        item.kind = Item::frame, item.object = part.object;
-        item.x = x_ + part.place.left, item.y = y_ + part.place.top;
-        item.width = part.place.width, item.height = height;
+        item.kind = Item::frame;
+        item.object = part.object;
+        item.x = x_ + part.place.left;
+        item.y = y_ + part.place.top;
+        item.width = part.place.width;
+        item.height = height;
     }
 
     static void shape(const Look& look, Item& item) {
@@ -122,7 +129,8 @@ class PaperLayout final : public Layout {
         const int width = static_cast<int>(picture->width * scale), height = static_cast<int>(picture->height * scale);
         item.x += (item.width - width) * look.across / 2;
         item.y += (item.height - height) * look.down / 2;
-        item.width = width, item.height = height;
+        item.width = width;
+        item.height = height;
         item.kind = Item::picture;
         item.first = pages_.addPicture(picture);
         page_->items.push_back(item);
@@ -196,15 +204,16 @@ class PaperLayout final : public Layout {
         };
         std::string cut;
         int width = measure(text);
+        if ((amount || look.shrink) && width > room) {
+            const int least = look.size * (amount ? smallestAmount : smallestText) / 100;
+            item.size = static_cast<std::uint16_t>(std::max(look.size * room / width, least));
+            width = measure(text);
+        }
         if (amount && width > room) {
-            item.size =
-                static_cast<std::uint16_t>(std::max(look.size * room / width, look.size * smallestAmount / 100));
-            if (width = measure(text); width > room) {
-                text = "####";
-                width = std::min(measure(text), room);
-            }
-        } else if (goesOn || width > room) {
-            cut = shortened(text, font, look, room);
+            text = "####";
+            width = std::min(measure(text), room);
+        } else if (!amount && (goesOn || width > room)) {
+            cut = shortened(text, font, item.size, look.spacing, room);
             width = measure(cut);
             text = cut;
         }
@@ -219,10 +228,10 @@ class PaperLayout final : public Layout {
     }
 
     /** As many letters as fit before "…". */
-    std::string shortened(std::string_view text, const Font& font, const Look& look, int room) {
-        const double unit = onPaper(look.size) / font.em();
-        const double most = room / unit - font.width("…", look.spacing);
-        font.place(text, look.spacing, letters_);
+    std::string shortened(std::string_view text, const Font& font, int size, int spacing, int room) {
+        const double unit = onPaper(size) / font.em();
+        const double most = room / unit - font.width("…", spacing);
+        font.place(text, spacing, letters_);
         const auto fits = [&](const Font::Placed& letter) { return letter.x + font.advance(letter.glyph) <= most; };
         const auto end = std::ranges::find_if_not(letters_, fits);
         return std::string(qv::clip(qv::first(text, static_cast<std::size_t>(end - letters_.begin())))) + "…";

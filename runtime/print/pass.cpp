@@ -123,7 +123,8 @@ struct Pass::Inside {
 
     void startPage() {
         page = {};
-        page.width = sheet.width, page.height = sheet.height;
+        page.width = sheet.width;
+        page.height = sheet.height;
         page.document = document;
         y = sheet.top;
         bottom = sheet.height ? sheet.height - sheet.bottom - footersHeight() : endless;
@@ -179,7 +180,8 @@ struct Pass::Inside {
                    std::max(y, rowMark.y - from.y + y)};
         y += below;
         column = 0;
-        lineTop = top, lineEnd = y;
+        lineTop = top;
+        lineEnd = y;
         lowered = {};
         if (foot) lowered = {first + footFrom, 0, true};
         pages.add(std::move(old));
@@ -291,7 +293,10 @@ struct Pass::Inside {
         }
         const Mark from{page.items.size(), sheet.left, edge};
         page.items.insert(page.items.end(), rest.begin(), rest.end());
-        if (rest.empty()) return y = bottom, false;
+        if (rest.empty()) {
+            y = bottom;
+            return false;
+        }
         turn(from, Totals::all, *here.row);
         return y > bottom ? cut() : false;
     }

@@ -99,7 +99,8 @@ class Content {
         if (item.size != size_ || item.face != face_) {
             out_ += "/F" + std::to_string(face) + " ";
             write(out_, "Tf", onPaper(item.size));
-            size_ = item.size, face_ = item.face;
+            size_ = item.size;
+            face_ = item.face;
         }
         const bool counts =
             std::string_view(page_.texts).substr(item.first, item.count).find(pagesMark) != std::string::npos;

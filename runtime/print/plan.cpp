@@ -46,6 +46,16 @@ std::uint32_t colorIn(std::string_view text, const std::vector<Named>& colors) {
     return text.size() == 7 ? 0xFF000000 | value : 0;
 }
 
+/** The properties that are on or off; null for the others. */
+bool* switchOf(Look& look, std::string_view key) {
+    const std::pair<std::string_view, bool*> all[] = {{"wrap", &look.wrap},     {"grow", &look.grow},
+                                                      {"shrink", &look.shrink}, {"stretch", &look.stretch},
+                                                      {"upper", &look.upper},   {"close", &look.close}};
+    for (const auto& [name, flag] : all)
+        if (name == key) return flag;
+    return nullptr;
+}
+
 }  // namespace
 
 bool apply(Look& look, std::string_view key, std::string_view value, const std::vector<Named>& colors) {
@@ -68,12 +78,8 @@ bool apply(Look& look, std::string_view key, std::string_view value, const std::
         look.spacing = std::clamp(hundredths(value) * 10, -500, 5000);
     else if (key == "leading")
         look.leading = std::clamp(hundredths(value), 50, 1000);
-    else if (key == "wrap" || key == "grow" || key == "stretch" || key == "upper" || key == "close")
-        (key == "wrap"      ? look.wrap
-         : key == "grow"    ? look.grow
-         : key == "stretch" ? look.stretch
-         : key == "upper"   ? look.upper
-                            : look.close) = on;
+    else if (bool* const flag = switchOf(look, key))
+        *flag = on;
     else if (key == "type")
         look.code = value;
     else
@@ -98,8 +104,10 @@ class Planner {
         for (const Named& line : format_.groups) {
             Group& group = plan_.groups.emplace_back();
             group.name = line.name;
-            group.repeat = line.has("repeat"), group.together = line.has("together");
-            group.newPage = line.has("newpage"), group.document = line.has("document");
+            group.repeat = line.has("repeat");
+            group.together = line.has("together");
+            group.newPage = line.has("newpage");
+            group.document = line.has("document");
             group.key = compile(line.text, {}, "El grupo «" + line.name + "»");
         }
         for (const Band& band : format_.bands) strip(band);
@@ -137,7 +145,9 @@ class Planner {
         strip_.kind = static_cast<BandKind>(known - std::begin(bandNames));
         if (grouped) strip_.group = static_cast<int>(group - plan_.groups.begin());
         strip_.height = band.height;
-        strip_.bottom = band.has("bottom"), strip_.newPage = band.has("newpage"), strip_.close = band.has("close");
+        strip_.bottom = band.has("bottom");
+        strip_.newPage = band.has("newpage");
+        strip_.close = band.has("close");
         const std::string where = "La banda «" + bandName(band) + "»";
         if (band.has("if")) strip_.when = compile(band.get("if"), "if", where);
         std::uint16_t number = static_cast<std::uint16_t>(objects_ - band.objects.size());
@@ -237,8 +247,11 @@ class Planner {
         if (place >= qv::Names::totals)
             return plan_.totals[static_cast<std::size_t>(place - qv::Names::totals)].picture;
         if (place >= 0) {
+            const qv::Variable& named = language_.names.used()[static_cast<std::size_t>(place)];
+            const bool alone = value.code()->at(value.root()).op == qv::Op::name;
+            if (named.isText() && !alone) return {};  // its width would cut the other texts of an IF
             const std::string own = language_.picture ? language_.picture(language_.names.name(place)) : "";
-            return own.empty() ? language_.names.used()[static_cast<std::size_t>(place)].picture() : own;
+            return own.empty() ? named.picture() : own;
         }
         if (!value.code() || value.code()->at(value.root()).op != qv::Op::call) return {};
         const std::string_view function = qv::builtIns()[value.code()->at(value.root()).function].name;

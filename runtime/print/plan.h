@@ -49,6 +49,7 @@ struct Look {
     int leading = 135;                        // from line to line, hundredths of the size
     int across = 0, down = 0;                 // 0 left or top, 1 middle, 2 right or bottom
     bool wrap = false, grow = false, stretch = false, upper = false, close = false;
+    bool shrink = false;  // a text that is too long gets smaller, as an amount does, before it is cut
     std::string code = "code128";
 };
 

@@ -50,7 +50,8 @@ void addMark(Format& format, const std::string& words) {
     Band& band = format.bands.emplace_back();
     band.kind = "background";
     Object& text = band.objects.emplace_back();
-    text.kind = "text", text.text = words;
+    text.kind = "text";
+    text.text = words;
     text.box = {0, sheet.height ? (sheet.height - sheet.top - sheet.bottom - height) / 2 : width / 2, width, height};
     text.set("size", std::to_string(std::max(1, width / 260)));
     text.set("color", "#F3D9D6");
@@ -162,7 +163,10 @@ void Report::Run::readOnes() const {
 }
 
 bool Rows::next() {
-    if (again_ > 0) return --again_, true;
+    if (again_ > 0) {
+        --again_;
+        return true;
+    }
     while (!stopped_) {
         if (!(run_.next ? run_.next() : view_->next())) return false;
         ++read_;
@@ -422,7 +426,8 @@ Report& Report::window(std::string name, std::function<qv::Value()> open, std::s
 
 Report& Report::range(std::string from, std::string to) {
     Datum& window = run_->functions.back().datum;
-    window.from = std::move(from), window.to = std::move(to);
+    window.from = std::move(from);
+    window.to = std::move(to);
     return *this;
 }
 

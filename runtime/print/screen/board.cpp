@@ -59,7 +59,10 @@ Draft::Spot Board::at(const QPoint& point) const {
         const QRect around = QRect(box.left, box.top, box.width, box.height).adjusted(-more, -more, more, more);
         if (!around.contains(point) || !reachable(spot)) continue;
         const std::pair rank(!draft_.printed(spot), std::int64_t(around.width()) * around.height());
-        if (found.object < 0 || rank <= least) found = spot, least = rank;
+        if (found.object < 0 || rank <= least) {
+            found = spot;
+            least = rank;
+        }
     }
     return found;
 }
@@ -168,7 +171,8 @@ void Board::drag(const QPoint& to, bool free) {
                          from_[i].height};
         if (column_ < 0) return;
         Column column = columns_[static_cast<std::size_t>(column_)];
-        column.left = now.left, column.width = now.width;
+        column.left = now.left;
+        column.width = now.width;
         place(f, column);
     });
     measure_ = act_ == moving ? inMillimetres(now.left) + " · " + inMillimetres(now.top) + " mm"
@@ -177,7 +181,8 @@ void Board::drag(const QPoint& to, bool free) {
 
 void Board::press(const ui::Mouse& m) {
     leave(true);
-    moved_ = false, grab_ = onPaper(m.x, m.y);
+    moved_ = false;
+    grab_ = onPaper(m.x, m.y);
     columns_ = columnsOf(draft_.format());
     if (column_ = edgeAt(m.x, m.y); m.y < ruler) return void(act_ = column_ < 0 ? none : edging);
     for (int band = 0; band < std::ssize(draft_.format().bands); ++band) {  // a tab; the line below a band sizes it
@@ -185,7 +190,8 @@ void Board::press(const ui::Mouse& m) {
             m.x < left_ && tab(band).height() && std::abs(onScreen(draft_.place(band)).bottom() - m.y) < 3;
         if (!edge && !tab(band).contains(m.x, m.y)) continue;
         draft_.chosen = {{band, -1}};
-        act_ = edge ? banding : none, height_ = bandOf(draft_.format(), band).height;
+        act_ = edge ? banding : none;
+        height_ = bandOf(draft_.format(), band).height;
         return;
     }
     if (handle_ = handleAt(m.x, m.y); handle_ < 0) {
@@ -230,38 +236,53 @@ void Board::release(const QPoint& point) {
 }
 
 bool Board::mouse(const ui::Mouse& m) {
-    const QPoint point = onPaper(m.x, m.y);
     switch (m.kind) {
         case ui::Mouse::wheel:
-            if (m.modifiers & ui::key::Ctrl) return zoom(m.notches > 0 ? 1.15 : 1 / 1.15, {m.x, m.y}), true;
-            return (m.modifiers & ui::key::Shift ? scroll_.rx() : scroll_.ry()) -= m.notches * 60, true;
+            if (m.modifiers & ui::key::Ctrl)
+                zoom(m.notches > 0 ? 1.15 : 1 / 1.15, {m.x, m.y});
+            else
+                (m.modifiers & ui::key::Shift ? scroll_.rx() : scroll_.ry()) -= m.notches * 60;
+            break;
         case ui::Mouse::doubleClick:
-            return open(), true;
+            open();
+            break;
         case ui::Mouse::press:
-            return press(m), true;
+            press(m);
+            break;
         case ui::Mouse::release:
-            return release(point), true;
+            release(onPaper(m.x, m.y));
+            break;
         case ui::Mouse::move:
-            if (act_ == none || !(m.button & 1)) return false;
-            if (act_ == panning) {  // the paper follows the hand
-                scroll_ += onScreen({grab_.x(), grab_.y(), 0, 0}).topLeft() - QPoint(m.x, m.y);
-                return measure(room_.width(), room_.height()), true;
-            }
-            if (!moved_ && (point - grab_).manhattanLength() * scale_ < 300) return false;
-            if (!std::exchange(moved_, true)) draft_.begin();
-            return drag(point, m.modifiers & ui::key::Alt), true;
+            return follow(m);
     }
-    return false;
+    return true;
+}
+
+/** What was pressed on goes with the mouse; false = nothing does. */
+bool Board::follow(const ui::Mouse& m) {
+    if (act_ == none || !(m.button & 1)) return false;
+    if (act_ == panning) {  // the paper follows the hand
+        scroll_ += onScreen({grab_.x(), grab_.y(), 0, 0}).topLeft() - QPoint(m.x, m.y);
+        measure(room_.width(), room_.height());
+        return true;
+    }
+    const QPoint point = onPaper(m.x, m.y);
+    if (!moved_ && (point - grab_).manhattanLength() * scale_ < 300) return false;
+    if (!std::exchange(moved_, true)) draft_.begin();
+    drag(point, m.modifiers & ui::key::Alt);
+    return true;
 }
 
 void Board::move(int x, int y, bool size, bool fine) {
     const int step = fine ? 10 : half;
     draft_.each([&](Object& object) {
-        if (size)
-            object.box.width = std::max(0, object.box.width + x * step),
+        if (size) {
+            object.box.width = std::max(0, object.box.width + x * step);
             object.box.height = std::max(0, object.box.height + y * step);
-        else
-            object.box.left += x * step, object.box.top += y * step;
+        } else {
+            object.box.left += x * step;
+            object.box.top += y * step;
+        }
     });
 }
 
@@ -287,8 +308,9 @@ void Board::drop(const Datum& datum, const QPoint& where) {
 // ---- writing
 
 void Board::open() {
-    if (draft_.object() && draft_.object()->kind == "image") return act_ = none, picture();
-    write();
+    if (!draft_.object() || draft_.object()->kind != "image") return write();
+    act_ = none;
+    picture();
 }
 
 void Board::write(bool anew) {
@@ -334,34 +356,45 @@ bool Board::keyWriting(int key, const std::string& typed) {
     const int offered = static_cast<int>(found.size());
     switch (key) {
         case key::Esc:
-            return leave(false), true;
+            leave(false);
+            break;
         case key::Enter:
-            if (offered) return take(*found[static_cast<std::size_t>(std::min(offer_, offered - 1))]), true;
-            return leave(true), true;
+            if (offered)
+                take(*found[static_cast<std::size_t>(std::min(offer_, offered - 1))]);
+            else
+                leave(true);
+            break;
         case key::Shift + key::Enter:
-            return text_.insert(caret_++, '\n'), true;
+            text_.insert(caret_++, '\n');
+            break;
         case key::Tab:
-            return leave(true), true;
+            leave(true);
+            break;
         case key::Up:
         case key::Down:
             if (offered) offer_ = (offer_ + (key == key::Down ? 1 : offered - 1)) % offered;
-            return true;
+            break;
         case key::Left:
-            return caret_ = std::max(0, caret_ - 1), true;
         case key::Right:
-            return caret_ = std::min(static_cast<int>(text_.size()), caret_ + 1), true;
+            caret_ = std::clamp(caret_ + (key == key::Right ? 1 : -1), 0, static_cast<int>(text_.size()));
+            break;
         case key::Home:
-            return caret_ = 0, true;
         case key::End:
-            return caret_ = static_cast<int>(text_.size()), true;
+            caret_ = key == key::Home ? 0 : static_cast<int>(text_.size());
+            break;
         case key::Backspace:
             if (caret_) text_.remove(--caret_, 1);
-            return true;
-        case key::Delete:
-            return text_.remove(caret_, 1), true;
-        default:
             break;
+        case key::Delete:
+            text_.remove(caret_, 1);
+            break;
+        default:
+            return type(typed);
     }
+    return true;
+}
+
+bool Board::type(const std::string& typed) {
     const QString letters = QString::fromStdString(typed);
     if (letters.isEmpty() || !letters[0].isPrint()) return false;
     text_.insert(caret_, letters);
@@ -391,15 +424,31 @@ bool Board::key(int key, const std::string& typed) {
     if (writing_) return keyWriting(key, typed);
     const int plain = key & ~(key::Shift | key::Ctrl);
     const int x = (plain == key::Right) - (plain == key::Left), y = (plain == key::Down) - (plain == key::Up);
-    if (x || y) return draft_.object() ? move(x, y, key & key::Shift, key & key::Ctrl) : chooseNext(1, 0), true;
-    if (plain == key::Plus || plain == key::Minus) return zoom(plain == key::Plus ? 1.25 : 1 / 1.25), true;
-    if (key == key::PageDown || key == key::PageUp) return chooseNext(0, key == key::PageDown ? 1 : -1), true;
-    if (draft_.chosen.empty()) return false;
-    if (key == key::F2 || key == key::Enter) return open(), true;
-    if (key == key::Delete) return draft_.remove(), true;
-    if (key == key::Tab) return chooseNext(1, 0), true;
-    if (key == key::Esc) return draft_.chosen.clear(), true;
-    return false;
+    if ((x || y) && draft_.object())
+        move(x, y, key & key::Shift, key & key::Ctrl);
+    else if (x || y)
+        chooseNext(1, 0);
+    else if (plain == key::Plus || plain == key::Minus)
+        zoom(plain == key::Plus ? 1.25 : 1 / 1.25);
+    else if (key == key::PageDown || key == key::PageUp)
+        chooseNext(0, key == key::PageDown ? 1 : -1);
+    else
+        return !draft_.chosen.empty() && keyChosen(key);
+    return true;
+}
+
+bool Board::keyChosen(int key) {
+    if (key == ui::key::F2 || key == ui::key::Enter)
+        open();
+    else if (key == ui::key::Delete)
+        draft_.remove();
+    else if (key == ui::key::Tab)
+        chooseNext(1, 0);
+    else if (key == ui::key::Esc)
+        draft_.chosen.clear();
+    else
+        return false;
+    return true;
 }
 
 // ---- painting

@@ -37,11 +37,14 @@ class Board : public ui::Drawing {
     void zoom(double factor, const QPoint& fixed);
     void open();
     void press(const ui::Mouse& mouse);
+    bool follow(const ui::Mouse& mouse);
     void release(const QPoint& point);
     void drag(const QPoint& to, bool free);
     Box dragged(const Box& from, QPoint by, bool free);
     int snapped(int value, bool across) const;
     bool keyWriting(int key, const std::string& typed);
+    bool type(const std::string& typed);
+    bool keyChosen(int key);
     void chooseNext(int objects, int bands);
     void move(int x, int y, bool size, bool fine);
 

@@ -51,7 +51,8 @@ class Rows {
     void append(Window& w) {
         if (!choose(rows_[count_] = {})) return;
         ++count_;
-        w.refresh(), w.focus(*last_[count_ - 1]);
+        w.refresh();
+        w.focus(*last_[count_ - 1]);
     }
     std::vector<Row> all() const { return {rows_.begin(), rows_.begin() + static_cast<std::ptrdiff_t>(count_)}; }
     void set(const std::vector<Row>& some) {
@@ -110,7 +111,10 @@ bool clausesFor(const Draft& draft, const Datum& window, std::vector<Clause>& cl
     const Datum* const field = chooseDatum(
         draft, from ? "¿Qué dato debe estar en ese rango?" : "¿Qué dato debe ser igual a la respuesta?", fits);
     if (!field) return false;
-    if (!from) return clauses.push_back({{}, "=", field->name + " = " + window.name + "()"}), true;
+    if (!from) {
+        clauses.push_back({{}, "=", field->name + " = " + window.name + "()"});
+        return true;
+    }
     clauses.push_back({field->name, ">=", "{" + window.from + "}"});
     clauses.push_back({{}, "=", window.to + " = 0 or " + field->name + " <= " + window.to});
     return true;
@@ -128,7 +132,10 @@ const Datum* chooseDatum(const Draft& draft, const std::string& title, const std
         for (const Datum& datum : table.data)
             if (datum.variable && (!fits || fits(datum)))
                 all.push_back({datum.caption, draft.shown(datum), table.caption, &datum});
-    if (all.empty()) return message("Este reporte no tiene ningún dato de esa clase.", Icon::info), nullptr;
+    if (all.empty()) {
+        message("Este reporte no tiene ningún dato de esa clase.", Icon::info);
+        return nullptr;
+    }
     rows = all;
 
     std::string sought, listed;

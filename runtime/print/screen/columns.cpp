@@ -42,7 +42,10 @@ std::vector<Spot> titlesOf(const Format& format) {
                 return inLine(objectOf(format, title).box, objectOf(format, text).box);
             });
         };
-        if (const auto count = std::ranges::count_if(line, over); count >= most) most = count, best = line;
+        if (const auto count = std::ranges::count_if(line, over); count >= most) {
+            most = count;
+            best = line;
+        }
     }
     return best;
 }
@@ -124,7 +127,8 @@ void moveEdge(Format& format, std::vector<Column> columns, std::size_t column, i
     columns[column].width += by;
     place(format, columns[column]);
     if (!next) return;
-    next->left += by, next->width -= by;
+    next->left += by;
+    next->width -= by;
     place(format, *next);
 }
 

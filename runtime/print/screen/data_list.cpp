@@ -47,7 +47,8 @@ std::vector<DataList::Row> DataList::rows() const {
 }
 
 void DataList::paint(QPainter& p, int width, int height) {
-    width_ = width, height_ = height;
+    width_ = width;
+    height_ = height;
     look::card(p, {0, 0, width, height});
     const std::vector<Row> all = rows();
     scroll_ = std::clamp(scroll_, 0, std::max(0, static_cast<int>(all.size()) * rowHeight + 8 - height));
@@ -96,8 +97,13 @@ bool DataList::mouse(const ui::Mouse& m) {
                 if (!open_.erase(row->table->caption)) open_.insert(row->table->caption);
                 return true;
             }
-            if (m.button == 2 && asked) return asked(*row->datum), true;
-            grabbed_ = row->datum, grabX_ = m.x, grabY_ = m.y;
+            if (m.button == 2 && asked) {
+                asked(*row->datum);
+                return true;
+            }
+            grabbed_ = row->datum;
+            grabX_ = m.x;
+            grabY_ = m.y;
             return true;
         case ui::Mouse::doubleClick:
             if (row && row->datum && chosen) chosen(*row->datum);

@@ -141,7 +141,8 @@ bool Designer::askName() {
         for (const std::filesystem::path& folder : {file_.parent_path(), host::toPath(request_.originals)}) {
             if (folder.empty() || !std::filesystem::exists(host::find(name, folder), ignored)) continue;
             message("Ya hay un formato «" + name + "». Escriba otro nombre.");
-            return w.focus(entry), false;
+            w.focus(entry);
+            return false;
         }
         file_.replace_filename(host::toPath(name));
         retitle(draft_, title.str());
@@ -173,7 +174,9 @@ void Designer::preview() {
     if (outcome == Outcome::empty) message(NLS("NoRecordsFound", "Message"), Icon::info);
     if (!pages) return;
     Destination to;
-    to.device = request_.printer.name, to.paper = request_.printer.paper, to.zoom = request_.zoom;
+    to.device = request_.printer.name;
+    to.paper = request_.printer.paper;
+    to.zoom = request_.zoom;
     show(pages, to, [this](int object) {
         const std::vector<Draft::Spot> spots = spotsOf(draft_.format());
         return object <= std::ssize(spots) && (draft_.chosen = {spots[static_cast<std::size_t>(object - 1)]}, true);

@@ -65,7 +65,8 @@ const Datum* Draft::datum(std::string_view name) const {
 std::string Draft::check(const std::string& condition) const {
     Format trial;
     Band& band = trial.bands.emplace_back();
-    band.kind = "detail", band.set("if", condition);
+    band.kind = "detail";
+    band.set("if", condition);
     std::vector<Fault> faults;
     sample_->pages(trial, faults);
     return faults.empty() ? "" : faults.front().text.substr(faults.front().text.find(": ") + 2);
@@ -105,8 +106,13 @@ Format Draft::view() {
     markers_.clear();
     int number = 0;
     for (Band& band : view.bands) {
-        band.remove("bottom"), band.remove("guide"), band.remove("newpage");
-        if (hidden_) band.remove("if"), band.remove("close");
+        band.remove("bottom");
+        band.remove("guide");
+        band.remove("newpage");
+        if (hidden_) {
+            band.remove("if");
+            band.remove("close");
+        }
         if (band.kind == "detail")
             band.set("if", band.has("if") ? "ROW = 1 and (" + std::string(band.get("if")) + ")" : "ROW = 1");
         for (Object& object : band.objects) {
@@ -168,7 +174,8 @@ bool Draft::severalGroups() const {
 void Draft::find() {
     const Sheet sheet = sheetOf(format_);
     bands_.assign(format_.bands.size(), {});
-    printed_.clear(), frames_.clear();
+    printed_.clear();
+    frames_.clear();
     if (pages_->size())
         for (const Item& item : (*pages_)[0].items)
             (item.kind == Item::frame ? frames_ : printed_).emplace(item.object, &item);
@@ -241,7 +248,8 @@ void Draft::paste(std::string_view lines, int aside) {
         auto& all = format.bands[static_cast<std::size_t>(to)].objects;
         chosen.clear();
         for (Object& object : objects) {
-            object.box.left += aside, object.box.top += aside;
+            object.box.left += aside;
+            object.box.top += aside;
             chosen.push_back({to, static_cast<int>(all.size())});
             all.push_back(std::move(object));
         }
@@ -264,7 +272,8 @@ Box Draft::place(const Spot& spot) const {
     if (const auto frame = frames_.find(numberOf(spot)); frame != frames_.end())
         return {frame->second->x, frame->second->y, frame->second->width, frame->second->height};
     Box box = objectOf(format_, spot).box;
-    box.left += band.left, box.top += band.top;
+    box.left += band.left;
+    box.top += band.top;
     return box;
 }
 

@@ -255,8 +255,9 @@ bool Leaves::mouse(const ui::Mouse& m) {
     const Bar smalls = bar({0, 0, side, room_.height()}, 10 + count() * (smallHeight() + smallGap), smallTop_);
     switch (m.kind) {
         case ui::Mouse::wheel:
-            if (m.modifiers & ui::key::Ctrl) return zoom(m.notches > 0 ? 1.15 : 1 / 1.15), true;
-            if (m.x < side)
+            if (m.modifiers & ui::key::Ctrl)
+                zoom(m.notches > 0 ? 1.15 : 1 / 1.15);
+            else if (m.x < side)
                 smallTop_ = std::clamp(smallTop_ - m.notches * step, 0, smalls.most);
             else
                 scroll(-m.notches * step);
@@ -269,7 +270,10 @@ bool Leaves::mouse(const ui::Mouse& m) {
                                                                       : none;
             if (dragged_ == none && m.x < side)
                 for (int i = 0; i < count(); ++i)
-                    if (small(i).contains(m.x, m.y)) return go(i), true;
+                    if (small(i).contains(m.x, m.y)) {
+                        go(i);
+                        break;
+                    }
             if (m.x >= side && chose)
                 if (const int object = objectAt(m.x, m.y)) chose(object);
             return true;
@@ -296,28 +300,41 @@ bool Leaves::mouse(const ui::Mouse& m) {
 bool Leaves::key(int key, const std::string&) {
     switch (key) {
         case ui::key::PageDown:
-            return go(current() + 1), true;
+            go(current() + 1);
+            break;
         case ui::key::PageUp:
-            return go(current() - 1), true;
+            go(current() - 1);
+            break;
         case ui::key::Home:
-            return go(0), true;
+            go(0);
+            break;
         case ui::key::End:
-            return go(count() - 1), true;
+            go(count() - 1);
+            break;
         case ui::key::Down:
-            return scroll(step), true;
+            scroll(step);
+            break;
         case ui::key::Up:
-            return scroll(-step), true;
+            scroll(-step);
+            break;
         case ui::key::Right:
-            return left_ += step, scroll(0), true;
+            left_ += step;
+            scroll(0);
+            break;
         case ui::key::Left:
-            return left_ -= step, scroll(0), true;
+            left_ -= step;
+            scroll(0);
+            break;
         case ui::key::Plus:
-            return zoom(1.2), true;
+            zoom(1.2);
+            break;
         case ui::key::Minus:
-            return zoom(1 / 1.2), true;
+            zoom(1 / 1.2);
+            break;
         default:
             return false;
     }
+    return true;
 }
 
 }  // namespace print

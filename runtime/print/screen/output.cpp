@@ -70,7 +70,8 @@ bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr)
 
     Window w(title, "Salida");
     w.group();
-    std::vector<Choice> kinds{{"Im&presora", +Destination::printer}, {"PD&F", +Destination::pdf}};
+    std::vector<Choice> kinds{{"Im&presora", +Destination::printer}};
+    if (!forText) kinds.push_back({"PD&F", +Destination::pdf});
     if (!made || forText) kinds.push_back({"&Texto", +Destination::text});
     if (documents) kinds.push_back({"&Documento", +Destination::document});
     w.option("Salida:", kind, kinds);
@@ -79,7 +80,7 @@ bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr)
     w.option("Letras por línea:", to.columns, {{"40", 40}, {"80", 80}, {"132", 132}}).showIf([&] {
         return kind == Destination::text && !made;
     });
-    if (made) w.entry("Pá&ginas:", range, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
+    if (made && !forText) w.entry("Pá&ginas:", range, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
     w.check("&Vista previa", to.preview).hidden(made != nullptr);
     w.check("A&brir el archivo", to.open).enableIf([&] {
         return kind != Destination::printer && kind != Destination::document;
@@ -134,18 +135,27 @@ std::string toFile(const Pages& pages, const Destination& to, const std::vector<
     return {};
 }
 
-void deliver(const std::shared_ptr<const Pages>& pages, Destination to, std::vector<std::size_t> only) {
+/** After a failure: false = the user gives up. Another output, when he chooses one, is left in `wish`. */
+bool triesAgain(const std::string& trouble, const Pages& pages, Wish& wish) {
+    enum { again = 1, elsewhere };
     for (;;) {
-        const std::string trouble =
-            to.kind == Destination::printer ? toPrinter(*pages, to, only) : toFile(*pages, to, only);
-        if (trouble.empty()) return;
-        const int next =
-            ui::choose(trouble + "|Las páginas siguen listas.", "&Reintentar|&Otra salida|&Dejar", 1, ui::Icon::error);
-        if (next == 3) return;
-        if (Wish wish{to}; next == 2 && askWhere(pages->title, wish, pages.get())) {
-            to = wish.to, to.folder.clear();
-            if (!wish.only.empty()) only = wish.only;
-        }
+        const int next = ui::choose(trouble + "|Las páginas siguen listas.", "&Reintentar|&Otra salida|&Dejar", again,
+                                    ui::Icon::error);
+        if (next != elsewhere) return next == again;
+        Wish other{wish.to};
+        if (!askWhere(pages.title, other, &pages)) continue;
+        wish.to = other.to;
+        wish.to.folder.clear();
+        if (!other.only.empty()) wish.only = other.only;
+        return true;
+    }
+}
+
+void deliver(const Pages& pages, Wish wish) {
+    for (;;) {
+        const auto send = wish.to.kind == Destination::printer ? toPrinter : toFile;
+        const std::string trouble = send(pages, wish.to, wish.only);
+        if (trouble.empty() || !triesAgain(trouble, pages, wish)) return;
     }
 }
 
@@ -194,7 +204,8 @@ bool choosePrinterFor(std::string_view format) {
     if (!askWhere("Salida de este formato", wish)) return false;
     if (wish.to.kind != Destination::printer && !ui::chooseFolder(wish.to.folder, "Carpeta de los archivos"))
         return false;
-    return keep(format, wish.to), true;
+    keep(format, wish.to);
+    return true;
 }
 
 void chooseUsualPrinter() {
@@ -214,8 +225,8 @@ void chooseUsualPrinter() {
 }
 
 void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, const std::vector<std::size_t>& only) {
-    if (to.kind != Destination::printer) return deliver(pages, to, only);
-    qv::beside([pages, to, only] { deliver(pages, to, only); });  // nobody waits for a printer
+    if (to.kind != Destination::printer) return deliver(*pages, {to, only});
+    qv::beside([pages, to, only] { deliver(*pages, {to, only}); });  // nobody waits for a printer
 }
 
 void show(const std::shared_ptr<const Pages>& pages, const Destination& destination,
@@ -253,6 +264,12 @@ struct Early {
     std::mutex lock;
     std::condition_variable changed;
     bool closed = false;
+
+    void close() {
+        const std::lock_guard guard(lock);
+        closed = true;
+        changed.notify_all();
+    }
 };
 
 /** One report on its way to screen, printer or file. */
@@ -266,10 +283,13 @@ class Way final : public Output {
         wait_.reset();
         early_ = std::make_shared<Early>();
         qv::beside([early = early_, pages, to = to_] {
-            show(pages, to);
-            const std::lock_guard guard(early->lock);
-            early->closed = true;
-            early->changed.notify_all();
+            try {
+                show(pages, to);
+            } catch (...) {
+                early->close();  // or its report would wait for ever
+                throw;
+            }
+            early->close();
         });
     }
     bool goOn(std::int64_t rows) override {
@@ -330,7 +350,9 @@ class Windows final : public Output {
     std::optional<Destination> chosenFor(const Format& format, const Request& request) {
         const bool open = request.looks == Request::Preview::ask;
         Destination to;
-        to.device = request.printer.name, to.copies = request.printer.copies, to.paper = request.printer.paper;
+        to.device = request.printer.name;
+        to.copies = request.printer.copies;
+        to.paper = request.printer.paper;
         to.preview = request.looks == Request::Preview::yes;
         if (request.action != Request::print) return to;
         if (!request.settled) {

@@ -185,7 +185,8 @@ void Properties::chooseStyle() {
     if (name.empty()) {
         Window w("Nuevo estilo", "EstiloFormato");
         w.entry("&Nombre:", name).required();
-        w.ok(), w.cancel();
+        w.ok();
+        w.cancel();
         if (!w.run()) return;
     }
     std::string word = fileName(name.str());
@@ -328,31 +329,41 @@ void Properties::looks(Window& w) {
 
 void Properties::show(Window& w) {
     colors();
-    content(w), letters(w), placement(w);
-    paper(w), rows(w), looks(w);
+    content(w);
+    letters(w);
+    placement(w);
+    paper(w);
+    rows(w);
+    looks(w);
 }
 
 void Properties::follow() {
     const Format& format = draft_.format();
     if (const Object* const object = draft_.object()) {
-        text_ = object->text, when_ = conditionInWords(draft_, object->get("if"));
+        text_ = object->text;
+        when_ = conditionInWords(draft_, object->get("if"));
         code_ = valueOf(format, *object, "type"), picture_ = object->get("picture"),
         size_ = valueOf(format, *object, "size");
-        weight_ = wordOf(format, *object, weights), side_ = wordOf(format, *object, sides);
+        weight_ = wordOf(format, *object, weights);
+        side_ = wordOf(format, *object, sides);
         if (weight_ == "bold") weight_ = "semibold";
         grows_ = object->has("grow");
         const Box& box = object->box;
         std::ranges::transform(std::array{box.left, box.top, box.width, box.height}, box_, inMillimetres);
         return;
     }
-    title_ = format.title(), filter_ = conditionInWords(draft_, format.setting("filter"));
-    order_ = orderInWords(draft_), question_ = questionInWords(draft_);
+    title_ = format.title();
+    filter_ = conditionInWords(draft_, format.setting("filter"));
+    order_ = orderInWords(draft_);
+    question_ = questionInWords(draft_);
     const auto page = std::ranges::find(format.settings, "page", &Named::name);
     const Named line = page == format.settings.end() ? Named() : *page;
-    paper_ = "letter", across_ = line.has("landscape");
+    paper_ = "letter";
+    across_ = line.has("landscape");
     for (const char* paper : papers)
         if (line.has(paper)) paper_ = paper;
-    sheet_[0] = inMillimetres(sheetOf(format).width), sheet_[1] = inMillimetres(sheetOf(format).height);
+    sheet_[0] = inMillimetres(sheetOf(format).width);
+    sheet_[1] = inMillimetres(sheetOf(format).height);
 }
 
 }  // namespace print

@@ -68,7 +68,8 @@ const Object* neighbourOf(const Band& band, int y) {
 void addTitle(Format& format, const Draft::Spot& like, const Datum& datum, const Box& column) {
     Object title = objectOf(format, like);
     title.text = datum.title.empty() ? datum.caption : datum.title;
-    title.box.left = column.left, title.box.width = column.width;
+    title.box.left = column.left;
+    title.box.width = column.width;
     title.flag("right", isAmount(datum));
     bandOf(format, like.band).objects.push_back(title);
 }
@@ -95,7 +96,8 @@ void drop(Draft& draft, const Datum& datum, int to, int x, int y, const Draft::S
                                                                                : sums  ? "=SUM(" + field + ")"
                                                                                        : "=" + field);
         if (const Object* const neighbour = neighbourOf(band, y)) {
-            text.box.top = neighbour->box.top, text.box.height = neighbour->box.height;
+            text.box.top = neighbour->box.top;
+            text.box.height = neighbour->box.height;
             for (const char* key : {"style", "size", "middle", "color"})
                 if (neighbour->has(key)) text.set(key, neighbour->get(key));
         }
@@ -121,13 +123,17 @@ void drop(Draft& draft, const Datum& datum) {
 void add(Draft& draft, const std::string& kind, const std::string& text) {
     if (draft.format().bands.empty()) return;
     Object object;
-    object.kind = kind, object.text = text;
+    object.kind = kind;
+    object.text = text;
     object.box = kind == "line"    ? Box{0, 500, 5000, 0}
                  : kind == "text"  ? Box{0, 0, 4000, 500}
                  : kind == "image" ? Box{0, 0, 2000, 2000}
                                    : Box{0, 0, 4000, 1000};
     if (kind == "text") object.text = "Texto";
-    if (kind == "code") object.text = "1234567890", object.set("type", "code128");
+    if (kind == "code") {
+        object.text = "1234567890";
+        object.set("type", "code128");
+    }
     if (kind == "box") object.set("edge", "#66748A");
     int band = draft.band();
     if (band < 0) band = std::max(0, draft.bandAt(sheetOf(draft.format()).top));
@@ -171,12 +177,16 @@ void groupBy(Draft& draft, const Datum& datum) {
     draft.change([&](Format& format) {
         draft.chosen.clear();
         Named group;
-        group.text = datum.name, group.flag("repeat");
+        group.text = datum.name;
+        group.flag("repeat");
         for (int i = 1; group.name.empty() || format.group(group.name); ++i) group.name = "grupo" + std::to_string(i);
         Band head, foot;
-        head.kind = "group-header", foot.kind = "group-footer";
-        head.group = foot.group = group.name, head.height = foot.height = 800;
-        head.set("name", datum.title), foot.set("name", "Total " + datum.title);
+        head.kind = "group-header";
+        foot.kind = "group-footer";
+        head.group = foot.group = group.name;
+        head.height = foot.height = 800;
+        head.set("name", datum.title);
+        foot.set("name", "Total " + datum.title);
 
         const std::vector<Column> columns = columnsOf(format);
         const int left = columns.empty() ? 0 : columns.front().left;
@@ -189,7 +199,8 @@ void groupBy(Draft& draft, const Datum& datum) {
             for (const Draft::Spot& sum : column.with) {
                 if (sum.band < detail) continue;
                 foot.objects.push_back(textObject({column.left, 100, column.width, 500}, objectOf(format, sum).text));
-                foot.objects.back().flag("right"), foot.objects.back().flag("semibold");
+                foot.objects.back().flag("right");
+                foot.objects.back().flag("semibold");
                 break;
             }
 
@@ -218,7 +229,8 @@ void brand(Draft& draft, const std::string& color) {
     draft.change([&](Format& format) {
         const auto own = std::ranges::find(format.colors, "marca", &Named::name);
         Named& named = own == format.colors.end() ? format.colors.emplace_back() : *own;
-        named.name = "marca", named.text = color;
+        named.name = "marca";
+        named.text = color;
     });
 }
 
@@ -229,7 +241,8 @@ void keepAsStyle(Draft& draft, const std::string& name) {
         if (!format.style(name)) {
             const Named* const before = format.style(object.get("style"));
             format.styles.push_back(before ? *before : Named());
-            format.styles.back().name = name, format.styles.back().before.clear();
+            format.styles.back().name = name;
+            format.styles.back().before.clear();
         }
         Named& style = *std::ranges::find(format.styles, name, &Named::name);
         std::erase_if(object.properties, [&](const Property& property) {
@@ -238,7 +251,8 @@ void keepAsStyle(Draft& draft, const std::string& name) {
                 property.key == "left" || property.key == "center" || property.key == "right" || property.key == "grow";
             if (place || !apply(any, property.key, property.value, {})) return false;
             style.remove(property.key);
-            return style.properties.push_back(property), true;
+            style.properties.push_back(property);
+            return true;
         });
         if (name != "base") object.set("style", name);
     });

@@ -23,6 +23,11 @@ TEST(Texts, FieldsAmongWords) {
         EXPECT_EQ(one(std::string("text 0 0 90 5 ") + text, row), printed) << text;
 }
 
+TEST(Texts, AChoiceOfTextsIsNotCutToTheWidthOfOneOfThem) {
+    const std::string longer = std::string(60, 'i') + " y más";
+    EXPECT_EQ(one(R"-(text 0 0 99 5 "=IF(NUMERO = 1, ZONA, NOTA)")-", {"Norte", 7, 0, longer}), longer);
+}
+
 TEST(Texts, LinesWithoutValuesCloseUp) {
     const std::string text = R"-(text 0 0 90 20 "{ZONA}\nTel. {NOTA}\nRUC {NUMERO}")-";
     EXPECT_EQ(one(text, {"Norte", 7, 0}), "Norte|RUC 7");
@@ -32,6 +37,8 @@ TEST(Texts, LinesWithoutValuesCloseUp) {
 TEST(Texts, AmountsAreNeverCutOthersEndInAnEllipsis) {
     const Lines::Row row{"Constructora Los Almendros", 7, qv::Number::of("123456.78")};
     EXPECT_EQ(one(R"-(text 0 0 20 5 "{ZONA}")-", row), "Constructo…");
+    EXPECT_EQ(one(R"-(text 0 0 30 5 "{ZONA}" shrink)-", row), row.zona);
+    EXPECT_EQ(one(R"-(text 0 0 10 5 "{ZONA}" shrink)-", row), "Constructo…") << "at half its size";
     EXPECT_EQ(one(R"-(text 0 0 15 5 "=IMPORTE")-", row), "123,456.78") << "in smaller letters";
     EXPECT_EQ(one(R"-(text 0 0 8 5 "=IMPORTE")-", row), "####");
     EXPECT_EQ(one(R"-(text 0 0 20 10 "{ZONA}" wrap)-", row), "Constructora|Los Almen…");

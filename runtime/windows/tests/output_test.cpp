@@ -179,7 +179,7 @@ TEST_F(Spooler, TheWindowBeginsAsItWasLeftAndOffersDocumentsOnlyWhereWanted) {
     play([&] { print(3); },
          [](User& u) {
              EXPECT_EQ(u.value("Salida:"), "PDF");
-             EXPECT_FALSE(u.shows("Documento"));
+             EXPECT_ANY_THROW(u.click("Documento"));
              u.press(key::Esc);
          });
     EXPECT_NE(host::readFile(settings)->find("Target:OpenFileOption=1"), std::string::npos);
@@ -221,6 +221,23 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
              u.click("Guardar");
          });
     EXPECT_NE(host::readFile(file).value_or("").find("Ana Quintero Acosta"), std::string::npos);
+}
+
+TEST_F(Spooler, PagesOfLettersAreNotOfferedAsPdf) {
+    play([&] { print(3); },
+         [&](User& u) {
+             u.click("Texto");
+             u.click("Vista previa");
+             u.click("Aceptar");
+             u.click("Archivo:");
+             u.type("/no/hay/lista.txt\t");
+             u.click("Guardar");
+             u.answer("Otra salida");
+             EXPECT_ANY_THROW(u.click("PDF")) << "it would be a text under that name";
+             EXPECT_FALSE(u.shows("Páginas:"));
+             u.press(key::Esc);
+             u.answer("Dejar");  // leaving the question tries nothing
+         });
 }
 
 TEST_F(Spooler, TheStationRemembersItsPrinter) {
