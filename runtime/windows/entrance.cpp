@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
@@ -11,6 +12,9 @@ namespace {
 
 constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
 constexpr qint64 patience = 40;  // then the screen gets its turn to paint
+
+constexpr int scannersPace = 35;  // milliseconds from key to key; no hand keeps that up
+constexpr std::size_t shortestScan = 3;
 
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
     auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
@@ -37,6 +41,15 @@ bool unmeant(const QKeyEvent& event) {
     const int key = event.key();
     if (event.modifiers().testFlags(Qt::KeypadModifier | Qt::AltModifier)) return key >= Qt::Key_0 && key <= Qt::Key_9;
     return event.isAutoRepeat() && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
+}
+
+bool isCharacter(const QKeyEvent& event) { return !event.text().isEmpty() && event.text()[0].isPrint(); }
+bool isShift(const QKeyEvent& event) { return event.key() == Qt::Key_Shift || event.key() == Qt::Key_CapsLock; }
+bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
+
+bool coversScanning(const Panel& panel) {
+    const auto keeps = [&](const Panel* other) { return other != &panel && other->state().keepsScans; };
+    return std::ranges::any_of(Screen::get().panels(), keeps);
 }
 
 bool isMouse(QEvent::Type type) {
@@ -110,6 +123,7 @@ void Entrance::add(int key, const QString& text) { add(typed(key, {}, text)); }
 void Entrance::add(std::unique_ptr<QKeyEvent> event) {
     const qint64 time = timeOf(*event);
     keys_.push_back({std::move(event), time});
+    ++arrived_;
     pump();
 }
 
@@ -133,22 +147,101 @@ void Entrance::pump() {
             later_ = true;
             return;
         }
-        Typed typed = std::move(keys_.front());
-        keys_.pop_front();
-        if (keep(*panel, typed)) continue;
         Panel* const before = std::exchange(pumping_, panel);
-        panel->key(*typed.event);
+        const bool given = giveNext(*panel);
         pumping_ = before;
+        if (!given) return awaitNextKey();
     }
 }
 
-void Entrance::hold(Panel& box) {
-    held_.push_back({&box, clock() + reading, std::move(keys_)});
-    keys_.clear();
+/** One key, or one whole scan. False: only the next key will tell which of them this is. */
+bool Entrance::giveNext(Panel& panel) {
+    Held* const held = !held_.empty() && held_.back().panel == &panel ? &held_.back() : nullptr;
+    if (held && keep(*held, keys_.front())) {
+        held->keys.push_back(std::move(takeKeys(1).front()));
+        return true;
+    }
+    const ControlState* const focus = panel.state().focus;
+    if (held ? !isBox(panel) : focus && focus->scanned) {
+        const std::optional<std::size_t> length = scanAhead();
+        if (!length) return false;
+        if (*length && giveScan(panel, held, *length)) return true;
+    }
+    panel.key(*takeKeys(1).front().event);
+    return true;
 }
 
-void Entrance::release(Panel& box) {
-    if (held_.empty() || held_.back().box != &box) return;
+std::deque<Entrance::Typed> Entrance::takeKeys(std::size_t count) {
+    std::deque<Typed> taken;
+    for (; count; --count) {
+        const Typed& typed = taken.emplace_back(std::move(keys_.front()));
+        keys_.pop_front();
+        if (isShift(*typed.event)) continue;
+        lastKey_ = typed.time;
+        inWord_ = isCharacter(*typed.event);
+    }
+    return taken;
+}
+
+/** How many of the waiting keys are a scan: characters and Enter, faster than any hand. Nothing: too early to tell. */
+std::optional<std::size_t> Entrance::scanAhead() const {
+    const Typed& first = keys_.front();
+    const bool ofKeyboard = first.event->timestamp();  // the keypad on the screen has no times
+    const bool goesOn = inWord_ && first.time >= lastKey_ && first.time < lastKey_ + scannersPace;
+    if (!ofKeyboard || !isCharacter(*first.event) || goesOn) return 0;
+    std::size_t characters = 1;
+    for (std::size_t i = 1; i < keys_.size(); ++i) {
+        const QKeyEvent& event = *keys_[i].event;
+        if (keys_[i].time >= keys_[i - 1].time + scannersPace) return 0;
+        if (keyOf(event) == key::Enter) return characters >= shortestScan ? i + 1 : 0;
+        if (isCharacter(event))
+            ++characters;
+        else if (!isShift(event))
+            return 0;
+    }
+    if (lastOfRun_ == arrived_) return 0;
+    return std::nullopt;
+}
+
+/** The second turn lets keys in that the system has kept while the program was at work. */
+void Entrance::awaitNextKey() {
+    if (std::exchange(awaited_, arrived_) == arrived_) return;
+    QTimer::singleShot(scannersPace, this, [this, last = arrived_] {
+        QTimer::singleShot(0, this, [this, last] {
+            lastOfRun_ = last;
+            pump();
+        });
+    });
+}
+
+/** To the field that asked for scans, or kept for the window below. False: its keys wait again, to be typed. */
+bool Entrance::giveScan(Panel& panel, Held* held, std::size_t length) {
+    std::deque<Typed> scan = takeKeys(length);
+    QString code;
+    for (const Typed& typed : scan)
+        if (isCharacter(*typed.event)) code += typed.event->text();
+    if (!held && panel.scan(code.toStdString())) return true;
+    if (held && !panel.wants(code.toStdString())) {
+        held->readable = scan.back().time + scannersPace;
+        std::ranges::move(scan, std::back_inserter(held->keys));
+        return true;
+    }
+    std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
+    return false;
+}
+
+void Entrance::hold(Panel& panel) {
+    if (isBox(panel)) {
+        held_.push_back({&panel, clock() + reading, std::move(keys_)});
+        keys_.clear();
+    } else if (coversScanning(panel)) {
+        const qint64 endOfBurst = lastKey_ + scannersPace;  // that opened it
+        held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, {}});
+    }
+}
+
+void Entrance::release(Panel& panel) {
+    if (held_.empty() || held_.back().panel != &panel) return;
     auto kept = std::move(held_.back().keys);
     held_.pop_back();
     for (Typed& typed : keys_) kept.push_back(std::move(typed));
@@ -156,17 +249,15 @@ void Entrance::release(Panel& box) {
 }
 
 /**
- * Each key of a burst prolongs the time in which no key counts as an answer. A figure or letter that no button has is
- * none either, and begins such a burst: the next scan, while nobody looks.
+ * Each key of a burst prolongs the time in which no key counts as an answer. In a message box a figure or letter that
+ * no button has is none either, and begins such a burst: the next scan, while nobody looks.
  */
-bool Entrance::keep(Panel& box, Typed& typed) {
-    if (held_.empty() || held_.back().box != &box) return false;
-    Held& held = held_.back();
+bool Entrance::keep(Held& held, const Typed& typed) {
+    const bool box = isBox(*held.panel);
     const QString text = typed.event->text();
-    const bool stray = !text.isEmpty() && text[0].isLetterOrNumber() && !box.hasLetter(text[0]);
+    const bool stray = box && !text.isEmpty() && text[0].isLetterOrNumber() && !held.panel->hasLetter(text[0]);
     if (typed.time >= held.readable && !stray) return false;
-    held.readable = std::max(held.readable, typed.time + reading);
-    held.keys.push_back(std::move(typed));
+    held.readable = std::max(held.readable, typed.time + (box ? reading : scannersPace));
     return true;
 }
 

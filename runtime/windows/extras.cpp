@@ -60,7 +60,11 @@ void dock(Window& window) { window.state().docked = true; }
 
 void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std::move(handler); }
 
-void onScan(Control& field, Hook<bool(const std::string&)> handler) { field.state().scanned = std::move(handler); }
+void onScan(Control& field, Hook<bool(const std::string&, bool)> handler) {
+    field.state().scanned = std::move(handler);
+}
+void keepScans(Window& window) { window.state().keepsScans = true; }
+void takeScans(Window& window, Hook<bool(const std::string&)> which) { window.state().takesScan = std::move(which); }
 
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
 

@@ -58,8 +58,15 @@ void dock(Window& window);
 /** A click on the field while it has the focus. What was typed is in its variable by then. */
 void onClick(Control& field, Hook<void()> handler);
 
-/** What was typed before Enter is offered as a barcode first. True: it was one, and the field keeps its value. */
-void onScan(Control& field, Hook<bool(const std::string&)> handler);
+/**
+ * What comes before Enter is offered as a barcode first. True: it was one, and the field keeps what it held. `fast`: no
+ * hand types like that, and it is offered whole, also with letters that the field would not take.
+ */
+void onScan(Control& field, Hook<bool(const std::string& text, bool fast)> handler);
+/** What is scanned while a list or a question covers this window chooses nothing there: it waits for this one. */
+void keepScans(Window& window);
+/** A window above such a one has a use of its own for these scans, and gets them typed. */
+void takeScans(Window& window, Hook<bool(const std::string&)> which);
 
 /** What stands in a field now, accepted or not: in Window::computed it searches letter by letter. */
 std::string typedIn(Control& field);

@@ -170,9 +170,11 @@ ControlState* Panel::missingBefore(const ControlState& target) const {
 bool Panel::accept(ControlState& field, bool all) {
     const bool typed = std::exchange(field.due, false) || field.widget->typed();
     if (typed && !field.widget->accept()) {
-        field.refused = true;
+        const bool givenUp = now.key == key::Esc;  // the way out is never barred by a text that is no value
+        if (givenUp) field.widget->revert();
+        field.refused = !givenUp;
         field.widget->refresh();
-        return false;
+        return givenUp;
     }
     field.refused = false;
     if (!isField(field) || (!typed && !field.touched && !all)) return true;

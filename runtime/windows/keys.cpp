@@ -77,13 +77,26 @@ void Panel::key(QKeyEvent& typed) {
     event({keyOf(typed)}, [&] { take(typed); });
 }
 
+bool Panel::scan(const std::string& code) {
+    bool taken = true;  // also by a handler that fails
+    event({key::Enter}, [&] { taken = state_.focus->scanned(code, true); });
+    return taken;
+}
+
+bool Panel::wants(const std::string& scan) {
+    bool wanted = false;
+    if (state_.takesScan) event({}, [&] { wanted = state_.takesScan(scan); });
+    return wanted;
+}
+
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
-    if (key == key::Enter && c && c->scanned && c->widget->typed() && c->scanned(c->widget->shown().toStdString()))
+    if (key == key::Enter && c && c->scanned && c->widget->typed() &&
+        c->scanned(c->widget->shown().toStdString(), false))
         return c->widget->revert();
     if (handled(c, key)) return;
     const bool own = c && hasOwnKeys(*c);

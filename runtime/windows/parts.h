@@ -90,7 +90,7 @@ struct ControlState {
     std::vector<KeyHandler> keys;
     std::string menuItems;
     Hook<void(int)> menu;
-    Hook<bool(const std::string&)> scanned;
+    Hook<bool(const std::string&, bool sure)> scanned;
     Hook<void()> clicked;
 
     // Lookups, dates and files. F2 or the icon runs `pick`: true = a value was chosen and is in the variable. `check`
@@ -201,11 +201,13 @@ struct WindowState {
     bool closesWhenLeft = false;  // by a click beside it
     bool fleeting = false;        // by any click, and when another program is used
     bool popup = false;           // a menu, a calendar: no title, a click outside closes it
+    bool keepsScans = false;      // what is scanned while other windows cover it waits for it
     QPoint at;                    // where a popup opens, in the program's window
     int above = 0;                // its lower end when there is no room below
 
     Hook<void()> opened, computed;
     Hook<bool()> closing;
+    Hook<bool(const std::string&)> takesScan;  // although it covers a window that keeps them
     std::vector<KeyHandler> keys;
     std::vector<std::pair<int, int>> aliases;
     std::vector<Timer> timers;

@@ -23,7 +23,7 @@ bool runHere(WindowState& state) {
     panel.ended = [&loop] { loop.quit(); };
     screen.add(panel);
     panel.open();
-    if (state.icon != Icon::none) Entrance::get().hold(panel);
+    Entrance::get().hold(panel);
     panel.start();
     if (!panel.done()) loop.exec();
     screen.remove(panel);

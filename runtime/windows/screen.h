@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QWidget>
@@ -68,9 +69,12 @@ class Entrance : public QObject {
     void pump();                             // gives the keys that can be given
     bool empty() const { return keys_.empty(); }
 
-    /** A message box: what was typed before it could be read is kept for the window below, so no scan closes it unseen. */
-    void hold(Panel& box);
-    void release(Panel& box);
+    /**
+     * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so
+     * no scan closes it unseen. Other windows keep back only scans, and only for a window that asked for it.
+     */
+    void hold(Panel& panel);
+    void release(Panel& panel);
 
     /** While a wait window is up keys wait, clicks and timers are dropped. */
     void pause(bool on) { paused_ += on ? 1 : -1; }
@@ -90,14 +94,19 @@ class Entrance : public QObject {
         qint64 time;
     };
     struct Held {
-        Panel* box;
-        qint64 readable;  // from then on a key is an answer
+        Panel* panel;
+        qint64 readable;  // from then on a key is meant for it
         std::deque<Typed> keys;
     };
 
     Entrance();
     void add(std::unique_ptr<QKeyEvent> event);
-    bool keep(Panel& panel, Typed& typed);
+    bool giveNext(Panel& panel);
+    std::deque<Typed> takeKeys(std::size_t count);
+    std::optional<std::size_t> scanAhead() const;
+    void awaitNextKey();
+    bool giveScan(Panel& panel, Held* held, std::size_t length);
+    bool keep(Held& held, const Typed& typed);
     bool press(QMouseEvent& event);
     qint64 timeOf(const QKeyEvent& event);
 
@@ -109,7 +118,12 @@ class Entrance : public QObject {
     QElapsedTimer time_;
     qint64 skipped_ = 0, lag_ = 0;
     bool lagKnown_ = false, later_ = false;
-    bool alone_ = false;  // Alt is down and nothing else was pressed since
+    qint64 lastKey_ = 0;           // when the one that was given last was pressed
+    bool inWord_ = false;          // and it was a character
+    std::uint64_t arrived_ = 0;    // keys so far
+    std::uint64_t awaited_ = 0;    // the key after which another one is waited for
+    std::uint64_t lastOfRun_ = 0;  // none came after this one
+    bool alone_ = false;           // Alt is down and nothing else was pressed since
 };
 
 /** Runs work on the thread of the windows, after what it is doing; at once when that is the present one. */

@@ -130,6 +130,23 @@ TEST(Focus, ArrowsAndEscGoBackAndLeaveFromTheFirst) {
          });
 }
 
+TEST(Focus, EscGivesUpATextThatIsNoValue) {
+    Three t;
+    qv::Date day(2026, 3, 10);
+    t.w.entry("Día:", day);
+    t.w.arrowsMove();
+    play([&] { EXPECT_FALSE(t.w.run()); },
+         [&](User& u) {
+             u.click("Día:");
+             u.type("31/02/2020\t");
+             u.press(key::Up);
+             EXPECT_EQ(u.focus(), "Día:") << "it stays to be mended";
+             u.press(key::Esc);
+             EXPECT_EQ(u.focus() + u.value("Día:"), "Monto:10/03/2026");
+             for (int field = 0; field < 4; ++field) u.press(key::Esc);
+         });
+}
+
 TEST(Focus, OkAcceptsEveryEntryInOrder) {
     Three t;
     bool full = false, stored = false;
