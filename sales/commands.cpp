@@ -57,17 +57,25 @@ bool offered(const Import& import, SaleKind kind) {
 bool askTodaysPrices(const Import& import, const Draft& draft, const std::string& number) {
     const bool fromNote = import.source == Source::deliveryNote, intoNote = draft.kind == SaleKind::deliveryNote;
     if (!import.prices || (intoNote && !fromNote && draft.rules.notesWithoutPrice)) return false;
-    const char* const more = fromNote   ? "|Según la los nuevos precios de los productos."
-                             : intoNote ? "|Según los nuevos precios de los productos."
-                                        : "";
-    return ask("Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + number +
-               more);
+    std::string question =
+        "Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + number;
+    if (fromNote)
+        question += "|Según la los nuevos precios de los productos.";
+    else if (intoNote)
+        question += "|Según los nuevos precios de los productos.";
+    return ask(question);
 }
 
 bool entersReceivables() {
     SecUsuML sec;
     sec.coduser = glo->coduser;
     return qv::get(sec) && sec.acccxc;
+}
+
+/** It takes a password, unless the company has no users. */
+void askForDrawer() {
+    SecUsuML anybody;
+    if (!qv::first(anybody, {}) || Clave()) openDrawer();
 }
 
 /** A menu of the captions of these items; null: none was chosen. */
@@ -116,11 +124,7 @@ void SaleWindow::keys() {
                 if (view.key == key) view.show();
         });
     w_.on(key::F12, [this] { enquire(); });
-    w_.on(key::Alt + 'G', [this] {
-        SecUsuML anybody;
-        if (!glo->gaveta) return hold();  // the letter of "&Guardar"
-        if (!qv::first(anybody, {}) || Clave()) openDrawer();
-    });
+    w_.on(key::Alt + 'G', [this] { glo->gaveta ? askForDrawer() : hold(); });  // also the letter of "&Guardar"
 }
 
 void SaleWindow::view() {
@@ -164,10 +168,8 @@ void SaleWindow::copyFrom(Source source) {
 /** Until the header is complete the source brings its own customer, unless the user's is fixed. */
 void SaleWindow::copy(const CpdocuML& found, Source source, bool todaysPrices) {
     const bool bringsCustomer = !inLines_ && user_.customer;
-    if (bringsCustomer)
-        cpd_.codigo.clear(), taken_.clear();
-    else if (!headerComplete())
-        return;
+    if (!bringsCustomer && !headerComplete()) return;
+    if (bringsCustomer) dropCustomer();
     Copied copied;
     {
         const Wait wait("Un momento por favor...", "Procesando " + found.numref.str());
@@ -181,14 +183,13 @@ void SaleWindow::copy(const CpdocuML& found, Source source, bool todaysPrices) {
     for (const std::string& text : copied.messages) message(text);
     if (taken_.empty()) message("El cliente " + found.codigo.str() + " de ese documento ya no existe.");
     if (bringsCustomer && (taken_.empty() || !overdueAccepted())) return startAgain();
-    roomFor(0);
+    roomFor(0);  // only tells; the totals will refuse
     goTo(lines);
 }
 
 void SaleWindow::addService() {
     if (!headerComplete()) return;
-    started_ = true;
-    w_.focus(*list_);
+    stayOnList();
     if (!roomFor(1)) return;
     Line line = automaticService(draft_);
     if (const auto service = productOf(line.det.codpro); service && service->inv.usaservidor) {

@@ -65,7 +65,7 @@ bool SaleWindow::resumed() {
 /** False: there can be no such document as counters and user are set, and the window closes. */
 bool SaleWindow::begin() {
     fresh_ = asksData_ = inLines_ = started_ = info_ = false;
-    taken_.clear(), overdueTold_.clear(), claimTaken_.clear();
+    taken_ = overdueTold_ = claimTaken_ = "";
     Greeting greeting;
     try {
         draft_.begin();  // first: whatever fails next, nothing of the last document is left
@@ -78,12 +78,14 @@ bool SaleWindow::begin() {
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::gone && error.kind != qv::Fail::refused) throw;
         message(error.what());
-        return closeUnasked(), false;
+        closeUnasked();
+        return false;
     }
     w_.title(title());
     showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
     user_.customer ? proposeCustomer() : greet(greeting);
-    return fresh_ = true;
+    fresh_ = true;
+    return true;
 }
 
 /** The next document waits at the first field that is open; where all are fixed, at its first line. */
@@ -129,11 +131,18 @@ bool SaleWindow::pickCustomer() {
     if (forwards() && code == "..........") return false;
     if (forwards() && readCustomer(draft_.pro, code)) return true;
     const bool adds = forwards() && dct->creacliente && code != "*";
-    return picked_ = adds ? newCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
+    picked_ = adds ? newCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
+    return picked_;
+}
+
+void SaleWindow::dropCustomer() {
+    cpd_.codigo.clear();
+    cpd_.nombre.clear();
+    taken_.clear();
 }
 
 void SaleWindow::customerTyped() {
-    if (cpd_.codigo.empty()) return taken_.clear(), cpd_.nombre.clear();
+    if (cpd_.codigo.empty()) return dropCustomer();
     if (!picked_ && cpd_.codigo == taken_) return;
     take(picked_ && !forwards() ? Road::search : Road::code);
 }
@@ -170,9 +179,9 @@ bool SaleWindow::customerNamed() {
                   {address, "No se ha indicado la dirección fiscal."}};
     asksData_ = isOccasional(draft_.pro);
     for (const auto& need : needed) {
-        if (!isOpen(need.stop) || !qv::clip(fields_[need.stop]->variable().read().text).empty()) continue;
+        if (!isOpen(need.stop) || !isBlank(need.stop)) continue;
         message(need.missing);
-        return goTo(need.stop), false;
+        return sendTo(need.stop);
     }
     asksData_ = false;
     return true;
@@ -183,12 +192,10 @@ bool SaleWindow::overdueAccepted() {
     if (kindOf(draft_.kind).movimiento != 1 || !glo->advertirventafacvencidas) return true;
     if (overdueTold_ == cpd_.codigo.str() || isOccasional(draft_.pro) || !hasOverdue(draft_.pro)) return true;
     const std::string owes = "El cliente seleccionado posee facturas vencidas,|No ";
+    const std::string question = "|¿Desea facturarle al cliente y omitir ésta advertencia?. ";
     if (glo->permitefacconvencidas)
         message(owes + "debería vender hasta tanto el cliente salde su deuda pendiente.");
-    else if (!ask(owes + "puede comprar hasta tanto salde su deuda pendiente.|¿Desea facturarle al cliente y omitir "
-                         "ésta advertencia?. ",
-                  true) ||
-             !ClaveFac())
+    else if (!ask(owes + "puede comprar hasta tanto salde su deuda pendiente." + question, true) || !ClaveFac())
         return false;
     overdueTold_ = cpd_.codigo.str();
     return true;
@@ -196,13 +203,23 @@ bool SaleWindow::overdueAccepted() {
 
 /** False: the focus goes to what is missing. Once there are lines, overdue invoices stop only the totals. */
 bool SaleWindow::customerStands() {
-    if (cpd_.codigo.empty()) return user_.customer ? goTo(customer) : startAgain(), false;
-    if (cpd_.codigo != taken_ && rows_.empty()) return goTo(customer), false;  // typed, but not entered
+    if (cpd_.codigo.empty()) {
+        user_.customer ? goTo(customer) : startAgain();
+        return false;
+    }
+    if (cpd_.codigo != taken_ && rows_.empty()) return sendTo(customer);  // typed, but not entered
     if (!customerNamed()) return false;
     if (!rows_.empty() || overdueAccepted()) return true;
-    if (!user_.customer) return closeUnasked(), false;
-    if (begin()) cpd_.codigo.clear(), customerTyped(), goTo(customer);
+    refuseCustomer();
     return false;
+}
+
+/** Another one is asked for; a user who has no other cannot sell. */
+void SaleWindow::refuseCustomer() {
+    if (!user_.customer) return closeUnasked();
+    if (!begin()) return;
+    dropCustomer();  // the proposed one may be the same
+    goTo(customer);
 }
 
 // Seller and warehouse: what is missing is asked for in its list
@@ -225,13 +242,10 @@ bool SaleWindow::warehouseGiven() {
 }
 
 bool SaleWindow::headerComplete() {
-    const auto stay = [this](Stop which) {
-        if (isOpen(which)) goTo(which);
-        return false;
-    };
     if (!customerStands()) return false;
-    if (!sellerGiven()) return stay(seller);
-    if (!warehouseGiven()) return stay(warehouse);
+    if (!sellerGiven()) return sendTo(seller);
+    if (!warehouseGiven()) return sendTo(warehouse);
     fresh_ = false;
-    return inLines_ = true;
+    inLines_ = true;
+    return true;
 }

@@ -45,11 +45,13 @@ class SaleWindow {
     // The road (road.cpp)
     ui::Control& stop(Stop which, ui::Control& field);
     bool isOpen(Stop which) const;
+    bool isBlank(Stop which) const;
     bool forwards() const;
     void arrive(Stop which);
     void cameTooEarly(Stop which);
     bool mayPass(Stop which);
     void goTo(Stop which);
+    bool sendTo(Stop which);
     void goOn(Stop from);
     void goBack(Stop from);
     void backToWork();
@@ -65,20 +67,23 @@ class SaleWindow {
     void proposeCustomer();
     bool pickCustomer();
     void customerTyped();
+    void dropCustomer();
     void addCustomer(Road road, bool whole);
     void take(Road road);
     void greet(const Greeting& greeting);
     bool customerNamed();
     bool overdueAccepted();
     bool customerStands();
+    void refuseCustomer();
     bool sellerGiven();
     bool warehouseGiven();
     bool headerComplete();
 
     // Lines and totals (lines.cpp)
     void enterList();
+    void stayOnList();
     void add();
-    void entered();
+    bool scanned(const std::string& text, bool fast);
     void change();
     void remove();
     bool roomFor(int more);

@@ -53,7 +53,7 @@ void LineForm::startOver() {
     priceBefore_ = det_.precosuni;
     discount_ = det_.pordes ? "%" + Number(det_.pordes).plain() : "0.00";
     settled_.reset();
-    withoutWarranty_ = stuck_ = false;
+    withoutWarranty_ = needsCashier_ = false;
     follow();
 }
 
@@ -61,14 +61,21 @@ void LineForm::take(const TypedProduct& found) {
     inv_ = found.inv;
     det_.codpro = inv_.codpro;
     det_.cantidad = found.quantity;
+    needsCashier_ = isFree(inv_);
     listPrice();
     follow();
-    w_.focus(isFree(inv_) ? finder_->name : phone() ? *withLine_ : *quantity_);
+    if (isFree(inv_)) return w_.focus(finder_->name);
+    w_.focus(phone() ? *withLine_ : *quantity_);
+}
+
+int LineForm::priceLevel() const {
+    if (part() && inv_.tipinv) return 1;  // a service within a kit
+    return draft_.precio ? draft_.precio : kind_.level;
 }
 
 void LineForm::listPrice() {
-    const int level = part() && inv_.tipinv ? 1 : draft_.precio ? draft_.precio : kind_.level;
-    if (priceLine(det_, inv_, level, draft_.rules) && !inv_.pvpporescala) tariffPrice();  // a scale: with the quantity
+    const bool listed = priceLine(det_, inv_, priceLevel(), draft_.rules);
+    if (listed && !inv_.pvpporescala) tariffPrice();  // that of a scale comes with the quantity
     if (withoutPrice()) det_.precosuni = 0;
     priceBefore_ = det_.precosuni;
 }
@@ -94,7 +101,11 @@ bool LineForm::amountFits() { return qv::fits(documentTotal_, det_.cantidad * de
 /** The two words are spelt as each field spells them. */
 bool LineForm::phoneGiven(const char* contract, const char* number) {
     if (!phone()) return true;
-    if (!det_.conlinea) return det_.numcontrato.clear(), det_.numtelefono.clear(), true;
+    if (!det_.conlinea) {
+        det_.numcontrato.clear();
+        det_.numtelefono.clear();
+        return true;
+    }
     if (det_.numcontrato.empty())
         w_.refuse(*contract_, std::string("No ha indicado el ") + contract + " de contrato.");
     else if (det_.numtelefono.empty())
@@ -106,22 +117,28 @@ bool LineForm::phoneGiven(const char* contract, const char* number) {
 
 /** With all that depends on it: price scale, stock, serials, components. Asked once for each quantity. */
 bool LineForm::quantityStands() {
-    if (inv_.codpro.empty()) return w_.focus(finder_->code), false;
-    if (settled_ == Number(det_.cantidad)) return true;
-    if (part() && !det_.cantidad) {
-        line_.serials.clear();
-    } else if (!quantityAllowed()) {
+    if (inv_.codpro.empty()) {
+        w_.focus(finder_->code);
         return false;
-    } else if (inv_.procompuesto && !part()) {
-        if (!partsComplete()) return false;
-    } else {
-        const bool priceless = draft_.kind == SaleKind::deliveryNote || (part() && draft_.kind == SaleKind::order);
-        if (!det_.precosuni && !isFree(inv_) && !priceless && quantityOpen())
-            message("Advertencia : Este producto no posee precio.");
-        if (!stockStands(false) || !serialsGiven()) return false;
     }
+    if (settled_ == Number(det_.cantidad)) return true;
+    if (withoutPrice()) det_.precosuni = 0;  // also of a line that was copied with one
+    const bool leftOut = part() && !det_.cantidad;
+    if (leftOut)
+        line_.serials.clear();
+    else if (!quantityAllowed() || !goodsGiven())
+        return false;
     settled_ = Number(det_.cantidad);
     return true;
+}
+
+/** The components of a kit; of all else its stock and serials. */
+bool LineForm::goodsGiven() {
+    if (inv_.procompuesto && !part()) return partsComplete();
+    const bool priceless = draft_.kind == SaleKind::deliveryNote || (part() && draft_.kind == SaleKind::order);
+    if (!det_.precosuni && !isFree(inv_) && !priceless && quantityOpen())
+        message("Advertencia : Este producto no posee precio.");
+    return stockStands(false) && serialsGiven();
 }
 
 bool LineForm::quantityAllowed() {
@@ -158,7 +175,11 @@ bool LineForm::stockStands(bool asked) {
         const bool belowLeast = dct->maxmin && inv_.eximinima && det_.cantidad > totalStock(inv_);
         if (belowLeast && !asked && !part()) MinMax(inv_, det_.cantidad, 1);
         if (asked || shortIn(draft_.cpd.codalent)) Existencia(det_, inv_);
-        if (det_.codalent != warehouse) line_.serials.clear(), line_.parts.clear(), settled_.reset();
+        if (det_.codalent != warehouse) {
+            line_.serials.clear();
+            line_.parts.clear();
+            settled_.reset();
+        }
     }
     if (dct->actfacexi || (inv_.procompuesto && !part()) || !shortIn(det_.codalent)) return true;
     return refused(*quantity_, "No se permite salida a los productos sin disponibilidad.", kind_.afterShortage);
@@ -168,7 +189,7 @@ bool LineForm::stockStands(bool asked) {
 bool LineForm::serialsGiven() {
     if (!movesGoods() || !inv_.usaserial || delivered()) return true;
     if (hasItsSerials(line_) && !onwards()) return true;
-    if (VendeSeriales(draft_, line_)) return true;
+    if (VendeSeriales(draft_, line_, habits_)) return true;
     w_.focus(*quantity_);
     return false;
 }
@@ -243,24 +264,29 @@ void LineForm::afterDiscount() {
 
 /** The one way to store. False: the form stays open with what was typed. */
 bool LineForm::store() {
-    stuck_ = true;
+    needsCashier_ = true;
     if (!phoneGiven("numero", "teléfono") || !quantityStands() || !priceStands() || !discountStands() ||
         !warrantyStands())
         return false;
-    completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules);
-    det_.tipodet = delivered() ? fromNote : inv_.procompuesto ? kit : plain;
-    if (!part()) {
-        askWhoServed(draft_, line_, inv_, adding());
-        try {
-            draft_.put(line_);
-        } catch (const qv::DbError& error) {
-            const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
-            return message(doing + ". Error :" + error.what(), Icon::error), false;
-        }
-    }
+    completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules, isCopied(det_));
+    det_.tipodet = inv_.procompuesto ? kit : plain;
+    if (delivered()) det_.tipodet = fromNote;
+    if (!part() && !written()) return false;
     showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown));
     end_ = LineEnd::stored;
     return true;
+}
+
+bool LineForm::written() {
+    askWhoServed(draft_, line_, inv_, adding());
+    try {
+        draft_.put(line_);
+        return true;
+    } catch (const qv::DbError& error) {
+        const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
+        message(doing + ". Error :" + error.what(), Icon::error);
+        return false;
+    }
 }
 
 static LineEnd runForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits) {

@@ -1,10 +1,33 @@
 #include "sales/finder.h"
 
+#include <algorithm>
+#include <cctype>
+
 #include "data/company/session.h"
 #include "data/products/attributes.h"
 #include "runtime/windows/extras.h"
 
 using namespace ui;
+
+namespace {
+
+std::string asMeant(const std::string& scan, const LineKind& kind, const EntryHabits& habits) {
+    const bool garbled = glo->usalectoracodigo && !habits.byReference && kind.scanner != LineKind::asRead;
+    return garbled ? scannedCode(scan, kind.scanner == LineKind::alsoPlus) : scan;
+}
+
+}  // namespace
+
+std::optional<TypedProduct> productScanned(const std::string& scan, const LineKind& kind, const EntryHabits& habits) {
+    return productTyped(asMeant(scan, kind, habits), habits.byReference, kind.weighed);
+}
+
+bool looksLikeBarcode(std::string_view typed, bool fast) {
+    constexpr std::size_t ean8 = 8, upc = 12;
+    const bool figures = typed.find_first_not_of("0123456789") == std::string::npos;
+    if (figures) return typed.size() >= (fast ? ean8 : upc);
+    return fast && std::ranges::any_of(typed, [](unsigned char c) { return std::isalpha(c); });
+}
 
 ProductFinder::ProductFinder(Window& w, const LineKind& kind, EntryHabits& habits, qv::Variable description,
                              bool returns, Taken taken)
@@ -19,7 +42,10 @@ ProductFinder::ProductFinder(Window& w, const LineKind& kind, EntryHabits& habit
     code.tip(
         "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
         "referencia.|[F2] Buscar|[AltF2] para búsqueda asistida|[CtrlF2] para búsqueda avanzada.");
-    code.pick([this] { return search(byCode(), {}), false; });
+    code.pick([this] {
+        search(byCode(), {});
+        return false;  // the product is taken already
+    });
     code.accepted([this] {
         if (!typed_.empty() && typed_ != shown_) find(typed_);
     });
@@ -27,6 +53,7 @@ ProductFinder::ProductFinder(Window& w, const LineKind& kind, EntryHabits& habit
         if (!w_.accepting() && !freeName_ && !description.empty()) search(FindBy::name, description.read().text);
     });
     keys();
+    keepScans(w);
 }
 
 void ProductFinder::keys() {
@@ -57,12 +84,11 @@ void ProductFinder::show(const std::string& product, bool freeName) {
     freeName_ = freeName;
 }
 
-void ProductFinder::find(std::string typed) {
-    if (glo->usalectoracodigo && !habits_.byReference && kind_.scanner != LineKind::asRead)
-        typed = scannedCode(typed, kind_.scanner == LineKind::alsoPlus);
-    typed_ = typed;
-    if (const auto found = productTyped(typed, habits_.byReference, kind_.weighed)) return take(*found, byCode());
-    search(byCode(), typed);
+void ProductFinder::find(const std::string& typed) {
+    const std::string meant = asMeant(typed, kind_, habits_);
+    const std::optional<TypedProduct> found = productScanned(typed, kind_, habits_);
+    typed_ = meant;
+    found ? take(*found, byCode()) : search(byCode(), meant);
 }
 
 void ProductFinder::search(FindBy by, const std::string& text) {

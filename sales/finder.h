@@ -14,6 +14,11 @@ struct EntryHabits {
     std::deque<std::string> scans;  // that came while a line was still open
 };
 
+/** The product that a scan names, if any. */
+std::optional<TypedProduct> productScanned(const std::string& scan, const LineKind& kind, const EntryHabits& habits);
+/** No amount looks like this. `fast`: it came from a scanner for sure, and may be shorter or hold letters. */
+bool looksLikeBarcode(std::string_view typed, bool fast);
+
 /** The two fields that find a product: by code, reference or scan, by its name, by a key, or in one of the lists. */
 class ProductFinder {
   public:
@@ -23,7 +28,7 @@ class ProductFinder {
                   Taken taken);
     ProductFinder(const ProductFinder&) = delete;
 
-    void find(std::string typed);  // as if it had been typed
+    void find(const std::string& typed);  // as if it had been typed
     /** What the fields stand for; an empty code: nothing yet. `freeName`: its description is typed, not searched. */
     void show(const std::string& product, bool freeName = false);
 

@@ -114,9 +114,8 @@ bool PartsWindow::run() {
 bool Componentes_Brw(Draft& draft, Line& kit) { return PartsWindow(draft, kit).run(); }
 
 void markLine(const DetMovML& det, Style& style) {
-    style.icon = lacks(det, withoutSerials) ? "scan-barcode"
-                 : lacks(det, withoutPrice) ? "circle-dollar-sign"
-                 : det.tipodet == kit       ? "package"
-                                            : "";
-    if (lacks(det, withoutSerials) || lacks(det, withoutPrice)) style.colour = Tone::warning;
+    if (det.tipodet == kit) style.icon = "package";
+    if (!lacks(det, withoutSerials) && !lacks(det, withoutPrice)) return;
+    style.icon = det.tipodet == withoutSerials ? "scan-barcode" : "circle-dollar-sign";
+    style.colour = Tone::warning;
 }

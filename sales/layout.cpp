@@ -4,12 +4,15 @@
 #include "data/tables/secusuml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/extras.h"
 #include "sales/document.h"
 #include "sales/side.h"
 
 using namespace ui;
 
 namespace {
+
+constexpr int codeWidth = 120;  // leaves room for the names on the smallest screen
 
 /** What the window and its number are called, by kind. */
 struct Texts {
@@ -90,7 +93,7 @@ void SaleWindow::follow() {
 }
 
 void SaleWindow::customerField() {
-    Control& code = stop(customer, w_.entry("&Cliente:", cpd_.codigo).size(140).required());
+    Control& code = stop(customer, w_.entry("&Cliente:", cpd_.codigo).size(codeWidth).required());
     code.lookup(
         draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
     code.within(draft_.pro.tipreg, 1);
@@ -110,21 +113,21 @@ void SaleWindow::typedCustomerFields() {
 }
 
 void SaleWindow::sellerFields() {
-    stop(seller, w_.entry("Vendedor:", cpd_.codven).size(100).lookup(ven_, SelectVendedor));
-    stop(warehouse, w_.entry("Almacén:", cpd_.codalent).lookup(alm_, SelectDepostio).beside());
+    stop(seller, w_.entry("Vendedor:", cpd_.codven).size(codeWidth).lookup(ven_, SelectVendedor));
+    stop(warehouse, w_.entry("Almacén:", cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio));
 }
 
 /** Where insurers order repairs, a claim brings the parts of its order. */
 void SaleWindow::claimField() {
     if (VehODCH any; !qv::first(any, VehODCH::keyvehsh03)) return;
-    stop(claim, w_.entry("Nro. Siniestro:", cpd_.nrosiniestro).size(140))
+    stop(claim, w_.entry("Nro. Siniestro:", cpd_.nrosiniestro).size(codeWidth))
         .lookup(claim_, SeleccOrdenReparacion, claim_.nrosiniestro, claim_.placa);
 }
 
 void SaleWindow::numberFields() {
     w_.group();
     if (!after_.showNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
-    w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
+    w_.text("Fecha:", cpd_.fecemis).size(0, 32);
     after_.showPending(w_);
     stop(price,
          w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));
@@ -133,7 +136,11 @@ void SaleWindow::numberFields() {
 void SaleWindow::lineList() {
     Control& search = w_.entry("B&uscar:", sought_).size(320).tip("Código o descripción de un renglón");
     search.showIf([this] { return !rows_.empty() && !entering_; });
-    for (const int key : {key::Enter, key::Down, key::Esc}) search.on(key, [this] { sought_.clear(), backToWork(); });
+    for (const int key : {key::Enter, key::Down, key::Esc})
+        search.on(key, [this] {
+            sought_.clear();
+            backToWork();
+        });
     list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Sin renglones");
     list_->column("Código", row_.codpro).width(14);
     list_->column("Descripción", row_.descrip1);
@@ -142,7 +149,10 @@ void SaleWindow::lineList() {
     list_->column("Desc/Recarg.", row_.montodescuento, "n-17.2").width(8);
     list_->column("Subtotal", row_.total, "n-23.2").width(11);
     list_->row([this](Style& style) { markLine(row_, style); });
-    stop(lines, *list_).accepted([this] { entered(); });
+    stop(lines, *list_).accepted([this] {
+        if (!scanned(sought_, false)) change();
+    });
+    onScan(*list_, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     list_->on(key::Esc, [this] { escape(false); });
     list_->on(key::Shift + key::Esc, [this] { escape(true); });
     list_->on(key::Insert, [this] { add(); });
@@ -210,7 +220,13 @@ void SaleWindow::commands() {
     if (importsAny())
         w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
     w_.command("&Ver", [this] { view(); }).icon("eye");
-    w_.command("C&onsulta PVP", [this] { backToWork(), enquire(); }).icon("tag").tip("[F12]");
+    w_.command("C&onsulta PVP",
+               [this] {
+                   backToWork();
+                   enquire();
+               })
+        .icon("tag")
+        .tip("[F12]");
     if (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty())
         w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automatico");
     if (user_.customer && dct->creacliente)

@@ -19,6 +19,11 @@ bool allowed(bool right, const std::string& what) {
     return right;
 }
 
+const char* titleOf(const LineKind& kind, Request request) {
+    if (request == Request::Insert) return kind.adding;
+    return request == Request::View ? kind.viewing : kind.changing;
+}
+
 std::string captionOr(const qv::TextField& own, const char* otherwise) { return own.empty() ? otherwise : own.str(); }
 
 }  // namespace
@@ -31,14 +36,11 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
       line_(std::move(line)),
       habits_(habits),
       documentTotal_(draft.totals().total()),
-      w_(adding()    ? kind.adding
-         : viewing() ? kind.viewing
-                     : kind.changing,
-         kind.name) {
+      w_(titleOf(kind, request), kind.name) {
     part() ? partLayout() : saleLayout();
     ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
-    w_.cancel(part() ? "&Salir" : "&Cancelar");
-    amountKeys();
+    w_.cancel(part() ? "&Salir" : "&Cancelar").accepted([this] { nextScanInstead(); });
+    part() ? partKeys() : amountKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { nextScan(); });
     startOver();
@@ -46,7 +48,6 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
 
 LineEnd LineForm::run() {
     w_.run();
-    if (end_ != LineEnd::stored) habits_.scans.clear();
     return end_;
 }
 
@@ -138,7 +139,10 @@ void LineForm::amountFields() {
         if (quantityStands()) afterQuantity();
     });
     price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
-    price_->selected([this] { return quantityStands() && phoneGiven("numero", "telefono"); }).accepted([this] {
+    price_->selected([this] {
+        if (quantityStands()) phoneGiven("numero", "telefono");
+    });
+    price_->accepted([this] {
         if (onwards() && priceStands()) afterPrice();
     });
     if (part()) return;
@@ -147,7 +151,10 @@ void LineForm::amountFields() {
     discountField_->tip(
         "Indique el monto o porcentaje de descuento|por ejemplo :|1000, para indicar un monto de descuento de "
         "1000.|%10 o 10%, para indicar que desea un 10% de descuento.");
-    discountField_->selected([this] { return quantityStands() && phoneGiven("número", "teléfono"); }).accepted([this] {
+    discountField_->selected([this] {
+        if (quantityStands()) phoneGiven("número", "teléfono");
+    });
+    discountField_->accepted([this] {
         if (onwards() && discountStands()) afterDiscount();
     });
 }
@@ -166,7 +173,10 @@ void LineForm::warrantyFields() {
         if (!w_.accepting()) det_.mesvenc = det_.fechavence ? std::max(0, det_.fechavence - qv::Date::today()) : 0;
     });
     for (const int key : backKeys)
-        warranty_->on(key, [this] { w_.focus(discountOpen() ? *discountField_ : priceOpen() ? *price_ : *quantity_); });
+        warranty_->on(key, [this] {
+            if (discountOpen()) return w_.focus(*discountField_);
+            w_.focus(priceOpen() ? *price_ : *quantity_);
+        });
 }
 
 void LineForm::serialList() {
@@ -176,28 +186,29 @@ void LineForm::serialList() {
 }
 
 void LineForm::amountKeys() {
-    const auto backFrom = [this](bool before, Control* field) {
-        before ? w_.focus(*field) : quantityOpen() ? w_.focus(*quantity_) : leave(LineEnd::left);
-    };
-    for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
-    if (part()) {
-        w_.alias(key::Down, key::Tab);
-        for (const int key : {key::Up, key::Down, key::Esc}) price_->on(key, [this] { leave(LineEnd::left); });
-        quantity_->on(key::F4, [this] {
-            if (dct->actampliar) DescripcionAmpliada(line_);
-        });
-        return;
-    }
     quantity_->on(key::Down, [this] { leave(LineEnd::left); });
     for (const int key : backKeys) {
-        price_->on(key, [backFrom] { backFrom(false, nullptr); });
-        discountField_->on(key, [this, backFrom] { backFrom(priceOpen(), price_); });
+        quantity_->on(key, [this] { leave(LineEnd::left); });
+        price_->on(key, [this] { backToQuantity(); });
+        discountField_->on(key, [this] { priceOpen() ? w_.focus(*price_) : backToQuantity(); });
     }
     sideKeys(*quantity_);
     sideKeys(*price_);
-    for (Control* field : {quantity_, price_, discountField_})
-        onScan(*field, [this](const std::string& text) { return scanned(text); });
+    for (Control* field : {quantity_, price_, discountField_, warranty_})
+        onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
+    onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
 }
+
+void LineForm::partKeys() {
+    w_.alias(key::Down, key::Tab);
+    for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
+    for (const int key : {key::Up, key::Down, key::Esc}) price_->on(key, [this] { leave(LineEnd::left); });
+    quantity_->on(key::F4, [this] {
+        if (dct->actampliar) DescripcionAmpliada(line_);
+    });
+}
+
+void LineForm::backToQuantity() { quantityOpen() ? w_.focus(*quantity_) : leave(LineEnd::left); }
 
 /** F4 text, F5 price, F6 warehouse, for those who may. */
 void LineForm::sideKeys(Control& field) {
@@ -209,9 +220,10 @@ void LineForm::sideKeys(Control& field) {
         Precios(det_, inv_);
         priceBefore_ = det_.precosuni;
     });
-    const char* const warehouse = !phone() ? "depósito" : &field == quantity_ ? "almacen" : "de almacen";
-    field.on(key::F6, [this, warehouse] {
-        if (allowed(dct->cambiardeposito, std::string("cambiar ") + warehouse)) stockStands(true);
+    const char* moving = "cambiar depósito";
+    if (phone()) moving = &field == quantity_ ? "cambiar almacen" : "cambiar de almacen";
+    field.on(key::F6, [this, moving] {
+        if (allowed(dct->cambiardeposito, moving)) stockStands(true);
     });
 }
 
@@ -223,33 +235,62 @@ void LineForm::follow() {
     if (discountField_) discountField_->locked(!discountOpen());
     if (!viewing()) discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
     facts_.follow();
-    if (!serialList_ || std::ranges::equal(serials_, line_.serials, {}, [](const Serial& s) { return s.text.str(); }))
-        return;
+    if (serialList_) followSerials();
+}
+
+void LineForm::followSerials() {
+    if (std::ranges::equal(serials_, line_.serials, {}, [](const Serial& shown) { return shown.text.str(); })) return;
     serials_.clear();
     for (const std::string& serial : line_.serials) serials_.push_back({serial});
     serialList_->reload();
 }
 
-/** A barcode is no quantity: it completes this line as it stands, and begins the next one. */
-bool LineForm::scanned(const std::string& text) {
-    if (!isBarcode(text, habits_.byReference, inv_.usaserial)) return false;
-    if (!adding()) return message("Termine de modificar este renglón antes de leer otro producto."), true;
+// Scans that come while a line is open
+
+/** Beside a product with serials, an unknown code is taken for one of those. */
+bool LineForm::namesProduct(const std::string& text, bool fast) const {
+    if (!inv_.usaserial && looksLikeBarcode(text, fast)) return true;
+    const std::size_t shortest = fast ? 5 : 8;  // a shorter one may be an amount, although a product has that code
+    return text.size() >= shortest && productScanned(text, kind_, habits_);
+}
+
+/** A barcode is no amount: it completes this line as it stands, and begins the next one. */
+bool LineForm::scanned(const std::string& text, bool fast) {
+    if (!namesProduct(text, fast)) return false;
+    if (!adding()) {
+        message("Termine de modificar este renglón antes de leer otro producto.");
+        return true;
+    }
     habits_.scans.push_back(text);
-    if (!stuck_) w_.post(*ok_);
+    if (inv_.codpro.empty())
+        nextScan();
+    else if (needsCashier_)
+        beep();
+    else
+        w_.post(*ok_);
     return true;
 }
 
+/** Takes the first waiting scan that leads to a product. */
 void LineForm::nextScan() {
-    if (!adding() || habits_.scans.empty()) return;
-    const std::string text = std::move(habits_.scans.front());
-    habits_.scans.pop_front();
-    finder_->find(text);
-    if (!inv_.codpro.empty() && !habits_.scans.empty()) w_.post(*ok_);
+    while (adding() && inv_.codpro.empty() && !habits_.scans.empty()) {
+        const std::string text = std::move(habits_.scans.front());
+        habits_.scans.pop_front();
+        finder_->find(text);
+    }
+    if (adding() && !habits_.scans.empty() && !needsCashier_) w_.post(*ok_);
 }
 
-/** Giving up a line does not lose what was scanned after it. */
+/** Giving up a line does not lose what was scanned after it. False: nothing was. */
+bool LineForm::nextScanInstead() {
+    if (!adding() || habits_.scans.empty()) return false;
+    startOver();
+    nextScan();
+    return true;
+}
+
 void LineForm::leave(LineEnd end) {
-    if (adding() && !habits_.scans.empty()) return startOver(), nextScan();
+    if (nextScanInstead()) return;
     end_ = end;
     w_.close();
 }

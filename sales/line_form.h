@@ -27,15 +27,21 @@ class LineForm {
     void warrantyFields();
     void serialList();
     void amountKeys();
+    void partKeys();
+    void backToQuantity();
     void sideKeys(ui::Control& field);
     void follow();
-    bool scanned(const std::string& text);
+    void followSerials();
+    bool namesProduct(const std::string& text, bool fast) const;
+    bool scanned(const std::string& text, bool fast);
     void nextScan();
+    bool nextScanInstead();
     void leave(LineEnd end);
 
     // What may be sold, and at which price (entry.cpp)
     void startOver();
     void take(const TypedProduct& found);
+    int priceLevel() const;
     void listPrice();
     void tariffPrice();
     bool refused(ui::Control& field, const std::string& why, const qv::Number& value = {});
@@ -43,6 +49,7 @@ class LineForm {
     bool phoneGiven(const char* contract, const char* number);
     bool quantityStands();
     bool quantityAllowed();
+    bool goodsGiven();
     bool shortIn(const qv::TextField& warehouse);
     bool stockStands(bool asked);
     bool serialsGiven();
@@ -55,6 +62,7 @@ class LineForm {
     void afterPrice();
     void afterDiscount();
     bool store();
+    bool written();
 
     /** With the keyboard; a click goes where it points. */
     bool onwards() const;
@@ -88,7 +96,7 @@ class LineForm {
     qv::Decimal<2, 17> priceBefore_, documentTotal_;
     std::optional<qv::Number> settled_;  // the quantity that has passed its checks
     bool withoutWarranty_ = false;       // and the cashier has said so
-    bool stuck_ = false;                 // something was refused: scans wait for the cashier
+    bool needsCashier_ = false;          // something was refused, or has to be typed: scans wait
     LineEnd end_ = LineEnd::left;
     Serial serial_;
     std::vector<Serial> serials_;

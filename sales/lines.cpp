@@ -14,6 +14,12 @@ void SaleWindow::enterList() {
         addClaim();
 }
 
+/** Without offering a first line. */
+void SaleWindow::stayOnList() {
+    started_ = true;
+    w_.focus(*list_);
+}
+
 bool SaleWindow::roomFor(int more) {
     const int most = dct->canmaxitem;
     if (!most || !invoice() || draft_.totals().lines + more <= most) return true;
@@ -25,8 +31,7 @@ bool SaleWindow::roomFor(int more) {
 /** One line after the other, until the form is left. */
 void SaleWindow::add() {
     if (!headerComplete()) return;
-    started_ = true;
-    w_.focus(*list_);
+    stayOnList();
     LineEnd end = LineEnd::stored;
     while (end == LineEnd::stored && roomFor(1)) {
         Line line = draft_.newLine();
@@ -35,18 +40,19 @@ void SaleWindow::add() {
         entering_ = false;
         if (end == LineEnd::stored) linesChanged(-1);
     }
-    habits_.scans.clear();
+    habits_.scans.clear();  // the limit of lines was told
     if (!rows_.empty() && (end == LineEnd::totals || end == LineEnd::otherTotals)) total(end == LineEnd::otherTotals);
 }
 
 const Line* SaleWindow::current() const { return list_->any() ? draft_.line(row_.fechora.str()) : nullptr; }
 
-/** Enter on the list changes its line; at the end of a scan it adds one. */
-void SaleWindow::entered() {
-    if (!isBarcode(sought_, habits_.byReference, false)) return change();
-    habits_.scans.push_back(sought_);
+/** A product that is scanned on the list begins a new line. False: it is a text to look for. */
+bool SaleWindow::scanned(const std::string& text, bool fast) {
+    if (!looksLikeBarcode(text, fast) && !(fast && productScanned(text, forms::usual, habits_))) return false;
+    habits_.scans.push_back(text);
     sought_.clear();
     add();
+    return true;
 }
 
 void SaleWindow::change() {
@@ -113,8 +119,7 @@ bool SaleWindow::worthTotals() {
 /** `other`: the totals window that is not the user's usual one. */
 void SaleWindow::total(bool other) {
     if (rows_.empty()) return user_.customer ? goTo(customer) : backToWork();
-    started_ = true;
-    w_.focus(*list_);
+    stayOnList();
     if (!headerComplete() || !readyForTotals() || !worthTotals()) return;
     const bool shortWindow = invoice() && dct->acc_totalcorto_fac != other;
     ReducedVat reduced(draft_, shortWindow);

@@ -28,6 +28,11 @@ void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Pe
             bool (*picker)(Request, Person&)) {
     qv::Text<15> code = had;
     Window w(asking.title, asking.name);
+    takeScans(w, [key](const std::string& badge) {
+        Person named;
+        named.*key = badge;
+        return qv::get(named);
+    });
     w.group();
     w.text(asking.line, det.descrip1);
     w.entry(asking.field, code).size(120).lookup(person, picker).needed(asking.missing).tip(asking.tip);

@@ -45,12 +45,6 @@ std::string scannedCode(std::string typed, bool plus) {
     return typed;
 }
 
-bool isBarcode(const std::string& typed, bool byReference, bool serials) {
-    constexpr std::size_t shortest = 8, noAmount = 12;  // EAN-8; UPC and longer
-    if (typed.size() < shortest || typed.find_first_not_of("0123456789") != std::string::npos) return false;
-    return (typed.size() >= noAmount && !serials) || productTyped(typed, byReference);
-}
-
 std::optional<TypedProduct> productOf(const std::string& code) {
     TypedProduct found;
     return read(found.inv, code, false) ? std::optional(found) : std::nullopt;

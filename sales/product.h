@@ -12,8 +12,6 @@ struct TypedProduct {
 
 /** What barcode readers with another keyboard layout make of a code is put right. `plus`: also "¿", which was "+". */
 std::string scannedCode(std::string typed, bool plus = false);
-/** Figures that were typed where an amount belongs. `serials`: long ones may be those, and count only as a product's. */
-bool isBarcode(const std::string& typed, bool byReference, bool serials);
 
 std::optional<TypedProduct> productOf(const std::string& code);
 /** By code or reference; nothing: there is no such product. `scales`: also by the codes that scales print. */

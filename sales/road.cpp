@@ -45,6 +45,8 @@ bool SaleWindow::isOpen(Stop which) const {
     }
 }
 
+bool SaleWindow::isBlank(Stop which) const { return qv::clip(fields_[which]->variable().read().text).empty(); }
+
 bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
 
 /** The first field that the user may change begins a new document; the later ones want a customer. */
@@ -59,7 +61,9 @@ void SaleWindow::arrive(Stop which) {
     }
     if (which < seller) return;
     started_ = false;
-    if (!customerStands() || which == seller || !cpd_.codven.empty() || !user_.seller) return;
+    if (!customerStands()) return;
+    const bool sellerSkipped = which != seller && cpd_.codven.empty() && user_.seller;
+    if (!sellerSkipped) return;
     if (which == warehouse) message("No ha indicado el código del vendedor.");
     goTo(seller);
 }
@@ -77,17 +81,19 @@ void SaleWindow::cameTooEarly(Stop which) {
 }
 
 bool SaleWindow::mayPass(Stop which) {
-    const auto no = [](const std::string& why) { return message(why), false; };
-    const auto blank = [this, which] { return qv::clip(fields_[which]->variable().read().text).empty(); };
+    const auto filled = [this, which](const char* complaint) {
+        if (isBlank(which)) message(complaint);
+        return !isBlank(which);
+    };
     switch (which) {
         case customer:
-            return !blank();
+            return !isBlank(customer);
         case name:
-            return !blank() || no("No se permite el nombre del cliente en blanco.");
+            return filled("No se permite el nombre del cliente en blanco.");
         case taxId:
-            return !blank() || no("No se ha indicado el indentificador fiscal.");
+            return filled("No se ha indicado el indentificador fiscal.");
         case address:
-            return !blank() || no("No se ha indicado la dirección fiscal.");
+            return filled("No se ha indicado la dirección fiscal.");
         case seller:
             return sellerGiven();
         case warehouse:
@@ -101,6 +107,12 @@ void SaleWindow::goTo(Stop which) {
     w_.focus(*fields_[which]);
     w_.refresh();  // it may have opened just now
     if (which == lines && at_ == lines) enterList();
+}
+
+/** The answer of a check that has failed: false, and the focus goes to what is missing if the user may change it. */
+bool SaleWindow::sendTo(Stop which) {
+    if (isOpen(which)) goTo(which);
+    return false;
 }
 
 /** From the seller only Down leads to the price level, and only where goods are handed over. */
@@ -120,6 +132,10 @@ void SaleWindow::goBack(Stop from) {
 
 /** After a command the keys work where they did before it. */
 void SaleWindow::backToWork() {
-    if (!rows_.empty()) started_ = true, at_ = lines;
-    isOpen(at_) && (at_ != customer || fresh_) ? goTo(at_) : goOn(at_);
+    if (!rows_.empty()) {
+        started_ = true;
+        at_ = lines;
+    }
+    const bool wouldStartAgain = at_ == customer && !fresh_;
+    isOpen(at_) && !wouldStartAgain ? goTo(at_) : goOn(at_);
 }

@@ -5,6 +5,7 @@
 #include "data/tables/seriales.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/extras.h"
+#include "sales/finder.h"
 #include "sales/side.h"
 
 using namespace ui;
@@ -49,6 +50,7 @@ Serials DatosSeriesVentas_Frm() {
     qv::Text<30> first;
     std::int32_t count = 0;
     Window w("Genera serie");
+    takeScans(w, [](const std::string& scan) { return !productOf(scan); });
     w.arrowsMove();
     w.group();
     w.entry("Serial Inicial:", first).tip("Indique el número inicial del serial.");
@@ -68,7 +70,7 @@ Serials DatosSeriesVentas_Frm() {
 /** A scanner fills the list by itself; with the last serial the window is done. */
 class SerialWindow {
   public:
-    SerialWindow(const Draft& draft, Line& line);
+    SerialWindow(const Draft& draft, Line& line, const EntryHabits& habits);
     void run() { w_.run(); }
 
   private:
@@ -94,7 +96,8 @@ class SerialWindow {
     List* list_ = nullptr;
 };
 
-SerialWindow::SerialWindow(const Draft& draft, Line& line) : draft_(draft), line_(line) {
+SerialWindow::SerialWindow(const Draft& draft, Line& line, const EntryHabits& habits) : draft_(draft), line_(line) {
+    takeScans(w_, [&habits](const std::string& scan) { return !productScanned(scan, forms::usual, habits); });
     w_.group();
     w_.text("Producto:", line_.det.descrip1);
     field_ = &w_.entry("S&erial:", typed_).touched().accepted([this] { typed(); });
@@ -186,8 +189,8 @@ void SerialWindow::generate() {
 
 }  // namespace
 
-bool VendeSeriales(const Draft& draft, Line& line) {
-    SerialWindow(draft, line).run();
+bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits) {
+    SerialWindow(draft, line, habits).run();
     if (!hasItsSerials(line)) MensajeSeriales(line.det.cantidad, static_cast<int>(line.serials.size()));
     return hasItsSerials(line);
 }

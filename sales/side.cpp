@@ -9,6 +9,7 @@
 #include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/extras.h"
 #include "sales/product.h"
 
 using namespace ui;
@@ -28,14 +29,15 @@ bool describe(Ampliada& amp, Label title, const char* name, bool limited) {
     Ampliada typed = amp;
     ParameML par = company();
     Window w(title, name);
+    takeScans(w, [](const std::string& scan) { return !productOf(scan); });
     w.arrowsMove();
     w.group();
     for (int i = 1; i <= 10; ++i) {
-        const std::string two = (i < 10 ? "0" : "") + std::to_string(i);
-        const long long set = par.field("DESAMP" + two).read().number.whole(), width = !limited ? 80 : set ? set : 40;
-        w.entry(std::to_string(i) + ":", typed.field("DESAPLIADA" + (i == 1 ? std::string() : std::to_string(i))),
-                "s" + std::to_string(width))
-            .tip("Descripción Ampliada del Producto " + two);
+        const std::string number = std::to_string(i), twoDigits = (i < 10 ? "0" : "") + number;
+        const long long printed = par.field("DESAMP" + twoDigits).read().number.whole();
+        const std::string picture = limited ? "s" + std::to_string(printed ? printed : 40) : "s80";
+        const qv::Variable text = typed.field(i == 1 ? "DESAPLIADA" : "DESAPLIADA" + number);
+        w.entry(number + ":", text, picture).tip("Descripción Ampliada del Producto " + twoDigits);
     }
     w.ok();
     w.cancel("&Salir");
@@ -55,7 +57,8 @@ std::vector<Place> placesOf(InventML inv) {
     const Warehouses warehouses;
     std::vector<Place> places;
     for (int i = 1; i <= 5; ++i) {
-        const std::string number = std::to_string(i), &name = warehouses.names[i - 1];
+        const std::string number = std::to_string(i);
+        const std::string& name = warehouses.names[i - 1];
         const qv::Number stock = name == "Desconocido" ? qv::Number() : stockIn(inv, "0" + number).read().number;
         places.push_back({"0" + number, name, stock, {}, inv.field("UBICACION" + number).read().asText()});
     }

@@ -3,13 +3,14 @@
 #include "runtime/windows/window.h"
 #include "sales/core/draft.h"
 
+struct EntryHabits;
 struct Servidores;
 struct Vendedores;
 
 /** What a line form asks beside product, quantity and price. All work on the line they are given. */
 
 /** Its serial numbers, typed, picked from stock or as a run. False: they are not as many as the quantity. */
-bool VendeSeriales(const Draft& draft, Line& line);
+bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits);
 /** One of the product's list prices. The highlighted one holds, however the window is left. */
 void Precios(DetMovML& det, const InventML& inv);
 /** Ten lines of text; new ones begin with the description. */

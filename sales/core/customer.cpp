@@ -58,8 +58,7 @@ void taxAnew(Draft& draft) {
     std::vector<Line> lines = draft.lines();
     std::map<std::string, InventML> products = stored::products(stored::all(lines));
     for (Line& line : lines)
-        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules,
-                     !line.det.nrosnedet.empty());
+        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules, isCopied(line.det));
     draft.put(std::move(lines));
 }
 

@@ -127,19 +127,14 @@ void Draft::put(Line line) { put(std::vector<Line>{std::move(line)}); }
 
 void Draft::put(std::vector<Line> lines) {
     expectUnsaved();
-    std::vector<Line> fresh, changed, gone;
+    std::vector<const Line*> kept, newRows, oldParts;  // a line that is changed keeps its row, its parts do not
     for (const Line& line : lines) {
         const Line* before = this->line(line.det.fechora.str());
-        (before ? changed : fresh).push_back(line);
-        if (before) gone.push_back(*before);
-    }
-    std::vector<const Line*> kept, oldParts, newRows = stored::all(fresh);
-    for (const Line& line : changed) {
-        kept.push_back(&line);
+        (before ? kept : newRows).push_back(&line);
         for (const Line& part : line.parts) newRows.push_back(&part);
+        if (before)
+            for (const Line& part : before->parts) oldParts.push_back(&part);
     }
-    for (const Line& line : gone)
-        for (const Line& part : line.parts) oldParts.push_back(&part);
     qv::inTransaction(database(), [&] {
         stored::remove(oldParts);
         stored::rewrite(kept);
@@ -193,7 +188,8 @@ void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed) {
         SaleRules taxes = rules;
         taxes.formal = rules.formal || !taxed || rules.partTax == SaleRules::PartTax::none;
         completeLine(part, inv, pro.tipocli.str(), taxes);
-        det.tipodet = inv.usaserial && !hasItsSerials(part) ? withoutSerials : !det.precosuni ? withoutPrice : plain;
+        det.tipodet = det.precosuni ? plain : withoutPrice;
+        if (inv.usaserial && !hasItsSerials(part)) det.tipodet = withoutSerials;
         parts.push_back(std::move(part));
     }
     kitLine.parts = std::move(parts);
@@ -232,7 +228,10 @@ void Draft::resume(const std::string& control) {
         if (kindOf(kind).complete && inv.usaserial && line.det.tipodet == plain && !hasItsSerials(line))
             line.det.tipodet = withoutSerials;
     };
-    for (Line& line : lines) restore(line), std::ranges::for_each(line.parts, restore);
+    for (Line& line : lines) {
+        restore(line);
+        std::ranges::for_each(line.parts, restore);
+    }
     lines_ = std::move(lines);
     totals_ = totalsOf(lines_, rules);
     notes::write(*this);

@@ -57,6 +57,8 @@ bool scaleLine(DetMovML& det, const InventML& inv);
 /** The product's price in a customer's tariff scale, if he has one. False: it is not in it, and the price stays. */
 bool tariffLine(DetMovML& det, std::string_view tariff);
 
+/** From another document. */
+inline bool isCopied(const DetMovML& det) { return !det.nrosnedet.empty(); }
 /** As many as its quantity. */
 bool hasItsSerials(const Line& line);
 

@@ -220,6 +220,25 @@ TEST_P(Forms, ThePriceWindowChoosesHoweverItIsLeft) {
     EXPECT_EQ(price({key::Up, key::Esc}), "3 80.00");
 }
 
+TEST_P(Forms, ACopiedLineThatIsChangedKeepsToTheRulesOfItsDocument) {
+    goods("P1", 100, 50, [](InventML& inv) { inv.imppor2 = 10; });
+    const auto changed = [&](Draft& document) {
+        Line copied = typed(document, "P1", 1);
+        copied.det.nrosnedet = "PRE=000001";
+        document.put(copied);
+        play([&] { MovimientoINFO_Frm(Request::Change, document, copied, habits); }, [](User& u) { u.type("2\n"); });
+        const DetMovML& det = document.lines().at(0).det;
+        return det.total.text() + " " + det.montoimp.text() + " " + det.montoimp2.text();
+    };
+    draft.rules.tax2 = true, draft.pro.tipocli = "Exento";
+    EXPECT_EQ(changed(draft), "200.00 0.00 20.00") << "he pays the second tax of what was copied";
+
+    Draft note(SaleKind::deliveryNote, rules());
+    welcome(note);
+    note.precio = 1, note.rules.notesWithoutPrice = true;
+    EXPECT_EQ(changed(note), "0.00 0.00 0.00");
+}
+
 TEST_P(Forms, ALineThatCannotBeWrittenStaysInItsForm) {
     goods("P1", 100, 50, [](InventML&) {});
     const auto rename = [&](const char* from, const char* to) {
