@@ -15,7 +15,13 @@
 using namespace ui;
 using qv::Number;
 
+namespace {
+
 constexpr auto tooLarge = "El importe del renglón es demasiado grande.";
+
+std::string discountText(const DetMovML& det) { return det.pordes ? "%" + Number(det.pordes).plain() : "0.00"; }
+
+}  // namespace
 
 // What is open
 
@@ -51,7 +57,7 @@ void LineForm::startOver() {
     if (finder_) finder_->show(det_.codpro);
     if (part()) listPrice();
     priceBefore_ = det_.precosuni;
-    discount_ = det_.pordes ? "%" + Number(det_.pordes).plain() : "0.00";
+    discount_ = discountText(det_);
     settled_.reset();
     withoutWarranty_ = needsCashier_ = false;
     follow();
@@ -229,8 +235,21 @@ bool LineForm::aboveFloors() {
     return refused(*price_, no + "precio " + std::to_string(level) + " " + priceName(level));
 }
 
+/** Answers why it is refused. One that was given as an amount stays to the cent while the line does: its rate is rounded. */
+std::string LineForm::applyDiscount() {
+    const DetMovML& was = before_.det;
+    std::string why = discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    const bool same =
+        discount_ == discountText(was) && det_.cantidad == was.cantidad && det_.precosuni == was.precosuni;
+    if (why.empty() && discountOpen() && same) {
+        det_.total += det_.montodescuento - was.montodescuento;
+        det_.montodescuento = was.montodescuento;
+    }
+    return why;
+}
+
 bool LineForm::discountStands() {
-    const std::string why = discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    const std::string why = applyDiscount();
     if (why.empty()) return true;
     w_.refuse(*discountField_, why);
     discount_ = "0.00";

@@ -88,7 +88,9 @@ void ProductFinder::find(const std::string& typed) {
     const std::string meant = asMeant(typed, kind_, habits_);
     const std::optional<TypedProduct> found = productScanned(typed, kind_, habits_);
     typed_ = meant;
-    found ? take(*found, byCode()) : search(byCode(), meant);
+    if (found) return take(*found, byCode());
+    beep();  // whoever scans does not look at the screen
+    search(byCode(), meant);
 }
 
 void ProductFinder::search(FindBy by, const std::string& text) {

@@ -127,7 +127,7 @@ void SaleWindow::claimField() {
 void SaleWindow::numberFields() {
     w_.group();
     if (!after_.showNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
-    w_.text("Fecha:", cpd_.fecemis).size(0, 32);
+    w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
     after_.showPending(w_);
     stop(price,
          w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));

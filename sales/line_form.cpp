@@ -233,7 +233,7 @@ void LineForm::follow() {
     quantity_->locked(!quantityOpen());
     price_->locked(!priceOpen());
     if (discountField_) discountField_->locked(!discountOpen());
-    if (!viewing()) discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    if (!viewing()) applyDiscount();
     facts_.follow();
     if (serialList_) followSerials();
 }

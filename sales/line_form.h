@@ -56,6 +56,7 @@ class LineForm {
     bool partsComplete();
     bool priceStands();
     bool aboveFloors();
+    std::string applyDiscount();
     bool discountStands();
     bool warrantyStands();
     void afterQuantity();

@@ -220,6 +220,19 @@ TEST_P(Forms, ThePriceWindowChoosesHoweverItIsLeft) {
     EXPECT_EQ(price({key::Up, key::Esc}), "3 80.00");
 }
 
+TEST_P(Forms, AnAmountDiscountStaysToTheCentWhileItsLineDoes) {
+    goods("P1", 10000, 50, [](InventML&) {});
+    dct->actdesctopar = true, draft.pro.pormaxdespar = 50;
+    const Line line = enter([](User& u) { u.type("P1\n\n100.55\n"); });
+    const auto changed = [&](const char* keys) {
+        play([&] { MovimientoINFO_Frm(Request::Change, draft, line, habits); }, [&](User& u) { u.type(keys); });
+        return draft.totals().gross.text();
+    };
+    EXPECT_EQ(changed("\n\n"), "9899.45");
+    EXPECT_EQ(changed("2\n\n"), "19798.00") << "1.01 % of the new amount";
+    EXPECT_EQ(changed("\n0\n"), "10000.00");
+}
+
 TEST_P(Forms, ACopiedLineThatIsChangedKeepsToTheRulesOfItsDocument) {
     goods("P1", 100, 50, [](InventML& inv) { inv.imppor2 = 10; });
     const auto changed = [&](Draft& document) {
