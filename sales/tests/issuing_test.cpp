@@ -89,7 +89,8 @@ class KilledTill : public IssuingSales {
     /** Another process saves a sale and issues it. False: it was killed on the way. */
     bool sellsUntil(int moment) {
         tests::Child till([&] {
-            const std::unique_ptr<qv::Connection> shop = database.open(), own = qv::openFile(folder.path / "station");
+            const std::unique_ptr<qv::Connection> shop = database.open(),
+                                                  own = qv::openFile((folder.path / "station").string());
             stores.business = shop.get();
             stores.station = own.get();
             Draft draft(SaleKind::invoice, rules());
@@ -121,7 +122,7 @@ class KilledTill : public IssuingSales {
     }
 
     const tests::Folder folder;
-    const std::unique_ptr<qv::Connection> notes = qv::openFile(folder.path / "station");
+    const std::unique_ptr<qv::Connection> notes = qv::openFile((folder.path / "station").string());
 };
 ON_BOTH_DATABASES(KilledTill);
 
