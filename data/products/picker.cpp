@@ -238,13 +238,12 @@ void ProductList::table() {
 /** Beside the list: all that helps to choose. It was read with the page. */
 void ProductList::panel() {
     w_.column(3);
-    w_.dense();
     w_.group("Información de Producto o Servicio");
-    w_.text("").size(120, 58).wide().captionFrom([this] { return literal(wholeName(inv_)); });
-    w_.image(inv_.foto).size(68, 58).beside();
+    w_.text("").size(120, 64).wide().captionFrom([this] { return literal(wholeName(inv_)); });
+    w_.image(inv_.foto).size(76, 64).beside();
     w_.text(categoryCaption(1) + ":", dep_.nombre, "s40");
-    w_.text(categoryCaption(2) + ":", inv_.grupoinv);
-    w_.text(categoryCaption(3) + ":", inv_.lineainv);
+    w_.text(categoryCaption(2) + ":", inv_.grupoinv).size(90);
+    w_.text(categoryCaption(3) + ":", inv_.lineainv).size(90).beside();
     w_.group();
     for (int i = 0; i < 3; ++i) {
         w_.text(priceName(i + 1) + ":", inv_.*priceFields[i], "n-15.2").size(84);
@@ -262,8 +261,8 @@ void ProductList::stockPanel() {
         w_.text(literal(warehouses.caption(i)), inv_.*placeFields[i]).size(70).tone(Tone::muted).tip("Ubicación");
         w_.text("", inv_.*stockFields[i], dct->maskcant).size(70).beside();
     }
-    w_.text("Total Existencias:", stock_, dct->maskcant).size(70).tone(Tone::accent);
     w_.text("Cant. Comprometida:", inv_.canreservada, dct->maskcant).size(70);
+    w_.text("Total Existencias:", stock_, dct->maskcant).size(70).tone(Tone::accent).beside();
 }
 
 /** A command that only shows something: Enter chooses the row afterwards, as before. */
