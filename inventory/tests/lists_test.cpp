@@ -77,6 +77,18 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
     EXPECT_EQ(read("A1").marca + read("A2").marca, 0) << "the marks of the last time";
 }
 
+TEST_P(GoodsListsOn, StoreACellBeforeALineFeedOrAnAltLetter) {
+    play([] { InventarioConteo1_Brw(); },
+         [](User& u) {
+             u.type("\n5"), u.press('\n');  // as some scanners end
+             EXPECT_EQ(read("A1").conteo1.text(), "5.000");
+             u.press(key::Down), u.type("7"), u.press(key::Alt + 'B');
+             EXPECT_EQ(u.focus(), "Buscar:");
+             u.click("Salir");
+         });
+    EXPECT_EQ(read("A2").conteo1.text(), "7.000");
+}
+
 TEST_P(GoodsListsOn, ChangePricesOfACategory) {
     play([] { Precios_Brw(); },
          [](User& u) {

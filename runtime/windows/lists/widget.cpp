@@ -357,9 +357,9 @@ bool ListWidget::accept() {
 
 /** Enter, Tab and the arrows do what the list was told; Esc leaves the row as it was. */
 bool ListWidget::editKey(QKeyEvent& event) {
-    const int column = editing_, key = event.key();
-    const bool enter = key == Qt::Key_Return || key == Qt::Key_Enter,
-               tab = key == Qt::Key_Tab || key == Qt::Key_Backtab;
+    const int column = editing_, key = keyOf(event) & ~(ui::key::Shift | ui::key::Ctrl);
+    if (key & ui::key::Alt && event.key() < Qt::Key_Escape) return !accept();  // stored, and the letter is the window's
+    const bool enter = key == Qt::Key_Return, tab = key == Qt::Key_Tab || key == Qt::Key_Backtab;
     const bool arrow = key == Qt::Key_Up || key == Qt::Key_Down, back = key == Qt::Key_Up || key == Qt::Key_Backtab;
     if (key == Qt::Key_Escape) return end(), true;
     if (!enter && !tab && !arrow) return editor_.event(&event), true;
