@@ -35,7 +35,9 @@ constexpr DocumentKind documentKinds[] = {
     {"TRA", -1, &Dct::trasladosentredepositos, "Traslado", "Formatos_Especiales"},
     {"PAGx*", -1, &Dct::recibodecaja, "ReciboCaja", "Formatos_Documentos"},
     {"N/CxP/A", -1, &Dct::recibonc, "ReciboAnticipo", "Formatos_Documentos"},
-    {"N/Cx*", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
+    {"N/CxFAC", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
+    {"N/CxN/D", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
+    {"N/CxGIRO", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
     {"N/D", 1, &Dct::nd, "NotaDebito", "Formatos_Documentos"},
     {"N/D*", 0, &Dct::ndcxp, "NotaDebitoProveedor", "Formatos_Documentos"},
     {"GIRO", -1, &Dct::giros, "Giros", "Formatos_Documentos"},
@@ -61,16 +63,22 @@ std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
     return formatFile(((*dct).*kind.format).str(), kind.shipped);
 }
 
+/** Numbers come again: credit notes have two counters, one of them shared with withheld tax, and all begin anew. */
+bool savedTogether(const CpdocuML& one, const CpdocuML& other) {
+    const DocumentKind *kind = kindOf(one), *otherKind = kindOf(other);
+    if (!kind || !otherKind || kind->format != otherKind->format) return one.control == other.control;
+    return one.fecemis == other.fecemis && one.afectalibro == other.afectalibro && one.devuelta == other.devuelta;
+}
+
 /** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG. */
 void settled(const CpdocuML& cpd, PrintRequest& request) {
-    const std::string family = cpd.tiptran.str().substr(0, 4);
     CpdocuML line;
     qv::View lines(line, CpdocuML::keycpd03);
     lines.only(line.tipreg, cpd.tipreg).only(line.codigo, cpd.codigo).only(line.numdoc, cpd.numdoc);
     if (cpd.numdoc.empty()) lines.only(line.control, cpd.control);  // without a number nothing else belongs to it
     qv::Number sum;
     while (lines.next()) {
-        if (!line.tiptran.str().starts_with(family) || line.tiptran == "N/CxP/A") continue;
+        if (!savedTogether(cpd, line)) continue;
         CpdocuML paid;
         paid.control = line.controldoc;
         if (!qv::get(paid)) paid = line;  // it is gone, but the line still tells its number

@@ -52,26 +52,49 @@ std::vector<std::pair<const char*, Fields>> masters(int side) {
          {{"CONTROL", "M1"}, {"NUMLIN", 2}, {"CUENTACON", "1.1.02"}, {"DESCRIP1", "Bancos"}, {"CREDITOS", net + tax}}}};
 }
 
+void fillIn(qv::Record& record, const Fields& fields) {
+    for (const auto& [name, value] : fields) record.field(name).write(value);
+}
+
 CpdocuML header(const char* control, const std::string& kind, int side) {
+    constexpr int days = 30;
     CpdocuML cpd;
-    cpd.control = control, cpd.controldoc = cpd.controlgir = invoice;
-    cpd.tiptran = kind, cpd.tipreg = static_cast<std::uint8_t>(side);
-    cpd.numref = cpd.numdoc = cpd.numrefdev = "000001";
-    cpd.codigo = "C001", cpd.nombre = party, cpd.rif = "000-000-0000", cpd.direccion = "Avenida Central 100";
-    cpd.descrip1 = "Documento de ejemplo", cpd.codven = "V1", cpd.codalent = "01", cpd.codalrec = "02";
-    cpd.fecemis = qv::Date::today(), cpd.hora = qv::Time::now(), cpd.fecvenc = cpd.fecemis + (cpd.diasven = 30);
-    cpd.montobru = cpd.montosub = cpd.baseimponibleiva = net, cpd.porimp = rate, cpd.montoimp = tax;
-    cpd.montotot = cpd.montopagf = cpd.montoche = net + tax, cpd.codbanco = "B1";
-    cpd.tipofactura = "CONTADO";
-    if (kind == "GIRO") cpd.numdoc = "1/1";
-    if (kind == "N/CxP/A") cpd.controldoc = control, cpd.montobru = cpd.montotot, cpd.porimp = 0, cpd.montoimp = 0;
+    fillIn(cpd, {{"CONTROL", control},
+                 {"CONTROLDOC", invoice},
+                 {"CONTROLGIR", invoice},
+                 {"TIPTRAN", kind},
+                 {"TIPREG", side},
+                 {"NUMREF", "000001"},
+                 {"NUMDOC", "000001"},
+                 {"NUMREFDEV", "000001"},
+                 {"DESCRIP1", "Documento de ejemplo"}});
+    fillIn(cpd, {{"CODIGO", "C001"},
+                 {"NOMBRE", party},
+                 {"RIF", "000-000-0000"},
+                 {"DIRECCION", "Avenida Central 100"},
+                 {"CODVEN", "V1"},
+                 {"CODALENT", "01"},
+                 {"CODALREC", "02"},
+                 {"CODBANCO", "B1"},
+                 {"TIPOFACTURA", "CONTADO"}});
+    cpd.fecemis = qv::Date::today();
+    cpd.hora = qv::Time::now();
+    cpd.diasven = days;
+    cpd.fecvenc = cpd.fecemis + days;
+    cpd.montobru = cpd.montosub = cpd.baseimponibleiva = net;
+    cpd.porimp = rate;
+    cpd.montoimp = tax;
+    cpd.montotot = cpd.montopagf = cpd.montoche = net + tax;
+    if (kind == "GIRO") cpd.numref = "1/1";
+    if (kind == "N/CxP/A")
+        fillIn(cpd, {{"CONTROLDOC", control}, {"MONTOBRU", net + tax}, {"PORIMP", 0}, {"MONTOIMP", 0}});
     return cpd;
 }
 
 void add(const char* table, const Fields& fields) {
     const auto record = qv::findTable(table)->make();
     record->prime();
-    for (const auto& [name, value] : fields) record->field(name).write(value);
+    fillIn(*record, fields);
     qv::insert(*record);
 }
 
@@ -79,9 +102,15 @@ void addWithLines(CpdocuML cpd) {
     qv::insert(cpd);
     for (const auto& one : goods) {
         DetMovML det;
-        det.control = cpd.control, det.fechora = cpd.control + one.code, det.codpro = one.code, det.descrip1 = one.name;
-        det.cantidad = one.units, det.precosuni = one.price, det.total = one.units * one.price;
-        det.imppor = rate, det.montoimp = det.total * rate / 100;
+        det.control = cpd.control;
+        det.fechora = cpd.control + one.code;
+        det.codpro = one.code;
+        det.descrip1 = one.name;
+        det.cantidad = one.units;
+        det.precosuni = one.price;
+        det.total = one.units * one.price;
+        det.imppor = rate;
+        det.montoimp = det.total * rate / 100;
         qv::insert(det);
     }
 }

@@ -338,8 +338,11 @@ TEST_P(Formats, Accounts) {
                    }));
     std::string bill;
     for (const char* number : {"1/4", "2/4", "3/4", "4/4"})
-        bill = part("GIRO", first, number, 50,
-                    [&](CpdocuML& cpd) { cpd.controlgir = first, cpd.fecvenc = cpd.fecemis + 30 * (number[0] - '0'); });
+        bill = part("GIRO", {}, "", 50, [&](CpdocuML& cpd) {  // as a sale stores it
+            cpd.controldoc = cpd.control, cpd.controlgir = first, cpd.numref = number;
+            cpd.fecvenc = cpd.fecemis + 30 * (number[0] - '0'), cpd.diasven = 30, cpd.montosal = 50;
+            cpd.descrip1 = "Financiamiento factura 41", cpd.rif.clear(), cpd.direccion.clear();
+        });
     expectDocument("Giros", bill);
     PrintRequest statement;
     const auto caught = std::make_shared<Caught>();
@@ -349,6 +352,27 @@ TEST_P(Formats, Accounts) {
     stored::document("PED", "000300", {all[0]}, [](CpdocuML& cpd) { cpd.tipreg = 0; });
     ASSERT_EQ(printStatement(0, "C0001", statement), print::Outcome::done);
     EXPECT_EQ(caught->text().find("000300"), std::string::npos) << "an order to a supplier is no debt";
+}
+
+TEST_P(Formats, WhatOnlySharesItsNumberIsNoPartOfAReceiptOrNote) {
+    const std::string invoice = stored::document("FAC", "000041", {stored::goods()[0]});
+    const auto printed = [](const std::string& control) {
+        const auto caught = std::make_shared<Caught>();
+        PrintRequest request;
+        request.output = caught;
+        request.format = std::make_shared<print::Format>(
+            print::Format::read("report 1\nband detail 5\ntext 0 0 90 5 \"{CPD:MONTOPAG} {MontoTotal}\""));
+        printDocument(control, request);
+        return caught->text();
+    };
+    const std::string note = part("N/CxFAC", invoice, "000003", 25);
+    part("N/CxFAC", invoice, "000003", 7, [](CpdocuML& cpd) { cpd.afectalibro = true; });  // of the other counter
+    part("N/CxFAC", invoice, "000003", 8, [](CpdocuML& cpd) { cpd.fecemis = cpd.fecemis + 90; });
+    part("N/CxRET", invoice, "000003", 9);
+    EXPECT_EQ(printed(note), "25.00 25.00");
+    const std::string payment = part("PAGxFAC", invoice, "000007", 100);
+    part("PAGxFAC", invoice, "000007", 50, [](CpdocuML& cpd) { cpd.devuelta = true; });
+    EXPECT_EQ(printed(payment), "100.00 100.00");
 }
 
 TEST_P(Formats, Cheques) {
