@@ -220,13 +220,11 @@ void SaleWindow::commands() {
     if (importsAny())
         w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
     w_.command("&Ver", [this] { view(); }).icon("eye");
-    w_.command("C&onsulta PVP",
-               [this] {
-                   backToWork();
-                   enquire();
-               })
-        .icon("tag")
-        .tip("[F12]");
+    Control& enquiry = w_.command("C&onsulta PVP", [this] {
+        backToWork();
+        enquire();
+    });
+    enquiry.icon("tag").tip("[F12]");
     if (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty())
         w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automatico");
     if (user_.customer && dct->creacliente)

@@ -39,7 +39,7 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
       w_(titleOf(kind, request), kind.name) {
     part() ? partLayout() : saleLayout();
     ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
-    w_.cancel(part() ? "&Salir" : "&Cancelar").accepted([this] { nextScanInstead(); });
+    w_.cancel(part() ? "&Salir" : "&Cancelar");
     part() ? partKeys() : amountKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { nextScan(); });
@@ -281,16 +281,7 @@ void LineForm::nextScan() {
     if (adding() && !habits_.scans.empty() && !needsCashier_) w_.post(*ok_);
 }
 
-/** Giving up a line does not lose what was scanned after it. False: nothing was. */
-bool LineForm::nextScanInstead() {
-    if (!adding() || habits_.scans.empty()) return false;
-    startOver();
-    nextScan();
-    return true;
-}
-
 void LineForm::leave(LineEnd end) {
-    if (nextScanInstead()) return;
     end_ = end;
     w_.close();
 }

@@ -35,7 +35,6 @@ class LineForm {
     bool namesProduct(const std::string& text, bool fast) const;
     bool scanned(const std::string& text, bool fast);
     void nextScan();
-    bool nextScanInstead();
     void leave(LineEnd end);
 
     // What may be sold, and at which price (entry.cpp)

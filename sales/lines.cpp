@@ -28,19 +28,19 @@ bool SaleWindow::roomFor(int more) {
     return false;
 }
 
-/** One line after the other, until the form is left. */
+/** One line after the other, until the form is left. Giving up a line does not lose what was scanned after it. */
 void SaleWindow::add() {
     if (!headerComplete()) return;
     stayOnList();
     LineEnd end = LineEnd::stored;
-    while (end == LineEnd::stored && roomFor(1)) {
+    while ((end == LineEnd::stored || !habits_.scans.empty()) && w_.open() && roomFor(1)) {
         Line line = draft_.newLine();
         entering_ = true;
         end = MovimientoINFO_Frm(Request::Insert, draft_, std::move(line), habits_);
         entering_ = false;
         if (end == LineEnd::stored) linesChanged(-1);
     }
-    habits_.scans.clear();  // the limit of lines was told
+    habits_.scans.clear();  // of those over the limit, which was told
     if (!rows_.empty() && (end == LineEnd::totals || end == LineEnd::otherTotals)) total(end == LineEnd::otherTotals);
 }
 

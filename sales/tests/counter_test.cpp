@@ -77,6 +77,7 @@ TEST_P(Counter, ASearchThatIsGivenUpLosesOnlyItsOwnCode) {
     const Sold sold = sell([](User& u) {
         scan(u, {"7591000000035", unknown, oil, rice});
         told(u, "No se permite salida a los productos sin disponibilidad.");
+        u.type("7");
         u.click("Cancelar");
         EXPECT_EQ(u.title(), "Productos y servicios disponibles");
         u.press(key::Esc);
