@@ -66,7 +66,8 @@ static void measure(qv::Dialect dialect) {
         service.codpro = service.descrip1 = "Servicio " + std::to_string(i), service.tipinv = 1;
         qv::insert(service);
     }
-    walk("products", on, Inventario_Brw, "12");
+    walk(
+        "products", on, [] { Inventario_Brw(); }, "12");
     walk(
         "20 services among them", on, [&] { Servicios_Brw(Request::Change, service); }, "21");
     walk("labels", on, InventarioEtiquetas_Brw, "12");
