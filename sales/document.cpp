@@ -93,7 +93,10 @@ void SaleWindow::startAgain() {
     if (begin()) user_.customer ? goTo(customer) : goOn(customer);
 }
 
-bool SaleWindow::mayDiscard() { return rows_.empty() || ask("¿Desea anular la carga de esta transacción?"); }
+bool SaleWindow::mayDiscard() {
+    draft_.expectUnsaved();
+    return rows_.empty() || ask("¿Desea anular la carga de esta transacción?");
+}
 
 bool SaleWindow::mayLeave() {
     const bool byKey = at_ == customer && (w_.key() == key::Esc || w_.key() == key::Up);
@@ -105,6 +108,11 @@ bool SaleWindow::mayLeave() {
     try {
         draft_.discard();
     } catch (const qv::DbError& error) {
+        if (error.kind == qv::Fail::refused) {  // it was saved after all, and must be finished
+            message(error.what());
+            unasked_ = false;
+            return false;
+        }
         host::log("Documento sin descartar: " + error.detail);  // it is offered after the next start
     }
     return true;

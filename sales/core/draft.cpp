@@ -52,6 +52,7 @@ void Draft::begin() {
 }
 
 void Draft::discard() {
+    expectUnsaved();
     if (!control_.empty()) deleteRows(control_);
     ended();
 }

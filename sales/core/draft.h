@@ -54,6 +54,8 @@ class Draft {
     void begin();
     /** Deletes the rows of an unfinished document. Throws DbError; then it is still there. */
     void discard();
+    /** Throws DbError when a save whose answer was lost did store the document: it can only be finished then. */
+    void expectUnsaved();
     /** Its key, drawn when first needed; empty once it is saved or held. */
     const std::string& control();
 
@@ -90,7 +92,6 @@ class Draft {
     friend class Copying;
     friend class ReducedVat;
     void ended();  // saved or held: the rows belong to the document now
-    void expectUnsaved();
     std::string stamp();
     void drawStamps(int count);
 

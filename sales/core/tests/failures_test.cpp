@@ -96,6 +96,7 @@ TEST_P(Failures, ASaleWhoseAnswerWasLostIsNeitherChangedNorSavedAgain) {
     EXPECT_EQ(saveSale(draft).refused, "Creando factura. Error: Sin conexión.");
     line.down = false;
     EXPECT_THROW(draft.put(more), qv::DbError);
+    EXPECT_THROW(draft.discard(), qv::DbError) << "or the cashier would type it a second time";
     EXPECT_THROW(draft.remove(draft.lines().at(0).det.fechora.str()), qv::DbError);
     const SavedSale sale = saveSale(draft);
     EXPECT_EQ(sale.number + " " + sale.total.text(), "000100 116.00");
