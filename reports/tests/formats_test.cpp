@@ -316,8 +316,11 @@ TEST_P(Formats, Accounts) {
         "report 1\nfilter \"CPD:MARCA = 1\"\nband detail 5\ntext 0 0 90 5 \"{CPD:NUMREF} {CPD:MONTOPAG} {CODCOB}\""));
     printDocument(payment, marked);
     EXPECT_EQ(rows->text(), "000041 400.00 V1\n000042 120.96 V1");
-    expectDocument("NotaCredito",
-                   part("N/CxFAC", first, "000003", 25, [](CpdocuML& cpd) { cpd.descrip1 = "Cubeta golpeada"; }));
+    expectDocument("NotaCredito", part("N/CxFAC", first, "000003", 25, [](CpdocuML& cpd) {
+                       cpd.descrip1 = "Cubeta golpeada";
+                       cpd.porimp = 16, cpd.baseimponibleiva = qv::Number::of("21.55"),
+                       cpd.montoimp = qv::Number::of("3.45");
+                   }));
     const auto itself = [](CpdocuML& cpd) {
         cpd.descrip1 = "Cheque devuelto", cpd.numref = "000009", cpd.controldoc = cpd.control;
     };
