@@ -3,7 +3,6 @@
 #include "data/products/list.h"
 #include "inventory/lists.h"
 #include "reports/reports.h"
-#include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/extras.h"
 
@@ -31,14 +30,12 @@ void clearMarks() {
     qv::connectionOf(InventML::description()).prepared("UPDATE \"IVPROSER\" SET \"MARCA\"=0 WHERE \"MARCA\"<>0").run();
 }
 
-/** As many of each product as were marked. */
+/** As many of each product as were marked. Not beside this window: the keyboard would stay here, away from its questions. */
 void printLabels() {
     PrintRequest request;
     request.file = formatFile({}, "Etiquetas");
-    qv::beside([request] {
-        if (runReport("Formatos_EtiquetasInventario", request) == print::Outcome::empty)
-            throw print::Trouble("No ha indicado la cantidad de etiquetas de ningún producto.");
-    });
+    if (runReport("Formatos_EtiquetasInventario", request) == print::Outcome::empty)
+        message("No ha indicado la cantidad de etiquetas de ningún producto.");
 }
 
 }  // namespace
@@ -59,7 +56,11 @@ void InventarioEtiquetas_Brw() {
         .column("Nivel 2", inv.grupoinv, "s12")
         .column("Nivel 3", inv.lineainv, "s12");
     w.attributeSearches();
-    w.command("&Imprimir", printLabels).icon("printer");
+    const auto print = [&] {
+        printLabels();
+        w.focus(rows);
+    };
+    w.command("&Imprimir", print).icon("printer");
     w.cancel("&Salir");
     w.run();
 }

@@ -57,7 +57,8 @@ void Atributos_Brw() {
     std::string category = "Seleccione con F2";
     Browse w("Atributos por producto", Request::Change, atr, Atributos::keycam02, UpdateAtributos);
     w.rows.column("Código Atributo", atr.id, "n06b").only(atr.codigo, dep.codigo);
-    w.rows.column("Etiqueta", atr.etiqueta);
+    w.rows.column("Etiqueta", atr.etiqueta)
+        .empty("F2 selecciona " + dct->nomcat1 + "; «Agregar» le define un atributo");
     w.rows.column("Tipo", atr.tipo).words(kinds).width(14);
     w.text(dct->nomcat1 + ":", category).wide();
     auto& other = w.command("Seleccionar " + dct->nomcat1 + "...", [&] {

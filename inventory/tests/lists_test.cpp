@@ -1,4 +1,3 @@
-#include <atomic>
 #include <fstream>
 
 #include "data/lookups/lookups.h"
@@ -29,7 +28,7 @@ struct Labels final : print::Output {
     void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
         printed = pages != nullptr;
     }
-    std::atomic<bool> printed = false;
+    bool printed = false;
 };
 
 }  // namespace
@@ -53,9 +52,11 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
               "5.000 1.500 9.000");
     const auto labels = std::make_shared<Labels>();
     print::Output::usual = labels;
-    qv::Session::current().connect = [&](qv::Session& own) { own.stores.business = own.own(database.open()); };
     play([] { InventarioEtiquetas_Brw(); },
          [&](User& u) {
+             u.click("Imprimir");
+             EXPECT_EQ(u.message(), "No ha indicado la cantidad de etiquetas de ningún producto.");
+             u.answer("Aceptar");
              u.type("3\t123\n7"), u.press(key::Down);
              EXPECT_EQ(u.row().substr(0, 3), "\tA2") << "an arrow drops what was typed";
              u.press(key::End);
@@ -65,11 +66,9 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
              u.answer("Aceptar");
              u.shot("labels.png");
              u.click("Imprimir");
-             for (int i = 0; i < 100 && !labels->printed; ++i) u.wait(20);
              u.press(key::Esc);
          });
-    qv::endBeside();
-    qv::Session::current().connect = {}, print::Output::usual = {};
+    print::Output::usual = {};
     EXPECT_TRUE(labels->printed);
     EXPECT_EQ(read("A1").precio1.text(), "20.00") << "nothing else is written";
     EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
