@@ -46,61 +46,93 @@ bool Cambiaprecio_Frm(Request request, InventML& inv, const Chosen& chosen) {
     return w.run();
 }
 
+/** A category, an order and the prices to change are chosen first; then its products are gone through. */
+class PriceList {
+  public:
+    PriceList() {
+        choices();
+        products();
+        commands();
+    }
+    void run() { w_.run(categoryField_); }
+
+  private:
+    void choices();
+    void products();
+    void commands();
+    void beginAnew();
+    void show();
+
+    const std::vector<By> orders_{By::code, By::name, By::reference};
+    InventML inv_;
+    DepartML dep_;
+    qv::Text<15> category_;
+    Chosen chosen_{};
+    ProductBrowse w_{"Cambio manual de precio", inv_, "Precios_Brw"};
+    Control *categoryField_ = nullptr, *order_ = nullptr;
+    List* rows_ = nullptr;
+};
+
+void PriceList::choices() {
+    w_.arrowsMove();
+    categoryField_ = &w_.entry(categoryCaption(1) + ":", category_).lookup(dep_, SelecDepartamentos);
+    categoryField_->selected([this] { beginAnew(); });
+    w_.nameOrders({"Código", "Nombre", "Referencia"});
+    order_ = &w_.orders(orders_, "Ordenado por :").accepted([this] { w_.reorder(); });
+    order_->selected([this] {
+        DepartML other;
+        if (category_.empty() && !w_.back() && SelecDepartamentos(Request::Select, other)) category_ = other.codigo;
+    });
+    w_.band();
+    w_.text("Cambiar:").tone(Tone::muted);
+    w_.check("Precio 1", chosen_[0]).beside();
+    w_.check("Precio 2", chosen_[1]).beside();
+    auto& last = w_.check("Precio 3", chosen_[2]).beside();
+    for (const int onwards : {key::Enter, key::Down}) last.on(onwards, [this] { show(); });
+    w_.band();
+}
+
+void PriceList::products() {
+    rows_ = &w_.products(orders_, ProductBrowse::Panel::few, [this] {
+        if (!category_.empty()) return;
+        message("No ha indicado el departamento.");
+        w_.focus(*categoryField_);
+    });
+    rows_->rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv_.codigo, category_);
+    w_.sparse();
+    rows_->column("Depart.", inv_.codigo, "s8").column("Código", inv_.codpro);
+    rows_->column("Descripción", inv_.descrip1, "s60").column("Referencia", inv_.codref, "s16");
+    rows_->on(key::Esc, [this] {
+        if (ask("Desea finalizar la actualización?")) w_.focus(*categoryField_);
+    });
+}
+
+void PriceList::commands() {
+    w_.searchCommand().caption("F2 B&uscar");
+    w_.command("M&ostrar", [this] { show(); }).icon("list");
+    auto& change = w_.command("&Modificar", [this] {
+        edit(*rows_, inv_, Request::Change,
+             [this](Request request) { return Cambiaprecio_Frm(request, inv_, chosen_); });
+    });
+    change.icon("pencil").enableIf([this] { return rows_->any(); });
+    rows_->accepted([this, &change] { w_.post(change); });
+    w_.cancel("&Salir");
+}
+
+void PriceList::beginAnew() {
+    category_.clear();
+    chosen_ = {};
+    order_->variable().write(1);
+    rows_->view().any(inv_.codigo).only(inv_.codigo, category_);
+    w_.reorder();
+}
+
+void PriceList::show() {
+    if (!category_.empty()) return w_.focus(*rows_);
+    rows_->view().any(inv_.codigo);  // those of all departments, to look at
+    rows_->restart();
+}
+
 }  // namespace
 
-void Precios_Brw() {
-    InventML inv;
-    DepartML dep;
-    qv::Text<15> category;
-    Chosen chosen{};
-    ProductBrowse w("Cambio manual de precio", inv);
-    w.arrowsMove();
-    auto& field = w.entry(categoryCaption(1) + ":", category).lookup(dep, SelecDepartamentos);
-    const std::vector<By> by{By::code, By::name, By::reference};
-    w.nameOrders({"Código", "Nombre", "Referencia"});
-    auto& order = w.orders(by, "Ordenado por :").accepted([&] { w.reorder(); });
-    w.band();
-    w.text("Cambiar:").tone(Tone::muted);
-    Control* last = nullptr;
-    for (std::size_t i = 0; i < 3; ++i) last = &w.check("Precio " + std::to_string(i + 1), chosen[i]).beside();
-    w.band();
-    List& rows = w.products(by, ProductBrowse::Panel::few, [&] {
-        if (!category.empty()) return;
-        message("No ha indicado el departamento.");
-        w.focus(field);
-    });
-    rows.rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv.codigo, category);
-    w.sparse();
-    rows.column("Depart.", inv.codigo, "s8").column("Código", inv.codpro).column("Descripción", inv.descrip1, "s60");
-    rows.column("Referencia", inv.codref, "s16");
-
-    w.searchCommand().caption("F2 B&uscar");
-    auto& show = w.command("M&ostrar", [&] {
-        if (!category.empty()) return w.focus(rows);
-        rows.view().any(inv.codigo);  // those of all departments, to look at
-        rows.restart();
-    });
-    show.icon("list");
-    auto& change = w.command("&Modificar", [&] {
-        edit(rows, inv, Request::Change, [&](Request request) { return Cambiaprecio_Frm(request, inv, chosen); });
-    });
-    change.icon("pencil").enableIf([&] { return rows.any(); });
-    w.cancel("&Salir");
-
-    field.selected([&] {  // another one: the choice begins anew
-        category.clear();
-        chosen = {};
-        order.variable().write(1);
-        rows.view().any(inv.codigo).only(inv.codigo, category);
-        w.reorder();
-    });
-    order.selected([&] {
-        DepartML other;
-        if (category.empty() && !w.back() && SelecDepartamentos(Request::Select, other)) category = other.codigo;
-    });
-    for (const int on : {key::Enter, key::Down}) last->on(on, [&] { w.post(show); });
-    rows.accepted([&] { w.post(change); }).on(key::Esc, [&] {
-        if (ask("Desea finalizar la actualización?")) w.focus(field);
-    });
-    w.run(&field);
-}
+void Precios_Brw() { PriceList().run(); }

@@ -29,7 +29,7 @@ std::string Warehouses::caption(int index) const { return "0" + std::to_string(i
 void MuestraFoto(const std::string& file) {
     std::string path(file);
     Window w("Foto");
-    w.image(path).size(760, 520);
+    w.image(path).size(760, 500);
     w.cancel("&Salir");
     w.on(key::BackTab, [&] { w.close(); });
     closesWhenLeft(w);

@@ -146,7 +146,7 @@ void measure(qv::Dialect dialect) {
     play([] { InfoConsultaMovProHisFechas(sold, qv::Date(2024, 1, 1), qv::Date(2025, 1, 1)); },
          [&](User& u) {
              bench::figure("movements of a product with 20,000 lines, added up" + on, bench::milliseconds([&] {
-                               u.click("Ventas"), u.shot("");
+                               u.click("Compras"), u.shot(""), u.click("Ventas"), u.shot("");  // anew each time
                                while (u.value("Monto:") == "0.00") u.wait(1);
                            }),
                            "ms", "200");
