@@ -66,6 +66,7 @@ bool SaleWindow::resumed() {
 bool SaleWindow::begin() {
     fresh_ = asksData_ = inLines_ = started_ = info_ = false;
     taken_ = overdueTold_ = claimTaken_ = "";
+    habits_.scans.clear();
     Greeting greeting;
     try {
         draft_.begin();  // first: whatever fails next, nothing of the last document is left

@@ -49,6 +49,7 @@ class SaleWindow {
     bool forwards() const;
     void arrive(Stop which);
     void cameTooEarly(Stop which);
+    bool scannedEarly(Stop which, const std::string& text);
     bool mayPass(Stop which);
     void goTo(Stop which);
     bool sendTo(Stop which);

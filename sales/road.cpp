@@ -1,5 +1,7 @@
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/extras.h"
 #include "sales/document.h"
 
 using namespace ui;
@@ -9,6 +11,7 @@ Control& SaleWindow::stop(Stop which, Control& field) {
     fields_[which] = &field;
     field.selected([this, which] { arrive(which); });
     if (which == lines) return field;
+    onScan(field, [this, which](const std::string& text, bool fast) { return fast && scannedEarly(which, text); });
     for (const int key : {key::Up, key::Esc, key::BackTab}) field.on(key, [this, which] { goBack(which); });
     if (which >= name && which <= phones)
         field.showIf([this, which] { return isOpen(which); });
@@ -78,6 +81,29 @@ void SaleWindow::cameTooEarly(Stop which) {
         return goOn(customer);
     }
     goTo(customer);
+}
+
+/** A product's barcode is no customer, seller or warehouse: it is the first line, as soon as the header is complete. */
+bool SaleWindow::scannedEarly(Stop which, const std::string& text) {
+    if (!looksLikeBarcode(text, true) || !productScanned(text, forms::usual, habits_)) return false;
+    ProCliML holder;  // of a card with the same code
+    holder.tipreg = 1;
+    holder.codigo = text;
+    if (which == customer && qv::get(holder)) return false;
+
+    habits_.scans.push_back(text);
+    Control& field = *fields_[which];
+    const bool halfTyped = which != price && typedIn(field) != field.variable().read().text;
+    if (taken_.empty() && habits_.scans.size() == 1) message("No ha indicado el código del cliente.");
+    if (taken_.empty() || halfTyped || asksData_) {
+        beep();
+        return true;
+    }
+    keepScans(w_);  // from the lists that ask for what is missing
+    const bool complete = headerComplete();
+    keepScans(w_, false);
+    if (complete) add();
+    return true;
 }
 
 bool SaleWindow::mayPass(Stop which) {

@@ -63,7 +63,7 @@ void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std
 void onScan(Control& field, Hook<bool(const std::string&, bool)> handler) {
     field.state().scanned = std::move(handler);
 }
-void keepScans(Window& window) { window.state().keepsScans = true; }
+void keepScans(Window& window, bool yes) { window.state().keepsScans = yes; }
 void takeScans(Window& window, Hook<bool(const std::string&)> which) { window.state().takesScan = std::move(which); }
 
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }

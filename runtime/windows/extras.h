@@ -64,7 +64,7 @@ void onClick(Control& field, Hook<void()> handler);
  */
 void onScan(Control& field, Hook<bool(const std::string& text, bool fast)> handler);
 /** What is scanned while a list or a question covers this window chooses nothing there: it waits for this one. */
-void keepScans(Window& window);
+void keepScans(Window& window, bool yes = true);
 /** A window above such a one has a use of its own for these scans, and gets them typed. */
 void takeScans(Window& window, Hook<bool(const std::string&)> which);
 

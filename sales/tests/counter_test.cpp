@@ -37,11 +37,11 @@ class Counter : public Till {
         u.burst(keys, 2);
     }
     /** From the first line form to the last one, which is empty. Answers code and quantity of each line. */
-    static Sold sell(const Hook<void(User&)>& lines) {
+    static Sold sell(const Hook<void(User&)>& lines, const char* header = "C1\n") {
         Sold sold;
         play([] { FacturacionconINFO_EIP(); },
              [&](User& u) {
-                 u.type("C1\n");
+                 u.type(header);
                  lines(u);
                  u.press(key::Up);
                  for (const std::string& row : u.lines()) {
@@ -121,6 +121,28 @@ TEST_P(Counter, WindowsBesideTheLineTakeOnlyTheScansThatAreTheirs) {
     });
     EXPECT_EQ(sold,
               (Sold{"TEL01 1", rice + " 1", oil + " 1", "VACIO 1", rice + " 1", oil + " 1", "LIBRE 2", rice + " 1"}));
+}
+
+TEST_P(Counter, ScansWaitForTheHeaderAndChooseNothingInIt) {
+    dct->actvendedor = dct->actdeposito = true;
+    const auto early = [](User& u) {
+        scan(u, {rice, oil});
+        told(u, "No ha indicado el código del cliente.");
+        u.type("C1\n");
+        EXPECT_EQ(u.focus(), "Vendedor:");
+        scan(u, {rice, oil});
+        u.row("Principal");  // the list of warehouses is still open
+        u.type("\n\n");
+    };
+    EXPECT_EQ(sell(early, ""), (Sold{rice + " 1", oil + " 1", rice + " 1", oil + " 1"}));
+
+    dct->actvendedor = dct->actdeposito = false, dct->valcliente = "C1";
+    const auto proposed = [](User& u) {
+        scan(u, {rice, oil});
+        u.press(key::Enter);
+        EXPECT_EQ(u.value("Documento:"), "34.80");
+    };
+    EXPECT_EQ(sell(proposed, ""), (Sold{rice + " 1", oil + " 1"}));
 }
 
 TEST_P(Counter, TheDisplayGreetsAndShowsEachLine) {
