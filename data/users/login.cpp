@@ -314,7 +314,7 @@ bool Login(SecUsuML& sec, const SignIn& how) {
 }
 
 bool CambiaClave(SecUsuML& sec, std::string* password) {
-    qv::Text<8> typed, repeated;
+    qv::Text<10> typed, repeated;  // as at the sign-in: cut unseen to eight, a password would not work there
     std::string code = sec.coduser, name = sec.descrip;
     Window w("Cambio de Clave de Acceso");
     w.arrowsMove();
@@ -331,6 +331,7 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
         w.focus(field);
     };
     field.accepted([&] {
+        if (qv::length(typed.str()) > 8) return refuse("La clave debe contener máximo (8) caracteres.");
         if (const std::string problem = passwordProblem(typed.str()); !problem.empty()) refuse(problem);
     });
     again.selected([&] {

@@ -113,6 +113,9 @@ TEST_P(SigningIn, AnExpiredPasswordIsPostponedOrChanged) {
         u.type("abc\n");
         EXPECT_EQ(u.message(), "La clave debe contener mínimo (4) caracteres.");
         u.answer("Aceptar");
+        u.type("demasiadolarga\n");
+        EXPECT_EQ(u.message(), "La clave debe contener máximo (8) caracteres.");
+        u.answer("Aceptar");
         u.type("nueva\notra\n");
         EXPECT_EQ(u.message(), "Diferencia entre las claves.|Intentelo de nuevo.");
         u.answer("Aceptar");
