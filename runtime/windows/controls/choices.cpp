@@ -3,6 +3,7 @@
 #include <QPainter>
 
 #include "runtime/windows/controls/widgets.h"
+#include "runtime/windows/screen.h"
 
 namespace ui {
 
@@ -99,8 +100,25 @@ class Places : public Widget {
     void mouseReleaseEvent(QMouseEvent* event) override {
         if (event->button() == Qt::LeftButton) choose(control, at(event->position().toPoint()));
     }
+    virtual bool usable(int) const { return true; }
+
+    /** The choice that letters typed in a row spell. One letter, also repeated, finds the next that begins with it. */
+    int spelled(const QString& letter) {
+        constexpr int pause = 900;
+        const qint64 time = Entrance::get().clock();
+        if (time - std::exchange(typedAt_, time) > pause || word_ == letter) word_.clear();
+        word_ += letter;
+        const int from = std::max(0, chosenOf(control)) + (word_ == letter);
+        for (int k = 0; k < count(); ++k)
+            if (const int i = (from + k) % count();
+                usable(i) && textOf(control, i).startsWith(word_, Qt::CaseInsensitive))
+                return i;
+        return -1;
+    }
 
   private:
+    QString word_;
+    qint64 typedAt_ = 0;
     int shown_ = -2;
     bool enabled_ = true;
 };
@@ -315,7 +333,7 @@ class Menu : public Places {
     static constexpr int itemHeight = 30, keyWidth = 44;
     static int heightOf(const Choice& c) { return textOf(c) == "-" ? 9 : itemHeight; }
 
-    bool usable(int i) const {
+    bool usable(int i) const override {
         if (i < 0 || i >= count()) return false;
         const QString text = textOf(control.choices[static_cast<std::size_t>(i)]);
         return text != "-" && !text.startsWith('~');
@@ -329,20 +347,16 @@ class Menu : public Places {
         if (usable(i)) highlight(i);
         return true;
     }
-    bool letter(QChar typed) {  // after "&" it chooses at once, else it goes to the next item that begins with it
+    bool letter(QChar typed) {  // after "&" it chooses at once, else it goes to the item that is being spelled
         for (int i = 0; i < count(); ++i)
             if (usable(i) && look::letter(textOf(control.choices[static_cast<std::size_t>(i)])) == typed) {
                 highlight(i);
                 chosen(control);
                 return true;
             }
-        for (int k = 1, now = std::max(0, chosenOf(control)); k <= count(); ++k)
-            if (const int i = (now + k) % count();
-                usable(i) && textOf(control, i).startsWith(typed, Qt::CaseInsensitive)) {
-                highlight(i);
-                return true;
-            }
-        return false;
+        const int found = spelled(typed);
+        if (found >= 0) highlight(found);
+        return found >= 0;
     }
     void scroll(int top) {
         int all = 0;
@@ -391,7 +405,9 @@ class Drop : public Places {
                 if (control.enabled && !control.locked) pick(control);
                 return true;
             default:
-                return !event.text().isEmpty() && event.text()[0].isPrint() && find(event.text());
+                if (event.text().isEmpty() || !event.text()[0].isPrint()) return false;
+                if (const int found = spelled(event.text()); found >= 0) choose(control, found);
+                return true;
         }
     }
     QSize wished() const override {
@@ -406,21 +422,11 @@ class Drop : public Places {
         QPainter p(this);
         const bool usable = control.enabled && !control.locked;
         look::field(p, rect(), {.focus = control.focused, .enabled = usable, .refused = control.refused});
-        look::text(p, rect().adjusted(10, 0, -32, 0), shown(), control.enabled ? look::ink : look::hint);
+        look::text(p, rect().adjusted(10, 0, -32, 0), shown(), control.enabled ? look::ink : look::caption);
         look::icon(p, {width() - 30, 0, 24, height()}, "chevron-down", usable ? look::caption : look::edge, 16);
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         if (event->button() == Qt::LeftButton && control.enabled && !control.locked) pick(control);
-    }
-
-  private:
-    bool find(const QString& begin) {  // the next one that begins so
-        for (int k = 1, now = std::max(0, chosenOf(control)); k <= count(); ++k)
-            if (const int i = (now + k) % count(); textOf(control, i).startsWith(begin, Qt::CaseInsensitive)) {
-                choose(control, i);
-                return true;
-            }
-        return true;
     }
 };
 

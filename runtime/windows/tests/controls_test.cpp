@@ -121,6 +121,8 @@ TEST(Controls, ChoicesByKeysAndMouse) {
         u.click("Especial");
         EXPECT_FALSE(special);
         u.press(key::Tab);
+        u.burst("in");
+        EXPECT_EQ(route, 2) << "letters in a row spell one choice";
         u.type("c");
         EXPECT_EQ(route, 3);
         u.press(key::F2);
