@@ -23,8 +23,8 @@ TEST(Decimal, FieldsSayWhatTheyHaveRoomFor) {
         Variable place;
         const char* number;
         bool fits;
-    } cases[] = {{days, "255", true},        {days, "256", false},      {days, "-1", false},
-                 {count, "-32768", true},    {count, "32768", false},   {percent, "999.99", true},
+    } cases[] = {{days, "255", true},         {days, "256", false},      {days, "-1", false},
+                 {count, "-32768", true},     {count, "32768", false},   {percent, "999.99", true},
                  {percent, "999.995", false}, {percent, "-1000", false}, {percent, "0.004", true}};
     for (const auto& c : cases) EXPECT_EQ(fits(c.place, Number::of(c.number)), c.fits) << c.number;
 }

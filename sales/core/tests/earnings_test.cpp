@@ -79,7 +79,8 @@ TEST_P(Earnings, ServicesAndOpenProductsCostAShareOfWhatTheyBring) {
     const SavedSale sale = saveSale(draft);
     const std::vector<Line> lines = stored::read(sale.control);
     ASSERT_EQ(lines.size(), 2u) << sale.refused;
-    EXPECT_EQ(fields(lines[0].det, {"COSTOPRO", "COSTOACT", "COMISTIP", "PORRETTAR", "MONTORETTAR"}), "34.2 34.2 1 5 1");
+    EXPECT_EQ(fields(lines[0].det, {"COSTOPRO", "COSTOACT", "COMISTIP", "PORRETTAR", "MONTORETTAR"}),
+              "34.2 34.2 1 5 1");
     EXPECT_EQ(fields(lines[1].det, {"COSTOPRO", "COSTOACT", "COMISTIP"}), "34.2 34.2 6");
     EXPECT_EQ(fields(stored("OPEN"), {"EXISTENCIA", "MOVMES"}), "0 1");
 }
@@ -100,8 +101,9 @@ TEST_P(Earnings, TheSecondRegimeHasItsOwnNumbersAndWithheldVatThoseOfReturns) {
     Payment payment(draft);
     const SavedSale sale = saveSale(draft);
     EXPECT_EQ(sale.notes, std::vector<std::string>{"El serial S1 ya no estaba en inventario."});
-    EXPECT_EQ(fields(document(sale, "N/CxRET"), {"NUMREF", "NROCOMRET", "DESCRIP1", "MONTOBRU", "MONTOTOT", "TIPOREGIMEN"}),
-              "000001 000001 N/C Retención sobre IVA 000001 100 12 2");
+    EXPECT_EQ(
+        fields(document(sale, "N/CxRET"), {"NUMREF", "NROCOMRET", "DESCRIP1", "MONTOBRU", "MONTOTOT", "TIPOREGIMEN"}),
+        "000001 000001 N/C Retención sobre IVA 000001 100 12 2");
     ParameML par;
     ASSERT_TRUE(qv::first(par, {}));
     EXPECT_EQ(fields(par, {"NROINIFAC", "NROINIFAC2", "NRO_NC_DEV_VENTAS"}), "100 2 2");
