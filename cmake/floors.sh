@@ -1,10 +1,12 @@
 #!/bin/bash
-# floors.sh FLOOR...: no floor includes a header of a later one. Run in the root of the sources.
+# floors.sh "FLOOR;..." "PEER;...": no floor includes a header of a later one, no peer one of another peer, and no rule
+# that of a window. Run in the root of the sources.
 set -u
-floors=("$@")
+IFS=';' read -ra floors <<<"$1"
+IFS=';' read -ra peers <<<"$2"
 bad=0
 join() { local IFS='|'; echo "$*"; }
-for ((i = 0; i < $# - 1; i++)); do
+for ((i = 0; i < ${#floors[@]} - 1; i++)); do
     [ -d "${floors[i]}" ] || continue
     below=$(join "${floors[@]:0:i+1}")
     above=$(join "${floors[@]:i+1}")
@@ -15,5 +17,11 @@ for ((i = 0; i < $# - 1; i++)); do
     grep -rnE --include='*.cpp' --include='*.h' "${inner[@]}" "^ *#include \"($above)/" "${floors[i]}" |
         grep -vE "#include \"($below)/" && bad=1
 done
-[ $bad = 0 ] || echo "A floor uses one that stands above it; for their order see cmake/floors.cmake."
+for peer in "${peers[@]}"; do
+    [ -d "$peer" ] || continue
+    grep -rnE --include='*.cpp' --include='*.h' "^ *#include \"($(join "${peers[@]}"))/" "$peer" |
+        grep -v "#include \"$peer/" && bad=1
+done
+grep -sHnE '^ *#include "([a-z]+/windows|sales/(totals|selling))/' {*/rules,sales/core}/*.{h,cpp} | grep . && bad=1
+[ $bad = 0 ] || echo "These includes reach upwards, sideways or from a rule to a window; see cmake/floors.cmake."
 exit $bad

@@ -1,7 +1,15 @@
 # What every target shares, and a few functions that keep the folders' own files short.
 
-add_compile_options(-Wall -Wextra -Wshadow=local -Werror)
-add_compile_options(-Wno-restrict) # GCC 12 sees overlaps in "a" + text that are not there
+add_compile_options(-Wall -Wextra)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  add_compile_options(-Wshadow=local)
+  # GCC 12 sees overlaps and overflows in "a" + text that are not there.
+  add_compile_options(-Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
+endif()
+option(STRICT "Warnings are errors, as in ./test" OFF)
+if(STRICT)
+  add_compile_options(-Werror)
+endif()
 if(CMAKE_BUILD_TYPE STREQUAL "")
   set(CMAKE_BUILD_TYPE Quick)
 endif()
@@ -12,7 +20,8 @@ set(CMAKE_C_FLAGS_QUICK "-O1 -g1")
 find_program(CCACHE ccache)
 get_filename_component(root ${CMAKE_CURRENT_LIST_DIR} DIRECTORY)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${root} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${root} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 find_program(MOLD mold)
@@ -23,7 +32,7 @@ endif()
 option(SANITIZE "Address and undefined-behaviour sanitizers" OFF)
 if(SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
-  add_compile_options(-Wno-maybe-uninitialized) # with them GCC 12 doubts its own <regex>
+  add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>) # with them GCC 12 doubts its own <regex>
   add_link_options(-fsanitize=address,undefined)
 elseif(NOT WIN32)
   add_link_options(-Wl,-z,defs) # a library names all it uses
@@ -48,6 +57,19 @@ function(quorvis_sources result)
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
+# Takes the headers of cmake/precompiled.cmake: those of the "standard" library, or with GoogleTest's for "tests".
+function(quorvis_precompiled target set)
+  if(TARGET precompiled_${set})
+    target_precompile_headers(${target} REUSE_FROM precompiled_${set})
+  endif()
+endfunction()
+
+# Test code is not optimised, which compiles it in a third of the time.
+function(quorvis_test_code target)
+  target_compile_options(${target} PRIVATE -O0 $<IF:$<BOOL:${WIN32}>,-Wa$<COMMA>-mbig-obj,-fPIC>)
+  quorvis_precompiled(${target} tests)
+endfunction()
+
 function(quorvis_checked target)
   add_custom_command(TARGET ${target} POST_BUILD VERBATIM
     COMMAND ${CMAKE_SOURCE_DIR}/cmake/threads.sh ${CMAKE_NM} $<TARGET_FILE:${target}>)
@@ -69,6 +91,11 @@ function(quorvis_library name)
     endif()
   endforeach()
   target_link_libraries(${name} PUBLIC ${ARGN})
+  if(Qt6::Widgets IN_LIST ARGN)
+    target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS} <QApplication> <QKeyEvent> <QPainter> <QTimer> <QWidget>)
+  else()
+    quorvis_precompiled(${name} standard)
+  endif()
   if(kind STREQUAL SHARED)
     quorvis_checked(${name})
     if(WIN32)
@@ -110,12 +137,15 @@ function(quorvis_tests name)
   endif()
   quorvis_tool(test_${name} ${sources})
   target_link_libraries(test_${name} PRIVATE ${ARGN} testing_system GTest::gtest_main)
-  if(WIN32)
-    target_compile_options(test_${name} PRIVATE -O0 -Wa,-mbig-obj) # compiled in a third of the time
-  endif()
+  quorvis_test_code(test_${name})
   if(TARGET testing)
     target_link_libraries(test_${name} PRIVATE testing)
   endif()
   add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1)
-  set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TZ=America/Panama;QUORVIS_HOME=${CMAKE_BINARY_DIR}/home/${name};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0")
+  quorvis_test_settings(${name})
+endfunction()
+
+# Each test runs without a screen, in one time zone, with a station of its own.
+function(quorvis_test_settings name)
+  set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TZ=America/Panama;QUORVIS_HOME=${CMAKE_BINARY_DIR}/home/${name};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0")
 endfunction()

@@ -3,6 +3,8 @@
 #include "data/lookups/lookups.h"
 #include "data/programs/programs.h"
 
+using namespace shop;
+
 void VLMGLOBAL_INIT() {
     registerLookups();
     offerCalculators();

@@ -6,7 +6,10 @@
 #include "data/tables/grupos.h"
 #include "data/tables/inventml.h"
 #include "data/tables/lineas.h"
-#include "inventory/lists.h"
+#include "inventory/windows/product_lists.h"
+
+using namespace shop;
+using namespace shop::inventory;
 
 void VLMINVENTARIO_INIT() {
     registerProcedure("INVENTARIO_BRW", [] { Inventario_Brw(); });

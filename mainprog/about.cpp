@@ -8,6 +8,8 @@
 
 using namespace ui;
 
+namespace shop::mainprog {
+
 namespace {
 
 qv::Date buildDate() {
@@ -27,3 +29,5 @@ void Splashit() {
     w.text("Fecha compilación " + texts::day(buildDate())).tone(Tone::muted);
     w.run();
 }
+
+}  // namespace shop::mainprog

@@ -6,6 +6,7 @@
 #include "data/company/countries.h"
 #include "data/company/session.h"
 #include "data/company/texts.h"
+#include "data/devices/pole_display.h"
 #include "data/menu/menu.h"
 #include "data/notify/notify.h"
 #include "data/programs/programs.h"
@@ -14,13 +15,14 @@
 #include "data/users/passwords.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
-#include "data/visor/visor.h"
 #include "mainprog/about.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/home.h"
 
 using namespace ui;
+
+namespace shop::mainprog {
 
 namespace {
 
@@ -243,3 +245,5 @@ void registerFrame() {
     registerProcedure("VentanasCascada", [] { arrangeWindows(Arrange::overlapping); });
     registerProcedure("VentanasOrdenar", [] { arrangeWindows(Arrange::back); });
 }
+
+}  // namespace shop::mainprog

@@ -6,13 +6,13 @@
 #include "mainprog/libraries.inc"
 #undef LIBRARY
 
-void startLibraries() {
+void shop::mainprog::startLibraries() {
 #define LIBRARY(name) name##_INIT();
 #include "mainprog/libraries.inc"
 #undef LIBRARY
 }
 
-void endLibraries() {
+void shop::mainprog::endLibraries() {
 #define LIBRARY(name) name##_KILL();
 #include "mainprog/libraries.inc"
 #undef LIBRARY

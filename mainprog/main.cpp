@@ -7,9 +7,11 @@
 #include "mainprog/frame.h"
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
-#include "mainprog/tour.h"
 #include "runtime/host/log.h"
 #include "runtime/windows/home.h"
+
+using namespace shop;
+using namespace shop::mainprog;
 
 namespace {
 
@@ -21,8 +23,8 @@ int refuse(const std::string& why) {
 }
 
 int run(const std::vector<std::string>& arguments) {
-    const std::string problem = openProgram(arguments);
-    if (!problem.empty()) return refuse(problem);
+    const qv::Verdict verdict = openProgram(arguments);
+    if (verdict.refused()) return refuse(verdict.why());
     Main_Velmondo();
     return 0;
 }
@@ -32,7 +34,6 @@ int run(const std::vector<std::string>& arguments) {
 /** The entry portal starts this program; by hand it opens nothing, but lists what menu rows still lack a procedure. */
 int main(int count, char** arguments) {
     const std::vector<std::string> given(arguments + 1, arguments + count);
-    if (given.size() == 2 && given[0] == "--tour") return tour(arguments, given[1]);
     startLibraries();
     registerFrame();
     ui::rememberIn("NexVelmondo.INI");

@@ -5,13 +5,15 @@
 #include "data/company/company.h"
 #include "data/company/station.h"
 #include "data/company/texts.h"
-#include "data/lookups/opening.h"
+#include "data/database/open.h"
+#include "data/database/opening_dialogs.h"
 #include "data/programs/start.h"
-#include "data/tables/open.h"
 #include "data/users/handoff.h"
 #include "data/users/rights.h"
 #include "runtime/session.h"
 #include "runtime/windows/window.h"
+
+namespace shop::mainprog {
 
 namespace {
 
@@ -24,7 +26,7 @@ void remindOfMonth() {
 
 }  // namespace
 
-std::string openProgram(const std::vector<std::string>& arguments) {
+qv::Verdict openProgram(const std::vector<std::string>& arguments) {
     std::optional<ui::Wait> starting("Un momento por favor ....iniciando sistema...");
     loadStation();
     Opening talk = openingOnScreen();
@@ -41,7 +43,7 @@ std::string openProgram(const std::vector<std::string>& arguments) {
         return opened.message;
     }
     SecUsuML sec;
-    if (const std::string refusal = acceptArguments(arguments, sec); !refusal.empty()) return refusal;
+    if (const qv::Verdict verdict = acceptArguments(arguments, sec); verdict.refused()) return verdict;
     prepareWork();
     CargarPermisosUsuario(sec);
     starting.reset();
@@ -53,3 +55,5 @@ void prepareWork() {
     prepareShop();
     loadFiscalPrinter();
 }
+
+}  // namespace shop::mainprog

@@ -2,11 +2,17 @@
 #include <string>
 #include <vector>
 
+#include "runtime/verdict.h"
+
+namespace shop::mainprog {
+
 /**
  * Everything between the start of the program and its main window: the shop's data, the user whom the portal sent, the
- * station and company for all windows. Empty: the window can open; else why not, for the log.
+ * station and company for all windows. A refusal is meant for the log.
  */
-std::string openProgram(const std::vector<std::string>& arguments);
+qv::Verdict openProgram(const std::vector<std::string>& arguments);
 
 /** What follows once it is known who works here. */
 void prepareWork();
+
+}  // namespace shop::mainprog

@@ -9,6 +9,8 @@
 
 using namespace ui;
 
+namespace shop::portal {
+
 bool Update_VarAgenda(Request request, VarAgenda& varag) {
     if (request == Request::Insert) varag.coduser = glo->coduser;
     Form w("Mantenimiento agenda", request, varag);
@@ -62,3 +64,5 @@ qv::Date inMonth(qv::Date day, int month) { return dayOrLast(day.year(), (month 
 qv::Date inYear(qv::Date day, int year) {
     return dayOrLast(std::clamp(year, 1801, 9998), day.month(), day.dayOfMonth());
 }
+
+}  // namespace shop::portal

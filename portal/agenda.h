@@ -3,6 +3,8 @@
 #include "data/tables/vardirectorio.h"
 #include "runtime/windows/window.h"
 
+namespace shop::portal {
+
 /** Each user's own notes and contacts. */
 bool Update_VarAgenda(ui::Request request, VarAgenda& varag);
 bool Update_DirectorioTLF(ui::Request request, VarDirectorio& vardi);
@@ -16,3 +18,5 @@ void RecordatoriosAgenda();
  */
 qv::Date inMonth(qv::Date day, int month);
 qv::Date inYear(qv::Date day, int year);
+
+}  // namespace shop::portal

@@ -10,8 +10,8 @@
 #include "data/company/countries.h"
 #include "data/company/station.h"
 #include "data/company/station_file.h"
-#include "data/lookups/opening.h"
-#include "data/tables/open.h"
+#include "data/database/open.h"
+#include "data/database/opening_dialogs.h"
 #include "data/users/login.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -21,6 +21,8 @@
 #include "runtime/windows/window.h"
 
 using namespace ui;
+
+namespace shop::portal {
 
 namespace {
 
@@ -170,3 +172,5 @@ bool Credentials_MySQL() {
     w.cancel("Cancelar");
     return w.run();
 }
+
+}  // namespace shop::portal

@@ -1,6 +1,8 @@
 #pragma once
 #include <string>
 
+namespace shop::portal {
+
 /**
  * Where the shop's data are: on this computer, or on a server. Asks for the country too while the station does not know
  * it. What is accepted has been opened and is in the station's settings; false = given up, and nothing was written.
@@ -18,3 +20,5 @@ bool mayChangeCredentials();
 
 /** Tells why the data cannot be opened. True: the user wants to look at the settings, and may. */
 bool wantsToMend(const std::string& problem);
+
+}  // namespace shop::portal

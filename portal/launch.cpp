@@ -8,6 +8,8 @@
 #include "runtime/host/programs.h"
 #include "runtime/windows/window.h"
 
+namespace shop::portal {
+
 namespace {
 
 struct Description {
@@ -40,7 +42,7 @@ std::filesystem::path fileOf(Program program) {
 std::vector<std::string> argumentsFor(Program program, const Portal& portal) {
     if (program == Program::main) return mainArguments(portal.sec);
     const bool accounting = program == Program::accounting;
-    return {launcherToken(accounting ? Launcher::accounting : Launcher::main), portal.sec.coduser.str(),
+    return {launcherToken(accounting ? LaunchedProgram::accounting : LaunchedProgram::main), portal.sec.coduser.str(),
             portal.password + (accounting ? ",0,1" : ",1")};
 }
 
@@ -64,3 +66,5 @@ void launch(Program program, const Portal& portal) {
         return ui::message("No se pudo abrir el programa|" + host::fromPath(file));
     before = Clock::now();
 }
+
+}  // namespace shop::portal

@@ -1,13 +1,18 @@
-#include <string_view>
+#include <iostream>
 
 #include "portal/portal.h"
-#include "portal/tour.h"
 #include "runtime/host/desktop.h"
-#include "runtime/windows/extras.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/tray.h"
+
+using namespace shop;
+using namespace shop::portal;
 
 int main(int count, char** arguments) {
-    if (count > 2 && std::string_view(arguments[1]) == "--tour") return tour(arguments, arguments[2]);
+    if (count > 1) {
+        std::cerr << "This program takes no arguments.\n";
+        return 2;
+    }
     ui::rememberIn("Quorvis_Ulk.INI");
     return ui::program(1, arguments, [] {
         if (!host::onlyCopy()) {

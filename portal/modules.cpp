@@ -1,8 +1,9 @@
 #include "portal/modules.h"
 
-#include <string>
+#include <algorithm>
+#include <string_view>
 
-#include "runtime/host/resource.h"
+namespace shop::portal {
 
 namespace {
 
@@ -22,7 +23,10 @@ constexpr Module all[] = {
 std::span<const Module> modules() { return all; }
 
 bool Module::here() const {
-    const std::string line = std::string(procedure) + '\n';
-    const std::string_view all = host::resource("procedures");
-    return all.starts_with(line) || all.find('\n' + line) != all.npos;
+    static constexpr std::string_view registered[] = {
+#include "mainprog/procedures.inc"
+    };
+    return std::ranges::count(registered, procedure) > 0;
 }
+
+}  // namespace shop::portal

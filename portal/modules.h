@@ -3,6 +3,8 @@
 
 #include "data/tables/secusuml.h"
 
+namespace shop::portal {
+
 /** What the main program has for its users, as its card names it. */
 struct Module {
     const char *text, *icon;
@@ -12,3 +14,5 @@ struct Module {
     bool here() const;  // the main program was built with it
 };
 std::span<const Module> modules();
+
+}  // namespace shop::portal

@@ -3,6 +3,8 @@
 
 #include "data/tables/secusuml.h"
 
+namespace shop::portal {
+
 /** The entry portal. */
 struct Portal {
     SecUsuML sec;          // who is signed in
@@ -15,3 +17,5 @@ bool signIn(Portal& portal);
 
 /** The main window: programs, users, agenda, contacts, text messages. */
 void Main_Velmondo(Portal& portal);
+
+}  // namespace shop::portal

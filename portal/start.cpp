@@ -1,7 +1,7 @@
 #include "data/programs/start.h"
 #include "data/company/station.h"
-#include "data/lookups/opening.h"
-#include "data/tables/open.h"
+#include "data/database/open.h"
+#include "data/database/opening_dialogs.h"
 #include "data/users/login.h"
 #include "data/users/passwords.h"
 #include "data/users/store.h"
@@ -10,6 +10,8 @@
 #include "portal/portal.h"
 #include "runtime/session.h"
 #include "runtime/windows/window.h"
+
+namespace shop::portal {
 
 namespace {
 
@@ -51,3 +53,5 @@ bool signIn(Portal& portal) {
     if (outsideProgramHere()) how.password = &portal.password;
     return Login(portal.sec, how);
 }
+
+}  // namespace shop::portal

@@ -16,6 +16,8 @@
 
 using namespace ui;
 
+namespace shop::portal {
+
 namespace {
 
 enum class Side { cards, agenda, contacts, message };  // what stands beside the main program's card
@@ -242,12 +244,12 @@ void PortalWindow::sendTextMessage() {
     if (text_.empty()) return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
     if (!ask("Esta seguro de enviar mensaje de texto al numero indicado ?", false, "Mensaje de confirmación")) return;
     const std::string payload = smsPayload({account_, accountPassword_}, text_.str(), prefix_.str(), number_.str());
-    const std::string problem = sendSMSTxt(payload, "Enviando a : " + prefix_ + "-" + number_.str());
+    const qv::Verdict verdict = sendSMSTxt(payload, "Enviando a : " + prefix_ + "-" + number_.str());
     const std::string to = prefix_ + " " + number_.str();
-    if (problem.empty())
+    if (verdict.ok())
         message("Mensaje enviado al " + to, Icon::done, "Mensaje al usuario");
     else
-        message("El mensaje al " + to + " no se envió:|" + problem + ".", Icon::warning, "Mensaje al usuario");
+        message("El mensaje al " + to + " no se envió:|" + verdict.why() + ".", Icon::warning, "Mensaje al usuario");
 }
 
 void PortalWindow::changeUser() {
@@ -265,3 +267,5 @@ void PortalWindow::askToExit() {
 void Main_Velmondo(Portal& portal) {
     for (bool first = true; PortalWindow(portal, first).run();) first = false;
 }
+
+}  // namespace shop::portal

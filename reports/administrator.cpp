@@ -8,15 +8,17 @@
 #include "data/company/session.h"
 #include "data/tables/qfmenrpt.h"
 #include "reports/lists.h"
-#include "reports/rows.h"
+#include "reports/report_types.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
-#include "runtime/print/screen/output.h"
+#include "runtime/print/preview/output.h"
 #include "runtime/print/texts.h"
 #include "runtime/store/records.h"
 #include "runtime/values/sortkey.h"
 #include "runtime/windows/window.h"
+
+namespace shop::reports {
 
 namespace fs = std::filesystem;
 
@@ -267,7 +269,7 @@ void Administrator::remember() const {
                                                                   : std::ranges::count_if(files_, before));
     if (host::Ini ini = settings(); ini.number(section, chosenKey, 1) != number) {
         ini.set(section, chosenKey, number);
-        ini.save();
+        ini.saveOrLog();
     }
 }
 
@@ -392,3 +394,5 @@ void Administrator::run() {
 }  // namespace
 
 void Administrador_Formatos() { Administrator().run(); }
+
+}  // namespace shop::reports

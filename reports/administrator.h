@@ -4,6 +4,8 @@
 
 #include "reports/reports.h"
 
+namespace shop::reports {
+
 /** A folder for each type of report with its formats: those of the program, and those of the shop, which win. */
 void Administrador_Formatos();
 
@@ -19,3 +21,5 @@ std::vector<FormatFile> formatFiles(bool withShop = true);
 
 /** Writes the reports menu as the tree is, when it differs: all of it or nothing. */
 void rebuildReportMenu(const std::vector<FormatFile>& files);
+
+}  // namespace shop::reports

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "data/documents/kinds.h"
 #include "data/tables/bancos.h"
 #include "data/tables/vendedores.h"
 #include "runtime/host/files.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/window.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -21,26 +24,26 @@ struct DocumentKind {
 };
 constexpr DocumentKind documentKinds[] = {
     {"FACx*", 1, &Dct::facturaespera, "FacturaEspera", "Formatos_Factura"},
-    {"FAC", 1, &Dct::factura, "Factura", "Formatos_Factura"},
-    {"N/E", 1, &Dct::notaentrega, "NotaEntrega", "Formatos_Especiales"},
-    {"PRE", -1, &Dct::presupuesto, "Presupuesto", "Formatos_Especiales"},
-    {"PEDxCLI", -1, &Dct::pedidosdecliente, "Pedido", "Formatos_Especiales"},
-    {"DEVxFAC", 1, &Dct::devolucionfactura, "DevolucionFactura", "Formatos_Especiales"},
-    {"DEVxN/E", 1, &Dct::devolucionneventas, "DevolucionNotaEntrega", "Formatos_Especiales"},
-    {"DEVxFAC", 0, &Dct::devolucioncompra, "DevolucionCompra", "Formatos_Especiales"},
-    {"DEVxN/E", 0, &Dct::devolucionnecompras, "DevolucionNotaEntregaCompra", "Formatos_Especiales"},
-    {"CAR", -1, &Dct::cargosalinventario, "Cargo", "Formatos_Especiales"},
-    {"DES", -1, &Dct::descargosdelinventario, "Descargo", "Formatos_Especiales"},
-    {"AJU", -1, &Dct::ajustesinventario, "Ajuste", "Formatos_Especiales"},
-    {"TRA", -1, &Dct::trasladosentredepositos, "Traslado", "Formatos_Especiales"},
+    {docKind::invoice, 1, &Dct::factura, "Factura", "Formatos_Factura"},
+    {docKind::deliveryNote, 1, &Dct::notaentrega, "NotaEntrega", "Formatos_Especiales"},
+    {docKind::quote, -1, &Dct::presupuesto, "Presupuesto", "Formatos_Especiales"},
+    {docKind::customerOrder, -1, &Dct::pedidosdecliente, "Pedido", "Formatos_Especiales"},
+    {docKind::invoiceReturn, 1, &Dct::devolucionfactura, "DevolucionFactura", "Formatos_Especiales"},
+    {docKind::deliveryReturn, 1, &Dct::devolucionneventas, "DevolucionNotaEntrega", "Formatos_Especiales"},
+    {docKind::invoiceReturn, 0, &Dct::devolucioncompra, "DevolucionCompra", "Formatos_Especiales"},
+    {docKind::deliveryReturn, 0, &Dct::devolucionnecompras, "DevolucionNotaEntregaCompra", "Formatos_Especiales"},
+    {docKind::charge, -1, &Dct::cargosalinventario, "Cargo", "Formatos_Especiales"},
+    {docKind::discharge, -1, &Dct::descargosdelinventario, "Descargo", "Formatos_Especiales"},
+    {docKind::adjustment, -1, &Dct::ajustesinventario, "Ajuste", "Formatos_Especiales"},
+    {docKind::transfer, -1, &Dct::trasladosentredepositos, "Traslado", "Formatos_Especiales"},
     {"PAGx*", -1, &Dct::recibodecaja, "ReciboCaja", "Formatos_Documentos"},
-    {"N/CxP/A", -1, &Dct::recibonc, "ReciboAnticipo", "Formatos_Documentos"},
-    {"N/CxFAC", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
-    {"N/CxN/D", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
-    {"N/CxGIRO", -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
-    {"N/D", 1, &Dct::nd, "NotaDebito", "Formatos_Documentos"},
+    {docKind::customerAdvance, -1, &Dct::recibonc, "ReciboAnticipo", "Formatos_Documentos"},
+    {docKind::creditOnInvoice, -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
+    {docKind::creditOnDebitNote, -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
+    {docKind::creditOnBill, -1, &Dct::nc, "NotaCredito", "Formatos_Documentos"},
+    {docKind::debitNote, 1, &Dct::nd, "NotaDebito", "Formatos_Documentos"},
     {"N/D*", 0, &Dct::ndcxp, "NotaDebitoProveedor", "Formatos_Documentos"},
-    {"GIRO", -1, &Dct::giros, "Giros", "Formatos_Documentos"},
+    {docKind::bill, -1, &Dct::giros, "Giros", "Formatos_Documentos"},
 };
 
 const DocumentKind* kindOf(const CpdocuML& cpd) {
@@ -118,7 +121,8 @@ print::Outcome told(Work work) {
         if (outcome == print::Outcome::empty) throw print::Trouble("El documento no tiene renglones que imprimir.");
         return outcome;
     } catch (const std::exception& wrong) {
-        ui::message(std::string("El documento está guardado, pero no se imprimió. ") + wrong.what());
+        ui::showError(wrong, std::string("El documento está guardado, pero no se imprimió. ") + wrong.what(),
+                      ui::Icon::warning);
         return print::Outcome::cancelled;
     }
 }
@@ -135,12 +139,13 @@ CpdocuML documentOf(const std::string& control) {
 void handOver(const CpdocuML& cpd, PrintRequest& request) {
     const std::string kind(qv::clip(cpd.tiptran.str()));
     request.name = cpd.numref.str();
-    if (kind.starts_with("PAGx") || (kind.starts_with("N/Cx") && kind != "N/CxP/A")) {
+    if (kind.starts_with("PAGx") || (kind.starts_with("N/Cx") && kind != docKind::customerAdvance)) {
         request.name = cpd.numdoc.str();
         return settled(cpd, request);
     }
-    if (kind == "N/CxP/A") request.values.insert(request.values.begin(), {"MontoTotal", qv::Number(cpd.montobru)});
-    if (kind == "GIRO" && !cpd.controlgir.empty()) billsOf(cpd, request);
+    if (kind == docKind::customerAdvance)
+        request.values.insert(request.values.begin(), {"MontoTotal", qv::Number(cpd.montobru)});
+    if (kind == docKind::bill && !cpd.controlgir.empty()) billsOf(cpd, request);
     if (request.documents.empty()) request.documents = {cpd.control.str()};
 }
 
@@ -189,7 +194,7 @@ print::Outcome printBills(const std::string& control) {
     return told([&] {
         CpdocuML bill;
         qv::View bills(bill, CpdocuML::keycpd09);
-        bills.only(bill.tiptran, "GIRO").only(bill.controlgir, control);
+        bills.only(bill.tiptran, docKind::bill).only(bill.controlgir, control);
         if (!bills.next()) throw print::Trouble("El documento no tiene giros.");
         return printDocument(bill.control.str());
     });
@@ -238,3 +243,5 @@ print::Outcome printStatement(int side, const std::string& code, PrintRequest re
     request.values.insert(request.values.end(), {{"TipReg", side}, {"Codigo", code}});
     return runReport("Formatos_Documentos", std::move(request));
 }
+
+}  // namespace shop::reports

@@ -2,6 +2,8 @@
 #include "data/company/station.h"
 #include "reports/reports.h"
 
+namespace shop::reports {
+
 /** Tells a request the rows of a stored document: its lines, what it settles, or all bills of its financing. */
 void handOver(const CpdocuML& document, PrintRequest& request);
 
@@ -10,3 +12,5 @@ void handOver(const CpdocuML& document, PrintRequest& request);
  * of document that has this printer setting, that one.
  */
 void choosePrinter(PrintRequest& request, PrintedKind::Text kind = nullptr);
+
+}  // namespace shop::reports

@@ -1,10 +1,13 @@
 #include "reports/example.h"
 
+#include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/parameml.h"
 #include "data/tables/tempvencidos.h"
 #include "runtime/store/schema.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -85,8 +88,8 @@ CpdocuML header(const char* control, const std::string& kind, int side) {
     cpd.porimp = rate;
     cpd.montoimp = tax;
     cpd.montotot = cpd.montopagf = cpd.montoche = net + tax;
-    if (kind == "GIRO") cpd.numref = "1/1";
-    if (kind == "N/CxP/A")
+    if (kind == docKind::bill) cpd.numref = "1/1";
+    if (kind == docKind::customerAdvance)
         fillIn(cpd, {{"CONTROLDOC", control}, {"MONTOBRU", net + tax}, {"PORIMP", 0}, {"MONTOIMP", 0}});
     return cpd;
 }
@@ -124,9 +127,9 @@ void fill(const std::string& kind, int side) {
                          {"PRECIO1", one.price},
                          {"IMPPOR", rate},
                          {"MARCA", 1}});
-    const CpdocuML first = header(invoice, "FAC", side);
+    const CpdocuML first = header(invoice, docKind::invoice, side);
     addWithLines(first);
-    if (kind != "FAC") addWithLines(header("E2", kind, side));
+    if (kind != docKind::invoice) addWithLines(header("E2", kind, side));
     TEMPVENCIDOS due;
     qv::copyFields(first, due);
     due.montosal = first.montotot;
@@ -147,3 +150,5 @@ ExampleShop::ExampleShop(const std::string& kind, int side) : session_(qv::Sessi
         fill(kind, side != 0);
     });
 }
+
+}  // namespace shop::reports

@@ -8,8 +8,10 @@
 #include "data/tables/inventml.h"
 #include "reports/dialogs/dialogs.h"
 #include "runtime/store/records.h"
+#include "runtime/values/amount_in_words.h"
 #include "runtime/values/picture.h"
-#include "runtime/values/words.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -124,3 +126,5 @@ void addFunctions(Launch& run) {
     if (std::ranges::none_of(all, [](const FunctionOf& told) { return ownName(told.name) == "SFec"; }))
         addFunction(run, {"SFec"});
 }
+
+}  // namespace shop::reports

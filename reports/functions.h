@@ -1,6 +1,8 @@
 #pragma once
 #include "reports/launch.h"
 
+namespace shop::reports {
+
 /** Makes the functions and windows of its type known to the report, each by all its names, and the window for dates. */
 void addFunctions(Launch& run);
 
@@ -11,3 +13,5 @@ std::string RellenarDerecha(std::string_view text);
 std::string ConvBC(std::string_view amount);
 /** The value of an attribute of a product; empty when it has none. */
 std::string AtributoxProducto(std::string_view product, std::string_view attribute);
+
+}  // namespace shop::reports

@@ -8,10 +8,12 @@
 #include "data/company/session.h"
 #include "data/tables/parameml.h"
 #include "reports/functions.h"
-#include "reports/work.h"
+#include "reports/row_hooks.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/sortkey.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -87,7 +89,7 @@ std::string termsOf(const CpdocuML& document) {
 
 }  // namespace
 
-Launch::Launch(const RowOf& theRow, PrintRequest asked)
+Launch::Launch(const ReportType& theRow, PrintRequest asked)
     : row(theRow), request(std::move(asked)), report(theRow.type, request) {
     for (const ValueOf& told : row.values) offer(told);
     for (const ValueOf& told : usualValues) offer(told);
@@ -227,3 +229,5 @@ void Launch::addRowWork(std::unique_ptr<RowWork> more) {
         for (const auto& work : work_) work->row();
     };
 }
+
+}  // namespace shop::reports

@@ -5,9 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "data/tables/work.h"
+#include "data/database/work_tables.h"
+#include "reports/report_types.h"
 #include "reports/reports.h"
-#include "reports/rows.h"
+
+namespace shop::reports {
 
 /** What a type of report does before its rows and on each of them. */
 struct RowWork {
@@ -19,9 +21,9 @@ struct RowWork {
 /** One run of a report: its records and variables belong to it alone. */
 class Launch {
   public:
-    Launch(const RowOf& row, PrintRequest request);
+    Launch(const ReportType& row, PrintRequest request);
 
-    const RowOf& row;
+    const ReportType& row;
     PrintRequest request;
     bool dated = false;  // a window of this run asked for its dates
 
@@ -72,3 +74,5 @@ class Launch {
   public:
     print::Report report;  // goes first: it reads all of the above
 };
+
+}  // namespace shop::reports

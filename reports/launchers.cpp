@@ -3,6 +3,8 @@
 #include "reports/reports.h"
 #include "runtime/values/text.h"
 
+namespace shop::reports {
+
 namespace {
 
 constexpr Launcher all[] = {
@@ -65,3 +67,5 @@ const Launcher* launcherOf(int code) {
     const auto found = std::ranges::find_if(all, [&](const Launcher& one) { return code && one.code == code; });
     return found == std::end(all) ? nullptr : found;
 }
+
+}  // namespace shop::reports

@@ -4,7 +4,10 @@
 #include "reports/administrator.h"
 #include "reports/reports.h"
 #include "reports/reprint.h"
-#include "runtime/print/screen/output.h"
+#include "runtime/print/preview/output.h"
+
+using namespace shop;
+using namespace shop::reports;
 
 void VLMREPORTES_INIT() {
     print::useWindows();

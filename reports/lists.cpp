@@ -6,6 +6,8 @@
 #include "runtime/print/listing.h"
 #include "runtime/print/texts.h"
 
+namespace shop::reports {
+
 std::span<const ListOf> plainLists() {
     static const std::vector<ListOf> all{
         {"Cuentas", "Cuentas", "Cuentas contables", {"CUE:CUENTACON", "CUE:NOMBRE"}},
@@ -56,3 +58,5 @@ print::Format newFormat(std::string_view type) {
         if (name == type) list.columns = columns;
     return list.columns.empty() ? print::Format() : formatOf(list);
 }
+
+}  // namespace shop::reports

@@ -5,6 +5,8 @@
 
 #include "runtime/print/format.h"
 
+namespace shop::reports {
+
 /** A plain list that ships for a type of report: its format is made from the names of its columns. */
 struct ListOf {
     const char* type;
@@ -17,3 +19,5 @@ const ListOf* listOf(std::string_view type);
 print::Format formatOf(const ListOf& list);
 /** What a new report of a type begins as: a plain list of what is mostly wanted of its rows. */
 print::Format newFormat(std::string_view type);
+
+}  // namespace shop::reports

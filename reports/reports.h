@@ -11,6 +11,8 @@
 #include "data/tables/tempvencidos.h"
 #include "runtime/print/report.h"
 
+namespace shop::reports {
+
 /**
  * What is to be printed. It travels by value: two runs never share a date or a document.
  *
@@ -81,3 +83,5 @@ std::filesystem::path shippedFormats();
 std::filesystem::path shopFormats();
 /** The file for a name as the station stores it; when that is empty, the shipped format `otherwise`. */
 std::string formatFile(std::string_view stored, std::string_view otherwise = {});
+
+}  // namespace shop::reports

@@ -5,15 +5,18 @@
 #include "data/company/session.h"
 #include "data/documents/documents.h"
 #include "data/documents/headers.h"
+#include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/list_editing.h"
 
 using namespace ui;
+
+namespace shop::reports {
 
 namespace {
 
@@ -93,7 +96,7 @@ void Documents::choice() {
 void Documents::headers() {
     const bool dated = has(Reprint::dates);
     headers_ = &w_.list(cpd_, dated ? CpdocuML::keycpd09 : CpdocuML::keycpd12);
-    headers_->only(cpd_.tipreg, 1).only(cpd_.tiptran, std::string());
+    headers_->only(cpd_.tipreg, docSide::customer).only(cpd_.tiptran, std::string());
     headers_->column("Tipo", cpd_.tiptran).width(7);
     headers_->column("Número", cpd_.numref).width(8);
     if (dated) {
@@ -198,7 +201,9 @@ void Documents::print(bool notes) {
         return;
     std::vector<CpdocuML> all = marked();
     if (notes)  // only invoices have one
-        std::erase_if(all, [this](const CpdocuML& cpd) { return cpd.tiptran != "FAC" && std::erase(marks_, cpd.rid); });
+        std::erase_if(all, [this](const CpdocuML& cpd) {
+            return cpd.tiptran != docKind::invoice && std::erase(marks_, cpd.rid);
+        });
     for (const CpdocuML& cpd : all)
         if (!printed(cpd, &cpd == &all.back(), notes)) break;
     headers_->reload();
@@ -226,9 +231,9 @@ void ReimprimeFactura_Brw() {
     reprint(
         {.name = "ReimprimeFactura_Brw",
          .title = "Impresión de facturas emitidas, espera y devoluciones - NE facturas...",
-         .kinds = {{"&Facturas", {"FAC"}},
-                   {"Facturas/&Espera", {"FACxESP", "FACxRES"}},
-                   {"&Devoluciones", {"DEVxFAC"}}},
+         .kinds = {{"&Facturas", {docKind::invoice}},
+                   {"Facturas/&Espera", {docKind::heldInvoice, docKind::reservedInvoice}},
+                   {"&Devoluciones", {docKind::invoiceReturn}}},
          .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::invoiced | Reprint::deliveryNotes,
          .button = "&Imprimir FAC"});
 }
@@ -236,9 +241,11 @@ void ReimprimeFactura_Brw() {
 void ReimpresionNEPRE() {
     reprint({.name = "ReimpresionNEPRE",
              .title = "Impresión de notas entrega-cotizaciones-pedidos (Pendientes)- devolución NE...",
-             .kinds = {{"&Notas/Entrega", {"N/E"}},
-                       {"&Cotizaciones", {"PRE"}},
-                       {"P&edidos/Pendientes", {"PEDxCLI"}},
-                       {"Devolución NE", {"DEVxN/E"}}},
+             .kinds = {{"&Notas/Entrega", {docKind::deliveryNote}},
+                       {"&Cotizaciones", {docKind::quote}},
+                       {"P&edidos/Pendientes", {docKind::customerOrder}},
+                       {"Devolución NE", {docKind::deliveryReturn}}},
              .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::openLines});
 }
+
+}  // namespace shop::reports

@@ -7,6 +7,8 @@
 
 struct CpdocuML;
 
+namespace shop::reports {
+
 /**
  * Documents that are stored already, marked and printed again with the format of their kind. The marks are those of this
  * window alone.
@@ -36,3 +38,5 @@ struct Reprint {
     print::Outcome (*prints)(const CpdocuML& cpd) = nullptr;  // none: as its kind asks for
 };
 void reprint(const Reprint& of);
+
+}  // namespace shop::reports

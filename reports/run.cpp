@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "data/documents/kinds.h"
 #include "data/tables/conbanco.h"
 #include "reports/documents.h"
 #include "reports/example.h"
@@ -11,13 +12,15 @@
 #include "runtime/store/view.h"
 #include "runtime/windows/window.h"
 
+namespace shop::reports {
+
 namespace {
 
 constexpr int usualZoom = 130;
 
 /** What a format shows when it is handed nothing, as the line of its type tells: "kind=DEVxFAC side=0", "kind=FAC party". */
 struct Sample {
-    Sample(const RowOf& row, const print::Format& format) : kind(row.sample), side(row.sampleSide) {
+    Sample(const ReportType& row, const print::Format& format) : kind(row.sample), side(row.sampleSide) {
         const auto type = std::ranges::find(format.settings, "type", &print::Named::name);
         const bool named = type != format.settings.end() && type->has("kind");
         gathers = !named && !format.setting("start").empty();
@@ -39,7 +42,7 @@ bool last(qv::View& view) {
 }
 
 /** Hands the newest one over; false = none is stored. */
-bool newest(const RowOf& row, const Sample& sample, PrintRequest& request) {
+bool newest(const ReportType& row, const Sample& sample, PrintRequest& request) {
     if (row.type == "Formatos_ChequePago") {
         Conbanco con;
         qv::View lines(con);
@@ -60,19 +63,19 @@ bool newest(const RowOf& row, const Sample& sample, PrintRequest& request) {
     return true;
 }
 
-print::Outcome launch(const RowOf& row, PrintRequest request, bool gathers = false) {
+print::Outcome launch(const ReportType& row, PrintRequest request, bool gathers = false) {
     const std::vector<std::string> shown = gathers ? std::exchange(request.documents, {}) : std::vector<std::string>();
     Launch run(row, std::move(request));
     run.report.sampleWhere(row.among(shown));
     return run.report.run();
 }
 
-bool hasRows(const RowOf& row, const PrintRequest& request) {
+bool hasRows(const ReportType& row, const PrintRequest& request) {
     return Launch(row, request).report.sample(1)->rows() > 0;
 }
 
 /** Nothing was handed over. Only a list, or a format that asks for its documents, is then what it seems. */
-print::Outcome launchAlone(const RowOf& row, const print::Format& format, PrintRequest request) {
+print::Outcome launchAlone(const ReportType& row, const print::Format& format, PrintRequest request) {
     const Sample sample(row, format);
     const bool designs = request.action == print::Request::design;
     const bool schedule = row.type == "Formatos_Pagos_Cobros";  // its rows are stored nowhere
@@ -83,7 +86,7 @@ print::Outcome launchAlone(const RowOf& row, const print::Format& format, PrintR
     if (!designs) request.action = print::Request::preview;
     std::optional<ExampleShop> example;
     if (sample.kind.empty() || !newest(row, sample, request)) {
-        example.emplace(sample.kind.empty() ? "FAC" : sample.kind, sample.side);
+        example.emplace(sample.kind.empty() ? docKind::invoice : sample.kind, sample.side);
         if (!sample.kind.empty()) newest(row, sample, request);
     }
     return launch(row, std::move(request), sample.gathers);
@@ -113,7 +116,7 @@ print::Outcome runReport(std::string_view type, PrintRequest request) {
         request.format = std::make_shared<print::Format>(print::Format::load(host::toPath(request.file)));
     const std::shared_ptr<const print::Format> format = request.format;
     if (type.empty()) type = format->type();
-    const RowOf* const row = rowOf(type);
+    const ReportType* const row = rowOf(type);
     if (!row) throw print::Trouble("Esta versión del programa no tiene reportes de tipo «" + std::string(type) + "».");
     if (!glo->defaultzoom) glo->defaultzoom = usualZoom;
     request.zoom = row->fit ? 0 : glo->defaultzoom;
@@ -132,7 +135,7 @@ void tellEmpty(const std::string& title) {
 void PROCESOS(int code, const std::string& file) {
     const Launcher* launcher = launcherOf(code);
     if (!launcher || launcher->place != Launcher::menu) return;
-    qv::beside([launcher, file] {
+    qv::runInBackground([launcher, file] {
         PrintRequest request;
         request.file = formatFile(file);
         request.format = std::make_shared<print::Format>(print::Format::load(host::toPath(request.file)));
@@ -140,3 +143,5 @@ void PROCESOS(int code, const std::string& file) {
             tellEmpty(std::string(request.format->title()));
     });
 }
+
+}  // namespace shop::reports

@@ -65,8 +65,8 @@ class Session {
 };
 
 /** Runs the work on a thread of its own, with a copy of the present session. What it throws is told in a message. */
-void beside(std::function<void()> work);
+void runInBackground(std::function<void()> work);
 /** Waits for all such threads; their running queries are cancelled and their windows closed. At the program's end. */
-void endBeside();
+void endBackgroundWork();
 
 }  // namespace qv

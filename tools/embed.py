@@ -1,8 +1,7 @@
 #!/usr/bin/env python3
 """embed.py TARGET.cpp ICONS SOURCES NAME=FILE...: writes the files that the program carries inside as one C++ source.
 
-Of the icons only those are taken whose name stands in quotes somewhere in the sources, or as icon=NAME in a text. The
-file "procedures" lists what the sources register for the menu: a program without those libraries can look there.
+Of the icons only those are taken whose name stands in quotes somewhere in the sources, or as icon=NAME in a text.
 """
 import pathlib
 import re
@@ -36,7 +35,6 @@ def main(target, icons, sources, *files):
     texts = [data for name, data in contents.items() if "/" not in name]
     sources = pathlib.Path(sources)
     contents.update(icons_in_use(pathlib.Path(icons), sources, texts))
-    contents["procedures"] = b"\n".join(sorted(found(sources, rb'\bregisterProcedure\("([^"]+)"'))) + b"\n"
     lines = [f'    {{"{name}", {{"{literal(data)}", {len(data)}}}}},\n' for name, data in sorted(contents.items())]
     text = ('#include "runtime/host/resource.h"\n\n#include <algorithm>\n#include <iterator>\n\nnamespace host {\n\n'
             "static const struct { std::string_view name, data; } all[] = {\n" + "".join(lines) + "};\n\n"

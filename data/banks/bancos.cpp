@@ -9,6 +9,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Bancos_Frm(Request request, Bancos& ban) {
     Cuentas account, tax;
     const auto taxed = [&] { return ban.idb; };
@@ -94,3 +96,5 @@ bool SeleccBancoInterno(Request request, Bancos& ban) {
     orders(w);
     return w.run();
 }
+
+}  // namespace shop

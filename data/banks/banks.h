@@ -1,13 +1,17 @@
 #pragma once
 #include "runtime/windows/window.h"
 
-/** Bank accounts of the company: the list that maintains them, their form, and the lists that payments choose from. */
 struct Bancos;
+struct Movbanco;
+struct Conbanco;
+
+namespace shop {
+
+/** Bank accounts of the company: the list that maintains them, their form, and the lists that payments choose from. */
 bool Bancos_Brw(ui::Request request, Bancos& ban);
 bool Bancos_Frm(ui::Request request, Bancos& ban);
 
 /** The book of the account that the record names. */
-struct Movbanco;
 bool MovimientosBanco_Brw(ui::Request request, Movbanco& mov);
 /**
  * One movement with its accounting lines. `payment`: it is the cheque of a payment, which the caller has filled in; only
@@ -16,7 +20,6 @@ bool MovimientosBanco_Brw(ui::Request request, Movbanco& mov);
 bool MovBancoPagos(ui::Request request, Movbanco& mov, bool payment = false);
 
 /** One accounting line; the caller keeps it. A new one proposes the amount that takes the difference away. */
-struct Conbanco;
 bool Act_Cuentas1(ui::Request request, Conbanco& con, const qv::Number& difference);
 
 /** Two of them asked for at once: each in a record of its own, as Bancos other("ABAN1"). */
@@ -24,3 +27,5 @@ bool SeleccBanco(ui::Request request, Bancos& ban);
 inline constexpr auto SeleccBancoInstru1 = &SeleccBanco;
 inline constexpr auto SeleccBancoInstru2 = &SeleccBanco;
 bool SeleccBancoInterno(ui::Request request, Bancos& ban);  // those of internal use
+
+}  // namespace shop

@@ -3,6 +3,7 @@
 #include "data/company/numbers.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
+#include "data/money.h"
 #include "data/notify/notify.h"
 #include "data/products/prices.h"
 #include "data/tables/bancos.h"
@@ -14,6 +15,8 @@
 #include "runtime/windows/browse.h"
 
 using namespace ui;
+
+namespace shop {
 
 bool Act_Cuentas1(Request request, Conbanco& con, const qv::Number& difference) {
     Cuentas cue;
@@ -88,7 +91,7 @@ class Movement {
     Bancos ban_;
     Conbanco con_;
     std::vector<Conbanco> lines_, before_;
-    qv::Decimal<2, 17> debits_, credits_, difference_, other_;
+    Money debits_, credits_, difference_, other_;
     qv::Number distributed_;  // the amount that the lines were made for
     bool stored_ = false;
     Control *date_ = nullptr, *release_ = nullptr, *payee_ = nullptr, *debit_ = nullptr, *credit_ = nullptr,
@@ -344,3 +347,5 @@ bool MovBancoPagos(Request request, Movbanco& mov, bool payment) {
     if (!mayEdit(request)) return false;
     return request == Request::Delete ? erase(mov) : Movement(request, mov, payment).run();
 }
+
+}  // namespace shop

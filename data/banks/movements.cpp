@@ -4,6 +4,8 @@
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 
+namespace shop {
+
 constexpr std::size_t mostLines = 255;  // their number is a byte
 
 bool hasBalances(const Bancos& ban) { return ban.salactlib || ban.saldispo || ban.debdif || ban.credif; }
@@ -66,3 +68,5 @@ void storeMovement(bool added, Movbanco& mov, const std::vector<Conbanco>& lines
         qv::insert(together);
     });
 }
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 
 struct Bancos;
 
+namespace shop {
+
 /** What a movement of a bank account does to the books. The windows stand in banks.h. */
 
 /** Another program keeps balances of this account; ours never writes them. */
@@ -23,3 +25,5 @@ qv::Number differenceOf(const std::vector<Conbanco>& lines);
 /** Adds or changes the movement and its lines, numbered from 1, in place of those it had: all of it or nothing. */
 void storeMovement(bool added, Movbanco& mov, const std::vector<Conbanco>& lines, const std::vector<Conbanco>& before);
 std::vector<Conbanco> linesOf(const Movbanco& mov);
+
+}  // namespace shop

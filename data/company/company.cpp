@@ -3,6 +3,8 @@
 #include "data/company/texts.h"
 #include "runtime/store/records.h"
 
+namespace shop {
+
 ParameML company() {
     ParameML par;
     par.control = 1;
@@ -27,3 +29,5 @@ void loadFiscalPrinter() {
                           std::string("Error leyendo configuración fiscal..Error: ") + texts::error(35));
     useFiscalPrinter(cfi);
 }
+
+}  // namespace shop

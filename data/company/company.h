@@ -1,6 +1,8 @@
 #pragma once
 #include "data/company/session.h"
 
+namespace shop {
+
 /** The company record, as it is stored now. Throws when there is none. */
 ParameML company();
 
@@ -10,3 +12,5 @@ ParameML company();
 void loadCompany();
 /** The copy of the fiscal printer's settings, after those of the station. */
 void loadFiscalPrinter();
+
+}  // namespace shop

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace shop {
+
 namespace {
 
 constexpr Country all[] = {
@@ -46,3 +48,5 @@ const Country& countryOf(std::string_view code) {
     const auto found = std::find_if(std::begin(all), std::end(all), [&](const Country& c) { return c.code == code; });
     return found == std::end(all) ? *std::prev(std::end(all)) : *found;
 }
+
+}  // namespace shop

@@ -2,6 +2,8 @@
 #include <span>
 #include <string_view>
 
+namespace shop {
+
 /** What a new company record and the first currency take from the country of the station. */
 struct Country {
     const char* code;  // as the station's key "pais" tells it: an international dialling code; "*" = any other
@@ -15,3 +17,5 @@ struct Country {
 };
 std::span<const Country> countries();
 const Country& countryOf(std::string_view code);
+
+}  // namespace shop

@@ -9,8 +9,11 @@
 #include "data/company/countries.h"
 #include "data/company/session.h"
 #include "data/users/passwords.h"
+#include "runtime/error.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+
+namespace shop {
 
 namespace {
 
@@ -404,7 +407,7 @@ class Turn {
   public:
     explicit Turn(qv::Connection& connection) : connection_(connection) {
         if (connection.dialect() == qv::Dialect::mariadb && !ask("GET_LOCK(CONCAT(DATABASE(),'.inicio'),60)"))
-            throw std::runtime_error("Otra estación está preparando la base de datos. Intente de nuevo en un momento.");
+            throw qv::Error("Otra estación está preparando la base de datos. Intente de nuevo en un momento.");
     }
     ~Turn() {
         try {
@@ -442,3 +445,5 @@ void firstRows() {
     }
     if (qv::Connection* station = qv::stores().station) qv::inTransaction(*station, [&] { addAll(true); });
 }
+
+}  // namespace shop

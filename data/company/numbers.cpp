@@ -9,6 +9,8 @@
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
+namespace shop {
+
 namespace {
 
 /**
@@ -62,14 +64,14 @@ qv::Connection& database() { return qv::connectionOf(ParameML::description()); }
 
 /** Sets a column of the company record to an expression, in the database itself; answers whether the condition held. */
 bool raise(const std::string& column, const std::string& value, const std::string& condition) {
-    const std::string table = qv::sql::quoted(ParameML::description().stored);
+    const std::string table = qv::sql::quotedName(ParameML::description().stored);
     return database()
         .prepared("UPDATE " + table + " SET " + column + "=" + value + " WHERE \"CONTROL\"=1" + condition)
         .run();
 }
 
 int stored(const std::string& column) {
-    const std::string table = qv::sql::quoted(ParameML::description().stored);
+    const std::string table = qv::sql::quotedName(ParameML::description().stored);
     qv::Statement& read = database().prepared("SELECT " + column + " FROM " + table + " WHERE \"CONTROL\"=1");
     read.run();
     double value = 0;
@@ -121,7 +123,7 @@ const Counter& counterOf(N ParameML::*member) {
 }
 
 int draw(const Counter& counter) {
-    const std::string column = qv::sql::quoted(counter.column);
+    const std::string column = qv::sql::quotedName(counter.column);
     const bool attributes = counter.column == std::string_view("NROINIATRIBUTOS");
     int number = 0;
     qv::inTransaction(database(), [&] {
@@ -138,7 +140,7 @@ int nextNumber(std::uint8_t ParameML::*counter) { return draw(counterOf(counter)
 
 int comingNumber(std::int32_t ParameML::*member) {
     const Counter& counter = counterOf(member);
-    const int value = stored(qv::sql::quoted(counter.column));
+    const int value = stored(qv::sql::quotedName(counter.column));
     if (counter.raised) return counter.last && value >= counter.last ? 1 : value + 1;
     if (value >= 999999) refuse(counter);
     return std::max(value, 1);
@@ -148,7 +150,7 @@ std::string GETNUMCONTROL() { return GETNUMCONTROL(1).front(); }
 
 std::vector<std::string> GETNUMCONTROL(int count) {
     constexpr int last = 99999;
-    const std::string column = qv::sql::quoted("CONTADORCONTROL");
+    const std::string column = qv::sql::quotedName("CONTADORCONTROL");
     int end = 0;
     qv::inTransaction(database(), [&] {
         raise(column,
@@ -166,3 +168,5 @@ std::vector<std::string> GETNUMCONTROL(int count) {
     }
     return keys;
 }
+
+}  // namespace shop

@@ -4,6 +4,8 @@
 
 #include "data/tables/parameml.h"
 
+namespace shop {
+
 /**
  * The next number of a kind of document: nextNumber(&ParameML::nroinifac). Draw it inside the transaction that saves the
  * document, as late as possible: other stations wait for each other from here to its end, and a save that fails gives the
@@ -20,3 +22,5 @@ int comingNumber(std::int32_t ParameML::*counter);
  */
 std::string GETNUMCONTROL();
 std::vector<std::string> GETNUMCONTROL(int count);
+
+}  // namespace shop

@@ -4,6 +4,8 @@
 
 #include "runtime/session.h"
 
+namespace shop {
+
 namespace {
 
 struct Both {
@@ -67,3 +69,5 @@ void forgetUser() {
             copy.write(column.initial ? qv::Value(column.initial) : qv::Value());
         });
 }
+
+}  // namespace shop

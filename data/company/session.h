@@ -7,13 +7,15 @@
 #include "data/tables/parameml.h"
 #include "data/tables/secusuml.h"
 
+namespace shop {
+
 /**
  * What the whole program shares: station settings, the company's copy, the signed-in user and what he may do, dates, and
  * the names that print formats read. glo.txt and dct.txt in this folder list it.
  *
- *     if (dct->facpre) …                               // a right of the user
+ *     if (dct->veresta) …                              // a right of the user
  *     panel.field(dct->fechaproceso);                  // bound like a field of a record
- *     const Dct& dct = *::dct;                         // once, where a function reads a lot
+ *     const Dct& dct = *shop::dct;                         // once, where a function reads a lot
  *
  * Both belong to the present session: the windows of the program share one, a report has the copy it started with, also
  * in the handlers of its windows. They are records, so `glo->field("CODUSER")` and `Glo::description()` work too.
@@ -40,3 +42,5 @@ void useFiscalPrinter(const ConfigFiscal& cfi);
 void useUser(const SecUsuML& sec);
 /** Nobody is signed in: nothing is allowed. */
 void forgetUser();
+
+}  // namespace shop

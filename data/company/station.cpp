@@ -4,10 +4,13 @@
 #include <stdexcept>
 #include <vector>
 
+#include "runtime/error.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/session.h"
+
+namespace shop {
 
 namespace {
 
@@ -225,9 +228,8 @@ host::Ini readable() {
     std::error_code error;
     if (std::filesystem::exists(stationFile(), error) &&
         (!std::filesystem::is_regular_file(stationFile(), error) || !host::readFile(stationFile())))
-        throw std::runtime_error(
-            "No se puede leer la configuración de esta estación. Revise los permisos del archivo " +
-            host::fromPath(stationFile()) + ".");
+        throw qv::Error("No se puede leer la configuración de esta estación. Revise los permisos del archivo " +
+                        host::fromPath(stationFile()) + ".");
     return host::Ini(stationFile());
 }
 
@@ -301,9 +303,8 @@ void saveStation(SavedBy who) {
         saved[name] = value;
     }
     if (!file.save())
-        throw std::runtime_error(
-            "No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
-            host::fromPath(stationFile()) + ".");
+        throw qv::Error("No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
+                        host::fromPath(stationFile()) + ".");
     std::error_code error;  // it holds the password of the database
     std::filesystem::permissions(stationFile(),
                                  std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
@@ -324,3 +325,5 @@ std::optional<FormatPrinter> printerOf(PrintedKind::Text wanted) {
         if (kind.printer == wanted) return printerOf(kind);
     return std::nullopt;
 }
+
+}  // namespace shop

@@ -7,6 +7,8 @@
 
 #include "data/company/session.h"
 
+namespace shop {
+
 /**
  * The settings of this station: Quorvis.ini in the program folder, kept in glo and dct. Loading and saving throw a
  * sentence for the user when the file cannot be read or written.
@@ -57,3 +59,5 @@ struct FormatPrinter {
 std::optional<FormatPrinter> printerOf(std::string_view format);
 /** For a kind whose format is not the station's: printerOf(&Dct::impchequepago) */
 std::optional<FormatPrinter> printerOf(PrintedKind::Text kind);
+
+}  // namespace shop

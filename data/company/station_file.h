@@ -5,6 +5,8 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 
+namespace shop {
+
 /** The station's settings as they are on the disk now, for the keys that the session keeps no copy of. */
 inline host::Ini stationFile() { return host::Ini(host::programFolder() / "Quorvis.ini"); }
 
@@ -13,3 +15,5 @@ inline std::string stationSetting(std::string_view key, std::string_view missing
     const std::string value = stationFile().get("Sistemas", key);
     return value.empty() ? std::string(missing) : value;
 }
+
+}  // namespace shop

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "runtime/host/log.h"
 #include "runtime/store/connection.h"
+
+namespace shop {
 
 namespace texts {
 namespace {
@@ -103,12 +104,12 @@ const char* error(int number) {
 
 std::string reason(const std::exception& why) {
     const auto* failed = dynamic_cast<const qv::DbError*>(&why);
-    if (failed && !failed->detail.empty()) host::log(failed->detail);
     const int number = failed ? numberOf(failed->kind) : 0;
     return number ? error(number) : why.what();
 }
 
 std::string failure(const std::string& operation, const std::exception& why) {
+    qv::logError(operation, why);
     return operation + ". Error: " + reason(why);
 }
 
@@ -125,3 +126,5 @@ const char* shortWeekday(int day) { return at(shortWeekdays, day); }
 const char* button(Button button) { return at(buttons, static_cast<int>(button)); }
 
 }  // namespace texts
+
+}  // namespace shop

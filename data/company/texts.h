@@ -4,13 +4,15 @@
 
 #include "runtime/values/date.h"
 
+namespace shop {
+
 /** The texts that the program shares: errors by their number, months, days, standard buttons. */
 namespace texts {
 
 const char* error(int number);  // "El registro no se encuentra"
-/** Why an operation failed, for users: "Agregando zona" gives "Agregando zona. Error: Acceso denegado". */
+/** Why an operation failed, for users: "Agregando zona" gives "Agregando zona. Error: Acceso denegado". It is logged too. */
 std::string failure(const std::string& operation, const std::exception& why);
-std::string reason(const std::exception& why);  // the database's own words go to the log
+std::string reason(const std::exception& why);  // its second half alone, for ui::showError
 
 const char* month(int month);       // "Enero", from 1
 const char* shortMonth(int month);  // "Ene"
@@ -23,3 +25,5 @@ enum class Button { ok, yes, no, abort, retry, ignore, cancel, help };
 const char* button(Button button);
 
 }  // namespace texts
+
+}  // namespace shop

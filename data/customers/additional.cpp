@@ -4,11 +4,14 @@
 #include "data/company/numbers.h"
 #include "data/company/session.h"
 #include "data/customers/customers.h"
+#include "data/documents/kinds.h"
 #include "runtime/store/records.h"
 #include "runtime/values/text.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -22,7 +25,7 @@ bool fields(Request request, ClientesAmpliada& cad, const std::string& customer,
     if (request == Request::Insert) cad.idtablaadicional = GETNUMCONTROL() + "A";
     w.text("Cliente:", cad.codigo);
     if (!customer.empty()) w.text(customer).beside();
-    const Glo& glo = *::glo;
+    const Glo& glo = *shop::glo;
     const struct {
         const qv::TextField& title;
         qv::Variable field;
@@ -55,7 +58,7 @@ void columns(List& rows, ClientesAmpliada& cad) {
 
 std::string nameOf(const ClientesAmpliada& cad) {
     ProCliML pro;
-    pro.tipreg = 1;
+    pro.tipreg = docSide::customer;
     pro.codigo = cad.codigo;
     return qv::get(pro) ? pro.nombre.str() : "";
 }
@@ -112,3 +115,5 @@ void additionalFields(const ProCliML& pro, std::vector<ClientesAmpliada>& waitin
     w.cancel("&Cerrar");
     w.run();
 }
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 #include "data/tables/procliml.h"
 #include "runtime/windows/window.h"
 
+namespace shop {
+
 /** What the company calls its own fields. */
 std::string additionalName();
 /** Reads their names, and which of them are used, again: another station may have changed them. */
@@ -15,3 +17,5 @@ void loadAdditionalSettings();
 void additionalFields(const ProCliML& pro, std::vector<ClientesAmpliada>& waiting);
 /** The rows of a stored customer. */
 void additionalFields(ui::Request request, const ProCliML& pro);
+
+}  // namespace shop

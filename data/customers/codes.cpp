@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/procliml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+
+namespace shop {
 
 namespace {
 
@@ -153,28 +156,30 @@ void deleteCustomer(const std::string& code) {
         renameCustomer(code, code);
         if (customerKept(code)) refuse(customerInUse);
         ProCliML pro;
-        pro.tipreg = 1;
+        pro.tipreg = docSide::customer;
         pro.codigo = code;
         qv::get(pro);
         qv::remove(pro);  // the rules of the table take his notes, statistics and additional fields along
     });
 }
 
-std::string customerCodeRefused(const std::string& from, const std::string& to) {
+qv::Verdict checkCustomerCode(const std::string& from, const std::string& to) {
     if (qv::clip(to).empty()) return "No se indicó el nuevo código cliente.";
     if (qv::length(qv::clip(to)) > 25) return "El código admite 25 caracteres como máximo.";
     if (qv::clip(to) == reservedCustomer || qv::clip(from) == reservedCustomer) return reservedCode;
     ProCliML pro;
-    pro.tipreg = 1;
+    pro.tipreg = docSide::customer;
     pro.codigo = to;
     const bool itself = qv::clip(from) == qv::clip(to);
     return itself || (qv::get(pro) && !(pro.codigo == from)) ? takenCode : "";
 }
 
 void changeCustomerCode(const std::string& from, const std::string& to) {
-    if (const std::string why = customerCodeRefused(from, to); !why.empty()) refuse(why);
+    if (const qv::Verdict verdict = checkCustomerCode(from, to); verdict.refused()) refuse(verdict.why());
     qv::inTransaction(business(), [&] {
         renameCustomer(from, to);
         for (const CustomerColumn& column : columns) Rows(column, from).rename(to);
     });
 }
+
+}  // namespace shop

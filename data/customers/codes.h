@@ -3,6 +3,10 @@
 #include <span>
 #include <string>
 
+#include "runtime/verdict.h"
+
+namespace shop {
+
 /**
  * Where the codes of customers are stored, and what becomes of those rows when a customer goes or gets another code. Both
  * happen in one transaction: a failure throws qv::DbError and changes nothing.
@@ -27,10 +31,12 @@ bool customerKept(const std::string& code);
 void deleteCustomer(const std::string& code);
 inline constexpr const char* customerInUse = "El cliente seleccionado posee movimientos, no puede ser eliminado.";
 
-/** Why a customer cannot get this code, as a sentence; empty = it can. */
-std::string customerCodeRefused(const std::string& from, const std::string& to);
+/** Whether a customer can get this code. */
+qv::Verdict checkCustomerCode(const std::string& from, const std::string& to);
 /** Every document, record and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
 void changeCustomerCode(const std::string& from, const std::string& to);
 
 /** Belongs to no one: the row behind it holds the company's name. */
 inline constexpr const char* reservedCustomer = "..........";
+
+}  // namespace shop

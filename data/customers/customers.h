@@ -4,8 +4,11 @@
 #include "runtime/windows/window.h"
 
 struct ClientesAmpliada;
-struct CustomerUse;
 struct ProCliML;
+
+namespace shop {
+
+struct CustomerUse;
 
 /**
  * Customers: the list that maintains them, and the forms of one. Whoever writes a document asks for a new one with
@@ -27,3 +30,5 @@ bool newCustomer(ProCliML& pro, const std::string& code = {});
 /** Rows of the company's own fields: those of the customer that the record names. */
 bool Brw_SelecCampoAdd(ui::Request request, ClientesAmpliada& cad);
 bool Upd_CampoAdicional(ui::Request request, ClientesAmpliada& cad);
+
+}  // namespace shop

@@ -22,6 +22,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 constexpr const char *noCode = "No ha indicado el código", *noPhone = "Indique el número telefónico";
@@ -351,8 +353,8 @@ void CustomerForm::check() {
         missing(zone_, "Indique la zona asignada al cliente.") || missing(rif_, "Indique el RIF del cliente") ||
         missing(phones_, noPhone) || !all)
         return;
-    if (const std::string problem = idProblem(pro_.serfuma, pro_.rif.str()); !problem.empty())
-        w_.refuse(*rif_, problem);
+    if (const qv::Verdict verdict = checkIdLength(pro_.serfuma, pro_.rif.str()); verdict.refused())
+        w_.refuse(*rif_, verdict.why());
     checkRegions();
     nameless();
 }
@@ -417,3 +419,5 @@ bool newCustomer(ProCliML& pro, const std::string& code) {
     pro = before;
     return false;
 }
+
+}  // namespace shop

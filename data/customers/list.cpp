@@ -2,12 +2,15 @@
 #include "data/customers/additional.h"
 #include "data/customers/codes.h"
 #include "data/customers/customers.h"
+#include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/procliml.h"
 #include "data/users/store.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -22,8 +25,8 @@ std::string PideNuevoCli(ProCliML& pro) {
             if (code.empty()) w.refuse(entry, "No ha indicado el nuevo código");
         })
         .accepted([&] {
-            if (const std::string why = customerCodeRefused(pro.codigo.str(), code.str()); !why.empty())
-                message(why), w.focus(entry);
+            if (const qv::Verdict verdict = checkCustomerCode(pro.codigo.str(), code.str()); verdict.refused())
+                message(verdict.why()), w.focus(entry);
         });
     w.cancel("&Salir");
     return w.run() ? std::string(qv::clip(code.str())) : std::string();
@@ -49,7 +52,7 @@ void changeCode(ProCliML& pro) {
 bool Clientes_Brw(Request request, ProCliML& pro) {
     loadAdditionalSettings();
     Browse w("Clientes", request, pro, ProCliML::keypro01, Clientes_Frm);
-    w.rows.column("Código", pro.codigo).only(pro.tipreg, 1);
+    w.rows.column("Código", pro.codigo).only(pro.tipreg, docSide::customer);
     w.rows.column("Nombre", pro.nombre, "s60");
     w.order("&1) Por código", ProCliML::keypro01);
     w.order("&2) Por nombre", ProCliML::keypro02);
@@ -65,3 +68,5 @@ bool Clientes_Brw(Request request, ProCliML& pro) {
     w.image(pro.foto).size(180, 180);
     return w.run();
 }
+
+}  // namespace shop

@@ -2,6 +2,8 @@
 
 #include "data/tables/procliml.h"
 
+namespace shop {
+
 std::vector<std::pair<Event, EventValues>> customerNotices(const ProCliML& pro, const ProCliML* before) {
     std::vector<std::pair<Event, EventValues>> notices;
     const auto plain = [](const qv::Number& n) { return n.plain(); };
@@ -28,3 +30,5 @@ std::vector<std::pair<Event, EventValues>> customerNotices(const ProCliML& pro, 
     changed(Event::priceType, before->precio, pro.precio);
     return notices;
 }
+
+}  // namespace shop

@@ -1,7 +1,10 @@
 #include "data/customers/rules.h"
 
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
+
+namespace shop {
 
 namespace {
 
@@ -25,7 +28,7 @@ void firstCredit(ProCliML& pro, CustomerUse::Credit credit) {
 void beginCustomer(ProCliML& pro, const CustomerUse& use) {
     const qv::Text<25> code = pro.codigo;
     pro.prime();
-    pro.tipreg = 1;
+    pro.tipreg = docSide::customer;
     pro.codigo = pro.rif = code;
     pro.codven = use.codven;
     pro.codzon = use.codzon ? use.codzon : glo->clirapcodzona.str();
@@ -57,7 +60,7 @@ void settleCustomer(ProCliML& pro, bool adding) {
         if (region->empty()) *region = noRegion;
 }
 
-std::string idProblem(std::uint8_t kind, std::string_view id) {
+qv::Verdict checkIdLength(std::uint8_t kind, std::string_view id) {
     static constexpr struct {
         std::uint8_t kind;
         std::size_t most;
@@ -70,3 +73,5 @@ std::string idProblem(std::uint8_t kind, std::string_view id) {
                        " caracteres";
     return {};
 }
+
+}  // namespace shop

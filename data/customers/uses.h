@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 
+namespace shop {
+
 /** What tells the windows apart in which a customer is entered. What they have in common stands once, in form.cpp. */
 struct CustomerUse {
     const char* name;  // of its window
@@ -54,3 +56,5 @@ inline constexpr CustomerUse
 // clang-format on
 
 }  // namespace customerUses
+
+}  // namespace shop

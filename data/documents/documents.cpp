@@ -5,6 +5,7 @@
 
 #include "data/company/session.h"
 #include "data/documents/headers.h"
+#include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
@@ -14,6 +15,8 @@
 #include "runtime/windows/window.h"
 
 using namespace ui;
+
+namespace shop {
 
 qv::Number openQuantity(const DetMovML& det) { return det.cantidad - det.cantidaddev - det.cantidadfac; }
 
@@ -29,21 +32,27 @@ struct Picker {
     bool open = false;           // lines that are not returned, with what is left of them
     const char* one = nullptr;   // as questions call it; none: they are never deleted
 };
-constexpr Picker quotes{
-    .name = "SeleccPresupuesto", .title = "Cotizaciones por facturar", .tiptran = "PRE", .one = "la cotización"};
+constexpr Picker quotes{.name = "SeleccPresupuesto",
+                        .title = "Cotizaciones por facturar",
+                        .tiptran = docKind::quote,
+                        .one = "la cotización"};
 constexpr Picker held{.name = "SeleccFacturaEspera",
                       .title = "Facturas en espera",
-                      .tiptran = "FACxESP",
+                      .tiptran = docKind::heldInvoice,
                       .kind = "Espera sin reserva",
                       .regime = true,
                       .one = "la factura en espera"};
 constexpr Picker orders{
-    .name = "SeleccPedidosCli", .title = "Pedidos por facturar", .tiptran = "PEDxCLI", .one = "el pedido"};
-constexpr Picker invoices{
-    .name = "SeleccFactura", .title = "Facturas", .tiptran = "FAC", .kind = "FAC", .regime = true, .returns = true};
+    .name = "SeleccPedidosCli", .title = "Pedidos por facturar", .tiptran = docKind::customerOrder, .one = "el pedido"};
+constexpr Picker invoices{.name = "SeleccFactura",
+                          .title = "Facturas",
+                          .tiptran = docKind::invoice,
+                          .kind = docKind::invoice,
+                          .regime = true,
+                          .returns = true};
 constexpr Picker notes{.name = "SeleccNotaEntrega",
                        .title = "Notas de entrega",
-                       .tiptran = "N/E",
+                       .tiptran = docKind::deliveryNote,
                        .party = true,
                        .returns = true,
                        .open = true};
@@ -147,7 +156,7 @@ void Documents::erase() {
     if (!asked("eliminar")) return;
     try {
         deleteDocument(cpd_);
-    } catch (const qv::DbError& error) { message(error.what(), Icon::error); }
+    } catch (const qv::DbError& error) { showError(error); }
     headers_.reload();
 }
 
@@ -229,3 +238,5 @@ bool SeleccFacturaEspera(CpdocuML& cpd, PrintDocument print) { return Documents(
 bool SeleccPedidosCli(CpdocuML& cpd) { return Documents(orders, cpd, 1, {}).run(); }
 bool SeleccFactura(CpdocuML& cpd, std::uint8_t side) { return Documents(invoices, cpd, side, {}).run(); }
 bool SeleccNotaEntrega(CpdocuML& cpd, std::uint8_t side) { return Documents(notes, cpd, side, {}).run(); }
+
+}  // namespace shop

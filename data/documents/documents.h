@@ -7,6 +7,8 @@
 struct CpdocuML;
 struct DetMovML;
 
+namespace shop {
+
 /**
  * Earlier documents to copy, with their lines. True: the chosen header is in `cpd`; else it is as it was.
  *
@@ -27,3 +29,5 @@ void deleteDocument(const CpdocuML& cpd);
 
 /** What of a line is neither returned nor invoiced yet. */
 qv::Number openQuantity(const DetMovML& det);
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 /** Series and suppliers count on their own, so there may be several. Only documents proper count (TIPODOC 0). */
@@ -39,3 +41,5 @@ void goToNumber(Window& w, Control& field, List& headers, CpdocuML& cpd, const D
     headers.go(0);
     w.focus(headers);
 }
+
+}  // namespace shop

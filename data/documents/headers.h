@@ -7,6 +7,8 @@
 
 struct CpdocuML;
 
+namespace shop {
+
 /** What the windows that list documents share. `cpd` is the record of their list. */
 
 void regimeColumn(ui::List& headers, CpdocuML& cpd);
@@ -21,3 +23,5 @@ struct DocumentKinds {
  */
 void goToNumber(ui::Window& w, ui::Control& field, ui::List& headers, CpdocuML& cpd, const DocumentKinds& kinds,
                 const ui::Hook<std::string(const CpdocuML&)>& unlisted);
+
+}  // namespace shop

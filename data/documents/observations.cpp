@@ -7,6 +7,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 constexpr int lines = 10;
@@ -46,3 +48,5 @@ void storeObservations(const std::string& control, const Observaciones& obs) {
     for (int i = 1; i <= lines; ++i) stored.field(name(i)).write(given.field(name(i)).read());
     there ? qv::update(stored) : qv::insert(stored);
 }
+
+}  // namespace shop

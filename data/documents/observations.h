@@ -3,6 +3,8 @@
 
 struct Observaciones;
 
+namespace shop {
+
 /**
  * Ten lines about a document. They are asked for before it is saved, and stored with it:
  *
@@ -14,3 +16,5 @@ struct Observaciones;
 bool askObservations(Observaciones& obs, bool named = true);
 /** Where all lines are empty, those that the document has stay. */
 void storeObservations(const std::string& control, const Observaciones& obs);
+
+}  // namespace shop

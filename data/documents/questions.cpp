@@ -10,6 +10,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 std::uint8_t Pide_Regimen_Win() {
     std::uint8_t regime = 1;
     Window w("Régimen");
@@ -39,3 +41,5 @@ std::string CONVBC(std::string_view amount) {
     text.resize(60, ' ');
     return text;
 }
+
+}  // namespace shop

@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+namespace shop {
+
 /** What a document asks before it goes on. */
 
 /** The tax regime under which an invoice is issued: 0 normal, 1 and 2 the special ones that the company named. */
@@ -17,3 +19,5 @@ bool ClaveFac(std::string* by = nullptr);
  * ask inSecondCurrency() of data/products/prices.h.
  */
 std::string CONVBC(std::string_view amount);
+
+}  // namespace shop

@@ -1,6 +1,8 @@
 #include "data/documents/summary.h"
 
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "data/money.h"
 #include "data/notify/notify.h"
 #include "data/tables/cpdocuml.h"
 #include "runtime/store/connection.h"
@@ -9,6 +11,8 @@
 #include "runtime/windows/window.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -59,7 +63,7 @@ class Period {
         try {
             sum_ = summaryOf(side_, day_, month_ ? day_.addMonths(1) - 1 : day_);
             known_ = true;
-        } catch (const qv::DbError& error) { message(error.what(), Icon::error); }
+        } catch (const qv::DbError& error) { showError(error); }
     }
     void send() const;
 
@@ -74,7 +78,7 @@ void Period::send() const {
     if (!dct->activarveltovigral || dct->tokenveltovigral.empty())
         return message("Servicio de notificaciones Velto Vigral, no instalado, no se puede ejecutar esta opción.",
                        Icon::warning, "Mensaje de Notificación");
-    const auto amount = [](const Summary::Amount& value) { return qv::padded(qv::Number(value), "n15.2"); };
+    const auto amount = [](const Money& value) { return qv::padded(qv::Number(value), "n15.2"); };
     notify(month_ ? Event::monthlySummary : Event::dailySummary, {{"day", qv::show(day_, "d06")},
                                                                   {"net", amount(sum_.net)},
                                                                   {"tax", amount(sum_.tax)},
@@ -89,7 +93,7 @@ void Period::run() {
     Window w(std::string(month_ ? "Resumen mensual " : "Resumen diario ") + (side_ ? "ventas" : "compras"),
              month_ ? "ResumenMes" : "ResumenDiario");
     const auto known = [this] { return known_; };
-    const auto amount = [&](const std::string& caption, Summary::Amount& value) -> Control& {
+    const auto amount = [&](const std::string& caption, Money& value) -> Control& {
         return w.text(caption, value, "n-15.2").showIf(known);
     };
     w.text("Fecha:", day_, "d06b");
@@ -127,11 +131,13 @@ void Period::run() {
 
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to) {
     Summary sum;
-    sum.invoices = add(sum, side, "FAC", 1, from, to);
-    sum.returns = add(sum, side, "DEVxFAC", -1, from, to);
+    sum.invoices = add(sum, side, docKind::invoice, 1, from, to);
+    sum.returns = add(sum, side, docKind::invoiceReturn, -1, from, to);
     sum.profit = sum.net - sum.costs;
     return sum;
 }
 
 void ResumenDiario(const Context& context) { Period(false, context.tipreg).run(); }
 void ResumenMes(const Context& context) { Period(true, context.tipreg).run(); }
+
+}  // namespace shop

@@ -2,14 +2,16 @@
 #include <cstdint>
 
 #include "data/menu/registry.h"
+#include "data/money.h"
 #include "runtime/values/date.h"
 #include "runtime/values/decimal.h"
 
+namespace shop {
+
 /** What invoices less their returns add up to. */
 struct Summary {
-    using Amount = qv::Decimal<2, 17>;
-    Amount gross, discounts, net, tax, total, costs, profit;
-    Amount cash, credit;  // without their part of the tax
+    Money gross, discounts, net, tax, total, costs, profit;
+    Money cash, credit;  // without their part of the tax
     std::int32_t invoices = 0, returns = 0;
 };
 /** Of one side (1 sales, 0 purchases), both days included. */
@@ -18,3 +20,5 @@ Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to);
 /** The windows that show a day or a month; the arrow keys go to the next one. */
 void ResumenDiario(const Context& context);
 void ResumenMes(const Context& context);
+
+}  // namespace shop

@@ -13,6 +13,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 constexpr auto money = "n-23.2";  // percentages too: they stand below each other
@@ -149,3 +151,5 @@ void MensajeSeriales(const qv::Number& quantity, int serials) {
                 quantity.plain() + "|Cantidad de Seriales indicados: " + std::to_string(serials),
             Icon::warning, "Mensaje al usuario");
 }
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 
 struct DetMovML;
 
+namespace shop {
+
 /** What a document holds, to look at. Nothing is changed. */
 
 /** A stored one: its lines, with serials, parts and photo of each, and its totals. */
@@ -15,3 +17,5 @@ void VerSeriales(const std::vector<std::string>& serials);  // of a line that is
 void VerSerialesfac(const DetMovML& det);                   // of a stored line
 /** Tells that a line has more or fewer serials than pieces. */
 void MensajeSeriales(const qv::Number& quantity, int serials);
+
+}  // namespace shop

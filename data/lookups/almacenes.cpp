@@ -5,6 +5,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Almacen_Frm(Request request, Almacen& alm) {
     Form w("Almacén", request, alm);
     w.entry("Código:", alm.codigo);
@@ -34,3 +36,5 @@ bool SelectDepostio(Request request, Almacen& alm) {
     w.rows.column("Descripción", alm.nombre, "s40");
     return w.run();
 }
+
+}  // namespace shop

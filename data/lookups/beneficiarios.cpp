@@ -6,6 +6,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 /** Third parties and cost centres of accounting lines. */
 
 bool Beneficiarios_Update(Request request, Beneficiarios& ben) {
@@ -46,3 +48,5 @@ bool CentrosCosto_Brw(Request request, CentrosCostos& cen) {
     w.locator();
     return w.run();
 }
+
+}  // namespace shop

@@ -8,6 +8,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 /** The company names the three levels; their lists and forms carry these names. */
 
 bool SelecDepartamentos(Request request, DepartML& dep) {
@@ -140,3 +142,5 @@ bool GruposUpd_Brw(Request request, Grupos& gru) {
 bool LineasUpd_Brw(Request request, Lineas& lin) {
     return categories(third, request, lin, Opened::onTheWay, LineasUpd_FRM);
 }
+
+}  // namespace shop

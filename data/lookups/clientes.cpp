@@ -1,10 +1,13 @@
 #include "data/company/session.h"
 #include "data/customers/codes.h"
+#include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/procliml.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
+
+namespace shop {
 
 void listParties(Browse& w, ProCliML& pro) {
     w.rows.where("reservado", "CODIGO <> '" + std::string(reservedCustomer) + "'");
@@ -24,14 +27,14 @@ static bool parties(Browse& w, Request request, ProCliML& pro) {
 bool SelecClientes(Request request, ProCliML& pro) {
     Browse w("Clientes disponibles", request, pro, ProCliML::keypro01);
     w.rows.column("Código", pro.codigo);
-    w.rows.column("Nombre", pro.nombre, "s60").only(pro.tipreg, 1);
+    w.rows.column("Nombre", pro.nombre, "s60").only(pro.tipreg, docSide::customer);
     return parties(w, request, pro);
 }
 
 bool SelecProveedores(Request request, ProCliML& pro) {
     Browse w("Proveedores", request, pro, ProCliML::keypro01);
     w.rows.column("Código", pro.codigo);
-    w.rows.column("Descripción", pro.nombre, "s60").only(pro.tipreg, 0);
+    w.rows.column("Descripción", pro.nombre, "s60").only(pro.tipreg, docSide::supplier);
     return parties(w, request, pro);
 }
 
@@ -43,3 +46,5 @@ bool SelecClientesGYM(Request request, ProCliML& pro) {
     w.searchButton.caption("Buscar en nombre");
     return parties(w, request, pro);
 }
+
+}  // namespace shop

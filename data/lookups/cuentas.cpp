@@ -6,6 +6,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Cuentas_Frm(Request request, Cuentas& cue) {
     Form w("Cuenta", request, cue);
     w.entry("Cuenta Contable:", cue.cuentacon).needed("No se ha indicado el código de la cuenta");
@@ -49,3 +51,5 @@ bool Cuentas_Bancos_Brw(Request request, Cuentas& cue) {
     return picksAndAdds("Cuentas contables", "Cuentas_Bancos_Brw", request, cue);
 }
 bool SelectCuentas(Request request, Cuentas& cue) { return picksAndAdds("Cuentas", "SelectCuentas", request, cue); }
+
+}  // namespace shop

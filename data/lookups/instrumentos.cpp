@@ -4,6 +4,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Tarjetas_Frm(Request request, TiposTar& tar) {
     Form w("Medios de pago", request, tar);
     w.entry("Código:", tar.codtar).required();
@@ -38,3 +40,5 @@ bool SeleccInstrumento1(Request request, TiposTar& tar) {
     w.rows.column("Descripción", tar.nombre, "s40");
     return w.run();
 }
+
+}  // namespace shop

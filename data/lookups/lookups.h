@@ -5,6 +5,33 @@ namespace ui {
 class Browse;
 }
 
+struct Zonas;
+struct Vendedores;
+struct TiposTar;
+struct Almacen;
+struct EntidadGeo1;
+struct EntidadGeo2;
+struct EntidadGeo3;
+struct TiposComercio;
+struct TiposDevolucion;
+struct Operaciones;
+struct TipTran;
+struct TiposMoneda;
+struct DepartML;
+struct Grupos;
+struct Lineas;
+struct ProCliML;
+struct Servidores;
+struct SEREspecialidad;
+struct Cuentas;
+struct Beneficiarios;
+struct CentrosCostos;
+struct ConceptosRet;
+struct TabHeader;
+struct TabDetalle;
+
+namespace shop {
+
 /**
  * The lists that documents and parties refer to, and the forms of their rows. All work alike:
  *
@@ -17,19 +44,16 @@ class Browse;
  */
 
 // Zones of customers
-struct Zonas;
 bool Zonas_Brw(ui::Request request, Zonas& zon);
 bool Update_Zonas(ui::Request request, Zonas& zon);
 
 // Sellers and collectors
-struct Vendedores;
 bool Vendedores_New_Brw(ui::Request request, Vendedores& ven);
 bool Vendedores_New_Upd(ui::Request request, Vendedores& ven);
 bool SelectVendedor(ui::Request request, Vendedores& ven);
 bool SeleccVendedores(ui::Request request, Vendedores& ven);  // also leaves the seller range of reports
 
 // Payment instruments. Two of them asked for at once: each in a record of its own, as TiposTar other("ATAR1")
-struct TiposTar;
 bool Tarjetas_Brw(ui::Request request, TiposTar& tar);
 bool Tarjetas_Frm(ui::Request request, TiposTar& tar);
 bool SeleccTarjeta(ui::Request request, TiposTar& tar);       // credit and debit cards
@@ -37,16 +61,12 @@ bool SeleccInstrumento1(ui::Request request, TiposTar& tar);  // all of them
 inline constexpr auto SeleccInstrumento2 = &SeleccInstrumento1;
 
 // Warehouses
-struct Almacen;
 bool Almacen_Brw(ui::Request request, Almacen& alm);
 bool Almacen_Frm(ui::Request request, Almacen& alm);
 bool SelectDepostio(ui::Request request, Almacen& alm);
 
 // Regions: country, state, city. Those of levels 2 and 3 belong to the parent that the record names
 inline constexpr const char* noRegion = " SELECCIONE";  // of those who were given none; it is on every level
-struct EntidadGeo1;
-struct EntidadGeo2;
-struct EntidadGeo3;
 void Regiones_Geograficas_Brw();
 bool Update_Regiones1(ui::Request request, EntidadGeo1& eng1);
 bool Update_Regiones2(ui::Request request, EntidadGeo2& eng2);
@@ -56,11 +76,6 @@ bool SelectRegion2_Brw(ui::Request request, EntidadGeo2& eng2);
 bool SelectRegion3_Brw(ui::Request request, EntidadGeo3& eng3);
 
 // Types of commerce, of returns, of operations; document kinds; currencies
-struct TiposComercio;
-struct TiposDevolucion;
-struct Operaciones;
-struct TipTran;
-struct TiposMoneda;
 bool TiposComercio_Brw(ui::Request request, TiposComercio& tipc);
 bool TiposComercio_Form(ui::Request request, TiposComercio& tipc);
 bool TiposDevolucion_Brw(ui::Request request, TiposDevolucion& dev);
@@ -73,9 +88,6 @@ bool UpdateTiposMoneda(ui::Request request, TiposMoneda& tmo);
 void CambioMoneda();  // to consult
 
 // Categories of products, on three levels: pickers, and lists that also maintain them
-struct DepartML;
-struct Grupos;
-struct Lineas;
 bool SelecDepartamentos(ui::Request request, DepartML& dep);
 bool SelecGrupos(ui::Request request, Grupos& gru);
 bool SelecLineas(ui::Request request, Lineas& lin);
@@ -94,24 +106,17 @@ bool Lineas_Brw(ui::Request request, Lineas& lin);
 bool Lineas_FRM(ui::Request request, Lineas& lin);
 
 // Customers and suppliers. As code fields: lookup(pro, SelecClientes).within(pro.tipreg, 1)
-struct ProCliML;
 bool SelecClientes(ui::Request request, ProCliML& pro);
 bool SelecProveedores(ui::Request request, ProCliML& pro);
 bool SelecClientesGYM(ui::Request request, ProCliML& pro);
 void listParties(ui::Browse& w, ProCliML& pro);  // what all their lists do: search by name, leave the reserved code out
 
 // Service providers and their specialities
-struct Servidores;
-struct SEREspecialidad;
 bool Servidores_Brw(ui::Request request, Servidores& svd);
 bool Servidores_Frm(ui::Request request, Servidores& svd, bool clinic = false);  // there with a speciality
 bool Seleccionar_Espec_Brw(ui::Request request, SEREspecialidad& sesp);
 
 // What accounting refers to: ledger accounts, payees, cost centres, withholding concepts
-struct Cuentas;
-struct Beneficiarios;
-struct CentrosCostos;
-struct ConceptosRet;
 bool Cuentas_Brw(ui::Request request, Cuentas& cue);
 bool Cuentas_Bancos_Brw(ui::Request request, Cuentas& cue);  // picks and adds
 bool SelectCuentas(ui::Request request, Cuentas& cue);       // the same
@@ -129,11 +134,11 @@ bool SeleccConceptosRet(ui::Request request, ConceptosRet& ret);
 void registerLookups();
 
 // Additional tables: values that attributes of products are chosen from
-struct TabHeader;
-struct TabDetalle;
 void TablasAtributos();
 bool SelectTabHeader(ui::Request request, TabHeader& hta);   // also maintains them
 bool SeleccionarTabla(ui::Request request, TabHeader& hta);  // only chooses
 bool UpdateTabHeader(ui::Request request, TabHeader& hta);
 bool UpdateTabDetalle(ui::Request request, TabDetalle& dta);
 bool SeleccDetalleTabla(ui::Request request, TabDetalle& dta);  // among the values of the table that the record names
+
+}  // namespace shop

@@ -7,6 +7,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 constexpr const char* camera = "NexFoto";
@@ -59,3 +61,5 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     place(w.button(of.find, find).icon("folder-open"));
     if (hasProgram(camera)) place(w.button("Tomar foto", shoot).icon("camera"));
 }
+
+}  // namespace shop

@@ -1,6 +1,8 @@
 #pragma once
 #include "runtime/windows/browse.h"
 
+namespace shop {
+
 /** Whose photo a form shows. */
 struct Portrait {
     char letter;          // before the code in the name of a new file
@@ -11,3 +13,5 @@ struct Portrait {
 
 /** The photo of a person in a form: shown, chosen among the files, or taken where the station has a camera's program. */
 void photo(ui::Form& w, qv::Variable file, ui::Control& code, const Portrait& of);
+
+}  // namespace shop

@@ -7,6 +7,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 /** The company names the levels. */
@@ -93,3 +95,5 @@ bool SelectRegion3_Brw(Request request, EntidadGeo3& eng3) {
     w.rows.only(eng3.nombreegeo2, std::string(eng3.nombreegeo2));
     return pick(w, eng3.nombreegeo3);
 }
+
+}  // namespace shop

@@ -4,6 +4,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Conceptosret_Frm(Request request, ConceptosRet& ret) {
     Form w("Conceptos de Retención", request, ret);
     w.titles("Incluyendo Conceptos de Retención", "Modificando Conceptos de Retención");
@@ -43,3 +45,5 @@ bool SeleccConceptosRet(Request request, ConceptosRet& ret) {
     w.rows.column("Descripción", ret.nombre, "s40");
     return w.run();
 }
+
+}  // namespace shop

@@ -7,6 +7,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Seleccionar_Espec_Brw(Request request, SEREspecialidad& sesp) {
     Browse w("Especialidades", request, sesp, SEREspecialidad::keysesp01);
     w.rows.column("Especialidades", sesp.especialidad_me);
@@ -76,3 +78,5 @@ bool Servidores_Brw(Request request, Servidores& svd) {
     w.image(svd.foto).size(180, 180);
     return w.run();
 }
+
+}  // namespace shop

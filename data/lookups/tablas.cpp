@@ -6,6 +6,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 /** Closed lists of values that a shop defines for the attributes of its products. Typed codes have four letters. */
 
 bool UpdateTabHeader(Request request, TabHeader& hta) {
@@ -78,3 +80,5 @@ bool SeleccDetalleTabla(Request request, TabDetalle& dta) {
     w.locator();
     return w.run();
 }
+
+}  // namespace shop

@@ -8,6 +8,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 /** Short lists that classify parties and documents. */
 
 bool TiposComercio_Form(Request request, TiposComercio& tipc) {
@@ -99,3 +101,5 @@ void CambioMoneda() {
     Browse w("Tipo moneda", Request::View, tmo, TiposMoneda::keytmo01);
     currencies(w, tmo);
 }
+
+}  // namespace shop

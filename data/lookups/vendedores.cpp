@@ -7,6 +7,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 /** What is earned on sales ("PORVEN") or on collections ("PORCOB"), by price. */
@@ -99,3 +101,5 @@ bool SeleccVendedores(Request request, Vendedores& ven) {
     glo->codvenhas = chosen ? ven.codven.str() : "ZZZZZZZZZZZ";
     return chosen;
 }
+
+}  // namespace shop

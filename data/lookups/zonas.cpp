@@ -5,6 +5,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 bool Update_Zonas(Request request, Zonas& zon) {
     Form w("Datos zona", request, zon);
     w.entry("&Código:", zon.codzon).required().tip("Código");
@@ -19,3 +21,5 @@ bool Zonas_Brw(Request request, Zonas& zon) {
     w.locator().tip("Nombre de Zona");
     return w.run();
 }
+
+}  // namespace shop

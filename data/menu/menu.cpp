@@ -6,11 +6,14 @@
 
 #include "data/company/session.h"
 #include "data/company/station_file.h"
+#include "data/devices/pole_display.h"
 #include "data/menu/text.h"
 #include "data/tables/qfmenrpt.h"
-#include "data/visor/visor.h"
+#include "runtime/error.h"
 #include "runtime/session.h"
 #include "runtime/values/expression.h"
+
+namespace shop {
 
 namespace {
 
@@ -37,7 +40,7 @@ class Facts {
     bool hold(const std::vector<std::string>& conditions) {
         return std::all_of(conditions.begin(), conditions.end(), [&](const std::string& condition) {
             const qv::Expression expression(condition, names_);
-            if (!expression.error().empty()) throw std::runtime_error(condition + ": " + expression.error());
+            if (!expression.error().empty()) throw qv::Error(condition + ": " + expression.error());
             return expression.holds(names_);
         });
     }
@@ -211,7 +214,7 @@ bool runMenuRow(const MenuRow& row) {
         return false;
     }
     if (row.beside)
-        qv::beside([row] { runProcedures(row); });
+        qv::runInBackground([row] { runProcedures(row); });
     else
         runProcedures(row);
     return true;
@@ -222,3 +225,5 @@ std::string rowsWithoutProcedure() {
     listMissing(menuText().root.rows, "", text);
     return text;
 }
+
+}  // namespace shop

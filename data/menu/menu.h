@@ -6,6 +6,8 @@
 #include "data/tables/parameml.h"
 #include "data/tables/secusuml.h"
 
+namespace shop {
+
 /**
  * What the main window offers to a user: one function of user, company, station and registered procedures, worked out
  * anew as a whole. An item is there when its conditions and those above it hold and its procedure is registered. What
@@ -41,3 +43,5 @@ bool runMenuRow(const MenuRow& row);
 
 /** Rows whose procedure nobody registered, "place > text: procedure", one a line. */
 std::string rowsWithoutProcedure();
+
+}  // namespace shop

@@ -4,6 +4,8 @@
 
 #include "runtime/values/text.h"
 
+namespace shop {
+
 namespace {
 
 std::map<std::string, Procedure>& procedures() {
@@ -19,7 +21,15 @@ void removeProcedure(std::string_view name) { procedures().erase(qv::upper(name)
 
 bool procedureExists(std::string_view name) { return procedures().contains(qv::upper(name)); }
 
+std::vector<std::string> procedureNames() {
+    std::vector<std::string> names;
+    for (const auto& [name, procedure] : procedures()) names.push_back(name);
+    return names;
+}
+
 bool runProcedure(std::string_view name, const Context& context) {
     const auto found = procedures().find(qv::upper(name));
     return found != procedures().end() && found->second(context);
 }
+
+}  // namespace shop

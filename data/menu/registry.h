@@ -4,8 +4,12 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <vector>
 
+#include "data/documents/kinds.h"
 #include "runtime/windows/window.h"
+
+namespace shop {
 
 /**
  * The procedures that menu, tiles and keys can run. Each library registers its own by name when it starts; the menu shows
@@ -21,13 +25,13 @@
 
 /** What a procedure works on. The menu copies the first five into the session too, where print formats read them. */
 struct Context {
-    std::uint8_t movimiento = 0;   // document: 1 invoice or purchase, 2 quote or order, 3 return, 4 request
-    std::uint8_t tipsalida = 0;    // sales: 0 invoice, 1 delivery note
-    std::uint8_t tipcompra = 0;    // purchases: 0 invoice, 1 delivery note
-    std::uint8_t tipreg = 1;       // 1 customers, 0 suppliers
-    std::uint8_t compraventa = 0;  // return of: 0 invoices, 1 delivery notes
-    std::int32_t carpeta = 0;      // of a report: the number of its folder
-    std::string reporte;           // and its file
+    std::uint8_t movimiento = 0;              // document: 1 invoice or purchase, 2 quote or order, 3 return, 4 request
+    std::uint8_t tipsalida = 0;               // sales: 0 invoice, 1 delivery note
+    std::uint8_t tipcompra = 0;               // purchases: 0 invoice, 1 delivery note
+    std::uint8_t tipreg = docSide::customer;  // 1 customers, 0 suppliers
+    std::uint8_t compraventa = 0;             // return of: 0 invoices, 1 delivery notes
+    std::int32_t carpeta = 0;                 // of a report: the number of its folder
+    std::string reporte;                      // and its file
 };
 
 /** False: the user gave up, and what should follow does not. */
@@ -63,6 +67,7 @@ void registerProcedure(std::string_view name, bool (*browse)(ui::Request, Row&))
 
 void removeProcedure(std::string_view name);  // its rows go with it
 bool procedureExists(std::string_view name);
+std::vector<std::string> procedureNames();  // in capitals
 /** Runs it at once, whatever the user may do; false also when nobody registered it. */
 bool runProcedure(std::string_view name, const Context& context = {});
 
@@ -72,3 +77,5 @@ bool runProcedure(std::string_view name, const Context& context = {});
  * The places "tiles" and "keys" are for those.
  */
 void addMenuRow(std::string_view place, std::string_view row);
+
+}  // namespace shop

@@ -4,8 +4,10 @@
 #include <charconv>
 #include <utility>
 
-#include "data/words.h"
+#include "data/tokenizer.h"
 #include "runtime/host/resource.h"
+
+namespace shop {
 
 namespace {
 
@@ -163,3 +165,5 @@ const MenuText& menuText() {
     }
     return text;
 }
+
+}  // namespace shop

@@ -1,5 +1,7 @@
 #include "data/notify/events.h"
 
+namespace shop {
+
 namespace {
 
 constexpr EventText all[] = {
@@ -112,3 +114,5 @@ std::string filled(const std::string& text, const EventValues& values) {
         from = close + 1;
     }
 }
+
+}  // namespace shop

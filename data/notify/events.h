@@ -1,6 +1,8 @@
 #pragma once
 #include "data/notify/notify.h"
 
+namespace shop {
+
 /** What an event is called at the service, and what its readers see. Values stand in braces. */
 struct EventText {
     Event event;
@@ -10,3 +12,5 @@ struct EventText {
 };
 const EventText& textOf(Event event);
 std::string filled(const std::string& text, const EventValues& values);
+
+}  // namespace shop

@@ -9,6 +9,8 @@
 #include "runtime/http/client.h"
 #include "runtime/values/text.h"
 
+namespace shop {
+
 namespace {
 
 std::string service() { return stationSetting("ServidorSMS"); }
@@ -45,7 +47,7 @@ std::string smsPayload(const SmsAccount& account, std::string_view text, std::st
            field(number) + "|";
 }
 
-std::string sendSMSTxt(const std::string& payload, std::string_view detail) {
+qv::Verdict sendSMSTxt(const std::string& payload, std::string_view detail) {
     http::Request request;
     request.url = secureUnlessTold(service());
     request.method = "POST";
@@ -55,3 +57,5 @@ std::string sendSMSTxt(const std::string& payload, std::string_view detail) {
     request.seconds = 20;
     return problem(whileWaiting(detail, [&] { return http::send(request); }));
 }
+
+}  // namespace shop

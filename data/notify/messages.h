@@ -2,6 +2,10 @@
 #include <string>
 #include <string_view>
 
+#include "runtime/verdict.h"
+
+namespace shop {
+
 /** Text messages to mobile phones, by the service that the station names (ServidorSMS in its settings file). */
 bool canSendMessages();
 
@@ -11,5 +15,7 @@ struct SmsAccount {
 /** One message as the service takes it. */
 std::string smsPayload(const SmsAccount& account, std::string_view text, std::string_view prefix,
                        std::string_view number);
-/** Sends it and waits for the answer, with `detail` in the notice meanwhile. Empty: sent; else why it was not. */
-std::string sendSMSTxt(const std::string& payload, std::string_view detail = "");
+/** Sends it and waits for the answer, with `detail` in the notice meanwhile. */
+qv::Verdict sendSMSTxt(const std::string& payload, std::string_view detail = "");
+
+}  // namespace shop

@@ -8,6 +8,8 @@
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 
+namespace shop {
+
 namespace {
 
 constexpr const char* media = "1|2|3";
@@ -144,3 +146,5 @@ std::string profileOf(const SecUsuNotify& secn) {
 }
 
 }  // namespace notifications
+
+}  // namespace shop

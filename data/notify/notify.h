@@ -6,6 +6,8 @@
 #include "data/tables/parameml.h"
 #include "data/tables/secusunotify.h"
 
+namespace shop {
+
 /**
  * Notifications to users, by the service that the company parameters name. They wait in one queue in the background, in
  * order, and never hold up a window:
@@ -71,3 +73,5 @@ int delUser(const SecUsuNotify& secn);
 /** The user's subscriptions joined by "|"; without any there is nothing to call the service for. */
 std::string profileOf(const SecUsuNotify& secn);
 }  // namespace notifications
+
+}  // namespace shop

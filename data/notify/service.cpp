@@ -8,6 +8,8 @@
 #include "runtime/http/client.h"
 #include "runtime/values/text.h"
 
+namespace shop {
+
 namespace {
 
 constexpr std::size_t mostWaiting = 200;  // of a service that is away for long
@@ -150,3 +152,5 @@ bool NotifyQueue::sendFirst(std::unique_lock<std::mutex>& guard) {
         wanted_ = !waiting_.empty() && !closing_;
     return false;
 }
+
+}  // namespace shop

@@ -6,7 +6,9 @@
 #include <string>
 #include <thread>
 
-#include "runtime/extras/json.h"
+#include "runtime/json/json.h"
+
+namespace shop {
 
 /** The address with "https://" before it, unless it says how it is reached: passwords travel to it. */
 std::string secureUnlessTold(std::string_view address);
@@ -60,3 +62,5 @@ class NotifyQueue {
     std::deque<Waiting> waiting_;
     std::string token_, trouble_;
 };
+
+}  // namespace shop

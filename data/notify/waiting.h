@@ -4,6 +4,8 @@
 
 #include "runtime/windows/window.h"
 
+namespace shop {
+
 /** The answer of a service, asked on another thread while a notice keeps the program's window alive. */
 template <class Ask>
 auto whileWaiting(ui::Label detail, Ask ask) {
@@ -12,3 +14,5 @@ auto whileWaiting(ui::Label detail, Ask ask) {
     while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
     return answer.get();
 }
+
+}  // namespace shop

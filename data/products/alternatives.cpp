@@ -12,6 +12,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 template <class Row>
@@ -98,3 +100,5 @@ bool Update_Equivalencias_INV(Request request, ProdEquivalencias& pre, const Inv
 bool Update_Reemplazo_INV(Request request, ProdReemplazos& prr, const InventML& product) {
     return change(replacements, request, prr, &product);
 }
+
+}  // namespace shop

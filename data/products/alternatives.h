@@ -7,6 +7,8 @@ struct InventML;
 struct ProdEquivalencias;
 struct ProdReemplazos;
 
+namespace shop {
+
 /**
  * What can stand for a product: its equivalents and its replacements. Both are one list and one form; their words and
  * tables stand in alternatives.cpp.
@@ -22,3 +24,5 @@ bool Update_Reemplazos(ui::Request request, ProdReemplazos& prr);
 /** From the form of a product, which is fixed then. The row stays in the record: it is stored with the product. */
 bool Update_Equivalencias_INV(ui::Request request, ProdEquivalencias& pre, const InventML& product);
 bool Update_Reemplazo_INV(ui::Request request, ProdReemplazos& prr, const InventML& product);
+
+}  // namespace shop

@@ -11,6 +11,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 const std::vector<Choice> kinds{{"Numérico", "N"}, {"Alfanumérico", "A"}, {"Fecha", "F"}, {"Tabla", "T"}};
@@ -101,3 +103,5 @@ bool UpdateAtributosxProducto(Request request, AtributosxProducto& pca, bool sto
     w.cancel("&Salir");
     return w.run();
 }
+
+}  // namespace shop

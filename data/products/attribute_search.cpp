@@ -10,9 +10,11 @@
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/expression.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/list_editing.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -238,3 +240,5 @@ std::string AdvSearch_inv() { return AdvancedSearch(true).run("AdvSearch_inv"); 
 std::string AsiSearch() { return assisted("AsiSearch", false, false); }
 std::string AsiSearch_inv() { return assisted("AsiSearch_inv", false, true); }
 std::string AllAtrSearch() { return assisted("AllAtrSearch", true, true); }
+
+}  // namespace shop

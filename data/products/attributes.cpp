@@ -9,6 +9,8 @@
 #include "runtime/store/sql.h"
 #include "runtime/values/picture.h"
 
+namespace shop {
+
 std::string attributeText(const std::string& kind, const std::string& value, const std::string& table) {
     if (kind == "A") return value;
     if (kind == "T") {
@@ -100,3 +102,5 @@ void changeAttribute(Atributos& atr) {
         addValues(atr);
     });
 }
+
+}  // namespace shop

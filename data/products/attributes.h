@@ -7,6 +7,8 @@
 struct Atributos;
 struct AtributosxProducto;
 
+namespace shop {
+
 /**
  * Attributes: fields that a shop defines for the products of a category, as "Color" or "Talla". Kinds: N number, A text,
  * F date, T a value of an additional table.
@@ -34,3 +36,5 @@ std::string AdvSearch_inv();
 std::string AsiSearch();  // one pattern for one attribute
 std::string AsiSearch_inv();
 std::string AllAtrSearch();  // for all of them, products only
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
+namespace shop {
+
 namespace {
 
 // "follows": without goes, the row names the product as one among other things.
@@ -44,10 +46,10 @@ class Rows {
     Rows(const char* table, const char* field, const std::string& code)
         : table_(*qv::findTable(table)), column_(table_.column(field)), code_(code) {}
 
-    std::int64_t erase() { return run("DELETE FROM " + qv::sql::quoted(table_.stored)); }
+    std::int64_t erase() { return run("DELETE FROM " + qv::sql::quotedName(table_.stored)); }
     std::int64_t rename(const std::string& to) {
         add(to);
-        return run("UPDATE " + qv::sql::quoted(table_.stored) + " SET " +
+        return run("UPDATE " + qv::sql::quotedName(table_.stored) + " SET " +
                    qv::sql::assignment(table_, column_, business().dialect(), 1));
     }
 
@@ -104,7 +106,7 @@ void deleteProduct(const std::string& code) {
     });
 }
 
-std::string codeRefused(const std::string& from, const std::string& to) {
+qv::Verdict checkProductCode(const std::string& from, const std::string& to) {
     if (qv::clip(to).empty()) return "No se indicó el nuevo código de producto.";
     if (qv::length(qv::clip(to)) > 15) return "El código admite 15 caracteres como máximo.";
     InventML inv;
@@ -115,7 +117,7 @@ std::string codeRefused(const std::string& from, const std::string& to) {
 }
 
 void changeProductCode(const std::string& from, const std::string& to) {
-    if (const std::string why = codeRefused(from, to); !why.empty()) refuse(why);
+    if (const qv::Verdict verdict = checkProductCode(from, to); verdict.refused()) refuse(verdict.why());
     qv::inTransaction(business(), [&] {
         std::int64_t rows = 0;
         for (const CodeColumn& column : columns)
@@ -123,3 +125,5 @@ void changeProductCode(const std::string& from, const std::string& to) {
         expectOne(rows, from);
     });
 }
+
+}  // namespace shop

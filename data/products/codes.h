@@ -3,6 +3,10 @@
 #include <span>
 #include <string>
 
+#include "runtime/verdict.h"
+
+namespace shop {
+
 /**
  * Where the codes of products and services are stored, and what becomes of those rows when a product goes or gets another
  * code. Both are statements over many rows in one transaction: a failure throws qv::DbError and changes nothing.
@@ -18,7 +22,9 @@ std::span<const CodeColumn> productCodes();
 /** The product or service with all that is only its own. Issued documents lose its lines and keep their totals. */
 void deleteProduct(const std::string& code);
 
-/** Why a product cannot get this code, as a sentence; empty = it can. */
-std::string codeRefused(const std::string& from, const std::string& to);
+/** Whether a product can get this code. */
+qv::Verdict checkProductCode(const std::string& from, const std::string& to);
 /** Every document, kit, serial number and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
 void changeProductCode(const std::string& from, const std::string& to);
+
+}  // namespace shop

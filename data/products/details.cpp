@@ -1,14 +1,17 @@
 #include "data/products/details.h"
 
 #include "data/company/session.h"
+#include "data/money.h"
 #include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "data/tables/almacen.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 using qv::Number;
+
+namespace shop {
 
 Number totalStock(const InventML& inv) {
     Number total;
@@ -37,7 +40,7 @@ void MuestraFoto(const std::string& file) {
 }
 
 void Muestra_Precios_BC(const InventML& inv) {
-    Prices::Amount prices[3], withTax[3], rate = taxOf(inv);
+    Money prices[3], withTax[3], rate = taxOf(inv);
     for (int i = 0; i < 3; ++i) {
         prices[i] = inSecondCurrency(priceOf(inv, i + 1));
         withTax[i] = inSecondCurrency(priceWithTax(inv, i + 1));
@@ -77,3 +80,5 @@ void MinMax(const InventML& inv, const Number& quantity, std::uint8_t side) {
     w.cancel("&Aceptar").main();
     w.run();
 }
+
+}  // namespace shop

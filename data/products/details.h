@@ -4,6 +4,8 @@
 
 #include "data/tables/inventml.h"
 
+namespace shop {
+
 /** Small windows about one product. They change nothing. */
 
 void MuestraFoto(const std::string& file);
@@ -21,3 +23,5 @@ struct Warehouses {
     std::string caption(int index) const;  // "01 Mostrador", from 0 on
     qv::Text<40> names[5];
 };
+
+}  // namespace shop

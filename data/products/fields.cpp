@@ -3,6 +3,8 @@
 #include "data/company/session.h"
 #include "runtime/store/records.h"
 
+namespace shop {
+
 InventML productCoded(const std::string& code) {
     InventML inv;
     inv.codpro = code;
@@ -26,3 +28,5 @@ std::string categoryCaption(int level) {
     const std::string name = level == 1 ? dct->nomcat1 : level == 2 ? dct->nomcat2 : dct->nomcat3;
     return name.empty() ? "Categoría " + std::to_string(level) : name;
 }
+
+}  // namespace shop

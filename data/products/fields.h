@@ -4,6 +4,8 @@
 
 #include "data/tables/inventml.h"
 
+namespace shop {
+
 /** What a product has once for each warehouse and once for each price, in their order: inv.*stockFields[i] */
 inline constexpr std::array stockFields{&InventML::existencia, &InventML::existencia2, &InventML::existencia3,
                                         &InventML::existencia4, &InventML::existencia5};
@@ -32,3 +34,5 @@ inline bool hasPrices(const InventML& inv) { return inv.codigo != "9999"; }
 /** As the company calls a price or a level of categories, both numbered from 1 on. */
 std::string priceName(int scale);
 std::string categoryCaption(int level);
+
+}  // namespace shop

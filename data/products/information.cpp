@@ -1,6 +1,7 @@
 #include "data/products/information.h"
 
 #include "data/company/session.h"
+#include "data/money.h"
 #include "data/products/details.h"
 #include "data/products/fields.h"
 #include "data/products/prices.h"
@@ -14,6 +15,8 @@
 #include "runtime/windows/window.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -38,7 +41,7 @@ struct Product {
     InventIm imp;
     MOVPROD mprd;
     std::string category, origin = inv.tippro ? "Importado" : "Nacional";
-    Prices::Amount withTax[3];
+    Money withTax[3];
     qv::Decimal<3, 17> stock;
 };
 
@@ -207,3 +210,5 @@ void ConsultaInfoProducto(const std::string& product) {
     w.cancel("&Aceptar").main();
     w.run();
 }
+
+}  // namespace shop

@@ -8,6 +8,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 struct Order {
@@ -143,3 +145,5 @@ bool anyCategory(Label complaint) {
     message(complaint);
     return false;
 }
+
+}  // namespace shop

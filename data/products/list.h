@@ -5,6 +5,8 @@
 #include "data/tables/inventml.h"
 #include "runtime/windows/browse.h"
 
+namespace shop {
+
 /**
  * A list of products or services with its orders, a field that finds the row typed, and the search panel. The window says
  * where it stands, and adds columns and commands:
@@ -67,3 +69,5 @@ class ProductBrowse : public ui::Window {
 
 /** Said before a window of products opens: without a category there can be none. */
 bool anyCategory(ui::Label complaint = "No posee departamentos definidos, No se pueden crear productos.");
+
+}  // namespace shop

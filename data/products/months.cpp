@@ -1,24 +1,27 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/money.h"
 #include "data/products/fields.h"
 #include "data/products/information.h"
 #include "data/tables/hispro.h"
 #include "data/tables/inventml.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/list_editing.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
 using Quantity = qv::Decimal<3, 17>;
-using Amount = qv::Decimal<2, 17>;
 
 struct Figure {
     const char* caption;
     Quantity HisPro::*quantity;
-    Amount HisPro::*amount;
+    Money HisPro::*amount;
 };
 constexpr Figure figures[] = {{"Compras", &HisPro::cancompra, &HisPro::montocompra},
                               {"Dev. Compras", &HisPro::candevcompra, &HisPro::montodevcompra},
@@ -96,7 +99,7 @@ class Comparison {
   private:
     struct Row {
         qv::Text<12> month;
-        Amount values[3];
+        Money values[3];
     };
     void read(int year, int kind, int column) {
         HisPro hpr;
@@ -108,7 +111,7 @@ class Comparison {
                     amounts_ ? qv::Number(hpr.*figures[kind].amount) : qv::Number(hpr.*figures[kind].quantity);
     }
     void clear() {
-        for (Row& row : all_) std::ranges::fill(row.values, Amount());
+        for (Row& row : all_) std::ranges::fill(row.values, Money());
         setHeading(*rows_, 1, compared[kind1_] + (" Año " + std::to_string(first_)));
         setHeading(*rows_, 2, compared[kind2_] + (" Año " + std::to_string(second_)));
     }
@@ -124,7 +127,7 @@ class Comparison {
     std::int32_t first_ = 0, second_ = 0, kind1_ = 0, kind2_ = 0, amounts_ = 0;
     std::vector<Row> all_;
     Row row_;
-    Amount sums_[3];
+    Money sums_[3];
     List* rows_ = nullptr;
 };
 
@@ -163,3 +166,5 @@ void InfoEstadisticaProducto(const std::string& product, int wanted) {
     w.cancel("&Salir");
     w.run();
 }
+
+}  // namespace shop

@@ -1,5 +1,7 @@
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
 #include "data/documents/views.h"
+#include "data/money.h"
 #include "data/products/details.h"
 #include "data/products/fields.h"
 #include "data/products/information.h"
@@ -12,24 +14,26 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 struct Movement {
     const char *caption, *kind;
     int side;  // -1: any
 };
-constexpr Movement movements[] = {{"&Compras", "FAC", 0},
-                                  {"&Dev. Compras", "DEVxFAC", 0},
-                                  {"&Ventas", "FAC", 1},
-                                  {"D&ev. Ventas", "DEVxFAC", 1},
-                                  {"&ODC Pendientes", "PED", -1},
-                                  {"&N/E Ventas", "N/E", 1},
-                                  {"&N/E Compras", "N/E", 0},
-                                  {"Pedidos C&lientes Pendientes", "PEDxCLI", -1},
-                                  {"Cargos", "CAR", -1},
-                                  {"Descargos", "DES", -1},
-                                  {"Dev.N/E Ventas", "DEVxN/E", 1},
-                                  {"Dev.N/E Compras", "DEVxN/E", 0}};
+constexpr Movement movements[] = {{"&Compras", docKind::invoice, 0},
+                                  {"&Dev. Compras", docKind::invoiceReturn, 0},
+                                  {"&Ventas", docKind::invoice, 1},
+                                  {"D&ev. Ventas", docKind::invoiceReturn, 1},
+                                  {"&ODC Pendientes", docKind::purchaseOrder, -1},
+                                  {"&N/E Ventas", docKind::deliveryNote, 1},
+                                  {"&N/E Compras", docKind::deliveryNote, 0},
+                                  {"Pedidos C&lientes Pendientes", docKind::customerOrder, -1},
+                                  {"Cargos", docKind::charge, -1},
+                                  {"Descargos", docKind::discharge, -1},
+                                  {"Dev.N/E Ventas", docKind::deliveryReturn, 1},
+                                  {"Dev.N/E Compras", docKind::deliveryReturn, 0}};
 
 std::vector<Choice> movementTabs() {
     std::vector<Choice> tabs;
@@ -67,7 +71,7 @@ struct SoldKit {
         }
         total = goods + services;
     }
-    qv::Decimal<2, 17> goods, services, total;
+    Money goods, services, total;
     bool serialsMissing = false, priceMissing = false;
 };
 
@@ -86,7 +90,7 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
     std::int32_t open = 1;
     std::string origin, name = product + "  " + wholeName(inv);
     qv::Decimal<3, 17> units;
-    qv::Decimal<2, 17> amount;
+    Money amount;
 
     Window w(inv.tipinv ? "Movimiento Historico del Servicio..." : "Movimiento Historico del Producto...");
     w.text(inv.tipinv ? "Servicio:" : "Producto:", name);
@@ -135,7 +139,7 @@ void Ver_compras(const std::string& product) {
         if (!text->empty()) w.text(text == &inv.descrip1 ? "Producto:" : "", *text);
     List& rows = w.list(det, DetMovML::keydet08);
     rows.view().join(pro, {{pro.tipreg, det.tipreg}, {pro.codigo, det.codigo}});
-    rows.view().only(det.codpro, std::string(product)).only(det.tipreg, purchases).only(det.tiptran, "FAC");
+    rows.view().only(det.codpro, std::string(product)).only(det.tipreg, purchases).only(det.tiptran, docKind::invoice);
     rows.column("Fecha", det.fecemis, "d06");
     rows.column("Proveedor", det.codigo, "s15");
     rows.column("Nombre", pro.nombre, "s50");
@@ -183,3 +187,5 @@ void VerComponentes(const std::string& document, const std::string& line, const 
     });
     w.run();
 }
+
+}  // namespace shop

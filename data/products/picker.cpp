@@ -1,6 +1,7 @@
 #include "data/products/picker.h"
 
 #include "data/company/session.h"
+#include "data/money.h"
 #include "data/products/alternatives.h"
 #include "data/products/details.h"
 #include "data/products/fields.h"
@@ -10,9 +11,11 @@
 #include "data/products/search.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/list_editing.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -127,7 +130,7 @@ class ProductList {
     qv::Text<60> typed_;
     std::string filter_;  // in force
     qv::Decimal<3, 17> stock_;
-    Prices::Amount rate_, withTax_[3];
+    Money rate_, withTax_[3];
     bool more_ = true;  // matches inside the names
     std::string answer_, replacement_, waiting_;
     std::int64_t replaced_ = 0;  // the row that the replacement was chosen for
@@ -453,3 +456,5 @@ EXPORTED(SeleccInventarioCARDES_NOMBRE_RAPIDA, stockName)
 EXPORTED(SeleccInventarioCARDESEstandar_RAPIDA, stockCode)
 EXPORTED(SeleccInventarioCARDESEstandar_REFERENCIA_RAPIDA, stockReference)
 #undef EXPORTED
+
+}  // namespace shop

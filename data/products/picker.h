@@ -5,6 +5,8 @@
 
 struct InventML;
 
+namespace shop {
+
 /**
  * Finding a product or service. A line form asks with findProduct(), which chooses the list that fits:
  *
@@ -62,3 +64,5 @@ bool SeleccInventarioAliasEstandarINV_RAPIDA(ui::Request request, InventML& inv)
 bool SeleccInventarioCARDES_NOMBRE_RAPIDA(ui::Request request, InventML& inv);
 bool SeleccInventarioCARDESEstandar_RAPIDA(ui::Request request, InventML& inv);
 bool SeleccInventarioCARDESEstandar_REFERENCIA_RAPIDA(ui::Request request, InventML& inv);
+
+}  // namespace shop

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/money.h"
 #include "data/products/fields.h"
 #include "data/tables/propro.h"
 #include "runtime/store/records.h"
@@ -11,13 +12,14 @@
 
 using qv::Number;
 
+namespace shop {
+
 const Prices::Rules Prices::form;
 const Prices::Rules Prices::adjustment{
     .clearsPrice = true, .smallMargins = true, .marginOfRounded = true, .reachable = false, .marginOfNothing = 100};
 
 namespace {
 
-using Amount = Prices::Amount;
 using Percent = qv::Decimal<2, 7>;
 
 const Number highestMargin(9999, 2);
@@ -33,9 +35,9 @@ Number notNegative(const Number& margin) { return margin < 0 ? Number() : margin
 }  // namespace
 
 struct Prices::Scale {
-    Amount& price;
+    Money& price;
     Percent& margin;
-    Amount &withTax, &reference;
+    Money &withTax, &reference;
 };
 
 Prices::Scale Prices::scale(int number) {
@@ -53,7 +55,7 @@ void Prices::showWithTax() {
 void Prices::updateReference(int number) {
     if (!inv_.tippro) return;
     const Scale s = scale(number);
-    s.reference = REDONDEO(Amount(atMargin(inv_.costoext, s.margin)));
+    s.reference = REDONDEO(Money(atMargin(inv_.costoext, s.margin)));
 }
 
 void Prices::priceTyped(int number) {
@@ -77,7 +79,7 @@ bool Prices::marginTyped(int number) {
     } else if (!s.margin) {
         s.price = cost;
     } else if (s.margin >= 1 || rules_.smallMargins) {
-        s.price = REDONDEO(Amount(atMargin(cost, s.margin)));
+        s.price = REDONDEO(Money(atMargin(cost, s.margin)));
     }
     if (rules_.marginOfRounded && s.price) {
         s.price = REDONDEO(s.price);
@@ -88,16 +90,16 @@ bool Prices::marginTyped(int number) {
     return true;
 }
 
-std::string Prices::withTaxTyped(int number) {
+qv::Verdict Prices::withTaxTyped(int number) {
     const Scale s = scale(number);
     s.price = s.withTax / (inv_.imppor / 100 + 1);
     s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
     updateReference(number);
-    const Amount tax = s.price * inv_.imppor / 100, sum = s.price + tax;
+    const Money tax = s.price * inv_.imppor / 100, sum = s.price + tax;
     if (!rules_.reachable || sum == s.withTax) return {};
     s.withTax = sum;
     const std::string name = glo->idimpuesto;
-    const auto amount = [](const Amount& value) { return qv::padded(Number(value), "n12.2"); };
+    const auto amount = [](const Money& value) { return qv::padded(Number(value), "n12.2"); };
     return "El precio con " + name + " indicado, no se corresponde al calculo de " + name +
            " sobre el PVP.|Precio calculado      = " + amount(s.price) + "|" + name +
            " calculado         = " + amount(tax) + "|Precio + " + name + " calculado= " + amount(sum);
@@ -257,3 +259,5 @@ void updateKit(const std::string& kit) {
         qv::update(inv);
     });
 }
+
+}  // namespace shop

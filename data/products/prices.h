@@ -1,11 +1,15 @@
 #pragma once
 #include <string>
 
+#include "data/money.h"
 #include "data/tables/inventml.h"
+#include "runtime/verdict.h"
+
+namespace shop {
 
 /** Costs and prices of all parts of a kit, each by its quantity. */
 struct KitSums {
-    qv::Decimal<2, 17> costopro, costoact, costoant, precio[3];
+    Money costopro, costoact, costoant, precio[3];
     void add(const InventML& part, const qv::Number& quantity);
 };
 
@@ -16,14 +20,13 @@ struct KitSums {
  *     Prices prices(inv);
  *     w.entry("Precio 1:", inv.precio1).touched().accepted([&] { prices.priceTyped(1); });
  *     w.entry("", inv.utilprecio1).accepted([&] { if (!prices.marginTyped(1)) w.focus(margin1); });
- *     w.entry("", prices.withTax[0]).accepted([&] { if (auto why = prices.withTaxTyped(1); !why.empty()) … });
+ *     w.entry("", prices.withTax[0]).accepted([&] { passes(prices.withTaxTyped(1)); });
  *
  * Margins are percents of the sale price and refer to the average cost. Scales are numbered 1 to 3. While OK accepts
  * every entry once more (Window::accepting) nothing has to be told.
  */
 class Prices {
   public:
-    using Amount = qv::Decimal<2, 17>;
     /** What differs between the windows. */
     struct Rules {
         bool clearsPrice = false;      // a margin above the limit clears the price too
@@ -39,7 +42,7 @@ class Prices {
 
     void priceTyped(int scale);
     bool marginTyped(int scale);             // false: above the limit, so the entry keeps the focus
-    std::string withTaxTyped(int scale);     // why the amount was corrected; empty = it stands
+    qv::Verdict withTaxTyped(int scale);     // a refusal tells why the amount was corrected
     void taxTyped();                         // the rate, or whether it is exempt
     void currentCostTyped(bool newProduct);  // of a new product the other costs follow
     void averageCostTyped(bool newProduct);
@@ -52,8 +55,8 @@ class Prices {
     void hold(const InventML& as);              // its prices again, whatever the costs are now: the margins follow
     void showWithTax();                         // prices came from elsewhere
 
-    Amount withTax[3];    // 0 for what pays no tax
-    Amount reference[3];  // in the foreign currency, of imported products
+    Money withTax[3];    // 0 for what pays no tax
+    Money reference[3];  // in the foreign currency, of imported products
 
   private:
     struct Scale;
@@ -85,3 +88,5 @@ KitSums kitSums(const std::string& kit);
 std::string kitOf(const std::string& part);
 /** Stores a kit with the sums of its parts as they are now. Throws qv::DbError. */
 void updateKit(const std::string& kit);
+
+}  // namespace shop

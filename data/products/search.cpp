@@ -4,6 +4,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 struct Searched {
@@ -89,3 +91,5 @@ bool ProductSearch::lift() {
     apply();
     return true;
 }
+
+}  // namespace shop

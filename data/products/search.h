@@ -4,6 +4,8 @@
 #include "data/tables/inventml.h"
 #include "runtime/windows/window.h"
 
+namespace shop {
+
 /**
  * The search panel of product lists: a pattern for one field, "*" for any letters and "?" for one, letter case free.
  * F2 or a button opens it, and it closes when the list is reached; the search in force is told beside the control before
@@ -45,3 +47,5 @@ class ProductSearch {
     ui::Control *choice_, *field_;
     ui::List* rows_ = nullptr;
 };
+
+}  // namespace shop

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 
+#include "data/documents/kinds.h"
+#include "data/money.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/hispro.h"
@@ -15,10 +17,11 @@
 
 using qv::Number;
 
+namespace shop {
+
 namespace {
 
 using Quantity = qv::Decimal<3, 17>;
-using Amount = qv::Decimal<2, 17>;
 
 /** Which figures of its month a line goes to, and whether its document takes from the stock (-1) or adds to it. */
 struct Goal {
@@ -27,16 +30,16 @@ struct Goal {
     bool services;
     int stock;
     Quantity HisPro::*quantity;
-    Amount HisPro::*amount;
+    Money HisPro::*amount;
 };
 const Goal goals[] = {
-    {"FAC", 0, true, 1, &HisPro::cancompra, &HisPro::montocompra},
-    {"FAC", 1, true, -1, &HisPro::canventa, &HisPro::montoventa},
-    {"DEVxFAC", 0, true, -1, &HisPro::candevcompra, &HisPro::montodevcompra},
-    {"DEVxFAC", 1, true, 1, &HisPro::candevventa, &HisPro::montodevventa},
-    {"CAR", -1, false, 1, &HisPro::cancargos, &HisPro::montocargos},
-    {"DES", -1, false, -1, &HisPro::candescargos, &HisPro::montodescargos},
-    {"AJU", -1, false, -1, &HisPro::canajustesn, &HisPro::montoajustesn},
+    {docKind::invoice, 0, true, 1, &HisPro::cancompra, &HisPro::montocompra},
+    {docKind::invoice, 1, true, -1, &HisPro::canventa, &HisPro::montoventa},
+    {docKind::invoiceReturn, 0, true, -1, &HisPro::candevcompra, &HisPro::montodevcompra},
+    {docKind::invoiceReturn, 1, true, 1, &HisPro::candevventa, &HisPro::montodevventa},
+    {docKind::charge, -1, false, 1, &HisPro::cancargos, &HisPro::montocargos},
+    {docKind::discharge, -1, false, -1, &HisPro::candescargos, &HisPro::montodescargos},
+    {docKind::adjustment, -1, false, -1, &HisPro::canajustesn, &HisPro::montoajustesn},
 };
 
 const Goal* goalOf(std::string_view kind, int side) {
@@ -128,7 +131,7 @@ void add(Row& row, const PartyFigures& figures) {
 }  // namespace
 
 bool fromDeliveryNote(const DetMovML& det, std::uint8_t side) {
-    return det.tiptran == "FAC" && (side ? det.origen == 1 : det.tipodet == 1);
+    return det.tiptran == docKind::invoice && (side ? det.origen == 1 : det.tipodet == 1);
 }
 
 LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& discount) {
@@ -143,7 +146,7 @@ LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const Number& disc
                      .moved = {}};
     if (line.service) return line;
     const auto less = [](const Number& amount, const Number& percent) { return amount - amount * percent / 100; };
-    line.amount = det.cantidad * Amount(less(less(det.precosuni, det.pordes), discount));
+    line.amount = det.cantidad * Money(less(less(det.precosuni, det.pordes), discount));
     const Goal* goal = goalOf(qv::clip(det.tiptran.str()), side);
     if (goal && !fromDeliveryNote(det, side)) line.moved = det.cantidad * goal->stock;
     return line;
@@ -170,7 +173,7 @@ void EstadisticaPro(const std::vector<LineFigures>& lines) {
 }
 
 PartyFigures figuresOf(const CpdocuML& cpd) {
-    const Number total = cpd.montotot, sign = cpd.tiptran == "DEVxFAC" ? -1 : 1;
+    const Number total = cpd.montotot, sign = cpd.tiptran == docKind::invoiceReturn ? -1 : 1;
     const Number vat = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
     const auto withoutTax = [&](const Number& part) { return (part - part * vat / total) * sign; };
     PartyFigures figures{.date = cpd.fecemis, .side = cpd.tipreg, .code = cpd.codigo};
@@ -192,3 +195,5 @@ void EstadisticaProCli(const PartyFigures& figures) {
     HisResumen all;
     add(all, figures);
 }
+
+}  // namespace shop

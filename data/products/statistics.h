@@ -2,12 +2,15 @@
 #include <cstdint>
 #include <vector>
 
+#include "data/money.h"
 #include "runtime/values/date.h"
 #include "runtime/values/decimal.h"
 #include "runtime/values/text.h"
 
 struct CpdocuML;
 struct DetMovML;
+
+namespace shop {
 
 /**
  * The month's figures of products, customers and suppliers. Whatever saves a document or a payment adds to them inside
@@ -30,7 +33,7 @@ struct LineFigures {
     qv::Text<10> kind;      // of its document: FAC, DEVxFAC, CAR, DES, AJU; others open the month and add nothing
     std::uint8_t side = 1;  // 1 customers, 0 suppliers
     qv::Decimal<3, 17> quantity;
-    qv::Decimal<2, 17> amount;
+    Money amount;
     qv::Decimal<3, 17> moved;  // what the document has added to the stock, or taken (-): the month opens without it
 };
 /** An invoice line whose goods moved with their delivery note already. */
@@ -44,9 +47,10 @@ struct PartyFigures {
     qv::Date date;
     std::uint8_t side = 1;  // 1 customers, 0 suppliers
     qv::Text<25> code = {};
-    qv::Decimal<2, 17> cash = {}, credit = {}, tax = {}, paid = {}, discounts = {}, returns = {}, cost = {},
-                       returnedCost = {};
+    Money cash = {}, credit = {}, tax = {}, paid = {}, discounts = {}, returns = {}, cost = {}, returnedCost = {};
 };
 PartyFigures figuresOf(const CpdocuML& cpd);  // of an invoice; negative ones of a return
 /** A payment: PartyFigures{.date = fecha, .side = 1, .code = codigo, .paid = amount} */
 void EstadisticaProCli(const PartyFigures& figures);
+
+}  // namespace shop

@@ -6,7 +6,9 @@
 #include "runtime/host/programs.h"
 #include "runtime/host/resource.h"
 #include "runtime/values/text.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/window_options.h"
+
+namespace shop {
 
 namespace {
 
@@ -54,3 +56,5 @@ void openHelp() {
     host::replaceFile(file, host::resource("ayuda"));
     openPage(host::fromPath(file));
 }
+
+}  // namespace shop

@@ -3,6 +3,8 @@
 #include <string_view>
 #include <vector>
 
+namespace shop {
+
 /**
  * Programs of other makers that a station can have: the settings file names each one's command in its section
  * "Programas". Where it names none, what starts it is not offered.
@@ -20,3 +22,5 @@ void offerCalculators(bool yes = true);
 void openPage(const std::string& address);
 /** The product's information page, or the help that comes with the program. */
 void openHelp();
+
+}  // namespace shop

@@ -12,6 +12,8 @@
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 
+namespace shop {
+
 namespace {
 
 int reportFolders() {
@@ -61,3 +63,5 @@ std::string statusClock() {
     return std::string(texts::weekday(today.weekday())) + ", " + texts::day(today) + "   " +
            qv::show(qv::Time::now(), "t03");
 }
+
+}  // namespace shop

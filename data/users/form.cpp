@@ -1,5 +1,6 @@
 #include "data/company/session.h"
 #include "data/company/texts.h"
+#include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/almacen.h"
 #include "data/tables/departml.h"
@@ -14,9 +15,11 @@
 #include "data/users/users.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -37,7 +40,10 @@ struct Defaults {
     /** A user who may not choose customer, seller or warehouse needs his own. */
     void attach(Control& field, const std::string& picker) {
         if (picker == "cliente")
-            checked(field, "cliente").required().lookup(cliente, SelecClientes).within(cliente.tipreg, 1);
+            checked(field, "cliente")
+                .required()
+                .lookup(cliente, SelecClientes)
+                .within(cliente.tipreg, docSide::customer);
         if (picker == "vendedor") checked(field, "vendedor").required().lookup(vendedor, SelectVendedor);
         if (picker == "cobrador") checked(field, "cobrador").lookup(cobrador, SelectVendedor);
         if (picker == "deposito") checked(field, "deposito").required().lookup(deposito, SelectDepostio);
@@ -119,19 +125,18 @@ class Header {
         Control& field = w_.entry("&Clave:", password_).password().selected([this] { nameIsGood(); });
         return field.accepted([this, &field] {
             const bool keepsStored = password_.empty() && hasPassword(sec_);
-            if (nameIsGood() && !keepsStored) passes(field, passwordProblem(password_.str()));
+            if (nameIsGood() && !keepsStored) passes(field, checkNewPassword(password_.str()));
         });
     }
     const qv::TextField& typed() const { return password_; }
 
   private:
-    bool passes(Control& field, const std::string& problem) {
-        if (problem.empty()) return true;
-        message(problem);
+    bool passes(Control& field, const qv::Verdict& verdict) {
+        if (ui::passes(verdict)) return true;
         w_.focus(field);
         return false;
     }
-    bool codeIsGood() { return request_ != Request::Insert || passes(*code_, codeProblem(sec_.coduser.str())); }
+    bool codeIsGood() { return request_ != Request::Insert || passes(*code_, checkUserCode(sec_.coduser.str())); }
     bool nameIsGood() {
         return codeIsGood() && passes(*name_, sec_.descrip.empty() ? "No ha indicado el nombre del usuario." : "");
     }
@@ -164,8 +169,8 @@ bool store(Request request, SecUsuML& sec, const qv::TextField& password) {
     SecUsuML changed = sec;
     if (!password.empty()) setPassword(changed, password.str());
     if (changed.vence && !changed.fecclave) changed.fecclave = qv::Date::today();
-    if (const std::string reason = storeUser(request, changed, password.str()); !reason.empty()) {
-        message(reason);
+    if (const qv::Verdict verdict = storeUser(request, changed, password.str()); verdict.refused()) {
+        message(verdict.why());
         return false;
     }
     sec = changed;
@@ -225,9 +230,9 @@ bool UsuariosPortal_Frm(Request request, SecUsuML& sec, std::string* own) {
     w.check("¿Acceso a usuarios general? (esta ventana)", sec.acceusu);
 
     w.deletes([&] {
-        const std::string reason = storeUser(Request::Delete, sec);
-        if (!reason.empty()) message(reason);
-        return reason.empty();
+        const qv::Verdict verdict = storeUser(Request::Delete, sec);
+        if (verdict.refused()) message(verdict.why());
+        return verdict.ok();
     });
     w.save("Aceptar", [&] {
         if (!store(request, sec, header.typed())) return false;
@@ -237,3 +242,5 @@ bool UsuariosPortal_Frm(Request request, SecUsuML& sec, std::string* own) {
     w.cancel("Cancelar");
     return w.run();
 }
+
+}  // namespace shop

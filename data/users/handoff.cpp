@@ -9,9 +9,12 @@
 #include "data/tables/pases.h"
 #include "data/users/passwords.h"
 #include "data/users/store.h"
+#include "runtime/error.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "runtime/store/sql.h"
+
+namespace shop {
 
 namespace {
 
@@ -79,7 +82,7 @@ class AsStored {
             fields.push_back(sec.field(name));
         }
         const std::string wanted = qv::upper(qv::Text<10>(code).str());
-        qv::Statement& rows = database_.prepared("SELECT " + columns + " FROM " + qv::sql::quoted(users->name));
+        qv::Statement& rows = database_.prepared("SELECT " + columns + " FROM " + qv::sql::quotedName(users->name));
         rows.run();
         bool found = false;
         while (!found && rows.next(fields)) found = qv::upper(sec.coduser.str()) == wanted;
@@ -91,7 +94,8 @@ class AsStored {
         Pases pas = rowOf(ticket, sec);
         const qv::StoredTable* tickets = find(pas.table());
         if (!tickets) return false;
-        qv::Statement& rows = database_.prepared("SELECT VENCE FROM " + qv::sql::quoted(tickets->name) + goodTicket);
+        qv::Statement& rows =
+            database_.prepared("SELECT VENCE FROM " + qv::sql::quotedName(tickets->name) + goodTicket);
         rows.run({pas.huella, pas.coduser, pas.vence});
         const bool found = rows.next({pas.vence});
         rows.close();
@@ -110,14 +114,14 @@ class AsStored {
 
 }  // namespace
 
-std::string launcherToken(Launcher launcher) {
-    return launcher == Launcher::main ? stationSetting("Lanzador", "QvLanza1")
-                                      : stationSetting("LanzadorContab", "QvConta1");
+std::string launcherToken(LaunchedProgram launcher) {
+    return launcher == LaunchedProgram::main ? stationSetting("Lanzador", "QvLanza1")
+                                             : stationSetting("LanzadorContab", "QvConta1");
 }
 
 std::string newTicket(const SecUsuML& sec) {
     std::array<unsigned char, 24> random{};
-    if (sodium_init() < 0) throw std::runtime_error("Este equipo no da números al azar.");
+    if (sodium_init() < 0) throw qv::Error("Este equipo no da números al azar.");
     randombytes_buf(random.data(), random.size());
     const std::string ticket = hex(random);
     std::int32_t yesterday = seconds() - 24 * 3600;  // tickets of programs that never came to ask
@@ -144,7 +148,7 @@ bool vouchesFor(qv::Connection& database, const std::vector<std::string>& argume
     return proof.isTicket() ? stored.hasTicket(proof.text, sec) : passwordIs(sec, proof.text);
 }
 
-std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec) {
+qv::Verdict acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec) {
     if (!fromPortal(arguments)) return "the program was not started by the portal";
     if (!findUser(arguments[1], sec)) return "unknown user";
     if (!sec.accvlmulk) return sec.coduser.str() + " has no access to this program";
@@ -154,3 +158,5 @@ std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML&
     notePassword(sec, proof.text);
     return {};
 }
+
+}  // namespace shop

@@ -4,13 +4,16 @@
 
 #include "data/tables/secusuml.h"
 #include "runtime/store/connection.h"
+#include "runtime/verdict.h"
+
+namespace shop {
 
 /**
  * The way from the entry portal into the other programs. Each gets three arguments: the launcher's token, the user, and
  * what proves him, followed by ",0,1". For the main program that is a ticket: random, good for one start within a minute.
  */
-enum class Launcher { main, accounting };  // the payroll program takes the token of the main one
-std::string launcherToken(Launcher launcher = Launcher::main);
+enum class LaunchedProgram { main, accounting };  // the payroll program takes the token of the main one
+std::string launcherToken(LaunchedProgram launcher = LaunchedProgram::main);
 
 std::string newTicket(const SecUsuML& sec);
 
@@ -28,4 +31,6 @@ bool vouchesFor(qv::Connection& database, const std::vector<std::string>& argume
  * The user whom they let in, or why not, for the log. Shortcuts that shops have made bring the user's password in place
  * of a ticket. A refusal writes nothing.
  */
-std::string acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec);
+qv::Verdict acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec);
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 
 using namespace ui;
 
+namespace shop {
+
 namespace {
 
 /** The code of a user who is to be like another. */
@@ -21,7 +23,7 @@ void copy(const SecUsuML& from) {
     qv::Text<10> code;
     if (!Pideususario_copia(code)) return;
     if (code.empty()) return message("No se indicó el nuevo usuario.");
-    if (const std::string reason = copyUser(from, code.str()); !reason.empty()) return message(reason);
+    if (const qv::Verdict verdict = copyUser(from, code.str()); verdict.refused()) return message(verdict.why());
     message("El usuario " + code.str() + " podrá entrar cuando tenga una clave.", Icon::info);
 }
 
@@ -63,3 +65,5 @@ void UsuariosPortal(std::string* own) {
     w.exitButton.caption("Cerrar").tip("Salir");
     w.run();
 }
+
+}  // namespace shop

@@ -10,10 +10,12 @@
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/extras.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -48,7 +50,7 @@ std::optional<ParameML> companyFor(const SignIn& how) {
         if (how.portal) fillEmptyFields(par);
         return par;
     } catch (const qv::DbError& error) {
-        message(step + std::string(error.what()));
+        showError(error, step + std::string(error.what()), Icon::warning);
         return std::nullopt;
     }
 }
@@ -332,7 +334,7 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
     };
     field.accepted([&] {
         if (qv::length(typed.str()) > 8) return refuse("La clave debe contener máximo (8) caracteres.");
-        if (const std::string problem = passwordProblem(typed.str()); !problem.empty()) refuse(problem);
+        if (const qv::Verdict verdict = checkNewPassword(typed.str()); verdict.refused()) refuse(verdict.why());
     });
     again.selected([&] {
         if (typed.empty()) refuse("No ha indicado la nueva clave.");
@@ -346,8 +348,8 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
     w.save("Aceptar", [&] {
         SecUsuML changed = sec;
         setPassword(changed, typed.str());
-        if (const std::string reason = storeUser(Request::Change, changed, typed.str()); !reason.empty()) {
-            message(reason);
+        if (const qv::Verdict verdict = storeUser(Request::Change, changed, typed.str()); verdict.refused()) {
+            message(verdict.why());
             return false;
         }
         sec = changed;
@@ -392,3 +394,5 @@ bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string
     if (by) *by = sec.coduser;
     return true;
 }
+
+}  // namespace shop

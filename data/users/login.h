@@ -4,6 +4,8 @@
 
 #include "data/tables/secusuml.h"
 
+namespace shop {
+
 /** How a program asks for its user. */
 struct SignIn {
     bool portal = false;                  // the entry portal: version at the foot, no keyboard on the screen
@@ -25,3 +27,5 @@ bool CambiaClave(SecUsuML& sec, std::string* password = nullptr);
  * `by` gets his code. Nobody is signed in by it.
  */
 bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string* by = nullptr);
+
+}  // namespace shop

@@ -5,7 +5,10 @@
 #include <stdexcept>
 
 #include "data/company/station_file.h"
+#include "runtime/error.h"
 #include "runtime/values/date.h"
+
+namespace shop {
 
 namespace {
 
@@ -20,7 +23,7 @@ std::string_view trim(std::string_view text) {
 }
 
 void startSodium() {
-    if (sodium_init() < 0) throw std::runtime_error("Las claves no se pueden comprobar en este equipo.");
+    if (sodium_init() < 0) throw qv::Error("Las claves no se pueden comprobar en este equipo.");
 }
 
 std::string hashOf(std::string_view secret) {
@@ -28,7 +31,7 @@ std::string hashOf(std::string_view secret) {
     char hash[crypto_pwhash_STRBYTES];
     if (crypto_pwhash_str(hash, secret.data(), secret.size(), crypto_pwhash_OPSLIMIT_INTERACTIVE,
                           crypto_pwhash_MEMLIMIT_INTERACTIVE))
-        throw std::runtime_error("No hay memoria suficiente para guardar la clave.");
+        throw qv::Error("No hay memoria suficiente para guardar la clave.");
     return hash;
 }
 
@@ -124,3 +127,5 @@ FirstUser firstUser() {
 bool mayTellPassword(const SecUsuML& sec) {
     return sec.clavehash == neverSignedIn && stationSetting("PrimeraClave").empty() && hasFirstPassword(sec);
 }
+
+}  // namespace shop

@@ -4,6 +4,8 @@
 
 #include "data/tables/secusuml.h"
 
+namespace shop {
+
 /**
  * Passwords and secret answers. The database keeps their hashes; a plain one that an older version wrote counts before
  * the hash beside it, until its user signs in. Letter case and outer blanks do not count in a password.
@@ -38,3 +40,5 @@ bool hasFirstPassword(const SecUsuML& sec);  // still that one, which everybody 
 inline constexpr const char* neverSignedIn = "nuevo";
 /** The password that every installation starts with, not one of the shop's choice, and nobody has used the shop yet. */
 bool mayTellPassword(const SecUsuML& sec);
+
+}  // namespace shop

@@ -4,9 +4,12 @@
 
 #include "data/company/session.h"
 #include "data/company/station_file.h"
-#include "data/words.h"
+#include "data/tokenizer.h"
+#include "runtime/error.h"
 #include "runtime/host/resource.h"
 #include "runtime/session.h"
+
+namespace shop {
 
 namespace {
 
@@ -24,7 +27,7 @@ struct RightsText {
 
 int columnOf(const std::string& field) {
     const int column = SecUsuML::description().column(field);
-    if (column < 0) throw std::runtime_error("rights.txt: " + field);
+    if (column < 0) throw qv::Error("rights.txt: " + field);
     return column;
 }
 
@@ -73,7 +76,7 @@ Right rightIn(const std::string& field, std::string_view line) {
         else if (word.starts_with("picture="))
             right.picture = word.substr(8);
         else
-            throw std::runtime_error("rights.txt: " + word);
+            throw qv::Error("rights.txt: " + word);
     }
     return right;
 }
@@ -118,7 +121,7 @@ RightsRules::RightsRules(SecUsuML& sec) : sec_(sec) {
 
 std::function<bool()> RightsRules::when(const std::string& condition) {
     const qv::Expression expression(condition, names_);
-    if (!expression.error().empty()) throw std::runtime_error("rights.txt: " + condition + ": " + expression.error());
+    if (!expression.error().empty()) throw qv::Error("rights.txt: " + condition + ": " + expression.error());
     return [this, expression] { return expression.holds(names_); };
 }
 
@@ -136,5 +139,7 @@ void CargarPermisosUsuario(const SecUsuML& sec) {
     const std::string mayChange = dct->cambiafeccierred ? "1" : "0";
     if (station.get("Sistemas", "MODFECCD") == mayChange) return;
     station.set("Sistemas", "MODFECCD", mayChange);
-    station.save();
+    station.saveOrLog();
 }
+
+}  // namespace shop

@@ -8,6 +8,8 @@
 #include "data/tables/secusuml.h"
 #include "runtime/values/expression.h"
 
+namespace shop {
+
 /**
  * What a user may do. Each right is a field of SecUsuML; rights.txt says where the user form shows it, when it shows, and
  * what clears it. Windows ask the copies in the session: `if (dct->modifprecios) …`.
@@ -49,3 +51,5 @@ class RightsRules {
  * were changed.
  */
 void CargarPermisosUsuario(const SecUsuML& sec);
+
+}  // namespace shop

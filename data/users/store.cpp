@@ -7,6 +7,8 @@
 #include "data/users/passwords.h"
 #include "runtime/store/rows.h"
 
+namespace shop {
+
 namespace {
 
 constexpr std::size_t leastLetters = 4, payrollLetters = 8;
@@ -118,13 +120,13 @@ std::string reasonAgainst(ui::Request request, const SecUsuML& sec) {
 
 }  // namespace
 
-std::string codeProblem(std::string_view code) {
+qv::Verdict checkUserCode(std::string_view code) {
     const std::size_t letters = qv::length(qv::clip(code));
     if (!letters) return "No ha indicado el Usuario";
     return letters < leastLetters ? "El usuario debe contener mínimo (4) caracteres." : "";
 }
 
-std::string passwordProblem(std::string_view password) {
+qv::Verdict checkNewPassword(std::string_view password) {
     return qv::length(passwordText(password)) < leastLetters ? "La clave debe contener mínimo (4) caracteres." : "";
 }
 
@@ -134,7 +136,7 @@ bool findUser(std::string_view code, SecUsuML& sec) {
     return !sec.coduser.empty() && qv::get(sec);
 }
 
-std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view password) {
+qv::Verdict storeUser(ui::Request request, SecUsuML& sec, std::string_view password) {
     std::string reason;
     qv::inTransaction([&] {
         reason = reasonAgainst(request, sec);
@@ -160,9 +162,9 @@ void notePassword(SecUsuML& sec, std::string_view password) {
     }
 }
 
-std::string copyUser(const SecUsuML& from, std::string_view code) {
+qv::Verdict copyUser(const SecUsuML& from, std::string_view code) {
     SecUsuML copy;
-    if (const std::string problem = codeProblem(code); !problem.empty()) return problem;
+    if (const qv::Verdict verdict = checkUserCode(code); verdict.refused()) return verdict;
     if (findUser(code, copy)) return "El usuario " + copy.coduser.str() + " ya existe.";
     qv::copyFields(from, copy);
     copy.coduser = code;
@@ -171,13 +173,15 @@ std::string copyUser(const SecUsuML& from, std::string_view code) {
     for (const char* own :
          {"CLAVE", "CLAVEHASH", "CLAVEANTERIOR", "ACCPRE", "ACCRES", "ACCRESHASH", "USUARIO_SMS", "CLAVE_SMS"})
         copy.field(own).write("");
-    std::string reason;
+    qv::Verdict verdict;
     qv::inTransaction([&] {
-        reason = storeUser(ui::Request::Insert, copy);
-        if (!reason.empty()) return;
+        verdict = storeUser(ui::Request::Insert, copy);
+        if (verdict.refused()) return;
         CajaH cah;
         cah.codcaja = copy.coduser;
         if (copy.actualizacaja && !qv::get(cah)) qv::insert(cah);
     });
-    return reason;
+    return verdict;
 }
+
+}  // namespace shop

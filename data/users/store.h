@@ -3,11 +3,14 @@
 #include <string_view>
 
 #include "data/tables/secusuml.h"
+#include "runtime/verdict.h"
 #include "runtime/windows/window.h"
 
-/** What holds for every user, whatever window he is kept in. A text says what is wrong; empty = nothing. */
-std::string codeProblem(std::string_view code);
-std::string passwordProblem(std::string_view password);
+namespace shop {
+
+/** What holds for every user, whatever window he is kept in. */
+qv::Verdict checkUserCode(std::string_view code);
+qv::Verdict checkNewPassword(std::string_view password);
 
 /** The user with this code, in any letter case; the record then has the stored spelling. */
 bool findUser(std::string_view code, SecUsuML& sec);
@@ -17,7 +20,7 @@ bool findUser(std::string_view code, SecUsuML& sec);
  * it or nothing. `password`: a new one just typed, for these programs; their rows are written only where this station
  * has the program. Answers why it must not be, and throws DbError when the database refuses.
  */
-std::string storeUser(ui::Request request, SecUsuML& sec, std::string_view password = {});
+qv::Verdict storeUser(ui::Request request, SecUsuML& sec, std::string_view password = {});
 
 /** After his password was found right: plain texts become hashes, and the outside programs get what they lack. */
 void notePassword(SecUsuML& sec, std::string_view password);
@@ -26,4 +29,6 @@ void notePassword(SecUsuML& sec, std::string_view password);
  * A new user with the rights of another, and a cash register when he is a cashier. He cannot sign in before he gets a
  * password. Answers why it must not be.
  */
-std::string copyUser(const SecUsuML& from, std::string_view code);
+qv::Verdict copyUser(const SecUsuML& from, std::string_view code);
+
+}  // namespace shop

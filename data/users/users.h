@@ -4,6 +4,8 @@
 #include "data/tables/secusuml.h"
 #include "runtime/windows/window.h"
 
+namespace shop {
+
 /** The users and what they may do: of the main program, which changes and copies them. */
 void Usuarios();
 bool Usuarios_Frm(ui::Request request, SecUsuML& sec);
@@ -14,3 +16,5 @@ bool Usuarios_Frm(ui::Request request, SecUsuML& sec);
  */
 void UsuariosPortal(std::string* own = nullptr);
 bool UsuariosPortal_Frm(ui::Request request, SecUsuML& sec, std::string* own = nullptr);
+
+}  // namespace shop

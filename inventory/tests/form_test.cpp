@@ -1,13 +1,15 @@
-#include "inventory/form.h"
+#include "inventory/windows/product_form.h"
 
 #include "data/tables/atributos.h"
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/inventim.h"
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
-#include "inventory/tests/goods.h"
+#include "inventory/tests/fixture.h"
 
 using namespace ui;
+
+namespace shop::inventory {
 
 namespace {
 
@@ -330,3 +332,5 @@ TEST_P(GoodsFormOn, TakesBackTheCostsOfAKitThatIsNoneAfterAll) {
          });
     EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "0.00 40.00");
 }
+
+}  // namespace shop::inventory

@@ -4,13 +4,15 @@
 #include "data/programs/programs.h"
 #include "data/tables/lineas.h"
 #include "data/tables/secusuml.h"
-#include "inventory/tests/goods.h"
+#include "inventory/tests/fixture.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/print/report.h"
 #include "tests/system/system.h"
 
 using namespace ui;
+
+namespace shop::inventory {
 
 namespace {
 
@@ -199,7 +201,7 @@ TEST_P(GoodsListsOn, StartTheCalculatorsThatTheStationNames) {
     const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
     host::Ini station(file);
     station.set("Programas", "VlmCalcBC", "sin-instalar");
-    station.save();
+    EXPECT_TRUE(station.save());
     offerCalculators();
     play([] { Inventario_Brw(); },
          [](User& u) {
@@ -224,7 +226,7 @@ TEST_P(GoodsListsOn, GoOnWhileACalculatorIsOpen) {
         std::filesystem::permissions(program, std::filesystem::perms::owner_all);
         station.set("Programas", name, program.string());
     }
-    station.save();
+    EXPECT_TRUE(station.save());
     offerCalculators();
     play([] { Inventario_Brw(); },
          [&](User& u) {
@@ -346,3 +348,5 @@ TEST_P(GoodsListsOn, GiveAnotherCodeWithTheRight) {
          });
     EXPECT_EQ(read("Z9").descrip1, "Producto A1");
 }
+
+}  // namespace shop::inventory

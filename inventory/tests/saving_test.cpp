@@ -5,10 +5,12 @@
 #include "data/notify/notify.h"
 #include "data/tables/atributos.h"
 #include "data/tables/inventim.h"
-#include "inventory/goods.h"
-#include "inventory/tests/goods.h"
+#include "inventory/rules/product_store.h"
+#include "inventory/tests/fixture.h"
 #include "runtime/store/view.h"
 #include "tests/system/service.h"
+
+namespace shop::inventory {
 
 namespace {
 
@@ -40,7 +42,7 @@ TEST_P(SavingGoodsOn, NumbersNewOnesByCategoryOrCompany) {
     glo->codproau = dct->nroautoser = true;
     InventML inv = goods("", "Clavo"), service = goods("", "Instalación");
     service.tipinv = 1;
-    Belongings none;
+    ProductDetails none;
     EXPECT_EQ(comingCode(inv) + " " + comingCode(service), "FER0042 000042");
     addGoods(inv, Prices(inv), none);
     addGoods(service, Prices(service), none);
@@ -59,7 +61,7 @@ TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
             for (int i = 0; i < 10; ++i) {
                 InventML inv = goods("", "Clavo");
                 inv.procompuesto = true, inv.codref = std::to_string(number * 10 + i);
-                Belongings with;
+                ProductDetails with;
                 with.parts.rows.emplace_back().codpropro = inv.codref;
                 with.serials.rows.emplace_back().serial = inv.codref;
                 addGoods(inv, Prices(inv), with);
@@ -84,7 +86,7 @@ TEST_P(SavingGoodsOn, KeepStockThatOthersMove) {
     theirs.ubicacion1 = "A-4";
     qv::update(theirs);
     mine.existencia = 20, mine.precio1 = 35;
-    Belongings none;
+    ProductDetails none;
     changeGoods(mine, shown, Prices(mine), none);
     const InventML now = read("A");
     EXPECT_EQ(now.existencia.text() + " " + now.precio1.text() + " " + now.ubicacion1, "17.000 35.00 A-4");
@@ -96,7 +98,7 @@ TEST_P(SavingGoodsOn, BringTwoEditorsTogether) {
     theirs.precio1 = 30, theirs.codref = "R-1", theirs.existencia = 7;
     qv::update(theirs);
     mine.precio1 = 35, mine.existencia = 3;
-    Belongings none;
+    ProductDetails none;
     EXPECT_THROW(changeGoods(mine, shown, Prices(mine), none), qv::DbError);
     EXPECT_EQ(mine.existencia.text(), "3.000") << "what was typed stays";
     ASSERT_TRUE(mergeGoods(mine, shown));
@@ -155,14 +157,14 @@ TEST_P(SavingGoodsOn, KeepWhatEachOfTwoEditorsDidToPartsAndAttributes) {
     }
     InventML kit = goods("K", "Juego");
     kit.procompuesto = true;
-    Belongings mine, theirs;
+    ProductDetails mine, theirs;
     mine.parts.rows = {part("A", 1), part("B", 1), part("C", 1), part("D", 1)};
     addGoods(kit, Prices(kit), mine);
-    const auto save = [shown = read("K")](const Belongings& with) {
+    const auto save = [shown = read("K")](const ProductDetails& with) {
         InventML inv = shown;
         changeGoods(inv, shown, Prices(inv), with);
     };
-    for (Belongings* with : {&mine, &theirs}) with->load("K"), with->addAttributes("K", "FER");
+    for (ProductDetails* with : {&mine, &theirs}) with->load("K"), with->addAttributes("K", "FER");
     theirs.parts.rows[0].cantidad = 2, theirs.parts.rows[1].cantidad = 2;
     theirs.parts.rows.resize(2), theirs.parts.rows.push_back(part("E", 2));
     theirs.attributes.rows[0].valor = theirs.attributes.rows[1].valor = "Azul";
@@ -182,7 +184,7 @@ TEST_P(SavingGoodsOn, KeepWhatEachOfTwoEditorsDidToPartsAndAttributes) {
 TEST_P(SavingGoodsOn, RefuseWhatTheUserMayNotChange) {
     add(goods("A", "Tornillo"));
     const InventML shown = read("A");
-    Belongings none;
+    ProductDetails none;
     const auto change = [&](const std::function<void(InventML&)>& edit) {
         InventML inv = shown;
         edit(inv);
@@ -203,7 +205,7 @@ TEST_P(SavingGoodsOn, StoreWhatBelongsToThemAsOne) {
     add(std::move(atr));
     InventML kit = goods("", "Juego");
     kit.codpro = "K", kit.procompuesto = true, kit.tippro = 1, kit.costoext = 2;
-    Belongings with;
+    ProductDetails with;
     for (const char* part : {"A", "B"}) {
         ProPro rpp;
         rpp.codpropro = part, rpp.cantidad = 2;
@@ -220,7 +222,7 @@ TEST_P(SavingGoodsOn, StoreWhatBelongsToThemAsOne) {
     ASSERT_TRUE(qv::get(imp));
     EXPECT_EQ(imp.precio1.text(), "4.00");
 
-    Belongings now;
+    ProductDetails now;
     now.load("K");
     ASSERT_EQ(now.parts.rows.size(), 2U);
     ASSERT_EQ(now.attributes.rows.size(), 1U);
@@ -266,3 +268,5 @@ TEST_P(SavingGoodsOn, TellSubscribersOnlyOfWhatWasStored) {
             "Se modificó el costo anterior de producto con el código A, nombre Tornillo, costo anterior antes 10nuevo "
             "costo anterior 9"}));
 }
+
+}  // namespace shop::inventory

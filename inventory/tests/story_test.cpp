@@ -8,12 +8,14 @@
 #include "data/tables/departml.h"
 #include "data/tables/secusuml.h"
 #include "data/users/rights.h"
-#include "inventory/lists.h"
+#include "inventory/windows/product_lists.h"
 #include "runtime/host/folders.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop::inventory {
 
 namespace {
 
@@ -90,3 +92,5 @@ TEST_P(NewShopOn, GetsAProductAServiceAndAKitThatAreFoundAndPriced) {
             EXPECT_EQ(found, code) << typed;
         }
 }
+
+}  // namespace shop::inventory

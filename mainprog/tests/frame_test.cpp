@@ -6,8 +6,8 @@
 
 #include "data/company/company.h"
 #include "data/company/station.h"
+#include "data/database/open.h"
 #include "data/menu/text.h"
-#include "data/tables/open.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/users/rights.h"
 #include "data/users/tests/shop.h"
@@ -19,9 +19,11 @@
 #include "runtime/host/ini.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
+
+namespace shop::mainprog {
 
 namespace {
 
@@ -186,10 +188,10 @@ TEST_F(Frame, AboutGoesAtAnyClick) {
 TEST_F(Frame, StaysOpenWhileTheDesignerIs) {
     VLMREPORTES_INIT();
     registerProcedure("CLIENTES_BRW", [] {
-        PrintRequest request;
+        reports::PrintRequest request;
         request.action = print::Request::design;
-        request.file = formatFile({}, "Factura");
-        runReport("", request);
+        request.file = reports::formatFile({}, "Factura");
+        reports::runReport("", request);
     });
     CargarPermisosUsuario(boss());
     play(Main_Velmondo, [](User& u) {
@@ -208,7 +210,7 @@ TEST_F(Frame, StaysOpenWhileTheDesignerIs) {
 
 TEST_F(Frame, KeepsTheWindowsOfReportsInReach) {
     registerProcedure("CUENTASPORPAGAR", [] {
-        qv::beside([] {
+        qv::runInBackground([] {
             qv::Text<20> typed = "texto";
             Window w("Listado");
             w.full();
@@ -280,3 +282,5 @@ TEST_F(Frame, TellsOnceOfANotificationServiceThatIsAway) {
     });
     useService(false);
 }
+
+}  // namespace shop::mainprog

@@ -10,8 +10,8 @@
 
 #include "data/company/station.h"
 #include "data/company/station_file.h"
+#include "data/database/open.h"
 #include "data/menu/registry.h"
-#include "data/tables/open.h"
 #include "data/users/handoff.h"
 #include "data/users/passwords.h"
 #include "data/users/store.h"
@@ -27,8 +27,10 @@
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 #include "tests/system/system.h"
+
+namespace shop::portal {
 
 namespace {
 
@@ -66,7 +68,7 @@ class Programs : public testing::TestWithParam<qv::Dialect> {
         loadStation();
         const Opened opened = openShop(qv::Session::current());
         ASSERT_TRUE(opened) << opened.message;
-        prepareWork();
+        mainprog::prepareWork();
         ASSERT_TRUE(findUser(firstUser().code, sec));
     }
     void TearDown() override { qv::Session::current().stores = {}; }
@@ -194,7 +196,9 @@ TEST_P(Programs, TheTourIsNoWayIntoAShop) {
     host::Ini station(tour.path / "datos" / "Quorvis.ini");
     station.set("Sistemas", "RutaDatos", host::fromPath(host::dataFolder()));
     ASSERT_TRUE(station.save());
-    EXPECT_EQ(host::run(mainProgram(), {"--tour", host::fromPath(tour.path)}), 2);
+    EXPECT_EQ(host::run(programFile("tour"), {"shop", host::fromPath(tour.path)}), 2);
+    for (const auto& shipped : {mainProgram(), programFile("Quorvis_Ulk")})
+        EXPECT_EQ(host::run(shipped, {"--tour", host::fromPath(tour.path)}), 2) << shipped;
     EXPECT_EQ(rows(), before);
 }
 
@@ -226,6 +230,8 @@ TEST_P(Programs, TwoPortalsStartOnAnEmptyDatabaseAtOnce) {
 
 /** The portal cannot ask the other program what it has. */
 TEST(Modules, OfTheMainProgramsCard) {
-    startLibraries();
+    mainprog::startLibraries();
     for (const Module& module : modules()) EXPECT_EQ(module.here(), procedureExists(module.procedure)) << module.text;
 }
+
+}  // namespace shop::portal

@@ -17,11 +17,13 @@
 #include "runtime/host/ini.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/driver.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
+
+namespace shop::portal {
 
 namespace {
 
@@ -345,3 +347,5 @@ TEST(Agenda, TheSelectedDayMovesAlong) {
     EXPECT_EQ(inMonth(qv::Date(2025, 12, 5), 13), qv::Date(2025, 1, 5));
     EXPECT_EQ(inYear(qv::Date(2024, 2, 29), 2025), qv::Date(2025, 2, 28));
 }
+
+}  // namespace shop::portal

@@ -5,6 +5,8 @@
 #include "reports/launch.h"
 #include "runtime/windows/window.h"
 
+namespace shop::reports {
+
 /**
  * Windows that a print format opens by name before it reads its rows: lists to pick from, and questions whose answers are
  * variables of the run. Each family is one window with a table. What a window leaves in "Cancelo": "No" = accepted, "Si" =
@@ -22,3 +24,5 @@ bool addOptions(Launch& run, std::string_view name);
  */
 void codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code, const char* list,
                const bool& all);
+
+}  // namespace shop::reports

@@ -1,6 +1,8 @@
 #include "data/company/session.h"
 #include "reports/dialogs/dialogs.h"
 
+namespace shop::reports {
+
 namespace {
 
 constexpr const char* last = "ZZZZZZZZZZZZZZZ";
@@ -89,3 +91,5 @@ bool addOptions(Launch& run, std::string_view name) {
     }
     return false;
 }
+
+}  // namespace shop::reports

@@ -18,6 +18,8 @@
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 
+namespace shop::reports {
+
 namespace {
 
 enum class Picked { left, all, chosen };
@@ -241,3 +243,5 @@ void codeField(ui::Window& w, Launch& run, const std::string& caption, const qv:
     });
     w.text("", own->name).size(240).tone(ui::Tone::muted).beside().showIf(shown);
 }
+
+}  // namespace shop::reports

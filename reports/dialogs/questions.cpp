@@ -1,8 +1,11 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
 #include "reports/dialogs/dialogs.h"
 #include "runtime/store/records.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -162,7 +165,7 @@ void count(Launch& run) {
     const ui::Wait wait("Procesando información de conteo de facturas...");
     CpdocuML cpd;
     qv::View invoices(cpd, CpdocuML::keycpd09);
-    invoices.only(cpd.tiptran, "FAC").only(cpd.tipreg, 1).need({cpd.numref});
+    invoices.only(cpd.tiptran, docKind::invoice).only(cpd.tipreg, docSide::customer).need({cpd.numref});
     invoices.where("dias", "CPD:FECEMIS >= " + from.number.plain() + " and CPD:FECEMIS <= " + to.number.plain());
     int all = 0;
     qv::Number first, last;
@@ -237,3 +240,5 @@ bool addQuestions(Launch& run, std::string_view name) {
     if (days && !questions->then) run.report.range("FechaDesde", "FechaHasta");
     return true;
 }
+
+}  // namespace shop::reports

@@ -7,11 +7,14 @@
 #include "reports/tests/stored.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
-#include "runtime/print/screen/output.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/print/preview/output.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop::reports {
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -199,3 +202,5 @@ TEST_F(Administration, ARowOfTheMenuRunsItsFileBesideTheProgram) {
         });
     qv::Session::current().connect = {};
 }
+
+}  // namespace shop::reports

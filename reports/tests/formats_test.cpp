@@ -18,11 +18,13 @@
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/print/screen/paint.h"
+#include "runtime/print/preview/paint.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/driver.h"
 #include "runtime/windows/window.h"
-#include "tests/shop.h"
+#include "tests/support/empty_shop.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -446,3 +448,5 @@ TEST_P(Formats, PlainLists) {
 }
 
 }  // namespace
+
+}  // namespace shop::reports

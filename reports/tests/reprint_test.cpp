@@ -7,10 +7,12 @@
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop::reports {
 
 namespace {
 
@@ -184,3 +186,5 @@ TEST_P(ReprintOn, OtherLibrariesDescribeTheirOwn) {
     print(clinic, {"Facturas"});
     EXPECT_EQ(papers->all, "Traslado 000041 x1\nCargo 000042 x1\nFacturaEspecial 000043 x1\n");
 }
+
+}  // namespace shop::reports

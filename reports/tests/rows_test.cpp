@@ -5,7 +5,9 @@
 #include "reports/launch.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/resource.h"
-#include "tests/shop.h"
+#include "tests/support/empty_shop.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -21,10 +23,10 @@ struct Rows : tests::OnBoth {
 ON_BOTH_DATABASES(Rows);
 
 TEST_P(Rows, EveryTypeNamesWhatExists) {
-    const std::vector<RowOf> all = readRows(host::resource("launchers"));
+    const std::vector<ReportType> all = readRows(host::resource("launchers"));
     ASSERT_FALSE(all.empty());
     const WorkTables schedule{TEMPVENCIDOS::description()};
-    for (const RowOf& row : all) {
+    for (const ReportType& row : all) {
         EXPECT_TRUE(launcherOf(row.type)) << row.type;
         for (const ValueOf& value : row.values) {
             EXPECT_TRUE(value.source.empty() || sharedVariable(value.source)) << row.type << " " << value.source;
@@ -65,7 +67,7 @@ struct Gather final : RowWork {
 };
 
 TEST_P(Rows, AReportOverItsOwnWorkTableIsLinesAndOneFunction) {
-    const RowOf row = readRows(R"(
+    const ReportType row = readRows(R"(
 report Movidos side=1
   work     TEMPDETMOV DTM CODE "Movimientos"
   join     InventML INV CODE "Productos" CODPRO=DTM:CODPRO
@@ -78,7 +80,7 @@ report Movidos side=1
 fields CODE CODPRO
 fields NAME NOMBRE
 )")
-                          .front();
+                               .front();
     stored::invoice();
     const auto printed = [&](int units, const std::string& head) {
         Launch run(row, requestOf(head + "\nband detail 5\ntext 0 0 180 5 \"{Cuenta} {DTM:CANTIDAD|n3} "
@@ -94,3 +96,5 @@ fields NAME NOMBRE
 }
 
 }  // namespace
+
+}  // namespace shop::reports

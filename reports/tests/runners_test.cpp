@@ -9,7 +9,9 @@
 #include "data/tables/vehodch.h"
 #include "reports/functions.h"
 #include "reports/tests/stored.h"
-#include "tests/shop.h"
+#include "tests/support/empty_shop.h"
+
+namespace shop::reports {
 
 namespace {
 
@@ -194,3 +196,5 @@ TEST_P(Runners, RunsAtTheSameTimeKeepTheirOwnDocumentsAndDates) {
 }
 
 }  // namespace
+
+}  // namespace shop::reports

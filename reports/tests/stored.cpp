@@ -13,6 +13,8 @@
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 
+namespace shop::reports {
+
 std::string Caught::text() const {
     std::string all;
     for (std::size_t page = 0; pages && page < pages->size(); ++page) all += (page ? "\n" : "") + pages->lines(page);
@@ -167,3 +169,5 @@ std::string receipt() {
 }
 
 }  // namespace stored
+
+}  // namespace shop::reports

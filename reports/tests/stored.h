@@ -6,6 +6,8 @@
 #include "runtime/print/report.h"
 #include "runtime/store/connection.h"
 
+namespace shop::reports {
+
 /** Takes the pages instead of a printer. */
 struct Caught final : print::Output {
     void end(const std::shared_ptr<const print::Pages>& all, const print::Request&) override { pages = all; }
@@ -35,3 +37,5 @@ std::string invoice();
 std::string receipt();
 
 }  // namespace stored
+
+}  // namespace shop::reports

@@ -1,10 +1,12 @@
 // The lists and questions that formats open by name.
 #include "reports/launch.h"
 #include "reports/tests/stored.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop::reports {
 
 namespace {
 
@@ -52,7 +54,7 @@ class Asking : public testing::Test, public tests::EmptyShop {
 
     /** What a text prints for the one seller, in a report that knows all windows; then the shared variables named. */
     static std::string answers(const std::string& text, Script user, std::initializer_list<const char*> shared = {}) {
-        RowOf row =
+        ReportType row =
             readRows("report Todas\nvalue TipReg byte \"\" from=GLO:TIPREG\nvalue NombrePro text 40 \"\"").front();
         row.tables = rowOf("VendedoresCobradores")->tables;
         for (const char* name :
@@ -200,3 +202,5 @@ TEST_F(Asking, RangesOfCategoriesAndServices) {
 }
 
 }  // namespace
+
+}  // namespace shop::reports

@@ -3,6 +3,9 @@
 
 #include "reports/lists.h"
 
+using namespace shop;
+using namespace shop::reports;
+
 /** lists FOLDER: writes the plain lists that ship. */
 int main(int count, char** words) {
     try {

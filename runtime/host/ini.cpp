@@ -5,6 +5,7 @@
 
 #include "runtime/host/encoding.h"
 #include "runtime/host/files.h"
+#include "runtime/host/log.h"
 #include "runtime/values/text.h"
 
 namespace host {
@@ -146,6 +147,10 @@ std::string Ini::text() const {
     std::string all;
     for (const Line& line : lines_) all += line.text + lineEnd_;
     return all;
+}
+
+void Ini::saveOrLog() {
+    if (!save()) log("Could not write " + fromPath(file_));
 }
 
 bool Ini::save() {

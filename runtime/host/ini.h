@@ -28,7 +28,9 @@ class Ini {
     void remove(std::string_view section, std::string_view key);
     void remove(std::string_view section);
 
-    bool save();  // false: the file could not be written and is as it was
+    [[nodiscard]] bool save();  // false: the file could not be written and is as it was
+    /** For what is only remembered as a convenience: a failure goes to the log and holds nobody up. */
+    void saveOrLog();
 
   private:
     struct Line {

@@ -20,5 +20,5 @@ void host::log(std::string_view what) {
     std::string line(what);
     for (char& c : line)
         if (c == '\n' || c == '\r') c = ' ';
-    std::ofstream(file, std::ios::app) << time << line << '\n';
+    std::ofstream(file, std::ios::app | std::ios::binary) << time << line << '\n';
 }

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "runtime/error.h"
+
 /**
  * A print format as its file tells it: one line for each object, measures in millimetres first, then the text, then
  * properties. All but place and text are properties, so that whatever a newer or another program wrote survives; the
@@ -24,8 +26,9 @@
 namespace print {
 
 /** What is wrong with a format or a report, in words for its user. */
-struct Trouble : std::runtime_error {
-    using runtime_error::runtime_error;
+struct Trouble : qv::Error {
+    using Error::Error;
+    std::string kindName() const override { return "print"; }
 };
 
 /** Lengths are hundredths of a millimetre. */

@@ -62,7 +62,7 @@ std::string firstComplaint(const Record& record, std::span<const int> asked, int
 
 }  // namespace
 
-std::string failedCheck(const Record& record, int& column) {
+qv::Verdict checkRecord(const Record& record, int& column) {
     return firstComplaint(record, rows::changedColumns(record), column, false);
 }
 

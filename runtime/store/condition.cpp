@@ -2,13 +2,16 @@
 
 #include <algorithm>
 
+#include "runtime/error.h"
 #include "runtime/values/code.h"
 
 namespace qv {
 namespace {
 
 /** Thrown where only the row itself can tell. */
-struct Undecided {};
+struct Undecided : Error {
+    Undecided() : Error("La condición no se puede expresar en SQL.") {}
+};
 
 constexpr std::string_view beyondAll = "\U0010FFFF";  // comes after every text with the same beginning
 

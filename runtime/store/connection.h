@@ -3,9 +3,9 @@
 #include <functional>
 #include <memory>
 #include <span>
-#include <stdexcept>
 #include <string>
 
+#include "runtime/error.h"
 #include "runtime/values/variable.h"
 
 namespace qv {
@@ -27,12 +27,13 @@ enum class Fail : std::uint8_t {
 };
 
 /** Anything that went wrong with the data. what() is a Spanish sentence for the user; detail is for the log. */
-struct DbError : std::runtime_error {
+struct DbError : Error {
     DbError(Fail kind, const std::string& text, std::string detail = {}, int native = 0)
-        : std::runtime_error(text), kind(kind), native(native), detail(std::move(detail)) {}
+        : Error(text, std::move(detail)), kind(kind), native(native) {}
+    std::string kindName() const override;
+
     Fail kind;
     int native;
-    std::string detail;
 };
 
 enum class Dialect : std::uint8_t { sqlite, mariadb, sqlserver };

@@ -8,6 +8,14 @@
 
 namespace qv {
 
+std::string DbError::kindName() const {
+    static constexpr const char* names[] = {"duplicate", "deadlock", "lock wait", "lost", "cancelled",
+                                            "too long",  "denied",   "missing",   "gone", "changed",
+                                            "refused",   "full",     "other"};
+    static_assert(std::size(names) == static_cast<std::size_t>(Fail::other) + 1);
+    return "database: " + std::string(names[static_cast<int>(kind)]) + (native ? " " + std::to_string(native) : "");
+}
+
 constexpr std::size_t keptStatements = 200;
 constexpr int deadlockTries = 10;  // the one that gives way may have to do so again and again
 

@@ -667,8 +667,8 @@ void createDatabase(const Server& server) {
     without.database.clear();
     const auto connection = openServer(without);
     if (connection->dialect() == Dialect::sqlserver)
-        return connection->execute("CREATE DATABASE " + sql::quoted(server.database));
-    withOrderOfTexts(*connection, "CREATE DATABASE IF NOT EXISTS " + sql::quoted(server.database));
+        return connection->execute("CREATE DATABASE " + sql::quotedName(server.database));
+    withOrderOfTexts(*connection, "CREATE DATABASE IF NOT EXISTS " + sql::quotedName(server.database));
 }
 
 void orderTexts(Connection& connection) {

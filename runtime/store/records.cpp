@@ -5,8 +5,8 @@
 #include <tuple>
 #include <utility>
 
-#include "runtime/extras/hooks.h"
 #include "runtime/store/rows.h"
+#include "runtime/store/table_hooks.h"
 
 namespace qv {
 namespace {
@@ -167,7 +167,7 @@ const std::string& selection(const Table& table, Dialect dialect) {
     std::string& text = texts[{&table, dialect, sql::spellings()}];
     if (text.empty()) {
         text = "SELECT ";
-        for (const Column& column : table.columns) text += sql::quoted(column.name) + ",";
+        for (const Column& column : table.columns) text += sql::quotedName(column.name) + ",";
         text += sql::identity(table) + " FROM " + sql::name(table);
     }
     return text;

@@ -7,6 +7,7 @@
 
 #include "runtime/store/connection.h"
 #include "runtime/store/table.h"
+#include "runtime/verdict.h"
 
 /**
  * Rows one at a time. All of these work on the connection of the present thread for the record's table, and throw
@@ -82,9 +83,9 @@ void accumulate(std::span<const Record* const> rows, std::initializer_list<std::
 void replace(std::span<const Record* const> rows, std::initializer_list<std::string_view> fields);
 
 /**
- * The message of the first failed check, or empty; `column` is its field. A stored row is asked only for what changed.
+ * Refuses with the message of the first failed check; `column` is its field. A stored row is asked only for what changed.
  * Forms ask before they save. Writing checks again, but lets an empty reference to another table pass.
  */
-std::string failedCheck(const Record& record, int& column);
+qv::Verdict checkRecord(const Record& record, int& column);
 
 }  // namespace qv

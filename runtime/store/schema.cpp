@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "runtime/extras/hooks.h"
 #include "runtime/store/sql.h"
+#include "runtime/store/table_hooks.h"
 
 namespace qv {
 namespace {
 
-using sql::quoted;
+using sql::quotedName;
 
 /** Texts of this width go into longer columns: MariaDB can move those out of a row that is too wide. */
 int storedWidth(int width) { return width >= 40 && width < 64 ? 64 : width; }
@@ -58,7 +58,7 @@ std::string initial(const Column& column, Dialect dialect, bool added) {
 /** `added`: to a table that has rows already. */
 std::string definition(const Column& column, Dialect dialect, bool added = false) {
     std::string text =
-        quoted(column.name) + " " + type(column, dialect) + " NOT NULL DEFAULT " + initial(column, dialect, added);
+        quotedName(column.name) + " " + type(column, dialect) + " NOT NULL DEFAULT " + initial(column, dialect, added);
     // Other programs select and insert without naming columns: they must not meet one that is new to them.
     if (dialect == Dialect::mariadb && (added || (column.flags & Column::ours))) text += " INVISIBLE";
     return text;
@@ -66,7 +66,7 @@ std::string definition(const Column& column, Dialect dialect, bool added = false
 
 std::string identityDefinition(const Table& table, Dialect dialect) {
     const int counted = sql::countedColumn(table);
-    const std::string name = quoted(counted < 0 ? "RID" : table.columns[static_cast<std::size_t>(counted)].name);
+    const std::string name = quotedName(counted < 0 ? "RID" : table.columns[static_cast<std::size_t>(counted)].name);
     if (dialect == Dialect::sqlite) return name + " INTEGER PRIMARY KEY AUTOINCREMENT";
     if (counted >= 0) return name + " INT NOT NULL AUTO_INCREMENT PRIMARY KEY";
     return name + " BIGINT UNSIGNED NOT NULL AUTO_INCREMENT INVISIBLE PRIMARY KEY";
@@ -80,7 +80,7 @@ bool marked(const Table& table, const Key& key) {
 std::string mark(const Key& key) { return std::string("U_") + key.name; }
 
 std::string markDefinition(const Table& table, const Key& key) {
-    return quoted(mark(key)) + " TINYINT AS (IF(" + sql::present(table, key, Dialect::mariadb) +
+    return quotedName(mark(key)) + " TINYINT AS (IF(" + sql::present(table, key, Dialect::mariadb) +
            ",1,NULL)) VIRTUAL INVISIBLE";
 }
 
@@ -89,18 +89,18 @@ std::string parts(const Table& table, const Key& key, Dialect dialect) {
     for (const KeyPart& part : key.parts)
         text +=
             (text.empty() ? "(" : ",") + sql::ordered(table, part.column, dialect) + (part.descending ? " DESC" : "");
-    return text + (dialect == Dialect::mariadb && marked(table, key) ? "," + quoted(mark(key)) : "") + ")";
+    return text + (dialect == Dialect::mariadb && marked(table, key) ? "," + quotedName(mark(key)) : "") + ")";
 }
 
 std::string indexClause(const Table& table, const Key& key) {
-    return std::string(unique(key) ? "UNIQUE " : "") + "KEY " + quoted(key.name) + " " +
+    return std::string(unique(key) ? "UNIQUE " : "") + "KEY " + quotedName(key.name) + " " +
            parts(table, key, Dialect::mariadb);
 }
 
 /** Names of indexes are shared by all tables there. */
 std::string sqliteIndex(const Table& table, const Key& key) {
     return std::string("CREATE ") + (unique(key) ? "UNIQUE " : "") + "INDEX IF NOT EXISTS " +
-           quoted(std::string(table.stored) + "." + key.name) + " ON " + quoted(table.stored) + " " +
+           quotedName(std::string(table.stored) + "." + key.name) + " ON " + quotedName(table.stored) + " " +
            parts(table, key, Dialect::sqlite) +
            (marked(table, key) ? " WHERE " + sql::present(table, key, Dialect::sqlite) : "");
 }
@@ -123,7 +123,7 @@ std::vector<std::string> createForMariadb(const Table& table) {
         if (marked(table, key)) all.push_back(markDefinition(table, key));
         all.push_back(indexClause(table, key));
     }
-    return {"CREATE TABLE IF NOT EXISTS " + quoted(table.stored) + " (" + joined(all) +
+    return {"CREATE TABLE IF NOT EXISTS " + quotedName(table.stored) + " (" + joined(all) +
             ") ENGINE=InnoDB ROW_FORMAT=DYNAMIC"};
 }
 
@@ -133,11 +133,11 @@ std::vector<std::string> createForSqlite(const Table& table) {
         const Column& column = table.columns[static_cast<std::size_t>(i)];
         all.push_back(i == sql::countedColumn(table) ? identityDefinition(table, Dialect::sqlite)
                                                      : definition(column, Dialect::sqlite));
-        if (sql::keyed(table, i)) keys.push_back(quoted(std::string(column.name) + "_K") + " BLOB");
+        if (sql::keyed(table, i)) keys.push_back(quotedName(std::string(column.name) + "_K") + " BLOB");
     }
     if (sql::countedColumn(table) < 0) all.push_back(identityDefinition(table, Dialect::sqlite));
     all.insert(all.end(), keys.begin(), keys.end());
-    std::vector<std::string> statements{"CREATE TABLE IF NOT EXISTS " + quoted(table.stored) + " (" + joined(all) +
+    std::vector<std::string> statements{"CREATE TABLE IF NOT EXISTS " + quotedName(table.stored) + " (" + joined(all) +
                                         ")"};
     for (const Key& key : table.keys)
         if (!sql::isIdentity(table, key)) statements.push_back(sqliteIndex(table, key));
@@ -266,7 +266,7 @@ std::string widened(const Column& column, const StoredColumn& stored) {
     const std::string rule = " NOT NULL";
     text.replace(text.find(rule), rule.size(),
                  (stored.collation.empty() ? "" : " " + stored.collation) + (stored.nullable ? " NULL" : rule));
-    return text.replace(0, quoted(column.name).size(), quoted(stored.name));
+    return text.replace(0, quotedName(column.name).size(), quotedName(stored.name));
 }
 
 /** An index with the same parts, whatever its name. */
@@ -306,24 +306,24 @@ std::vector<std::string> changesForMariadb(const Table& table, const StoredTable
                 changes.push_back("ADD COLUMN " + markDefinition(table, key));
             changes.push_back("ADD " + indexClause(table, key));
         } else if (upper(index->name) != upper(key.name)) {
-            changes.push_back("RENAME INDEX " + quoted(index->name) + " TO " + quoted(key.name));
+            changes.push_back("RENAME INDEX " + quotedName(index->name) + " TO " + quotedName(key.name));
         }
     }
     if (changes.empty()) return {};
-    return {"ALTER TABLE " + quoted(stored.name) + " " + joined(changes)};
+    return {"ALTER TABLE " + quotedName(stored.name) + " " + joined(changes)};
 }
 
 std::vector<std::string> changesForSqlite(const Table& table, const StoredTable& stored) {
     std::vector<std::string> all;
-    const std::string start = "ALTER TABLE " + quoted(stored.name) + " ADD COLUMN ";
+    const std::string start = "ALTER TABLE " + quotedName(stored.name) + " ADD COLUMN ";
     for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
         const Column& column = table.columns[static_cast<std::size_t>(i)];
         const std::string key = std::string(column.name) + "_K";
         if (!stored.column(column.name)) all.push_back(start + definition(column, Dialect::sqlite, true));
         if (!sql::keyed(table, i) || stored.column(key)) continue;
-        all.push_back(start + quoted(key) + " BLOB");
-        all.push_back("UPDATE " + quoted(stored.name) + " SET " + quoted(key) + "=SORTKEY(" + quoted(column.name) +
-                      ")");
+        all.push_back(start + quotedName(key) + " BLOB");
+        all.push_back("UPDATE " + quotedName(stored.name) + " SET " + quotedName(key) + "=SORTKEY(" +
+                      quotedName(column.name) + ")");
     }
     for (const Key& key : table.keys)
         if (!sql::isIdentity(table, key) && !sameIndex(table, key, stored, Dialect::sqlite))
@@ -348,10 +348,10 @@ void renewSortKeys(Connection& connection, const Table& table, bool all) {
     if (connection.dialect() != Dialect::sqlite) return;
     for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
         if (!sql::keyed(table, i)) continue;
-        const std::string name = table.columns[static_cast<std::size_t>(i)].name, key = quoted(name + "_K");
+        const std::string name = table.columns[static_cast<std::size_t>(i)].name, key = quotedName(name + "_K");
         connection.execute(
-            "UPDATE " + quoted(table.stored) + " SET " + key + "=SORTKEY(" + quoted(name) + ")" +
-            (all ? " WHERE " + key + " IS NOT SORTKEY(" + quoted(name) + ")" : " WHERE " + key + " IS NULL"));
+            "UPDATE " + quotedName(table.stored) + " SET " + key + "=SORTKEY(" + quotedName(name) + ")" +
+            (all ? " WHERE " + key + " IS NOT SORTKEY(" + quotedName(name) + ")" : " WHERE " + key + " IS NULL"));
     }
 }
 

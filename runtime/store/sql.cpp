@@ -25,7 +25,7 @@ const Spelling* spellingOf(const Table& table) {
 
 }  // namespace
 
-std::string quoted(std::string_view name) {
+std::string quotedName(std::string_view name) {
     std::string result = "\"";
     for (const char c : name) result += c == '"' ? "\"\"" : std::string(1, c);
     return result + '"';
@@ -49,13 +49,13 @@ const Spellings* spellings() { return spelled(); }
 
 std::string name(const Table& table) {
     const Spelling* there = spellingOf(table);
-    return quoted(there ? there->name : table.stored);
+    return quotedName(there ? there->name : table.stored);
 }
 
 std::string identity(const Table& table) {
-    if (const Spelling* there = spellingOf(table)) return quoted(there->identity);
+    if (const Spelling* there = spellingOf(table)) return quotedName(there->identity);
     const int counted = countedColumn(table);
-    return counted < 0 ? "\"RID\"" : quoted(at(table, counted).name);
+    return counted < 0 ? "\"RID\"" : quotedName(at(table, counted).name);
 }
 
 bool isIdentity(const Table& table, const Key& key) {
@@ -72,7 +72,7 @@ bool keyed(const Table& table, int column) {
 
 std::string ordered(const Table& table, int column, Dialect dialect, std::string_view alias) {
     const std::string name = at(table, column).name;
-    return std::string(alias) + quoted(dialect == Dialect::sqlite && keyed(table, column) ? name + "_K" : name);
+    return std::string(alias) + quotedName(dialect == Dialect::sqlite && keyed(table, column) ? name + "_K" : name);
 }
 
 std::string place(const Table& table, int column, Dialect dialect) {
@@ -97,15 +97,15 @@ std::string present(const Table& table, const Key& key, Dialect dialect, std::st
 
 std::string hint(const Table& table, const Key& key, Dialect dialect) {
     if (dialect != Dialect::mariadb) return {};
-    return " FORCE INDEX(" + (isIdentity(table, key) ? "PRIMARY" : quoted(key.name)) + ")";
+    return " FORCE INDEX(" + (isIdentity(table, key) ? "PRIMARY" : quotedName(key.name)) + ")";
 }
 
 std::string assignment(const Table& table, int column, Dialect dialect, int number) {
     const std::string name = at(table, column).name;
-    if (dialect != Dialect::sqlite) return quoted(name) + "=?";
+    if (dialect != Dialect::sqlite) return quotedName(name) + "=?";
     const std::string value = "?" + std::to_string(number);
-    return quoted(name) + "=" + value +
-           (keyed(table, column) ? "," + quoted(name + "_K") + "=SORTKEY(" + value + ")" : "");
+    return quotedName(name) + "=" + value +
+           (keyed(table, column) ? "," + quotedName(name + "_K") + "=SORTKEY(" + value + ")" : "");
 }
 
 std::string limit(Dialect dialect, int rows) {

@@ -14,7 +14,7 @@
  */
 namespace qv::sql {
 
-std::string quoted(std::string_view name);
+std::string quotedName(std::string_view name);
 std::string name(const Table& table);  // as the database spells it, quoted
 /** The column that identifies a row: RID, or the one that the database numbers. Quoted. */
 std::string identity(const Table& table);

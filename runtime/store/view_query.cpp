@@ -11,7 +11,7 @@ std::string aliasOf(std::size_t source) { return "t" + std::to_string(source) + 
 
 }  // namespace
 
-void Query::bind(const Value& value, Kind kind, int places) {
+void BoundSql::bind(const Value& value, Kind kind, int places) {
     Landing& place = kept_.emplace_back();
     if (kind != Kind::text && kind != Kind::memo && kind != Kind::real) kind = Kind::decimal;
     values.push_back(place.like({kind, kind == Kind::decimal ? 36 : 0, places, nullptr}));
@@ -187,7 +187,7 @@ std::string ViewQuery::plain(const Field& field) const {
         return sum + ")";
     }
     const std::string name =
-        aliasOf(field.source) + sql::quoted(t.columns[static_cast<std::size_t>(field.column)].name);
+        aliasOf(field.source) + sql::quotedName(t.columns[static_cast<std::size_t>(field.column)].name);
     if (!field.source) return name;
     return "COALESCE(" + name + (variable(field).isText() ? ",'')" : ",0)");
 }
@@ -201,7 +201,7 @@ std::string ViewQuery::ordered(const Field& field) const {
     return field.source ? "COALESCE(" + key + ",x'')" : key;
 }
 
-void ViewQuery::bind(Query& query, const Field& field, const Value& value) const {
+void ViewQuery::bind(BoundSql& query, const Field& field, const Value& value) const {
     const Variable like = variable(field);
     if (field.column == Field::sum) return bind(query, fieldOf(like), value);
     const bool text = like.isText(), plainly = text || field.column == Field::identity;
@@ -227,7 +227,7 @@ const Key* ViewQuery::linked(std::size_t source) const {
     return found;
 }
 
-void ViewQuery::from(Query& query, std::uint64_t used, const Key* leading) const {
+void ViewQuery::from(BoundSql& query, std::uint64_t used, const Key* leading) const {
     for (const std::size_t i : many) used |= bit(i);
     for (std::size_t i = told_.sources.size(); i-- > 1;)
         for (const View::Link& link : told_.sources[i].links)
@@ -253,13 +253,13 @@ void ViewQuery::from(Query& query, std::uint64_t used, const Key* leading) const
     }
 }
 
-void ViewQuery::filter(Query& query) const {
+void ViewQuery::filter(BoundSql& query) const {
     const std::string present = present_ ? sql::present(table(), *index, dialect_, "t0.") : "";
     if (!present.empty()) query.condition() += present;
     if (!filter_.text.empty()) query.condition().add(filter_);
 }
 
-void ViewQuery::past(Query& query, const std::vector<Value>& place, std::size_t level, bool back,
+void ViewQuery::past(BoundSql& query, const std::vector<Value>& place, std::size_t level, bool back,
                      bool including) const {
     for (std::size_t i = 0; i <= level; ++i) {
         const bool last = i == level;
@@ -276,14 +276,14 @@ bool ViewQuery::precedes(const std::vector<Value>& row, const std::vector<Value>
     return false;
 }
 
-void ViewQuery::orderBy(Query& query, std::size_t first, bool back) const {
+void ViewQuery::orderBy(BoundSql& query, std::size_t first, bool back) const {
     for (std::size_t i = first; i < parts.size(); ++i) {
         query += (i == first ? " ORDER BY " : ",") + ordered(parts[i].field);
         if (back != parts[i].descending) query += " DESC";
     }
 }
 
-void ViewQuery::limit(Query& query, std::int64_t count, std::int64_t skip) const {
+void ViewQuery::limit(BoundSql& query, std::int64_t count, std::int64_t skip) const {
     if (dialect_ == Dialect::sqlserver) {
         query += " OFFSET ? ROWS FETCH NEXT ? ROWS ONLY";
         query.bind(skip);
@@ -322,8 +322,8 @@ Reading ViewQuery::reading(std::vector<Field> fields, bool places) const {
     return result;
 }
 
-Query ViewQuery::select(const Reading& reading, bool byKey) const {
-    Query query;
+BoundSql ViewQuery::select(const Reading& reading, bool byKey) const {
+    BoundSql query;
     std::uint64_t used = filtered_;
     for (const Field& field : reading.fields) {
         query += (query.text.empty() ? "SELECT " : ",") + plain(field);
@@ -335,8 +335,8 @@ Query ViewQuery::select(const Reading& reading, bool byKey) const {
     return query;
 }
 
-Query ViewQuery::aggregate(const std::vector<Field>& sums, bool byKey) const {
-    Query query;
+BoundSql ViewQuery::aggregate(const std::vector<Field>& sums, bool byKey) const {
+    BoundSql query;
     query += "SELECT COUNT(*)";
     std::uint64_t used = filtered_;
     for (const Field& field : sums) {
@@ -348,8 +348,8 @@ Query ViewQuery::aggregate(const std::vector<Field>& sums, bool byKey) const {
     return query;
 }
 
-Query ViewQuery::among(const Reading& reading, std::span<const std::int64_t> ids) const {
-    Query query;
+BoundSql ViewQuery::among(const Reading& reading, std::span<const std::int64_t> ids) const {
+    BoundSql query;
     std::uint64_t used = 0;
     for (const Field& field : reading.fields) {
         query += (query.text.empty() ? "SELECT " : ",") + plain(field);

@@ -8,22 +8,22 @@
 namespace qv {
 
 /** A statement as it grows: its words and what is bound to them. */
-struct Query {
+struct BoundSql {
     std::string text;
     std::vector<Variable> values;
     bool narrowed = false;
 
-    Query& operator+=(std::string_view words) {
+    BoundSql& operator+=(std::string_view words) {
         text += words;
         return *this;
     }
     /** Begins a further condition. */
-    Query& condition() {
+    BoundSql& condition() {
         text += narrowed ? " AND " : " WHERE ";
         narrowed = true;
         return *this;
     }
-    void add(const Query& part) {
+    void add(const BoundSql& part) {
         text += part.text;
         values.insert(values.end(), part.values.begin(), part.values.end());
     }
@@ -81,14 +81,14 @@ class ViewQuery {
     Reading reading(std::vector<Field> fields, bool places) const;
 
     /** `byKey`: led by the index of the order; otherwise by whatever finds the rows soonest. */
-    Query select(const Reading& reading, bool byKey) const;
-    Query aggregate(const std::vector<Field>& sums, bool byKey) const;
+    BoundSql select(const Reading& reading, bool byKey) const;
+    BoundSql aggregate(const std::vector<Field>& sums, bool byKey) const;
     /** Rows that share the first `level` values with a place, and go on from the next one. */
-    void past(Query& query, const std::vector<Value>& place, std::size_t level, bool back, bool including) const;
-    void orderBy(Query& query, std::size_t first, bool back) const;
-    void limit(Query& query, std::int64_t count, std::int64_t skip = 0) const;
+    void past(BoundSql& query, const std::vector<Value>& place, std::size_t level, bool back, bool including) const;
+    void orderBy(BoundSql& query, std::size_t first, bool back) const;
+    void limit(BoundSql& query, std::int64_t count, std::int64_t skip = 0) const;
     /** Rows by their identities, whatever the conditions say. */
-    Query among(const Reading& reading, std::span<const std::int64_t> ids) const;
+    BoundSql among(const Reading& reading, std::span<const std::int64_t> ids) const;
 
   private:
     const Table& table(std::size_t source = 0) const { return told_.sources[source].record->table(); }
@@ -101,18 +101,18 @@ class ViewQuery {
 
     std::string plain(const Field& field) const;
     std::string ordered(const Field& field) const;
-    void bind(Query& query, const Field& field, const Value& value) const;
+    void bind(BoundSql& query, const Field& field, const Value& value) const;
     void equal(const Field& field, const Value& value);
     void satisfy(const std::string& condition);
     void satisfySql(const std::string& condition);
-    void from(Query& query, std::uint64_t used, const Key* leading) const;
-    void filter(Query& query) const;
+    void from(BoundSql& query, std::uint64_t used, const Key* leading) const;
+    void filter(BoundSql& query) const;
 
     const ViewRows& told_;
     Dialect dialect_ = Dialect::sqlite;
     bool present_ = false;          // rows that are not in the key are left out
     const Key* through_ = nullptr;  // that a search looks through
-    Query filter_;
+    BoundSql filter_;
     std::deque<SqlValue> values_;  // that the filter binds
     std::uint64_t filtered_ = 0;   // records that it looks at
 };

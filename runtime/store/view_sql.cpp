@@ -15,7 +15,7 @@ bool letter(char c) {
 /** Copies a condition word for word, with "?" for each text and variable. */
 class Copier {
   public:
-    Copier(std::string_view text, const Names& names, Query& query) : rest_(text), names_(names), query_(query) {}
+    Copier(std::string_view text, const Names& names, BoundSql& query) : rest_(text), names_(names), query_(query) {}
 
     void all() {
         while (!rest_.empty()) {
@@ -23,7 +23,7 @@ class Copier {
             if (c == '\'')
                 bind(Value(enclosed()), Kind::text);
             else if (c == '"')
-                query_ += sql::quoted(enclosed());
+                query_ += sql::quotedName(enclosed());
             else if (c == ':' && rest_.size() > 1 && letter(rest_[1]))
                 variable();
             else
@@ -82,7 +82,7 @@ class Copier {
 
     std::string_view rest_;
     const Names& names_;
-    Query& query_;
+    BoundSql& query_;
     int depth_ = 0;
 };
 
@@ -93,7 +93,7 @@ void ViewQuery::satisfySql(const std::string& condition) {
     const std::string id = sql::identity(table());
     std::string columns = id;
     for (const Column& column : table().columns) {
-        const std::string name = sql::quoted(column.name);
+        const std::string name = sql::quotedName(column.name);
         if (name == id) continue;
         columns += "," + name;
         if (dialect_ == Dialect::sqlite && column.kind == Kind::decimal && column.places)
@@ -101,9 +101,9 @@ void ViewQuery::satisfySql(const std::string& condition) {
         else if (dialect_ == Dialect::sqlite && (column.kind == Kind::text || column.kind == Kind::memo))
             columns += " COLLATE NOCASE AS " + name;
     }
-    Query query;
-    query += "t0." + id + " IN (SELECT " + id + " FROM (SELECT " + columns + " FROM " + sql::quoted(table().stored) +
-             ") x WHERE (";
+    BoundSql query;
+    query += "t0." + id + " IN (SELECT " + id + " FROM (SELECT " + columns + " FROM " +
+             sql::quotedName(table().stored) + ") x WHERE (";
     Copier(condition, names, query).all();
     query += "))";
     if (!filter_.text.empty()) filter_ += " AND ";

@@ -82,7 +82,7 @@ class TableRows final : public ViewRows {
   private:
     void open();
     std::vector<Field> fields(bool all) const;
-    void take(const Query& query, Reading& reading, View::Page& page, bool fromKey = false);
+    void take(const BoundSql& query, Reading& reading, View::Page& page, bool fromKey = false);
     std::vector<Number> totals(const std::vector<Field>& sums);
     std::vector<Number> totalsByRow(const std::vector<Expression>& formulas, const Names& names);
 
@@ -149,7 +149,7 @@ std::vector<Field> TableRows::fields(bool all) const {
 }
 
 /** Reads to the end, so that no cursor stays open. */
-void TableRows::take(const Query& query, Reading& reading, View::Page& page, bool fromKey) {
+void TableRows::take(const BoundSql& query, Reading& reading, View::Page& page, bool fromKey) {
     const ReadingOnly guard(sqls.empty() ? nullptr : connection_);
     Statement& statement = fromKey ? connection_->preparedAnew(query.text) : connection_->prepared(query.text);
     statement.run(query.values);
@@ -171,7 +171,7 @@ View::Page TableRows::byKey(const Position& place, View::Way way, std::size_t co
     const std::vector<Value> values = valuesOf(place);
     View::Page page = PageAccess::start(needed_.layout);
     for (std::size_t given = values.size(); page.size() < count; --given) {
-        Query query = query_.select(needed_, true);
+        BoundSql query = query_.select(needed_, true);
         const std::size_t level = given ? given - 1 : 0;
         if (given) query_.past(query, values, level, back, way == View::from && given == values.size());
         query_.orderBy(query, level, back);
@@ -193,7 +193,7 @@ void TableRows::numberRows() {
         if (const Field field = query_.fieldOf(used); field && !query_.rest.empty()) read.push_back(field);
     Reading row = query_.reading(read, false);
     const Landed landed(query_.names, query_, row);
-    Query query = query_.select(row, false);
+    BoundSql query = query_.select(row, false);
     query_.orderBy(query, 0, false);
     for (const std::size_t source : query_.many) query += "," + query_.identity(source);
     // Read to the end first: a condition may call functions that read something themselves.
@@ -302,7 +302,7 @@ View::Page TableRows::pageAt(std::int64_t row, int count) {
     const std::int64_t skip = back ? *count_ - 1 - row : row;
     if (skip < 0) return PageAccess::start(needed_.layout);
     Reading place = query_.reading({}, true);
-    Query query = query_.select(place, true);
+    BoundSql query = query_.select(place, true);
     query_.orderBy(query, 0, back);
     query_.limit(query, 1, skip);
     View::Page at = PageAccess::start(place.layout);
@@ -378,7 +378,7 @@ std::int64_t TableRows::countBefore(const Position& place) {
     const std::vector<Value> values = valuesOf(place);
     std::int64_t rows = 0;
     for (std::size_t level = 0; level < values.size(); ++level) {
-        Query query = query_.aggregate({}, true);
+        BoundSql query = query_.aggregate({}, true);
         query_.past(query, values, level, true, false);
         Count found;
         Statement& statement = connection_->preparedAnew(query.text);
@@ -391,7 +391,7 @@ std::int64_t TableRows::countBefore(const Position& place) {
 }
 
 std::vector<Number> TableRows::totals(const std::vector<Field>& sums) {
-    const Query query = query_.aggregate(sums, false);
+    const BoundSql query = query_.aggregate(sums, false);
     std::vector<Landing> landings(sums.size() + 1);
     std::vector<Variable> places{landings[0].like({Kind::decimal, 19, 0, nullptr})};
     for (std::size_t i = 0; i < sums.size(); ++i) {

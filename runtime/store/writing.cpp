@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "runtime/extras/hooks.h"
 #include "runtime/store/link.h"
 #include "runtime/store/rows.h"
+#include "runtime/store/table_hooks.h"
 
 namespace qv {
 namespace {
@@ -27,10 +27,10 @@ struct Insertion {
             columns.push_back(i);
             const std::string name = table.columns[static_cast<std::size_t>(i)].name;
             const std::string place = dialect == Dialect::sqlite ? "?" + std::to_string(columns.size()) : "?";
-            names += (names.empty() ? "" : ",") + sql::quoted(name);
+            names += (names.empty() ? "" : ",") + sql::quotedName(name);
             places += (places.empty() ? "" : ",") + place;
             if (dialect == Dialect::sqlite && sql::keyed(table, i)) {
-                names += "," + sql::quoted(name + "_K");
+                names += "," + sql::quotedName(name + "_K");
                 places += ",SORTKEY(" + place + ")";
             }
         }
@@ -158,7 +158,7 @@ std::string sumsInstead(const Table& table, std::initializer_list<std::string_vi
     std::string sums;
     for (const Column& column : table.columns) {
         if (column.kind != Kind::decimal || std::ranges::count(once, std::string_view(column.name))) continue;
-        const std::string name = sql::quoted(column.name);
+        const std::string name = sql::quotedName(column.name);
         sums += (sums.empty() ? "" : ",") + name + "=" + name + "+" + brought(name, dialect);
     }
     return otherwise(dialect) + sums;
@@ -167,7 +167,7 @@ std::string sumsInstead(const Table& table, std::initializer_list<std::string_vi
 std::string fieldsInstead(const Table& table, std::initializer_list<std::string_view> fields, Dialect dialect) {
     std::string all;
     const auto take = [&](const std::string& name) {
-        all += (all.empty() ? "" : ",") + sql::quoted(name) + "=" + brought(sql::quoted(name), dialect);
+        all += (all.empty() ? "" : ",") + sql::quotedName(name) + "=" + brought(sql::quotedName(name), dialect);
     };
     for (const std::string_view field : fields) {
         take(std::string(field));
@@ -202,7 +202,7 @@ std::vector<int> setBy(const Adjustment& row) {
 std::string adding(const Table& table, std::span<const int> columns, std::span<const int> set, Dialect dialect) {
     std::string sql = "UPDATE " + sql::name(table) + " SET ";
     for (const int column : columns) {
-        const std::string name = sql::quoted(table.columns[static_cast<std::size_t>(column)].name);
+        const std::string name = sql::quotedName(table.columns[static_cast<std::size_t>(column)].name);
         sql += (column == columns[0] ? "" : ",") + name + "=" + name + "+" + sql::place(table, column, dialect);
     }
     int number = static_cast<int>(columns.size());
@@ -238,7 +238,7 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
     sql::Values identities, sums;
     for (const int column : columns) {
         const Column& c = table.columns[static_cast<std::size_t>(column)];
-        sql += sql::quoted(c.name) + ",";
+        sql += sql::quotedName(c.name) + ",";
         sums.add(c, {});
     }
     Count rid;

@@ -4,14 +4,15 @@
 #include <stdexcept>
 #include <utility>
 
+#include "runtime/error.h"
 #include "runtime/values/code.h"
 #include "runtime/values/sortkey.h"
 
 namespace qv {
 namespace {
 
-struct Fault {
-    std::string text;
+struct Fault : Error {
+    Fault(const std::string& text, std::size_t at) : Error(text), at(at) {}
     std::size_t at;
 };
 
@@ -345,7 +346,7 @@ Expression::Expression(std::string_view text, Names& names) {
         code_ = Parser(text, names).all();
         root_ = code_ ? static_cast<int>(code_->nodes.size()) - 1 : 0;
     } catch (const Fault& fault) {
-        error_ = fault.text;
+        error_ = fault.what();
         errorAt_ = fault.at;
     }
 }

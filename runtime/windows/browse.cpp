@@ -335,8 +335,8 @@ Control* Form::fieldOf(int column) {
 bool Form::store(const Hook<bool()>& work) {
     if (request_ == Request::View) return true;
     int column = 0;
-    if (const std::string failed = qv::failedCheck(row_, column); !failed.empty()) {
-        message(failed);
+    if (const qv::Verdict verdict = qv::checkRecord(row_, column); verdict.refused()) {
+        message(verdict.why());
         if (Control* field = fieldOf(column)) focus(*field);
         return false;
     }
@@ -359,9 +359,9 @@ bool Form::store(const Hook<bool()>& work) {
 /** A value outside its range is refused as soon as it is typed. */
 bool Form::withinRange(int column) const {
     int failed = -1;
-    const std::string complaint = qv::failedCheck(row_, failed);
+    const qv::Verdict verdict = qv::checkRecord(row_, failed);
     if (failed != column) return true;
-    message(complaint);
+    message(verdict.why());
     return false;
 }
 
@@ -419,7 +419,7 @@ bool Form::erase() {
         if (error.kind == qv::Fail::refused && !inUse_.empty())
             message(inUse_);
         else
-            message(error.what(), Icon::error);
+            showError(error);
         return false;
     }
 }

@@ -46,7 +46,7 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
         sent_ = checked_ = nullptr;  // checks that broke off have not been passed
         leaving_ = false;
         posted_.clear();
-        message(error.what(), Icon::error);
+        showError(error);
     }
     if (busy_ == 1 && !done_) showNow(), complain();
     --busy_;
@@ -54,7 +54,7 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
     if (busy_) return;
     if (done_ && !told_) fadeAway();
     if (done_ && !std::exchange(told_, true)) return ended();  // nothing of this window is touched after it
-    Entrance::get().pump();
+    InputFilter::get().pump();
 }
 
 void Panel::start() {
@@ -85,9 +85,10 @@ void Panel::settle() {
             if (state_.computed) state_.computed();
             if (!button.enabledNow()) continue;  // no key does what its button may not
             checked_ = &button;                  // its own checks belong to the user's way there
-            const qint64 before = Entrance::get().clock();
+            const qint64 before = InputFilter::get().clock();
             press(button);
-            if (Entrance::get().clock() - before > usersTime) turns = 0;  // one sale after the other is no endless loop
+            if (InputFilter::get().clock() - before > usersTime)
+                turns = 0;  // one sale after the other is no endless loop
         } else {
             return;
         }
@@ -284,7 +285,7 @@ void pick(ControlState& c) {
 void handle(ControlState& c, const Hook<void()>& work) {
     c.window.panel->event({}, [&work] { work(); });
 }
-void type(int key, const QString& text) { Entrance::get().add(key, text); }
+void type(int key, const QString& text) { InputFilter::get().add(key, text); }
 
 /** The menu of the right button: the control's own, or that of every text. */
 void Panel::openMenu(ControlState& c) {

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <map>
 
-#include "runtime/windows/extras.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
+#include "runtime/windows/window_options.h"
 
 /** What a key does, in the order in which it is offered: handlers, aliases, letters, the control's own, moving on. */
 namespace ui {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "runtime/windows/parts.h"
+#include "runtime/windows/internals.h"
 
 namespace ui {
 

@@ -181,7 +181,10 @@ void Panel::showNow() {
         for (auto& c : state_.controls)
             if (c->visible) c->widget->refresh();
         complained_.clear();
-    } catch (const std::exception& error) { trouble_ = error.what(); }
+    } catch (const std::exception& error) {
+        if (trouble_ != error.what() && complained_ != error.what()) qv::logError(state_.name, error);
+        trouble_ = error.what();
+    }
     if (state_.focus && !canFocus(*state_.focus) && !sent_ && !leaving_) setFocus(near(state_.focus, 1));
 }
 
@@ -208,7 +211,7 @@ void Panel::reveal(ControlState& c) {
 
 void Panel::timerEvent(QTimerEvent* event) {
     for (std::size_t i = 0; i < timers_.size(); ++i)
-        if (timers_[i].timerId() == event->timerId() && !busy() && !done_ && !Entrance::get().paused()) {
+        if (timers_[i].timerId() == event->timerId() && !busy() && !done_ && !InputFilter::get().paused()) {
             this->event({}, [&] { state_.timers[i].run(); });
             return;
         }

@@ -5,7 +5,7 @@
 #include <QEventLoop>
 
 #include "runtime/session.h"
-#include "runtime/windows/parts.h"
+#include "runtime/windows/internals.h"
 
 class QScrollArea;
 

@@ -55,7 +55,7 @@ void remember(const WindowState& window, std::string_view what, std::string_view
     }
     host::Ini ini(file());
     ini.set(section(window), what, value);
-    ini.save();
+    ini.saveOrLog();
 }
 
 }  // namespace ui

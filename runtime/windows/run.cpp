@@ -23,11 +23,11 @@ bool runHere(WindowState& state) {
     panel.ended = [&loop] { loop.quit(); };
     screen.add(panel);
     panel.open();
-    Entrance::get().hold(panel);
+    InputFilter::get().hold(panel);
     panel.start();
     if (!panel.done()) loop.exec();
     screen.remove(panel);
-    Entrance::get().release(panel);
+    InputFilter::get().release(panel);
     return state.completed;
 }
 
@@ -61,10 +61,10 @@ bool runBeside(WindowState& state) {
             panel->hide();
             screen.remove(*panel);
             // Its last event is still on the way back through the widgets
-            QTimer::singleShot(0, &Entrance::get(), [panel, sleeper] {
+            QTimer::singleShot(0, &InputFilter::get(), [panel, sleeper] {
                 delete panel;
                 sleeper->wake();
-                Entrance::get().pump();
+                InputFilter::get().pump();
             });
         };
         screen.add(*panel);
@@ -111,15 +111,23 @@ int program(int argc, char** argv, Hook<int()> work) {
     try {
         result = work();
     } catch (const std::exception& error) {
-        if (QGuiApplication::platformName() == "offscreen")
+        if (QGuiApplication::platformName() == "offscreen") {
+            qv::logError("(no window)", error);
             std::cerr << error.what() << '\n';  // nobody could answer a message
-        else
-            message(error.what(), Icon::error);
+        } else {
+            showError(error);
+        }
     }
     Screen::get().endAll();
-    qv::endBeside();
+    qv::endBackgroundWork();
     Screen::get().hide();
     return result;
+}
+
+std::string withoutMnemonic(std::string_view text) {
+    std::string caption;
+    for (const char c : text) caption.append(c == '&' ? 2 : 1, c);
+    return caption;
 }
 
 void topBar(Label company, std::vector<Fact> right) {
@@ -173,6 +181,18 @@ int choose(Label text, Label buttons, int standard, Icon icon, Label title) {
 }
 
 void message(Label text, Icon icon, Label title) { choose(text, "&Aceptar", 1, icon, title); }
+
+bool passes(const qv::Verdict& verdict) {
+    if (verdict.refused()) message(verdict.why());
+    return verdict.ok();
+}
+
+void showError(const std::exception& error, Label text, Icon icon) {
+    const Panel* const panel = qApp && Screen::here() ? Screen::get().keyboard() : nullptr;
+    qv::logError(panel ? panel->state().name : "(no window)", error);
+    message(text.empty() ? error.what() : text, icon);
+}
+
 bool ask(Label question, bool yes, Label title) {
     return choose(question, "&Sí|&No", yes ? 1 : 2, Icon::question, title) == 1;
 }
@@ -186,7 +206,7 @@ int menu(Label items) {
     for (const std::string& item : parted(items)) list.choices.push_back({item, item == "-" ? 0 : ++number});
     list.accepted = [&w] { w.close(true); };
     w.state().popup = true;
-    w.state().at = Entrance::get().pointer();
+    w.state().at = InputFilter::get().pointer();
     if (const Panel* panel = screen.keyboard(); panel && panel->now.key && panel->state().focus) {
         const QWidget* widget = panel->state().focus->widget;
         w.state().at = widget->mapTo(&screen, QPoint(12, std::min(widget->height(), 60)));

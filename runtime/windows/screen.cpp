@@ -132,7 +132,7 @@ void Screen::closeEvent(QCloseEvent* event) {
 
 void onScreen(std::function<void()> work) {
     if (Screen::here()) return work();
-    QMetaObject::invokeMethod(&Entrance::get(), std::move(work), Qt::QueuedConnection);
+    QMetaObject::invokeMethod(&InputFilter::get(), std::move(work), Qt::QueuedConnection);
 }
 
 }  // namespace ui

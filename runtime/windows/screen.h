@@ -61,9 +61,9 @@ class Screen : public QWidget {
  * The only entrance for keys and mouse presses. Keys wait in one queue and go to a window that is neither at work nor
  * closing, so that what is typed ahead reaches the window it was meant for.
  */
-class Entrance : public QObject {
+class InputFilter : public QObject {
   public:
-    static Entrance& get();
+    static InputFilter& get();
 
     void add(int key, const QString& text);  // the keypad
     void pump();                             // gives the keys that can be given
@@ -99,7 +99,7 @@ class Entrance : public QObject {
         std::deque<Typed> keys;
     };
 
-    Entrance();
+    InputFilter();
     void add(std::unique_ptr<QKeyEvent> event);
     bool giveNext(Panel& panel);
     std::deque<Typed> takeKeys(std::size_t count);

@@ -49,7 +49,7 @@ void work(Session& session, const std::function<void()>& run) {
             all.connected.push_back(&session);
         }
         run();
-    } catch (const std::exception& error) { ui::message(error.what(), ui::Icon::error); }
+    } catch (const std::exception& error) { ui::showError(error); }
     const std::lock_guard guard(all.lock);
     std::erase(all.connected, &session);
 }
@@ -87,7 +87,7 @@ Session::Scope::~Scope() {
     present = before_;
 }
 
-void beside(std::function<void()> run) {
+void runInBackground(std::function<void()> run) {
     Beside& all = reports();
     const std::lock_guard guard(all.lock);
     ++all.running;
@@ -103,7 +103,7 @@ void beside(std::function<void()> run) {
     }).detach();
 }
 
-void endBeside() {
+void endBackgroundWork() {
     Beside& all = reports();
     for (std::unique_lock guard(all.lock); all.running;) {
         for (Session* session : all.connected)

@@ -148,9 +148,9 @@ void Wait::Box::show(bool now) {
     }
     (*notice)->follow();
     (*notice)->repaint();
-    Entrance::get().pause(true);
+    InputFilter::get().pause(true);
     giveTurn();
-    Entrance::get().pause(false);
+    InputFilter::get().pause(false);
 }
 
 Wait::Wait(Label line1, Label line2, Label line3) : box_(new Box) { say(line1, line2, line3); }

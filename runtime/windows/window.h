@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "runtime/store/view.h"
+#include "runtime/verdict.h"
 
 class QPainter;
 
@@ -71,6 +72,9 @@ struct Label : std::string_view {
     Label(std::string_view text) : std::string_view(text) {}
     Label(const qv::TextField& text) : std::string_view(text.str()) {}
 };
+
+/** Makes a caption of a text from the shop's data, whose "&" must not mark a letter for Alt. */
+std::string withoutMnemonic(std::string_view text);
 
 enum class Request { Insert, Change, Delete, Select, View };
 
@@ -340,6 +344,10 @@ class Window {
 
 /** "|" breaks the line. The title follows the icon: "Mensaje de Advertencia", "Mensaje de Error" … */
 void message(Label text, Icon icon = Icon::warning, Label title = "");
+/** Shows the refusal of a check, if it is one. */
+bool passes(const qv::Verdict& verdict);
+/** Shows an error that was caught, and logs it with the window's name. `text` is shown in place of its own sentence. */
+void showError(const std::exception& error, Label text = "", Icon icon = Icon::error);
 bool ask(Label question, bool yes = false, Label title = "");  // yes: the default answer
 /** A box with buttons "&Imprimir|&Ver|&Salir"; answers the number of the one pressed, the last one for Esc. */
 int choose(Label text, Label buttons, int standard = 1, Icon icon = Icon::question, Label title = "");

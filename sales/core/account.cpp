@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "data/documents/kinds.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -16,9 +19,9 @@ void useAdvances(ProCliML pro, Number left) {
         throw qv::DbError(qv::Fail::refused,
                           "Otra estación utilizó los anticipos del cliente. Distribuya el pago de nuevo.");
     CpdocuML found;
-    found.tipreg = 1;
+    found.tipreg = docSide::customer;
     found.codigo = pro.codigo;
-    found.tiptran = "N/CxP/A";
+    found.tiptran = docKind::customerAdvance;
     for (bool more = qv::first(found, CpdocuML::keycpd03, 3); more && left;
          more = qv::next(found, CpdocuML::keycpd03, 3)) {
         CpdocuML note;
@@ -46,3 +49,5 @@ void settleAccount(const ProCliML& customer, const CpdocuML& invoice, const Fina
     if (credited) change.set.insert(change.set.end(), {pro.fecha1, pro.fecha1s});
     qv::adjust({std::move(change)});
 }
+
+}  // namespace shop::sales

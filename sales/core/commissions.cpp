@@ -3,18 +3,20 @@
 #include <algorithm>
 #include <array>
 
+#include "data/money.h"
 #include "data/products/prices.h"
-#include "sales/core/rules.h"
+#include "data/products/stock.h"
+#include "sales/core/sale_settings.h"
 
 using qv::Number;
 
-namespace {
+namespace shop::sales {
 
-using Amount = qv::Decimal<2, 17>;
+namespace {
 
 struct Rates {
     Rates(const Number& seller, const Number& collector) : seller(seller), collector(collector) {}
-    Amount seller, collector;
+    Money seller, collector;
 };
 
 Rates ratesOf(const Vendedores& ven, int level) {
@@ -23,19 +25,19 @@ Rates ratesOf(const Vendedores& ven, int level) {
     return {ven.porvenp3, ven.porcobp3};
 }
 
-Commission byRates(std::uint8_t type, const Rates& rates, const Amount& net, const Number& quantity) {
+Commission byRates(std::uint8_t type, const Rates& rates, const Money& net, const Number& quantity) {
     return {type, net * rates.seller / 100 * quantity, net * rates.collector / 100 * quantity, {}};
 }
 
 /** Between two list prices the rate lies between those of their levels, each step rounded to hundredths. */
-Rates between(const Rates& low, const Rates& high, const Amount& ratio) {
-    const auto rate = [&](const Amount& from, const Amount& to) { return from + Amount(to - from) * ratio; };
+Rates between(const Rates& low, const Rates& high, const Money& ratio) {
+    const auto rate = [&](const Money& from, const Money& to) { return from + Money(to - from) * ratio; };
     return {rate(low.seller, high.seller), rate(low.collector, high.collector)};
 }
 
-Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& ven, const Amount& net) {
+Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& ven, const Money& net) {
     struct ListPrice {
-        Amount price;
+        Money price;
         int level;
     };
     std::array<ListPrice, 3> list{{{inv.precio1, 1}, {inv.precio2, 2}, {inv.precio3, 3}}};
@@ -44,13 +46,13 @@ Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& v
     if (net < list[0].price) return byRates(belowLowest, {ven.porvenbajo, ven.porcobbajo}, net, det.cantidad);
     if (net > list[2].price) return byRates(aboveHighest, ratesOf(ven, list[2].level), net, det.cantidad);
     const std::size_t from = net <= list[1].price ? 0 : 1;
-    const Amount ratio = Amount(net - list[from].price) / Amount(list[from + 1].price - list[from].price);
+    const Money ratio = Money(net - list[from].price) / Money(list[from + 1].price - list[from].price);
     const Rates rates = between(ratesOf(ven, list[from].level), ratesOf(ven, list[from + 1].level), ratio);
     return byRates(from ? upperRange : lowerRange, rates, net, det.cantidad);
 }
 
 /** A percentage of one unit's price, whatever the quantity; an amount counts for each unit. */
-Commission byProduct(const DetMovML& det, const InventML& inv, const Amount& net) {
+Commission byProduct(const DetMovML& det, const InventML& inv, const Money& net) {
     Commission commission;
     commission.type = inv.escomisporcent ? Commission::percentOfProduct : Commission::amountPerUnit;
     if (det.precio > 3) return commission;
@@ -62,19 +64,21 @@ Commission byProduct(const DetMovML& det, const InventML& inv, const Amount& net
 
 }  // namespace
 
-Amount netPrice(const DetMovML& det, const Number& discount) {
-    const Amount net = det.precosuni - det.precosuni * det.pordes / 100;
+Money netPrice(const DetMovML& det, const Number& discount) {
+    const Money net = det.precosuni - det.precosuni * det.pordes / 100;
     return net - net * discount / 100;
 }
 
 Commission lineCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven) {
-    const Amount net = netPrice(det, 0);
+    const Money net = netPrice(det, 0);
     return inv.activarcomxmonto ? byProduct(det, inv, net) : byPrice(det, inv, ven, net);
 }
 
 Commission saleCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven, const Number& discount) {
-    const Amount net = netPrice(det, discount);
+    const Money net = netPrice(det, discount);
     if (inv.tipinv == 1) return byRates(Commission::service, {ven.porvenser, ven.porcobser}, net, det.cantidad);
     if (isOpenProduct(inv)) return byRates(Commission::generic, {ven.porvengen, ven.porcobgen}, net, det.cantidad);
     return inv.activarcomxmonto ? byProduct(det, inv, net) : byPrice(det, inv, ven, net);
 }
+
+}  // namespace shop::sales

@@ -2,7 +2,12 @@
 
 #include <algorithm>
 
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
+#include "data/money.h"
 #include "data/products/prices.h"
+#include "data/products/serial_ledger.h"
+#include "data/products/stock.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/seriales.h"
 #include "data/tables/vehodcd.h"
@@ -10,22 +15,14 @@
 #include "runtime/store/records.h"
 #include "runtime/values/expression.h"
 #include "sales/core/customer.h"
-#include "sales/core/notes.h"
-#include "sales/core/stored.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
 constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP="};
-
-bool onHand(const DetMovML& det, const std::string& serial) {
-    Seriales ser;
-    ser.codpro = det.codpro;
-    ser.codigo = det.codalent;
-    ser.serial = serial;
-    return qv::get(ser, Seriales::keyser03);
-}
 
 /** The serial on a stored document: whether it came back, or was invoiced after it. */
 bool usedSince(const DetMovML& source, const std::string& serial) {
@@ -38,14 +35,14 @@ bool usedSince(const DetMovML& source, const std::string& serial) {
         cpd.control = des.control;
         if (des.control == source.control && des.devuelta) return true;
         if (des.control == source.control) own = des.rid;
-        if (qv::get(cpd) && cpd.tiptran == "FAC") lastInvoiced = std::max(lastInvoiced, des.rid);
+        if (qv::get(cpd) && cpd.tiptran == docKind::invoice) lastInvoiced = std::max(lastInvoiced, des.rid);
     }
     return lastInvoiced > own;
 }
 
 /** Whoever gives back what he bought gets what he paid: with its share of the global discount, at the taxes of then. */
 void asSold(DetMovML& det, const DetMovML& sold) {
-    const qv::Decimal<2, 17> whole = det.cantidad * det.precosuni;
+    const Money whole = det.cantidad * det.precosuni;
     det.total = sold.total * det.cantidad / sold.cantidad;
     det.montodescuento = whole - det.total;
     det.pordes = det.montodescuento * 100 / whole;
@@ -79,7 +76,7 @@ InventML configuredService(const SaleRules& rules) {
 }
 
 Number priceByFormula(const std::string& text, const Totals& totals) {
-    Totals::Amount goods = totals.goods, services = totals.services, tax = totals.vat[0].tax, total = totals.total();
+    Money goods = totals.goods, services = totals.services, tax = totals.vat[0].tax, total = totals.total();
     qv::Names names;
     names.add("MONTOPRODUCTOS", goods).add("MONTOSERVICIOS", services);
     names.add("MONTOIMPUESTO", tax).add("MONTOTOTALFACTURA", total);
@@ -123,10 +120,10 @@ class Copying {
 };
 
 Copied Copying::run() {
-    const std::vector<Line> lines = stored::read(source_.control.str());
-    products_ = stored::products(stored::all(lines));
+    const std::vector<Line> lines = lineStore::read(source_.control.str());
+    products_ = lineStore::products(lineStore::all(lines));
     draft_.control();
-    draft_.drawStamps(static_cast<int>(stored::all(lines).size()));
+    draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
     if (returnsInvoice())
         returnInvoice();
     else if (draft_.cpd.codigo.empty())
@@ -138,15 +135,15 @@ Copied Copying::run() {
     draft_.put(std::move(copies));
     draft_.cpd.numpre = source_.numref;
     draft_.nrosne += (draft_.nrosne.empty() ? "" : ",") + reference();
-    notes::write(draft_);  // or a program that dies now would forget the source
+    draft_.noteChange();  // or a program that dies now would forget the source
     return result_;
 }
 
 void Copying::takeHeader() {
-    draft_.pro.tipreg = 1;
+    draft_.pro.tipreg = docSide::customer;
     draft_.pro.codigo = source_.codigo;
     if (!qv::get(draft_.pro)) return;
-    takeCustomer(draft_, Road::copied);
+    takeCustomer(draft_, CustomerSource::copied);
     for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
         draft_.cpd.field(name).write(source_.field(name).read());
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
@@ -231,7 +228,7 @@ void Copying::takeSerials(const Line& from, Line& to) {
     const bool withCustomer = invoicesNote() || returns();
     for (const std::string& serial : from.serials) {
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        const bool inStock = onHand(to.det, serial);
+        const bool inStock = isOnHand(to.det.codpro.str(), to.det.codalent.str(), serial);
         const bool available = withCustomer ? !inStock && !usedSince(from.det, serial) : inStock;
         if (available)
             to.serials.push_back(serial);
@@ -250,7 +247,7 @@ void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const
             det.precosuni = priceOf(inv, det.precio);
     }
     // A discount that was given as an amount stays to the cent; its percentage is rounded.
-    const qv::Decimal<2, 17> whole = det.cantidad * det.precosuni;
+    const Money whole = det.cantidad * det.precosuni;
     if (whole == from.total + from.montodescuentoglo + from.montodescuento)
         det.total = whole - det.montodescuento;
     else
@@ -326,3 +323,5 @@ Line automaticService(Draft& draft) {
     completeLine(line, inv, draft.pro.tipocli.str(), rules);
     return line;
 }
+
+}  // namespace shop::sales

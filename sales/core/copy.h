@@ -4,6 +4,8 @@
 
 #include "sales/core/draft.h"
 
+namespace shop::sales {
+
 /** DET:ORIGEN: what lines are copied from. */
 enum class Source : std::uint8_t { invoice, deliveryNote, quote, order, held };
 
@@ -24,3 +26,5 @@ Copied copyRepairOrder(Draft& draft, std::string_view claim);
 
 /** The company's automatic service at the price of its formula. Throws the reason for users; then there is no line. */
 Line automaticService(Draft& draft);
+
+}  // namespace shop::sales

@@ -3,18 +3,21 @@
 #include <algorithm>
 #include <map>
 
-#include "data/company/goods.h"
 #include "data/company/numbers.h"
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
 #include "data/products/details.h"
+#include "data/products/stock.h"
 #include "data/tables/almacen.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
-#include "sales/core/cash.h"
-#include "sales/core/stored.h"
+#include "sales/core/register_entries.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -56,7 +59,7 @@ void takeSeller(Draft& draft, const RoadRule& rule, const UserChoices& user) {
 /** Lines that were typed for a customer who pays other taxes. */
 void taxAnew(Draft& draft) {
     std::vector<Line> lines = draft.lines();
-    std::map<std::string, InventML> products = stored::products(stored::all(lines));
+    std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
     for (Line& line : lines)
         completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules, isCopied(line.det));
     draft.put(std::move(lines));
@@ -112,14 +115,15 @@ UserChoices UserChoices::now() {
 
 Greeting newDocument(Draft& draft, const UserChoices& user) {
     draft.begin();
-    if (const std::string why = registerRefused(draft.rules); !why.empty()) throw qv::DbError(qv::Fail::refused, why);
+    if (const qv::Verdict verdict = checkRegisterOpen(draft.rules); verdict.refused())
+        throw qv::DbError(qv::Fail::refused, verdict.why());
     if (draft.rules.level <= 3) draft.precio = draft.rules.firstLevel ? draft.rules.firstLevel : draft.rules.level;
     if (!user.warehouse) {
         Almacen alm;
         alm.codigo = user.valdeposito;
         if (!qv::get(alm)) tellMissing("El almacen", ",");
-        if (const std::string why = warehouseRefused(alm.codigo.str()); !why.empty())
-            throw qv::DbError(qv::Fail::refused, why);
+        if (const qv::Verdict verdict = checkWarehouse(alm.codigo.str()); verdict.refused())
+            throw qv::DbError(qv::Fail::refused, verdict.why());
         draft.cpd.codalent = alm.codigo;
     }
     if (!user.seller) {
@@ -130,10 +134,10 @@ Greeting newDocument(Draft& draft, const UserChoices& user) {
     }
     if (!user.level) draft.precio = user.valprecio;
     if (user.customer) return {};
-    draft.pro.tipreg = 1;
+    draft.pro.tipreg = docSide::customer;
     draft.pro.codigo = user.valcliente;
     if (!qv::get(draft.pro)) tellMissing("El cliente", ".");
-    return takeCustomer(draft, Road::fixed, user);
+    return takeCustomer(draft, CustomerSource::fixed, user);
 }
 
 int numberToCome(const Draft& draft) {
@@ -142,7 +146,7 @@ int numberToCome(const Draft& draft) {
     return draft.kind == SaleKind::invoice ? invoice : comingNumber(kindOf(draft.kind).counter);
 }
 
-Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
+Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user) {
     const RoadRule& rule = roads[static_cast<std::size_t>(road)];
     const ProCliML& pro = draft.pro;
     CpdocuML& cpd = draft.cpd;
@@ -153,7 +157,7 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
     cpd.tipopro = pro.tipopro;
     draft.precio = user.level ? pro.precio : user.valprecio;
     if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
-    if (road == Road::copied) return greeting;
+    if (road == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);
     cpd.nombre = pro.nombre;
     cpd.rif = pro.rif;
@@ -170,7 +174,7 @@ Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user) {
     return greeting;
 }
 
-std::string warehouseRefused(std::string_view code) {
+qv::Verdict checkWarehouse(std::string_view code) {
     InventML any;
     if (stockIn(any, code)) return {};
     return "El almacén " + std::string(code) + " no lleva existencias.|Use uno de los almacenes 01 a 05.";
@@ -184,7 +188,7 @@ bool isBirthday(qv::Date birthday) {
 bool isOccasional(const ProCliML& pro) { return pro.nombre.str().starts_with('?'); }
 
 Balances balancesOf(std::string_view customer, qv::Date today) {
-    OpenDocuments open(customer, {"FAC", "N/D", "GIRO"});
+    OpenDocuments open(customer, {docKind::invoice, docKind::debitNote, docKind::bill});
     qv::Statement& query =
         open.connection.prepared("SELECT \"NUMREF\",\"FECEMIS\",\"FECVENC\",\"MONTOSAL\"" + open.sql +
                                  " AND \"MONTOSAL\"<>0 ORDER BY \"FECVENC\" DESC,\"NUMREF\"");
@@ -202,7 +206,7 @@ Balances balancesOf(std::string_view customer, qv::Date today) {
 }
 
 bool hasOverdue(const ProCliML& pro) {
-    OpenDocuments open(pro.codigo.str(), {"FAC"});
+    OpenDocuments open(pro.codigo.str(), {docKind::invoice});
     const qv::Date limit = qv::Date::today() - pro.diasbloqueo;
     open.values.add(
         CpdocuML::description().columns[static_cast<std::size_t>(CpdocuML::description().column("FECVENC"))], limit);
@@ -234,3 +238,5 @@ std::string shortProduct(const Draft& draft) {
     }
     return {};
 }
+
+}  // namespace shop::sales

@@ -2,10 +2,14 @@
 #include <string>
 #include <vector>
 
+#include "data/money.h"
+#include "runtime/verdict.h"
 #include "sales/core/draft.h"
 
+namespace shop::sales {
+
 /** The ways in which a document gets its customer; customer.cpp holds the table of what each brings along. */
-enum class Road : std::uint8_t { code, search, add, insert, fixed, proposed, copied };
+enum class CustomerSource : std::uint8_t { code, search, add, insert, fixed, proposed, copied };
 
 struct Greeting {
     std::vector<std::string> birthdays;  // "El cliente seleccionado está de cumpleaños.."
@@ -35,23 +39,23 @@ Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now())
 int numberToCome(const Draft& draft);
 
 /** The customer in draft.pro, as just read, becomes the document's: name, tax ids, address, price level, seller. */
-Greeting takeCustomer(Draft& draft, Road road, const UserChoices& user = UserChoices::now());
+Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user = UserChoices::now());
 
 bool isBirthday(qv::Date birthday);  // today, by the clock
 /** His name begins with "?": name, address and phones are typed on each document. */
 bool isOccasional(const ProCliML& pro);
-/** Why a document cannot take this warehouse; empty = it can. */
-std::string warehouseRefused(std::string_view code);
+/** Whether a document can take this warehouse. */
+qv::Verdict checkWarehouse(std::string_view code);
 
 /** Open invoices, debit notes and bills by age. Overdue = all but the first. */
 struct Balances {
     struct Document {
         qv::Text<30> number;
         qv::Date issued, due;
-        qv::Decimal<2, 17> balance;
+        Money balance;
         int age = 0;  // 0 not yet due, 1 up to 30 days, 2: 60, 3: 90, 4: 120, 5 more
     };
-    qv::Decimal<2, 17> byAge[6], overdue;
+    Money byAge[6], overdue;
     std::vector<Document> documents;  // by age
 };
 Balances balancesOf(std::string_view customer, qv::Date today);
@@ -60,3 +64,5 @@ bool hasOverdue(const ProCliML& pro);
 
 /** The first product of which the document takes more than all warehouses hold; empty: none. */
 std::string shortProduct(const Draft& draft);
+
+}  // namespace shop::sales

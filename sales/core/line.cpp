@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "data/documents/kinds.h"
+#include "data/money.h"
 #include "data/products/prices.h"
 #include "data/tables/serbaremosc.h"
 #include "data/tables/servidores.h"
@@ -12,9 +14,11 @@
 
 using qv::Number;
 
+namespace shop::sales {
+
 namespace {
 
-void setTax(qv::Decimal<2, 7>& rate, qv::Decimal<2, 17>& tax, const Number& total, bool due, const Number& at) {
+void setTax(qv::Decimal<2, 7>& rate, Money& tax, const Number& total, bool due, const Number& at) {
     rate = due ? at : Number();
     tax = total * rate / 100;
 }
@@ -26,7 +30,7 @@ void clearDiscount(DetMovML& det) {
 }
 
 /** Empty when the discount may be given. */
-std::string refusal(const Number& percent, const Number& most) {
+qv::Verdict checkPercent(const Number& percent, const Number& most) {
     if (percent < 0) return "El descuento no puede ser negativo.";
     if (percent > 100) return "% Descuento no puede ser mayor al 100 %.";
     if (percent > most) return "% Descuento no puede ser mayor al asignado al cliente.";
@@ -53,14 +57,14 @@ bool paysNoTax(std::string_view tipocli) {
     return kind == "Exento" || kind == "Exportacion" || kind == "Gubernamental";
 }
 
-std::string discountLine(DetMovML& det, std::string_view typed, const Number& most) {
+qv::Verdict discountLine(DetMovML& det, std::string_view typed, const Number& most) {
     const AmountOrPercent discount = AmountOrPercent::of(typed);
     clearDiscount(det);
     if (discount.refused) return discount.refused;
-    const qv::Decimal<2, 17> whole = det.total;
+    const Money whole = det.total;
     if (!discount.percent && discount.number > whole) return "Descuento no puede ser mayor al monto de la transacción.";
     const Number percent = discount.percent ? discount.number : discount.number * 100 / whole;
-    if (std::string why = refusal(percent, most); !why.empty()) return why;
+    if (qv::Verdict verdict = checkPercent(percent, most); verdict.refused()) return verdict;
     det.pordes = percent;
     det.montodescuento = discount.percent ? whole * det.pordes / 100 : discount.number;
     det.total = whole - det.montodescuento;
@@ -68,7 +72,7 @@ std::string discountLine(DetMovML& det, std::string_view typed, const Number& mo
 }
 
 void totalLine(DetMovML& det) {
-    const qv::Decimal<2, 17> whole = det.cantidad * det.precosuni;
+    const Money whole = det.cantidad * det.precosuni;
     det.montodescuento = whole * det.pordes / 100;
     det.total = whole - det.montodescuento;
 }
@@ -83,7 +87,7 @@ void completeLine(Line& line, const InventML& inv, std::string_view tipocli, con
     det.montocos = det.cantidad * det.costopro;
     det.tipinv = inv.tipinv;
     det.tippro = inv.tippro;
-    det.tipreg = 1;
+    det.tipreg = docSide::customer;
     det.codigodep = inv.codigo;
     det.grupoinv = inv.grupoinv;
     det.lineaoinv = inv.lineainv;
@@ -126,8 +130,6 @@ bool tariffLine(DetMovML& det, std::string_view tariff) {
     return true;
 }
 
-bool hasItsSerials(const Line& line) { return Number(static_cast<int>(line.serials.size())) == line.det.cantidad; }
-
 void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd) {
     det.codser = svd.codser;
     det.porcomision = 0;
@@ -159,3 +161,5 @@ void sellLine(DetMovML& det, const InventML& inv, const Vendedores& ven) {
     if (commission.type == Commission::percentOfProduct) det.porcomision = commission.percent;
     det.montocomision = commission.seller;
 }
+
+}  // namespace shop::sales

@@ -3,25 +3,15 @@
 #include <string_view>
 #include <vector>
 
-#include "data/tables/ampliada.h"
-#include "data/tables/detmovml.h"
+#include "data/documents/line.h"
 #include "data/tables/inventml.h"
-#include "sales/core/rules.h"
+#include "runtime/verdict.h"
+#include "sales/core/sale_settings.h"
 
 struct Servidores;
 struct Vendedores;
 
-/** One line of a document with all that belongs to it. `det.fechora` tells lines apart, never the product. */
-struct Line {
-    DetMovML det;
-    Ampliada amp;                      // its extended description; ten empty lines = none
-    std::vector<std::string> serials;  // typed or picked; saving takes them out of stock
-    std::vector<Line> parts;           // components of a kit: never counted, listed or sent
-    bool exempt = false;               // the product pays no tax
-};
-
-/** DET:TIPODET */
-enum LineState : std::uint8_t { plain = 0, fromNote = 1, withoutSerials = 2, withoutPrice = 3, kit = 4 };
+namespace shop::sales {
 
 /** A text that is an amount or a percentage: "10", "10%", "%10". */
 struct AmountOrPercent {
@@ -35,10 +25,10 @@ struct AmountOrPercent {
 bool paysNoTax(std::string_view tipocli);
 
 /**
- * The line's discount as typed. Answers why it is refused, and the line then has none; empty = it stands. `most`: the
+ * The line's discount as typed. After a refusal the line has none. `most`: the
  * customer's PRO:PORMAXDESPAR. The total is right in any case.
  */
-std::string discountLine(DetMovML& det, std::string_view typed, const qv::Number& most);
+qv::Verdict discountLine(DetMovML& det, std::string_view typed, const qv::Number& most);
 
 /** Quantity × price less the discount percentage, into the line. */
 void totalLine(DetMovML& det);
@@ -57,12 +47,9 @@ bool scaleLine(DetMovML& det, const InventML& inv);
 /** The product's price in a customer's tariff scale, if he has one. False: it is not in it, and the price stays. */
 bool tariffLine(DetMovML& det, std::string_view tariff);
 
-/** From another document. */
-inline bool isCopied(const DetMovML& det) { return !det.nrosnedet.empty(); }
-/** As many as its quantity. */
-bool hasItsSerials(const Line& line);
-
 /** Who serves the line, and his commission: the product's goes before his own. Empty svd: nobody. */
 void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd);
 /** Who sells the line, where sellers are chosen per line, with his commission. */
 void sellLine(DetMovML& det, const InventML& inv, const Vendedores& ven);
+
+}  // namespace shop::sales

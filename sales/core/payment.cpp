@@ -1,11 +1,15 @@
 #include "sales/core/payment.h"
 
 #include <algorithm>
+#include <tuple>
 
+#include "data/money.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -60,7 +64,7 @@ void Payment::addUp() {
 
 void Payment::payAll() {
     draft_.cpd.montopag = draft_.cpd.montotot;
-    paidTyped();
+    std::ignore = paidTyped();  // the total itself is always accepted
 }
 
 Number Payment::taxable() const {
@@ -73,13 +77,13 @@ void Payment::offerDiscount() {
     if (pro.aplicadstofac && pro.pormaxdesglo && !draft_.rules.payer) montodes = Number(pro.pormaxdesglo).plain() + "%";
 }
 
-std::string Payment::refusedDiscount(const AmountOrPercent& typed) const {
+qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
     const Number gross = draft_.totals().gross, most = draft_.pro.pormaxdesglo;
     const Number amount = amountOf(typed, gross);
     const bool limited = !short_ && !draft_.rules.payer;
     if (typed.refused) return typed.refused;
     if (typed.number < 0) return "El descuento no puede ser negativo.";
-    if (limited && (typed.percent ? typed.number > most : amount > Amount(gross * most / 100)))
+    if (limited && (typed.percent ? typed.number > most : amount > Money(gross * most / 100)))
         return "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de " +
                most.plain() + "%";
     if (typed.percent ? typed.number <= 100 : amount <= gross) return {};
@@ -90,14 +94,14 @@ std::string Payment::refusedDiscount(const AmountOrPercent& typed) const {
                : "% del monto no puede ser mayor al 100 %.";
 }
 
-std::string Payment::discountTyped() {
+qv::Verdict Payment::discountTyped() {
     CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
-    const std::string why = refusedDiscount(typed);
+    const qv::Verdict verdict = checkDiscount(typed);
     reset();
-    if (!why.empty()) return why;
+    if (verdict.refused()) return verdict;
     const Number gross = draft_.totals().gross;
-    const Amount discount = amountOf(typed, gross);
+    const Money discount = amountOf(typed, gross);
     const Totals totals = totalsOf(draft_.lines(), draft_.rules, discount);
     totals.into(cpd);
     cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
@@ -112,11 +116,11 @@ void Payment::withholdVat(const Number& amount, const Number& rate) {
     addUp();
 }
 
-std::string Payment::taxWithheldTyped() {
+qv::Verdict Payment::taxWithheldTyped() {
     const CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montoretsobreimp.str());
-    const Amount tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
-    const Amount amount = amountOf(typed, tax);
+    const Money tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
+    const Money amount = amountOf(typed, tax);
     if (!typed.refused && !typed.percent && amount == cpd.montoretimp) {
         addUp();  // it was only confirmed: its rate stays exact
         return {};
@@ -144,14 +148,14 @@ std::string Payment::taxWithheldTyped() {
     return {};
 }
 
-std::string Payment::baseTyped() {
+qv::Verdict Payment::baseTyped() {
     if (baseimponible >= 0 && baseimponible <= draft_.cpd.montopag) return {};
     const bool negative = baseimponible < 0;
     baseimponible = 0;
     return negative ? "El monto base no puede ser negativo." : "El monto base no puede ser mayor al monto pagado.";
 }
 
-Payment::Amount Payment::usualIncomeTax() const {
+Money Payment::usualIncomeTax() const {
     return draft_.pro.calcimpuesto ? baseimponible * draft_.pro.porret / 100 : Number();
 }
 
@@ -164,15 +168,15 @@ void Payment::withholdIncomeTax(const Number& amount, const Number& rate) {
 }
 
 void Payment::offerIncomeTax() {
-    const Amount usual = usualIncomeTax();
-    withholdIncomeTax(usual <= rest(withheld) ? usual : Amount(), draft_.pro.porret);
+    const Money usual = usualIncomeTax();
+    withholdIncomeTax(usual <= rest(withheld) ? usual : Money(), draft_.pro.porret);
     montoret = shown(usual);
 }
 
 Payment::Objection Payment::incomeTaxTyped() {
     constexpr auto aboveNet = "Retención no puede ser mayor al monto neto de la transacción.";
     const AmountOrPercent typed = AmountOrPercent::of(montoret.str());
-    const Amount amount = amountOf(typed, baseimponible);
+    const Money amount = amountOf(typed, baseimponible);
     const auto again = [this](const char* why) {
         offerIncomeTax();
         return Objection{why, true};
@@ -197,7 +201,7 @@ Payment::Objection Payment::incomeTaxTyped() {
     return {};
 }
 
-std::string Payment::paidTyped() {
+qv::Verdict Payment::paidTyped() {
     CpdocuML& cpd = draft_.cpd;
     std::string why;
     if (cpd.montopag < 0) why = "El monto a pagar no puede ser negativo.";
@@ -225,10 +229,10 @@ Payment::Credit Payment::credit() const {
     return above && draft_.kind == SaleKind::invoice ? Credit::aboveLimit : Credit::fine;
 }
 
-Payment::Amount& Payment::amount(Part part) {
+Money& Payment::amount(Part part) {
     CpdocuML& cpd = draft_.cpd;
-    Amount* const amounts[] = {&cpd.montopa,  &cpd.montoret,     &cpd.montoefe,     &cpd.montoche,
-                               &cpd.montotar, &cpd.montoinstru1, &cpd.montoinstru2, &cpd.montogiros};
+    Money* const amounts[] = {&cpd.montopa,  &cpd.montoret,     &cpd.montoefe,     &cpd.montoche,
+                              &cpd.montotar, &cpd.montoinstru1, &cpd.montoinstru2, &cpd.montogiros};
     return *amounts[part];
 }
 
@@ -256,7 +260,7 @@ qv::Decimal<2, 13> Payment::advances() const {
 std::optional<Payment::Complaint> Payment::complaintOfParts() {
     CpdocuML& cpd = draft_.cpd;
     for (int part = advance; part < parts; ++part)
-        if (Amount& some = amount(static_cast<Part>(part)); some < 0)
+        if (Money& some = amount(static_cast<Part>(part)); some < 0)
             return Complaint{"El monto no puede ser negativo.", some};
     const struct {
         bool fails;
@@ -278,7 +282,7 @@ std::optional<Payment::Complaint> Payment::complaintOfParts() {
     return std::nullopt;
 }
 
-std::string Payment::complaint() {
+qv::Verdict Payment::checkPayment() {
     const CpdocuML& cpd = draft_.cpd;
     if (kindOf(draft_.kind).account && rest(parts) != 0) return difference;
     return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar) ? "Distribución de pago erronea." : "";
@@ -296,3 +300,5 @@ std::vector<TEMPGIROS> planOfBills(const Number& total, int count, qv::Date firs
     }
     return bills;
 }
+
+}  // namespace shop::sales

@@ -2,37 +2,40 @@
 #include <optional>
 #include <string>
 
+#include "data/money.h"
+#include "runtime/verdict.h"
 #include "sales/core/draft.h"
+
+namespace shop::sales {
 
 /**
  * Totals, discounts and payment in the draft's header, which always agree. A totals window binds its entries to
- * draft.cpd and to the texts here and tells what was typed; an answer that is not empty says why it was refused, and the
+ * draft.cpd and to the texts here and tells what was typed; when that is refused, the
  * amounts are then as if it had not been typed:
  *
  *     Payment payment(draft);
- *     w.entry("Descuento global:", payment.montodes).accepted([&] { warn(payment.discountTyped()); });
+ *     w.entry("Descuento global:", payment.montodes).accepted([&] { passes(payment.discountTyped()); });
  *     w.entry("Monto a pagar:", draft.cpd.montopag).accepted([&] { payment.paidTyped(); });
  */
 class Payment {
   public:
-    using Amount = qv::Decimal<2, 17>;
     /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid today, in cash. */
     explicit Payment(Draft& draft, bool shortWindow = false);
 
     qv::Text<50> montodes = "0.00";          // global discount: "10", "10%", "%10"
     qv::Text<50> montoretsobreimp = "0.00";  // VAT that the customer withholds
     qv::Text<50> montoret = "0.00";          // income tax that he withholds
-    Amount baseimponible;                    // of that
+    Money baseimponible;                     // of that
 
     void reset();          // no discount, as when the window opens
     void offerDiscount();  // the same, with the one that the customer always gets ready to be confirmed
-    std::string discountTyped();
-    std::string taxWithheldTyped();
+    qv::Verdict discountTyped();
+    qv::Verdict taxWithheldTyped();
     /** CPD:MONTOPAG was typed: change, balance, days of credit and cash follow. */
-    std::string paidTyped();
+    qv::Verdict paidTyped();
     void payAll();  // the whole total, in cash
 
-    std::string baseTyped();
+    qv::Verdict baseTyped();
     void offerIncomeTax();  // at the customer's rate, if he withholds any; cash takes what it leaves
     struct Objection {
         std::string text;
@@ -46,7 +49,7 @@ class Payment {
 
     /** The parts in the order of their entry; each may take what those before it leave. */
     enum Part : std::uint8_t { advance, withheld, cash, cheque, card, instrument1, instrument2, financed, parts };
-    Amount& amount(Part part);
+    Money& amount(Part part);
     qv::Number rest(Part part);           // of CPD:MONTOPAG, before this part
     void clearFrom(Part part);            // this part and all after it, with numbers and banks
     qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
@@ -57,19 +60,19 @@ class Payment {
     };
     /** What is wrong with the parts and their numbers, banks and kinds. */
     std::optional<Complaint> complaintOfParts();
-    /** What keeps the document from being saved with this amount paid; empty: nothing. */
-    std::string complaint();
+    /** Whether the document can be saved with this amount paid. */
+    qv::Verdict checkPayment();
 
   private:
     Draft& draft_;
     bool short_;
     qv::Number withholdingRate_;
-    std::string refusedDiscount(const AmountOrPercent& typed) const;
+    qv::Verdict checkDiscount(const AmountOrPercent& typed) const;
     void addUp();
     void withholdVat(const qv::Number& amount, const qv::Number& rate);
     void withholdIncomeTax(const qv::Number& amount, const qv::Number& rate);
     qv::Number taxable() const;
-    Amount usualIncomeTax() const;
+    Money usualIncomeTax() const;
 };
 
 /**
@@ -77,3 +80,5 @@ class Payment {
  * total to the cent: the last one takes the rest.
  */
 std::vector<TEMPGIROS> planOfBills(const qv::Number& total, int count, qv::Date first, int days);
+
+}  // namespace shop::sales

@@ -4,7 +4,10 @@
 #include <set>
 
 #include "data/company/numbers.h"
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
 #include "data/documents/observations.h"
+#include "data/money.h"
 #include "data/products/statistics.h"
 #include "data/tables/cpdocuaux.h"
 #include "data/tables/tempultdocumento.h"
@@ -13,30 +16,30 @@
 #include "runtime/store/records.h"
 #include "sales/core/account.h"
 #include "sales/core/customer.h"
-#include "sales/core/posting.h"
+#include "sales/core/line_effects.h"
+#include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
-#include "sales/core/steps.h"
-#include "sales/core/stored.h"
 
 using qv::Number;
+
+namespace shop::sales {
+
 using Consume = SaleAnswers::Consume;
 
 namespace {
 
-using Amount = qv::Decimal<2, 17>;
-
 /** A serial belongs to one line of a product. */
 std::string repeatedSerial(const std::vector<Line>& lines) {
     std::set<std::pair<std::string, std::string>> seen;
-    for (const Line* line : stored::all(lines))
+    for (const Line* line : lineStore::all(lines))
         for (const std::string& serial : line->serials)
             if (!seen.emplace(line->det.codpro.str(), serial).second) return serial;
     return {};
 }
 
-/** As one of many rows: nobody reads it back, so the database is asked for nothing else. */
-void add(const CpdocuML& cpd) {
+/** Uses the bulk insert, which does not fetch the new row's id: we do not need it. */
+void insertHeader(const CpdocuML& cpd) {
     const qv::Record* const rows[] = {&cpd};
     qv::insert(rows);
 }
@@ -73,8 +76,8 @@ std::optional<SavedSale> openQuestion(const Sources& sources) {
     return std::nullopt;
 }
 
-std::size_t notZero(std::initializer_list<Amount> amounts) {
-    return static_cast<std::size_t>(std::ranges::count_if(amounts, [](const Amount& amount) { return amount != 0; }));
+std::size_t notZero(std::initializer_list<Money> amounts) {
+    return static_cast<std::size_t>(std::ranges::count_if(amounts, [](const Money& amount) { return amount != 0; }));
 }
 
 }  // namespace
@@ -88,8 +91,8 @@ class Saving {
     SavedSale run();
 
   private:
-    std::string incomplete() const;
-    std::string notOfItsInvoice() const;
+    qv::Verdict checkComplete() const;
+    qv::Verdict checkSourceInvoice() const;
     void readCustomer();
     std::vector<std::string> freshKeys(std::size_t count);
     void drawKeys();
@@ -97,8 +100,8 @@ class Saving {
     void fillHeader();
     void fillInvoice();
     void fillPayment();
-    void completeLines(Posting& posting);
-    SavedSale store(const Posting& posting, const Sources& sources);
+    void completeLines(LineEffects& effects);
+    SavedSale store(const LineEffects& effects, const Sources& sources);
     void storeHeaders(CpdocuML& cpd);
     void storeSettlements(const CpdocuML& cpd);
     SavedSale ended(SavedSale sale);
@@ -111,34 +114,33 @@ class Saving {
     bool invoice() const { return kind_.account; }
 
     Draft& draft_;
-    const KindOfSale& kind_;
+    const SaleKindTraits& kind_;
     SaleAnswers answers_;
     CpdocuML cpd_;
     ProCliML pro_;
     Vendedores ven_;
     std::vector<Line> lines_;
-    Amount total_, paid_, withheld_;  // the document's, less change, of VAT
+    Money total_, paid_, withheld_;  // the document's, less change, of VAT
     std::vector<std::string> documentKeys_, registerKeys_;
     Step step_ = Step::document(kind_.failure);
 };
 
 SavedSale Saving::run() {
-    if (std::string why = incomplete(); !why.empty()) return refusal(std::move(why));
+    if (qv::Verdict verdict = checkComplete(); verdict.refused()) return refusal(verdict.why());
     try {
         if (const std::optional<SavedSale> earlier = storedAlready()) return *earlier;
-        if (std::string why = registerRefused(draft_.rules); !why.empty()) return refusal(std::move(why));
+        if (qv::Verdict verdict = checkRegisterOpen(draft_.rules); verdict.refused()) return refusal(verdict.why());
         readCustomer();
         addUp();
         fillHeader();
-        const Sources sources(stored::all(lines_), kind_, draft_.rules, answers_);
+        const Sources sources(lineStore::all(lines_), kind_, draft_.rules, answers_);
         if (const std::optional<SavedSale> open = openQuestion(sources)) return *open;
-        Posting posting(lines_, kind_, draft_.rules);
-        completeLines(posting);
+        LineEffects effects(lines_, kind_, draft_.rules);
+        completeLines(effects);
         drawKeys();
-        return ended(store(posting, sources));
+        return ended(store(effects, sources));
     } catch (const UsedUp& used) {
-        return question(SavedSale::aboutUsedUp, "Otra estación ya utilizó el documento de origen " + used.document +
-                                                    ".|¿Desea guardar éste de todas formas?");
+        return question(SavedSale::aboutUsedUp, used.what() + std::string("|¿Desea guardar éste de todas formas?"));
     } catch (const qv::DbError& error) { return failed(error); }
 }
 
@@ -149,11 +151,11 @@ SavedSale Saving::ended(SavedSale sale) {
     return sale;
 }
 
-std::string Saving::incomplete() const {
+qv::Verdict Saving::checkComplete() const {
     const Totals& totals = draft_.totals();
     if (!totals.lines) return "El documento no tiene renglones.";
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";
-    if (kind_.kind == SaleKind::held) return whyNotHeld(draft_);
+    if (kind_.kind == SaleKind::held) return checkHolding(draft_);
     if (kind_.complete && totals.missingSerials)
         return "Existen productos a los cuales no se le han asignado los seriales.";
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
@@ -161,14 +163,14 @@ std::string Saving::incomplete() const {
     if (kind_.complete && totals.missingPrices) return "Existen productos a los cuales no se le han asignado precio.";
     if (!draft_.rules.kits && std::ranges::any_of(draft_.lines(), [](const Line& l) { return !l.parts.empty(); }))
         return "Aquí no se admiten productos compuestos.";
-    if (kind_.kind == SaleKind::returned && draft_.rules.sourceInvoice) return notOfItsInvoice();
+    if (kind_.kind == SaleKind::returned && draft_.rules.sourceInvoice) return checkSourceInvoice();
     if (!invoice()) return {};
     const Number parts = cpd_.montopa + cpd_.montoret + cpd_.montoefe + cpd_.montoche + cpd_.montotar +
                          cpd_.montoinstru1 + cpd_.montoinstru2 + cpd_.montogiros;
     return parts == cpd_.montopag ? "" : "Diferencia en la distribución del pago. Verifique.";
 }
 
-std::string Saving::notOfItsInvoice() const {
+qv::Verdict Saving::checkSourceInvoice() const {
     for (const Line& line : draft_.lines())
         if (line.det.fhimportar.empty())
             return "El producto " + line.det.codpro.str() + " no proviene de la factura que se devuelve.";
@@ -176,7 +178,7 @@ std::string Saving::notOfItsInvoice() const {
 }
 
 void Saving::readCustomer() {
-    pro_.tipreg = 1;
+    pro_.tipreg = docSide::customer;
     pro_.codigo = cpd_.codigo;
     if (!qv::get(pro_))
         throw qv::DbError(qv::Fail::refused, std::string(kind_.failure) + ". Error: El cliente " + cpd_.codigo.str() +
@@ -211,7 +213,7 @@ void Saving::addUp() {
 void Saving::fillHeader() {
     const SaleRules& rules = draft_.rules;
     cpd_.control = cpd_.controldoc = draft_.control();
-    cpd_.tipreg = 1;
+    cpd_.tipreg = docSide::customer;
     cpd_.tiptran = kind_.tiptran;
     cpd_.contador = 1;
     cpd_.numdoc.clear();
@@ -227,7 +229,7 @@ void Saving::fillHeader() {
     cpd_.coduser = rules.user;
     if (!rules.regimes) cpd_.tiporegimen = 0;
     if (rules.usesRegister && kind_.figures) cpd_.idcajero = rules.user;
-    if (kind_.stock == KindOfSale::more) {
+    if (kind_.stock == SaleKindTraits::more) {
         cpd_.codalrec = cpd_.codalent;
         cpd_.codalent.clear();
         if (!rules.sourceInvoice) cpd_.coddev = "SINFACTURA";
@@ -241,8 +243,8 @@ void Saving::fillHeader() {
 
 void Saving::fillPayment() {
     cpd_.montopagf = 0;
-    if (kind_.paid == KindOfSale::net) cpd_.montopagf = paid_;
-    if (kind_.paid == KindOfSale::typed) cpd_.montopagf = cpd_.montopag;
+    if (kind_.paid == SaleKindTraits::net) cpd_.montopagf = paid_;
+    if (kind_.paid == SaleKindTraits::typed) cpd_.montopagf = cpd_.montopag;
     cpd_.montopag = 0;
     cpd_.funciontar = functionOf(cpd_.codtar);
     cpd_.funcion1 = cpd_.funcioninstru1 = functionOf(cpd_.codtarinstru1);
@@ -258,12 +260,12 @@ void Saving::fillInvoice() {
 }
 
 /** The header gets their cost and their commissions. */
-void Saving::completeLines(Posting& posting) {
+void Saving::completeLines(LineEffects& effects) {
     const Vendedores* const seller = ven_.codven.empty() ? nullptr : &ven_;
-    posting.complete(cpd_, seller);
+    effects.complete(cpd_, seller);
     if (!kind_.figures) return;
-    cpd_.montocos = posting.cost();
-    if (seller && !draft_.rules.sellerPerLine) posting.addCommissions(cpd_, *seller);
+    cpd_.montocos = effects.cost();
+    if (seller && !draft_.rules.sellerPerLine) effects.addCommissions(cpd_, *seller);
 }
 
 std::vector<std::string> Saving::freshKeys(std::size_t count) {
@@ -287,26 +289,26 @@ void Saving::drawKeys() {
  * The order keeps tills from blocking each other: its own lines, for which nobody waits; then goods, parties, the month,
  * and last the number that they all need.
  */
-SavedSale Saving::store(const Posting& posting, const Sources& sources) {
+SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
     CpdocuML cpd;
     std::vector<std::string> notes;
     qv::inTransaction([&] {
         cpd = cpd_;
         step_ = Step::lines(kind_.kind);
-        stored::rewrite(stored::all(lines_));
+        lineStore::rewrite(lineStore::all(lines_));
         step_ = Step::stock(kind_.kind);
-        posting.moveStock();
-        if (kind_.figures) posting.addFigures(cpd);
+        effects.moveStock();
+        if (kind_.figures) effects.addFigures(cpd);
         step_ = Step::lines(kind_.kind);
         sources.consume();
-        notes = posting.moveSerials();
+        notes = effects.moveSerials();
         step_ = Step::document(kind_.failure);
         if (invoice()) settleAccount(pro_, cpd, draft_.financing);
         if (kind_.figures) EstadisticaProCli(figuresOf(cpd));
         storeHeaders(cpd);
         if (!registerKeys_.empty()) collect(cpd, registerKeys_);
-        if (kind_.kind != SaleKind::order && kind_.kind != SaleKind::quote) posting.storeSerials(cpd);
-        if (invoice()) posting.noteLastSales(cpd);
+        if (kind_.kind != SaleKind::order && kind_.kind != SaleKind::quote) effects.storeSerials(cpd);
+        if (invoice()) effects.noteLastSales(cpd);
         addReferences(cpd);
     });
     SavedSale sale = answer(cpd);
@@ -320,7 +322,7 @@ void Saving::storeHeaders(CpdocuML& cpd) {
     cpd.numref = sixDigits(nextNumber(second ? &ParameML::nroinifac2 : kind_.counter));
     cpd.descrip1 = kind_.title + (kind_.kind == SaleKind::held ? draft_.cpd.numref.str() : cpd.numref.str());
     step_ = Step::document(kind_.failure);
-    add(cpd);
+    insertHeader(cpd);
     if (invoice()) storeSettlements(cpd);
     step_ = Step::document(kind_.failure);
 }
@@ -331,15 +333,15 @@ void Saving::storeSettlements(const CpdocuML& cpd) {
         step_ = Step::document(what);
         document.control = *key++;
         if (document.controldoc.empty()) document.controldoc = document.control;
-        add(document);
+        insertHeader(document);
     };
-    const auto plain = [&](Settlement::Part part, const Amount& amount) {
+    const auto plain = [&](Settlement::Part part, const Money& amount) {
         if (amount) keep(settle(cpd, part, amount, amount), settlementOf(part).failure);
     };
     if (paid_ && paid_ != cpd.montogiros) {
         const Number received = paid_ - cpd.montopa - cpd.montogiros;
         CpdocuML payment = settle(cpd, Settlement::payment, received - cpd.montoret, received);
-        payment.comiscob = Amount(paid_ * 100 / (total_ - withheld_)) / 100 * cpd.comiscob;
+        payment.comiscob = Money(paid_ * 100 / (total_ - withheld_)) / 100 * cpd.comiscob;
         keep(payment, settlementOf(Settlement::payment).failure);
     }
     plain(Settlement::advance, cpd.montopa);
@@ -426,7 +428,7 @@ void Saving::remember(const std::string& control) const {
 SavedSale saveSale(Draft& draft, const SaleAnswers& answers) { return Saving(draft, draft.kind, answers).run(); }
 SavedSale holdSale(Draft& draft, const SaleAnswers& answers) { return Saving(draft, SaleKind::held, answers).run(); }
 
-std::string whyNotHeld(const Draft& draft) {
+qv::Verdict checkHolding(const Draft& draft) {
     const Totals& totals = draft.totals();
     if (totals.fromNotes) return "Existen productos provenientes de Notas de Entrega no se puede guardar.";
     if (totals.missingSerials) return "Existen productos a los cuales no se le han asignado los seriales.";
@@ -440,3 +442,5 @@ std::string lastSaved(SaleKind kind) {
     ult.coddoc = kindOf(kind).last;
     return ult.coddoc && qv::stores().station && qv::get(ult) ? ult.control.str() : std::string();
 }
+
+}  // namespace shop::sales

@@ -2,8 +2,12 @@
 #include <string>
 #include <vector>
 
-#include "sales/core/cash.h"
+#include "data/money.h"
+#include "runtime/verdict.h"
 #include "sales/core/draft.h"
+#include "sales/core/register_entries.h"
+
+namespace shop::sales {
 
 /** What the cashier decided when a save asked for it. */
 struct SaleAnswers {
@@ -12,16 +16,16 @@ struct SaleAnswers {
     bool usedUp = false;  // go on although another till has sold the source meanwhile
 };
 
-struct SavedSale {
+struct [[nodiscard]] SavedSale {
     std::string control;  // empty: not saved
     std::string number;   // "000123"
     bool held = false;    // put aside, to be taken up again: nothing is printed or issued
     qv::Text<25> customer;
-    qv::Decimal<2, 17> total, paid, change;
-    qv::Decimal<2, 17> patientShare;  // where a payer is invoiced: what is left to invoice to the patient
-    std::vector<CashFlow> cashFlow;   // at stations that follow their cash
-    std::string refused;              // why not, in a sentence for the cashier
-    bool unanswered = false;          // the connection broke: it may be saved all the same, which the next try tells
+    Money total, paid, change;
+    Money patientShare;              // where a payer is invoiced: what is left to invoice to the patient
+    std::vector<CashFlow> cashFlow;  // at stations that follow their cash
+    std::string refused;             // why not, in a sentence for the cashier
+    bool unanswered = false;         // the connection broke: it may be saved all the same, which the next try tells
     /** A question to answer first, with No as default: `ask` is then to be set, and the sale saved again. */
     std::string question;
     enum Ask : std::uint8_t { nothing, aboutOrders, aboutQuotes, aboutUsedUp } ask = nothing;
@@ -39,8 +43,10 @@ struct SavedSale {
 SavedSale saveSale(Draft& draft, const SaleAnswers& answers = {});
 /** Puts an invoice aside: no stock, no account, a number of its own. */
 SavedSale holdSale(Draft& draft, const SaleAnswers& answers = {});
-/** Why it cannot be put aside as it is; empty: it can. */
-std::string whyNotHeld(const Draft& draft);
+/** Whether the invoice can be put aside as it is. */
+qv::Verdict checkHolding(const Draft& draft);
 
 /** The last document of a kind that this station saved; empty: none. */
 std::string lastSaved(SaleKind kind);
+
+}  // namespace shop::sales

@@ -3,25 +3,29 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "data/documents/kinds.h"
 #include "runtime/values/picture.h"
 
 using qv::Number;
 
+namespace shop::sales {
+
 namespace {
 
 constexpr Settlement settlements[] = {
-    {"PAGxFAC", 2, "R", "Pago factura ", "Creando el pago de factura"},
-    {"P/AxFAC", 3, " P/A", "Pago factura con anticipo ", "Creando el pago de factura con anticipo"},
-    {"N/CxIMP", 4, " IMP", "N/C por retención de impuesto ISLR, factura ",
+    {docKind::paymentOfInvoice, 2, "R", "Pago factura ", "Creando el pago de factura"},
+    {docKind::advanceOnInvoice, 3, " P/A", "Pago factura con anticipo ", "Creando el pago de factura con anticipo"},
+    {docKind::incomeTaxWithheld, 4, " IMP", "N/C por retención de impuesto ISLR, factura ",
      "Creando la retención del impuesto del pago"},
-    {"N/CxFAC", 5, " P/G", "N/C por giros a factura ", "Creando el pago de factura con giros o letras de cambio"},
-    {"N/CxRET", 6, "", "N/C Retención sobre ", "Creando la retención sobre impuesto IVA del pago"},
+    {docKind::creditOnInvoice, 5, " P/G", "N/C por giros a factura ",
+     "Creando el pago de factura con giros o letras de cambio"},
+    {docKind::vatWithheld, 6, "", "N/C Retención sobre ", "Creando la retención sobre impuesto IVA del pago"},
 };
 
 /** What every document of a sale has in common. */
 CpdocuML beside(const CpdocuML& invoice) {
     CpdocuML cpd;
-    cpd.tipreg = 1;
+    cpd.tipreg = docSide::customer;
     cpd.codigo = invoice.codigo;
     cpd.nombre = invoice.nombre;
     cpd.tipocli = invoice.tipocli;
@@ -109,7 +113,7 @@ std::string describedBills(int invoice) { return "Financiamiento factura " + std
 
 CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPGIROS& bill) {
     CpdocuML cpd = beside(invoice);
-    cpd.tiptran = "GIRO";
+    cpd.tiptran = docKind::bill;
     cpd.numref = bill.numdoc;
     cpd.contador = cpd.totcontador = 1;
     cpd.tipodoc = 1;
@@ -124,3 +128,5 @@ CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPG
     cpd.controlgir = invoice.control;
     return cpd;
 }
+
+}  // namespace shop::sales

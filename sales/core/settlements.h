@@ -4,6 +4,8 @@
 
 #include "sales/core/draft.h"
 
+namespace shop::sales {
+
 /**
  * The documents that settle an invoice: payment, advance, notes for what is withheld or financed, and the bills. Each is
  * a header of its own that names the invoice in CONTROLDOC.
@@ -27,3 +29,5 @@ std::string describedBills(int invoice);
 
 std::string yyyymmdd(qv::Date date);
 std::string sixDigits(int number);
+
+}  // namespace shop::sales

@@ -11,6 +11,9 @@
 #include "runtime/store/rows.h"
 
 using qv::Number;
+
+namespace shop::sales {
+
 using Consume = SaleAnswers::Consume;
 
 namespace {
@@ -92,7 +95,7 @@ bool consumes(SaleKind kind, Source source) {
 
 }  // namespace
 
-Sources::Sources(const std::vector<const Line*>& lines, const KindOfSale& kind, const SaleRules& rules,
+Sources::Sources(const std::vector<const Line*>& lines, const SaleKindTraits& kind, const SaleRules& rules,
                  const SaleAnswers& answers)
     : answers_(answers), wholeQuotes_(rules.quotes == 1 && kind.kind != SaleKind::held) {
     if (rules.quotes == 1) answers_.quotes = Consume::consume;
@@ -164,3 +167,5 @@ void Sources::invoiceNote(DetMovML& source, const DetMovML& det) const {
     source.devuelta = det.cantidad >= pending;
     qv::update(source);
 }
+
+}  // namespace shop::sales

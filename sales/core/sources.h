@@ -2,12 +2,16 @@
 #include <string>
 #include <vector>
 
+#include "runtime/error.h"
 #include "sales/core/copy.h"
 #include "sales/core/saving.h"
 
+namespace shop::sales {
+
 /** Another till has used up what this document was copied from. */
-struct UsedUp {
-    std::string document;  // "N/E=000012"
+struct UsedUp : qv::Error {
+    explicit UsedUp(const std::string& document)
+        : Error("Otra estación ya utilizó el documento de origen " + document + ".") {}
 };
 
 /**
@@ -16,7 +20,7 @@ struct UsedUp {
  */
 class Sources {
   public:
-    Sources(const std::vector<const Line*>& lines, const KindOfSale& kind, const SaleRules& rules,
+    Sources(const std::vector<const Line*>& lines, const SaleKindTraits& kind, const SaleRules& rules,
             const SaleAnswers& answers);
 
     /** What the cashier has to decide first. */
@@ -42,3 +46,5 @@ class Sources {
     SaleAnswers answers_;
     bool wholeQuotes_;
 };
+
+}  // namespace shop::sales

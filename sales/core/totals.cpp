@@ -2,13 +2,15 @@
 
 #include <algorithm>
 
+#include "data/money.h"
+
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
-using Amount = Totals::Amount;
-
-void lower(DetMovML& det, const Number& percent, const Amount& share) {
+void lower(DetMovML& det, const Number& percent, const Money& share) {
     det.pordesglo = percent;
     det.montodescuentoglo = share;
     det.total -= share;
@@ -39,7 +41,7 @@ void count(Totals& totals, const Line& line, const SaleRules& rules) {
 
 void add(Totals& totals, const Line& line) {
     const DetMovML& det = line.det;
-    const Amount whole = det.total + det.montodescuentoglo;
+    const Money whole = det.total + det.montodescuentoglo;
     totals.gross += whole;
     (det.tipinv == 1 ? totals.services : totals.goods) += whole;
     totals.global += det.montodescuentoglo;
@@ -65,11 +67,11 @@ void taxLine(DetMovML& det) {
 
 std::vector<Line> discounted(std::span<const Line> lines, const Number& percent, const Number& discount) {
     std::vector<Line> result(lines.begin(), lines.end());
-    Amount gross, passed, given;
+    Money gross, passed, given;
     for (const Line& line : lines) gross += line.det.total;
     for (Line& line : result) {
         passed += line.det.total;
-        const Amount share = Amount(discount * passed / gross) - given;
+        const Money share = Money(discount * passed / gross) - given;
         given += share;
         lower(line.det, percent, share);
     }
@@ -111,3 +113,5 @@ void Totals::into(CpdocuML& cpd) const {
     cpd.montocos = cost;
     cpd.montotot = total();
 }
+
+}  // namespace shop::sales

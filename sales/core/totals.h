@@ -2,30 +2,32 @@
 #include <span>
 #include <string>
 
+#include "data/money.h"
 #include "data/tables/cpdocuml.h"
 #include "sales/core/line.h"
+
+namespace shop::sales {
 
 /**
  * What a document adds up to. Everything that anybody shows, stores, prints or sends comes from here, in one pass over
  * the lines; components of kits are never in it. Amounts are those after the global discount, unless said otherwise.
  */
 struct Totals {
-    using Amount = qv::Decimal<2, 17>;
     struct Vat {
         SaleRules::Rate rate;
-        Amount base, tax;
+        Money base, tax;
         int lines = 0;
     };
     Vat vat[3];  // A, B, C: the first rate that a line has; 0 matches none
-    Amount tax2, tax3;
+    Money tax2, tax3;
     SaleRules::Rate rate2, rate3;
-    Amount gross;                  // sum of the lines before the global discount
-    Amount discounts, surcharges;  // of the lines, already in gross
-    Amount global;                 // the global discount
-    Amount net;                    // gross less global
-    Amount exempt;                 // quantity × price of exempt products, before discounts
-    Amount cost;
-    Amount goods, services;  // before the global discount
+    Money gross;                  // sum of the lines before the global discount
+    Money discounts, surcharges;  // of the lines, already in gross
+    Money global;                 // the global discount
+    Money net;                    // gross less global
+    Money exempt;                 // quantity × price of exempt products, before discounts
+    Money cost;
+    Money goods, services;  // before the global discount
     int lines = 0;
     int missingSerials = 0, missingPrices = 0;
     int fromNotes = 0;  // copied from delivery notes
@@ -33,9 +35,9 @@ struct Totals {
     /** A taxed line whose rate the station does not know adds to no tax. Empty, or "P-01 (12.00 %)": ask before totals. */
     std::string unknownRate;
 
-    Amount vatSum() const { return vat[0].tax + vat[1].tax + vat[2].tax; }
-    Amount total() const { return net + vatSum() + tax2 + tax3; }
-    Amount base() const { return vat[0].base + vat[1].base + vat[2].base; }
+    Money vatSum() const { return vat[0].tax + vat[1].tax + vat[2].tax; }
+    Money total() const { return net + vatSum() + tax2 + tax3; }
+    Money base() const { return vat[0].base + vat[1].base + vat[2].base; }
     /** Into the header: gross, discounts, bases, rates and taxes, MONTOTOT without what the customer withholds. */
     void into(CpdocuML& cpd) const;
 };
@@ -48,3 +50,5 @@ void taxLine(DetMovML& det);
 
 /** The lines as they are stored with a global discount: each lowered by its share, with its taxes. */
 std::vector<Line> discounted(std::span<const Line> lines, const qv::Number& percent, const qv::Number& discount);
+
+}  // namespace shop::sales

@@ -2,6 +2,8 @@
 
 using qv::Number;
 
+namespace shop::sales {
+
 namespace {
 
 bool asked(const Draft& draft, bool beforeShort) {
@@ -55,3 +57,5 @@ void ReducedVat::change(const std::function<void(DetMovML&)>& each) {
     }
     draft_.totals_ = totalsOf(draft_.lines_, draft_.rules);
 }
+
+}  // namespace shop::sales

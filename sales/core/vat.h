@@ -5,6 +5,8 @@
 
 #include "sales/core/draft.h"
 
+namespace shop::sales {
+
 /**
  * A lower VAT rate for invoices paid by electronic means. Ask `offered`, then the cashier; while this lives the lines at
  * rate A are at the lower one, and go back exactly to what they were unless the document was saved. Only saving stores
@@ -32,3 +34,5 @@ class ReducedVat {
     std::uint8_t points_ = 0;
     std::set<std::string> lowered_;  // stamps of the lines
 };
+
+}  // namespace shop::sales

@@ -11,9 +11,11 @@
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "sales/core/totals.h"
-#include "sales/fiscal/sold.h"
+#include "sales/fiscal/issued_document.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -68,9 +70,9 @@ fiscal::ElectronicService service() {
             .address = station.get(StationKey{}.sectionNow(), "Url")};  // may be longer than its variable
 }
 
-fiscal::ElectronicCustomer customerOf(const Sold& sold) {
+fiscal::ElectronicCustomer customerOf(const IssuedDocument& sold) {
     const ProCliML& pro = sold.pro;
-    const Sold::Buyer buyer = sold.buyer();
+    const IssuedDocument::Buyer buyer = sold.buyer();
     const auto region = [](const qv::TextField& name) {
         return name == "SELECCIONE" || name == " SELECCIONE" ? "" : clipped(name);
     };
@@ -92,7 +94,7 @@ fiscal::ElectronicCustomer customerOf(const Sold& sold) {
             .postalCode = clipped(pro.codigopostal)};
 }
 
-fiscal::ElectronicItem itemOf(const Sold& sold, const Line& line) {
+fiscal::ElectronicItem itemOf(const IssuedDocument& sold, const Line& line) {
     auto item = sold.item<fiscal::ElectronicItem>(line);
     item.tax = plainly(line.det.montoimp);
     item.discount = plainly(-Number(line.det.montodescuento));
@@ -100,7 +102,7 @@ fiscal::ElectronicItem itemOf(const Sold& sold, const Line& line) {
 }
 
 /** At the rates it was sold with: those of the station may have changed before it is sent again. */
-void taxesInto(fiscal::ElectronicInvoice& invoice, const Sold& sold) {
+void taxesInto(fiscal::ElectronicInvoice& invoice, const IssuedDocument& sold) {
     SaleRules rules = SaleRules::now();
     const Number stored[] = {sold.cpd.porimp, sold.cpd.porimpr, sold.cpd.porimpl};
     for (std::size_t i = 0; i < 3; ++i)
@@ -112,7 +114,7 @@ void taxesInto(fiscal::ElectronicInvoice& invoice, const Sold& sold) {
     invoice.taxable = plainly(totals.base());
 }
 
-void amountsInto(fiscal::ElectronicInvoice& invoice, const Sold& sold) {
+void amountsInto(fiscal::ElectronicInvoice& invoice, const IssuedDocument& sold) {
     const CpdocuML& cpd = sold.cpd;
     invoice.cash = plainly(sold.cash());
     invoice.cheques = plainly(cpd.montoche);
@@ -126,7 +128,7 @@ void amountsInto(fiscal::ElectronicInvoice& invoice, const Sold& sold) {
     invoice.total = plainly(cpd.montotot);
 }
 
-std::string requestOf(const Sold& sold, const FECorrel& fec) {
+std::string requestOf(const IssuedDocument& sold, const FECorrel& fec) {
     fiscal::ElectronicInvoice invoice;
     invoice.service = service();
     invoice.customer = customerOf(sold);
@@ -243,7 +245,7 @@ Issued store(const FECorrel& sent, const std::string& identifier, const std::str
 Issued storeKnown(const FECorrel& fec, const Answer& status) { return store(fec, status.field(2), status.field(3)); }
 
 /** Under the number that it has. `again`: a try before got no answer, and may arrive even now. */
-Issued send(const Sold& sold, FECorrel& fec, bool again, Caller& caller) {
+Issued send(const IssuedDocument& sold, FECorrel& fec, bool again, Caller& caller) {
     caller.doing("Un momento por favor, imprimiendo factura electrónica...");
     if (again) {
         const Answer before = statusOf(fec.prefijo, fec.numero, caller);
@@ -296,7 +298,7 @@ Issued sendElectronic(const std::string& control, Caller& caller) {
     readElectronicSettings();
     FECorrel fec = electronicRecord(control);
     if (fec.estatus) return {fec.numero};
-    const Sold sold(control);
+    const IssuedDocument sold(control);
     if (fec.numero) return send(sold, fec, true, caller);
     const Issued taken = takeNumber(fec, caller);
     if (!taken) return taken;
@@ -304,3 +306,5 @@ Issued sendElectronic(const std::string& control, Caller& caller) {
     sent.notes.insert(sent.notes.begin(), taken.notes.begin(), taken.notes.end());
     return sent;
 }
+
+}  // namespace shop::sales

@@ -3,7 +3,9 @@
 #include <vector>
 
 #include "data/tables/fecorrel.h"
-#include "sales/fiscal/calls.h"
+#include "sales/fiscal/addon_calls.h"
+
+namespace shop::sales {
 
 /** The electronic invoice by service. What goes wrong with it is in the answer; trouble with the data is thrown. */
 
@@ -19,3 +21,5 @@ std::vector<std::string> unsentDocuments();  // of all stations
  * answered: no other document gets it, and the next try, from any station, first asks whether the service knows it.
  */
 Issued sendElectronic(const std::string& control, Caller& caller);
+
+}  // namespace shop::sales

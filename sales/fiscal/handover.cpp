@@ -9,9 +9,11 @@
 #include "runtime/store/rows.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
-#include "sales/fiscal/sold.h"
+#include "sales/fiscal/issued_document.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -19,9 +21,9 @@ std::string code(const qv::TextField& text, const char* picture) {
     return qv::show(text.empty() ? Number(1) : Number::of(text.str()), picture);
 }
 
-void receiverInto(EncabezadoCR& enc, const Sold& sold) {
+void receiverInto(EncabezadoCR& enc, const IssuedDocument& sold) {
     const ProCliML& pro = sold.pro;
-    const Sold::Buyer buyer = sold.buyer();
+    const IssuedDocument::Buyer buyer = sold.buyer();
     const bool foreign = pro.serfuma == 9;
     enc.receptor_incluir = 1;
     enc.receptor_nombre = buyer.name;
@@ -74,7 +76,7 @@ std::string observations(const Observaciones& obs) {
     return all;
 }
 
-EncabezadoCR headerRow(const Sold& sold, Issued& issued) {
+EncabezadoCR headerRow(const IssuedDocument& sold, Issued& issued) {
     const CpdocuML& cpd = sold.cpd;
     EncabezadoCR enc;
     enc.tipo_documento = "01";
@@ -92,7 +94,7 @@ EncabezadoCR headerRow(const Sold& sold, Issued& issued) {
     return enc;
 }
 
-LineaCR lineRow(const Sold& sold, const Line& line) {
+LineaCR lineRow(const IssuedDocument& sold, const Line& line) {
     const DetMovML& det = line.det;
     LineaCR lin;
     lin.tipo_cod_producto = "1";
@@ -121,7 +123,7 @@ LineaCR lineRow(const Sold& sold, const Line& line) {
 /** The other system's tables have none of our keys, so they are asked in plain words. */
 std::set<std::int32_t> numbers(const qv::Table& table, const char* column, const std::string& condition,
                                std::initializer_list<qv::Variable> values) {
-    qv::Statement& question = qv::connectionOf(table).prepared("SELECT " + qv::sql::quoted(column) + " FROM " +
+    qv::Statement& question = qv::connectionOf(table).prepared("SELECT " + qv::sql::quotedName(column) + " FROM " +
                                                                qv::sql::name(table) + " WHERE " + condition);
     std::set<std::int32_t> all;
     question.run(values);
@@ -130,7 +132,7 @@ std::set<std::int32_t> numbers(const qv::Table& table, const char* column, const
 }
 
 /** Answers the header's identity. `again`: a try before may have got further than its link tells. */
-std::int32_t write(const Sold& sold, EncabezadoCR enc, std::int32_t linked, bool again) {
+std::int32_t write(const IssuedDocument& sold, EncabezadoCR enc, std::int32_t linked, bool again) {
     if (!linked && again) {
         const auto same = numbers(enc.table(), "ID", "CLAVE=? AND FECHA=?", {enc.clave, enc.fecha});
         if (!same.empty()) linked = *same.begin();
@@ -152,7 +154,7 @@ std::int32_t write(const Sold& sold, EncabezadoCR enc, std::int32_t linked, bool
     return linked;
 }
 
-void link(const Sold& sold, FECorrel_EncabezadoCR& fed, std::int32_t header) {
+void link(const IssuedDocument& sold, FECorrel_EncabezadoCR& fed, std::int32_t header) {
     fed.controlcr = header;
     fed.estatus = true;
     qv::update(fed);
@@ -190,7 +192,7 @@ std::vector<FECorrel_EncabezadoCR> unwrittenHeaders() { return unwritten<FECorre
 std::vector<FECorrel_LineaCR> unwrittenLines() { return unwritten<FECorrel_LineaCR>(); }
 
 Issued handOver(const std::string& control) {
-    const Sold sold(control);
+    const IssuedDocument sold(control);
     Issued issued{static_cast<std::int32_t>(Number::of(sold.cpd.numref.str()).whole())};
     const EncabezadoCR enc = headerRow(sold, issued);
     FECorrel_EncabezadoCR fed;
@@ -206,8 +208,11 @@ Issued handOver(const std::string& control) {
             link(sold, fed, header);
         });
     } catch (const qv::DbError& error) {
+        qv::logError("handOver", error);
         return {.refused = std::string("Error grabando encabezado de factura electrónica : ") + error.what(),
                 .unreachable = error.kind == qv::Fail::lost};
     }
     return issued;
 }
+
+}  // namespace shop::sales

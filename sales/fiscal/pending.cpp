@@ -7,6 +7,8 @@
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 
+namespace shop::sales {
+
 namespace pending {
 namespace {
 
@@ -62,3 +64,5 @@ std::vector<Document> documents(SaleKind kind) {
 }
 
 }  // namespace pending
+
+}  // namespace shop::sales

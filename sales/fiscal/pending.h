@@ -2,8 +2,11 @@
 #include <string>
 #include <vector>
 
+#include "data/money.h"
 #include "data/tables/poremitir.h"
-#include "sales/core/rules.h"
+#include "sales/core/sale_settings.h"
+
+namespace shop::sales {
 
 /**
  * What this station still has to issue. A document is marked before it is saved and unmarked once it is issued, so that
@@ -22,10 +25,12 @@ struct Document {
     qv::Text<30> number;
     qv::Date date;
     qv::Text<100> customer;
-    qv::Decimal<2, 17> total;
+    Money total;
     qv::Text<200> reason;
 };
 /** The marked ones of a kind, oldest first. Marks of what was discarded or put aside go. */
 std::vector<Document> documents(SaleKind kind);
 
 }  // namespace pending
+
+}  // namespace shop::sales

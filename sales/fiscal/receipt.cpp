@@ -4,8 +4,9 @@
 
 #include "addons/kelbadds.h"
 #include "addons/request/request.h"
-#include "data/company/goods.h"
 #include "data/company/session.h"
+#include "data/company/tax_rates.h"
+#include "data/documents/kinds.h"
 #include "data/tables/configfiscal.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -15,6 +16,8 @@
 #include "sales/fiscal/pending.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -68,8 +71,8 @@ void stationInto(fiscal::FiscalInvoice& invoice, const ConfigFiscal& cfi) {
     invoice.totalDigits = digits(station, "NumTotales", "10.2");
 }
 
-void customerInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
-    const Sold::Buyer buyer = sold.buyer();
+void customerInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
+    const IssuedDocument::Buyer buyer = sold.buyer();
     invoice.name = buyer.name;
     invoice.taxId = buyer.taxId;
     invoice.address1 = buyer.address1;
@@ -77,7 +80,7 @@ void customerInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
     invoice.phone = clipped(sold.pro.numtel);
 }
 
-void paymentInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
+void paymentInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
     const CpdocuML& cpd = sold.cpd;
     invoice.discount = plainly(cpd.montodes);
     invoice.discountPercent = plainly(cpd.pordes);
@@ -89,7 +92,7 @@ void paymentInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
     invoice.balance = plainly(cpd.montosal);
 }
 
-void textsInto(fiscal::FiscalInvoice& invoice, const Sold& sold, int points) {
+void textsInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold, int points) {
     invoice.station = {"CAJ: " + clipped(sold.cpd.idcajero), "", ""};
     if (points) {
         invoice.station[1] = "*SE APLICO REBAJA DE " + std::to_string(points) + "% AL IVA*";
@@ -101,7 +104,7 @@ void textsInto(fiscal::FiscalInvoice& invoice, const Sold& sold, int points) {
 }
 
 /** The receipt whose goods come back. */
-void sourceInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
+void sourceInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
     CpdocuML source;
     source.control = sold.cpd.controldev;
     if (source.control.empty() || !qv::get(source)) return;
@@ -111,7 +114,7 @@ void sourceInto(fiscal::FiscalInvoice& invoice, const Sold& sold) {
     invoice.returnedTime = qv::show(source.hora, "t04");
 }
 
-fiscal::FiscalItem itemOf(const Sold& sold, const Line& line, const char* joint) {
+fiscal::FiscalItem itemOf(const IssuedDocument& sold, const Line& line, const char* joint) {
     const Ampliada& amp = line.amp;
     auto item = sold.item<fiscal::FiscalItem>(line, joint);
     item.tax = plainly((Number(line.det.precosuni) * line.det.imppor / 100).rounded(6));
@@ -123,7 +126,7 @@ fiscal::FiscalItem itemOf(const Sold& sold, const Line& line, const char* joint)
     return item;
 }
 
-std::string requestOf(const Sold& sold, const ConfigFiscal& cfi, std::int32_t last, int points,
+std::string requestOf(const IssuedDocument& sold, const ConfigFiscal& cfi, std::int32_t last, int points,
                       const SaleSwitches& window) {
     using Codes = SaleSwitches::Codes;
     static constexpr fiscal::Layout layouts[] = {fiscal::Layout::A5, fiscal::Layout::A2, fiscal::Layout::B,
@@ -175,7 +178,7 @@ Issued settle(const ConfigFiscal& cfi, Caller& caller) {
         CpdocuML cpd;
         cpd.control = pem.control;
         if (!pem.numero || !qv::get(cpd)) continue;
-        const Issued last = lastNumber(cfi, cpd.tiptran != "FAC", caller);
+        const Issued last = lastNumber(cfi, cpd.tiptran != docKind::invoice, caller);
         if (!last) return last;
         if (last.number >= pem.numero) {
             store(pem.control, pem.numero);
@@ -199,7 +202,7 @@ Issued checkPrinter(bool returns, Caller& caller) {
 
 Issued issueReceipt(const std::string& control, const SaleSwitches& window, Caller& caller) {
     caller.doing("Un momento por favor imprimiendo factura...");
-    const Sold sold(control);
+    const IssuedDocument sold(control);
     const Issued last = checkPrinter(sold.isReturn(), caller);
     if (!last) return last;
     if (const std::int32_t number = headerOf(control).com_fiscal) return {number};
@@ -218,7 +221,7 @@ Issued issueReceipt(const std::string& control, const SaleSwitches& window, Call
 Issued printCopy(const std::string& control, Caller& caller) {
     caller.doing("Un momento por favor reimprimiendo factura...");
     std::string text;
-    for (const std::string& line : copyOf(Sold(control))) text += forAddons(line) + "\r\n";
+    for (const std::string& line : copyOf(IssuedDocument(control))) text += forAddons(line) + "\r\n";
     const std::filesystem::path file = host::dataFolder() / "REIMPFISCAL.TXT";
     if (!host::replaceFile(file, text))
         return {.refused = "Error: Creando Archivo de Texto para reimpresión. Error : No se puede escribir " +
@@ -232,8 +235,11 @@ Issued printReport(char kind, Caller& caller) {
     try {
         cfi = settings();
     } catch (const qv::DbError& error) {
+        qv::logError("printReport", error);
         return {.refused = "Error: leyendo archivo de configuracion fiscal para reporte " + letter +
                            ". Error: " + error.what()};
     }
     return answered(caller.ask(_IfReportesFiscales, write(printerOf(cfi, letter))));
 }
+
+}  // namespace shop::sales

@@ -2,8 +2,10 @@
 #include <string>
 #include <vector>
 
-#include "sales/fiscal/calls.h"
-#include "sales/fiscal/sold.h"
+#include "sales/fiscal/addon_calls.h"
+#include "sales/fiscal/issued_document.h"
+
+namespace shop::sales {
 
 /** The station's fiscal printer. What goes wrong with it is in the answer; trouble with the data is thrown. */
 
@@ -18,6 +20,8 @@ Issued issueReceipt(const std::string& control, const SaleSwitches& window, Call
 
 /** An invoice once more, as a text without fiscal worth. */
 Issued printCopy(const std::string& control, Caller& caller);
-std::vector<std::string> copyOf(const Sold& sold);  // its lines, 40 characters at most
+std::vector<std::string> copyOf(const IssuedDocument& sold);  // its lines, 40 characters at most
 
 Issued printReport(char kind, Caller& caller);  // 'X' or 'Z'
+
+}  // namespace shop::sales

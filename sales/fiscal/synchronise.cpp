@@ -6,11 +6,13 @@
 #include "runtime/windows/window.h"
 #include "sales/fiscal/electronic.h"
 #include "sales/fiscal/handover.h"
+#include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/pending.h"
-#include "sales/fiscal/sold.h"
 #include "sales/fiscal/waiting.h"
 
 using namespace ui;
+
+namespace shop::sales {
 
 namespace {
 
@@ -102,3 +104,5 @@ void synchronise() {
     way == Issuing::tables ? resendToTables(resending) : resendToService(resending);
     resending.tell();
 }
+
+}  // namespace shop::sales

@@ -13,6 +13,8 @@
 
 using namespace ui;
 
+namespace shop::sales {
+
 namespace {
 
 class Waiting : public Caller {
@@ -65,7 +67,10 @@ Issued waitFor(const std::function<Issued(Caller&)>& work, std::string_view deta
     try {
         Waiting caller(detail);
         issued = work(caller);
-    } catch (const std::exception& error) { issued.refused = error.what(); }
+    } catch (const std::exception& error) {
+        qv::logError("Issuing", error);
+        issued.refused = error.what();
+    }
     for (const std::string& note : issued.notes) message(note, Icon::warning, "Informe de error");
     return issued;
 }
@@ -77,3 +82,5 @@ Issued issue(const std::string& control, Issuing way, const SaleSwitches& window
         return issued;
     });
 }
+
+}  // namespace shop::sales

@@ -9,6 +9,8 @@
 
 using namespace ui;
 
+namespace shop::sales {
+
 namespace {
 
 constexpr int byTables = 502;  // the country whose electronic invoices another system sends
@@ -115,3 +117,5 @@ void ReimprimirFacturaFiscal(const std::string& control) {
 
 void ReporteX() { report('X', ""); }
 void ReporteZ() { report('Z', "Este proceso puede demorar, aun despues de imprimir....."); }
+
+}  // namespace shop::sales

@@ -1,7 +1,9 @@
 #pragma once
 #include <string>
 
-#include "sales/core/rules.h"
+#include "sales/core/sale_settings.h"
+
+namespace shop::sales {
 
 /**
  * Fiscal receipts and electronic invoices as the cashier meets them. A notice stays alive while printer or service work,
@@ -25,3 +27,5 @@ void synchronise();
 void ReimprimirFacturaFiscal(const std::string& control);
 void ReporteX();
 void ReporteZ();
+
+}  // namespace shop::sales

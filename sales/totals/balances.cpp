@@ -1,16 +1,20 @@
 #include "data/company/session.h"
+#include "data/money.h"
 #include "runtime/store/records.h"
 #include "sales/core/customer.h"
-#include "sales/totals/common.h"
+#include "sales/totals/shared_fields.h"
 
 using namespace ui;
+
+namespace shop::sales {
+
 using paying::money;
 
 namespace {
 
 struct Age {
     qv::Text<30> name;
-    qv::Decimal<2, 17> balance;
+    Money balance;
     std::int32_t from = 0, to = 0;  // Balances::Document::age
 };
 
@@ -55,10 +59,9 @@ void Saldos(const ProCliML& pro) {
     w.run();
 }
 
-void Limite(ProCliML pro, qv::Decimal<2, 17> transaction) {
+void Limite(ProCliML pro, Money transaction) {
     qv::reread(pro);
-    qv::Decimal<2, 17> before = pro.montodeb - pro.montocre + pro.anticipos, all = before + transaction,
-                       over = all - pro.limitecre;
+    Money before = pro.montodeb - pro.montocre + pro.anticipos, all = before + transaction, over = all - pro.limitecre;
     Window w("Información cliente");
     w.group(pro.nombre);
     w.text("Saldo anterior:", before, money);
@@ -79,3 +82,5 @@ void MuestraResumen(SavedSale sale) {
     w.cancel("&Aceptar").main();
     w.run();
 }
+
+}  // namespace shop::sales

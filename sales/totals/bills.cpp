@@ -1,8 +1,12 @@
 #include "data/lookups/lookups.h"
+#include "data/money.h"
 #include "data/tables/vendedores.h"
-#include "sales/totals/common.h"
+#include "sales/totals/shared_fields.h"
 
 using namespace ui;
+
+namespace shop::sales {
+
 using namespace paying;
 using qv::Number;
 
@@ -60,13 +64,13 @@ class Bills {
     void accept();
 
     const Financing proposed_;
-    const Payment::Amount financed_;
+    const Money financed_;
     Financing plan_;
     Vendedores ven_;
     TEMPGIROS bill_;
     std::uint8_t count_ = 0;
     qv::Date first_;
-    Payment::Amount handling_, interest_, total_, sum_;
+    Money handling_, interest_, total_, sum_;
     Window w_{"Emisión giros o letras de cambio", "Giros_Win"};
     Control *number_ = nullptr, *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr, *global_ = nullptr,
             *accept_ = nullptr;
@@ -214,3 +218,5 @@ void Bills::accept() {
 }  // namespace
 
 bool Giros_Win(CpdocuML& cpd, Financing& plan) { return Bills(cpd, plan).run(cpd, plan); }
+
+}  // namespace shop::sales

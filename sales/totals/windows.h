@@ -1,7 +1,10 @@
 #pragma once
+#include "data/money.h"
 #include "runtime/windows/window.h"
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
+
+namespace shop::sales {
 
 /** How a totals window ended. False: nothing was saved, and the document is as it was before. */
 struct SaleEnd {
@@ -33,10 +36,12 @@ bool ClientePOS_Form(Draft& draft);
 /** What a customer owes, by age. */
 void Saldos(const ProCliML& pro);
 /** By how much this transaction would take him over his limit. */
-void Limite(ProCliML pro, qv::Decimal<2, 17> transaction);
+void Limite(ProCliML pro, Money transaction);
 /** Total, amount paid and change of the sale just saved. */
 void MuestraResumen(SavedSale sale);
 
 /** Saves with the questions that come up, and tells why when it cannot. */
 SavedSale saveAsking(Draft& draft);
 SavedSale holdAsking(Draft& draft);  // after the checks and the question that belong to it
+
+}  // namespace shop::sales

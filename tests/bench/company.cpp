@@ -10,7 +10,9 @@
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
+
+using namespace shop;
 
 namespace {
 

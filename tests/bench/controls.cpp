@@ -1,4 +1,4 @@
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 
 using namespace ui;

@@ -15,7 +15,7 @@ void bench::fillProducts(Connection& connection) {
     const char* const makes[] = {"PVC", "galvanizado", "de acero", "látex", "reforzado", "Ñandú", "económico"};
     InventML inv;
     std::string names;
-    for (const Column& column : inv.table().columns) names += (names.empty() ? "" : ",") + sql::quoted(column.name);
+    for (const Column& column : inv.table().columns) names += (names.empty() ? "" : ",") + sql::quotedName(column.name);
     inTransaction([&] {
         for (int i = 0; i < products / 10; ++i) {
             inv.clear();

@@ -2,18 +2,20 @@
 #include "data/tables/atributos.h"
 #include "data/tables/departml.h"
 #include "data/tables/inventml.h"
-#include "inventory/form.h"
-#include "inventory/goods.h"
-#include "inventory/lists.h"
+#include "inventory/rules/product_store.h"
+#include "inventory/windows/product_form.h"
+#include "inventory/windows/product_lists.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
+using namespace shop;
+using namespace shop::inventory;
 
 /** A list with 100,000 products behind it, as a user goes through it. */
 static void walk(const std::string& name, const std::string& on, const Hook<void()>& open, const char* order) {
@@ -35,8 +37,8 @@ static void walk(const std::string& name, const std::string& on, const Hook<void
 }
 
 /** A kit of ten parts with ten attributes. */
-static Belongings belongings(const InventML& inv) {
-    Belongings with;
+static ProductDetails belongings(const InventML& inv) {
+    ProductDetails with;
     for (int i = 1; i <= 10; ++i) {
         Atributos atr;
         atr.codigo = inv.codigo, atr.id = i, atr.etiqueta = std::to_string(i), atr.tipo = "A";
@@ -75,7 +77,7 @@ static void measure(qv::Dialect dialect) {
     walk("prices of a department", on, Precios_Brw, "12");
 
     inv.codigo = "D0", inv.descrip1 = "Juego", inv.procompuesto = true;
-    Belongings with = belongings(inv);
+    ProductDetails with = belongings(inv);
     const InventML typed = inv;
     int number = 0;
     const auto figure = [&](const char* name, const Hook<void()>& work) {

@@ -4,11 +4,12 @@
 #include "data/tables/zonas.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
+using namespace shop;
 
 namespace {
 

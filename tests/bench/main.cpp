@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "tests/bench/bench.h"
+#include "tests/system/system.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ void figure(const std::string& name, double value, const std::string& unit, cons
 }  // namespace bench
 
 int main(int count, char** arguments) {
+    tests::setVariable("QT_QPA_PLATFORM", "offscreen");  // the figures must not depend on a desktop
     const std::span<char*> wanted(arguments + 1, static_cast<std::size_t>(count - 1));
     for (const auto& [name, run] : parts()) {
         bool chosen = wanted.empty();

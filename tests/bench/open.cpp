@@ -1,10 +1,12 @@
 #include <filesystem>
 
 #include "data/company/first_rows.h"
-#include "data/tables/open.h"
+#include "data/database/open.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 #include "tests/system/system.h"
+
+using namespace shop;
 
 namespace {
 

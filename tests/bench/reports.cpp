@@ -4,14 +4,17 @@
 #include <fstream>
 
 #include "data/tables/detmovml.h"
-#include "runtime/print/screen/output.h"
+#include "runtime/print/preview/output.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 #include "tests/system/system.h"
+
+using namespace shop;
+using namespace shop::reports;
 
 namespace {
 

@@ -11,7 +11,10 @@
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
+
+using namespace shop;
+using namespace shop::sales;
 
 namespace {
 
@@ -71,7 +74,7 @@ void write(Draft& draft, int lines, int from, int among = products) {
     draft.pro.tipreg = 1;
     draft.pro.codigo = "C1";
     qv::get(draft.pro);
-    takeCustomer(draft, Road::code, UserChoices());
+    takeCustomer(draft, CustomerSource::code, UserChoices());
     draft.cpd.codalent = "01";
     std::vector<Line> all;
     for (int i = 0; i < lines; ++i) all.push_back(typed(draft, (from + i * 37) % among));

@@ -7,13 +7,16 @@
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "runtime/windows/driver.h"
-#include "sales/sale.h"
+#include "runtime/testing/scripted_user.h"
+#include "sales/window/sale_procedures.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
+using namespace shop;
+using namespace shop::sales;
+using namespace shop::sales::window;
 
 namespace {
 

@@ -1,7 +1,8 @@
 // From the start of the portal to the main program's window.
 #include <filesystem>
+#include <tuple>
 
-#include "data/tables/open.h"
+#include "data/database/open.h"
 #include "data/users/handoff.h"
 #include "data/users/passwords.h"
 #include "data/users/store.h"
@@ -14,11 +15,14 @@
 #include "runtime/host/programs.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
+using namespace shop;
+using namespace shop::mainprog;
+using namespace shop::portal;
 
 namespace {
 
@@ -65,7 +69,7 @@ void measure(const std::string& where) {
 
     const double frame = untilReady(
         [&] {
-            openProgram(mainArguments(sec));
+            std::ignore = openProgram(mainArguments(sec));
             Main_Velmondo();
         },
         [&](User& u) {
@@ -92,7 +96,7 @@ static const bench::Part part("start", [] {
     registerFrame();
     host::Ini station(host::programFolder() / "Quorvis.ini");
     station.set("Sistemas", "pais", "507");
-    station.save();
+    if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
     bench::figure("the program itself",
                   bench::milliseconds([] { host::run(host::executableFolder() / "VeltoQuorvis"); }), "ms");
     measure("SQLite: ");
@@ -110,7 +114,7 @@ static const bench::Part part("start", [] {
                                      {"driver", s.driver},
                                      {"port", s.port}})
         station.set("Sistemas", key, value);
-    station.save();
+    if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
     measure("MariaDB: ");
     std::filesystem::remove_all(folder);
 });

@@ -9,7 +9,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "tests/bench/bench.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace qv;
 

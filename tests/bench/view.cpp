@@ -6,7 +6,7 @@
 #include "runtime/store/sql.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 using namespace qv;
 

@@ -1,7 +1,7 @@
 #include <iostream>
 #include <limits>
 
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 // A MariaDB for a whole run of tests: says where it is, and goes when its input ends.
 int main() {

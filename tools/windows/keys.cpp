@@ -1,11 +1,11 @@
 #include <iostream>
 
-#include "runtime/windows/tests/till.h"
+#include "runtime/windows/tests/scanning_window.h"
 
 namespace {
 
 void sell(bool nested) {
-    Till till;
+    ScanningWindow till;
     till.reading = std::chrono::milliseconds(20);
     till.run(nested);
     for (const std::string& sold : till.sold) std::cout << sold << '\n';

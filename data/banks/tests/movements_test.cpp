@@ -8,10 +8,12 @@
 #include "data/tables/cuentas.h"
 #include "data/tables/saldobancos.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/driver.h"
-#include "tests/interrupted.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/interrupted.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -229,3 +231,5 @@ TEST_P(BankMovementOn, LeavesNothingBehindWhenALineFails) {
     tests::expectAllOrNothing(*this, [&] { qv::remove(mov); });
     EXPECT_EQ(stored(), "");
 }
+
+}  // namespace shop

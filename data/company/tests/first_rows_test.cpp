@@ -1,9 +1,9 @@
 #include "data/company/first_rows.h"
 
 #include "data/company/company.h"
+#include "data/database/tests/all_tables.h"
 #include "data/tables/departml.h"
 #include "data/tables/procliml.h"
-#include "data/tables/tests/all_tables.h"
 #include "data/tables/tiposmoneda.h"
 #include "data/tables/tiptran.h"
 #include "data/tables/zonas.h"
@@ -11,6 +11,8 @@
 #include "data/users/passwords.h"
 
 #include <thread>
+
+namespace shop {
 
 namespace {
 
@@ -102,3 +104,5 @@ TEST_P(FirstRows, StationsThatStartTogetherAddThemOnce) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Databases, FirstRows, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb));
+
+}  // namespace shop

@@ -7,15 +7,17 @@
 #include <set>
 #include <thread>
 
-#include "data/company/cashier.h"
+#include "data/cash/register_movements.h"
 #include "data/company/session.h"
 #include "data/tables/atributos.h"
 #include "data/tables/cajah.h"
 #include "data/tables/cpdocuml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 #include "tests/system/system.h"
+
+namespace shop {
 
 namespace {
 
@@ -188,3 +190,5 @@ TEST_P(Numbers, ACollectionMakesItsRegister) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Databases, Numbers, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb));
+
+}  // namespace shop

@@ -7,6 +7,8 @@
 #include "runtime/session.h"
 #include "runtime/values/expression.h"
 
+namespace shop {
+
 TEST(SharedVariables, NothingIsAllowedBeforeSignInAndAfterIt) {
     EXPECT_FALSE(dct->modifprecios);
     EXPECT_TRUE(dct->facpre);  // takes the button away
@@ -54,3 +56,5 @@ TEST(SharedVariables, FormulasFindThemButNoSecrets) {
     EXPECT_FALSE(sharedVariable("DCT:PASSWORD_MYSQL"));
     EXPECT_FALSE(sharedVariable("PRO:NOMBRE"));
 }
+
+}  // namespace shop

@@ -8,6 +8,8 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 
+namespace shop {
+
 namespace {
 
 class Station : public testing::Test {
@@ -116,3 +118,5 @@ TEST_F(Station, AFormatFindsItsPrinter) {
     EXPECT_EQ(key("impfacPuerto2"), "Laser");
     ASSERT_TRUE(printerOf(&Dct::impchequepago));
 }
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 #include "runtime/host/folders.h"
 #include "runtime/store/connection.h"
 
+namespace shop {
+
 TEST(Texts, AFailureIsToldInTheUsersWords) {
     const qv::DbError duplicate(qv::Fail::duplicate, "Ya existe", "UNIQUE constraint failed: CFZONA.CODZON");
     EXPECT_EQ(texts::failure("Agregando zona", duplicate), "Agregando zona. Error: Cracion de claves duplicadas");
@@ -16,3 +18,5 @@ TEST(Texts, AFailureIsToldInTheUsersWords) {
     EXPECT_STREQ(texts::error(12345), texts::error(90));
     EXPECT_STREQ(texts::upperMonth(12), "DICIEMBRE");
 }
+
+}  // namespace shop

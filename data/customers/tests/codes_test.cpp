@@ -5,7 +5,9 @@
 #include "data/tables/hisnotas.h"
 #include "data/tables/procliml.h"
 #include "runtime/store/sql.h"
-#include "tests/interrupted.h"
+#include "tests/support/interrupted.h"
+
+namespace shop {
 
 namespace {
 
@@ -110,7 +112,7 @@ TEST_P(CustomerCodesOn, AreChangedEverywhereButNotThoseOfSuppliers) {
 
     for (const char* refused : {"", "NEW", "kept", "..........", "12345678901234567890123456"})
         EXPECT_THROW(changeCustomerCode("NEW", refused), qv::DbError) << refused;
-    EXPECT_EQ(customerCodeRefused("NEW", "new"), "") << "only its letters change";
+    EXPECT_EQ(checkCustomerCode("NEW", "new").why(), "") << "only its letters change";
     EXPECT_THROW(changeCustomerCode("GONE", "OTHER"), qv::DbError);
 }
 
@@ -152,3 +154,5 @@ TEST_P(CustomerCodesOn, AreFreeAgainWithoutTracesOnceTheCustomerIsDeleted) {
     EXPECT_THROW(deleteCustomer("A"), qv::DbError) << "it is gone";
     EXPECT_THROW(deleteCustomer(".........."), qv::DbError);
 }
+
+}  // namespace shop

@@ -2,7 +2,9 @@
 #include "data/customers/codes.h"
 #include "data/tables/procliml.h"
 #include "runtime/store/records.h"
-#include "tests/shop.h"
+#include "tests/support/empty_shop.h"
+
+namespace shop {
 
 /** The tables that know customers, and those that their form looks into, on each kind of database. */
 class CustomerTables : public tests::OnBoth {
@@ -14,3 +16,5 @@ class CustomerTables : public tests::OnBoth {
         create(names);
     }
 };
+
+}  // namespace shop

@@ -17,9 +17,11 @@
 #include "data/tables/zonas.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -486,10 +488,10 @@ TEST(CustomerRules, LimitTaxIdentifiersWhereTheCountryDoes) {
     } cases[] = {{1, 9}, {2, 10}, {3, 11}, {4, 10}, {9, 25}};
     for (const auto& c : cases) {
         dct->paislicencia = "502";
-        EXPECT_EQ(idProblem(static_cast<std::uint8_t>(c.kind), std::string(c.fits, '1')), "") << c.kind;
-        EXPECT_EQ(idProblem(static_cast<std::uint8_t>(c.kind), std::string(c.fits + 1, '1')).empty(), c.kind == 9);
+        EXPECT_EQ(checkIdLength(static_cast<std::uint8_t>(c.kind), std::string(c.fits, '1')).why(), "") << c.kind;
+        EXPECT_EQ(checkIdLength(static_cast<std::uint8_t>(c.kind), std::string(c.fits + 1, '1')).ok(), c.kind == 9);
         dct->paislicencia = "507";
-        EXPECT_EQ(idProblem(static_cast<std::uint8_t>(c.kind), std::string(c.fits + 1, '1')), "") << c.kind;
+        EXPECT_EQ(checkIdLength(static_cast<std::uint8_t>(c.kind), std::string(c.fits + 1, '1')).why(), "") << c.kind;
     }
     dct->paislicencia = "";
 }
@@ -514,3 +516,5 @@ TEST(CustomerRules, TellSubscribersOfCreditAndDiscounts) {
               (std::vector{Event::creditWithoutLimit, Event::lineDiscount, Event::globalDiscount, Event::priceType}));
     EXPECT_EQ(customerNotices(pro, &before)[0].second[2].second, "500") << "plain, without grouping";
 }
+
+}  // namespace shop

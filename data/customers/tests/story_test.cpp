@@ -7,10 +7,12 @@
 #include "data/tables/procliml.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -102,3 +104,5 @@ TEST_P(NewShop, GetsItsFirstCustomerWhileAnotherStationWorks) {
              u.press(key::Esc);
          });
 }
+
+}  // namespace shop

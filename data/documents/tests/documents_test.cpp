@@ -15,10 +15,12 @@
 #include "data/tables/observaciones.h"
 #include "data/tables/parameml.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/driver.h"
-#include "tests/interrupted.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/interrupted.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -295,3 +297,5 @@ TEST_P(DocumentsOn, KeepObservationsInOneRow) {
     ASSERT_TRUE(qv::get(stored));
     EXPECT_EQ(stored.obs1, "Ana");
 }
+
+}  // namespace shop

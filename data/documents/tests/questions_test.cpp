@@ -1,10 +1,12 @@
 #include "data/documents/questions.h"
 
 #include "data/company/session.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 TEST(TaxRegime, IsTheChoiceHoweverTheWindowCloses) {
     dct->nomregimen1 = "Simplificado", dct->nomregimen2 = "Agropecuario";
@@ -66,3 +68,5 @@ TEST(SecondCurrency, IsATextForFormats) {
             << c.operation << c.factor << ' ' << c.amount;
     }
 }
+
+}  // namespace shop

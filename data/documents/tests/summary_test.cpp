@@ -2,10 +2,12 @@
 
 #include "data/company/session.h"
 #include "data/tables/cpdocuml.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -76,3 +78,5 @@ TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
              u.click("Aceptar");
          });
 }
+
+}  // namespace shop

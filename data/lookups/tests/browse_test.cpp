@@ -6,10 +6,12 @@
 #include "data/tables/entidadgeo3.h"
 #include "data/tables/procliml.h"
 #include "data/tables/tiposdevolucion.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 /** Master lists that differ from each other, to see that one engine carries them. */
 namespace {
@@ -186,3 +188,5 @@ TEST_P(MastersOn, FindCodesAmongTheRowsOfOneKind) {
             u.press(key::Esc);
         });
 }
+
+}  // namespace shop

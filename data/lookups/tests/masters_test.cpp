@@ -25,10 +25,12 @@
 #include "data/tables/tiptran.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -251,3 +253,5 @@ TEST_P(Masters, AreMaintained) {
              });
     }
 }
+
+}  // namespace shop

@@ -3,10 +3,13 @@
 #include "data/tables/entidadgeo1.h"
 #include "data/tables/entidadgeo2.h"
 #include "data/tables/entidadgeo3.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
+
 using Lines = std::vector<std::string>;
 
 class Regions : public tests::OnBoth {
@@ -68,3 +71,5 @@ TEST_P(Regions, StandBesideEachOtherWithTheirChildren) {
          });
     EXPECT_EQ(eng2.nombreegeo2, "Colón");
 }
+
+}  // namespace shop

@@ -16,10 +16,12 @@
 #include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/host/folders.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 /** What single lists and forms demand besides what all of them do. */
 class MasterRules : public testing::Test, public tests::EmptyShop {
@@ -208,3 +210,5 @@ TEST_F(MasterRules, FormatsReadWhatWasPicked) {
         EXPECT_EQ(glo->deposito + glo->codigo, key == key::Esc ? "" : "03C1");
     }
 }
+
+}  // namespace shop

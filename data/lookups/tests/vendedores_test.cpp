@@ -6,11 +6,13 @@
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "runtime/host/folders.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "runtime/testing/scripted_user.h"
+#include "tests/support/empty_shop.h"
 #include "tests/system/system.h"
 
 using namespace ui;
+
+namespace shop {
 
 class Sellers : public testing::Test, public tests::EmptyShop {
   protected:
@@ -99,3 +101,5 @@ TEST_F(Sellers, HaveAPhoto) {
     for (const char* file : {"NewFoto.txt", "asked.txt", "Quorvis.ini"})
         std::filesystem::remove(host::programFolder() / file);
 }
+
+}  // namespace shop

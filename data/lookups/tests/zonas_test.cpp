@@ -1,11 +1,13 @@
 #include "data/lookups/lookups.h"
 
 #include "data/tables/zonas.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/windows/browse.h"
-#include "runtime/windows/driver.h"
-#include "tests/shop.h"
+#include "tests/support/empty_shop.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -228,7 +230,7 @@ TEST_P(ZonesOn, AreChosenForAReportOnItsOwnThread) {
         [&] {
             Window w("Menú");
             w.command("&Informe", [&] {
-                qv::beside([&] {
+                qv::runInBackground([&] {
                     Zonas zon;
                     zon.codzon = "02";
                     if (Zonas_Brw(Request::Select, zon)) chosen = zon.nombre;
@@ -251,3 +253,5 @@ TEST_P(ZonesOn, AreChosenForAReportOnItsOwnThread) {
     EXPECT_EQ(chosen, "Sur");
     qv::Session::current().connect = {};
 }
+
+}  // namespace shop

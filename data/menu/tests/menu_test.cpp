@@ -7,7 +7,9 @@
 #include "data/menu/text.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/users/tests/shop.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
+
+namespace shop {
 
 namespace {
 
@@ -311,3 +313,5 @@ TEST_P(StoredMenu, AsksBeforeLongWork) {
     ends = false;
     EXPECT_EQ(run("Sí"), "texto ");
 }
+
+}  // namespace shop

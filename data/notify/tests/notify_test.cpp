@@ -13,6 +13,8 @@
 #include "data/users/tests/shop.h"
 #include "tests/system/service.h"
 
+namespace shop {
+
 namespace {
 
 using Clock = std::chrono::steady_clock;
@@ -170,10 +172,10 @@ TEST_P(Notifications, TextMessagesTellWhetherTheyWereSent) {
     Service service([](const std::string&) { return "ok"; });
     settings(("ServidorSMS=http://127.0.0.1:" + std::to_string(service.port()) + "/sms\r\n").c_str());
     EXPECT_TRUE(canSendMessages());
-    EXPECT_EQ(sendSMSTxt(payload), "");
+    EXPECT_EQ(sendSMSTxt(payload).why(), "");
     EXPECT_EQ(service.requests(1).at(0), "sms  | | |tienda|cla ve|Hola, se\xF1ora   Ana|4145551234|");
     settings("ServidorSMS=http://127.0.0.1:1/\r\n");
-    EXPECT_NE(sendSMSTxt(payload), "");
+    EXPECT_NE(sendSMSTxt(payload).why(), "");
 }
 
 TEST_P(Notifications, AnAccountsPasswordTravelsInTheClearOnlyWhereTheAddressSaysSo) {
@@ -183,7 +185,7 @@ TEST_P(Notifications, AnAccountsPasswordTravelsInTheClearOnlyWhereTheAddressSays
         return tests::httpAnswer("ok");
     });
     settings(("ServidorSMS=127.0.0.1:" + std::to_string(service.port()) + "/sms\r\n").c_str());
-    EXPECT_NE(sendSMSTxt(smsPayload({"tienda", "secreta"}, "Hola", "414", "5551234")), "");
+    EXPECT_NE(sendSMSTxt(smsPayload({"tienda", "secreta"}, "Hola", "414", "5551234")).why(), "");
     EXPECT_FALSE(seen);
     EXPECT_EQ((NotifyServer{"avisos.test/quorvis/", 8443}.url("addUser")), "https://avisos.test:8443/quorvis/addUser");
 }
@@ -205,3 +207,5 @@ TEST_P(Notifications, AnAnswerWithoutWhatWasAskedForIsNoSuccess) {
     EXPECT_EQ(par.idveltovigral, 9);
     EXPECT_EQ(secn.nroregistro, 3);
 }
+
+}  // namespace shop

@@ -12,9 +12,11 @@
 #include "data/tables/tabdetalle.h"
 #include "data/tables/tabheader.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -217,3 +219,5 @@ TEST_P(AttributesOn, FindProducts) {
          });
     EXPECT_EQ(code, "");
 }
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 #include "runtime/store/view.h"
 #include "tests/system/system.h"
 
+namespace shop {
+
 namespace {
 
 /** A connection of a program that is killed before one of its statements, or before the end of its transaction. */
@@ -121,10 +123,10 @@ TEST_P(ProductCodesOn, AreChangedEverywhere) {
         EXPECT_EQ(rows(column, "KEPT"), 1) << column.table << '.' << column.field;
     }
     for (const char* refused : {"", "NEW", "KEPT", "kept", "1234567890123456"}) {
-        EXPECT_NE(codeRefused("NEW", refused), "") << refused;
+        EXPECT_NE(checkProductCode("NEW", refused).why(), "") << refused;
         EXPECT_THROW(changeProductCode("NEW", refused), qv::DbError) << refused;
     }
-    EXPECT_EQ(codeRefused("NEW", "new"), "") << "only its letters change";
+    EXPECT_EQ(checkProductCode("NEW", "new").why(), "") << "only its letters change";
     EXPECT_THROW(changeProductCode("GONE", "OTHER"), qv::DbError);
     EXPECT_EQ(read("NEW").codpro, "NEW");
 }
@@ -160,3 +162,5 @@ TEST_P(ProductCodesOn, AreAllOldOrAllNewWhenTheProgramIsKilled) {
     killedAtEachStep("NEW", [] { deleteProduct("NEW"); });
     for (const CodeColumn& column : productCodes()) EXPECT_TRUE(!column.goes || !rows(column, "NEW")) << column.table;
 }
+
+}  // namespace shop

@@ -10,7 +10,9 @@
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
+
+namespace shop {
 
 /** The tables that know products, on each kind of database. */
 class ShopOn : public testing::TestWithParam<qv::Dialect> {
@@ -52,3 +54,5 @@ class ShopOn : public testing::TestWithParam<qv::Dialect> {
 #define ON_BOTH_DATABASES(suite)                                                                  \
     INSTANTIATE_TEST_SUITE_P(, suite, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb), \
                              [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; })
+
+}  // namespace shop

@@ -13,9 +13,11 @@
 #include "data/tables/movprod.h"
 #include "data/tables/procliml.h"
 #include "data/tables/propro.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -214,3 +216,5 @@ TEST_P(ProductWindowsOn, ShowPricesLimitsAndParts) {
              u.answer("Aceptar");
          });
 }
+
+}  // namespace shop

@@ -10,9 +10,11 @@
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
 #include "runtime/store/view.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -381,3 +383,5 @@ TEST_P(PickersOn, ServeTheCodeFieldOfALine) {
             u.press(key::Esc);
         });
 }
+
+}  // namespace shop

@@ -6,6 +6,8 @@
 
 using qv::Number;
 
+namespace shop {
+
 namespace {
 
 struct Amounts {
@@ -135,18 +137,18 @@ TEST(Prices, WithTaxMustBeReachable) {
     InventML inv = with("80");
     Prices prices(inv);
     prices.withTax[0] = 116;
-    EXPECT_EQ(prices.withTaxTyped(1), "");
+    EXPECT_EQ(prices.withTaxTyped(1).why(), "");
     EXPECT_AMOUNTS(inv, prices, "100.00", "20.00", "116.00");
     inv.imppor = 50;
     prices.withTax[0] = 1;
-    EXPECT_EQ(prices.withTaxTyped(1),
+    EXPECT_EQ(prices.withTaxTyped(1).why(),
               "El precio con IVA indicado, no se corresponde al calculo de IVA sobre el PVP."
               "|Precio calculado      =         0.67|IVA calculado         =         0.34"
               "|Precio + IVA calculado=         1.01");
     EXPECT_EQ(prices.withTax[0].text(), "1.01");
     Prices taken(inv, Prices::adjustment);
     taken.withTax[0] = 1;
-    EXPECT_EQ(taken.withTaxTyped(1), "");
+    EXPECT_EQ(taken.withTaxTyped(1).why(), "");
     EXPECT_EQ(taken.withTax[0].text(), "1.00");
 }
 
@@ -240,3 +242,5 @@ TEST_P(KitsOn, AreStoredWithAPriceFarBelowTheirCost) {
     Prices(kit).take({.costopro = 5000, .costoact = 5000, .costoant = 5000, .precio = {6000, 1, 0}});
     EXPECT_NO_THROW(qv::insert(kit)) << "its margin must fit the field";
 }
+
+}  // namespace shop

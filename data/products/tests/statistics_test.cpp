@@ -11,6 +11,8 @@
 
 using qv::Number;
 
+namespace shop {
+
 namespace {
 
 class StatisticsOn : public ShopOn {
@@ -163,3 +165,5 @@ TEST_P(StatisticsOn, StopNoSale) {
     });
     EXPECT_EQ(read("A").existencia.text(), "4.000");
 }
+
+}  // namespace shop

@@ -5,6 +5,8 @@
 #include "data/users/store.h"
 #include "data/users/tests/shop.h"
 
+namespace shop {
+
 namespace {
 
 class HandOff : public Shop {
@@ -19,7 +21,7 @@ class HandOff : public Shop {
     }
     static bool enters(const std::vector<std::string>& arguments) {
         SecUsuML in;
-        return acceptArguments(arguments, in).empty();
+        return acceptArguments(arguments, in).ok();
     }
     SecUsuML sec;
 };
@@ -68,3 +70,5 @@ TEST_P(HandOff, AnEmptyTokenInTheSettingsLocksNobodyOut) {
     settings("Lanzador=\r\n");
     EXPECT_TRUE(enters(mainArguments(sec)));
 }
+
+}  // namespace shop

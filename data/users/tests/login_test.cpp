@@ -11,10 +11,12 @@
 #include "data/users/passwords.h"
 #include "data/users/store.h"
 #include "data/users/tests/shop.h"
-#include "runtime/extras/hooks.h"
-#include "runtime/windows/driver.h"
+#include "runtime/store/table_hooks.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -421,3 +423,5 @@ TEST(SigningInAtAServer, ThatGoesAwayAndComesBack) {
     forgetUser();
     qv::Session::current().stores = {};
 }
+
+}  // namespace shop

@@ -4,6 +4,8 @@
 
 #include "runtime/values/date.h"
 
+namespace shop {
+
 TEST(Passwords, LetterCaseAndOuterBlanksDoNotCount) {
     SecUsuML sec;
     EXPECT_FALSE(hasPassword(sec));
@@ -77,3 +79,5 @@ TEST(Passwords, ExpireAfterTheirDays) {
         EXPECT_EQ(expiryOf(sec), Expiry::valid) << "a change just made signs in";
     }
 }
+
+}  // namespace shop

@@ -9,7 +9,9 @@
 #include "runtime/host/folders.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
+
+namespace shop {
 
 /** A user with every right but those that restrict. */
 inline SecUsuML administrator(const char* code = "ANA") {
@@ -62,3 +64,5 @@ class Shop : public testing::TestWithParam<qv::Dialect> {
 #define ON_EACH_DATABASE(name)                                                                   \
     INSTANTIATE_TEST_SUITE_P(, name, testing::Values(qv::Dialect::sqlite, qv::Dialect::mariadb), \
                              [](const auto& of) { return of.param == qv::Dialect::sqlite ? "SQLite" : "MariaDB"; })
+
+}  // namespace shop

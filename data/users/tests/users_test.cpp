@@ -19,11 +19,13 @@
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "data/users/tests/shop.h"
-#include "runtime/extras/hooks.h"
+#include "runtime/store/table_hooks.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/values/text.h"
-#include "runtime/windows/driver.h"
 
 using namespace ui;
+
+namespace shop {
 
 namespace {
 
@@ -260,13 +262,13 @@ TEST_P(Users, SomebodyAlwaysKeepsTheUsers) {
         if (!u.title().empty()) u.click("Cancelar");
     }));
     EXPECT_TRUE(dct->modifcostos);
-    EXPECT_NE(storeUser(Request::Delete, ana), "");
+    EXPECT_NE(storeUser(Request::Delete, ana).why(), "");
     SecUsuML luis = administrator("LUIS");
     qv::insert(luis);
-    EXPECT_NE(storeUser(Request::Delete, ana), "") << "he cannot sign in";
+    EXPECT_NE(storeUser(Request::Delete, ana).why(), "") << "he cannot sign in";
     luis.clave = "LUIS";
     qv::update(luis);
-    EXPECT_EQ(storeUser(Request::Delete, ana), "");
+    EXPECT_EQ(storeUser(Request::Delete, ana).why(), "");
 }
 
 TEST_P(Users, TwoStationsCannotRemoveTheLastTwoKeepersAtOnce) {
@@ -295,7 +297,7 @@ TEST_P(Users, TwoStationsCannotRemoveTheLastTwoKeepersAtOnce) {
             qv::useStores(&stores);
             SecUsuML sec = stored(code);
             sec.acceusu = false;
-            EXPECT_NO_THROW(refusals += storeUser(request, sec).starts_with("Nadie más"));
+            EXPECT_NO_THROW(refusals += storeUser(request, sec).why().starts_with("Nadie más"));
         };
         writing = 0;
         std::thread one(station, "ANA", requests.first), other(station, "LUIS", requests.second);
@@ -391,7 +393,7 @@ TEST_P(Users, ThePortalKeepsThemWithTheOutsidePrograms) {
     pwd.codusu = "ROSAMARIA";
     EXPECT_FALSE(qv::get(pwd)) << "this station has no accounting program";
 
-    EXPECT_EQ(storeUser(Request::Delete, rosa), "");
+    EXPECT_EQ(storeUser(Request::Delete, rosa).why(), "");
     EXPECT_FALSE(qv::get(sec1)) << "nobody keeps the login of a user who is gone";
 }
 
@@ -440,3 +442,5 @@ TEST_P(Users, NoneIsHalfWritten) {
     sec1.coduser = "ROSA";
     EXPECT_FALSE(findUser("ROSA", rosa) || qv::get(sec1));
 }
+
+}  // namespace shop

@@ -3,7 +3,7 @@
 
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
-#include "tests/mariadb.h"
+#include "tests/support/mariadb.h"
 
 /** An article with a field of every kind, and tables that hang on it. */
 struct Articulo : qv::Record {

@@ -146,15 +146,15 @@ TEST_P(Writing, RefusesWhatATableDoesNotAccept) {
     art.tipo = 2;
     art.orden = 401;
     int column = 0;
-    EXPECT_EQ(failedCheck(art, column), "«Orden»: el valor debe estar en el rango -400 .. 400");
+    EXPECT_EQ(checkRecord(art, column).why(), "«Orden»: el valor debe estar en el rango -400 .. 400");
     EXPECT_EQ(column, art.columnOf(&art.orden));
     art.orden = -400;
-    EXPECT_EQ(failedCheck(art, column), "");
+    EXPECT_EQ(checkRecord(art, column).why(), "");
     insert(art);
 
     Movimiento mov;
-    EXPECT_NE(failedCheck(mov, column), "");  // a form asks for a code
-    insert(mov);                              // a routine may leave it open
+    EXPECT_NE(checkRecord(mov, column).why(), "");  // a form asks for a code
+    insert(mov);                                    // a routine may leave it open
     mov.codigo = "B";
     EXPECT_EQ(failureOf([&] { update(mov); }, &text), Fail::refused);
     EXPECT_EQ(text, "«Código»: el valor «B» no está en Articulo");

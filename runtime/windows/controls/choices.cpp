@@ -105,7 +105,7 @@ class Places : public Widget {
     /** The choice that letters typed in a row spell. One letter, also repeated, finds the next that begins with it. */
     int spelled(const QString& letter) {
         constexpr int pause = 900;
-        const qint64 time = Entrance::get().clock();
+        const qint64 time = InputFilter::get().clock();
         if (time - std::exchange(typedAt_, time) > pause || word_ == letter) word_.clear();
         word_ += letter;
         const int from = std::max(0, chosenOf(control)) + (word_ == letter);

@@ -1,8 +1,8 @@
 #pragma once
 #include <QString>
 
+#include "runtime/windows/internals.h"
 #include "runtime/windows/look.h"
-#include "runtime/windows/parts.h"
 
 /** What the controls' widgets share. */
 namespace ui {

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "runtime/values/picture.h"
-#include "runtime/windows/extras.h"
+#include "runtime/windows/internals.h"
+#include "runtime/windows/list_editing.h"
 #include "runtime/windows/lists/model.h"
-#include "runtime/windows/parts.h"
 
 namespace ui {
 

@@ -46,7 +46,10 @@ void ListWidget::refresh() {
         for (std::int64_t row = top_; row <= top_ + page(); ++row)
             if (!rows.line(row)) break;
         failed_.clear();
-    } catch (const std::exception& error) { failed_ = text(error.what()); }
+    } catch (const std::exception& error) {
+        if (failed_ != text(error.what())) qv::logError(control.window.name, error);
+        failed_ = text(error.what());
+    }
     const std::vector<std::int64_t> marks = list_.marks ? *list_.marks : std::vector<std::int64_t>();
     if (list_.rows().version() == version_ && marks == marks_) return;
     version_ = list_.rows().version(), marks_ = marks;

@@ -3,8 +3,8 @@
 #include <QPointer>
 #include <QTimer>
 
+#include "runtime/windows/internals.h"
 #include "runtime/windows/lists/list.h"
-#include "runtime/windows/parts.h"
 
 namespace ui {
 

@@ -4,8 +4,8 @@
 #include <fstream>
 #include <QEvent>
 
-#include "runtime/windows/driver.h"
-#include "runtime/windows/parts.h"
+#include "runtime/testing/scripted_user.h"
+#include "runtime/windows/internals.h"
 
 using namespace ui;
 using qv::Date;

@@ -7,10 +7,10 @@
 #include <QWindow>
 
 #include "runtime/host/folders.h"
-#include "runtime/print/screen/columns.h"
-#include "runtime/print/screen/output.h"
+#include "runtime/print/designer/columns.h"
+#include "runtime/print/preview/output.h"
 #include "runtime/print/tests/rows.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/windows/screen.h"
 
 using namespace ui;

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "runtime/windows/driver.h"
-#include "runtime/windows/extras.h"
+#include "runtime/testing/scripted_user.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 

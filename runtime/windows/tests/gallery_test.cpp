@@ -3,9 +3,9 @@
 
 #include <QPainter>
 
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
+#include "runtime/windows/internals.h"
 #include "runtime/windows/look.h"
-#include "runtime/windows/parts.h"
 
 using namespace ui;
 
@@ -68,7 +68,7 @@ bool customer(Customer& c) {
     return w.run();
 }
 
-struct Sold {
+struct IssuedDocument {
     qv::Text<15> code;
     qv::Text<40> name;
     qv::Decimal<2> price, total;
@@ -76,8 +76,8 @@ struct Sold {
 
 /** The document window with its line form and a question over it. */
 void invoice() {
-    Sold line;
-    std::vector<Sold> lines;
+    IssuedDocument line;
+    std::vector<IssuedDocument> lines;
     int code = 100;
     for (const char* name : {"Tornillo bronce 1/4 pulg. serie 100", "Disco madera 1/4 pulg. serie 250",
                              "Llave goma 1 pulg. serie 220", "Sierra plástico 1/2 pulg. serie 777"})
@@ -148,8 +148,8 @@ void invoice() {
 }
 
 void pointOfSale() {
-    Sold line;
-    std::vector<Sold> lines;
+    IssuedDocument line;
+    std::vector<IssuedDocument> lines;
     for (const char* name : {"Café con leche", "Pan de jamón", "Ensalada César"})
         lines.push_back({"P001", name, qv::Decimal<2>(3), qv::Decimal<2>(3)});
     qv::Text<19> typed = "7591";

@@ -1,7 +1,7 @@
 // The main window of a program, and the keyboard on the screen.
 #include <gtest/gtest.h>
 
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/windows/home.h"
 
 using namespace ui;

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/windows/lists/model.h"
 
 using namespace ui;

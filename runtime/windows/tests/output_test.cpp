@@ -7,10 +7,10 @@
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/print/screen/output.h"
+#include "runtime/print/preview/output.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/session.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "tests/system/system.h"
 
 using namespace ui;
@@ -189,7 +189,7 @@ TEST_F(Spooler, AReportOfItsOwnShowsItsFirstPageWhileItRuns) {
     play(
         [&] {
             Window w("Venta");
-            w.command("&Informe", [&] { qv::beside([] { print(20000, print::Request::preview); }); });
+            w.command("&Informe", [&] { qv::runInBackground([] { print(20000, print::Request::preview); }); });
             w.cancel();
             w.run();
         },

@@ -6,7 +6,7 @@
 #include <QImage>
 #include <QPainter>
 
-#include "runtime/print/screen/paint.h"
+#include "runtime/print/preview/paint.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/windows/screen.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "runtime/windows/driver.h"
-#include "runtime/windows/tests/till.h"
+#include "runtime/testing/scripted_user.h"
+#include "runtime/windows/tests/scanning_window.h"
 
 using namespace ui;
 
@@ -13,7 +13,7 @@ std::string scans(int from, int to, const char* enter) {
     return keys;
 }
 
-void expectAll(const Till& till) {
+void expectAll(const ScanningWindow& till) {
     ASSERT_GE(till.sold.size(), 60u);
     for (int i = 0; i < 60; ++i) EXPECT_EQ(till.sold[static_cast<std::size_t>(i)], code(i));
 }
@@ -22,7 +22,7 @@ void expectAll(const Till& till) {
 
 TEST(Scanner, LosesNothingWhileEachEnterOpensAWindow) {
     for (const int pace : {2, 0}) {
-        Till till;
+        ScanningWindow till;
         play([&] { till.run(true); },
              [&](User& u) {
                  u.burst(scans(0, 60, "\n\n"), pace);  // the second Enter confirms the quantity
@@ -35,7 +35,7 @@ TEST(Scanner, LosesNothingWhileEachEnterOpensAWindow) {
 
 TEST(Scanner, AnUnknownCodeLeavesItsBoxUpAndKeepsTheRest) {
     for (const int pace : {2, 0}) {
-        Till till;
+        ScanningWindow till;
         play([&] { till.run(false); },
              [&](User& u) {
                  u.burst(scans(0, 20, "\n") + "9999999999999\n" + scans(20, 60, "\n"), pace);

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "runtime/session.h"
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 
 using namespace ui;
 
@@ -33,8 +33,8 @@ TEST(Session, ReportsAskBesideEachOtherAndAreAnsweredInAnyOrder) {
             Window w("Venta");
             w.entry("Producto:", below);
             w.command("&Informes", [&] {
-                qv::beside(report(0, "Ventas"));
-                qv::beside(report(1, "Caja"));
+                qv::runInBackground(report(0, "Ventas"));
+                qv::runInBackground(report(1, "Caja"));
             });
             w.cancel();
             w.run();
@@ -61,7 +61,7 @@ TEST(Session, WhatAReportThrowsIsTold) {
     play(
         [&] {
             Window w("Venta");
-            w.command("&Informe", [] { qv::beside([] { throw std::runtime_error("No hay papel"); }); });
+            w.command("&Informe", [] { qv::runInBackground([] { throw std::runtime_error("No hay papel"); }); });
             w.run();
         },
         [](User& u) {

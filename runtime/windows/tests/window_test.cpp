@@ -6,7 +6,7 @@
 #include <atomic>
 #include <thread>
 
-#include "runtime/windows/driver.h"
+#include "runtime/testing/scripted_user.h"
 #include "runtime/windows/screen.h"
 
 using namespace ui;

@@ -4,9 +4,11 @@
 #include "data/tables/propro.h"
 #include "data/tables/seriales.h"
 #include "sales/core/copy.h"
-#include "sales/core/tests/shop.h"
+#include "tests/support/shop.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -327,3 +329,5 @@ TEST_P(Documents, CopiesTakeTodaysPricesWhenWished) {
 }
 
 ON_BOTH_DATABASES(Documents);
+
+}  // namespace shop::sales

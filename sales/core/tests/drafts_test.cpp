@@ -6,7 +6,9 @@
 #include "data/tables/ventasabiertas.h"
 #include "runtime/host/folders.h"
 #include "sales/core/copy.h"
-#include "sales/core/tests/shop.h"
+#include "tests/support/shop.h"
+
+namespace shop::sales {
 
 namespace {
 
@@ -38,20 +40,20 @@ TEST_P(Drafts, AProgramThatDiedLeavesItsDocument) {
     lost.put(line);
     lost.put(typed(lost, "P", 3));
     Draft next(SaleKind::invoice, rules());
-    EXPECT_TRUE(next.left().empty());  // it still runs
+    EXPECT_TRUE(next.recoverable().empty());  // it still runs
     killWriter();
-    ASSERT_EQ(next.left().size(), 1u);
-    EXPECT_EQ(next.left()[0].customer, "Ana Pérez");
-    EXPECT_TRUE(Draft(SaleKind::quote, rules()).left().empty());
+    ASSERT_EQ(next.recoverable().size(), 1u);
+    EXPECT_EQ(next.recoverable()[0].party, "Ana Pérez");
+    EXPECT_TRUE(Draft(SaleKind::quote, rules()).recoverable().empty());
 
-    next.resume(next.left()[0].control);
+    next.resume(next.recoverable()[0].control);
     EXPECT_EQ(next.totals().total().text(), "58.00");
     EXPECT_EQ(next.lines()[0].serials, (std::vector<std::string>{"S 1", "S|2"}));
     EXPECT_EQ(next.lines()[0].amp.desapliada3, "azul");
     EXPECT_EQ(next.cpd.codven, "V1");
     Payment payment(next);
     EXPECT_TRUE(saveSale(next));
-    EXPECT_TRUE(next.left().empty());
+    EXPECT_TRUE(next.recoverable().empty());
 }
 
 TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
@@ -139,11 +141,12 @@ TEST_P(Drafts, CustomersBringWhatTheirRoadSays) {
     UserChoices user;
     user.sellerEachTime = true;
     const struct {
-        Road road;
+        CustomerSource road;
         std::string seller;
         bool greets, asks;
-    } cases[] = {{Road::code, "", true, true},    {Road::search, "", true, true},   {Road::add, "", false, true},
-                 {Road::insert, "", false, true}, {Road::fixed, "V1", false, true}, {Road::proposed, "", false, false}};
+    } cases[] = {{CustomerSource::code, "", true, true},     {CustomerSource::search, "", true, true},
+                 {CustomerSource::add, "", false, true},     {CustomerSource::insert, "", false, true},
+                 {CustomerSource::fixed, "V1", false, true}, {CustomerSource::proposed, "", false, false}};
     for (const auto& c : cases) {
         Draft draft(SaleKind::invoice, rules());
         draft.pro = pro;
@@ -162,7 +165,7 @@ TEST_P(Drafts, CustomersBringWhatTheirRoadSays) {
     user.valprecio = 3;
     Draft draft(SaleKind::invoice, rules());
     draft.pro = pro;
-    takeCustomer(draft, Road::add, user);
+    takeCustomer(draft, CustomerSource::add, user);
     EXPECT_EQ(draft.precio, 3);
 }
 
@@ -303,3 +306,5 @@ TEST_P(Drafts, TheFirstProductThatRunsShortIsNamed) {
 }
 
 ON_BOTH_DATABASES(Drafts);
+
+}  // namespace shop::sales

@@ -1,11 +1,15 @@
+#include <tuple>
+
+#include "data/documents/line_store.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/hisprocli.h"
 #include "data/tables/servidores.h"
 #include "data/tables/tipostar.h"
-#include "sales/core/stored.h"
-#include "sales/core/tests/shop.h"
+#include "tests/support/shop.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -35,7 +39,7 @@ TEST_P(Earnings, TheCollectorEarnsWithWhatIsPaidAndAReturnTakesItBack) {
         draft.put(typed(draft, "P", 10));
         Payment payment(draft);
         draft.cpd.montopag = paid;
-        payment.paidTyped();
+        std::ignore = payment.paidTyped();
         return saveSale(draft);
     };
     const SavedSale sale = save(SaleKind::invoice, 290);  // a quarter of 1,160.00
@@ -73,11 +77,11 @@ TEST_P(Earnings, ServicesAndOpenProductsCostAShareOfWhatTheyBring) {
     draft.put({served, typed(draft, "OPEN", 1, "10%")});
     Payment payment(draft, true);
     payment.montodes = "5%";
-    payment.discountTyped();
+    std::ignore = payment.discountTyped();
     payment.clearFrom(Payment::cash);
     draft.cpd.montotar = draft.cpd.montopag, draft.cpd.codtar = "CR";
     const SavedSale sale = saveSale(draft);
-    const std::vector<Line> lines = stored::read(sale.control);
+    const std::vector<Line> lines = lineStore::read(sale.control);
     ASSERT_EQ(lines.size(), 2u) << sale.refused;
     EXPECT_EQ(fields(lines[0].det, {"COSTOPRO", "COSTOACT", "COMISTIP", "PORRETTAR", "MONTORETTAR"}),
               "34.2 34.2 1 5 1");
@@ -111,3 +115,5 @@ TEST_P(Earnings, TheSecondRegimeHasItsOwnNumbersAndWithheldVatThoseOfReturns) {
     ASSERT_TRUE(qv::first(des, {}));
     EXPECT_EQ(des.fechavence, draft.rules.date + 30);
 }
+
+}  // namespace shop::sales

@@ -5,7 +5,9 @@
 #include "data/tables/cajam.h"
 #include "data/tables/hisprocli.h"
 #include "runtime/host/folders.h"
-#include "sales/core/tests/shop.h"
+#include "tests/support/shop.h"
+
+namespace shop::sales {
 
 namespace {
 
@@ -139,3 +141,5 @@ TEST_P(Failures, AProductOrCustomerThatIsGoneIsNamed) {
     EXPECT_EQ(saveSale(draft).refused,
               "Creando factura. Error: El cliente C7 ya no existe.|Créelo de nuevo o elija otro, y totalice otra vez.");
 }
+
+}  // namespace shop::sales

@@ -2,9 +2,11 @@
 #include "data/tables/hispro.h"
 #include "data/tables/hisprocli.h"
 #include "data/tables/movprod.h"
-#include "sales/core/tests/shop.h"
+#include "tests/support/shop.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -22,7 +24,7 @@ TEST_P(Invoices, SoldForCashMovesAllThatBelongsToIt) {
     Payment payment(draft);
     EXPECT_EQ(draft.cpd.montotot.text(), "52.92");
     draft.cpd.montopag = 60;
-    EXPECT_EQ(payment.paidTyped(), "");
+    EXPECT_EQ(payment.paidTyped().why(), "");
     EXPECT_FALSE(payment.complaintOfParts());
 
     const SavedSale sale = saveSale(draft);
@@ -77,3 +79,5 @@ TEST_P(Invoices, SoldForCashMovesAllThatBelongsToIt) {
 }
 
 ON_BOTH_DATABASES(Invoices);
+
+}  // namespace shop::sales

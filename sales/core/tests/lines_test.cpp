@@ -4,8 +4,11 @@
 #include "sales/core/totals.h"
 
 #include <gtest/gtest.h>
+#include <tuple>
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -51,7 +54,7 @@ TEST(Lines, DiscountsAreAmountsOrPercentages) {
     };
     for (const auto& c : cases) {
         DetMovML det = sold(2, 50);
-        EXPECT_EQ(discountLine(det, c.typed, c.most), c.refused) << c.typed;
+        EXPECT_EQ(discountLine(det, c.typed, c.most).why(), c.refused) << c.typed;
         EXPECT_EQ(det.total.text() + " " + det.pordes.text(), std::string(c.total) + " " + c.percent) << c.typed;
     }
 }
@@ -75,7 +78,7 @@ TEST(Lines, TaxesFollowProductCustomerAndCompany) {
     for (const auto& c : cases) {
         Line line;
         line.det = sold(3, 100);
-        discountLine(line.det, "10%", 100);
+        std::ignore = discountLine(line.det, "10%", 100);
         inv.exento = c.exempt;
         SaleRules settled = rules();
         settled.formal = c.formal;
@@ -160,11 +163,11 @@ TEST(Lines, ServersEarnByProductBeforeTheirOwnRate) {
 }
 
 TEST(TotalsOfLines, AreTheSumsOfWhatIsStored) {
-    struct Sold {
+    struct IssuedDocument {
         const char *quantity, *price, *discount, *rate;
     };
     const struct {
-        std::vector<Sold> lines;
+        std::vector<IssuedDocument> lines;
         const char* discount;
         const char* amounts;  // gross, net, base and tax A, base and tax B, total
     } cases[] = {
@@ -183,10 +186,10 @@ TEST(TotalsOfLines, AreTheSumsOfWhatIsStored) {
     };
     for (const auto& c : cases) {
         std::vector<Line> lines;
-        for (const Sold& sold_ : c.lines) {
+        for (const IssuedDocument& sold_ : c.lines) {
             Line& line = lines.emplace_back();
             line.det = sold(Number::of(sold_.quantity), Number::of(sold_.price));
-            discountLine(line.det, sold_.discount, 100);
+            std::ignore = discountLine(line.det, sold_.discount, 100);
             InventML inv;
             inv.imppor = Number::of(sold_.rate);
             completeLine(line, inv, "", rules());
@@ -216,3 +219,5 @@ TEST(TotalsOfLines, LeaveOutComponentsAndCountWhatIsMissing) {
     EXPECT_EQ(totals.missingPrices, 1);
     EXPECT_EQ(totals.unknownRate, "X (12.00 %)");
 }
+
+}  // namespace shop::sales

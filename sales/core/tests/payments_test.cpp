@@ -1,13 +1,16 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <tuple>
 
 #include "data/tables/cajam.h"
 #include "data/tables/tipostar.h"
-#include "sales/core/tests/shop.h"
 #include "sales/core/vat.h"
+#include "tests/support/shop.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -52,17 +55,17 @@ TEST_P(Payments, TheGlobalDiscountLowersLinesAndTaxes) {
     change([](ProCliML& pro) { pro.pormaxdesglo = 10; });
     Payment payment(draft);
     payment.montodes = "10%";
-    EXPECT_EQ(payment.discountTyped(), "");
+    EXPECT_EQ(payment.discountTyped().why(), "");
     EXPECT_EQ(draft.cpd.montotot.text(), "104.40");
     payment.montodes = "10.01";
-    EXPECT_EQ(payment.discountTyped(),
+    EXPECT_EQ(payment.discountTyped().why(),
               "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de 10%");
     EXPECT_EQ(draft.cpd.montotot.text(), "116.00");
     EXPECT_EQ(payment.montodes, "0.00");
     payment.montodes = "-1";
-    EXPECT_NE(payment.discountTyped(), "");
+    EXPECT_NE(payment.discountTyped().why(), "");
     payment.montodes = "10";
-    EXPECT_EQ(payment.discountTyped(), "");
+    EXPECT_EQ(payment.discountTyped().why(), "");
     const SavedSale sale = saveSale(draft);
     ASSERT_TRUE(sale) << sale.refused;
     DetMovML det;
@@ -93,7 +96,7 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
     Payment payment(draft);
     EXPECT_EQ(draft.cpd.montotot.text(), "104.00");  // less 75 % of 16.00
     draft.cpd.montopag = 100;
-    EXPECT_EQ(payment.paidTyped(), "");
+    EXPECT_EQ(payment.paidTyped().why(), "");
     EXPECT_EQ(draft.cpd.montosal.text(), "4.00");
     payment.amount(Payment::advance) = 10;
     payment.montoret = "2%";  // income tax on a base of 100
@@ -181,14 +184,14 @@ TEST_P(Payments, AdvancesThatAnotherTillUsedStopTheSale) {
     EXPECT_EQ(customer().anticipos.text(), "100.00");
     EXPECT_EQ(stored("P").existencia.text(), "50.000");
     EXPECT_EQ(draft.lines().size(), 1u);
-    payment.paidTyped();
+    std::ignore = payment.paidTyped();
     EXPECT_EQ(saveSale(draft).number, "000100");  // no number was lost
 }
 
 TEST_P(Payments, CreditIsAskedOfTheDatabaseAsItIsNow) {
     Payment payment(draft);
     draft.cpd.montopag = 16;
-    payment.paidTyped();
+    std::ignore = payment.paidTyped();
     EXPECT_EQ(payment.credit(), Payment::Credit::fine);
     change([](ProCliML& pro) { pro.limitecre = 150, pro.montodeb = 50; });
     EXPECT_EQ(payment.credit(), Payment::Credit::fine);
@@ -210,10 +213,10 @@ TEST_P(Payments, TheShortWindowSellsForCashOnly) {
     Payment payment(draft, true);
     EXPECT_EQ(draft.cpd.montotot.text(), "116.00");
     draft.cpd.montopag = 115;
-    EXPECT_NE(payment.paidTyped(), "");
+    EXPECT_NE(payment.paidTyped().why(), "");
     EXPECT_EQ(draft.cpd.montopag.text(), "116.00");
     payment.montodes = "50%";  // whatever the customer's maximum
-    EXPECT_EQ(payment.discountTyped(), "");
+    EXPECT_EQ(payment.discountTyped().why(), "");
     EXPECT_EQ(draft.cpd.montotot.text(), "58.00");
 }
 
@@ -243,3 +246,5 @@ TEST_P(Payments, BillsAddUpToTheirTotal) {
 }
 
 ON_BOTH_DATABASES(Payments);
+
+}  // namespace shop::sales

@@ -1,20 +1,24 @@
+#include <tuple>
+
+#include "data/documents/line_store.h"
 #include "data/tables/cajam.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/hcmdiagnosticos.h"
 #include "data/tables/propro.h"
 #include "data/tables/seriales.h"
 #include "sales/core/copy.h"
-#include "sales/core/stored.h"
-#include "sales/core/tests/shop.h"
 #include "sales/core/vat.h"
+#include "tests/support/shop.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
 class Copies : public Shop {
   protected:
-    static SaleRules at(SaleCounter counter) {
+    static SaleRules at(SaleVariant counter) {
         SaleRules settled = rules();
         static_cast<SaleSwitches&>(settled) = switchesOf(counter);
         return settled;
@@ -22,7 +26,7 @@ class Copies : public Shop {
     static CpdocuML save(Draft& draft, const char* discount = "0") {
         Payment payment(draft, true);
         payment.montodes = discount;
-        EXPECT_EQ(payment.discountTyped(), "");
+        EXPECT_EQ(payment.discountTyped().why(), "");
         const SavedSale sale = saveSale(draft);
         EXPECT_TRUE(sale) << sale.refused << sale.question;
         EXPECT_EQ(sale.notes, std::vector<std::string>());
@@ -80,7 +84,7 @@ TEST_P(Copies, AReturnGivesBackWhatWasPaidAndNothingTwice) {
     dearer.imppor = 31;
     qv::update(dearer);
 
-    Draft first(SaleKind::returned, at(SaleCounter::returns)), late(SaleKind::returned, at(SaleCounter::returns));
+    Draft first(SaleKind::returned, at(SaleVariant::returns)), late(SaleKind::returned, at(SaleVariant::returns));
     copyDocument(first, invoice, Source::invoice, false);
     copyDocument(late, invoice, Source::invoice, false);
     EXPECT_EQ(first.totals().total().text(), invoice.montotot.text());
@@ -90,7 +94,7 @@ TEST_P(Copies, AReturnGivesBackWhatWasPaidAndNothingTwice) {
     const CpdocuML back = save(first);
     EXPECT_EQ(back.controldev + " " + back.numrefdev.str() + " " + back.coddev.str() + " " + back.montotot.text(),
               invoice.control + " 000100 MD 104.40");
-    EXPECT_EQ(stored::read(invoice.control.str()).at(0).det.cantidaddev.text(), "1.00");
+    EXPECT_EQ(lineStore::read(invoice.control.str()).at(0).det.cantidaddev.text(), "1.00");
     EXPECT_FALSE(headerOf(invoice.control).devuelta);
 
     EXPECT_TRUE(saveSale(late).refused.starts_with("La cantidad del producto TEL no está pendiente en FAC=000100."));
@@ -120,7 +124,7 @@ TEST_P(Copies, SoldSerialsComeBackButAreNotDeliveredAgain) {
     EXPECT_EQ(note.totals().missingSerials, 1);
     copyDocument(back, invoice, Source::invoice, false);
     EXPECT_EQ(save(back).coddev, "SINFACTURA");
-    EXPECT_EQ(stored::read(invoice.control.str()).at(0).det.cantidaddev.text(), "0.00") << "it was only copied";
+    EXPECT_EQ(lineStore::read(invoice.control.str()).at(0).det.cantidaddev.text(), "0.00") << "it was only copied";
 
     note.begin();
     copyDocument(note, invoice, Source::invoice, false);
@@ -145,7 +149,7 @@ TEST_P(Copies, KitsOfADeliveryNoteAreInvoicedLittleByLittle) {
     EXPECT_TRUE(headerOf(note.control).devuelta);
     EXPECT_EQ(stored("A").existencia.text(), "90.000");
 
-    Draft back(SaleKind::returned, at(SaleCounter::returns));
+    Draft back(SaleKind::returned, at(SaleVariant::returns));
     EXPECT_EQ(copyDocument(back, note, Source::invoice, false).lines, 0) << "kits are refused there";
 }
 
@@ -167,7 +171,7 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     EXPECT_EQ(sale.totals().missingPrices, 1);
     sale.remove(sale.lines().at(1).det.fechora.str());
     const SavedSale held = holdSale(sale);
-    EXPECT_EQ(stored::read(quote.control.str()).size(), 1u);
+    EXPECT_EQ(lineStore::read(quote.control.str()).size(), 1u);
 
     copyDocument(sale, headerOf(held.control), Source::held, false);
     copyDocument(sale, quote, Source::quote, true);
@@ -196,7 +200,7 @@ TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {
         add(std::move(event));
     };
     add(product("P", 100, 50));
-    SaleRules till = at(SaleCounter::pos);
+    SaleRules till = at(SaleVariant::pos);
     till.followsCash = true;
     Draft draft(SaleKind::invoice, till);
     EXPECT_THROW(newDocument(draft, UserChoices()), qv::DbError);
@@ -206,7 +210,7 @@ TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {
     draft.put(typed(draft, "P", 1));
     Payment payment(draft);
     draft.cpd.montopag = 120;
-    payment.paidTyped();
+    std::ignore = payment.paidTyped();
     happens("CIE");
     EXPECT_EQ(saveSale(draft).refused, "No se ha realizado la apertura de caja con este usuario.");
     happens("APE");
@@ -217,13 +221,13 @@ TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {
 
 TEST_P(Copies, APayerIsInvoicedWithoutThePatientsShare) {
     add(product("P", 100, 50));
-    Draft draft(SaleKind::invoice, at(SaleCounter::clinic));
+    Draft draft(SaleKind::invoice, at(SaleVariant::clinic));
     welcome(draft);
     draft.put(typed(draft, "P", 1));
     draft.cpd.tiporegimen = 2;
     Payment payment(draft);
     payment.montodes = "20%";
-    EXPECT_EQ(payment.discountTyped(), "") << "it is no discount that the payer would have to be granted";
+    EXPECT_EQ(payment.discountTyped().why(), "") << "it is no discount that the payer would have to be granted";
     const SavedSale sale = saveSale(draft);
     EXPECT_EQ(sale.number + " " + sale.total.text() + " " + sale.patientShare.text(), "000100 92.80 20.00");
 }
@@ -231,15 +235,15 @@ TEST_P(Copies, APayerIsInvoicedWithoutThePatientsShare) {
 TEST_P(Copies, EachWindowOffersTheLowerVatWhereItsSwitchSays) {
     add(product("P", 100, 50));
     const struct {
-        SaleCounter counter;
+        SaleVariant counter;
         SaleKind kind;
         bool shortWindow, offered;
-    } cases[] = {{SaleCounter::otherKinds, SaleKind::quote, false, true},
-                 {SaleCounter::pos, SaleKind::invoice, false, false},
-                 {SaleCounter::pos, SaleKind::invoice, true, true},
-                 {SaleCounter::pos, SaleKind::order, false, true},
-                 {SaleCounter::posCompact, SaleKind::order, false, false},
-                 {SaleCounter::earlierPos, SaleKind::invoice, true, false}};
+    } cases[] = {{SaleVariant::otherKinds, SaleKind::quote, false, true},
+                 {SaleVariant::pos, SaleKind::invoice, false, false},
+                 {SaleVariant::pos, SaleKind::invoice, true, true},
+                 {SaleVariant::pos, SaleKind::order, false, true},
+                 {SaleVariant::posCompact, SaleKind::order, false, false},
+                 {SaleVariant::earlierPos, SaleKind::invoice, true, false}};
     for (const auto& c : cases) {
         Draft draft(c.kind, at(c.counter));
         draft.rules.reducedVat = true;
@@ -248,3 +252,5 @@ TEST_P(Copies, EachWindowOffersTheLowerVatWhereItsSwitchSays) {
         EXPECT_EQ(ReducedVat(draft, c.shortWindow).offered(), c.offered) << &c - cases;
     }
 }
+
+}  // namespace shop::sales

@@ -9,10 +9,12 @@
 #include "data/tables/cajam.h"
 #include "data/tables/hispro.h"
 #include "sales/core/copy.h"
-#include "sales/core/tests/shop.h"
+#include "tests/support/shop.h"
 #include "tests/system/system.h"
 
 using qv::Number;
+
+namespace shop::sales {
 
 namespace {
 
@@ -198,3 +200,5 @@ TEST_P(Tills, TogetherTheyUseNoMoreThanTheCustomersAdvances) {
 }
 
 ON_BOTH_DATABASES(Tills);
+
+}  // namespace shop::sales

@@ -2,7 +2,10 @@
 
 #include "addons/kelbadds.h"
 #include "addons/tests/standin.h"
-#include "sales/fiscal/tests/till.h"
+#include "sales/fiscal/issued_document.h"
+#include "tests/support/till.h"
+
+namespace shop::sales {
 
 namespace {
 
@@ -184,3 +187,5 @@ TEST_P(Electronic, ACreditNoteInTestModeUsesItsOwnNumbersAndAddress) {
     EXPECT_EQ(lastUsed("UltCorrelativo_NC"), "");
     EXPECT_EQ(headerOf(fec.control).com_fiscal, 0);
 }
+
+}  // namespace shop::sales

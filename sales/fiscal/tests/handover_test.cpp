@@ -5,7 +5,10 @@
 #include "data/tables/lineacr.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
-#include "sales/fiscal/tests/till.h"
+#include "sales/fiscal/issued_document.h"
+#include "tests/support/till.h"
+
+namespace shop::sales {
 
 namespace {
 
@@ -13,7 +16,7 @@ class Handover : public FiscalTill {
   protected:
     /** The other system has a database of its own. */
     void apart() {
-        stores.invoices = tillSession.stores.invoices = other.get();
+        stores.invoices = session.stores.invoices = other.get();
         qv::createTable(*other, EncabezadoCR::description());
         qv::createTable(*other, LineaCR::description());
     }
@@ -47,7 +50,7 @@ TEST_P(Handover, HeaderAndEachLineComeFromTheStoredInvoice) {
     draft.put(typed(draft, "P1", 3, "10%"));
     draft.put(typed(draft, "P1", 1));
     draft.obs.obs2 = "frágil";
-    const std::string control = pay(draft, 50);
+    const std::string control = payAndSave(draft, 50);
     const Issued issued = handOver(control);
     ASSERT_TRUE(issued) << issued.refused;
     EXPECT_TRUE(issued.notes.empty());
@@ -100,3 +103,5 @@ TEST_P(Handover, WhereverItStopsARepeatLeavesOneWholeInvoice) {
         EXPECT_TRUE(unwrittenHeaders().empty());
     }
 }
+
+}  // namespace shop::sales

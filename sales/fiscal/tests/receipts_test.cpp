@@ -2,9 +2,12 @@
 #include <regex>
 
 #include "addons/request/request.h"
+#include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/receipt.h"
-#include "sales/fiscal/tests/till.h"
+#include "tests/support/till.h"
+
+namespace shop::sales {
 
 namespace {
 
@@ -21,7 +24,7 @@ struct Listener : Caller {
 class Receipts : public FiscalTill {
   protected:
     Issued issue(const std::string& control) {
-        return issueReceipt(control, switchesOf(SaleCounter::invoices), printer);
+        return issueReceipt(control, switchesOf(SaleVariant::invoices), printer);
     }
     Listener printer;
 };
@@ -54,7 +57,7 @@ TEST_P(Receipts, OddPricesQuantitiesAndDiscountsAddUpAlikeInThePrinter) {
             const std::string code = "R" + std::to_string(any() % products);
             draft.put(typed(draft, code, upTo(9999, 1000), (upTo(3000, 100).plain() + "%").c_str()));
         }
-        const std::string control = pay(draft, 99999, (upTo(5000, 100).plain() + "%").c_str());
+        const std::string control = payAndSave(draft, 99999, (upTo(5000, 100).plain() + "%").c_str());
         std::filesystem::remove(file("ImpresoraSimulada.txt"));
         ASSERT_TRUE(issue(control));
         ASSERT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +" + headerOf(control).montotot.text() + "\n")))
@@ -78,7 +81,7 @@ TEST_P(Receipts, TheRequestTellsEachLineByItself) {
         draft.put(line);
     }
     pending::mark(draft.control(), 3);
-    ASSERT_TRUE(issue(pay(draft, 300)));
+    ASSERT_TRUE(issue(payAndSave(draft, 300)));
     EXPECT_EQ(printer.line(1), "0|16.00\t 8.00\t31.00\t0.0|8.2|10.2|5.3");
     EXPECT_EQ(
         printer.line(2),
@@ -99,7 +102,7 @@ TEST_P(Receipts, AReturnHasItsOwnNumbers) {
     welcome(draft);
     draft.put(typed(draft, "P1", 1));
     const std::string control = saveSale(draft).control;
-    EXPECT_EQ(issueReceipt(control, switchesOf(SaleCounter::otherKinds), printer).number, 1);
+    EXPECT_EQ(issueReceipt(control, switchesOf(SaleVariant::otherKinds), printer).number, 1);
     EXPECT_EQ(printer.line(1), "0|16.00\t 8.00\t31.00\t0");
     EXPECT_TRUE(printer.line(2).starts_with("-1|") && printer.line(3).starts_with("-1|P1|"));
     EXPECT_TRUE(has(printer.line(2), "|1|1|0|CAJ: ")) << "with the products' codes";
@@ -115,7 +118,7 @@ TEST_P(Receipts, AReturnOfAnInvoiceNamesItsReceipt) {
     CpdocuML cpd = headerOf(saveSale(draft).control);
     cpd.controldev = invoice;
     qv::update(cpd);
-    ASSERT_TRUE(issueReceipt(cpd.control, switchesOf(SaleCounter::returns), printer));
+    ASSERT_TRUE(issueReceipt(cpd.control, switchesOf(SaleVariant::returns), printer));
     EXPECT_TRUE(has(printer.line(2), "|ODC: |1||" + std::to_string(rules().date.day) + "|"));
 }
 
@@ -153,7 +156,7 @@ TEST_P(Receipts, TheMarkOfASaleThatIsBeingPaidOutlivesAnotherWindowsLook) {
     draft.put(typed(draft, "P1", 1));
     pending::mark(draft.control(), 3);
     EXPECT_TRUE(pending::documents(SaleKind::invoice).empty());
-    const std::string control = pay(draft, 20);
+    const std::string control = payAndSave(draft, 20);
     EXPECT_EQ(pending::documents(SaleKind::invoice).size(), 1u);
     EXPECT_EQ(pending::markOf(control).puntos, 3);
 }
@@ -174,7 +177,7 @@ TEST_P(Receipts, TheCopyAddsUpAndCutsNoAmount) {
     Draft draft(SaleKind::invoice, rules());
     welcome(draft);
     for (const char* code : {"P1", "P2", "P3"}) draft.put(typed(draft, code, 1));
-    const std::string control = pay(draft, 200000, "50%");
+    const std::string control = payAndSave(draft, 200000, "50%");
     ASSERT_TRUE(issue(control));
     std::filesystem::remove(file("ImpresoraSimulada.txt"));
     ASSERT_TRUE(printCopy(control, printer));
@@ -198,3 +201,5 @@ TEST_P(Receipts, TheCopyAddsUpAndCutsNoAmount) {
                     "TOTAL:                         61,744.60\n"));
     EXPECT_EQ(checkPrinter(false, printer).number, 1) << "a copy is no receipt";
 }
+
+}  // namespace shop::sales

@@ -1,12 +1,14 @@
 #include "data/company/numbers.h"
-#include "sales/totals/tests/till.h"
+#include "sales/totals/tests/paying.h"
 
 using namespace ui;
+
+namespace shop::sales {
 
 namespace {
 
 /** The amount to pay is confirmed, and its parts are asked for. */
-class PaymentDetail : public Till {
+class PaymentDetail : public Paying {
   protected:
     PaymentDetail() { dct->actdesctoglobal = false; }
     static void acceptAndSave(User& u) {
@@ -22,27 +24,27 @@ ON_BOTH_DATABASES(PaymentDetail);
 TEST_P(PaymentDetail, EachPartProposesTheRestAndAsksForWhatItLacks) {
     full([](User& u) {
         u.type("\n30\n");
-        EXPECT_EQ(told(u), " > En Cheque: 202.00");
+        EXPECT_EQ(refusalAndFocus(u), " > En Cheque: 202.00");
         u.type("203\n");
-        EXPECT_EQ(told(u), "Monto en cheque no pede ser mayor que el saldo del pago. > En Cheque: 202.00");
+        EXPECT_EQ(refusalAndFocus(u), "Monto en cheque no pede ser mayor que el saldo del pago. > En Cheque: 202.00");
         u.type("-2\n");
-        EXPECT_EQ(told(u), "El monto no puede ser negativo. > En Cheque: 202.00");
+        EXPECT_EQ(refusalAndFocus(u), "El monto no puede ser negativo. > En Cheque: 202.00");
         u.type("2\n\n");
-        EXPECT_EQ(told(u), "No ha indicado el número del cheque. > Número: ");
+        EXPECT_EQ(refusalAndFocus(u), "No ha indicado el número del cheque. > Número: ");
         u.type("778\n\n\n");
         EXPECT_EQ(u.title(), "Bancos");
         u.type("\n");
-        EXPECT_EQ(told(u), " > En Tarjeta: 200.00");
+        EXPECT_EQ(refusalAndFocus(u), " > En Tarjeta: 200.00");
         u.type("100\n4111\n\n");
         EXPECT_EQ(u.title(), "Instrumentos de pago");
         u.press(key::Esc);  // no kind of card is picked
         u.click("Aceptar");
-        EXPECT_EQ(told(u), "No ha indicado el codigo de la tarjeta. > Tipo: ");
+        EXPECT_EQ(refusalAndFocus(u), "No ha indicado el codigo de la tarjeta. > Tipo: ");
         u.type("DE\n60\nT-1\n\n");
         u.type("\nB1\n39\n");  // its kind is picked on the way to the bank
         pictures(u, "detail");
         u.click("Aceptar");
-        EXPECT_EQ(told(u), "Diferencia en la distribución del pago. Verifique. > En Efectivo: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), "Diferencia en la distribución del pago. Verifique. > En Efectivo: 232.00");
         u.type("30\n2\n778\n ");
         u.type("\nB1\n100\n4111\nDE\n60\nT-1\nDE\nB1\n\n");
         acceptAndSave(u);
@@ -56,7 +58,7 @@ TEST_P(PaymentDetail, KeysLeadBackPartByPartAndThenOut) {
     dct->girfac = true;
     full([](User& u) {
         u.type("\n0\n0\n0\n0\n0\n \n");
-        EXPECT_EQ(told(u), " > Monto a financiar: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto a financiar: 232.00");
         for (const char* before :
              {"Otro instrumento:", "Otro instrumento:", "En Tarjeta:", "En Cheque:", "En Efectivo:"}) {
             u.press(key::Esc);
@@ -67,7 +69,7 @@ TEST_P(PaymentDetail, KeysLeadBackPartByPartAndThenOut) {
         EXPECT_EQ(u.focus(), "Aceptar");
         u.press(key::Up);
         u.press(key::Up);
-        EXPECT_EQ(told(u), " > Monto a pagar: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto a pagar: 232.00");
         u.press(key::Up);
     });
     EXPECT_FALSE(end);
@@ -78,15 +80,15 @@ TEST_P(PaymentDetail, TheWithholdingFollowsItsBaseAndIsPutRight) {
     full([](User& u) {
         u.type("\n");
         u.answer("Sí");
-        EXPECT_EQ(told(u), " > Monto Anticipo: 50.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto Anticipo: 50.00");
         u.type("0\n");
         EXPECT_EQ(
-            told(u),
+            refusalAndFocus(u),
             "Monto a aplicar no puede ser cero (0).|El monto de pagos anticipados es de 50.00 > Monto Anticipo: 50.00");
         u.type("\n233\n");
-        EXPECT_EQ(told(u), "El monto base no puede ser mayor al monto pagado. > Base retención ISLR: 0.00");
+        EXPECT_EQ(refusalAndFocus(u), "El monto base no puede ser mayor al monto pagado. > Base retención ISLR: 0.00");
         u.type("150\n");
-        EXPECT_EQ(told(u), " > Monto: 3.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto: 3.00");
         const struct {
             const char *typed, *answer, *cash;
         } cases[] = {
@@ -100,13 +102,13 @@ TEST_P(PaymentDetail, TheWithholdingFollowsItsBaseAndIsPutRight) {
         for (const auto& c : cases) {
             if (u.focus() != "Monto:") u.press(key::Up);
             u.type(c.typed);
-            EXPECT_EQ(told(u), c.answer) << c.typed;
+            EXPECT_EQ(refusalAndFocus(u), c.answer) << c.typed;
             EXPECT_EQ(u.value("En Efectivo:"), c.cash) << c.typed;
         }
         u.type("\n");
         EXPECT_EQ(u.title(), "Conceptos de retención");
         u.type("\n");
-        EXPECT_EQ(told(u), " > En Efectivo: 167.00");
+        EXPECT_EQ(refusalAndFocus(u), " > En Efectivo: 167.00");
         pictures(u, "withheld");
         acceptAndSave(u);
     });
@@ -133,14 +135,15 @@ TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
     full([](User& u) {
         u.type("\n132\n0\n0\n0\n0\n \n\n");
         u.press(key::Esc);
-        EXPECT_EQ(told(u), "No se crearon los giros o letras de cambio. > Monto a financiar: 100.00");
+        EXPECT_EQ(refusalAndFocus(u), "No se crearon los giros o letras de cambio. > Monto a financiar: 100.00");
         u.type("\n\n");
-        EXPECT_EQ(told(u), "No ha indicado el numero de giros o letras de cambio. > Nro. Giros o letras de cambio: 0");
+        EXPECT_EQ(refusalAndFocus(u),
+                  "No ha indicado el numero de giros o letras de cambio. > Nro. Giros o letras de cambio: 0");
         u.type("3\n\n\n30\n09/03/2026\n");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "La fecha de vencimiento no puede ser menor a la fecha de emisión o expedición > 1 er Vencimiento: ");
         u.type("31/03/2026\nV1\n-1\n");
-        EXPECT_EQ(told(u), "El monto no puede ser negativo. > Monto manejo: 0.00");
+        EXPECT_EQ(refusalAndFocus(u), "El monto no puede ser negativo. > Monto manejo: 0.00");
         u.type("4\n6\n999\n");
         EXPECT_EQ(u.lines(), (std::vector<std::string>{"1/3\t31/03/2026\t36.66", "2/3\t30/04/2026\t36.66",
                                                        "3/3\t30/05/2026\t36.68"}));
@@ -148,15 +151,15 @@ TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
         u.type("\n");
         u.press(key::Down);
         u.type("01/03/2026\n");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "La fecha de vencimiento no puede ser menor a la fecha de emisión o expedición > Vencimiento: ");
         u.type("01/05/2026\n0\n");
-        EXPECT_EQ(told(u), "No se permite monto de giro o letra de cambio en cero (0). > Monto: 0.00");
+        EXPECT_EQ(refusalAndFocus(u), "No se permite monto de giro o letra de cambio en cero (0). > Monto: 0.00");
         u.shot("bill.png");
         u.type("40\n");
         EXPECT_EQ(u.row(), "2/3\t01/05/2026\t40.00");
         u.press(key::Esc);
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "El monto total de los giros  o letras de cambio es diferente al monto inicial. El mismo será "
                   "ajustado > Aceptar");
         u.type("\n");
@@ -173,3 +176,5 @@ TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
               "20260331 36.66 Financiamiento factura 101|20260501 40.00 Financiamiento factura 101|"
               "20260530 36.68 Financiamiento factura 101|");
 }
+
+}  // namespace shop::sales

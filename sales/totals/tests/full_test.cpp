@@ -1,11 +1,15 @@
+#include <tuple>
+
 #include "runtime/store/sql.h"
-#include "sales/totals/tests/till.h"
+#include "sales/totals/tests/paying.h"
 
 using namespace ui;
 
+namespace shop::sales {
+
 namespace {
 
-class FullTotals : public Till {};
+class FullTotals : public Paying {};
 ON_BOTH_DATABASES(FullTotals);
 
 }  // namespace
@@ -18,23 +22,24 @@ TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
     add(product("R", 50, 5, 8));
     draft.put(typed(draft, "R", 1, "10"));
     full([](User& u) {
-        EXPECT_EQ(told(u), " > Descuento global: 10%") << "the one he always gets";
+        EXPECT_EQ(refusalAndFocus(u), " > Descuento global: 10%") << "the one he always gets";
         u.type("24.01\n");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de 10% > "
                   "Descuento global: 0.00");
         for (const char* slip : {"1o\n", "1,5\n", "5%%\n"}) {
             u.type(slip);
-            EXPECT_EQ(told(u), "Indique un monto (10) o un porcentaje (10%). > Descuento global: 0.00") << slip;
+            EXPECT_EQ(refusalAndFocus(u), "Indique un monto (10) o un porcentaje (10%). > Descuento global: 0.00")
+                << slip;
         }
         u.type("%5\n");
-        EXPECT_EQ(told(u), " > IVA Retenido: 25.08");
+        EXPECT_EQ(refusalAndFocus(u), " > IVA Retenido: 25.08");
         u.type("101%\n");
-        EXPECT_EQ(told(u), "Porcentaje de retención no puede ser mayor al 100 %. > IVA Retenido: 25.08");
+        EXPECT_EQ(refusalAndFocus(u), "Porcentaje de retención no puede ser mayor al 100 %. > IVA Retenido: 25.08");
         u.type("33.45\n");
-        EXPECT_EQ(told(u), "Retención no puede ser mayor al monto del impuesto. > IVA Retenido: 0.00");
+        EXPECT_EQ(refusalAndFocus(u), "Retención no puede ser mayor al monto del impuesto. > IVA Retenido: 0.00");
         u.type("100%\n");
-        EXPECT_EQ(told(u), " > Monto a pagar: 228.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto a pagar: 228.00");
         u.press(key::Up);
         EXPECT_EQ(u.focus(), "IVA Retenido:");
         u.press(key::Esc);
@@ -89,30 +94,31 @@ TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
     customer([](ProCliML& pro) { pro.percredito = false, pro.mensafacturar = "Moroso", pro.diascre = 15; });
     full([this](User& u) {
         u.type("-1\n");
-        EXPECT_EQ(told(u), "El monto a pagar no puede ser negativo. > Monto a pagar: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), "El monto a pagar no puede ser negativo. > Monto a pagar: 232.00");
         u.type("60\n");
-        EXPECT_EQ(told(u), "Ud no esta autorizado para facturación a crédito. > Monto a pagar: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), "Ud no esta autorizado para facturación a crédito. > Monto a pagar: 232.00");
         dct->actcredito = true;
         u.type("60\n");
         EXPECT_EQ(u.message(), "No hay autorización para otorgar crédito al cliente.");
         u.answer("Aceptar");
-        EXPECT_EQ(told(u), "Alerta: Moroso > Monto a pagar: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), "Alerta: Moroso > Monto a pagar: 232.00");
         customer(
             [](ProCliML& pro) { pro.percredito = true, pro.limitecre = 250, pro.montodeb = 20, pro.anticipos = 5; });
         u.type("0\n");
         EXPECT_EQ(u.value("Saldo anterior:") + " " + u.value("Sobregiro:"), "25.00 7.00");
         pictures(u, "limit");
         u.type("\n");
-        EXPECT_EQ(told(u), " > Monto a pagar: 232.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto a pagar: 232.00");
         customer([](ProCliML& pro) { pro.montodeb = 18; });
         u.type("0\n");
         EXPECT_EQ(u.focus(), "Clasificador:") << "nothing is paid, so there is nothing to distribute";
         u.type("\n\n\n\n");
-        EXPECT_EQ(told(u), " > Días vencimiento: 15");
+        EXPECT_EQ(refusalAndFocus(u), " > Días vencimiento: 15");
         u.type("400\n");
-        EXPECT_EQ(told(u), "Los días de vencimiento no deben ser mayor a 365. > Fecha vencimiento: 14/04/2027");
+        EXPECT_EQ(refusalAndFocus(u),
+                  "Los días de vencimiento no deben ser mayor a 365. > Fecha vencimiento: 14/04/2027");
         u.type("09/03/2026\n");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición. > Fecha vencimiento: ");
         u.type("20/03/2026\n");
         pictures(u, "credit");
@@ -131,7 +137,7 @@ TEST_P(FullTotals, TheLimitIsTestedAgainAfterASaveThatFailed) {
     full([&](User& u) {
         u.type("0\n");
         u.click("Aceptar");
-        EXPECT_TRUE(told(u).starts_with("Se ha excedido el contador de facturas"));
+        EXPECT_TRUE(refusalAndFocus(u).starts_with("Se ha excedido el contador de facturas"));
         nextInvoice("1");
         customer([](ProCliML& pro) { pro.montodeb = 100; });  // by another till, meanwhile
         u.click("Aceptar");
@@ -148,7 +154,7 @@ TEST_P(FullTotals, TheDateStaysInThePeriodAndWithThoseWhoMayChangeIt) {
         u.click("Fec. Emis/exped:");
         u.type("01/04/2026\n");
         EXPECT_EQ(
-            told(u),
+            refusalAndFocus(u),
             "Fecha de emisión o expedición de la transacción no esta dentro del periodo.|EL periodo actual es del "
             "01/03/2026 al 31/03/2026 > Fec. Emis/exped: 10/03/2026");
         u.type("02/03/2026");
@@ -156,7 +162,7 @@ TEST_P(FullTotals, TheDateStaysInThePeriodAndWithThoseWhoMayChangeIt) {
         u.type("\n");
         u.click("Aceptar");
         u.click("Aceptar");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "Ud. no está autorizado para modificar la fecha de la transacción. > Fec. Emis/exped: 10/03/2026");
         dct->preguntartotal = true;
         u.type("02/03/2026\n");
@@ -206,7 +212,7 @@ TEST_P(FullTotals, AFullCounterIsToldOnceAndWhatWasTypedStays) {
         u.click("Aceptar");
         u.type("OC-1");
         u.click("Aceptar");
-        EXPECT_TRUE(told(u).starts_with("Se ha excedido el contador de facturas|Pida al administrador"));
+        EXPECT_TRUE(refusalAndFocus(u).starts_with("Se ha excedido el contador de facturas|Pida al administrador"));
         EXPECT_EQ(u.value("Cambio:") + " " + u.value("Orden de compra:"), "68.00 OC-1");
         pictures(u, "change");
         qv::get(par);
@@ -220,7 +226,7 @@ TEST_P(FullTotals, AFullCounterIsToldOnceAndWhatWasTypedStays) {
 TEST_P(FullTotals, BalancesAreAgedByTheProcessingDate) {
     Payment payment(draft);
     draft.cpd.montopag = 32;
-    payment.paidTyped();
+    std::ignore = payment.paidTyped();
     end.sale = saveSale(draft);
     ASSERT_TRUE(end);
     dct->fechaproceso = draft.rules.date + 31;
@@ -239,3 +245,5 @@ TEST_P(FullTotals, BalancesAreAgedByTheProcessingDate) {
              u.type("\n");
          });
 }
+
+}  // namespace shop::sales

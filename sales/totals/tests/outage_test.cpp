@@ -1,15 +1,17 @@
-#include "sales/totals/tests/till.h"
+#include "sales/totals/tests/paying.h"
 
 using namespace ui;
 
+namespace shop::sales {
+
 /** Wherever the server is missed there is one message; when it is back the sale goes on where it was. */
-TEST(Paying, GoesOnAfterTheDatabaseWentAway) {
+TEST(Outage, GoesOnAfterTheDatabaseWentAway) {
     tests::MariaDb server;
     const tests::Database database(server.settings());
     const std::unique_ptr<qv::Connection> connection = database.open();
     qv::Stores stores;
     stores.business = connection.get();
-    cashiersSession.stores = stores;
+    Till::session.stores = stores;
     qv::useStores(&stores);
     Shop::createTables(*connection, qv::Place::business);
     Shop::fill();
@@ -29,19 +31,19 @@ TEST(Paying, GoesOnAfterTheDatabaseWentAway) {
          [&](User& u) {
              server.kill();
              u.type("\n");
-             EXPECT_EQ(told(u), lost + " > Monto a pagar: 232.00");
+             EXPECT_EQ(refusalAndFocus(u), lost + " > Monto a pagar: 232.00");
              server.start();
              u.type("\n32\n\n778\n\n");
              server.kill();
              u.type("B1\n");
-             EXPECT_EQ(told(u), lost + " > Banco: B1");
+             EXPECT_EQ(refusalAndFocus(u), lost + " > Banco: B1");
              server.start();
              u.type("\n");
              u.click("Aceptar");
              u.type("OC-1");
              server.kill();
              u.click("Aceptar");
-             EXPECT_EQ(told(u), "Creando factura. Error: " + lost + " > Aceptar");
+             EXPECT_EQ(refusalAndFocus(u), "Creando factura. Error: " + lost + " > Aceptar");
              server.start();
              u.type("\n");
          });
@@ -51,6 +53,8 @@ TEST(Paying, GoesOnAfterTheDatabaseWentAway) {
     EXPECT_EQ(cpd.numref + " " + cpd.montoche.text() + " " + cpd.codbanco.str() + " " + cpd.odc.str(),
               "000100 200.00 B1 OC-1");
     EXPECT_EQ(Shop::stored("P").existencia.text(), "48.000");
-    cashiersSession.stores = {};
+    Till::session.stores = {};
     qv::useStores(nullptr);
 }
+
+}  // namespace shop::sales

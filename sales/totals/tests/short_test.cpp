@@ -1,10 +1,12 @@
-#include "sales/totals/tests/till.h"
+#include "sales/totals/tests/paying.h"
 
 using namespace ui;
 
+namespace shop::sales {
+
 namespace {
 
-class ShortTotals : public Till {
+class ShortTotals : public Paying {
   protected:
     static void another(const char* code, const char* name, const char* kind = "") {
         ProCliML pro;
@@ -22,27 +24,28 @@ TEST_P(ShortTotals, CashLeavesItsRestToChequeAndCard) {
     dct->acc_totalcorto_fac = true;
     brief([](User& u) {
         u.type("%120\n");
-        EXPECT_EQ(told(u), "% del monto a pagar por el paciente no puede ser mayor al 100 %. > Descuento global: 0.00");
+        EXPECT_EQ(refusalAndFocus(u),
+                  "% del monto a pagar por el paciente no puede ser mayor al 100 %. > Descuento global: 0.00");
         u.type("120%\n");
-        EXPECT_EQ(told(u), "% del monto no puede ser mayor al 100 %. > Descuento global: 0.00");
+        EXPECT_EQ(refusalAndFocus(u), "% del monto no puede ser mayor al 100 %. > Descuento global: 0.00");
         u.type("200.01\n");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "Monto de descuento no puede ser mayor al monto de la transacción. > Descuento global: 0.00");
         u.type("50%\t115\n");
-        EXPECT_EQ(told(u),
+        EXPECT_EQ(refusalAndFocus(u),
                   "Esta ventana solo permite facturación de contado.|Invoque la ventada expandida de totalización "
                   "[Shift] + [Esc] > Monto pagado: 116.00");
         EXPECT_FALSE(u.enabled("Descuento global:"));
         u.type("120\n121\n");
-        EXPECT_EQ(told(u), "Monto en efectivo no pede ser mayor que el monto del pago. > Efectivo: 120.00");
+        EXPECT_EQ(refusalAndFocus(u), "Monto en efectivo no pede ser mayor que el monto del pago. > Efectivo: 120.00");
         EXPECT_EQ(u.value("Cambio:"), "4.00");
         u.type("60\n10\n");
-        EXPECT_EQ(told(u), " > Tarjeta: 50.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Tarjeta: 50.00");
         u.type("49\n");
-        EXPECT_EQ(told(u), "Distribución de pago erronea. > Efectivo: 120.00");
+        EXPECT_EQ(refusalAndFocus(u), "Distribución de pago erronea. > Efectivo: 120.00");
         u.type("\n\n\n");
         u.press(key::Esc);
-        EXPECT_EQ(told(u), " > Monto pagado: 116.00");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto pagado: 116.00");
         u.type("120\n60\n10\n");
         pictures(u, "short");
         u.type("\n\n");
@@ -89,16 +92,18 @@ TEST_P(ShortTotals, AnotherCustomerPaysHisOwnTaxes) {
         EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total General:"), "Ana Pérez 208.80");
         u.click("Cambio cliente");
         u.type("E1\n\n");
-        EXPECT_EQ(u.value("Cliente:") + told(u), "Embajada > Monto pagado: 180.00");
+        EXPECT_EQ(u.value("Cliente:") + refusalAndFocus(u), "Embajada > Monto pagado: 180.00");
         u.click("Cambio cliente");
         u.type("C9\n\n");
-        EXPECT_EQ(told(u), "No se permite el nombre del cliente en blanco. > Nombre: ");
+        EXPECT_EQ(refusalAndFocus(u), "No se permite el nombre del cliente en blanco. > Nombre: ");
         u.type("Pedro Mora\n8-123\nCalle 2");
         pictures(u, "customer");
         u.type("\n\n");
-        EXPECT_EQ(told(u), " > Monto pagado: 208.80");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto pagado: 208.80");
         u.click("Grabar");
     });
     EXPECT_EQ(saved({"CODIGO", "NOMBRE", "RIF", "DIRECCION", "CODVEN", "MONTOTOT"}),
               "C9 Pedro Mora 8-123 Calle 2 V1 208.8");
 }
+
+}  // namespace shop::sales

@@ -1,0 +1,61 @@
+#include <algorithm>
+
+#include "data/database/upgrade.h"
+#include "data/tables/secusuml.h"
+#include "runtime/store/sql.h"
+
+namespace shop {
+
+/**
+ * What a database needs beside new tables, columns and indexes: values to compute or to move. Each step looks at the
+ * tables as they were before the upgrade and answers its statements, which run after those for the columns. They must
+ * bear to be run again, since a power cut may come before the step is noted as done. New steps go to the end.
+ */
+namespace {
+
+namespace sql = qv::sql;
+using Statements = std::vector<std::string>;
+
+/** Other programs leave values out; from here on none is NULL. */
+void fillEmptyValues(const StoredTables& stored, Statements& statements) {
+    for (const qv::Table* table : qv::allTables()) {
+        const auto found = stored.find(qv::upper(table->stored));
+        if (found == stored.end()) continue;
+        std::string values, condition;
+        for (const qv::Column& column : table->columns) {
+            const qv::StoredColumn* there = found->second.column(column.name);
+            if (!there || !there->nullable) continue;
+            const bool text = column.kind == qv::Kind::text || column.kind == qv::Kind::memo;
+            const std::string name = sql::quotedName(there->name);
+            values += (values.empty() ? "" : ",") + name + "=COALESCE(" + name + (text ? ",'')" : ",0)");
+            condition += (condition.empty() ? "" : " OR ") + name + " IS NULL";
+        }
+        if (!values.empty())
+            statements.push_back("UPDATE " + sql::quotedName(found->second.name) + " SET " + values + " WHERE " +
+                                 condition);
+    }
+}
+
+/** The right to change codes was tied to the name of this user. */
+void keepRightToChangeCodes(const StoredTables& stored, Statements& statements) {
+    if (const auto users = stored.find(SecUsuML::description().stored); users != stored.end())
+        statements.push_back("UPDATE " + sql::quotedName(users->second.name) +
+                             " SET \"MODIFCODIGOS\"=1 WHERE UPPER(\"CODUSER\")='KAPI'");
+}
+
+constexpr void (*steps[])(const StoredTables&, Statements&) = {
+    fillEmptyValues,
+    keepRightToChangeCodes,
+};
+
+}  // namespace
+
+int lastStep() { return static_cast<int>(std::size(steps)); }
+
+std::vector<std::string> stepsAfter(int done, const StoredTables& stored) {
+    Statements statements;
+    for (int step = std::max(done, 0); step < lastStep(); ++step) steps[step](stored, statements);
+    return statements;
+}
+
+}  // namespace shop

@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "data/tables/ampliada.h"
+#include "data/tables/detmovml.h"
+
+namespace shop {
+
+/** One line of a document with all that belongs to it. `det.fechora` tells lines apart, never the product. */
+struct Line {
+    DetMovML det;
+    Ampliada amp;                      // its extended description; ten empty lines = none
+    std::vector<std::string> serials;  // typed or picked; saving takes them out of stock
+    std::vector<Line> parts;           // components of a kit: never counted, listed or sent
+    bool exempt = false;               // the product pays no tax
+};
+
+/** DET:TIPODET */
+enum LineState : std::uint8_t { plain = 0, fromNote = 1, withoutSerials = 2, withoutPrice = 3, kit = 4 };
+
+/** Whether the line was copied from another document. */
+inline bool isCopied(const DetMovML& det) { return !det.nrosnedet.empty(); }
+
+/** Whether the line has exactly as many serials as its quantity. */
+inline bool hasItsSerials(const Line& line) {
+    return qv::Number(static_cast<int>(line.serials.size())) == line.det.cantidad;
+}
+
+}  // namespace shop

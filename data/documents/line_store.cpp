@@ -1,0 +1,188 @@
+#include "data/documents/line_store.h"
+
+#include <algorithm>
+#include <map>
+
+#include "data/tables/detseriales.h"
+#include "runtime/store/records.h"
+#include "runtime/store/rows.h"
+#include "runtime/store/sql.h"
+
+namespace shop {
+
+namespace lineStore {
+namespace {
+
+bool described(const Ampliada& amp) {
+    for (int i = 0; i < static_cast<int>(amp.table().columns.size()); ++i) {
+        const qv::Variable field = amp.field(i);
+        if (field.data != &amp.control && field.data != &amp.fechora && !field.empty()) return true;
+    }
+    return false;
+}
+
+/** SQLite looks into the index of the primary key only when asked for what the index holds. */
+std::string indexed(const qv::Table& table, qv::Dialect dialect) {
+    return " AND " + qv::sql::present(table, *table.primary(), dialect);
+}
+
+/** " WHERE CONTROL=? AND FECHORA=?", and its values for each line. */
+std::string byStamp(const qv::Table& table, qv::Dialect dialect) {
+    const int control = table.column("CONTROL"), fechora = table.column("FECHORA");
+    return " WHERE " + qv::sql::ordered(table, control, dialect) + "=" + qv::sql::place(table, control, dialect) +
+           " AND " + qv::sql::ordered(table, fechora, dialect) + "=" + qv::sql::place(table, fechora, dialect) +
+           indexed(table, dialect);
+}
+
+void removeFrom(const qv::Table& table, std::span<const Line* const> lines) {
+    if (lines.empty()) return;
+    qv::Connection& connection = qv::connectionOf(table);
+    const qv::Table& detail = DetMovML::description();
+    qv::sql::Values values;
+    for (const Line* line : lines) {
+        values.add(line->det, detail.column("CONTROL"));
+        values.add(line->det, detail.column("FECHORA"));
+    }
+    connection.runMany("DELETE FROM " + qv::sql::name(table) + byStamp(table, connection.dialect()), 2, values);
+}
+
+/** All rows that a condition finds; walking along a key asks the database once for each. */
+template <class Row>
+std::vector<Row> select(const std::string& condition, const qv::sql::Values& values) {
+    Row row;
+    qv::Connection& connection = qv::connectionOf(row.table());
+    qv::Statement& query =
+        connection.prepared(qv::rows::selection(row.table(), connection.dialect()) + " WHERE " + condition);
+    query.run(values);
+    std::vector<qv::Variable> places;
+    for (int i = 0; i < static_cast<int>(row.table().columns.size()); ++i) places.push_back(row.field(i));
+    qv::Count rid;
+    places.emplace_back(rid);
+    std::vector<Row> found;
+    while (query.next(places)) {
+        qv::RecordAccess::loaded(row, static_cast<std::int64_t>(rid.units));
+        found.push_back(row);
+    }
+    return found;
+}
+
+/** The rows that belong to a document, in the order of this column. */
+template <class Row>
+std::vector<Row> ofDocument(std::string_view control, const char* order) {
+    const qv::Table& table = Row::description();
+    const qv::Dialect dialect = qv::connectionOf(table).dialect();
+    const int column = table.column("CONTROL");
+    qv::sql::Values values;
+    values.add(table.columns[static_cast<std::size_t>(column)], control);
+    return select<Row>(qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect) +
+                           indexed(table, dialect) + " ORDER BY " +
+                           qv::sql::ordered(table, table.column(order), dialect),
+                       values);
+}
+
+}  // namespace
+
+std::vector<const Line*> all(std::span<const Line> lines) {
+    std::vector<const Line*> flat;
+    for (const Line& line : lines) {
+        flat.push_back(&line);
+        for (const Line& part : line.parts) flat.push_back(&part);
+    }
+    return flat;
+}
+
+void add(std::span<const Line* const> lines) {
+    std::vector<const qv::Record*> records;
+    for (const Line* line : lines) records.push_back(&line->det);
+    qv::insert(records);
+}
+
+void rewrite(std::span<const Line* const> lines) {
+    if (lines.empty()) return;
+    const qv::Table& table = DetMovML::description();
+    qv::Connection& connection = qv::connectionOf(table);
+    const int control = table.column("CONTROL"), fechora = table.column("FECHORA");
+    std::vector<int> columns;
+    std::string sql;
+    for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
+        if (i == control || i == fechora) continue;
+        columns.push_back(i);
+        sql += (sql.empty() ? " SET " : ",") +
+               qv::sql::assignment(table, i, connection.dialect(), static_cast<int>(columns.size()));
+    }
+    columns.insert(columns.end(), {control, fechora});
+    qv::sql::Values values;
+    for (const Line* line : lines)
+        for (const int column : columns) values.add(line->det, column);
+    const std::int64_t found = connection.runMany(
+        "UPDATE " + qv::sql::name(table) + sql + byStamp(table, connection.dialect()), columns.size(), values);
+    if (found != static_cast<std::int64_t>(lines.size()))
+        throw qv::DbError(qv::Fail::refused, "Faltan renglones de este documento en la base de datos.", table.name);
+}
+
+void remove(std::span<const Line* const> lines) {
+    removeFrom(Ampliada::description(), lines);
+    removeFrom(DetMovML::description(), lines);
+}
+
+void describe(std::span<const Line* const> lines) {
+    removeFrom(Ampliada::description(), lines);
+    std::vector<Ampliada> texts;
+    for (const Line* line : lines) {
+        if (!described(line->amp)) continue;
+        Ampliada& amp = texts.emplace_back(line->amp);
+        amp.control = line->det.control;
+        amp.fechora = line->det.fechora;
+    }
+    std::vector<const qv::Record*> records;
+    for (const Ampliada& amp : texts) records.push_back(&amp);
+    qv::insert(records);
+}
+
+std::map<std::string, InventML> products(std::span<const Line* const> lines) {
+    constexpr std::size_t atOnce = 20;  // always as many, so that the database knows the question
+    const qv::Table& table = InventML::description();
+    const qv::Dialect dialect = qv::connectionOf(table).dialect();
+    const int codpro = table.column("CODPRO");
+    std::string places;
+    for (std::size_t i = 0; i < atOnce; ++i) places += (i ? "," : "") + qv::sql::place(table, codpro, dialect);
+    const std::string condition =
+        qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ")" + indexed(table, dialect);
+    std::map<std::string, InventML> byCode;  // as the database sees it: letter case free
+    for (std::size_t first = 0; first < lines.size(); first += atOnce) {
+        qv::sql::Values codes;
+        for (std::size_t i = first; i < first + atOnce; ++i)
+            codes.add(table.columns[static_cast<std::size_t>(codpro)],
+                      lines[std::min(i, lines.size() - 1)]->det.codpro);
+        for (InventML& inv : select<InventML>(condition, codes)) byCode[qv::upper(inv.codpro.str())] = inv;
+    }
+    std::map<std::string, InventML> asWritten;
+    for (const Line* line : lines)
+        if (const auto inv = byCode.find(qv::upper(qv::clip(line->det.codpro.str()))); inv != byCode.end())
+            asWritten[line->det.codpro.str()] = inv->second;
+    return asWritten;
+}
+
+std::vector<Line> read(std::string_view control) {
+    std::vector<Line> lines, parts;
+    for (const DetMovML& row : ofDocument<DetMovML>(control, "FECHORA"))
+        (row.componente ? parts : lines).emplace_back().det = row;
+    std::map<std::string, Line*> byStampOf;
+    for (std::vector<Line>* const some : {&lines, &parts})
+        for (Line& line : *some) byStampOf[std::string(qv::clip(line.det.fechora.str()))] = &line;
+    const auto owner = [&](const qv::TextField& stamp) -> Line* {
+        const auto found = byStampOf.find(std::string(qv::clip(stamp.str())));
+        return found == byStampOf.end() ? nullptr : found->second;
+    };
+    for (const Ampliada& text : ofDocument<Ampliada>(control, "FECHORA"))
+        if (Line* line = owner(text.fechora)) line->amp = text;
+    for (const DetSeriales& serial : ofDocument<DetSeriales>(control, "SERIAL"))
+        if (Line* line = owner(serial.fechora)) line->serials.push_back(serial.serial.str());
+    for (const Line& part : parts)
+        if (Line* kit = owner(part.det.fhprodbase)) kit->parts.push_back(part);
+    return lines;
+}
+
+}  // namespace lineStore
+
+}  // namespace shop

@@ -1,0 +1,174 @@
+#include "data/documents/open_document.h"
+
+#include <algorithm>
+
+#include "data/company/numbers.h"
+#include "data/documents/line_store.h"
+#include "runtime/store/records.h"
+
+namespace shop {
+
+namespace {
+
+qv::Connection& database() { return qv::connectionOf(DetMovML::description()); }
+
+bool storedDocument(std::string_view control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    return qv::get(cpd);
+}
+
+/** Deletes what an unfinished document has stored. A saved one keeps its lines, whatever the caller believes. */
+void deleteRows(std::string_view control) {
+    if (qv::clip(control).empty()) return;
+    qv::inTransaction(database(), [&] {
+        if (storedDocument(control)) return;
+        const std::vector<Line> lines = lineStore::read(control);
+        lineStore::remove(lineStore::all(lines));
+    });
+}
+
+bool same(const Line& line, std::string_view fechora) { return line.det.fechora == fechora; }
+
+}  // namespace
+
+void OpenDocument::discard() {
+    expectUnsaved();
+    if (!control_.empty()) deleteRows(control_);
+    ended();
+}
+
+void OpenDocument::forget(const std::string& control) {
+    deleteRows(control);
+    recovery::remove(control);
+}
+
+void OpenDocument::ended() {
+    if (!control_.empty()) recovery::remove(control_);
+    control_.clear();
+    perhapsSaved_ = false;
+    lines_.clear();
+    linesChanged();
+}
+
+void OpenDocument::expectUnsaved() {
+    if (perhapsSaved_ && storedDocument(control_))
+        throw qv::DbError(qv::Fail::refused,
+                          "Este documento se guardó antes de perderse la conexión.|Totalice para terminarlo.");
+    perhapsSaved_ = false;
+}
+
+const std::string& OpenDocument::control() {
+    if (!control_.empty()) return control_;
+    stamps_.clear();  // keys tell the order of documents, so those of the last one are too old
+    drawStamps(50);
+    return control_ = stamp();
+}
+
+/** Many at once, as each drawing waits for the disk. Stamps grow: lines are read in their order. */
+void OpenDocument::drawStamps(int count) {
+    if (static_cast<int>(stamps_.size()) >= count) return;
+    count = std::max(count, 20);
+    std::vector<std::string> drawn = GETNUMCONTROL(count);
+    if (!std::ranges::is_sorted(drawn)) drawn = GETNUMCONTROL(count);  // the counter began again
+    stamps_.assign(drawn.begin(), drawn.end());
+}
+
+std::string OpenDocument::stamp() {
+    drawStamps(1);
+    std::string next = std::move(stamps_.front());
+    stamps_.pop_front();
+    return next;
+}
+
+const Line* OpenDocument::line(std::string_view fechora) const {
+    const auto found = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
+    return found == lines_.end() ? nullptr : &*found;
+}
+
+Line OpenDocument::stampedLine() {
+    Line line;
+    line.det.prime();
+    line.det.control = control();
+    line.det.fhprodbase = line.det.fechora = stamp();
+    return line;
+}
+
+void OpenDocument::noteChange() {
+    linesChanged();
+    recovery::write(control(), cpd, valuesToNote(), lines_);
+}
+
+void OpenDocument::put(Line line) { put(std::vector<Line>{std::move(line)}); }
+
+void OpenDocument::put(std::vector<Line> lines) {
+    expectUnsaved();
+    std::vector<const Line*> kept, newRows, oldParts;  // a line that is changed keeps its row, its parts do not
+    for (const Line& line : lines) {
+        const Line* before = this->line(line.det.fechora.str());
+        (before ? kept : newRows).push_back(&line);
+        for (const Line& part : line.parts) newRows.push_back(&part);
+        if (before)
+            for (const Line& part : before->parts) oldParts.push_back(&part);
+    }
+    qv::inTransaction(database(), [&] {
+        lineStore::remove(oldParts);
+        lineStore::rewrite(kept);
+        lineStore::add(newRows);
+        lineStore::describe(kept);
+        lineStore::describe(newRows);
+    });
+    for (Line& line : lines) {
+        const auto place = std::ranges::find_if(lines_, [&](const Line& l) { return same(l, line.det.fechora.str()); });
+        if (place == lines_.end())
+            lines_.push_back(std::move(line));
+        else
+            *place = std::move(line);
+    }
+    noteChange();
+}
+
+void OpenDocument::remove(std::string_view fechora) {
+    expectUnsaved();
+    const auto place = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
+    if (place == lines_.end()) return;
+    qv::inTransaction(database(), [&] { lineStore::remove(lineStore::all({&*place, 1})); });
+    lines_.erase(place);
+    noteChange();
+}
+
+bool OpenDocument::holdsSerial(const DetMovML& det, const std::string& serial) const {
+    return std::ranges::any_of(lineStore::all(lines_), [&](const Line* other) {
+        return other->det.codpro == det.codpro && other->det.fechora != det.fechora &&
+               std::ranges::count(other->serials, serial);
+    });
+}
+
+/** A program can die between the commit and taking its note away: that document is saved, and is not offered. */
+std::vector<recovery::Unfinished> OpenDocument::recoverable() const {
+    std::vector<recovery::Unfinished> unfinished;
+    for (recovery::Unfinished& left : recovery::unfinished(cpd.tiptran.str())) {
+        if (!storedDocument(left.control)) left.lines = static_cast<int>(lineStore::read(left.control).size());
+        if (left.lines)
+            unfinished.push_back(std::move(left));
+        else
+            recovery::remove(left.control);
+    }
+    return unfinished;
+}
+
+void OpenDocument::recover(const std::string& control) {
+    restoreValues(recovery::readHeader(control, cpd));
+    control_ = control;
+    std::vector<Line> lines = lineStore::read(control);
+    std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
+    recovery::readSerials(control, lines);
+    for (Line& line : lines) {
+        restoreLine(line, products[line.det.codpro.str()]);
+        for (Line& part : line.parts) restoreLine(part, products[part.det.codpro.str()]);
+    }
+    lines_ = std::move(lines);
+    noteChange();
+}
+
+}  // namespace shop

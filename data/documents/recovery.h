@@ -1,0 +1,34 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "data/documents/line.h"
+#include "data/tables/cpdocuml.h"
+
+namespace shop {
+
+/**
+ * The station's notes of the documents that are being written, by which one is taken up again after a crash. A note holds
+ * the header and the serials, which no other table holds yet.
+ */
+namespace recovery {
+
+using Values = std::map<std::string, std::string>;
+
+struct Unfinished {
+    std::string control, party;  // its key, and the name in its header
+    int lines = 0;
+};
+
+void write(const std::string& control, CpdocuML& header, const Values& values, const std::vector<Line>& lines);
+void remove(const std::string& control);
+/** The documents of a kind whose program no longer runs. */
+std::vector<Unfinished> unfinished(std::string_view tiptran);
+/** Fills the header, and answers the values that were noted with it. */
+Values readHeader(const std::string& control, CpdocuML& header);
+void readSerials(const std::string& control, std::vector<Line>& lines);
+
+}  // namespace recovery
+
+}  // namespace shop

@@ -1,0 +1,127 @@
+#include "data/products/product_finder.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "data/company/session.h"
+#include "data/products/attributes.h"
+#include "data/products/stock.h"
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
+
+using namespace ui;
+
+namespace shop {
+
+namespace {
+
+std::string asMeant(const std::string& scan, const FinderRules& rules, const EntryHabits& habits) {
+    const bool garbled = glo->usalectoracodigo && !habits.byReference && rules.scanner != FinderRules::asRead;
+    return garbled ? scannedCode(scan, rules.scanner == FinderRules::alsoPlus) : scan;
+}
+
+}  // namespace
+
+std::optional<TypedProduct> productScanned(const std::string& scan, const FinderRules& rules,
+                                           const EntryHabits& habits) {
+    return productTyped(asMeant(scan, rules, habits), habits.byReference, rules.weighed);
+}
+
+bool looksLikeBarcode(std::string_view typed, bool fast) {
+    constexpr std::size_t ean8 = 8, upc = 12;
+    const bool figures = typed.find_first_not_of("0123456789") == std::string::npos;
+    if (figures) return typed.size() >= (fast ? ean8 : upc);
+    return fast && std::ranges::any_of(typed, [](unsigned char c) { return std::isalpha(c); });
+}
+
+ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& habits, qv::Variable description,
+                             Taken taken)
+    : w_(w),
+      rules_(rules),
+      habits_(habits),
+      taken_(std::move(taken)),
+      code(w.entry("", typed_).size(180).touched()),
+      name(w.entry("&Descripción:", description).size(300).wide()) {
+    code.captionFrom([this] { return std::string(habits_.byReference ? "&Referencia:" : "&Producto:"); });
+    code.tip(
+        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
+        "referencia.|[F2] Buscar|[AltF2] para búsqueda asistida|[CtrlF2] para búsqueda avanzada.");
+    code.pick([this] {
+        search(byCode(), {});
+        return false;  // the product is taken already
+    });
+    code.accepted([this] {
+        if (!typed_.empty() && typed_ != shown_) find(typed_);
+    });
+    name.accepted([this, description] {
+        if (!w_.accepting() && !freeName_ && !description.empty()) search(FindBy::name, description.read().text);
+    });
+    keys();
+    keepScans(w);
+}
+
+void ProductFinder::keys() {
+    const auto byAttributes = [this](std::string (*chosen)()) {
+        const std::string product = chosen();
+        takeKnown(product.empty() ? typed_.str() : product);
+    };
+    code.on(key::Ctrl + key::F2, [byAttributes] { byAttributes(AdvSearch); });
+    code.on(key::Alt + key::F2, [byAttributes] { byAttributes(AsiSearch); });
+    onClick(code, [this] {
+        if (typed_ != shown_ && productOf(typed_)) takeKnown(typed_);
+    });
+    code.on(key::Ctrl + 'V', [this] {
+        typed_ = habits_.lastCode.str();
+        if (rules_.takesRecalledCode) takeKnown(typed_);
+    });
+    code.on(key::Ctrl + key::Tab, [this] {
+        habits_.byReference = !habits_.byReference;
+        typed_.clear();
+    });
+    for (int number = 3; number <= 12; ++number)
+        code.on(key::F1 + number - 1,
+                [this, number] { takeKnown(dct->field("AF" + std::to_string(number)).read().asText()); });
+}
+
+void ProductFinder::show(const std::string& product, bool freeName) {
+    typed_ = shown_ = product;
+    freeName_ = freeName;
+}
+
+void ProductFinder::find(const std::string& typed) {
+    const std::string meant = asMeant(typed, rules_, habits_);
+    const std::optional<TypedProduct> found = productScanned(typed, rules_, habits_);
+    typed_ = meant;
+    if (found) return take(*found, byCode());
+    beep();  // whoever scans does not look at the screen
+    search(byCode(), meant);
+}
+
+void ProductFinder::search(FindBy by, const std::string& text) {
+    if (const auto found = productOf(findProduct(by, text))) return take(*found, by);
+    name.variable().clear();
+    w_.focus(by == FindBy::name ? name : code);
+}
+
+/** A code that is no product stays in the field. */
+void ProductFinder::takeKnown(const std::string& product) {
+    if (const auto found = productOf(product)) return take(*found, FindBy::code);
+    typed_ = product;
+    w_.focus(code);
+}
+
+void ProductFinder::take(const TypedProduct& found, FindBy by) {
+    if (found.inv.procompuesto &&
+        (rules_.kits == FinderRules::refused || (rules_.kits == FinderRules::refusedByName && by == FindBy::name))) {
+        name.variable().clear();
+        return w_.refuse(code,
+                         "Kit o producto compuesto no puede ser utilizado para devoluciones.|Debe darle entrada a cada "
+                         "una de sus partes.");
+    }
+    show(found.inv.codpro, rules_.typesOpenNames && isOpenProduct(found.inv));
+    habits_.lastCode = found.inv.codpro;
+    name.variable().write(found.inv.descrip1.str());
+    taken_(found);
+}
+
+}  // namespace shop

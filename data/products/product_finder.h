@@ -1,0 +1,67 @@
+#pragma once
+#include <deque>
+#include <string>
+
+#include "data/products/picker.h"
+#include "data/products/typed_product.h"
+#include "runtime/windows/window.h"
+
+namespace shop {
+
+/** What the product field remembers from line to line. */
+struct EntryHabits {
+    bool byReference = false;       // Ctrl+Tab changes it
+    qv::Text<15> lastCode;          // Ctrl+V brings it back
+    std::deque<std::string> scans;  // that came while a line was still open
+};
+
+/** How one window's product field reads what is typed, and what it refuses. */
+struct FinderRules {
+    enum Scanner : std::uint8_t { asRead, dashes, alsoPlus };  // what is put right in a scanned code
+    enum Kits : std::uint8_t { taken, refused, refusedByName };
+
+    Scanner scanner = asRead;
+    bool weighed = false;           // it reads the codes that scales print
+    bool takesRecalledCode = true;  // Ctrl+V takes the last product at once, instead of only typing its code
+    bool typesOpenNames = false;    // the description of an open product is typed, not searched
+    Kits kits = taken;
+};
+
+/** The product that a scan names, if any. */
+std::optional<TypedProduct> productScanned(const std::string& scan, const FinderRules& rules,
+                                           const EntryHabits& habits);
+/** No amount looks like this. `fast`: it came from a scanner for sure, and may be shorter or hold letters. */
+bool looksLikeBarcode(std::string_view typed, bool fast);
+
+/** The two fields that find a product: by code, reference or scan, by its name, by a key, or in one of the lists. */
+class ProductFinder {
+  public:
+    using Taken = ui::Hook<void(const TypedProduct&)>;
+    /** Adds them to the window. */
+    ProductFinder(ui::Window& w, const FinderRules& rules, EntryHabits& habits, qv::Variable name, Taken taken);
+    ProductFinder(const ProductFinder&) = delete;
+
+    void find(const std::string& typed);  // as if it had been typed
+    /** What the fields stand for; an empty code: nothing yet. `freeName`: its description is typed, not searched. */
+    void show(const std::string& product, bool freeName = false);
+
+  private:
+    void keys();
+    FindBy byCode() const { return habits_.byReference ? FindBy::reference : FindBy::code; }
+    void search(FindBy by, const std::string& text);
+    void takeKnown(const std::string& product);
+    void take(const TypedProduct& found, FindBy by);
+
+    ui::Window& w_;
+    const FinderRules rules_;
+    EntryHabits& habits_;
+    const Taken taken_;
+    qv::Text<25> typed_;
+    std::string shown_;
+    bool freeName_ = false;
+
+  public:
+    ui::Control &code, &name;
+};
+
+}  // namespace shop

@@ -1,0 +1,25 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "data/tables/inventml.h"
+
+namespace shop {
+
+/** A product as it was typed or scanned. Scales print codes that hold a quantity, too. */
+struct TypedProduct {
+    InventML inv;
+    qv::Decimal<3, 17> quantity = 1;
+};
+
+/** What barcode readers with another keyboard layout make of a code is put right. `plus`: also "¿", which was "+". */
+std::string scannedCode(std::string typed, bool plus = false);
+
+std::optional<TypedProduct> productOf(const std::string& code);
+/** By code or reference; nothing: there is no such product. `scales`: also by the codes that scales print. */
+std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference, bool scales = true);
+
+/** The quantity on all orders of a kind: "PEDxCLI" of customers, "PED" to suppliers. */
+qv::Number ordered(const InventML& inv, const char* tiptran);
+
+}  // namespace shop

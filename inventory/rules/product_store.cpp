@@ -1,0 +1,279 @@
+#include "inventory/rules/product_store.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <optional>
+
+#include "data/company/numbers.h"
+#include "data/company/session.h"
+#include "data/notify/notify.h"
+#include "data/products/attributes.h"
+#include "data/products/fields.h"
+#include "data/tables/atributos.h"
+#include "data/tables/departml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
+#include "runtime/values/picture.h"
+
+namespace shop::inventory {
+
+namespace {
+
+constexpr std::array costFields{&InventML::costoact, &InventML::costopro, &InventML::costoant, &InventML::costoext,
+                                &InventML::cambioext};
+
+[[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
+
+template <class Row>
+void read(Attached<Row>& attached, const std::string& product) {
+    attached = {};
+    Row row;
+    qv::View all(row);
+    all.only(row.codpro, std::string(product));
+    while (all.next()) attached.rows.push_back(row);
+    attached.given = attached.rows;
+}
+
+std::vector<Atributos> definitionsOf(const std::string& category) {
+    std::vector<Atributos> found;
+    Atributos atr;
+    qv::View all(atr, Atributos::keycam02);
+    all.only(atr.codigo, std::string(category));
+    while (all.next()) found.push_back(atr);
+    return found;
+}
+
+bool differs(const qv::Record& a, const qv::Record& b, int column) {
+    return a.field(column).read().asText() != b.field(column).read().asText();
+}
+
+/** What this user did to the rows, under the product's final code. Where another station did the same row, his holds. */
+template <class Row>
+void store(const Attached<Row>& attached, const std::string& product) {
+    for (Row row : attached.given)
+        if (row.rid && !std::ranges::count(attached.rows, row.rid, &Row::rid) && qv::reread(row)) qv::remove(row);
+    for (Row row : attached.rows) {
+        const bool untouched =
+            std::ranges::any_of(attached.given, [&](const Row& given) { return sameRow(given, row); });
+        if (untouched && row.rid) continue;
+        row.codpro = product;
+        Row stored = row;
+        const bool exists = (row.rid && qv::reread(stored)) || qv::get(stored);  // by its identity, or else its key
+        if (!exists) {
+            qv::insert(row);
+        } else if (!untouched) {
+            qv::copyFields(row, stored);
+            qv::update(stored);
+        }
+    }
+}
+
+void store(const ProductDetails& with, const std::string& product) {
+    store(with.parts, product);
+    store(with.attributes, product);
+    store(with.replacements, product);
+    store(with.equivalents, product);
+    store(with.serials, product);
+}
+
+/** Of a product that moves to another category: also values that other stations gave it meanwhile go. */
+void moveAttributes(ProductDetails& with, const InventML& inv) {
+    ProductDetails stored;
+    read(stored.attributes, inv.codpro);
+    stored.dropAttributesBesides(inv.codigo);
+    store(stored.attributes, inv.codpro);
+    with.dropAttributesBesides(inv.codigo);
+    with.addAttributes(inv.codpro, inv.codigo);
+}
+
+/** Of imported products, in the foreign currency. Those that this user left alone stay as others made them. */
+void storeReferences(const InventML& inv, const Prices& prices, const InventIm& given) {
+    if (!inv.tippro) return;
+    InventIm imp;
+    imp.codpro = inv.codpro;
+    imp.precio1 = prices.reference[0];
+    imp.precio2 = prices.reference[1];
+    imp.precio3 = prices.reference[2];
+    if (given.rid && imp.precio1 == given.precio1 && imp.precio2 == given.precio2 && imp.precio3 == given.precio3)
+        return;
+    qv::replace(std::array<const qv::Record*, 1>{&imp}, {"PRECIO1", "PRECIO2", "PRECIO3"});
+}
+
+bool same(const InventML& a, const InventML& b, const auto& members) {
+    return std::ranges::all_of(members, [&](auto member) { return (a.*member).units == (b.*member).units; });
+}
+
+/** The form closes its fields; whatever way round them there is ends here. */
+void checkRights(const InventML& inv, const InventML& shown) {
+    const bool ofItsParts = inv.procompuesto && !shown.rid;  // the costs of a new kit
+    if (!dct->modifexis && !same(inv, shown, stockFields)) refuse("No tiene permiso para modificar existencias.");
+    if (!dct->modifcostos && !ofItsParts && (!same(inv, shown, costFields) || inv.costopor != shown.costopor))
+        refuse("No tiene permiso para modificar costos.");
+    if (!dct->modifprecios && hasPrices(shown) && !same(inv, shown, priceFields))
+        refuse("No tiene permiso para modificar precios.");
+}
+
+std::string numbered(const std::string& category, const qv::Number& number) {
+    return std::string(qv::clip(category)) + qv::show(number, "n04");
+}
+
+/** The category's next number. Other stations wait here until this product is stored, or get the number instead. */
+std::string drawCode(const std::string& category) {
+    DepartML dep;
+    dep.codigo = category;
+    if (!qv::get(dep)) refuse("No existe el código de " + dct->nomcat1 + " " + category + ".");
+    qv::adjust(dep, {{dep.contador, 1}});
+    const std::string code = numbered(category, dep.contador);
+    if (qv::length(code) > 15) refuse("El código " + code + " admite 15 caracteres como máximo.");
+    return code;
+}
+
+/** What was typed stays in the record when it could not be stored. */
+void storeOrKeep(InventML& inv, const std::function<void()>& work) {
+    const InventML typed = inv;
+    try {
+        qv::inTransaction([&] {
+            inv = typed;  // the work is repeated after a deadlock
+            work();
+        });
+    } catch (...) {
+        inv = typed;
+        throw;
+    }
+}
+
+/** Whoever subscribed to it hears of other prices, margins and costs. */
+void tellChanges(const InventML& inv, const InventML& before) {
+    constexpr struct {
+        const char* field;
+        Event product;
+        std::optional<Event> service;
+    } watched[] = {{"PRECIO1", Event::productPrice1, Event::servicePrice1},
+                   {"PRECIO2", Event::productPrice2, Event::servicePrice2},
+                   {"PRECIO3", Event::productPrice3, Event::servicePrice3},
+                   {"UTILPRECIO1", Event::productMargin1, Event::serviceMargin1},
+                   {"UTILPRECIO2", Event::productMargin2, Event::serviceMargin2},
+                   {"UTILPRECIO3", Event::productMargin3, Event::serviceMargin3},
+                   {"COSTOACT", Event::productCost, {}},
+                   {"COSTOPRO", Event::productAverageCost, Event::serviceCost},
+                   {"COSTOANT", Event::productCostBefore, {}}};
+    for (const auto& [field, product, service] : watched) {
+        const qv::Number now = inv.field(field).read().asNumber(), old = before.field(field).read().asNumber();
+        if (now == old || (inv.tipinv && !service)) continue;
+        notify(inv.tipinv ? *service : product,
+               {{"code", inv.codpro}, {"name", inv.descrip1}, {"old", old.plain()}, {"new", now.plain()}});
+    }
+}
+
+}  // namespace
+
+bool sameRow(const qv::Record& a, const qv::Record& b) {
+    for (int i = 0; i < static_cast<int>(a.table().columns.size()); ++i)
+        if (differs(a, b, i)) return false;
+    return a.rid == b.rid;
+}
+
+void ProductDetails::load(const std::string& product) {
+    read(parts, product);
+    read(attributes, product);
+    read(replacements, product);
+    read(equivalents, product);
+    references.codpro = product;
+    qv::getOrClear(references);
+}
+
+void ProductDetails::addAttributes(const std::string& product, const std::string& category) {
+    for (const Atributos& atr : definitionsOf(category)) {
+        if (std::ranges::count(attributes.rows, atr.id, &AtributosxProducto::id)) continue;
+        applyDefault(atr, product, attributes.rows.emplace_back());
+        attributes.given.push_back(attributes.rows.back());
+    }
+}
+
+void ProductDetails::dropAttributesBesides(const std::string& category) {
+    if (attributes.rows.empty()) return;
+    const std::vector<Atributos> own = definitionsOf(category);
+    std::erase_if(attributes.rows, [&](const auto& pca) { return !std::ranges::count(own, pca.id, &Atributos::id); });
+}
+
+KitSums sumsOf(const std::vector<ProPro>& parts) {
+    KitSums sums;
+    for (const ProPro& part : parts) sums.add(productCoded(part.codpropro), part.cantidad);
+    return sums;
+}
+
+bool codesItself(const InventML& inv) { return inv.tipinv ? dct->nroautoser : glo->codproau; }
+
+std::string comingCode(const InventML& inv) {
+    if (inv.tipinv) return qv::show(qv::Number(comingNumber(&ParameML::contadorser)), "n06");
+    DepartML dep;
+    dep.codigo = inv.codigo;
+    return qv::get(dep) ? numbered(inv.codigo, dep.contador + 1) : "";
+}
+
+void addGoods(InventML& inv, const Prices& prices, const ProductDetails& typed) {
+    checkRights(inv, InventML());
+    ProductDetails with = typed;
+    with.dropAttributesBesides(inv.codigo);
+    if (!inv.procompuesto) with.parts = {};
+    std::string code = inv.codpro;
+    if (codesItself(inv) && inv.tipinv) code = qv::show(qv::Number(nextNumber(&ParameML::contadorser)), "n06");
+    storeOrKeep(inv, [&] {
+        inv.codpro = codesItself(inv) && !inv.tipinv ? drawCode(inv.codigo) : code;
+        qv::insert(inv);
+        storeReferences(inv, prices, with.references);
+        store(with, inv.codpro);
+    });
+}
+
+void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, const ProductDetails& typed) {
+    checkRights(inv, shown);
+    const InventML mine = inv;
+    storeOrKeep(inv, [&] {
+        std::vector<qv::Delta> moved;
+        for (const auto stock : stockFields) {
+            if (const qv::Number by = inv.*stock - shown.*stock) moved.push_back({inv.*stock, by});
+            inv.*stock = shown.*stock;
+        }
+        qv::update(inv);
+        if (!moved.empty()) qv::adjust({{&inv, moved}});
+        // Another station may have given it another code meanwhile.
+        if (!qv::reread(inv)) throw qv::DbError(qv::Fail::gone, "Otra estación borró este registro.");
+        ProductDetails with = typed;
+        if (mine.codigo != shown.codigo && !inv.tipinv) moveAttributes(with, inv);
+        storeReferences(inv, prices, with.references);
+        store(with, inv.codpro);
+    });
+    tellChanges(mine, shown);
+}
+
+bool mergeGoods(InventML& inv, InventML& shown) {
+    const InventML typed = inv;
+    if (!qv::reread(inv)) {
+        inv = typed;
+        return false;
+    }
+    const InventML now = inv;
+    for (int i = 0; i < static_cast<int>(inv.table().columns.size()); ++i)
+        if (differs(typed, shown, i)) inv.field(i).write(typed.field(i).read());
+    for (const auto stock : stockFields) inv.*stock = now.*stock + typed.*stock - shown.*stock;
+    shown = now;
+    return true;
+}
+
+std::string copyGoods(const InventML& from, const std::string& code) {
+    InventML copy = from;
+    copy.rid = 0;
+    for (const auto stock : stockFields) copy.*stock = 0;
+    copy.existenciaant = copy.canpedida = copy.canodc = copy.canreservada = copy.cancom = copy.canven = 0;
+    copy.feccom = copy.fecven = {};
+    copy.movmes = copy.activo = false;
+    qv::inTransaction([&] {
+        copy.codpro = code.empty() ? drawCode(copy.codigo) : code;
+        qv::insert(copy);
+    });
+    return copy.codpro;
+}
+
+}  // namespace shop::inventory

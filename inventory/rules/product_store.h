@@ -1,0 +1,62 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/products/prices.h"
+#include "data/tables/atributosxproducto.h"
+#include "data/tables/inventim.h"
+#include "data/tables/prodequivalencias.h"
+#include "data/tables/prodreemplazos.h"
+#include "data/tables/propro.h"
+#include "data/tables/seriales.h"
+
+namespace shop::inventory {
+
+/** Rows that belong to a product. They stay with its form until it is saved. */
+template <class Row>
+struct Attached {
+    std::vector<Row> rows;
+    std::vector<Row> given;  // as the user got them: only what he changed is written, and others keep their changes
+};
+
+/** All that is stored with a product or service, in one transaction. */
+struct ProductDetails {
+    Attached<ProPro> parts;  // of a kit
+    Attached<AtributosxProducto> attributes;
+    Attached<ProdReemplazos> replacements;
+    Attached<ProdEquivalencias> equivalents;
+    Attached<Seriales> serials;  // that a new product comes with
+    InventIm references;         // the prices in a foreign currency, as they were read
+
+    void load(const std::string& product);
+    /** The attributes of a category with their defaults, for those that the product has no value of. */
+    void addAttributes(const std::string& product, const std::string& category);
+    /** Those that other categories define go. */
+    void dropAttributesBesides(const std::string& category);
+};
+bool sameRow(const qv::Record& a, const qv::Record& b);  // in every field
+KitSums sumsOf(const std::vector<ProPro>& parts);
+
+/** New ones get their code by themselves: products by their category, services by the company. */
+bool codesItself(const InventML& inv);
+/** What it will probably be; another station may be faster. */
+std::string comingCode(const InventML& inv);
+
+/**
+ * Stores a new product or service, which has its final code afterwards, or the changes to one: `shown` is what it was
+ * when the user began. Stock that others moved meanwhile is kept, and only the difference he typed is added. What he may
+ * not change is refused. Throws qv::DbError, and nothing is stored then.
+ */
+void addGoods(InventML& inv, const Prices& prices, const ProductDetails& with);
+void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, const ProductDetails& with);
+
+/**
+ * Another station stored the product while it was edited: its values come in, except where this user typed others, and
+ * what he typed over a stock stays a difference. False: the product is gone.
+ */
+bool mergeGoods(InventML& inv, InventML& shown);
+
+/** A copy under another code: no stock, movements, parts or attributes, and inactive. Empty: numbered. Answers its code. */
+std::string copyGoods(const InventML& from, const std::string& code);
+
+}  // namespace shop::inventory

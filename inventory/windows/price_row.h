@@ -1,0 +1,24 @@
+#pragma once
+#include <array>
+
+#include "data/products/prices.h"
+#include "runtime/windows/window.h"
+
+namespace shop::inventory {
+
+/** Of the fields for costs and prices, in pixels: millions fit, and descriptions get the rest. */
+inline constexpr int amountWidth = 124;
+
+/** A handler of what the user typed: not of OK, which accepts every entry once more. */
+template <class Work>
+auto whenTyped(ui::Window& w, Work work) {
+    return [&w, work] {
+        if (!w.accepting()) work();
+    };
+}
+
+/** One price in a row of a form, with its margin and its price with tax, which follow each other. */
+std::array<ui::Control*, 3> priceRow(ui::Window& w, InventML& inv, Prices& prices, int scale, ui::Label price,
+                                     ui::Label margin);
+
+}  // namespace shop::inventory

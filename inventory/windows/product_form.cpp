@@ -1,0 +1,692 @@
+#include "inventory/windows/product_form.h"
+
+#include <algorithm>
+#include <array>
+
+#include "data/company/session.h"
+#include "data/company/tax_rates.h"
+#include "data/company/texts.h"
+#include "data/lookups/lookups.h"
+#include "data/lookups/photo.h"
+#include "data/products/codes.h"
+#include "data/products/details.h"
+#include "data/products/fields.h"
+#include "data/products/stock.h"
+#include "data/tables/departml.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/grupos.h"
+#include "data/tables/lineas.h"
+#include "inventory/rules/product_store.h"
+#include "inventory/windows/attached_pages.h"
+#include "inventory/windows/price_row.h"
+#include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/browse.h"
+#include "runtime/windows/window_options.h"
+
+using namespace ui;
+
+namespace shop::inventory {
+
+namespace {
+
+/** What tells the forms apart: each group of fields is there or not. */
+struct Kind {
+    const char *name, *title, *one;  // "producto" in messages
+    const char* taken;               // said of a code that one of these has
+    bool service = false;            // what its rows are
+    bool keepsCategories = false;    // they can be added and changed on the way, not only chosen
+    bool oneCost = false;            // as an amount or a percent
+    bool checksCommission = false;   // two kinds for the provider are refused; otherwise the later one holds
+    bool packing = false;            // unit, maker, active mark
+    bool photo = false;
+    bool made = false;  // kit, serials, imported
+    bool scales = false;
+    bool commission = false;  // of the seller, by price
+    bool weighing = false;
+    bool stock = false;     // a page of warehouses
+    bool attached = false;  // pages of attributes, replacements, equivalents
+};
+constexpr Kind products{.name = "Updateproductos",
+                        .title = "Productos",
+                        .one = "producto",
+                        .taken = "El producto ya existe en el inventario. ",
+                        .keepsCategories = true,
+                        .checksCommission = true,
+                        .packing = true,
+                        .photo = true,
+                        .made = true,
+                        .scales = true,
+                        .commission = true,
+                        .weighing = true,
+                        .stock = true,
+                        .attached = true};
+constexpr Kind services{.name = "UpdateServicios",
+                        .title = "Servicios",
+                        .one = "servicio",
+                        .taken = "El código indicado ya existe en servicios. ",
+                        .service = true,
+                        .oneCost = true};
+
+class GoodsForm {
+  public:
+    GoodsForm(const Kind& kind, Request request, InventML& inv);
+    bool run();
+
+  private:
+    enum class Step { level2, level3, code, name, details, saving };  // how far the user has come
+
+    // What is shown, in its order
+    void begin();
+    void ownCategories();
+    void general();
+    void picture();
+    void identity();
+    void categories();
+    void texts();
+    void nature();
+    void imported();
+    void costs();
+    void serviceCost();
+    void priceRows();
+    void scales();
+    void commission();
+    void weighing();
+    void warehouses();
+    void taxes();
+    void provider();
+    void commands();
+    void keys();
+    Control& detail(Control& field);
+
+    // What the user does
+    bool mayClose();
+    void previewCode();
+    bool demands(bool missing, Control& field, const std::string& words);
+    bool lacksBefore(Step step);
+    bool limitsWrong();
+    void codeTyped();
+    void nameReached();
+    void nameTyped();
+    void natureTicked();
+    template <class Work>
+    auto costTyped(Work work);
+    void editParts();
+
+    // Saving
+    void tidy();
+    void check();
+    bool scalesWrong();
+    bool rateWrong();
+    bool commissionWrong();
+    void clearCommission();
+    void warn() const;
+    bool save();
+    void merge();
+    void updateKitOf();
+    bool isKit() const { return inv_.procompuesto; }
+    bool paged() const { return kind_.stock || kind_.attached; }
+
+    const Kind& kind_;
+    const Request request_;
+    const bool adding_;
+    InventML& inv_;
+    Form w_;
+    const std::array<qv::Number, 3> rates_ = vatRates();
+    bool autoCoded_ = false;  // gets its code by itself
+    InventML shown_;          // as it was when the user began
+    ProductDetails with_;
+    DepartML dep_;
+    Grupos gru_;
+    Lineas lin_;
+    std::unique_ptr<Prices> prices_;
+    std::unique_ptr<AttachedPages> pages_;
+    qv::Decimal<3, 17> total_;
+    std::string automatic_ = "Asignación Automática del Código";
+
+    Control *level1_ = nullptr, *level2_ = nullptr, *code_ = nullptr, *name_ = nullptr, *rate_ = nullptr;
+    Control *least_ = nullptr, *percent_ = nullptr, *price1_ = nullptr;
+    Control* from_[3] = {};
+};
+
+GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
+    : kind_(kind),
+      request_(request),
+      adding_(request == Request::Insert),
+      inv_(inv),
+      w_(kind.title, request, inv, kind.name) {
+    inv.tipinv = kind.service;
+    autoCoded_ = codesItself(inv);
+    const std::string one = kind.one;
+    w_.titles("Incluyendo " + one, "Modificando " + one, "Consultando " + one);
+    begin();
+    general();
+    if (kind.stock) warehouses();
+    if (kind.attached) pages_ = std::make_unique<AttachedPages>(w_, request, inv_, with_);
+    if (paged()) w_.tab("");
+    commands();
+    keys();
+}
+
+/** A new row has the company's and the user's own values; a stored one its prices with tax and what belongs to it. */
+void GoodsForm::begin() {
+    if (adding_) {
+        inv_.imppor = qv::Number(glo->imppor);
+        inv_.imppor2 = qv::Number(dct->imppor2);
+        inv_.imppor3 = qv::Number(dct->imppor3);
+        inv_.unidad = "UND";
+        inv_.cantempaque = 1;
+        ownCategories();
+        previewCode();
+    } else {
+        with_.load(inv_.codpro);
+    }
+    if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
+    if (isKit()) inv_.usaserial = inv_.garantia = false;
+    prices_ = std::make_unique<Prices>(inv_);
+    shown_ = inv_;
+    if (!inv_.tippro) return;
+    prices_->reference[0] = with_.references.precio1;
+    prices_->reference[1] = with_.references.precio2;
+    prices_->reference[2] = with_.references.precio3;
+}
+
+void GoodsForm::ownCategories() {
+    const auto take = [](qv::Record& row, qv::Variable code, const std::string& own, qv::Variable field,
+                         const std::string& level) {
+        if (own.empty()) return;
+        code.write(own);
+        if (qv::get(row)) return field.write(own);
+        message("El (la) " + level + " indicado(a) en el usuario no existe. Error: " + texts::error(35), Icon::error);
+    };
+    take(dep_, dep_.codigo, dct->valnivel1, inv_.codigo, dct->nomcat1);
+    take(gru_, gru_.grupoinv, dct->valnivel2, inv_.grupoinv, dct->nomcat2);
+    take(lin_, lin_.lineainv, dct->valnivel3, inv_.lineainv, dct->nomcat3);
+}
+
+void GoodsForm::general() {
+    if (paged()) w_.tab("&1) Datos Generales");
+    w_.dense();
+    w_.column(15);
+    identity();
+    if (kind_.made) nature();
+    w_.column(19);
+    kind_.oneCost ? serviceCost() : costs();
+    priceRows();
+    if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");
+    if (kind_.scales) scales();
+    if (kind_.commission) commission();
+    if (kind_.weighing) weighing();
+    if (!kind_.stock) {  // there is no second page for them
+        taxes();
+        provider();
+    }
+    if (kind_.photo) picture();
+}
+
+void GoodsForm::picture() {
+    w_.column(7);
+    photo(w_, inv_.foto, *code_,
+          {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto"});
+    auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
+    larger.icon("zoom-in").tip("F10").enableIf([this] { return !inv_.foto.empty(); });
+    w_.on(key::F10, [this] {
+        if (!inv_.foto.empty()) MuestraFoto(inv_.foto);
+    });
+}
+
+void GoodsForm::keys() {
+    w_.closing([this] { return mayClose(); });
+    const auto backFromName = [this] {
+        if (adding_)
+            w_.focus(autoCoded_ ? *level1_ : *code_);
+        else
+            w_.close();
+    };
+    for (const int back : {key::Esc, key::Up, key::BackTab}) {
+        code_->on(back, [this] { w_.focus(*code_); });
+        name_->on(back, backFromName);
+    }
+}
+
+/** Going back ends the form only from its first page, and no arrow drops what was typed without a question. */
+bool GoodsForm::mayClose() {
+    if (request_ == Request::View) return true;
+    const bool leavesAttributes = pageOf(w_) == 3 && !adding_ && w_.key() == key::Esc;
+    if (w_.back() && pageOf(w_) > 1 && !leavesAttributes) {
+        w_.focus(*level1_);
+        return false;
+    }
+    const bool byArrow = w_.key() == key::Up || w_.key() == key::BackTab;
+    return !byArrow || sameRow(inv_, shown_) || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
+}
+
+// Identity
+
+void GoodsForm::identity() {
+    w_.group();
+    categories();
+    code_ = &w_.entry("Código:", inv_.codpro, "s15");
+    if (autoCoded_ && adding_) {
+        code_->locked();
+        w_.text("", automatic_).tone(Tone::muted);
+    } else {
+        code_->required();
+    }
+    code_->selected([this] { lacksBefore(Step::code); }).accepted([this] { codeTyped(); });
+    texts();
+}
+
+void GoodsForm::categories() {
+    const bool keeps = kind_.keepsCategories;
+    level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).required();
+    level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv);
+    auto& level3 = w_.entry(categoryCaption(3) + ":", inv_.lineainv);
+    level1_->lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
+    level2_->lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
+    level3.lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
+    level1_->accepted(whenTyped(w_, [this] {
+        inv_.codcat2 = inv_.codcat3 = inv_.codcat4 = inv_.codcat5 = "";
+        previewCode();
+    }));
+    level2_->selected([this] { lacksBefore(Step::level2); });
+    level3.selected([this] { lacksBefore(Step::level3); });
+}
+
+void GoodsForm::previewCode() {
+    if (adding_ && autoCoded_) inv_.codpro = comingCode(inv_);
+}
+
+/**
+ * Tells the first thing that is missing before this step, and goes there. The way back is free. The second level is asked
+ * for on the way, but a row is stored without it.
+ */
+bool GoodsForm::lacksBefore(Step step) {
+    if (w_.back() || request_ == Request::View) return false;
+    const std::string ofIt = " del " + std::string(kind_.one) + ".";
+    std::string noLevel1 = "No ha indicado el código de " + categoryCaption(1);
+    if (step == Step::name) noLevel1 = "No ha indicado la categoria " + categoryCaption(1);
+    if (step == Step::saving) noLevel1 = "No ha indicado el departamento" + ofIt;
+    const bool needsLevel2 = step >= Step::level3 && step <= Step::name;
+    return demands(inv_.codigo.empty(), *level1_, noLevel1) ||
+           demands(needsLevel2 && inv_.grupoinv.empty(), *level2_,
+                   "No ha indicado el código de " + categoryCaption(2)) ||
+           demands(step >= Step::name && !autoCoded_ && inv_.codpro.empty(), *code_,
+                   "No ha indicado el código" + ofIt) ||
+           demands(step > Step::name && inv_.descrip1.empty(), *name_, "No se ha indicado la descripción" + ofIt);
+}
+
+bool GoodsForm::demands(bool missing, Control& field, const std::string& words) {
+    if (!missing) return false;
+    message(words);
+    w_.focus(field);
+    return true;
+}
+
+/** A field that is of no use until the row has its category, code and description. */
+Control& GoodsForm::detail(Control& field) {
+    return field.selected([this] { lacksBefore(Step::details); });
+}
+
+void GoodsForm::texts() {
+    name_ = &w_.entry("Descripción 1:", inv_.descrip1).required();
+    name_->selected([this] { nameReached(); });
+    name_->accepted([this] { nameTyped(); });
+    auto& second = detail(w_.entry("Descripción 2:", inv_.descrip2));
+    auto& third = detail(w_.entry("Descripción 3:", inv_.descrip3));
+    auto& reference = detail(w_.entry("Referencia:", inv_.codref));
+    second.on(key::Enter, [&] { w_.focus(inv_.descrip2.empty() ? reference : third); });
+    if (!kind_.packing) return;
+    w_.entry("Código fabricante:", inv_.codfabricante);
+    detail(w_.entry("Unidad Empaque:", inv_.unidad));
+    w_.entry("Cantidad:", inv_.cantempaque, "n-11.2").beside().size(76);
+}
+
+void GoodsForm::codeTyped() {
+    if (w_.accepting() || !adding_ || inv_.codpro.empty()) return;
+    if (const InventML other = productCoded(inv_.codpro); other.rid)
+        w_.refuse(*code_, other.tipinv ? services.taken : products.taken);
+}
+
+void GoodsForm::nameReached() {
+    if (lacksBefore(Step::name) || !adding_) return;
+    if (autoCoded_) return previewCode();
+    const InventML other = productCoded(inv_.codpro);  // that another station stored since the code was typed
+    demands(other.rid && other.codigo == inv_.codigo, *level1_, "El producto ya existe para el departamento");
+}
+
+void GoodsForm::nameTyped() {
+    if (w_.accepting() || inv_.descrip1.empty()) return;
+    InventML other;
+    other.descrip1 = inv_.descrip1;
+    bool found = qv::first(other, InventML::keyinv02, 1);
+    if (found && other.rid == inv_.rid) found = qv::next(other, InventML::keyinv02, 1);
+    if (found)
+        message("Ya existe una descripción igual en el inventario.|Identificada con el código : " + other.codpro);
+}
+
+// What kind of product it is
+
+void GoodsForm::nature() {
+    const auto no = [](const bool& flag) { return [&flag] { return !flag; }; };
+    w_.check("¿Activo?", inv_.activo);
+    auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
+    w_.check("¿Seriales con garantia?", inv_.garantia).showIf([this] { return inv_.usaserial; });
+    auto& kit = w_.check("¿Kit o producto compuesto?", inv_.procompuesto).showIf(no(inv_.usaserial));
+    for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { natureTicked(); });
+}
+
+/** The stock of a kit is that of its parts, and serials are counted one by one: none that was typed stays. */
+void GoodsForm::natureTicked() {
+    if (isKit() && isOpenProduct(inv_)) {
+        inv_.procompuesto = false;
+        message("Un kit o producto compuesto no puede ser generico.");
+        w_.focus(*name_);
+    }
+    if (!isKit() && !dct->modifcostos && !with_.parts.rows.empty()) {  // they were its parts', and he cannot clear them
+        inv_.costoact = inv_.costopro = inv_.costoant = 0;
+        with_.parts = {};
+        prices_->hold(InventML(inv_));
+    }
+    if (!inv_.usaserial) inv_.garantia = false;
+    if (isKit() || inv_.usaserial)
+        for (const auto stock : stockFields) inv_.*stock = 0;
+}
+
+// Costs and prices
+
+/** Prices follow a cost only for who may change them; for others the margins do. */
+template <class Work>
+auto GoodsForm::costTyped(Work work) {
+    return whenTyped(w_, [this, work] {
+        work();
+        if (!dct->modifprecios) prices_->hold(shown_);
+    });
+}
+
+void GoodsForm::editParts() {
+    const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
+    const KitSums sums = ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
+    if (changes) costTyped([&] { prices_->take(sums); })();
+    w_.focus(*price1_);
+}
+
+void GoodsForm::imported() {
+    const auto foreign = [this] { return inv_.tippro != 0; };
+    w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}});
+    auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
+    auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
+    for (Control* field : {&factor, &cost}) {
+        field->size(amountWidth).showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
+        field->accepted(costTyped([this] { prices_->importTyped(); }));
+    }
+}
+
+void GoodsForm::costs() {
+    const auto mayChange = [this] { return dct->modifcostos && !isKit(); };
+    w_.group("Costos");
+    if (kind_.made) imported();
+    auto& current = detail(w_.entry("Costo Actual:", inv_.costoact, "n-15.2"));
+    auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_);
+    auto& previous = w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").beside();
+    for (Control* field : {&current, &average, &previous}) field->size(amountWidth).enableIf(mayChange);
+    current.accepted(costTyped([this] { prices_->currentCostTyped(adding_); }));
+    average.accepted(costTyped([this] { prices_->averageCostTyped(adding_); }));
+}
+
+void GoodsForm::serviceCost() {
+    w_.group("Costo");
+    auto& amount = w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos);
+    auto& percent = w_.entry("Costo en %:", inv_.costopor, "n-6.2").enable(dct->modifcostos).beside();
+    amount.accepted(costTyped([this] { prices_->serviceCostTyped(adding_); }));
+    percent.accepted(costTyped([this] { prices_->servicePercentTyped(adding_); }));
+}
+
+void GoodsForm::priceRows() {
+    w_.group("Precios");
+    for (int n = 1; n <= 3; ++n) {
+        const auto fields = priceRow(w_, inv_, *prices_, n, priceName(n) + ":", "Utilidad %:");
+        for (Control* field : fields)
+            detail(*field).enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
+        if (n == 1) price1_ = fields[0];
+    }
+    if (!kind_.made) return;
+    w_.group("Precio Referencial");
+    for (int i = 0; i < 3; ++i) {
+        auto& price = w_.text(priceName(i + 1) + ":", prices_->reference[i], "n-15.2").beside().size(70);
+        price.showIf([this] { return inv_.tippro && hasPrices(inv_); });
+    }
+}
+
+void GoodsForm::scales() {
+    w_.check("¿Precios por escala?", inv_.pvpporescala);
+    const auto used = [this] { return inv_.pvpporescala; };
+    for (int i = 0; i < 3; ++i) {
+        from_[i] = &w_.entry(priceName(i + 1) + " desde:", inv_.*fromFields[i], "n6").showIf(used);
+        w_.entry("hasta:", inv_.*toFields[i], "n6").beside().showIf(used);
+    }
+}
+
+void GoodsForm::commission() {
+    const auto used = [this] { return inv_.activarcomxmonto && hasPrices(inv_); };
+    auto& box = w_.check("¿Activar comisiones de venta por producto?", inv_.activarcomxmonto);
+    box.showIf([this] { return hasPrices(inv_); });
+    w_.option("Comisión:", inv_.escomisporcent, {{"Monto", 0}, {"Porcentaje", 1}}).showIf(used);
+    for (int i = 0; i < 3; ++i)
+        w_.entry("Sobre " + priceName(i + 1) + ":", inv_.*commissionFields[i], "n-11.2").showIf(used);
+}
+
+void GoodsForm::weighing() {
+    w_.check("¿Leer cantidad o precio en codigo de barras?", inv_.leer_can_pre);
+    w_.option("Cantidad decimales de la medida:", inv_.can_decimales_medida, {{"0", 0}, {"2", 2}, {"3", 3}, {"4", 4}})
+        .showIf([this] { return inv_.leer_can_pre; });
+}
+
+// Stock, taxes, service provider
+
+void GoodsForm::warehouses() {
+    const Warehouses warehouses;
+    const std::string picture = dct->maskcant;
+    w_.tab("&2) Existencias-Impuestos-Servidor");
+    w_.column(7);
+    w_.group("Existencias");
+    for (int i = 0; i < 5; ++i) {
+        auto& stock = w_.entry(warehouses.caption(i) + ":", inv_.*stockFields[i], picture);
+        if (i == 0) detail(stock);
+        stock.enableIf([this] { return dct->modifexis && !inv_.usaserial && !isKit(); });
+        w_.text("", inv_.unidad).beside().size(36).tone(Tone::muted);
+        w_.entry("Ubicación:", inv_.*placeFields[i]).beside().enableIf([this] { return !isKit(); });
+        auto& serials = w_.button("Seriales", [] {}).beside().enable(false).showIf([this] { return inv_.usaserial; });
+        serials.tip("Mantenimiento de Seriales en Almacen " + std::to_string(i + 1));
+    }
+    w_.text("Total Existencias:", total_, picture).tone(Tone::accent);
+    w_.computed([this] { total_ = totalStock(inv_); });
+    w_.group("Límites");
+    least_ = &w_.entry("Existencia mínima:", inv_.eximinima, picture);
+    w_.entry("Existencia máxima:", inv_.eximaxima, picture).beside();
+    w_.column(4);
+    taxes();
+    provider();
+}
+
+bool GoodsForm::limitsWrong() {
+    return least_ && demands(inv_.eximinima > inv_.eximaxima, *least_,
+                             "La cantidad minima no puede ser mayor a la cantidad maxima.");
+}
+
+/** None, and each of these once. */
+std::vector<Choice> rateChoices(std::initializer_list<qv::Number> rates) {
+    std::vector<Choice> all{{"0.00", 0}};
+    for (const qv::Number& rate : rates)
+        if (std::ranges::none_of(all, [&](const Choice& known) { return known.value.number == rate; }))
+            all.push_back({qv::show(rate, "n6.2"), rate});
+    return all;
+}
+
+void GoodsForm::taxes() {
+    w_.group("Impuestos");
+    auto& exempt = w_.check("Exento ?", inv_.exento);
+    rate_ = &w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
+    rate_->showIf([this] { return !inv_.exento; });
+    const auto reached = [this] {
+        if (!limitsWrong()) lacksBefore(Step::details);
+    };
+    for (Control* field : {&exempt, rate_}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
+    if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2}));
+    if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
+}
+
+void GoodsForm::provider() {
+    w_.group("Servidor");
+    const auto used = [this] { return inv_.usaservidor; };
+    w_.check("¿Usa servidor?", inv_.usaservidor).accepted([this] {
+        if (!inv_.usaservidor) clearCommission();
+    });
+    percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used);
+    auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").showIf(used);
+    if (kind_.checksCommission) return;
+    percent_->accepted([this] {
+        if (inv_.porcomision) inv_.montocomision = 0;
+    });
+    amount.accepted([this] {
+        if (inv_.montocomision) inv_.porcomision = 0;
+    });
+}
+
+void GoodsForm::clearCommission() {
+    inv_.porcomision = 0;
+    inv_.montocomision = 0;
+}
+
+// Saving
+
+void GoodsForm::commands() {
+    auto& components = w_.command("C&omponentes", [this] { editParts(); }).icon("package").tip("F6");
+    components.showIf([this] { return isKit(); }).enableIf([this] { return isKit(); });
+    w_.on(key::F6, [this, &components] { w_.post(components); });
+    if (dct->reconversion) w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(inv_); });
+    w_.save("&Aceptar", [this] { return save(); }).selected([this] { check(); });
+    w_.cancel("&Cancelar");
+    w_.keeps([this] {
+        DetMovML det;
+        det.codpro = inv_.codpro;
+        return qv::first(det, DetMovML::keydet02, 1) ? "Hay documentos con este código, no puede ser eliminado." : "";
+    });
+    w_.deletes([this] { deleteProduct(inv_.codpro); });
+}
+
+/** Values of groups that are switched off go. */
+void GoodsForm::tidy() {
+    if (!inv_.activarcomxmonto) inv_.montocom1 = inv_.montocom2 = inv_.montocom3 = 0;
+    if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
+    if (kind_.weighing) inv_.tipomedida = "Cantidad";
+    if (!inv_.usaservidor) clearCommission();
+    if (!inv_.pvpporescala)
+        inv_.descala1 = inv_.hescala1 = inv_.descala2 = inv_.hescala2 = inv_.descala3 = inv_.hescala3 = 0;
+    if (inv_.exento) inv_.imppor = 0;
+    if (!dct->actimp2) inv_.imppor2 = 0;
+    if (!dct->actimp3) inv_.imppor3 = 0;
+}
+
+void GoodsForm::check() {
+    if (request_ == Request::View) return;
+    tidy();
+    if (lacksBefore(Step::saving) || scalesWrong() || rateWrong() || commissionWrong()) return;
+    limitsWrong();
+}
+
+bool GoodsForm::scalesWrong() {
+    for (int i = 0; i < 3 && kind_.scales; ++i) {
+        if (inv_.*toFields[i] >= inv_.*fromFields[i]) continue;
+        inv_.*fromFields[i] = inv_.*toFields[i] = 0;
+        return demands(true, *from_[i], "Error en definición de escala " + std::to_string(i + 1));
+    }
+    return false;
+}
+
+bool GoodsForm::commissionWrong() {
+    if (!kind_.checksCommission || !inv_.porcomision || !inv_.montocomision) return false;
+    clearCommission();
+    message("% y monto de comisión de servidor, erroneo, debe indicar % o monto", Icon::error);
+    w_.focus(*percent_);
+    return true;
+}
+
+bool GoodsForm::rateWrong() {
+    const auto known = [this](const qv::Number& rate) { return rate == inv_.imppor; };
+    if (!inv_.imppor || std::ranges::any_of(rates_, known)) return false;
+    const std::string name = glo->idimpuesto;
+    std::string words = "El % de impuesto indicado no corresponde a los configurados.";
+    for (int i = 0; i < 3; ++i)
+        words += "|" + name + " " + "ABC"[i] + ":" + rates_[static_cast<std::size_t>(i)].plain();
+    inv_.imppor = 0;
+    prices_->taxTyped();
+    message(words);
+    w_.focus(*rate_);
+    return true;
+}
+
+/** It is stored all the same. */
+void GoodsForm::warn() const {
+    if (std::ranges::any_of(stockFields, [this](auto stock) { return inv_.*stock < 0; }))
+        message("Este producto posee existencias en negativo.");
+    if (totalStock(inv_) && !(inv_.costoact && inv_.costoant && inv_.costopro))
+        message("Este producto posee existencias y alguno de los costos esta en cero (0).");
+}
+
+bool GoodsForm::save() {
+    if (kind_.stock) warn();
+    if (!hasPrices(inv_)) prices_->clear();
+    try {
+        if (adding_)
+            addGoods(inv_, *prices_, with_);
+        else
+            changeGoods(inv_, shown_, *prices_, with_);
+    } catch (const qv::DbError& error) {
+        if (!adding_ && error.kind == qv::Fail::changed) {
+            merge();
+            return false;
+        }
+        if (!dct->modifprecios && !hasPrices(inv_)) prices_->hold(shown_);  // he could not type them again
+        if (!adding_) throw;
+        showError(error, "Agregando " + std::string(kind_.one) + " Error: " + texts::reason(error));
+        w_.focus(autoCoded_ ? *name_ : *code_);
+        return false;
+    }
+    if (adding_) glo->codprodet = inv_.codpro;
+    return true;
+}
+
+void GoodsForm::merge() {
+    if (!mergeGoods(inv_, shown_)) return message("Otra estación borró este registro.");
+    prices_->hold(InventML(inv_));  // costs and prices may come from different hands now
+    message(
+        "Otra estación modificó este registro mientras tanto.|Lo que usted escribió se conserva, y «Aceptar» lo "
+        "guarda.");
+}
+
+/** The kit that this product is a part of can follow its new prices. */
+void GoodsForm::updateKitOf() {
+    const std::string kit = isKit() ? "" : kitOf(inv_.codpro);
+    if (kit.empty() ||
+        !ask("Este producto es componente del " + kit + "|Desea Ud. actualizar los precios y costos del compuesto."))
+        return;
+    try {
+        updateKit(kit);
+    } catch (const qv::DbError& error) {
+        showError(error, "De detectó un error leyendo compuesto " + kit + "|Error: " + texts::reason(error));
+    }
+}
+
+bool GoodsForm::run() {
+    const bool stored = w_.run();
+    if (request_ == Request::Change && kind_.made && dct->modifprecios && dct->modifcostos) updateKitOf();
+    return stored;
+}
+
+}  // namespace
+
+bool Updateproductos(Request request, InventML& inv) { return GoodsForm(products, request, inv).run(); }
+bool UpdateServicios(Request request, InventML& inv) { return GoodsForm(services, request, inv).run(); }
+
+}  // namespace shop::inventory

@@ -1,5 +1,0 @@
-#pragma once
-#include "reports/launch.h"
-
-/** What the type of this run does before its rows and on each of them; most do nothing. */
-void addWork(Launch& run);

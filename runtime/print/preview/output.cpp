@@ -1,0 +1,399 @@
+#include "runtime/print/preview/output.h"
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/host/printers.h"
+#include "runtime/host/programs.h"
+#include "runtime/print/designer/designer.h"
+#include "runtime/print/preview/paint.h"
+#include "runtime/print/preview/preview.h"
+#include "runtime/print/printer.h"
+#include "runtime/print/texts.h"
+#include "runtime/session.h"
+#include "runtime/values/picture.h"
+#include "runtime/values/sortkey.h"
+#include "runtime/windows/screen.h"
+
+namespace print {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr struct {
+    const char *ending, *kinds;
+} files[] = {{}, {".pdf", "PDF (*.pdf)"}, {".txt", "Texto (*.txt)"}, {".odt", "Documento (*.odt)"}};
+
+// ---- what is kept for a format
+
+host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI"); }
+
+std::string sectionOf(std::string_view format) { return "Salida " + host::fromPath(host::toPath(format).filename()); }
+
+/** Of this station, for what names no printer; empty = the system's. */
+std::string usualPrinter() { return settings().get("Estacion", "Impresora"); }
+
+bool offersDocument() {
+    return qv::sameText(settings().get("LarkovReportBuilder", "WinwordPreviewEnable", "Yes"), "Yes");
+}
+
+// ---- the window
+
+/** The system's printers, and the present one also while it is away. */
+std::vector<ui::Choice> printerChoices(const char* none, const std::string& present) {
+    std::vector<ui::Choice> devices{{none, ""}};
+    for (const std::string& name : host::printers()) devices.push_back({name, name});
+    if (std::ranges::none_of(devices, [&](const ui::Choice& c) { return c.value.text == present; }))
+        devices.push_back({present, present});
+    return devices;
+}
+
+struct Wish {
+    Destination to;
+    std::vector<std::size_t> only = {};  // pages; none = all
+    bool always = false;
+};
+
+/** Asks where to; `made`: the pages are there already, and no longer turn into text. */
+bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr) {
+    using namespace ui;
+    const bool forText = made && made->columns, documents = !forText && offersDocument();
+    std::string range;
+    Destination& to = wish.to;
+    std::int32_t kind = to.kind == Destination::document && !documents ? Destination::printer : to.kind;
+    const auto is = [&kind](Destination::Kind wanted) { return [&kind, wanted] { return kind == wanted; }; };
+
+    Window w(title, "Salida");
+    w.group();
+    std::vector<Choice> kinds{{"Im&presora", +Destination::printer}};
+    if (!forText) kinds.push_back({"PD&F", +Destination::pdf});
+    if (!made || forText) kinds.push_back({"&Texto", +Destination::text});
+    if (documents) kinds.push_back({"&Documento", +Destination::document});
+    w.option("Salida:", kind, kinds);
+    w.drop("Impresora:", to.device, printerChoices("La usual", to.device)).size(280).showIf(is(Destination::printer));
+    w.entry("&Copias:", to.copies, "n3").showIf(is(Destination::printer));
+    w.option("Letras por línea:", to.columns, {{"40", 40}, {"80", 80}, {"132", 132}}).showIf([&] {
+        return kind == Destination::text && !made;
+    });
+    if (made && !forText) w.entry("Pá&ginas:", range, "s60").size(180).tip("Todas, o algunas: 1-3, 7, 12-");
+    w.check("&Vista previa", to.preview).hidden(made != nullptr);
+    w.check("A&brir el archivo", to.open).enableIf([&] {
+        return kind != Destination::printer && kind != Destination::document;
+    });
+    w.check("Si&empre así con este formato", wish.always).hidden(made != nullptr);
+    w.computed([&] {
+        if (kind == Destination::document) to.open = true;
+    });
+    auto& ok = w.save("&Aceptar",
+                      [&] { wish.only = range.empty() ? std::vector<std::size_t>() : pageRange(range, made->size()); });
+    w.cancel("&Salir");
+    w.focus(ok);
+    if (!w.run()) return false;
+    to.kind = static_cast<Destination::Kind>(kind);
+    to.copies = std::max(1, to.copies);
+    return true;
+}
+
+// ---- the way out
+
+std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vector<std::size_t>& only) {
+    if (pages.columns) return plainText(pages);
+    return kind == Destination::document ? document(pages, only) : pdf(pages, only);
+}
+
+std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    const host::PrintJob job{fileName(pages.name), to.device.empty() ? usualPrinter() : to.device, to.copies, to.paper};
+    const std::string trouble = onPrinter(pages, only, job);
+    if (trouble.empty()) return trouble;
+    const std::vector<std::string> known = host::printers();  // the system's own words say little to a cashier
+    if (known.empty()) return "Este equipo no tiene ninguna impresora. Instale una, o elija PDF en «Otra salida».";
+    if (job.printer.empty() || std::ranges::count(known, job.printer)) return trouble;
+    return "Este equipo ya no tiene la impresora «" + job.printer + "». Elija otra en «Otra salida».";
+}
+
+/** Empty: done, or the user left the choice of the file. */
+std::string toFile(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    const auto& [ending, kinds] = files[to.kind];
+    std::string file = to.folder + "/" + fileName(pages.name) + ending;
+    if (to.folder.empty()) {
+        file = fileName(pages.name) + ending;
+        if (!ui::chooseFile(file, "Guardar como", kinds, true)) return {};
+        if (host::toPath(file).extension().empty()) file += ending;
+    } else {
+        for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
+            file = to.folder + "/" + fileName(pages.name) + " " + std::to_string(i) + ending;
+    }
+    if (!host::replaceFile(host::toPath(file), contentOf(pages, to.kind, only)))
+        return "No se pudo escribir el archivo «" + file +
+               "». Revise que haya espacio en el disco y que otro programa no lo tenga abierto.";
+    if (to.open && !host::open(file)) return "El archivo «" + file + "» está listo, pero ningún programa lo abre.";
+    return {};
+}
+
+/** After a failure: false = the user gives up. Another output, when he chooses one, is left in `wish`. */
+bool triesAgain(const std::string& trouble, const Pages& pages, Wish& wish) {
+    enum { again = 1, elsewhere };
+    for (;;) {
+        const int next = ui::choose(trouble + "|Las páginas siguen listas.", "&Reintentar|&Otra salida|&Dejar", again,
+                                    ui::Icon::error);
+        if (next != elsewhere) return next == again;
+        Wish other{wish.to};
+        if (!askWhere(pages.title, other, &pages)) continue;
+        wish.to = other.to;
+        wish.to.folder.clear();
+        if (!other.only.empty()) wish.only = other.only;
+        return true;
+    }
+}
+
+void deliver(const Pages& pages, Wish wish) {
+    for (;;) {
+        const auto send = wish.to.kind == Destination::printer ? toPrinter : toFile;
+        const std::string trouble = send(pages, wish.to, wish.only);
+        if (trouble.empty() || !triesAgain(trouble, pages, wish)) return;
+    }
+}
+
+}  // namespace
+
+std::optional<Destination> keptFor(std::string_view format) {
+    if (format.empty()) return std::nullopt;
+    const host::Ini ini = settings();
+    const std::string section = sectionOf(format);
+    if (ini.get(section, "Salida").empty()) return std::nullopt;
+    Destination kept;
+    kept.kind = static_cast<Destination::Kind>(std::clamp(ini.number(section, "Salida"), 0, 3));
+    kept.device = ini.get(section, "Impresora");
+    kept.copies = std::max(1, ini.number(section, "Copias", 1));
+    kept.paper = ini.number(section, "Papel");
+    kept.columns = ini.number(section, "Columnas", 80);
+    kept.preview = ini.number(section, "VistaPrevia");
+    kept.open = ini.number(section, "Abrir");
+    kept.folder = ini.get(section, "Carpeta");
+    return kept;
+}
+
+void keep(std::string_view format, const Destination& kept) {
+    host::Ini ini = settings();
+    const std::string section = sectionOf(format);
+    ini.set(section, "Salida", kept.kind);
+    ini.set(section, "Impresora", kept.device);
+    ini.set(section, "Copias", kept.copies);
+    ini.set(section, "Papel", kept.paper);
+    ini.set(section, "Columnas", kept.columns);
+    ini.set(section, "VistaPrevia", int(kept.preview));
+    ini.set(section, "Abrir", int(kept.open));
+    ini.set(section, "Carpeta", kept.folder);
+    if (!ini.save()) throw Trouble("No se pudo guardar la salida de este formato: revise el espacio en el disco.");
+}
+
+void forget(std::string_view format) {
+    host::Ini ini = settings();
+    ini.remove(sectionOf(format));
+    if (!ini.save()) throw Trouble("No se pudo guardar la salida de este formato: revise el espacio en el disco.");
+}
+
+bool choosePrinterFor(std::string_view format) {
+    Wish wish{keptFor(format).value_or(Destination{}), {}, true};
+    wish.to.preview = false;
+    if (!askWhere("Salida de este formato", wish)) return false;
+    if (wish.to.kind != Destination::printer && !ui::chooseFolder(wish.to.folder, "Carpeta de los archivos"))
+        return false;
+    keep(format, wish.to);
+    return true;
+}
+
+void chooseUsualPrinter() {
+    const auto remember = [](const std::string& device) {
+        host::Ini ini = settings();
+        ini.set("Estacion", "Impresora", device);
+        if (!ini.save()) throw Trouble("No se pudo guardar la impresora: revise los permisos de la carpeta.");
+    };
+    std::string device = usualPrinter();
+    if (host::printerDialog(device, remember)) return;
+    ui::Window w("Configurar impresora");
+    w.drop("&Impresora:", device, printerChoices("La del sistema", device)).size(320);
+    w.text("Para todo lo que no tiene asignada otra en esta estación.").tone(ui::Tone::muted);
+    w.save("&Aceptar", [&] { remember(device); });
+    w.cancel("&Cancelar");
+    w.run();
+}
+
+void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    if (to.kind != Destination::printer) return deliver(*pages, {to, only});
+    qv::runInBackground([pages, to, only] { deliver(*pages, {to, only}); });  // nobody waits for a printer
+}
+
+void show(const std::shared_ptr<const Pages>& pages, const Destination& destination,
+          std::function<bool(int object)> chose) {
+    const auto ready = [&] {
+        if (!pages->complete()) ui::message("El reporte todavía se está preparando.", ui::Icon::info);
+        return pages->complete();
+    };
+    const auto out = [&](bool ask) {
+        Wish wish{destination};
+        if (!ready() || (ask && !askWhere("Imprimir", wish, pages.get()))) return false;
+        putOut(pages, wish.to, wish.only);
+        return destination.chosen;  // it was only a look before the print
+    };
+    PreviewUse use;
+    use.chose = std::move(chose);
+    use.zoom = destination.zoom;
+    use.print = [&] { return out(!destination.chosen); };
+    if (destination.chosen) use.other = [&] { return out(true); };
+    use.toFile = destination.chosen && destination.kind != Destination::printer;
+    if (!pages->columns && !(use.toFile && destination.kind == Destination::pdf))
+        use.save = [&] {
+            Destination to = destination;
+            to.kind = Destination::pdf;
+            to.folder.clear();
+            if (ready()) putOut(pages, to);
+        };
+    preview(pages, use);
+}
+
+namespace {
+
+/** A preview that is open while its report still runs. */
+struct Early {
+    std::mutex lock;
+    std::condition_variable changed;
+    bool closed = false;
+
+    void close() {
+        const std::lock_guard guard(lock);
+        closed = true;
+        changed.notify_all();
+    }
+};
+
+/** One report on its way to screen, printer or file. */
+class Way final : public Output {
+  public:
+    explicit Way(Destination to) : to_(std::move(to)) {}
+
+    /** A report on a thread of its own shows its first page while it makes the others. */
+    void begin(const std::shared_ptr<const Pages>& pages, const Request&) override {
+        if (!to_.preview || ui::Screen::here() || pages->complete()) return;
+        wait_.reset();
+        early_ = std::make_shared<Early>();
+        qv::runInBackground([early = early_, pages, to = to_] {
+            try {
+                show(pages, to);
+            } catch (...) {
+                early->close();  // or its report would wait for ever
+                throw;
+            }
+            early->close();
+        });
+    }
+    bool goOn(std::int64_t rows) override {
+        if (early_) {
+            const std::lock_guard guard(early_->lock);
+            return !early_->closed;
+        }
+        if (!wait_ && steady_clock::now() - start_ < std::chrono::milliseconds(500)) return true;
+        if (!wait_) {
+            wait_ = std::make_unique<ui::Wait>("Preparando el reporte…");
+            wait_->cancellable();
+        }
+        wait_->say("Preparando el reporte…", qv::show(qv::Number(rows), "n12") + " registros leídos");
+        return wait_->progress(0, 0);
+    }
+    void end(const std::shared_ptr<const Pages>& pages, const Request&) override {
+        wait_.reset();
+        if (early_) {
+            --ui::atWork();  // waits for the user
+            std::unique_lock guard(early_->lock);
+            early_->changed.wait(guard, [this] { return early_->closed; });
+            ++ui::atWork();
+        } else if (to_.preview) {
+            show(pages, to_);
+        } else {
+            putOut(pages, to_);
+        }
+    }
+    void broken() override { wait_.reset(); }
+
+  private:
+    Destination to_;
+    std::unique_ptr<ui::Wait> wait_;
+    std::shared_ptr<Early> early_;
+    const steady_clock::time_point start_ = steady_clock::now();
+};
+
+/** The program's own output: asks once, then a way for this run alone takes over. */
+class Windows final : public Output {
+  public:
+    bool ask(const Format& format, Request& request) override {
+        std::optional<Destination> to = keptFor(request.file);
+        if (!to) to = chosenFor(format, request);
+        if (!to) return false;
+        to->chosen = request.action == Request::print;
+        if (!to->chosen || request.looks == Request::Preview::yes) to->preview = true;
+        to->copies *= std::max(1, request.copies);
+        to->zoom = request.zoom;
+        if (to->kind == Destination::text) request.columns = to->columns;
+        request.output = std::make_shared<Way>(*to);
+        return true;
+    }
+    void end(const std::shared_ptr<const Pages>& pages, const Request&) override { show(pages, {}); }
+    void design(Report& report, const Request& request) override { print::design(report, request); }
+
+  private:
+    /** Where nothing is kept: the station's printer, and what the user says. */
+    std::optional<Destination> chosenFor(const Format& format, const Request& request) {
+        const bool open = request.looks == Request::Preview::ask;
+        Destination to;
+        to.device = request.printer.name;
+        to.copies = request.printer.copies;
+        to.paper = request.printer.paper;
+        to.preview = request.looks == Request::Preview::yes;
+        if (request.action != Request::print) return to;
+        if (!request.settled) {
+            if (open) to.preview = looks_;
+            if (!askInWindow(format, request.file, to)) return std::nullopt;
+            if (open) looks_ = to.preview;
+        } else if (open && request.asksToLook) {
+            const int answer = ui::choose(NLS("ReportManager", "PreviewMessage"), "&Sí|&No|&Cancelar", 1,
+                                          ui::Icon::question, NLS("ReportManager", "PreviewCaption"));
+            if (answer == 3) return std::nullopt;
+            to.preview = answer == 1;
+        }
+        if (open && request.mustLook) to.preview = true;
+        return to;
+    }
+
+    /** It begins as it was left for this type of report. */
+    static bool askInWindow(const Format& format, const std::string& file, Destination& to) {
+        host::Ini ini = settings();
+        const std::string type(format.type());
+        Wish wish{to};
+        wish.to.kind = static_cast<Destination::Kind>(std::clamp(ini.number(type, "Target:Selected", 1) - 1, 0, 3));
+        wish.to.open = ini.number(type, "Target:OpenFileOption");
+        if (!askWhere(std::string(format.title()), wish)) return false;
+        to = wish.to;
+        if (!type.empty()) {
+            ini.set(type, "Target:Selected", to.kind + 1);
+            ini.set(type, "Target:OpenFileOption", int(to.open));
+            ini.saveOrLog();  // a convenience: no reason to hold the print up
+        }
+        if (!wish.always) return true;
+        if (to.kind != Destination::printer && !ui::chooseFolder(to.folder, "Carpeta de los archivos")) return false;
+        if (!file.empty()) keep(file, to);
+        return true;
+    }
+
+    std::atomic<bool> looks_ = true;  // as "Vista previa" was left
+};
+
+}  // namespace
+
+void useWindows() { Output::usual = std::make_shared<Windows>(); }
+
+}  // namespace print

@@ -1,0 +1,196 @@
+#include "runtime/print/preview/paint.h"
+
+#include <map>
+
+#include <QBuffer>
+#include <QFile>
+#include <QFontDatabase>
+#include <QGlyphRun>
+#include <QImage>
+#include <QPainter>
+#include <QPainterPath>
+#include <QRawFont>
+
+#include "runtime/print/font.h"
+
+namespace print {
+namespace {
+
+class Painting {
+  public:
+    Painting(QPainter& painter, const Pages& pages, const Page& page, double unitsPerMm, Letters letters)
+        : painter_(painter), pages_(pages), page_(page), scale_(unitsPerMm / 100), letters_(letters) {}
+
+    void draw(const Item& item) {
+        switch (item.kind) {
+            case Item::text:
+                return letters_ == Letters::shapes ? shapes(item) : words(item);
+            case Item::box:
+                return box(item);
+            case Item::bars:
+                return bars(item);
+            case Item::picture:
+                return picture(item);
+            case Item::frame:
+                return;
+        }
+    }
+
+  private:
+    static QColor color(std::uint32_t value) { return QColor::fromRgba(value); }
+    QRectF area(const Item& item) const {
+        return {item.x * scale_, item.y * scale_, item.width * scale_, item.height * scale_};
+    }
+    double unit(const Item& item) const {  // of the font
+        return onPaper(item.size) * scale_ / Font::of(item.face).em();
+    }
+
+    const QRawFont& font(const Item& item) {
+        QRawFont& font = fonts_[{item.face, item.size}];
+        if (!font.isValid()) {
+            const std::string_view file = Font::of(item.face).file();
+            font = QRawFont(QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size())),
+                            onPaper(item.size) * scale_, QFont::PreferNoHinting);
+        }
+        return font;
+    }
+
+    void shapes(const Item& item) {
+        const Words words = pages_.words(page_, item);
+        Font::of(item.face).place(words.text, item.spacing, placed_);
+        const double unit = this->unit(item);
+        QList<quint32> glyphs;
+        QList<QPointF> places;
+        for (const Font::Placed& letter : placed_) {
+            glyphs.push_back(letter.glyph);
+            places.emplace_back(letter.x * unit, 0);
+        }
+        QGlyphRun run;
+        run.setRawFont(font(item));
+        run.setGlyphIndexes(glyphs);
+        run.setPositions(places);
+        painter_.setPen(color(item.color));
+        painter_.drawGlyphRun({words.x * scale_, item.y * scale_}, run);
+    }
+
+    /** Windows know three faces of the typeface; paper has two more. */
+    static const QFont& family() {
+        static const QFont font = [] {
+            for (const Face face : {Face::bold, Face::italic}) {
+                const std::string_view file = Font::of(face).file();
+                QFontDatabase::addApplicationFontFromData(
+                    QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size())));
+            }
+            return QFont("Quorvis");
+        }();
+        return font;
+    }
+
+    /** Word by word, so that the printer's own widths cannot add up; spaced letters one by one. */
+    void words(const Item& item) {
+        const Words words = pages_.words(page_, item);
+        Font::of(item.face).place(words.text, item.spacing, placed_);
+        static constexpr QFont::Weight weights[] = {QFont::Normal, QFont::Medium, QFont::DemiBold, QFont::Bold,
+                                                    QFont::Normal};
+        QFont font = family();
+        font.setWeight(weights[static_cast<int>(item.face)]);
+        font.setItalic(item.face == Face::italic);
+        font.setPixelSize(1000);  // whole numbers only: the painter's scale does the rest
+        const double size = onPaper(item.size) * scale_ / 1000;
+        painter_.setPen(color(item.color));
+        for (std::size_t i = 0; i < placed_.size();) {
+            QString part;
+            const std::size_t start = i;
+            do part += QChar(static_cast<char16_t>(placed_[i].letter));
+            while (++i < placed_.size() && !item.spacing && placed_[i - 1].letter != ' ');
+            painter_.save();
+            painter_.translate(words.x * scale_ + placed_[start].x * unit(item), item.y * scale_);
+            painter_.scale(size, size);
+            painter_.setFont(font);
+            painter_.drawText(QPointF(), part);
+            painter_.restore();
+        }
+    }
+
+    void box(const Item& item) {
+        painter_.setBrush(item.color ? QBrush(color(item.color)) : QBrush());
+        painter_.setPen(item.edge && item.count ? QPen(color(item.edge), item.count * scale_) : QPen(Qt::NoPen));
+        if (item.size)
+            painter_.drawRoundedRect(area(item), item.size * scale_, item.size * scale_);
+        else
+            painter_.drawRect(area(item));
+    }
+
+    /** All bars as one shape: no hairlines between them. */
+    void bars(const Item& item) {
+        QPainterPath path;
+        path.setFillRule(Qt::WindingFill);
+        const double scale = scale_ / 10;
+        for (std::uint32_t i = item.first; i < item.first + item.count; ++i) {
+            const Bar& bar = page_.bars[i];
+            path.addRect(item.x * scale_ + bar.x * scale, item.y * scale_ + bar.y * scale, bar.width * scale,
+                         bar.height * scale);
+        }
+        painter_.fillPath(path, color(item.color));
+    }
+
+    void picture(const Item& item) {
+        const Picture& p = pages_.picture(item);
+        const QImage image(reinterpret_cast<const uchar*>(p.pixels.data()), p.width, p.height, QImage::Format_RGBA8888);
+        painter_.drawImage(area(item), image);
+    }
+
+    QPainter& painter_;
+    const Pages& pages_;
+    const Page& page_;
+    double scale_;
+    Letters letters_;
+    std::vector<Font::Placed> placed_;
+    std::map<std::pair<Face, int>, QRawFont> fonts_;
+};
+
+}  // namespace
+
+void paint(QPainter& painter, const Pages& pages, std::size_t page, double unitsPerMm, Letters letters) {
+    painter.save();
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    Painting painting(painter, pages, pages[page], unitsPerMm, letters);
+    for (const Item& item : pages[page].items) painting.draw(item);
+    painter.restore();
+}
+
+QImage image(const Pages& pages, std::size_t page, double dotsPerInch) {
+    const double scale = dotsPerInch / 25.4;
+    const Page& p = pages[page];
+    QImage image(qRound(p.width * scale / 100), qRound(p.height * scale / 100), QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    paint(painter, pages, page, scale);
+    return image;
+}
+
+std::string png(const Pages& pages, std::size_t page, double dotsPerInch) {
+    QByteArray data;
+    QBuffer buffer(&data);
+    buffer.open(QBuffer::WriteOnly);
+    image(pages, page, dotsPerInch).save(&buffer, "PNG");
+    return data.toStdString();
+}
+
+std::shared_ptr<const Picture> pictureFrom(const std::string& file) {
+    constexpr int most = 1200;  // dots: ten centimetres at 300 to the inch
+    QImage image(QString::fromStdString(file));
+    if (image.isNull()) return nullptr;
+    if (std::max(image.width(), image.height()) > most)
+        image = image.scaled(most, most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    image = image.convertToFormat(QImage::Format_RGBA8888);
+    auto picture = std::make_shared<Picture>();
+    picture->width = image.width();
+    picture->height = image.height();
+    for (int y = 0; y < image.height(); ++y)
+        picture->pixels.append(reinterpret_cast<const char*>(image.constScanLine(y)),
+                               static_cast<std::size_t>(image.width()) * 4);
+    return picture;
+}
+
+}  // namespace print

@@ -1,0 +1,288 @@
+#include <algorithm>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QMouseEvent>
+#include <QTimer>
+#include <QWindow>
+
+#include "runtime/windows/screen.h"
+
+namespace ui {
+namespace {
+
+constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
+constexpr qint64 patience = 40;  // then the screen gets its turn to paint
+
+constexpr int scannersPace = 35;  // milliseconds from key to key; no hand keeps that up
+constexpr std::size_t shortestScan = 3;
+
+std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
+    auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
+    event->setTimestamp(time);
+    return event;
+}
+
+struct Hit {
+    Panel* panel = nullptr;
+    Widget* widget = nullptr;
+};
+
+Hit hit(QObject* object) {
+    Hit hit;
+    for (; object; object = object->parent()) {
+        if (!hit.widget) hit.widget = dynamic_cast<Widget*>(object);
+        if (!hit.panel) hit.panel = dynamic_cast<Panel*>(object);
+    }
+    return hit;
+}
+
+/** Enter or Esc held down would run through one window after the other; Alt+164 is the system's own way to type ñ. */
+bool unmeant(const QKeyEvent& event) {
+    const int key = event.key();
+    if (event.modifiers().testFlags(Qt::KeypadModifier | Qt::AltModifier)) return key >= Qt::Key_0 && key <= Qt::Key_9;
+    return event.isAutoRepeat() && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
+}
+
+bool isCharacter(const QKeyEvent& event) { return !event.text().isEmpty() && event.text()[0].isPrint(); }
+bool isShift(const QKeyEvent& event) { return event.key() == Qt::Key_Shift || event.key() == Qt::Key_CapsLock; }
+bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
+
+bool coversScanning(const Panel& panel) {
+    const auto keeps = [&](const Panel* other) { return other != &panel && other->state().keepsScans; };
+    return std::ranges::any_of(Screen::get().panels(), keeps);
+}
+
+bool isMouse(QEvent::Type type) {
+    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
+           type == QEvent::MouseButtonDblClick || type == QEvent::Wheel || type == QEvent::ContextMenu;
+}
+
+}  // namespace
+
+InputFilter& InputFilter::get() {
+    static InputFilter* entrance = new InputFilter;  // as long as the application
+    return *entrance;
+}
+
+InputFilter::InputFilter() {
+    time_.start();
+    qApp->installEventFilter(this);
+}
+
+bool InputFilter::eventFilter(QObject* object, QEvent* event) {
+    Screen& screen = Screen::get();
+    const bool native = object == screen.windowHandle();
+    if (!native && !(object->isWidgetType() && static_cast<QWidget*>(object)->window() == &screen)) return false;
+    if (paused() && isMouse(event->type())) {
+        if (native && event->type() == QEvent::MouseButtonPress)
+            pressWhileWaiting(static_cast<QMouseEvent*>(event)->position().toPoint());
+        return true;
+    }
+    switch (event->type()) {
+        case QEvent::ShortcutOverride:
+            event->accept();
+            return true;
+        case QEvent::KeyRelease:
+            if (native && std::exchange(alone_, false) && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt)
+                add(Qt::Key_Alt, {});
+            return native;
+        case QEvent::KeyPress:
+            if (!native) return false;  // sent by us to an editor
+            alone_ = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
+            if (alone_) return true;  // means something when nothing else is pressed with it
+            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && paused() && empty() && escapeWhileWaiting())
+                return true;
+            if (!unmeant(*static_cast<QKeyEvent*>(event)))
+                add(std::unique_ptr<QKeyEvent>(static_cast<QKeyEvent*>(event->clone())));
+            return true;
+        case QEvent::InputMethod: {  // accents by dead key
+            const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
+            if (!text.isEmpty()) add(typed(0, {}, text));
+            return true;
+        }
+        case QEvent::WindowDeactivate:
+            alone_ = false;
+            if (Panel* panel = screen.keyboard(); object == &screen && panel && panel->state().fleeting)
+                panel->event({}, [panel] { panel->leave(false); });
+            return false;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            alone_ = false;
+            return native && !press(*static_cast<QMouseEvent*>(event));
+        case QEvent::ContextMenu:
+            if (native) return false;
+            if (const Hit at = hit(object); at.panel && at.widget) at.panel->openMenu(at.widget->control);
+            return true;
+        default:
+            return false;
+    }
+}
+
+void InputFilter::add(int key, const QString& text) { add(typed(key, {}, text)); }
+
+void InputFilter::add(std::unique_ptr<QKeyEvent> event) {
+    const qint64 time = timeOf(*event);
+    keys_.push_back({std::move(event), time});
+    ++arrived_;
+    pump();
+}
+
+/** When the key was pressed, which can be long before it arrives: the system's own time, set to our clock. */
+qint64 InputFilter::timeOf(const QKeyEvent& event) {
+    if (!event.timestamp()) return clock();
+    const qint64 lag = clock() - static_cast<qint64>(event.timestamp());
+    if (!lagKnown_ || lag < lag_ || lag > lag_ + 60'000) lag_ = lag;  // the smallest; a clock that was set starts anew
+    lagKnown_ = true;
+    return static_cast<qint64>(event.timestamp()) + lag_;
+}
+
+void InputFilter::pump() {
+    QElapsedTimer since;
+    since.start();
+    while (!keys_.empty() && !paused()) {
+        Panel* panel = Screen::get().keyboard();
+        if (!panel || panel->busy() || panel->done() || panel == pumping_) return;
+        if (since.elapsed() > patience) {
+            if (!later_) QTimer::singleShot(0, this, [this] { later_ = false, pump(); });
+            later_ = true;
+            return;
+        }
+        Panel* const before = std::exchange(pumping_, panel);
+        const bool given = giveNext(*panel);
+        pumping_ = before;
+        if (!given) return awaitNextKey();
+    }
+}
+
+/** One key, or one whole scan. False: only the next key will tell which of them this is. */
+bool InputFilter::giveNext(Panel& panel) {
+    Held* const held = !held_.empty() && held_.back().panel == &panel ? &held_.back() : nullptr;
+    if (held && keep(*held, keys_.front())) {
+        held->keys.push_back(std::move(takeKeys(1).front()));
+        return true;
+    }
+    const ControlState* const focus = panel.state().focus;
+    if (held ? !isBox(panel) : focus && focus->scanned) {
+        const std::optional<std::size_t> length = scanAhead();
+        if (!length) return false;
+        if (*length && giveScan(panel, held, *length)) return true;
+    }
+    panel.key(*takeKeys(1).front().event);
+    return true;
+}
+
+std::deque<InputFilter::Typed> InputFilter::takeKeys(std::size_t count) {
+    std::deque<Typed> taken;
+    for (; count; --count) {
+        const Typed& typed = taken.emplace_back(std::move(keys_.front()));
+        keys_.pop_front();
+        if (isShift(*typed.event)) continue;
+        lastKey_ = typed.time;
+        inWord_ = isCharacter(*typed.event);
+    }
+    return taken;
+}
+
+/** How many of the waiting keys are a scan: characters and Enter, faster than any hand. Nothing: too early to tell. */
+std::optional<std::size_t> InputFilter::scanAhead() const {
+    const Typed& first = keys_.front();
+    const bool ofKeyboard = first.event->timestamp();  // the keypad on the screen has no times
+    const bool goesOn = inWord_ && first.time >= lastKey_ && first.time < lastKey_ + scannersPace;
+    if (!ofKeyboard || !isCharacter(*first.event) || goesOn) return 0;
+    std::size_t characters = 1;
+    for (std::size_t i = 1; i < keys_.size(); ++i) {
+        const QKeyEvent& event = *keys_[i].event;
+        if (keys_[i].time >= keys_[i - 1].time + scannersPace) return 0;
+        if (keyOf(event) == key::Enter) return characters >= shortestScan ? i + 1 : 0;
+        if (isCharacter(event))
+            ++characters;
+        else if (!isShift(event))
+            return 0;
+    }
+    if (lastOfRun_ == arrived_) return 0;
+    return std::nullopt;
+}
+
+/** The second turn lets keys in that the system has kept while the program was at work. */
+void InputFilter::awaitNextKey() {
+    if (std::exchange(awaited_, arrived_) == arrived_) return;
+    QTimer::singleShot(scannersPace, this, [this, last = arrived_] {
+        QTimer::singleShot(0, this, [this, last] {
+            lastOfRun_ = last;
+            pump();
+        });
+    });
+}
+
+/** To the field that asked for scans, or kept for the window below. False: its keys wait again, to be typed. */
+bool InputFilter::giveScan(Panel& panel, Held* held, std::size_t length) {
+    std::deque<Typed> scan = takeKeys(length);
+    QString code;
+    for (const Typed& typed : scan)
+        if (isCharacter(*typed.event)) code += typed.event->text();
+    if (!held && panel.scan(code.toStdString())) return true;
+    if (held && !panel.wants(code.toStdString())) {
+        held->readable = scan.back().time + scannersPace;
+        std::ranges::move(scan, std::back_inserter(held->keys));
+        return true;
+    }
+    std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
+    return false;
+}
+
+void InputFilter::hold(Panel& panel) {
+    if (isBox(panel)) {
+        held_.push_back({&panel, clock() + reading, std::move(keys_)});
+        keys_.clear();
+    } else if (coversScanning(panel)) {
+        const qint64 endOfBurst = lastKey_ + scannersPace;  // that opened it
+        held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, {}});
+    }
+}
+
+void InputFilter::release(Panel& panel) {
+    if (held_.empty() || held_.back().panel != &panel) return;
+    auto kept = std::move(held_.back().keys);
+    held_.pop_back();
+    for (Typed& typed : keys_) kept.push_back(std::move(typed));
+    keys_ = std::move(kept);
+}
+
+/**
+ * Each key of a burst prolongs the time in which no key counts as an answer. In a message box a figure or letter that
+ * no button has is none either, and begins such a burst: the next scan, while nobody looks.
+ */
+bool InputFilter::keep(Held& held, const Typed& typed) {
+    const bool box = isBox(*held.panel);
+    const QString text = typed.event->text();
+    const bool stray = box && !text.isEmpty() && text[0].isLetterOrNumber() && !held.panel->hasLetter(text[0]);
+    if (typed.time >= held.readable && !stray) return false;
+    held.readable = std::max(held.readable, typed.time + (box ? reading : scannersPace));
+    return true;
+}
+
+/** The press goes on to the widget only when the focus could move there. */
+bool InputFilter::press(QMouseEvent& event) {
+    pump();
+    Screen& screen = Screen::get();
+    const QPoint at = pointer_ = event.position().toPoint();
+    const Hit target = hit(screen.childAt(at));
+    if (!target.panel) return true;  // the notice of a report
+    if (target.panel->busy() || target.panel->done()) return false;
+    screen.give(*target.panel);
+    const WindowState& window = target.panel->state();
+    if (window.fleeting || ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at))) {
+        target.panel->event({}, [&] { target.panel->leave(false); });
+        return false;
+    }
+    if (!target.widget) return target.panel->pressAllowed(nullptr);
+    ControlState& control = target.widget->control;
+    const bool there = control.focused;
+    if (!target.panel->pressAllowed(&control)) return false;
+    // A field selects its text when it is reached; only the next press puts the caret
+    const QPoint inside = target.widget->mapFrom(&screen, at);
+    return there || control.part != Part::entry || !control.focused || event.button() != Qt::LeftButton ||
+           target.widget->place(0).contains(inside);
+}
+
+}  // namespace ui

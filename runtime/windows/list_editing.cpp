@@ -1,0 +1,25 @@
+#include "runtime/windows/list_editing.h"
+
+#include "runtime/windows/lists/widget.h"
+#include "runtime/windows/screen.h"
+
+namespace ui {
+
+void setHeading(List& list, int column, Label heading) {
+    list.state().list->columns.at(static_cast<std::size_t>(column)).heading = heading;
+    if (list.state().widget) list.state().widget->update();
+}
+
+void keepWidth(List& list, int characters) { list.state().list->columns.back().least = characters; }
+void cellKeys(List& list, CellKeys keys) { list.state().list->keys = keys; }
+void enterGoesAcross(List& list) { list.state().list->keys.enter = CellKey::typesOn; }
+void cellRefusal(List& list, Hook<std::string()> why) { list.state().list->refusal = std::move(why); }
+
+void typeIntoRow(List& list) {
+    list.state().window.window.focus(list);
+    static_cast<ListWidget*>(list.state().widget)->typeInto({});
+}
+
+void clickMarks(List& list) { list.state().list->clickMarks = true; }
+
+}  // namespace ui

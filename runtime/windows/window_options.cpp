@@ -1,0 +1,34 @@
+#include "runtime/windows/window_options.h"
+
+#include <QApplication>
+
+#include "runtime/windows/controls/common.h"
+#include "runtime/windows/screen.h"
+
+namespace ui {
+
+int pageOf(const Window& window) {
+    for (const auto& control : window.state().controls)
+        if (control->part == Part::tabs) return control->page;
+    return 1;
+}
+
+void closesWhenLeft(Window& window) { window.state().closesWhenLeft = true; }
+
+Control& payingKeypad(Window& window) {
+    Control& keypad = window.keypad();
+    keypad.state().page = 2;  // its second set of keys
+    return keypad;
+}
+
+Control& refuseUnknown(Control& code, Label complaint) { return code.state().unknown = complaint, code; }
+
+void beep() { QApplication::beep(); }
+
+void dock(Window& window) { window.state().docked = true; }
+
+void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std::move(handler); }
+
+std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
+
+}  // namespace ui

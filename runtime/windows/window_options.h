@@ -1,0 +1,37 @@
+#pragma once
+#include "runtime/windows/window.h"
+
+/** Behaviour that only a few windows and fields ask for. */
+namespace ui {
+
+/** A key for every window that has no use of its own for it; without a handler it is a key like others again. */
+void onEveryWindow(int key, Hook<void()> handler);
+
+/** The number of the page that is open, from 1 on. */
+int pageOf(const Window& window);
+
+/** A click beside the window closes it, as it closes a menu. */
+void closesWhenLeft(Window& window);
+
+/** A keypad for amounts and percentages, with keys that empty the field and lead back. */
+Control& payingKeypad(Window& window);
+
+/** In this code field an unknown code stays, with a complaint, and opens no picker. */
+Control& refuseUnknown(Control& code, Label complaint);
+
+void beep();
+
+/**
+ * A form that feeds the list of the window below: it stands at the foot of the screen and dims nothing, and that list
+ * ends above it. Its first band and its commands stand beside the title. While its first field is empty, a click on the
+ * window below closes it and goes there.
+ */
+void dock(Window& window);
+
+/** A click on the field while it has the focus. What was typed is in its variable by then. */
+void onClick(Control& field, Hook<void()> handler);
+
+/** What stands in a field now, accepted or not: in Window::computed it searches letter by letter. */
+std::string typedIn(Control& field);
+
+}  // namespace ui

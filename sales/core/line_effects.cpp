@@ -1,0 +1,251 @@
+#include "sales/core/line_effects.h"
+
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
+#include "data/money.h"
+#include "data/products/serial_ledger.h"
+#include "data/products/statistics.h"
+#include "data/products/stock.h"
+#include "data/tables/detseriales.h"
+#include "data/tables/movprod.h"
+#include "data/tables/seriales.h"
+#include "data/tables/servidores.h"
+#include "data/tables/tipostar.h"
+#include "data/tables/vendedores.h"
+#include "runtime/store/records.h"
+#include "sales/core/commissions.h"
+#include "sales/core/copy.h"
+
+using qv::Number;
+
+namespace shop::sales {
+
+namespace {
+
+/** Only five warehouses hold stock; old lines may name none or another one. */
+qv::Text<3> warehouseOf(const DetMovML& det) {
+    const qv::Text<3>& code = det.codalrec.empty() ? det.codalent : det.codalrec;
+    InventML inv;
+    return stockIn(inv, code.str()) ? code : qv::Text<3>("01");
+}
+
+bool comesFromNote(const DetMovML& det) { return static_cast<Source>(det.origen) == Source::deliveryNote; }
+
+/** A held invoice shows the product's own taxes; they are worked out anew when it is taken up. */
+void taxAtProductRates(DetMovML& det, const InventML& inv) {
+    det.imppor = inv.imppor;
+    det.montoimp = det.total * inv.imppor / 100;
+    det.montoimp2 = det.total * inv.imppor2 / 100;
+    det.montoimp3 = det.total * inv.imppor3 / 100;
+}
+
+}  // namespace
+
+LineEffects::LineEffects(std::vector<Line>& lines, const SaleKindTraits& kind, const SaleRules& rules)
+    : kind_(kind), rules_(rules) {
+    const std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
+    const auto take = [&](Line& line) {
+        const auto found = products.find(line.det.codpro.str());
+        if (found == products.end())
+            throw qv::DbError(qv::Fail::refused, "Error leyendo producto : " + line.det.codpro.str() +
+                                                     "|Ya no existe: borre el renglón y totalice de nuevo.");
+        const InventML& inv = found->second;
+        const bool service = inv.tipinv || isOpenProduct(inv);
+        (inv.procompuesto ? kits_ : posted_).push_back({&line, inv, service});
+    };
+    for (Line& line : lines) {
+        take(line);
+        for (Line& part : line.parts) take(part);
+    }
+}
+
+void LineEffects::complete(const CpdocuML& cpd, const Vendedores* seller) {
+    for (const Posted& kitLine : kits_) {
+        completeLine(*kitLine.line, kitLine.inv, cpd, seller);
+        kitLine.line->det.porcomisdetail = 0;
+        kitLine.line->det.mtocomisdetail = 0;
+    }
+    for (const Posted& posted : posted_) {
+        DetMovML& det = posted.line->det;
+        completeLine(*posted.line, posted.inv, cpd, seller);
+        if (posted.service && !posted.inv.costopro)
+            det.costopro = netPrice(det, cpd.pordes) * posted.inv.costopor / 100;
+        if (!det.costoact) det.costoact = det.costopro;
+        det.montocos = det.cantidad * det.costopro;
+        if (kind_.kind == SaleKind::held) {
+            taxAtProductRates(det, posted.inv);
+            continue;
+        }
+        det.fhimportar.clear();
+        det.procesado = false;
+        if (kind_.figures) withholdCard(det, cpd);
+    }
+}
+
+void LineEffects::completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const {
+    DetMovML& det = line.det;
+    const qv::Text<3> place = warehouseOf(det);
+    det.codalrec.clear();
+    det.codalent.clear();
+    (receives() ? det.codalrec : det.codalent) = place;
+    det.costoact = inv.costoact;
+    det.costopro = inv.costopro;
+    det.tiptran = kind_.tiptran;
+    det.fecemis = cpd.fecemis;
+    det.fecemiss = cpd.fecemiss;
+    det.tipinv = inv.tipinv;
+    det.tippro = inv.tippro;
+    det.tipreg = docSide::customer;
+    det.codigo = cpd.codigo;
+    det.codigodep = inv.codigo;
+    det.grupoinv = inv.grupoinv;
+    det.lineaoinv = inv.lineainv;
+    if (rules_.sellerPerLine && !det.codven.empty() && det.codven != cpd.codven) return;  // with his name
+    det.codven = cpd.codven;
+    det.nombre = seller ? seller->nombre.str() : "***";
+}
+
+/** What the card company keeps of the server's commission. */
+void LineEffects::withholdCard(DetMovML& det, const CpdocuML& cpd) const {
+    if (det.codser.empty() || det.tipinv != 1 || !cpd.montotar) return;
+    Servidores svd;
+    svd.codser = det.codser;
+    TiposTar tar;
+    tar.codtar = cpd.codtar;
+    if (!qv::get(svd) || !svd.loafectaret || !qv::get(tar)) return;
+    det.porrettar = Number(tar.porret);
+    det.montorettar = det.montocomision * det.porrettar / 100;
+}
+
+void LineEffects::addCommissions(CpdocuML& cpd, const Vendedores& seller) {
+    const Number sign = receives() ? -1 : 1;
+    cpd.comisven = cpd.comiscob = 0;
+    for (const Posted& posted : posted_) {
+        DetMovML& det = posted.line->det;
+        const Commission commission = saleCommission(det, posted.inv, seller, cpd.pordes);
+        det.comisven = commission.seller * sign;
+        det.comiscob = commission.collector * sign;
+        det.comistip = commission.type;
+        det.porcomisdetail = commission.percent;
+        det.mtocomisdetail = 0;
+        if (commission.type == Commission::amountPerUnit) {
+            det.porcomisdetail = 0;
+            det.mtocomisdetail = Number(commission.seller);
+        }
+        if (commission.type == Commission::percentOfProduct) {
+            det.porcomision = commission.percent;
+            det.montocomision = det.comisven;
+            det.mtocomisdetail = det.precio ? Number(commission.seller) : det.total * commission.percent / 100;
+        }
+        cpd.comisven += det.comisven;
+        cpd.comiscob += det.comiscob;
+    }
+}
+
+Number LineEffects::cost() const {
+    Money all;
+    for (const Posted& posted : posted_) all += posted.line->det.montocos;
+    return all;
+}
+
+/** What a line of goods does to its warehouse and to the product's last sale. */
+qv::Adjustment LineEffects::movement(const DetMovML& det, InventML& inv) const {
+    const bool invoice = kind_.kind == SaleKind::invoice;
+    const bool leftWithItsNote = invoice && comesFromNote(det);
+    const Number quantity = leftWithItsNote ? Number() : Number(det.cantidad);
+    qv::Adjustment change{&inv, {}, {inv.movmes}};
+    change.deltas.push_back({stockIn(inv, warehouseOf(det).str()), receives() ? quantity : -quantity});
+    if (invoice) {
+        inv.fecven = det.fecemis;
+        inv.canven = det.cantidad;
+        change.set = {inv.movmes, inv.fecven, inv.canven};
+    }
+    return change;
+}
+
+void LineEffects::moveStock() const {
+    if (kind_.stock == SaleKindTraits::untouched) return;
+    std::vector<Posted> goods = posted_;  // this may run again
+    std::vector<qv::Adjustment> products, services;
+    for (auto& [line, inv, service] : goods) {
+        inv.movmes = true;
+        if (kind_.stock == SaleKindTraits::reserved)
+            products.push_back({&inv, {{inv.canreservada, line->det.cantidad}}});
+        else if (!service)
+            products.push_back(movement(line->det, inv));
+        else if (kind_.kind == SaleKind::invoice)
+            services.push_back({&inv, {}, {inv.movmes}});
+    }
+    qv::adjust(std::move(products));
+    qv::adjust(std::move(services));
+}
+
+void LineEffects::addFigures(const CpdocuML& cpd) const {
+    std::vector<LineFigures> figures;
+    for (const Posted& posted : posted_) figures.push_back(figuresOf(posted.line->det, 1, cpd.pordes));
+    EstadisticaPro(figures);
+}
+
+std::vector<std::string> LineEffects::moveSerials() const {
+    std::vector<std::string> notes;
+    if (!receives() && kind_.stock != SaleKindTraits::less) return notes;
+    for (const Posted& posted : posted_) {
+        if (!posted.inv.usaserial) continue;
+        const DetMovML& det = posted.line->det;
+        for (const std::string& serial : posted.line->serials) {
+            Seriales ser;
+            ser.codpro = det.codpro;
+            ser.serial = serial;
+            ser.codigo = warehouseOf(det);
+            if (receives()) {
+                if (!putIntoStock(ser)) notes.push_back("El serial " + serial + " ya estaba en inventario.");
+            } else if (!takeFromStock(ser) && !comesFromNote(det)) {
+                notes.push_back("El serial " + serial + " ya no estaba en inventario.");
+            }
+        }
+    }
+    return notes;
+}
+
+void LineEffects::storeSerials(const CpdocuML& cpd) const {
+    std::vector<DetSeriales> rows;
+    for (const Posted& posted : posted_) {
+        if (!posted.inv.usaserial) continue;
+        const DetMovML& det = posted.line->det;
+        for (const std::string& serial : posted.line->serials) {
+            DetSeriales& des = rows.emplace_back();
+            des.control = cpd.control;
+            des.codpro = det.codpro;
+            des.serial = serial;
+            des.fechora = det.fechora;
+            des.fechacompraventa = det.fecemis;
+            des.codigoprovcli = cpd.codigo;
+            des.numref = cpd.numref;
+            if (!posted.inv.garantia || kind_.kind == SaleKind::held) continue;
+            des.mesvenc = det.mesvenc;
+            des.fechavence = det.fecemis + det.mesvenc;
+        }
+    }
+    recordSerials(rows);
+}
+
+void LineEffects::noteLastSales(const CpdocuML& cpd) const {
+    std::vector<MOVPROD> rows;
+    for (const Posted& posted : posted_) {
+        const DetMovML& det = posted.line->det;
+        MOVPROD& last = rows.emplace_back();
+        last.codpro = det.codpro;
+        last.tipinv = det.tipinv;
+        last.fecultvent = det.fecemis;
+        last.numultvent = cpd.numref;
+        last.cantultvent = Number(det.cantidad);
+        last.idclien = cpd.codigo;
+        last.nomcliente = cpd.nombre;
+        last.nomvendedor = det.nombre;
+    }
+    std::vector<const qv::Record*> records;
+    for (const MOVPROD& last : rows) records.push_back(&last);
+    qv::replace(records, {"FECULTVENT", "NUMULTVENT", "CANTULTVENT", "IDCLIEN", "NOMCLIENTE", "NOMVENDEDOR"});
+}
+
+}  // namespace shop::sales

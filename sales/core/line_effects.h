@@ -1,0 +1,52 @@
+#pragma once
+#include <vector>
+
+#include "data/tables/inventml.h"
+#include "data/tables/vendedores.h"
+#include "runtime/store/records.h"
+#include "sales/core/draft.h"
+
+namespace shop::sales {
+
+/** A line as it is posted: kits move nothing, their components do. */
+struct Posted {
+    Line* line;
+    InventML inv;
+    bool service = false;  // also an open product: neither has stock
+};
+
+/**
+ * The lines of a document on their way into stock, statistics and the ledger of serials. `lines` are those that will be
+ * stored, global discount included.
+ */
+class LineEffects {
+  public:
+    LineEffects(std::vector<Line>& lines, const SaleKindTraits& kind, const SaleRules& rules);
+
+    /** What each line keeps of its product, header, seller and server. */
+    void complete(const CpdocuML& cpd, const Vendedores* seller);
+    /** Of what leaves the stock: a kit costs what its components do. */
+    qv::Number cost() const;
+
+    /** The seller's and the collector's, on each line and in the header. */
+    void addCommissions(CpdocuML& cpd, const Vendedores& seller);
+
+    void moveStock() const;                        // by product, before anything else
+    void addFigures(const CpdocuML& cpd) const;    // products by month
+    std::vector<std::string> moveSerials() const;  // answers what the cashier should know
+    void storeSerials(const CpdocuML& cpd) const;  // of the document, with its number
+    void noteLastSales(const CpdocuML& cpd) const;
+
+  private:
+    void completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const;
+    void withholdCard(DetMovML& det, const CpdocuML& cpd) const;
+    qv::Adjustment movement(const DetMovML& det, InventML& inv) const;
+    bool receives() const { return kind_.stock == SaleKindTraits::more; }
+
+    std::vector<Posted> posted_;
+    std::vector<Posted> kits_;
+    const SaleKindTraits& kind_;
+    const SaleRules& rules_;
+};
+
+}  // namespace shop::sales

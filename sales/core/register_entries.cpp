@@ -1,0 +1,69 @@
+#include "sales/core/register_entries.h"
+
+#include "data/cash/register_events.h"
+#include "data/cash/register_movements.h"
+
+using qv::Number;
+
+namespace shop::sales {
+
+namespace {
+
+/** TAR:FUNCION of an instrument as a kind of collection; -1 = none. */
+int collectionOf(int function) {
+    constexpr int kinds[] = {2, 1, 3, 4, 5, 6};
+    return function >= 0 && function < 6 ? kinds[function] : -1;
+}
+
+}  // namespace
+
+qv::Verdict checkRegisterOpen(const SaleRules& rules) {
+    if (!rules.openRegister || !rules.followsCash) return {};
+    return isRegisterOpen(rules.user.str()) ? "" : "No se ha realizado la apertura de caja con este usuario.";
+}
+
+void collect(const CpdocuML& cpd, std::span<const std::string> keys) {
+    const struct {
+        Number amount;
+        int kind;
+        qv::Text<20> number;
+        qv::Text<15> bank, card;
+        bool otherTown = false;
+    } parts[] = {
+        {cpd.montoefe ? cpd.montoefe - cpd.cambio : Number(), 0, {}, {}, {}},
+        {cpd.montoche, 1, cpd.numche, cpd.codbanco, {}, cpd.otraplaza},
+        {cpd.montotar, 2, cpd.numtar, {}, cpd.codtar},
+        {cpd.montoinstru1, collectionOf(cpd.funcion1), cpd.numinstru1, cpd.codbaninstru1, cpd.codtarinstru1},
+        {cpd.montoinstru2, collectionOf(cpd.funcion2), cpd.numinstru2, cpd.codbaninstru2, cpd.codtarinstru2},
+    };
+    auto key = keys.begin();
+    for (const auto& part : parts) {
+        if (!part.amount || part.kind < 0) continue;
+        CajaM cam;
+        cam.control = *key++;
+        cam.codcaja = cpd.idcajero;
+        cam.numref = cpd.numref.str() + "R";
+        cam.fecemis = cpd.fecemis;
+        cam.fecemiss = cpd.fecemiss;
+        cam.montocobrado = cpd.tiptran == kindOf(SaleKind::returned).tiptran ? -part.amount : part.amount;
+        cam.tipocobro = static_cast<std::uint8_t>(part.kind);
+        cam.numchetar = part.number;
+        cam.codbanco = part.bank;
+        cam.codtar = part.card;
+        cam.otraplaza = part.otherTown;
+        cam.tiptran = cpd.tiptran;
+        cam.numdoc = cpd.numref;
+        cam.codigo = cpd.codigo;
+        cam.descrip1 = cpd.descrip1;
+        addToRegister(cam);
+    }
+}
+
+std::vector<CashFlow> cashFlowOf(const CpdocuML& cpd) {
+    std::vector<CashFlow> flow;
+    if (cpd.montoefe) flow.push_back({"Entrada de efectivo en caja.", cpd.montoefe});
+    if (cpd.montoefe && cpd.cambio) flow.push_back({"Salida de efectivo en caja.", cpd.cambio});
+    return flow;
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,45 @@
+#pragma once
+#include <cstdint>
+
+#include "data/money.h"
+#include "data/tables/inventml.h"
+#include "data/tables/parameml.h"
+#include "sales/core/sale_kinds.h"
+#include "sales/core/sale_variants.h"
+
+namespace shop::sales {
+
+/**
+ * What the company, the station and the user have settled, as the core needs it, and the switches in which the windows
+ * that share it differ. The core reads nothing else: no shared variable, no settings file.
+ */
+struct SaleRules : SaleSwitches {
+    using Rate = qv::Decimal<2, 7>;
+    Rate iva[3];  // VAT rates A, B, C
+    bool tax2 = false, tax3 = false;
+    bool formal = false;     // a formal taxpayer charges no tax
+    std::uint8_t level = 1;  // price level of a customer without one; 0 = the price is typed
+    bool notesWithoutPrice = false;
+    bool sellerPerLine = false;
+    std::uint8_t quotes = 0;  // once sold: 0 ask, 1 delete the whole quote, 2 keep it
+    bool usesRegister = false;
+    bool followsCash = false;     // the station counts what enters and leaves its drawer
+    std::int32_t creditDays = 0;  // for customers without their own
+    bool reducedVat = false;      // for electronic payment, up to these bases
+    Money reducedUpTo[2];
+    qv::Date date;     // of processing
+    Rate vatWithheld;  // by special customers without a rate of their own
+    qv::Text<10> user;
+    qv::Text<20> vatName;  // "IVA"
+    qv::Decimal<2, 7> exchange = 1;
+    qv::Text<15> currency;
+    qv::Text<20> authorisation, issuePoint;
+    qv::Date authorised;
+    qv::Text<15> service;  // the automatic one, with its price formula
+    qv::Text<254> serviceFormula;
+
+    /** As the present session and station have it. */
+    static SaleRules now(SaleVariant variant = SaleVariant::invoices);
+};
+
+}  // namespace shop::sales

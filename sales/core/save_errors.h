@@ -1,0 +1,23 @@
+#pragma once
+#include <string>
+
+#include "runtime/store/connection.h"
+#include "sales/core/sale_settings.h"
+
+namespace shop::sales {
+
+/** What a save is doing: the cashier and the log are told so when it fails there. */
+struct Step {
+    std::string told, logged;
+    const char* wayOut = nullptr;  // when the database's own sentence refuses it
+
+    static Step stock(SaleKind kind);
+    static Step lines(SaleKind kind);
+    static Step counter(SaleKind kind);
+    static Step document(const char* what) { return {what, what}; }
+
+    /** Adds a line to EroresVentas.txt, and answers what to tell. */
+    std::string failed(const qv::DbError& error, const std::string& control) const;
+};
+
+}  // namespace shop::sales

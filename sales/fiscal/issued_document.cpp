@@ -1,0 +1,60 @@
+#include "sales/fiscal/issued_document.h"
+
+#include <algorithm>
+
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
+#include "data/products/stock.h"
+#include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+
+namespace shop::sales {
+
+IssuedDocument::IssuedDocument(const std::string& control) : cpd(headerOf(control)), lines(lineStore::read(control)) {
+    pro.tipreg = docSide::customer;
+    pro.codigo = cpd.codigo;
+    qv::getOrClear(pro);
+    obs.control = control;
+    qv::getOrClear(obs);
+    products_ = lineStore::products(lineStore::all(lines));
+}
+
+IssuedDocument::Buyer IssuedDocument::buyer() const {
+    if (pro.nombre.empty() || pro.nombre.str().starts_with('?'))
+        return {true, clipped(cpd.nombre), clipped(cpd.rif), clipped(cpd.direccion), ""};
+    return {false, clipped(pro.nombre), clipped(pro.rif), clipped(pro.direcc1), clipped(pro.direcc2)};
+}
+
+const InventML& IssuedDocument::product(const Line& line) const {
+    const auto found = products_.find(line.det.codpro.str());
+    return found == products_.end() ? none_ : found->second;
+}
+
+std::string IssuedDocument::description(const Line& line, const char* joint) const {
+    const InventML& inv = product(line);
+    if (inv.descrip1.empty() || isOpenProduct(inv)) return clipped(line.det.descrip1);
+    return std::string(qv::clip(clipped(inv.descrip1) + joint + clipped(inv.descrip2) + joint + clipped(inv.descrip3)));
+}
+
+CpdocuML headerOf(const std::string& control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    if (!qv::get(cpd)) throw qv::DbError(qv::Fail::gone, "No se encuentra el documento " + control + ".");
+    return cpd;
+}
+
+qv::Number netPrice(const DetMovML& det) {
+    const qv::Number net = det.precosuni - (qv::Number(det.montodescuento) / det.cantidad).rounded(6);
+    const qv::Number total = det.total + det.montodescuentoglo;
+    const bool exact = !det.cantidad || (net * det.cantidad).rounded(2) == total;
+    return exact ? net : (total / det.cantidad).rounded(6);  // half a cent may round the other way
+}
+
+std::string moment(qv::Date date, qv::Time time) {
+    std::string day = qv::show(date, "d10");
+    std::ranges::replace(day, '/', '-');
+    return day + " " + qv::show(time.hour(), "n02") + ":" + qv::show(time.minute(), "n02") + ":" +
+           qv::show(time.second(), "n02");
+}
+
+}  // namespace shop::sales

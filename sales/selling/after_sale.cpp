@@ -1,0 +1,188 @@
+#include "sales/selling/after_sale.h"
+
+#include "data/company/session.h"
+#include "data/company/station.h"
+#include "data/devices/cash_drawer.h"
+#include "data/notify/notify.h"
+#include "data/tables/bancos.h"
+#include "reports/reports.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/window.h"
+#include "sales/fiscal/issued_document.h"
+#include "sales/fiscal/pending.h"
+#include "sales/fiscal/windows.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace {
+
+constexpr auto confirm = "Mensaje de Confirmación";
+
+/** Whatever fails now, the cashier must not think that the sale did. */
+void afterSaving(const SavedSale& sale, const std::function<void()>& step) {
+    try {
+        step();
+    } catch (const qv::DbError& error) {
+        showError(error, "El documento " + sale.number + " está guardado.|" + error.what(), Icon::warning);
+    }
+}
+
+/** Prints as often as the cashier wants it. */
+void printAsked(const SavedSale& sale, print::Outcome (*print)(const std::string&), const std::string& what,
+                const char* again) {
+    for (bool more = ask("Desea imprimir " + what + ".", true, confirm); more; more = ask(again, true, confirm))
+        print(sale.control);
+}
+
+void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
+    if (!glo->chequefactura || !cpd.montoche) return;
+    Bancos ban;
+    ban.codigo = cpd.codbanco;
+    if (!qv::get(ban)) return message("No se puede leer el formato asociado. No se puede imprimir el cheque.");
+    if (ban.nombreche.empty())
+        return message("No hay formato de cheque asociado para este banco. No se puede imprimir el cheque.");
+    printAsked(sale, reports::printCheque, "el cheque del cliente",
+               "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
+}
+
+void papers(const SaleEnd& end, const CpdocuML& cpd) {
+    const SavedSale& sale = end.sale;
+    if ((glo->impfiscal || end.copies) && dct->usane &&
+        ask("Desea imprimir nota entrega de esta factura.", true, confirm))
+        reports::printDeliveryNote(sale.control, std::max(1, end.copies));
+    chequeOf(sale, cpd);
+    if (cpd.montogiros)
+        printAsked(
+            sale, reports::printBills, "los giros o letras de cambio",
+            "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
+}
+
+const char* lastOf(SaleKind kind) {
+    switch (kind) {
+        case SaleKind::deliveryNote:
+            return "¿Desea imprimir la última Nota de Entrega o remisión, emitida?";
+        case SaleKind::quote:
+            return "¿Desea imprimir la última cotización emitida?";
+        case SaleKind::returned:
+            return "¿Desea imprimir la última Devolución de factura emitida?";
+        default:
+            return "¿Desea imprimir la última factura emitida?";
+    }
+}
+
+/** Where documents have a legal form, a second paper of the other kinds could pass for one. */
+bool reprints(SaleKind kind) {
+    if (kind == SaleKind::invoice) return true;
+    return !glo->impfiscal && !(glo->impelectronica && kind == SaleKind::deliveryNote);
+}
+
+/** An invoice comes in the currency in use now. */
+void printLast(SaleKind kind) {
+    CpdocuML cpd;
+    cpd.control = lastSaved(kind);
+    if (cpd.control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
+    if (!qv::get(cpd)) return message("El último documento de este tipo ya no existe: fue consumido o eliminado.");
+    if (issuingOf(kind) == Issuing::receipt) return ReimprimirFacturaFiscal(cpd.control);
+    reports::PrintRequest request;
+    if (kind == SaleKind::invoice) {
+        cpd.factorcambio = dct->factorcambio;
+        cpd.signomoneda = dct->signomoneda;
+        request.headers = {cpd};
+    }
+    reports::printDocument(cpd.control, std::move(request));
+}
+
+}  // namespace
+
+AfterSale::AfterSale(Draft& draft) : draft_(draft) { readElectronicSettings(); }
+
+bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
+    const Issuing way = draft_.kind == SaleKind::invoice ? issuingOf(draft_.kind) : Issuing::none;
+    if (way == Issuing::receipt)
+        w.text("Ult. Control Fiscal:", dct->ultimocontrolfiscal, "n08");
+    else if (way != Issuing::none)
+        w.text("Ult. Control Elect.:", way == Issuing::tables ? toCome : dct->ultimocontrolelec, "n_10");
+    return way != Issuing::none;
+}
+
+void AfterSale::showPending(Window& w) {
+    if (issuingOf(draft_.kind) == Issuing::none) return;
+    w.text("Por emitir:", pending_).tone(Tone::warning).showIf([this] { return !pending_.empty(); });
+}
+
+void AfterSale::addCommands(Window& w, const std::function<void()>& done) {
+    if (draft_.kind == SaleKind::order) return;
+    const auto print = [this, done] {
+        reprint();
+        done();
+    };
+    w.command("&Imprimir", print).icon("printer").tip("Imprimir el último documento emitido.");
+    if (!synchronises()) return;
+    const auto send = [this, done] {
+        sendPending();
+        done();
+    };
+    w.command("Sincroni&zar", send)
+        .icon("refresh-cw")
+        .tip("Verifica las facturas electrónicas y envía las que faltan.");
+}
+
+bool AfterSale::synchronises() const {
+    const Issuing way = issuingOf(draft_.kind);
+    return way == Issuing::service || way == Issuing::tables;
+}
+
+void AfterSale::sendPending() {
+    synchronise();
+    countPending();
+}
+
+bool AfterSale::opened() {
+    const bool ready = readyToIssue(draft_.kind);
+    countPending();
+    return ready;
+}
+
+void AfterSale::totalling() {
+    if (issuingOf(draft_.kind) != Issuing::none) pending::mark(draft_.control(), draft_.puntosrebajaiva);
+}
+
+void AfterSale::saved(const SaleEnd& end) {
+    if (end.sale.held) return;
+    const SavedSale& sale = end.sale;
+    const bool invoice = draft_.kind == SaleKind::invoice;
+    const Issuing way = issuingOf(draft_.kind);
+    if (invoice) openDrawer();
+    issueSaved(sale.control, draft_.kind, draft_.rules);
+    afterSaving(sale, [&] {
+        countPending();
+        if (invoice && way != Issuing::none)
+            notifyAbove(Event::saleAboveMaximum, sale.total, {{"document", sale.number}, {"code", sale.customer}});
+    });
+    if (end.copies && way != Issuing::receipt) reports::printDocument(sale.control, end.copies);
+    if (invoice) afterSaving(sale, [&] { papers(end, headerOf(sale.control)); });
+    if (invoice && dct->muestraresumen) MuestraResumen(sale);
+}
+
+/** First what waits to be issued, then the last document again. The one on the screen stays as it is. */
+void AfterSale::reprint() {
+    const SaleKind kind = draft_.kind;
+    countPending();
+    if (!pending_.empty()) {
+        const bool all = issuePending(kind, draft_.rules);
+        countPending();
+        if (!reprints(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
+    }
+    if (!reprints(kind))
+        return message("Esta estación emite documentos fiscales: desde aquí solo se reimprimen facturas.", Icon::info);
+    if (ask(lastOf(kind), false, confirm)) printLast(kind);
+}
+
+void AfterSale::countPending() {
+    const std::size_t count = issuingOf(draft_.kind) == Issuing::none ? 0 : pending::documents(draft_.kind).size();
+    pending_ = count ? std::to_string(count) + (count == 1 ? " documento" : " documentos") + " (botón Imprimir)" : "";
+}
+
+}  // namespace shop::sales

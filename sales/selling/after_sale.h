@@ -1,0 +1,39 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+
+#include "sales/core/draft.h"
+#include "sales/totals/windows.h"
+
+namespace shop::sales {
+
+/**
+ * What a sale window does with a document once it is saved: drawer, fiscal receipt or electronic invoice, papers with
+ * their questions, notification, summary; and all that again on request. None of it can undo the sale.
+ */
+class AfterSale {
+  public:
+    explicit AfterSale(Draft& draft);
+
+    /** The last fiscal or electronic number. False: the station has none, and the window shows the one to come. */
+    bool showNumber(ui::Window& w, std::int32_t& toCome);
+    void showPending(ui::Window& w);  // a warning, while something waits to be issued
+    /** "Imprimir", and "Sincronizar" with the electronic invoice. `done` gives the keys back to the document. */
+    void addCommands(ui::Window& w, const std::function<void()>& done);
+
+    void reprint();
+    bool synchronises() const;  // the station sends electronic invoices
+    void sendPending();
+
+    bool opened();     // false: the window cannot sell as the station is set, and has to close
+    void totalling();  // just before a totals window
+    void saved(const SaleEnd& end);
+
+  private:
+    void countPending();
+
+    Draft& draft_;
+    qv::Text<36> pending_;
+};
+
+}  // namespace shop::sales

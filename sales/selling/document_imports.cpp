@@ -1,0 +1,66 @@
+#include "sales/selling/document_imports.h"
+
+#include <algorithm>
+
+#include "data/documents/documents.h"
+#include "data/users/selling_rights.h"
+#include "reports/reports.h"
+#include "runtime/windows/window.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace {
+
+bool pickHeld(CpdocuML& cpd) {
+    return SeleccFacturaEspera(cpd, [](const CpdocuML& held) { reports::printDocument(held.control.str()); });
+}
+
+const DocumentImport imports[] = {
+    {Source::quote, "&Cotización\tF3", key::F3, may::copyQuotes, SeleccPresupuesto, "la cotización", true,
+     "de la cotización"},
+    {Source::order, "Pe&didos\tF4", key::F4, may::copyOrders, SeleccPedidosCli, "el pedido", false, "del pedido"},
+    {Source::held, "Fac.&Espera\tF5", key::F5, may::copyHeldInvoices, pickHeld, "la factura en espera", false, nullptr},
+    {Source::deliveryNote, "&Nota Entrega\tF6", key::F6, may::copyDeliveryNotes,
+     [](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); }, "la nota de entrega o remisión", true,
+     "de la nota de entrega o remisión"},
+    {Source::invoice, "&Facturas\tF11", key::F11, may::copyInvoices, [](CpdocuML& cpd) { return SeleccFactura(cpd); },
+     "la factura", false, nullptr},
+};
+
+bool askTodaysPrices(const DocumentImport& import, const Draft& draft, const std::string& number) {
+    const bool fromNote = import.source == Source::deliveryNote, intoNote = draft.kind == SaleKind::deliveryNote;
+    if (!import.prices || (intoNote && !fromNote && draft.rules.notesWithoutPrice)) return false;
+    std::string question =
+        "Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + number;
+    if (fromNote)
+        question += "|Según la los nuevos precios de los productos.";
+    else if (intoNote)
+        question += "|Según los nuevos precios de los productos.";
+    return ask(question);
+}
+
+}  // namespace
+
+bool DocumentImport::offeredFor(SaleKind kind) const {
+    if (!allowed()) return false;
+    if (source == Source::held) return kind == SaleKind::invoice || kind == SaleKind::deliveryNote;
+    return kind != SaleKind::returned || source == Source::deliveryNote || source == Source::invoice;
+}
+
+std::span<const DocumentImport> documentImports() { return imports; }
+
+const DocumentImport& importOf(Source source) { return *std::ranges::find(imports, source, &DocumentImport::source); }
+
+std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
+    const DocumentImport& import = importOf(source);
+    ChosenImport chosen;
+    if (!import.pick(chosen.document)) return std::nullopt;
+    const std::string number = chosen.document.numref;
+    if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + number, import.yes)) return std::nullopt;
+    chosen.todaysPrices = askTodaysPrices(import, draft, number);
+    return chosen;
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,126 @@
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/documents/views.h"
+#include "data/money.h"
+#include "data/products/details.h"
+#include "sales/selling/line_dialogs.h"
+#include "sales/selling/line_entry.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace {
+
+bool lacks(const DetMovML& det, LineState state) { return det.tipodet == state && det.cantidad != 0; }
+
+/** The components of the kit being sold. Only those that lack something can be changed. */
+class PartsWindow {
+  public:
+    PartsWindow(Draft& draft, Line& kit);
+    bool run();
+
+  private:
+    void columns();
+    void read();
+    void change();
+    void look(int item);
+    const char* missing() const;
+
+    Draft& draft_;
+    Line& kit_;
+    DetMovML row_;
+    std::vector<DetMovML> rows_;
+    Money goods_, services_, all_;
+    std::int32_t count_ = 0;
+    Window w_{"Componentes de un compuesto", "Componentes_Brw"};
+    List* list_ = nullptr;
+};
+
+PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
+    const std::optional<TypedProduct> product = productOf(kit.det.codpro);
+    const InventML inv = product ? product->inv : InventML();
+    w_.text(withoutMnemonic(product ? inv.descrip1 + " " + inv.descrip2 + " " + inv.descrip3 : "No existe"));
+    list_ = &w_.list(row_, rows_).rows(7);
+    columns();
+    list_->accepted([this] { change(); }).menu("&Ver Seriales|Ver Foto", [this](int item) { look(item); });
+    w_.group();
+    w_.text("Monto Productos:", goods_);
+    w_.text("Total:", count_).beside();
+    w_.text("Monto Servicio:", services_);
+    w_.text("Total Compuesto:", all_).beside();
+    w_.command("&Modificar", [this] { change(); }).icon("pencil").enableIf([this] {
+        return list_->any() && (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice);
+    });
+    w_.cancel("&Salir").main();
+    w_.closing([this] {
+        const char* const why = missing();
+        if (!why) return true;
+        w_.focus(*list_);
+        return choose(why, "&Volver al renglón|&Aceptar", 2, Icon::warning, "Mensaje de Advertencias") == 1;
+    });
+    read();
+}
+
+void PartsWindow::columns() {
+    list_->column("", {});
+    list_->column("Código", row_.codpro);
+    list_->column("Descripción", row_.descrip1).width(30);
+    list_->column("Cántidad", row_.cantidad, dct->maskcant);
+    list_->column("Precio", row_.precosuni, "n15.2");
+    list_->column("Total", row_.total, "n16.2");
+    list_->row([this](Style& style) { markLine(row_, style); });
+}
+
+void PartsWindow::read() {
+    rows_.clear();
+    goods_ = services_ = 0;
+    for (const Line& part : kit_.parts) {
+        rows_.push_back(part.det);
+        (part.det.tipinv ? services_ : goods_) += part.det.total;
+    }
+    all_ = goods_ + services_;
+    count_ = static_cast<std::int32_t>(rows_.size());
+    list_->reload();
+}
+
+void PartsWindow::change() {
+    if (!list_->any() || (row_.tipodet != withoutSerials && row_.tipodet != withoutPrice)) return;
+    w_.focus(*list_);
+    if (MovimientoComponente_Frm(draft_, kit_.parts[static_cast<std::size_t>(list_->row())])) read();
+}
+
+void PartsWindow::look(int item) {
+    if (!list_->any()) return;
+    if (item == 1) return VerSeriales(kit_.parts[static_cast<std::size_t>(list_->row())].serials);
+    if (const auto product = productOf(row_.codpro)) MuestraFoto(product->inv.foto);
+}
+
+/** Only what is handed over has to be complete. */
+const char* PartsWindow::missing() const {
+    const auto any = [this](LineState state) {
+        return std::ranges::any_of(rows_, [state](const DetMovML& det) { return lacks(det, state); });
+    };
+    if (!kindOf(draft_.kind).complete) return nullptr;
+    if (any(withoutSerials)) return "Existen productos a los cuales no se le han asignados los seriales.";
+    return any(withoutPrice) ? "Existen productos sin precio." : nullptr;
+}
+
+bool PartsWindow::run() {
+    w_.run();
+    return !missing();
+}
+
+}  // namespace
+
+bool Componentes_Brw(Draft& draft, Line& kit) { return PartsWindow(draft, kit).run(); }
+
+void markLine(const DetMovML& det, Style& style) {
+    if (det.tipodet == kit) style.icon = "package";
+    if (!lacks(det, withoutSerials) && !lacks(det, withoutPrice)) return;
+    style.icon = det.tipodet == withoutSerials ? "scan-barcode" : "circle-dollar-sign";
+    style.colour = Tone::warning;
+}
+
+}  // namespace shop::sales

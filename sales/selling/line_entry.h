@@ -1,0 +1,29 @@
+#pragma once
+#include "data/products/product_finder.h"
+#include "runtime/windows/window.h"
+#include "sales/core/draft.h"
+#include "sales/selling/line_form_kinds.h"
+
+namespace shop::sales {
+
+/** How the form of a line was left. */
+enum class LineEnd : std::uint8_t {
+    stored,
+    left,         // back to the list
+    totals,       // Esc: on to the totals
+    otherTotals,  // Shift+Esc: to the totals window that is not the user's usual one
+};
+
+/**
+ * The form of one line; a Delete needs none, and asks nothing. It stores the line in the draft, or stays open and says
+ * why not:
+ *
+ *     while (MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits) == LineEnd::stored) …
+ */
+LineEnd MovimientoINFO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+/** The same for shops that sell telephone lines: contract and number belong to the line. */
+LineEnd MovimientoINFO_TELEFONO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+/** Quantity, warehouse, serials and price of one component. It is stored with its kit. False: it stays as it was. */
+bool MovimientoComponente_Frm(Draft& draft, Line& part);
+
+}  // namespace shop::sales

@@ -1,0 +1,294 @@
+#include "sales/selling/line_form.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "data/company/session.h"
+#include "data/products/stock.h"
+#include "runtime/values/picture.h"
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
+#include "sales/selling/line_dialogs.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace {
+
+constexpr int backKeys[] = {key::Up, key::Esc, key::BackTab};
+constexpr auto sideTip = "|[F4] para ampliar descripción|[F5] para cambiar precio|[F6] para cambiar depósito";
+
+bool allowed(bool right, const std::string& what) {
+    if (!right) message("Ud. no esta autorizado para " + what);
+    return right;
+}
+
+const char* titleOf(const LineKind& kind, Request request) {
+    if (request == Request::Insert) return kind.adding;
+    return request == Request::View ? kind.viewing : kind.changing;
+}
+
+std::string captionOr(const qv::TextField& own, const char* otherwise) { return own.empty() ? otherwise : own.str(); }
+
+}  // namespace
+
+LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits)
+    : kind_(kind),
+      request_(request),
+      draft_(draft),
+      before_(line),
+      line_(std::move(line)),
+      habits_(habits),
+      documentTotal_(draft.totals().total()),
+      w_(titleOf(kind, request), kind.name) {
+    part() ? partLayout() : saleLayout();
+    ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
+    w_.cancel(part() ? "&Salir" : "&Cancelar");
+    part() ? partKeys() : amountKeys();
+    w_.computed([this] { follow(); });
+    w_.opened([this] { nextScan(); });
+    startOver();
+}
+
+LineEnd LineForm::run() {
+    w_.run();
+    return end_;
+}
+
+/** Below the document's lines, which stay in sight and grow with the total. */
+void LineForm::saleLayout() {
+    dock(w_);
+    w_.text("").captionFrom([this] { return heading(); }).tone(Tone::muted).size(300, 36).wide();
+    w_.band();
+    w_.column(7);
+    w_.group();
+    productFields();
+    if (phone()) phoneFields();
+    amountFields();
+    warrantyFields();
+    w_.column(2);
+    w_.group();
+    w_.text("Total:", det_.total, "n-17.2").size(120, 32);
+    w_.total("Documento:", documentTotal_, "n-17.2");
+    w_.band();
+    panel_.prices();
+    w_.column();
+    panel_.stock();
+    w_.column();
+    panel_.costs(!phone());
+    if (phone())
+        serialList();
+    else if (!dct->vercostoinfovent)
+        w_.text("").size(320);  // keeps the other cards from spreading
+}
+
+void LineForm::partLayout() {
+    w_.group();
+    w_.text("Producto:", det_.codpro);
+    w_.text("Descripción:", det_.descrip1).size(320);
+    w_.text("Almacén:", det_.codalent);
+    amountFields();
+    w_.total("Total:", det_.total, "n-17.2");
+}
+
+std::string LineForm::heading() {
+    if (inv_.codpro.empty())
+        return "[Teclas del Cursor] para salir de incluir o modificar,[Esc] para Totalizar, [Shift]+[Esc] Total "
+               "reducido";
+    std::string text = panel_.summary();
+    if (det_.montodescuento) text += "  ·  Monto descto: " + qv::show(qv::Variable(det_.montodescuento));
+    if (det_.codalent != draft_.cpd.codalent) text += "  ·  Almacén " + det_.codalent.str();
+    if (kind_.tariffs && clinic() && !draft_.pro.nombrebaremo.empty())
+        text += "  ·  Precio según baremo: " + draft_.pro.nombrebaremo.str();
+    return withoutMnemonic(text);
+}
+
+void LineForm::productFields() {
+    finder_.emplace(w_, kind_.search(draft_.kind == SaleKind::returned), habits_, det_.descrip1,
+                    [this](const TypedProduct& found) { take(found); });
+    finder_->code.locked(!adding()).selected([this] { startOver(); });
+    finder_->name.beside();
+    finder_->code.on(key::Esc, [this] { leave(LineEnd::totals); });
+    finder_->code.on(key::Shift + key::Esc, [this] { leave(LineEnd::otherTotals); });
+    finder_->name.on(key::Esc, [this] { leave(LineEnd::left); });
+    for (Control* field : {&finder_->code, &finder_->name})
+        for (const int key : {key::Up, key::Down}) field->on(key, [this] { leave(LineEnd::left); });
+}
+
+void LineForm::phoneFields() {
+    withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
+    withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
+    for (const int key : backKeys)
+        withLine_->on(key, [this] { adding() ? w_.focus(finder_->code) : leave(LineEnd::totals); });
+    const auto field = [this](const std::string& caption, qv::Variable value) {
+        return &w_.entry(caption, value).size(130).beside().locked(viewing()).enableIf([this] {
+            return det_.conlinea;
+        });
+    };
+    contract_ = field(captionOr(dct->nombrecampo1, "Campo 1"), det_.numcontrato);
+    number_ = field(captionOr(dct->nombrecampo2, "Campo 2"), det_.numtelefono);
+}
+
+/** Whoever clicks past a field meets its checks on arrival. */
+void LineForm::amountFields() {
+    quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, dct->maskcant).size(150).touched();
+    quantity_->tip(part() ? "[F4] Para ampliar la descripción" : "Cantidad." + std::string(sideTip));
+    quantity_->selected([this] {
+        if (inv_.codpro.empty() && finder_) return w_.focus(finder_->code);
+        ensurePhoneFields("numero", "teléfono");
+    });
+    quantity_->accepted([this] {
+        if (!onwards()) return;
+        settled_.reset();
+        if (ensureQuantity()) afterQuantity();
+    });
+    price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
+    price_->selected([this] {
+        if (ensureQuantity()) ensurePhoneFields("numero", "telefono");
+    });
+    price_->accepted([this] {
+        if (onwards() && ensurePrice()) afterPrice();
+    });
+    if (part()) return;
+    price_->tip("Precio unitario." + std::string(sideTip)).beside();
+    discountField_ = &w_.entry("D&escuento:", discount_).size(96).touched().beside();
+    discountField_->tip(
+        "Indique el monto o porcentaje de descuento|por ejemplo :|1000, para indicar un monto de descuento de "
+        "1000.|%10 o 10%, para indicar que desea un 10% de descuento.");
+    discountField_->selected([this] {
+        if (ensureQuantity()) ensurePhoneFields("número", "teléfono");
+    });
+    discountField_->accepted([this] {
+        if (onwards() && ensureDiscount()) afterDiscount();
+    });
+}
+
+/** Days and date follow each other. */
+void LineForm::warrantyFields() {
+    const auto shown = [this] { return warranted(); };
+    warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").size(150).touched().showIf(shown);
+    warranty_->locked(viewing()).accepted([this] {
+        const bool changed = !det_.fechavence || det_.mesvenc != before_.det.mesvenc;
+        if (changed) det_.fechavence = det_.mesvenc > 0 ? qv::Date::today() + det_.mesvenc : qv::Date();
+        if (onwards()) w_.post(*ok_);
+    });
+    Control& date = w_.entry("Fec. vcto. garantía:", det_.fechavence).beside().showIf(shown);
+    date.locked(viewing()).accepted([this] {
+        if (!w_.accepting()) det_.mesvenc = det_.fechavence ? std::max(0, det_.fechavence - qv::Date::today()) : 0;
+    });
+    for (const int key : backKeys)
+        warranty_->on(key, [this] {
+            if (discountOpen()) return w_.focus(*discountField_);
+            w_.focus(priceOpen() ? *price_ : *quantity_);
+        });
+}
+
+void LineForm::serialList() {
+    w_.column();
+    serialList_ = &w_.list(serial_, serials_).rows(2).empty("Ninguno");
+    serialList_->column("Seriales seleccionados", serial_.text).width(16);
+}
+
+void LineForm::amountKeys() {
+    quantity_->on(key::Down, [this] { leave(LineEnd::left); });
+    for (const int key : backKeys) {
+        quantity_->on(key, [this] { leave(LineEnd::left); });
+        price_->on(key, [this] { backToQuantity(); });
+        discountField_->on(key, [this] { priceOpen() ? w_.focus(*price_) : backToQuantity(); });
+    }
+    sideKeys(*quantity_);
+    sideKeys(*price_);
+    for (Control* field : {quantity_, price_, discountField_, warranty_})
+        onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
+    onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
+}
+
+void LineForm::partKeys() {
+    w_.alias(key::Down, key::Tab);
+    for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
+    for (const int key : {key::Up, key::Down, key::Esc}) price_->on(key, [this] { leave(LineEnd::left); });
+    quantity_->on(key::F4, [this] {
+        if (dct->actampliar) DescripcionAmpliada(line_);
+    });
+}
+
+void LineForm::backToQuantity() { quantityOpen() ? w_.focus(*quantity_) : leave(LineEnd::left); }
+
+/** F4 text, F5 price, F6 warehouse, for those who may. */
+void LineForm::sideKeys(Control& field) {
+    field.on(key::F4, [this] {
+        if (allowed(dct->actampliar, "usar la descripción ampliada")) DescripcionAmpliada(line_);
+    });
+    field.on(key::F5, [this] {
+        if (!allowed(dct->cambiarprecio, "cambiar precio") || withoutPrice()) return;
+        Precios(det_, inv_);
+        priceBefore_ = det_.precosuni;
+    });
+    const char* moving = "cambiar depósito";
+    if (phone()) moving = &field == quantity_ ? "cambiar almacen" : "cambiar de almacen";
+    field.on(key::F6, [this, moving] {
+        if (allowed(dct->cambiardeposito, moving)) ensureStock(true);
+    });
+}
+
+/** What is closed stays readable, so it is locked rather than greyed out. */
+void LineForm::follow() {
+    if (finder_) finder_->name.locked(!adding() || (!inv_.codpro.empty() && !isOpenProduct(inv_)));
+    quantity_->locked(!quantityOpen());
+    price_->locked(!priceOpen());
+    if (discountField_) discountField_->locked(!discountOpen());
+    if (!viewing()) std::ignore = applyDiscount();  // a refusal is told when the field is left
+    panel_.follow();
+    if (serialList_) followSerials();
+}
+
+void LineForm::followSerials() {
+    if (std::ranges::equal(serials_, line_.serials, {}, [](const Serial& shown) { return shown.text.str(); })) return;
+    serials_.clear();
+    for (const std::string& serial : line_.serials) serials_.push_back({serial});
+    serialList_->reload();
+}
+
+// Scans that come while a line is open
+
+/** Beside a product with serials, an unknown code is taken for one of those. */
+bool LineForm::namesProduct(const std::string& text, bool fast) const {
+    if (!inv_.usaserial && looksLikeBarcode(text, fast)) return true;
+    const std::size_t shortest = fast ? 5 : 8;  // a shorter one may be an amount, although a product has that code
+    return text.size() >= shortest && productScanned(text, kind_.search(), habits_);
+}
+
+/** A barcode is no amount: it completes this line as it stands, and begins the next one. */
+bool LineForm::scanned(const std::string& text, bool fast) {
+    if (!namesProduct(text, fast)) return false;
+    if (!adding()) {
+        message("Termine de modificar este renglón antes de leer otro producto.");
+        return true;
+    }
+    habits_.scans.push_back(text);
+    if (inv_.codpro.empty())
+        nextScan();
+    else if (needsCashier_)
+        beep();
+    else
+        w_.post(*ok_);
+    return true;
+}
+
+/** Takes the first waiting scan that leads to a product. */
+void LineForm::nextScan() {
+    while (adding() && inv_.codpro.empty() && !habits_.scans.empty()) {
+        const std::string text = std::move(habits_.scans.front());
+        habits_.scans.pop_front();
+        finder_->find(text);
+    }
+    if (adding() && !habits_.scans.empty() && !needsCashier_) w_.post(*ok_);
+}
+
+void LineForm::leave(LineEnd end) {
+    end_ = end;
+    w_.close();
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,113 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/money.h"
+#include "runtime/verdict.h"
+#include "sales/selling/line_entry.h"
+#include "sales/selling/product_panel.h"
+
+namespace shop::sales {
+
+/**
+ * Product, quantity, price, discount, warranty. Enter goes on to what the user may change, and after the last of them the
+ * line is stored. "Aceptar" and the next scan go the same way at once, through the same checks.
+ */
+class LineForm {
+  public:
+    LineForm(const LineKind& kind, ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+    LineEnd run();
+    const Line& line() const { return line_; }
+
+  private:
+    // What is shown, and the keys (line_form.cpp)
+    void saleLayout();
+    void partLayout();
+    std::string heading();
+    void productFields();
+    void phoneFields();
+    void amountFields();
+    void warrantyFields();
+    void serialList();
+    void amountKeys();
+    void partKeys();
+    void backToQuantity();
+    void sideKeys(ui::Control& field);
+    void follow();
+    void followSerials();
+    bool namesProduct(const std::string& text, bool fast) const;
+    bool scanned(const std::string& text, bool fast);
+    void nextScan();
+    void leave(LineEnd end);
+
+    // What may be sold, and at which price (line_form_checks.cpp)
+    void startOver();
+    void take(const TypedProduct& found);
+    int priceLevel() const;
+    void listPrice();
+    void tariffPrice();
+    bool refused(ui::Control& field, const std::string& why, const qv::Number& value = {});
+    bool ensurePhoneFields(const char* contract, const char* number);
+    bool ensureQuantity();
+    bool ensureQuantityAllowed();
+    bool ensureGoods();
+    bool ensureStock(bool asked);
+    bool ensureSerials();
+    bool ensureComponents();
+    bool ensurePrice();
+    bool ensurePriceFloors();
+    qv::Verdict applyDiscount();
+    bool ensureDiscount();
+    bool ensureWarranty();
+    void afterQuantity();
+    void afterPrice();
+    void afterDiscount();
+    bool store();
+    bool written();
+
+    /** With the keyboard; a click goes where it points. */
+    bool onwards() const;
+    bool part() const { return kind_.does == LineKind::completesPart; }
+    bool phone() const { return kind_.does == LineKind::sellsPhone; }
+    bool clinic() const { return draft_.rules.payer; }  // only there somebody pays for another
+    bool adding() const { return request_ == ui::Request::Insert; }
+    bool viewing() const { return request_ == ui::Request::View; }
+    bool delivered() const;  // by the note that this invoice copies: the goods are gone already
+    bool delivers() const { return kindOf(draft_.kind).stock == SaleKindTraits::less; }
+    bool movesGoods() const { return delivers() || draft_.kind == SaleKind::returned; }
+    bool warranted() const { return inv_.garantia && movesGoods() && !part(); }
+    bool withoutPrice() const;
+    bool quantityOpen() const;
+    bool priceOpen() const;
+    bool discountOpen() const;
+
+    struct Serial {
+        qv::Text<30> text;
+    };
+
+    const LineKind& kind_;
+    const ui::Request request_;
+    Draft& draft_;
+    const Line before_;
+    Line line_;
+    DetMovML& det_ = line_.det;
+    EntryHabits& habits_;
+    InventML inv_;
+    qv::Text<14> discount_;
+    Money priceBefore_, documentTotal_;
+    std::optional<qv::Number> settled_;  // the quantity that has passed its checks
+    bool withoutWarranty_ = false;       // and the cashier has said so
+    bool needsCashier_ = false;          // something was refused, or has to be typed: scans wait
+    LineEnd end_ = LineEnd::left;
+    Serial serial_;
+    std::vector<Serial> serials_;
+    ui::Window w_;
+    ProductPanel panel_{w_, inv_};
+    std::optional<ProductFinder> finder_;
+    ui::Control *quantity_ = nullptr, *price_ = nullptr, *discountField_ = nullptr, *warranty_ = nullptr,
+                *withLine_ = nullptr, *contract_ = nullptr, *number_ = nullptr, *ok_ = nullptr;
+    ui::List* serialList_ = nullptr;
+};
+
+}  // namespace shop::sales

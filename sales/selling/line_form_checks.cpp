@@ -1,0 +1,314 @@
+#include "sales/selling/line_entry.h"
+
+#include "data/company/session.h"
+#include "data/devices/pole_display.h"
+#include "data/products/details.h"
+#include "data/products/stock.h"
+#include "runtime/store/records.h"
+#include "sales/core/line_checks.h"
+#include "sales/selling/line_dialogs.h"
+#include "sales/selling/line_form.h"
+
+using namespace ui;
+using qv::Number;
+
+namespace shop::sales {
+
+namespace {
+
+std::string discountText(const DetMovML& det) { return det.pordes ? "%" + Number(det.pordes).plain() : "0.00"; }
+
+}  // namespace
+
+// What is open
+
+bool LineForm::onwards() const { return !w_.accepting() && (w_.key() == key::Enter || w_.key() == key::Tab); }
+
+bool LineForm::withoutPrice() const {
+    return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice && !part();
+}
+
+bool LineForm::delivered() const { return isDelivered(draft_.kind, det_); }
+
+bool LineForm::quantityOpen() const { return !viewing() && (part() || !det_.nrosnedet.str().starts_with("N/E")); }
+
+bool LineForm::priceOpen() const {
+    const bool unpriced = part() && (draft_.kind == SaleKind::deliveryNote || draft_.kind == SaleKind::order);
+    if (viewing() || unpriced || withoutPrice()) return false;
+    return !draft_.precio || isOpenProduct(inv_) || kind_.price == LineKind::always ||
+           (kind_.price == LineKind::withRight && dct->allpvp);
+}
+
+bool LineForm::discountOpen() const { return dct->actdesctopar && !withoutPrice() && !part() && !viewing(); }
+
+// The product
+
+/** The line as the form got it. */
+void LineForm::startOver() {
+    line_ = before_;
+    inv_.clear();
+    inv_.codpro = det_.codpro;
+    if (!adding() && !qv::get(inv_)) inv_.codpro = det_.codpro;
+    if (finder_) finder_->show(det_.codpro);
+    if (part()) listPrice();
+    priceBefore_ = det_.precosuni;
+    discount_ = discountText(det_);
+    settled_.reset();
+    withoutWarranty_ = needsCashier_ = false;
+    follow();
+}
+
+void LineForm::take(const TypedProduct& found) {
+    inv_ = found.inv;
+    det_.codpro = inv_.codpro;
+    det_.cantidad = found.quantity;
+    needsCashier_ = isOpenProduct(inv_);
+    listPrice();
+    follow();
+    if (isOpenProduct(inv_)) return w_.focus(finder_->name);
+    w_.focus(phone() ? *withLine_ : *quantity_);
+}
+
+int LineForm::priceLevel() const {
+    if (part() && inv_.tipinv) return 1;  // a service within a kit
+    return draft_.precio ? draft_.precio : kind_.level;
+}
+
+void LineForm::listPrice() {
+    const bool listed = priceLine(det_, inv_, priceLevel(), draft_.rules);
+    if (listed && !inv_.pvpporescala) tariffPrice();  // that of a scale comes with the quantity
+    if (withoutPrice()) det_.precosuni = 0;
+    priceBefore_ = det_.precosuni;
+}
+
+void LineForm::tariffPrice() {
+    if (!kind_.tariffs || !clinic() || tariffLine(det_, draft_.pro.nombrebaremo.str())) return;
+    message("Error leyendo precio del producto o servicio : " + det_.codpro.str() + " en el baremo: " +
+                draft_.pro.nombrebaremo.str() + "|Error: El registro no existe|Se asignara el precio de lista",
+            Icon::error);
+}
+
+/** Tells why, and stays in the field with this value. */
+bool LineForm::refused(Control& field, const std::string& why, const Number& value) {
+    message(why);
+    field.variable().write(value);
+    w_.focus(field);
+    return false;
+}
+
+/** A phone sold with a line needs a contract and a number. The arguments are the words used in the two messages. */
+bool LineForm::ensurePhoneFields(const char* contract, const char* number) {
+    if (!phone()) return true;
+    if (!det_.conlinea) {
+        det_.numcontrato.clear();
+        det_.numtelefono.clear();
+        return true;
+    }
+    if (det_.numcontrato.empty())
+        w_.refuse(*contract_, std::string("No ha indicado el ") + contract + " de contrato.");
+    else if (det_.numtelefono.empty())
+        w_.refuse(*number_, std::string("No ha indicado el numero del ") + number + ".");
+    return !det_.numcontrato.empty() && !det_.numtelefono.empty();
+}
+
+// The quantity
+
+/** With all that depends on it: price scale, stock, serials, components. Asked once for each quantity. */
+bool LineForm::ensureQuantity() {
+    if (inv_.codpro.empty()) {
+        w_.focus(finder_->code);
+        return false;
+    }
+    if (settled_ == Number(det_.cantidad)) return true;
+    if (withoutPrice()) det_.precosuni = 0;  // also of a line that was copied with one
+    const bool leftOut = part() && !det_.cantidad;
+    if (leftOut)
+        line_.serials.clear();
+    else if (!ensureQuantityAllowed() || !ensureGoods())
+        return false;
+    settled_ = Number(det_.cantidad);
+    return true;
+}
+
+/** The components of a kit; of all else its stock and serials. */
+bool LineForm::ensureGoods() {
+    if (inv_.procompuesto && !part()) return ensureComponents();
+    const bool priceless = draft_.kind == SaleKind::deliveryNote || (part() && draft_.kind == SaleKind::order);
+    if (!det_.precosuni && !isOpenProduct(inv_) && !priceless && quantityOpen())
+        message("Advertencia : Este producto no posee precio.");
+    return ensureStock(false) && ensureSerials();
+}
+
+bool LineForm::ensureQuantityAllowed() {
+    if (!quantityOpen()) return true;
+    const auto [verdict, fallback] =
+        checkQuantity(det_, inv_, {documentTotal_, before_.det.cantidad, part(), phone() && det_.conlinea});
+    if (verdict.refused()) return refused(*quantity_, verdict.why(), fallback);
+    if (!inv_.pvpporescala || inv_.procompuesto || part() || withoutPrice()) return true;
+    if (!scaleLine(det_, inv_)) return refused(*quantity_, "Cantidad no posee escala de precio.");
+    tariffPrice();
+    priceBefore_ = det_.precosuni;
+    return true;
+}
+
+/** `asked`: the user wants to see the warehouses, whatever they hold. Serials belong to theirs, and go with a move. */
+bool LineForm::ensureStock(bool asked) {
+    if (!takesStock(draft_.kind, det_, inv_)) return true;
+    if (dct->actexistencias && (!det_.origen || part())) {
+        const std::string warehouse = det_.codalent;
+        const bool belowLeast = dct->maxmin && inv_.eximinima && det_.cantidad > totalStock(inv_);
+        if (belowLeast && !asked && !part()) MinMax(inv_, det_.cantidad, 1);
+        if (asked || exceedsStock(det_.cantidad, inv_, draft_.cpd.codalent.str())) Existencia(det_, inv_);
+        if (det_.codalent != warehouse) {
+            line_.serials.clear();
+            line_.parts.clear();
+            settled_.reset();
+        }
+    }
+    const qv::Verdict verdict = checkStock(draft_.kind, det_, inv_, SellerLimits::now());
+    return verdict.ok() || refused(*quantity_, verdict.why(), kind_.afterShortage);
+}
+
+/** Enter on the quantity shows them also when they are complete, so that one can be corrected. */
+bool LineForm::ensureSerials() {
+    if (!movesGoods() || !inv_.usaserial || delivered()) return true;
+    if (hasItsSerials(line_) && !onwards()) return true;
+    if (VendeSeriales(draft_, line_, habits_)) return true;
+    w_.focus(*quantity_);
+    return false;
+}
+
+bool LineForm::ensureComponents() {
+    if (delivered()) return true;
+    {
+        const Wait wait("Un Momento por Favor...", "Preparando componentes de producto.");
+        draft_.buildParts(line_, det_.cantidad, kind_.partTax);
+    }
+    if (Componentes_Brw(draft_, line_)) return true;
+    w_.focus(*quantity_);
+    return false;
+}
+
+// Price, discount, warranty
+
+bool LineForm::ensurePrice() {
+    if (!priceOpen()) return true;
+    if (det_.precosuni < 0) return refused(*price_, "El precio no puede ser negativo.");
+    if (const qv::Verdict size = checkAmountFits(det_, documentTotal_); size.refused())
+        return refused(*price_, size.why());
+    const bool asks = kind_.taxQuestion == LineKind::all || (kind_.taxQuestion == LineKind::taxed && !inv_.exento);
+    if (asks && dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ &&
+        ask("El precio indicado, posee " + glo->idimpuesto.str() + " incluido?", true))
+        det_.precosuni = det_.precosuni / (1 + inv_.imppor / 100);
+    if (!ensurePriceFloors()) return false;
+    priceBefore_ = det_.precosuni;
+    return true;
+}
+
+bool LineForm::ensurePriceFloors() {
+    if (kind_.floors == LineKind::unset || (kind_.floors == LineKind::outsideClinic && clinic())) return true;
+    const qv::Verdict verdict = checkPriceFloors(det_.precosuni, inv_, SellerLimits::now());
+    return verdict.ok() || refused(*price_, verdict.why());
+}
+
+/** A discount that was given as an amount stays to the cent while the line does: its rate is rounded. */
+qv::Verdict LineForm::applyDiscount() {
+    const DetMovML& was = before_.det;
+    qv::Verdict verdict = discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
+    const bool same =
+        discount_ == discountText(was) && det_.cantidad == was.cantidad && det_.precosuni == was.precosuni;
+    if (verdict.ok() && discountOpen() && same) {
+        det_.total += det_.montodescuento - was.montodescuento;
+        det_.montodescuento = was.montodescuento;
+    }
+    return verdict;
+}
+
+bool LineForm::ensureDiscount() {
+    const qv::Verdict verdict = applyDiscount();
+    if (verdict.ok()) return true;
+    w_.refuse(*discountField_, verdict.why());
+    discount_ = "0.00";
+    return false;
+}
+
+bool LineForm::ensureWarranty() {
+    if (!warranted() || det_.mesvenc > 0 || withoutWarranty_) return true;
+    det_.mesvenc = 0;
+    det_.fechavence = {};
+    withoutWarranty_ = ask("No indicó el vencimiento, está seguro de continuar?");
+    if (!withoutWarranty_) w_.focus(*warranty_);
+    return withoutWarranty_;
+}
+
+// Going on
+
+void LineForm::afterQuantity() {
+    if (inv_.procompuesto && !part()) return afterDiscount();
+    if (priceOpen()) return w_.focus(*price_);
+    if (discountOpen()) return w_.focus(*discountField_);
+    afterDiscount();
+}
+
+void LineForm::afterPrice() {
+    if (discountOpen() && !warranted()) return w_.focus(*discountField_);
+    afterDiscount();
+}
+
+void LineForm::afterDiscount() {
+    if (warranted()) return w_.focus(*warranty_);
+    w_.focus(*ok_);
+    w_.post(*ok_);
+}
+
+/** The one way to store. False: the form stays open with what was typed. */
+bool LineForm::store() {
+    needsCashier_ = true;
+    if (!ensurePhoneFields("numero", "teléfono") || !ensureQuantity() || !ensurePrice() || !ensureDiscount() ||
+        !ensureWarranty())
+        return false;
+    completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules, isCopied(det_));
+    det_.tipodet = inv_.procompuesto ? kit : plain;
+    if (delivered()) det_.tipodet = fromNote;
+    if (!part() && !written()) return false;
+    showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown));
+    end_ = LineEnd::stored;
+    return true;
+}
+
+bool LineForm::written() {
+    askWhoServed(draft_, line_, inv_, adding());
+    try {
+        draft_.put(line_);
+        return true;
+    } catch (const qv::DbError& error) {
+        const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
+        showError(error, doing + ". Error :" + error.what());
+        return false;
+    }
+}
+
+static LineEnd runForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits) {
+    if (draft.cpd.codigo.empty() || (request != Request::Insert && line.det.codpro.empty())) return LineEnd::left;
+    if (request != Request::Delete) return LineForm(kind, request, draft, std::move(line), habits).run();
+    draft.remove(line.det.fechora.str());
+    return LineEnd::stored;
+}
+
+LineEnd MovimientoINFO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
+    return runForm(forms::usual, request, draft, std::move(line), habits);
+}
+
+LineEnd MovimientoINFO_TELEFONO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
+    return runForm(forms::telephone, request, draft, std::move(line), habits);
+}
+
+bool MovimientoComponente_Frm(Draft& draft, Line& part) {
+    EntryHabits none;
+    LineForm form(forms::component, Request::Change, draft, part, none);
+    if (form.run() != LineEnd::stored) return false;
+    part = form.line();
+    return true;
+}
+
+}  // namespace shop::sales

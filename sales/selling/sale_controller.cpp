@@ -1,0 +1,244 @@
+#include "sales/selling/sale_controller.h"
+
+#include <algorithm>
+
+#include "data/devices/cash_drawer.h"
+#include "data/documents/questions.h"
+#include "data/documents/views.h"
+#include "data/menu/registry.h"
+#include "data/products/details.h"
+#include "data/products/information.h"
+#include "data/users/selling_rights.h"
+#include "runtime/store/records.h"
+#include "sales/core/line_checks.h"
+#include "sales/core/vat.h"
+#include "sales/selling/line_dialogs.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace {
+
+std::string moduleOf(SaleKind kind) {
+    switch (kind) {
+        case SaleKind::quote:
+            return "cotizaciones";
+        case SaleKind::returned:
+            return "devolución de facturas";
+        case SaleKind::order:
+            return "recepción de pedidos";
+        default:
+            return "facturación";
+    }
+}
+
+bool mayEnterReceivables() {
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    return qv::get(sec) && sec.acccxc;
+}
+
+void offer(std::vector<SaleController::Enquiry>& all, const char* caption, int key, const char* procedure,
+           bool allowed) {
+    if (allowed && procedureExists(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
+}
+
+}  // namespace
+
+// Beginning and leaving
+
+/** Only one document is taken up at a time; the others wait for the next opening. */
+bool SaleController::resumeUnfinished() {
+    for (const recovery::Unfinished& left : draft_.recoverable()) {
+        const std::string count = left.lines == 1 ? "un renglón" : std::to_string(left.lines) + " renglones";
+        const int answer =
+            choose("Quedó sin terminar un documento de " + left.party + ", con " + count + ".|¿Desea continuar con él?",
+                   "&Continuar|&Descartar|&Más tarde");
+        if (answer == 2) Draft::forget(left.control);
+        if (answer != 1) continue;
+        draft_.resume(left.control);
+        view_.showLines(-1);
+        return true;
+    }
+    return false;
+}
+
+bool SaleController::confirmDiscard() {
+    draft_.expectUnsaved();
+    return draft_.lines().empty() || ask("¿Desea anular la carga de esta transacción?");
+}
+
+bool SaleController::confirmLeave(bool wholly) {
+    return ask("¿Desea salir " + std::string(wholly ? "totalmente " : "") + "del módulo de " + moduleOf(draft_.kind) +
+               "?");
+}
+
+bool SaleController::discardOnLeaving() {
+    try {
+        draft_.discard();
+    } catch (const qv::DbError& error) {
+        if (error.kind == qv::Fail::refused) {
+            showError(error, "", Icon::warning);
+            return false;
+        }
+        qv::logError("Documento sin descartar", error);  // it is offered after the next start
+    }
+    return true;
+}
+
+// Lines
+
+bool SaleController::ensureRoom(int more) { return passes(checkLineLimit(draft_, more, SellerLimits::now())); }
+
+/** Giving up a line does not lose what was scanned after it. */
+LineEnd SaleController::addLines() {
+    LineEnd end = LineEnd::stored;
+    while ((end == LineEnd::stored || !habits.scans.empty()) && view_.isOpen() && ensureRoom(1)) {
+        end = view_.editLine(Request::Insert, draft_.newLine());
+        if (end == LineEnd::stored) view_.showLines(-1);
+    }
+    habits.scans.clear();  // those over the limit, of which the user was told
+    return end;
+}
+
+void SaleController::changeLine() {
+    const Line* line = view_.currentLine();
+    if (may::changeLines() && line && view_.editLine(Request::Change, *line) == LineEnd::stored)
+        view_.showLines(view_.currentRow());
+    view_.backToWork();
+}
+
+void SaleController::removeLine() {
+    const Line* line = view_.currentLine();
+    if (may::removeLines() && line && ask("¿Desea borrar " + line->det.descrip1.str() + "?")) {
+        const int row = view_.currentRow();
+        view_.editLine(Request::Delete, *line);
+        view_.showLines(std::max(0, row - 1));
+    }
+    view_.backToWork();
+}
+
+void SaleController::lineMenu(const std::function<void()>& add) {
+    using Self = SaleController;
+    static constexpr void (Self::*work[])() = {&Self::changeLine,        &Self::removeLine,      &Self::showSerials,
+                                               &Self::showComponents,    &Self::editDescription, &Self::showPhoto,
+                                               &Self::showProductDetails};
+    const auto item = [](bool allowed, const char* text) { return std::string(allowed ? "|" : "|~") + text; };
+    std::string items = "&Agregar" + item(may::changeLines(), "&Modificar") + item(may::removeLines(), "&Borrar");
+    if (view_.currentLine())
+        items +=
+            "|-|Ver Seriales|Ver Componentes|Ver Ampliada|Ver Foto" + item(may::seeProductDetails(), "Info Producto");
+    const int chosen = menu(items);
+    if (chosen == 1) add();
+    if (chosen > 1) (this->*work[chosen - 2])();
+}
+
+void SaleController::showSerials() {
+    if (const Line* line = view_.currentLine()) VerSeriales(line->serials);
+}
+
+void SaleController::showComponents() {
+    if (const Line* line = view_.currentLine())
+        VerComponentes(draft_.control(), line->det.fechora, line->det.codpro, draft_.kind == SaleKind::invoice);
+}
+
+void SaleController::editDescription() {
+    if (!view_.currentLine()) return;
+    if (Line line = *view_.currentLine(); VerAmpliada(line)) draft_.put(line);
+}
+
+void SaleController::showPhoto() {
+    const Line* line = view_.currentLine();
+    if (const auto product = line ? productOf(line->det.codpro) : std::nullopt) MuestraFoto(product->inv.foto);
+}
+
+void SaleController::showProductDetails() {
+    if (const Line* line = view_.currentLine(); line && may::seeProductDetails())
+        ConsultaInfoProducto(line->det.codpro);
+}
+
+// Ending a sale
+
+bool SaleController::confirmLines() {
+    if (const qv::Verdict complete = checkLinesComplete(draft_); complete.refused()) {
+        message(complete.why(), Icon::warning, "Mensaje de Advertencias");
+        return false;
+    }
+    if (!ensureRoom(0) || !view_.confirmTotals()) return false;
+    passes(checkTotalStock(draft_, SellerLimits::now()));
+    const std::string unknownRate = draft_.totals().unknownRate;
+    return unknownRate.empty() ||
+           ask("El impuesto de " + unknownRate +
+               " no es una tasa de esta estación, y no se cobraría.|¿Desea totalizar de todas formas?");
+}
+
+/** A sale that is worth nothing can only be given up. */
+bool SaleController::ensureWorthTotals() {
+    if (draft_.totals().gross > 0 || kindOf(draft_.kind).worthNothing) return true;
+    if (confirmDiscard()) view_.startNextSale();
+    return false;
+}
+
+void SaleController::total(bool shortWindow) {
+    if (!view_.ensureHeader() || !confirmLines() || !ensureWorthTotals()) return;
+    ReducedVat reduced(draft_, shortWindow);
+    if (reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, "Mensaje al usuario"))
+        reduced.apply();
+    after.totalling();
+    const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_);
+    if (!end) return;
+    view_.showLines(-1);
+    try {
+        after.saved(end);
+    } catch (const std::exception& error) {
+        showError(error);
+    }  // the sale is saved, so the next one begins all the same
+    view_.startNextSale();
+}
+
+bool SaleController::mayHold() const { return draft_.kind == SaleKind::invoice && dct->actespera; }
+
+void SaleController::hold() {
+    if (!mayHold()) return;
+    view_.backToWork();
+    if (draft_.lines().empty() || !view_.ensureHeader() || !ensureWorthTotals()) return;
+    draft_.totals().into(draft_.cpd);
+    if (holdAsking(draft_)) view_.startNextSale();
+}
+
+// Other documents and windows
+
+void SaleController::copy(const ChosenImport& chosen, Source source) {
+    Copied copied;
+    {
+        const Wait wait("Un momento por favor...", "Procesando " + chosen.document.numref.str());
+        copied = copyDocument(draft_, chosen.document, source, chosen.todaysPrices);
+    }
+    view_.showLines(-1);
+    for (const std::string& text : copied.messages) message(text);
+}
+
+std::vector<SaleController::Enquiry> SaleController::summaries() const {
+    std::vector<Enquiry> all;
+    offer(all, "&Res.diario\tF7", key::F7, "RESUMENDIARIO", dct->veresta);
+    offer(all, "Res.&mensual\tF8", key::F8, "RESUMENMES", dct->veresta);
+    return all;
+}
+
+std::vector<SaleController::Enquiry> SaleController::accounts(bool idle) const {
+    std::vector<Enquiry> all;
+    const bool ownRegister = draft_.kind == SaleKind::invoice && dct->usacaja && dct->actmovcajafac;
+    offer(all, "&Caja", 0, "MANTENIMIENTOCAJAFACTURA_BRW", ownRegister);
+    offer(all, "&Abo.-Anticp.", 0, "CUENTASPORCOBRAR", idle && mayEnterReceivables());
+    return all;
+}
+
+void SaleController::showBalances() const { Saldos(draft_.pro); }
+
+void SaleController::askForDrawer() const {
+    SecUsuML anybody;
+    if (!qv::first(anybody, {}) || Clave()) openDrawer();
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,252 @@
+#include "data/company/session.h"
+#include "data/documents/observations.h"
+#include "data/lookups/lookups.h"
+#include "data/money.h"
+#include "data/tables/operaciones.h"
+#include "sales/totals/shared_fields.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+using namespace paying;
+using qv::Number;
+
+namespace {
+
+constexpr const char* titles[] = {"Totalizar facturación", "Totalizar notas de entrega", "Totalizar cotización",
+                                  "Totalizar pedidos de cliente", "Totalizar devolución"};  // by SaleKind
+
+/** Totals of any document, how much of it is paid now, its references and dates. */
+class FullTotals {
+  public:
+    explicit FullTotals(Draft& draft);
+    SaleEnd run() {
+        if (!w_.run()) payment_.reset();
+        return end_;
+    }
+
+  private:
+    void sums();
+    void taxes();
+    void total();
+    void payment();
+    void references();
+    void dates();
+    void firstField();
+    void backTo(Control& field, Control* before);
+
+    void paid();
+    void askAmountAgain();
+    bool creditGiven();
+    bool issuedStands();
+    void daysTyped();
+    bool dueStands();
+    void save();
+    void hold();
+
+    bool invoice() const { return draft_.kind == SaleKind::invoice; }
+    bool amounts() const { return draft_.kind != SaleKind::deliveryNote || !draft_.rules.notesWithoutPrice; }
+
+    Draft& draft_;
+    CpdocuML& cpd_;
+    Payment payment_;
+    SaleEnd end_;
+    Operaciones ope_;
+    Money whole_;  // before the discounts and surcharges of the lines
+    std::uint8_t copies_ = glo->copias;
+    Window w_;
+    Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *order_ = nullptr, *issued_ = nullptr,
+            *days_ = nullptr, *due_ = nullptr;
+};
+
+FullTotals::FullTotals(Draft& draft)
+    : draft_(draft), cpd_(draft.cpd), payment_(draft), w_(titles[static_cast<int>(draft.kind)], "TotalFac") {
+    w_.arrowsMove();
+    w_.column(1);
+    sums();
+    taxes();
+    w_.column(1);
+    total();
+    payment();
+    w_.band();
+    w_.column(1);
+    references();
+    w_.column(1);
+    dates();
+    w_.command("&Aceptar", [this] { save(); }).icon("check").main();
+    if (invoice() && dct->actespera) w_.command("&Guardar", [this] { hold(); }).icon("pause");
+    w_.cancel("&Salir");
+    w_.opened([this] { firstField(); });
+}
+
+void FullTotals::sums() {
+    whole_ = cpd_.montobru + cpd_.montodescuento - cpd_.montorecargo;
+    w_.group();
+    w_.text("Cliente:", cpd_.nombre);
+    if (cpd_.montodescuento || cpd_.montorecargo) {
+        w_.text("Sub total:", whole_, money).wide();
+        w_.text("Descuentos parciales:", cpd_.montodescuento, money).wide();
+        w_.text("Recargos parciales:", cpd_.montorecargo, money).wide();
+    }
+    w_.text("Sub total:", cpd_.montobru, money).wide();
+    discount_ = &discountEntry(w_, draft_, payment_).selected([this] { payment_.offerDiscount(); });
+    if (!amounts()) discount_->enable(false);
+    w_.text("Sub total:", cpd_.montosub, money).wide();
+}
+
+void FullTotals::taxes() {
+    const SaleRules& rules = draft_.rules;
+    const auto named = [](const qv::TextField& tax, const Number& rate) {
+        return tax.str() + "(" + rate.plain() + "%):";
+    };
+    const qv::Variable bases[] = {cpd_.baseimponible, cpd_.baseimponibler, cpd_.baseimponiblel},
+                       vats[] = {cpd_.montoimp, cpd_.montoimpr, cpd_.montoimpl};
+    w_.group();
+    for (int i = 0; i < 3; ++i) {
+        if (i && !draft_.totals().vat[i].lines) continue;
+        w_.text("Base imponible:", bases[i], "n12.2");
+        w_.text(named(rules.vatName, rules.iva[i]), vats[i], "n12.2").beside();
+    }
+    if (rules.tax2) w_.text(named(dct->idimpuesto2, cpd_.porimp2), cpd_.montoimp2, money);
+    if (rules.tax3) w_.text(named(dct->idimpuesto3, cpd_.porimp3), cpd_.montoimp3, money);
+}
+
+void FullTotals::total() {
+    w_.group();
+    if (draft_.pro.conespecial) {
+        withheld_ = &w_.entry(draft_.rules.vatName.str() + " Retenido:", payment_.montoretsobreimp, "s20");
+        withheld_->size(amountWidth).touched().enable(amounts()).accepted([this] {
+            if (!refused(w_, *withheld_, payment_.taxWithheldTyped())) showTotal(cpd_);
+        });
+        backTo(*withheld_, dct->actdesctoglobal ? discount_ : nullptr);
+        percentBeside(w_, cpd_.porretimp);
+    }
+    w_.total("Total general:", cpd_.montotot, money);
+}
+
+void FullTotals::payment() {
+    w_.group();
+    paid_ = &w_.entry("&Monto a pagar:", cpd_.montopag, money).wide().touched().enable(amounts());
+    paid_->accepted([this] { paid(); }).selected([this] {
+        payment_.payAll();
+        showTotal(cpd_);
+    });
+    Control* const before = withheld_ ? withheld_ : discount_;
+    backTo(*paid_, dct->actdesctoglobal ? before : nullptr);
+    w_.text("Saldo:", cpd_.montosal, money).wide().showIf([this] { return !cpd_.cambio; });
+    w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).showIf([this] { return cpd_.cambio != 0; });
+}
+
+/** Where Up, Shift+Tab and Esc lead; null: out of the window. */
+void FullTotals::backTo(Control& field, Control* before) {
+    onBack(field, [this, before] { before ? w_.focus(*before) : w_.close(); });
+}
+
+void FullTotals::references() {
+    w_.group();
+    Control& classifier = w_.entry("&Clasificador:", cpd_.operaciones).wide().lookup(ope_, Tipos_Operaciones);
+    backTo(classifier, nullptr);
+    order_ = &w_.entry("&Orden de compra:", cpd_.odc).wide();
+    backTo(*order_, draft_.kind == SaleKind::deliveryNote ? nullptr : paid_);
+    w_.entry("Nro. control factura:", cpd_.nrocontrolcompra).wide();
+}
+
+void FullTotals::dates() {
+    w_.group();
+    const auto onCredit = [this] { return cpd_.montosal != 0; };
+    issued_ = &w_.entry("Fec. Emis/exped:", cpd_.fecemis, "d06b").touched().accepted([this] {
+        issuedStands();
+        cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+    });
+    backTo(*issued_, invoice() || draft_.kind == SaleKind::returned ? paid_ : nullptr);
+    days_ = &w_.entry("Días vencimiento:", cpd_.diasven, "n3").showIf(onCredit).accepted([this] { daysTyped(); });
+    due_ = &w_.entry("Fecha vencimiento:", cpd_.fecvenc, "d06b").showIf(onCredit).accepted([this] {
+        if (!dueStands()) return;
+        cpd_.diasven = cpd_.fecvenc - cpd_.fecemis;
+        daysTyped();
+    });
+    w_.entry("Copias:", copies_, "n02");
+}
+
+void FullTotals::firstField() {
+    showTotal(cpd_);
+    if (!amounts()) return w_.focus(*order_);
+    if (dct->actdesctoglobal) return w_.focus(*discount_);
+    w_.focus(withheld_ ? *withheld_ : *paid_);
+}
+
+void FullTotals::paid() {
+    if (refused(w_, *paid_, payment_.paidTyped())) return;
+    if (!creditGiven()) return askAmountAgain();
+    if (!cpd_.montopag) return;
+    if (!DetallePagoFAC(draft_, payment_)) return askAmountAgain();
+    showChange(cpd_);
+    w_.focus(*order_);
+}
+
+void FullTotals::askAmountAgain() {
+    payment_.payAll();
+    w_.focus(*paid_);
+}
+
+/** A balance stays open only by a user who may give credit, for a customer who has it, and within his limit. */
+bool FullTotals::creditGiven() {
+    if (cpd_.montosal && !dct->actcredito) {
+        message("Ud no esta autorizado para facturación a crédito.");
+        return false;
+    }
+    const Payment::Credit credit = payment_.credit();
+    if (credit == Payment::Credit::aboveLimit) Limite(draft_.pro, cpd_.montosal);
+    if (credit == Payment::Credit::customerHasNone) {
+        message("No hay autorización para otorgar crédito al cliente.");
+        if (!draft_.pro.mensafacturar.empty())
+            message("Alerta: " + draft_.pro.mensafacturar.str(), Icon::warning, "Mensaje de Alerta");
+    }
+    return credit == Payment::Credit::fine;
+}
+
+/** Asked again when saving: the keys that lead back leave a typed date unchecked. */
+bool FullTotals::issuedStands() {
+    const bool closes = dct->preguntartotal;
+    if (inPeriod(cpd_.fecemis)) {
+        if (dct->modiffec || cpd_.fecemis == draft_.rules.date) return true;
+        if (!closes) message("Ud. no está autorizado para modificar la fecha de la transacción.");
+        cpd_.fecemis = draft_.rules.date;
+    }
+    closes ? w_.close() : w_.focus(*issued_);
+    return false;
+}
+
+void FullTotals::daysTyped() {
+    if (cpd_.diasven < 0 || cpd_.diasven > 999) w_.refuse(*days_, "Días de Vencimiento debe estar entre 0 y 999.");
+    if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
+    cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+}
+
+bool FullTotals::dueStands() {
+    if (!cpd_.montosal || cpd_.fecvenc >= cpd_.fecemis) return true;
+    w_.refuse(*due_, "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición.");
+    return false;
+}
+
+void FullTotals::save() {
+    if (refused(w_, *paid_, payment_.checkPayment()) || !issuedStands() || !dueStands()) return;
+    // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
+    if (!end_.sale.unanswered && !creditGiven()) return w_.focus(*paid_);
+    if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
+    if (glo->observacion) askObservations(draft_.obs);
+    end_ = {saveAsking(draft_), copies_};
+    if (end_) w_.close(true);
+}
+
+void FullTotals::hold() {
+    end_ = {holdAsking(draft_)};
+    if (end_) w_.close(true);
+}
+
+}  // namespace
+
+SaleEnd TotalFac(Draft& draft) { return FullTotals(draft).run(); }
+
+}  // namespace shop::sales

@@ -1,0 +1,58 @@
+#include "sales/totals/windows.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace {
+
+using Consume = SaleAnswers::Consume;
+using Save = SavedSale (*)(Draft&, const SaleAnswers&);
+
+/** False: the cashier prefers not to save. */
+bool answer(const SavedSale& sale, SaleAnswers& answers) {
+    const bool yes = ask(sale.question);
+    switch (sale.ask) {
+        case SavedSale::aboutOrders:
+            answers.orders = yes ? Consume::consume : Consume::keep;
+            return true;
+        case SavedSale::aboutQuotes:
+            answers.quotes = yes ? Consume::consume : Consume::keep;
+            return true;
+        default:
+            answers.usedUp = yes;
+            return yes;
+    }
+}
+
+SavedSale attempt(Draft& draft, Save save, const SaleAnswers& answers) {
+    const Wait wait("Un momento por favor.....", "Procesando transacciones.....");
+    return save(draft, answers);
+}
+
+SavedSale persist(Draft& draft, Save save) {
+    SaleAnswers answers;
+    SavedSale sale = attempt(draft, save, answers);
+    while (sale.ask != SavedSale::nothing) {
+        if (!answer(sale, answers)) return {};
+        sale = attempt(draft, save, answers);
+    }
+    if (!sale) message(sale.refused, Icon::error);
+    for (const std::string& note : sale.notes) message(note);
+    return sale;
+}
+
+}  // namespace
+
+SavedSale saveAsking(Draft& draft) { return persist(draft, saveSale); }
+
+SavedSale holdAsking(Draft& draft) {
+    if (const qv::Verdict verdict = checkHolding(draft); verdict.refused()) {
+        message(verdict.why());
+        return {};
+    }
+    if (!ask("¿Desea guardar como factura en espera?", true)) return {};
+    return persist(draft, holdSale);
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,58 @@
+#include "sales/totals/shared_fields.h"
+
+#include "data/company/period.h"
+#include "data/company/session.h"
+#include "data/devices/pole_display.h"
+#include "runtime/values/picture.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+namespace paying {
+
+void onBack(Control& control, const std::function<void()>& handler) {
+    for (const int key : {key::Up, key::BackTab, key::Esc}) control.on(key, handler);
+}
+
+bool refused(Window& w, Control& field, const qv::Verdict& verdict) {
+    if (ui::passes(verdict)) return false;
+    w.focus(field);
+    return true;
+}
+
+Control& percentBeside(Window& w, qv::Variable percent) {
+    return w.text("").beside().size(64).tone(Tone::muted).captionFrom([percent] {
+        return percent.empty() ? "" : qv::show(percent.read(), "n8.2") + " %";
+    });
+}
+
+Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
+    Control& field = w.entry(draft.rules.payer ? "Monto paciente:" : "Descuento global:", payment.montodes, "s20");
+    field.size(amountWidth).tip("10 es un monto, 10% un porcentaje").touched().enable(dct->actdesctoglobal);
+    field.accepted([&] {
+        if (!refused(w, field, payment.discountTyped())) showTotal(draft.cpd);
+    });
+    onBack(field, [&w] { w.close(); });
+    percentBeside(w, draft.cpd.pordes);
+    return field;
+}
+
+bool inPeriod(qv::Date& issued, const char* what) {
+    if (isInOpenPeriod(issued)) return true;
+    message("Fecha de emisión o expedición " + std::string(what) +
+            " no esta dentro del periodo.|EL periodo actual es del " + qv::show(glo->fecprodes, "d06") + " al " +
+            qv::show(glo->fecprohas, "d06"));
+    issued = dct->fechaproceso;
+    return false;
+}
+
+void showTotal(const CpdocuML& cpd) { showCustomer(cpd.montotot, " *** T O T A L *** "); }
+
+void showChange(const CpdocuML& cpd) {
+    if (cpd.cambio) showCustomer(cpd.cambio, " ***   CAMBIO   *** ");
+}
+
+}  // namespace paying
+
+}  // namespace shop::sales

@@ -1,0 +1,161 @@
+#include <tuple>
+
+#include "data/company/session.h"
+#include "data/programs/programs.h"
+#include "runtime/windows/window_options.h"
+#include "sales/totals/shared_fields.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+using namespace paying;
+
+namespace {
+
+constexpr struct {
+    Payment::Part part;
+    const char *caption, *refusal;
+} means[] = {{Payment::cash, "Efectivo:", "Monto en efectivo no pede ser mayor que el monto del pago."},
+             {Payment::cheque, "Cheque:", "Monto en cheque no pede ser mayor que el saldo del pago."},
+             {Payment::card, "Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago."}};
+
+/** Discount, amount paid, and how it is made up: cash first, cheque and card take what is left. */
+class ShortTotals {
+  public:
+    explicit ShortTotals(Draft& draft);
+    SaleEnd run() {
+        if (!w_.run()) payment_.reset();
+        return end_;
+    }
+
+  private:
+    void amounts();
+    void parts();
+    void keys();
+    void commands();
+    void backToPaid(Control& control);
+
+    void paid();
+    void split(int way);
+    void distributed();
+    void changeCustomer();
+    void save();
+
+    Draft& draft_;
+    CpdocuML& cpd_;
+    Payment payment_;
+    SaleEnd end_;
+    Window w_{"Totalizar facturación", "Totalfaccorto"};
+    Control *discount_ = nullptr, *paid_ = nullptr, *parts_[std::size(means)] = {};
+    bool keypad_ = true;
+};
+
+ShortTotals::ShortTotals(Draft& draft) : draft_(draft), cpd_(draft.cpd), payment_(draft, true) {
+    w_.arrowsMove();
+    w_.column();
+    amounts();
+    parts();
+    if (draft.rules.touch) keys();
+    commands();
+    if (hasProgram("VlmCalcBC"))
+        for (const int key : {key::Ctrl + 'F', key::Ctrl + key::Shift + 'F'})
+            w_.on(key, [] { startProgram("VlmCalcBC"); });
+    w_.opened([this] { showTotal(cpd_); });
+}
+
+void ShortTotals::amounts() {
+    w_.group();
+    w_.text("Cliente:", cpd_.nombre);
+    w_.text("Descuento parcial:", cpd_.montodescuento, money).wide();
+    discount_ = &discountEntry(w_, draft_, payment_).selected([this] { payment_.offerDiscount(); });
+    w_.total("Total General:", cpd_.montotot, money);
+}
+
+void ShortTotals::parts() {
+    w_.group();
+    paid_ = &w_.entry("Monto pagado:", cpd_.montopag, money).wide().touched();
+    paid_->accepted([this] { paid(); }).selected([this] {
+        discount_->enable(false);  // it is given once
+        payment_.payAll();
+    });
+    onBack(*paid_, [this] { w_.close(); });
+    for (int way = 0; const auto& one : means) {
+        parts_[way] = &w_.entry(one.caption, payment_.amount(one.part), money).wide();
+        backToPaid(parts_[way]->accepted([this, way] { split(way); }));
+        ++way;
+    }
+    w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
+}
+
+/** Tiles leave the focus in the field that is being typed. */
+void ShortTotals::keys() {
+    w_.grid(2);
+    w_.tile("Cambio &cliente", "", [this] { changeCustomer(); });
+    w_.tile("&Teclas", "", [this] { keypad_ = !keypad_; });
+    w_.column();
+    payingKeypad(w_).size(340).showIf([this] { return keypad_; });
+}
+
+void ShortTotals::commands() {
+    Control& save = w_.command("&Grabar", [this] { this->save(); }).icon("check").main();
+    backToPaid(save.selected([this] { distributed(); }));
+    w_.cancel("&Salir");
+}
+
+void ShortTotals::backToPaid(Control& control) {
+    onBack(control, [this] { w_.focus(*paid_); });
+}
+
+void ShortTotals::paid() {
+    const bool tooLittle = cpd_.montopag < cpd_.montotot;
+    auto why = payment_.paidTyped().why();
+    if (tooLittle)
+        why += std::string("|Invoque la ventada expandida de totalización ") +
+               (dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]");
+    refused(w_, *paid_, why);
+}
+
+/** What a part leaves goes to the next one. */
+void ShortTotals::split(int way) {
+    const Payment::Part part = means[way].part;
+    const qv::Number rest = payment_.rest(part), typed = payment_.amount(part);
+    const bool stands = typed >= 0 && typed <= rest;
+    payment_.clearFrom(part);
+    payment_.amount(part) = stands ? typed : rest;
+    if (!stands)
+        refused(w_, *parts_[way], typed < 0 ? "El monto no puede ser negativo." : means[way].refusal);
+    else if (part != Payment::card)
+        payment_.amount(means[way + 1].part) = rest - typed;
+}
+
+void ShortTotals::distributed() {
+    if (payment_.rest(Payment::parts) == 0) return;
+    payment_.clearFrom(Payment::cash);
+    cpd_.montoefe = cpd_.montopag;
+    message("Distribución de pago erronea.", Icon::warning, "Mensaje al usuario");
+    w_.focus(*parts_[0]);
+}
+
+/** He may pay other taxes; the discount stays. */
+void ShortTotals::changeCustomer() {
+    if (ClientePOS_Form(draft_)) {
+        std::ignore = payment_.discountTyped();  // one that he may not have is dropped
+        showTotal(cpd_);
+    }
+    w_.focus(*paid_);
+}
+
+void ShortTotals::save() {
+    if (!inPeriod(cpd_.fecemis)) return dct->preguntartotal ? w_.close() : w_.focus(*parts_[0]);
+    end_ = {saveAsking(draft_), glo->copias};
+    if (!end_) return;
+    showChange(cpd_);
+    w_.close(true);
+}
+
+}  // namespace
+
+SaleEnd Totalfaccorto(Draft& draft) { return ShortTotals(draft).run(); }
+
+}  // namespace shop::sales

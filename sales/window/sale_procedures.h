@@ -1,0 +1,14 @@
+#pragma once
+#include <cstdint>
+
+namespace shop::sales::window {
+
+/**
+ * The window in which sales are written one after the other: customer, lines, totals, and the next one waits. It needs a
+ * signed-in user, whose rights decide what he may change.
+ */
+void FacturacionconINFO_EIP();
+/** Delivery notes (1, 1), quotes (2), returns without invoice (3) and customers' orders (4), as the menu names them. */
+void FacturacionconINFO_Form(std::uint8_t movimiento, std::uint8_t tipsalida);
+
+}  // namespace shop::sales::window

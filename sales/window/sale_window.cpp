@@ -1,0 +1,223 @@
+#include "sales/window/sale_window.h"
+
+#include <algorithm>
+
+#include "data/company/company.h"
+#include "data/company/session.h"
+#include "data/customers/customers.h"
+#include "data/devices/pole_display.h"
+#include "data/documents/kinds.h"
+#include "data/documents/questions.h"
+#include "data/lookups/lookups.h"
+#include "runtime/store/records.h"
+
+using namespace ui;
+
+namespace shop::sales::window {
+
+namespace {
+
+bool readCustomer(ProCliML& pro, std::string_view code) {
+    pro.tipreg = docSide::customer;
+    pro.codigo = code;
+    return qv::get(pro);
+}
+
+}  // namespace
+
+// One document after the other
+
+void SaleWindow::opened() {
+    if (!sale_.after.opened()) return closeUnasked();
+    if (!sale_.resumeUnfinished()) return startNextSale();
+    taken_ = cpd_.codigo;
+    claimTaken_ = cpd_.nrosiniestro;
+    stage_ = Stage::lines;
+    w_.title(title());
+    number_ = numberToCome(draft_);
+    goTo(lines);
+}
+
+/** False: there can be no such document as counters and user are set, and the window closes. */
+bool SaleWindow::begin() {
+    stage_ = Stage::header;
+    asksData_ = info_ = false;
+    taken_ = overdueTold_ = claimTaken_ = "";
+    sale_.habits.scans.clear();
+    Greeting greeting;
+    try {
+        draft_.begin();  // first: whatever fails next, nothing of the last document is left
+        showLines(-1);
+        draft_.rules = SaleRules::now(variant_);
+        dct->pvpmenor = company().pvpmenor;
+        greeting = newDocument(draft_, user_);
+        if (kindOf(draft_.kind).movimiento == 1 && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
+        number_ = numberToCome(draft_);
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::gone && error.kind != qv::Fail::refused) throw;
+        showError(error, "", Icon::warning);
+        closeUnasked();
+        return false;
+    }
+    w_.title(title());
+    showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
+    user_.customer ? proposeCustomer() : greet(greeting);
+    stage_ = Stage::untouched;
+    return true;
+}
+
+/** The next document waits at the first field that is open; where all are fixed, at its first line. */
+void SaleWindow::startNextSale() {
+    if (begin()) user_.customer ? goTo(customer) : goOn(customer);
+}
+
+bool SaleWindow::mayLeave() {
+    const bool byKey = at_ == customer && (w_.key() == key::Esc || w_.key() == key::Up);
+    if (std::exchange(unasked_, false) || sale_.confirmLeave(byKey)) return sale_.discardOnLeaving();
+    if (byKey && !cpd_.codigo.empty())
+        startNextSale();
+    else
+        backToWork();
+    return false;
+}
+
+void SaleWindow::closeUnasked() {
+    unasked_ = true;
+    w_.close();
+}
+
+// The customer
+
+void SaleWindow::proposeCustomer() {
+    if (user_.valcliente.empty()) return;
+    if (readCustomer(draft_.pro, user_.valcliente.str())) return take(CustomerSource::proposed);
+    draft_.pro.clear();
+    message("Error al leer el cliente preasignado. Error :No existe el cliente " + user_.valcliente.str());
+}
+
+/** An unknown code is a new customer, for those who may add one; "*" opens the list. */
+bool SaleWindow::pickCustomer() {
+    std::string code(qv::clip(draft_.pro.codigo.str()));
+    code.erase(0, code.find_first_not_of(' '));
+    if (forwards() && code == "..........") return false;
+    if (forwards() && readCustomer(draft_.pro, code)) return true;
+    const bool adds = forwards() && dct->creacliente && code != "*";
+    picked_ = adds ? newCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
+    return picked_;
+}
+
+void SaleWindow::dropCustomer() {
+    cpd_.codigo.clear();
+    cpd_.nombre.clear();
+    taken_.clear();
+}
+
+void SaleWindow::customerTyped() {
+    if (cpd_.codigo.empty()) return dropCustomer();
+    if (!picked_ && cpd_.codigo == taken_) return;
+    take(picked_ && !forwards() ? CustomerSource::search : CustomerSource::code);
+}
+
+/** `whole`: the form with everything, whatever the user usually adds customers with. */
+void SaleWindow::addCustomer(CustomerSource road, bool whole) {
+    if (!dct->creacliente) return;
+    ProCliML pro;
+    if (!(whole ? Clientes_Frm(Request::Insert, pro) : newCustomer(pro))) return backToWork();
+    draft_.pro = pro;
+    take(road);
+    if (asksData_ || road == CustomerSource::add) goOn(customer);
+}
+
+void SaleWindow::take(CustomerSource road) {
+    stage_ = std::clamp(stage_, Stage::header, Stage::headerComplete);
+    greet(takeCustomer(draft_, road, user_));
+}
+
+void SaleWindow::greet(const Greeting& greeting) {
+    taken_ = cpd_.codigo;
+    asksData_ = greeting.askData;
+    for (const std::string& text : greeting.birthdays) message(text, Icon::info, "Felicitaciones");
+    if (!asksData_ && !greeting.alert.empty()) message("Alerta: " + greeting.alert, Icon::warning, "Mensaje de Alerta");
+}
+
+/** A "?" customer is named on the document. */
+bool SaleWindow::ensureCustomerNamed() {
+    const struct {
+        Stop stop;
+        const char* missing;
+    } needed[] = {{name, "No se ha indicado el nombre del cliente."},
+                  {taxId, "No se ha indicado el indentificador fiscal."},
+                  {address, "No se ha indicado la dirección fiscal."}};
+    asksData_ = isOccasional(draft_.pro);
+    for (const auto& need : needed) {
+        if (!isOpen(need.stop) || !isBlank(need.stop)) continue;
+        message(need.missing);
+        return sendTo(need.stop);
+    }
+    asksData_ = false;
+    return true;
+}
+
+/** One approval holds for this document and customer. */
+bool SaleWindow::ensureOverdueAccepted() {
+    if (kindOf(draft_.kind).movimiento != 1 || !glo->advertirventafacvencidas) return true;
+    if (overdueTold_ == cpd_.codigo.str() || isOccasional(draft_.pro) || !hasOverdue(draft_.pro)) return true;
+    const std::string owes = "El cliente seleccionado posee facturas vencidas,|No ";
+    const std::string question = "|¿Desea facturarle al cliente y omitir ésta advertencia?. ";
+    if (glo->permitefacconvencidas)
+        message(owes + "debería vender hasta tanto el cliente salde su deuda pendiente.");
+    else if (!ask(owes + "puede comprar hasta tanto salde su deuda pendiente." + question, true) || !ClaveFac())
+        return false;
+    overdueTold_ = cpd_.codigo.str();
+    return true;
+}
+
+/** False: the focus goes to what is missing. Once there are lines, overdue invoices stop only the totals. */
+bool SaleWindow::ensureCustomer() {
+    if (cpd_.codigo.empty()) {
+        user_.customer ? goTo(customer) : startNextSale();
+        return false;
+    }
+    if (cpd_.codigo != taken_ && rows_.empty()) return sendTo(customer);  // typed, but not entered
+    if (!ensureCustomerNamed()) return false;
+    if (!rows_.empty() || ensureOverdueAccepted()) return true;
+    refuseCustomer();
+    return false;
+}
+
+/** Starts again and asks for another customer. Closes the window if the user is tied to one customer. */
+void SaleWindow::refuseCustomer() {
+    if (!user_.customer) return closeUnasked();
+    if (!begin()) return;
+    dropCustomer();  // the proposed one may be the same
+    goTo(customer);
+}
+
+// Seller and warehouse: what is missing is asked for in its list
+
+bool SaleWindow::ensureSeller() {
+    ven_.codven = cpd_.codven;
+    if (!cpd_.codven.empty() && qv::get(ven_)) return true;
+    const bool chosen = SelectVendedor(Request::Select, ven_);
+    cpd_.codven = chosen ? ven_.codven.str() : "";
+    return chosen;
+}
+
+bool SaleWindow::ensureWarehouse() {
+    alm_.codigo = cpd_.codalent;
+    const bool known = (!cpd_.codalent.empty() && qv::get(alm_)) || SelectDepostio(Request::Select, alm_);
+    const qv::Verdict verdict = known ? checkWarehouse(alm_.codigo.str()) : qv::Verdict();
+    if (verdict.refused()) message(verdict.why());
+    cpd_.codalent = known && verdict.ok() ? alm_.codigo.str() : "";
+    return !cpd_.codalent.empty();
+}
+
+bool SaleWindow::ensureHeader() {
+    if (!ensureCustomer()) return false;
+    if (!ensureSeller()) return sendTo(seller);
+    if (!ensureWarehouse()) return sendTo(warehouse);
+    stage_ = std::max(stage_, Stage::headerComplete);
+    return true;
+}
+
+}  // namespace shop::sales::window

@@ -1,0 +1,234 @@
+#include "data/company/company.h"
+#include "data/documents/kinds.h"
+#include "data/lookups/lookups.h"
+#include "data/products/fields.h"
+#include "data/tables/secusuml.h"
+#include "data/users/selling_rights.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/browse.h"
+#include "runtime/windows/scanner.h"
+#include "sales/selling/line_dialogs.h"
+#include "sales/window/sale_window.h"
+
+using namespace ui;
+
+namespace shop::sales::window {
+
+namespace {
+
+constexpr int codeWidth = 120;  // leaves room for the names on the smallest screen
+
+/** What the window and its number are called, by kind. */
+struct Texts {
+    const char *title, *number;
+};
+Texts textsOf(SaleKind kind) {
+    switch (kind) {
+        case SaleKind::deliveryNote:
+            return {"Emitir Notas de Entrega a Clientes", "N/E Número:"};
+        case SaleKind::quote:
+            return {"Emitir Cotización", "Cotización Número:"};
+        case SaleKind::returned:
+            return {"Devolución de Factura", "Dev.Factura Número:"};
+        case SaleKind::order:
+            return {"Recibir pedidos de clientes", "Recepcion Pedido:"};
+        default:
+            return {"Facturación", "Factura Número:"};
+    }
+}
+
+bool SeleccOrdenReparacion(Request request, VehODCH& order) {
+    Browse w("Órdenes de reparación", request, order, VehODCH::keyvehsh03);
+    w.rows.column("Siniestro", order.nrosiniestro);
+    w.rows.column("Orden", order.nroodc, "s20");
+    w.rows.column("Fecha", order.fecha_odc);
+    w.rows.column("Placa", order.placa);
+    w.locator();
+    return w.run();
+}
+
+}  // namespace
+
+SaleWindow::SaleWindow(SaleKind kind, SaleVariant variant, const char* procedure)
+    : variant_(variant), draft_(kind, SaleRules::now(variant)), w_(textsOf(kind).title, procedure) {
+    w_.full();
+    w_.commandsRight();
+    w_.arrowsMove();
+    w_.column(3);
+    w_.group();
+    customerField();
+    typedCustomerFields();
+    sellerFields();
+    claimField();
+    w_.column(2);
+    numberFields();
+    w_.band();
+    lineList();
+    w_.band();
+    productPanel();
+    w_.band();
+    sums();
+    commands();
+    keys();
+    w_.computed([this] { follow(); });
+    w_.opened([this] { opened(); });
+    w_.closing([this] { return mayLeave(); });
+}
+
+/** With the cashier's name where registers are kept, and the tax regime. */
+std::string SaleWindow::title() const {
+    std::string title = textsOf(draft_.kind).title;
+    SecUsuML sec;
+    sec.coduser = glo->coduser;
+    if (dct->usacaja && qv::get(sec)) title += ". Cajero : ---" + sec.descrip + "---";
+    if (!cpd_.tiporegimen) return title;
+    const ParameML par = company();
+    return title + "  ·  " + (cpd_.tiporegimen == 1 ? par.nomregimen1 : par.nomregimen2).str();
+}
+
+void SaleWindow::follow() {
+    totals_ = draft_.totals();
+    sum_ = totals_.total();
+    items_ = totals_.lines;
+    if (!info_ || inv_.codpro == row_.codpro) return;
+    inv_.codpro = row_.codpro;
+    qv::getOrClear(inv_);
+    panel_.follow();
+}
+
+void SaleWindow::customerField() {
+    Control& code = stop(customer, w_.entry("&Cliente:", cpd_.codigo).size(codeWidth).required());
+    code.lookup(
+        draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
+    code.within(draft_.pro.tipreg, docSide::customer);
+    code.on(key::Insert, [this] { addCustomer(CustomerSource::insert, false); });
+    code.on(key::Ctrl + key::Insert, [this] { addCustomer(CustomerSource::insert, true); });
+    code.tip(
+        "Código del cliente.|[Insertar] para agregar un nuevo cliente,|ventana express o completa, según "
+        "configuración.|[Ctrl+Insertar] para agregar un nuevo cliente|ventana completa.|[F2] para buscar");
+}
+
+void SaleWindow::typedCustomerFields() {
+    stop(name, w_.entry("Nombre:", cpd_.nombre).wide());
+    stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(250));
+    stop(address, w_.entry("Dirección:", cpd_.direccion).wide());
+    stop(moreAddress, w_.entry("", cpd_.direccion2).wide());
+    stop(phones, w_.entry("Teléfonos:", cpd_.telefcliev).size(250));
+}
+
+void SaleWindow::sellerFields() {
+    stop(seller, w_.entry("Vendedor:", cpd_.codven).size(codeWidth).lookup(ven_, SelectVendedor));
+    stop(warehouse, w_.entry("Almacén:", cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio));
+}
+
+/** Where insurers order repairs, a claim brings the parts of its order. */
+void SaleWindow::claimField() {
+    if (VehODCH any; !qv::first(any, VehODCH::keyvehsh03)) return;
+    stop(claim, w_.entry("Nro. Siniestro:", cpd_.nrosiniestro).size(codeWidth))
+        .lookup(claim_, SeleccOrdenReparacion, claim_.nrosiniestro, claim_.placa);
+}
+
+void SaleWindow::numberFields() {
+    w_.group();
+    if (!sale_.after.showNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
+    w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
+    sale_.after.showPending(w_);
+    stop(price,
+         w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));
+}
+
+void SaleWindow::lineList() {
+    Control& search = w_.entry("B&uscar:", sought_).size(320).tip("Código o descripción de un renglón");
+    search.showIf([this] { return !rows_.empty() && stage_ != Stage::typingLine; });
+    for (const int key : {key::Enter, key::Down, key::Esc})
+        search.on(key, [this] {
+            sought_.clear();
+            backToWork();
+        });
+    list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Sin renglones");
+    list_->column("Código", row_.codpro).width(14);
+    list_->column("Descripción", row_.descrip1);
+    list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);
+    list_->column("Precio", row_.precosuni, "n-23.2").width(10);
+    list_->column("Desc/Recarg.", row_.montodescuento, "n-17.2").width(8);
+    list_->column("Subtotal", row_.total, "n-23.2").width(11);
+    list_->row([this](Style& style) { markLine(row_, style); });
+    stop(lines, *list_).accepted([this] {
+        if (!scanned(sought_, false)) sale_.changeLine();
+    });
+    onScan(*list_, [this](const std::string& text, bool fast) { return scanned(text, fast); });
+    list_->on(key::Esc, [this] { escape(false); });
+    list_->on(key::Shift + key::Esc, [this] { escape(true); });
+    list_->on(key::Insert, [this] { add(); });
+    list_->on(key::Delete, [this] { sale_.removeLine(); });
+    list_->menu("", [this](int) { sale_.lineMenu([this] { add(); }); });
+}
+
+/** F10: prices and stock of the highlighted line's product. */
+void SaleWindow::productPanel() {
+    if (!may::seeProductDetails()) return;
+    panel_.showIf(info_);
+    w_.text("").tone(Tone::muted).size(300).wide().showIf([this] { return info_; }).captionFrom([this] {
+        return withoutMnemonic(inv_.codpro + "  ·  " + inv_.descrip1 + "  ·  " + panel_.summary());
+    });
+    w_.band();
+    panel_.prices(dct->verpreciosconiva, true);
+    w_.column();
+    panel_.warehouses();
+}
+
+/** Three rows, and as many columns as the company has taxes for. */
+void SaleWindow::sums() {
+    const SaleRules& rules = draft_.rules;
+    std::vector<std::pair<std::string, qv::Variable>> cells{
+        {"Monto productos:", totals_.goods}, {"Monto servicio:", totals_.services}, {"Descuento:", totals_.discounts}};
+    for (int i = 0; i < 3; ++i)
+        if (rules.iva[i] != 0)
+            cells.emplace_back(rules.vatName + "(" + qv::Number(rules.iva[i]).plain() + "%):", totals_.vat[i].tax);
+    if (rules.tax2) cells.emplace_back(dct->idimpuesto2 + ":", totals_.tax2);
+    if (rules.tax3) cells.emplace_back(dct->idimpuesto3 + ":", totals_.tax3);
+    cells.emplace_back("Recarga:", totals_.surcharges);
+    cells.resize((cells.size() + 2) / 3 * 3);  // empty ones keep the last column in its place
+    const auto shown = [this] { return !info_; };
+    w_.column(2);
+    w_.group();
+    for (std::size_t row = 0; row < 3; ++row)
+        for (std::size_t i = row; i < cells.size(); i += 3) {
+            Control& cell = w_.text(cells[i].first, cells[i].second).size(72).showIf(shown);
+            if (i > row) cell.beside();
+        }
+    w_.column(1);
+    w_.group();
+    w_.text("Total items:", items_).showIf(shown);
+    w_.total("Total:", sum_).showIf(shown);
+}
+
+void SaleWindow::commands() {
+    add_ = &w_.command("&Agregar", [this] { add(); }).icon("plus").tip("[Insertar]");
+    if (may::changeLines()) w_.command("&Modificar", [this] { sale_.changeLine(); }).icon("pencil").tip("[Enter]");
+    if (may::removeLines()) w_.command("&Borrar", [this] { sale_.removeLine(); }).icon("trash-2").tip("[Supr]");
+    if (sale_.mayHold())
+        w_.command("&Guardar", [this] { sale_.hold(); }).icon("pause").tip("Permite crear una factura en espera.");
+    sale_.after.addCommands(w_, [this] { backToWork(); });
+    if (importsAny())
+        w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
+    w_.command("&Ver", [this] { view(); }).icon("eye");
+    Control& enquiry = w_.command("C&onsulta PVP", [this] {
+        backToWork();
+        enquire();
+    });
+    enquiry.icon("tag").tip("[F12]");
+    if (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty())
+        w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automatico");
+    if (user_.customer && dct->creacliente)
+        w_.command("&Nuevo cliente", [this] { addCustomer(CustomerSource::add, false); })
+            .icon("user-plus")
+            .enableIf([this] { return rows_.empty(); });
+    w_.command("&Totalizar", [this] { total(false); })
+        .icon("receipt-text")
+        .main()
+        .tip("Presione para Totalizar|ó Presione tecla [Esc]");
+    w_.cancel("&Salir").icon("log-out");
+}
+
+}  // namespace shop::sales::window

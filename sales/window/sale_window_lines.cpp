@@ -1,0 +1,82 @@
+#include "data/company/session.h"
+#include "sales/core/line_checks.h"
+#include "sales/window/sale_window.h"
+
+using namespace ui;
+
+namespace shop::sales::window {
+
+/** The list is entered with a complete header, and then the first line is offered. */
+void SaleWindow::enterList() {
+    if (!ensureHeader() || stage_ >= Stage::lines) return;
+    stage_ = Stage::lines;
+    if (cpd_.nrosiniestro.empty() || cpd_.nrosiniestro == claimTaken_)
+        w_.post(*add_);  // after this event, so that sales do not pile up inside each other
+    else
+        addClaim();
+}
+
+/** Without offering a first line. */
+void SaleWindow::stayOnList() {
+    stage_ = std::max(stage_, Stage::lines);
+    w_.focus(*list_);
+}
+
+void SaleWindow::add() {
+    if (!ensureHeader()) return;
+    stayOnList();
+    const LineEnd end = sale_.addLines();
+    if (!rows_.empty() && (end == LineEnd::totals || end == LineEnd::otherTotals)) total(end == LineEnd::otherTotals);
+}
+
+LineEnd SaleWindow::editLine(Request request, Line line) {
+    const Stage before = stage_;
+    if (request == Request::Insert) stage_ = Stage::typingLine;
+    const LineEnd end = MovimientoINFO_Frm(request, draft_, std::move(line), sale_.habits);
+    stage_ = before;
+    return end;
+}
+
+const Line* SaleWindow::currentLine() const { return list_->any() ? draft_.line(row_.fechora.str()) : nullptr; }
+
+/** A product that is scanned on the list begins a new line. False: it is a text to look for. */
+bool SaleWindow::scanned(const std::string& text, bool fast) {
+    if (!looksLikeBarcode(text, fast) && !(fast && productScanned(text, forms::usual.search(), sale_.habits)))
+        return false;
+    sale_.habits.scans.push_back(text);
+    sought_.clear();
+    add();
+    return true;
+}
+
+void SaleWindow::showLines(int row) {
+    rows_.clear();
+    for (const Line& line : draft_.lines()) rows_.push_back(line.det);
+    sought_.clear();
+    list_->reload();
+    list_->go(row);
+}
+
+// Totals
+
+/** Esc on the list: on to the totals, or without lines back to where a document begins. */
+void SaleWindow::escape(bool other) {
+    if (!rows_.empty()) return total(other);
+    user_.customer ? goTo(customer) : closeUnasked();
+}
+
+bool SaleWindow::confirmTotals() {
+    if (!ensureOverdueAccepted()) return false;
+    if (const qv::Verdict service = checkAutomaticService(draft_); service.refused())
+        message(service.why(), Icon::warning, "Mensaje de advertencia");
+    return true;
+}
+
+/** `other`: the totals window that is not the user's usual one. */
+void SaleWindow::total(bool other) {
+    if (rows_.empty()) return user_.customer ? goTo(customer) : backToWork();
+    stayOnList();
+    sale_.total(invoice() && dct->acc_totalcorto_fac != other);
+}
+
+}  // namespace shop::sales::window

@@ -1,0 +1,173 @@
+#include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "data/lookups/lookups.h"
+#include "runtime/store/records.h"
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
+#include "sales/window/sale_window.h"
+
+using namespace ui;
+
+namespace shop::sales::window {
+
+/** Makes a field a stop of the road. */
+Control& SaleWindow::stop(Stop which, Control& field) {
+    fields_[which] = &field;
+    field.selected([this, which] { arrive(which); });
+    if (which == lines) return field;
+    onScan(field, [this, which](const std::string& text, bool fast) { return fast && scannedEarly(which, text); });
+    for (const int key : {key::Up, key::Esc, key::BackTab}) field.on(key, [this, which] { goBack(which); });
+    if (which >= name && which <= phones)
+        field.showIf([this, which] { return isOpen(which); });
+    else
+        field.enableIf([this, which] { return isOpen(which); });
+    if (which == price) {
+        for (const int key : {key::Enter, key::Tab, key::Down}) field.on(key, [this] { goOn(price); });
+        return field;
+    }
+    return field.touched().accepted([this, which] {
+        if (which == customer) customerTyped();
+        if (!forwards() && !std::exchange(picked_, false)) return;
+        mayPass(which) ? goOn(which) : w_.focus(*fields_[which]);
+    });
+}
+
+bool SaleWindow::isOpen(Stop which) const {
+    switch (which) {
+        case customer:
+            return user_.customer;
+        case taxId:
+            return asksData_ && !glo->idfiscal.empty();
+        case seller:
+            return user_.seller;
+        case price:
+            return user_.level && !draft_.pro.precio;
+        case warehouse:
+            return user_.warehouse && rows_.empty();
+        case claim:
+        case lines:
+            return fields_[which] != nullptr;
+        default:
+            return asksData_;
+    }
+}
+
+bool SaleWindow::isBlank(Stop which) const { return qv::clip(fields_[which]->variable().read().text).empty(); }
+
+bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
+
+/** The first field that the user may change begins a new document; the later ones want a customer. */
+void SaleWindow::arrive(Stop which) {
+    at_ = which;
+    picked_ = false;
+    if (which > seller && cpd_.codigo.empty() && user_.customer) return requireCustomerFirst(which);
+    if (which == lines) return enterList();
+    if (stage_ != Stage::untouched && (which == customer || (which == seller && !user_.customer))) {
+        if (!sale_.confirmDiscard()) return w_.focus(*list_);
+        return startNextSale();
+    }
+    if (which < seller) return;
+    stage_ = std::min(stage_, Stage::headerComplete);
+    if (!ensureCustomer()) return;
+    const bool sellerSkipped = which != seller && cpd_.codven.empty() && user_.seller;
+    if (!sellerSkipped) return;
+    if (which == warehouse) message("No ha indicado el código del vendedor.");
+    goTo(seller);
+}
+
+/** With the mouse, before there is a customer. */
+void SaleWindow::requireCustomerFirst(Stop which) {
+    if (which == warehouse || which == claim) {
+        message("No ha indicado el código del cliente.");
+    } else if (ProCliML pro; SelecClientes(Request::Select, pro)) {
+        draft_.pro = pro;
+        take(CustomerSource::search);
+        return goOn(customer);
+    }
+    goTo(customer);
+}
+
+/** A product's barcode is no customer, seller or warehouse: it is the first line, as soon as the header is complete. */
+bool SaleWindow::scannedEarly(Stop which, const std::string& text) {
+    if (!looksLikeBarcode(text, true) || !productScanned(text, forms::usual.search(), sale_.habits)) return false;
+    ProCliML holder;  // of a card with the same code
+    holder.tipreg = docSide::customer;
+    holder.codigo = text;
+    if (which == customer && qv::get(holder)) return false;
+
+    sale_.habits.scans.push_back(text);
+    Control& field = *fields_[which];
+    const bool halfTyped = which != price && typedIn(field) != field.variable().read().text;
+    if (taken_.empty() && sale_.habits.scans.size() == 1) message("No ha indicado el código del cliente.");
+    if (taken_.empty() || halfTyped || asksData_) {
+        beep();
+        return true;
+    }
+    keepScans(w_);  // from the lists that ask for what is missing
+    const bool complete = ensureHeader();
+    keepScans(w_, false);
+    if (complete) add();
+    return true;
+}
+
+bool SaleWindow::mayPass(Stop which) {
+    const auto filled = [this, which](const char* complaint) {
+        if (isBlank(which)) message(complaint);
+        return !isBlank(which);
+    };
+    switch (which) {
+        case customer:
+            return !isBlank(customer);
+        case name:
+            return filled("No se permite el nombre del cliente en blanco.");
+        case taxId:
+            return filled("No se ha indicado el indentificador fiscal.");
+        case address:
+            return filled("No se ha indicado la dirección fiscal.");
+        case seller:
+            return ensureSeller();
+        case warehouse:
+            return ensureWarehouse();
+        default:
+            return true;
+    }
+}
+
+void SaleWindow::goTo(Stop which) {
+    w_.focus(*fields_[which]);
+    w_.refresh();  // it may have opened just now
+    if (which == lines && at_ == lines) enterList();
+}
+
+/** The answer of a check that has failed: false, and the focus goes to what is missing if the user may change it. */
+bool SaleWindow::sendTo(Stop which) {
+    if (isOpen(which)) goTo(which);
+    return false;
+}
+
+/** From the seller only Down leads to the price level, and only where goods are handed over. */
+void SaleWindow::goOn(Stop from) {
+    const bool skipsPrice = from == seller && (w_.key() != key::Down || kindOf(draft_.kind).movimiento != 1);
+    int next = from + 1;
+    while (!isOpen(Stop(next)) || (next == price && skipsPrice)) ++next;
+    goTo(Stop(next));
+}
+
+void SaleWindow::goBack(Stop from) {
+    for (int before = from - 1; before >= customer; --before)
+        if (isOpen(Stop(before))) return goTo(Stop(before));
+    if (from == customer && w_.key() == key::BackTab) return;
+    from == customer || !rows_.empty() ? w_.close() : closeUnasked();
+}
+
+/** After a command the keys work where they did before it. */
+void SaleWindow::backToWork() {
+    if (!rows_.empty()) {
+        stage_ = std::max(stage_, Stage::lines);
+        at_ = lines;
+    }
+    const bool wouldStartAgain = at_ == customer && stage_ != Stage::untouched;
+    isOpen(at_) && !wouldStartAgain ? goTo(at_) : goOn(at_);
+}
+
+}  // namespace shop::sales::window

@@ -1,0 +1,302 @@
+#include "data/tables/departml.h"
+#include "data/tables/propro.h"
+#include "data/tables/serbaremosc.h"
+#include "data/tables/seriales.h"
+#include "runtime/store/sql.h"
+#include "sales/selling/line_entry.h"
+#include "sales/selling/price_enquiry.h"
+#include "sales/selling/product_browser.h"
+#include "sales/window/sale_procedures.h"
+#include "tests/support/till.h"
+
+using namespace ui;
+
+namespace shop::sales::window {
+
+namespace {
+
+class Forms : public Till {
+  protected:
+    Forms() {
+        for (const char* table : {"SERBaremosC", "DEPARTML"}) qv::createTable(*business, *qv::findTable(table));
+        Almacen alm;
+        alm.codigo = "02", alm.nombre = "Bodega";
+        add(std::move(alm));
+        welcome(draft);
+        draft.precio = 1;
+    }
+    static void goods(const char* code, int price, int stock, const Hook<void(InventML&)>& change) {
+        InventML inv = product(code, price, stock);
+        change(inv);
+        qv::insert(inv);
+    }
+    static void onHand(const char* warehouse, const char* code, std::initializer_list<const char*> serials) {
+        for (const char* serial : serials) {
+            Seriales ser;
+            ser.codigo = warehouse, ser.codpro = code, ser.serial = serial;
+            qv::insert(ser);
+        }
+    }
+    const Line& enter(Hook<void(User&)> script, decltype(&MovimientoINFO_Frm) form = MovimientoINFO_Frm) {
+        const std::size_t before = draft.lines().size();
+        play([&] { form(Request::Insert, draft, draft.newLine(), habits); }, std::move(script));
+        return draft.lines().at(before);
+    }
+
+    Draft draft{SaleKind::invoice, rules()};
+    EntryHabits habits;
+};
+ON_BOTH_DATABASES(Forms);
+
+}  // namespace
+
+TEST_P(Forms, EachWayToAProductFindsIt) {
+    goods("P1", 100, 50, [](InventML& inv) { inv.codref = "REFERENCIA-MUY-LARGA-01"; });
+    goods("AB/12", 5, 50, [](InventML&) {});
+    dct->af7 = "P1", glo->usalectoracodigo = true;
+    const auto found = [&](Hook<void(User&)> way) {
+        return enter([&](User& u) { way(u), u.type("\n"); }).det.codpro.str();
+    };
+    EXPECT_EQ(found([](User& u) { u.type("AB-12\n"); }), "AB/12");
+    EXPECT_EQ(found([](User& u) { u.press(key::Ctrl + 'V'), u.type("\n"); }), "AB/12");
+    EXPECT_EQ(found([](User& u) { u.type("P1"), u.click("Producto:"); }), "P1");
+    EXPECT_EQ(found([](User& u) { u.press(key::F6), u.press(key::F7); }), "P1");
+    EXPECT_EQ(found([](User& u) { u.type("\n*ducto AB*\n\n"); }), "AB/12");
+    EXPECT_EQ(found([](User& u) { u.type("NADA\n"), u.press(key::Esc), u.press(key::F2), u.row("P1"), u.type("\n"); }),
+              "P1");
+    EXPECT_EQ(found([](User& u) { u.press(key::Ctrl + key::Tab), u.type("REFERENCIA-MUY-LARGA-01\n"); }), "P1");
+}
+
+TEST_P(Forms, BadAmountsAreRefusedInTheirField) {
+    goods("P1", 10000, 50, [](InventML&) {});
+    dct->actdesctopar = dct->allpvp = dct->ventamenospvp = dct->actfacexi = dct->venpordet = true;
+    draft.pro.pormaxdespar = 50, draft.rules.sellerPerLine = true;
+    const Line& line = enter([](User& u) {
+        u.type("P1\nabc");
+        EXPECT_EQ(u.value("Cantidad:"), "1.00");
+        u.type("-2\n");
+        told(u, "La cantidad no puede ser negativa.");
+        u.type("999,999,999,999\n");
+        told(u, "El importe del renglón es demasiado grande.");
+        u.type("1,000,000,000,000,000,000\n");
+        EXPECT_EQ(u.focus(), "Cantidad:");
+        u.type("1\n-5\n");
+        told(u, "El precio no puede ser negativo.");
+        u.type("10000\ndiez\n");
+        EXPECT_NE(u.message(), "");
+        u.answer("Aceptar");
+        u.type("100.55\n");
+        EXPECT_EQ(u.title() + u.value("Vendedor:"), "Datos del vendedor");
+        u.type("V1\n\n");
+    });
+    EXPECT_EQ(line.det.montodescuento.text() + " " + line.det.nombre, "100.55 Luis") << "not worked out from 1.01 %";
+}
+
+TEST_P(Forms, AcceptingWithTheMouseMeetsEveryCheck) {
+    goods("P1", 100, 5, [](InventML& inv) {
+        inv.pvpporescala = inv.garantia = true;
+        inv.descala1 = 1, inv.hescala1 = 2, inv.descala2 = 3, inv.hescala2 = 9;
+    });
+    draft.precio = 0, dct->actpvpiva = dct->ventamenospvp = true;
+    const Line& line = enter([](User& u) {
+        u.type("P1\n10");
+        u.click("Aceptar");
+        told(u, "Cantidad no posee escala de precio.");
+        u.type("6");
+        u.click("Precio:");
+        told(u, "No se permite salida a los productos sin disponibilidad.");
+        u.type("3\n");
+        EXPECT_EQ(u.value("Precio:"), "90.00");
+        u.type("116");
+        u.click("Aceptar");
+        told(u, "El precio indicado, posee IVA incluido?", "Sí");
+        told(u, "No indicó el vencimiento, está seguro de continuar?", "No");
+        u.shot("line-warranty.png");
+        u.type("30\n");
+    });
+    EXPECT_EQ(line.det.total.text(), "300.00");
+    EXPECT_EQ(line.det.fechavence, qv::Date::today() + 30);
+}
+
+TEST_P(Forms, TheClinicSellsByTariffScaleExceptForTelephoneLines) {
+    goods("CONSULTA", 100, 9, [](InventML&) {});
+    goods("GASA", 10, 9, [](InventML&) {});
+    SERBaremosC barc;
+    barc.nombrebaremo = "SEGURO", barc.codpro = "CONSULTA", barc.precio1 = 40;  // below its cost
+    add(std::move(barc));
+    draft.pro.nombrebaremo = "SEGURO", draft.precio = 0, dct->ventamenospvp = true;
+    EXPECT_EQ(enter([](User& u) { u.type("CONSULTA\n\n\n"); }).det.precosuni.text(), "100.00") << "in a shop";
+    static_cast<SaleSwitches&>(draft.rules) = switchesOf(SaleVariant::clinic);
+    EXPECT_EQ(enter([](User& u) { u.type("CONSULTA\n\n\n"); }).det.precosuni.text(), "40.00");
+    const auto outside = [](User& u) {
+        u.type("GASA\n");
+        EXPECT_TRUE(u.message().ends_with("|Se asignara el precio de lista")) << u.message();
+        u.answer("Aceptar");
+        u.type("\n\n");
+    };
+    EXPECT_EQ(enter(outside).det.precosuni.text(), "10.00");
+    const auto telephone = [](User& u) {
+        u.type("CONSULTA\n\n\n");
+        EXPECT_EQ(u.value("Precio:"), "100.00");
+        u.type("40\n");
+        told(u, "Ud. no está autorizado a vender por debajo del costo.");
+        u.type("60\n");
+    };
+    EXPECT_EQ(enter(telephone, MovimientoINFO_TELEFONO_Frm).det.precosuni.text(), "60.00");
+}
+
+TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
+    goods("KIT", 300, 0, [](InventML& inv) { inv.procompuesto = true; });
+    goods("TEL", 100, 1, [](InventML& inv) { inv.usaserial = true, inv.existencia2 = 7; });
+    ProPro rpp;
+    rpp.codpro = "KIT", rpp.codpropro = "TEL", rpp.cantidad = 2;
+    add(std::move(rpp));
+    onHand("02", "TEL", {"B1", "B2", "B3"});
+    dct->actexistencias = dct->cambiardeposito = true;
+    enter([](User& u) {
+        u.type("KIT\n\n");
+        u.shot("kit.png");
+        u.type("\n\n");
+        EXPECT_EQ(u.title(), "Informacion existencias");
+        EXPECT_TRUE(u.shows("Existencia disponible menor a la transacción"));
+        u.shot("stock.png");
+        u.press(key::Enter);
+        told(u, "No se permite salida a los productos sin disponibilidad.");
+        EXPECT_EQ(u.value("Cantidad:"), "1.00");
+        u.shot("component.png");
+        u.type("2\n");
+        u.press(key::F2);
+        EXPECT_EQ(u.row(), "02\tBodega\t7.00\t5.00\t");
+        u.press(key::Enter);
+        u.press(key::F2);
+        u.press(key::Enter), u.press(key::End), u.press(key::Space), u.press(key::Esc);
+        u.shot("serials.png");
+        u.type("\n\n");
+        u.press(key::Esc);
+    });
+    const Payment payment(draft);
+    ASSERT_TRUE(saveSale(draft));
+    EXPECT_EQ(stored("TEL").existencia.text() + " " + stored("TEL").existencia2.text(), "1.000 5.000");
+    Seriales ser;
+    ser.codpro = "TEL", ser.codigo = "02";
+    EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).at(0).serial, "B2");
+}
+
+TEST_P(Forms, SerialsAreGeneratedFromStockAndCorrected) {
+    goods("TEL", 100, 5, [](InventML& inv) { inv.usaserial = true; });
+    onHand("01", "TEL", {"A0098", "A0100"});
+    const Line line = enter([](User& u) {
+        u.type("TEL\n3\n");
+        u.press(key::F3);
+        u.type("A0098\n\n");
+        told(u, "No se acepta la cantidad en cero (0).");
+        u.type("5\n\n");
+        told(u, "¿ Desea Ud. generar la serie según los datos indicados ?", "Sí");
+        told(u, "La generación automática de seriales,|a detectado seriales, que no existen en el inventario.");
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"A0098", "A0100"}));
+        u.press(key::Esc);
+        u.answer("Aceptar");  // two of three
+        u.type("\nX1\n");
+    });
+    play([&] { MovimientoINFO_Frm(Request::Change, draft, line, habits); },
+         [](User& u) {
+             u.type("\n");
+             u.click("Modificar");
+             u.type("X2\n");
+         });
+    EXPECT_EQ(draft.lines().at(0).serials, (std::vector<std::string>{"A0098", "A0100", "X2"}));
+}
+
+TEST_P(Forms, ThePriceWindowChoosesHoweverItIsLeft) {
+    goods("P1", 100, 50, [](InventML&) {});
+    draft.precio = 2, dct->cambiarprecio = true;
+    const auto price = [&](std::vector<int> keys) {
+        const DetMovML& det = enter([&](User& u) {
+                                  u.type("P1\n");
+                                  u.press(key::F5);
+                                  for (const int key : keys) u.press(key);
+                                  u.type("\n");
+                              }).det;
+        return std::to_string(det.precio) + " " + det.precosuni.text();
+    };
+    EXPECT_EQ(price({key::Enter}), "1 100.00");
+    EXPECT_EQ(price({key::Up, key::Esc}), "3 80.00");
+}
+
+TEST_P(Forms, AnAmountDiscountStaysToTheCentWhileItsLineDoes) {
+    goods("P1", 10000, 50, [](InventML&) {});
+    dct->actdesctopar = true, draft.pro.pormaxdespar = 50;
+    const Line line = enter([](User& u) { u.type("P1\n\n100.55\n"); });
+    const auto changed = [&](const char* keys) {
+        play([&] { MovimientoINFO_Frm(Request::Change, draft, line, habits); }, [&](User& u) { u.type(keys); });
+        return draft.totals().gross.text();
+    };
+    EXPECT_EQ(changed("\n\n"), "9899.45");
+    EXPECT_EQ(changed("2\n\n"), "19798.00") << "1.01 % of the new amount";
+    EXPECT_EQ(changed("\n0\n"), "10000.00");
+}
+
+TEST_P(Forms, ACopiedLineThatIsChangedKeepsToTheRulesOfItsDocument) {
+    goods("P1", 100, 50, [](InventML& inv) { inv.imppor2 = 10; });
+    const auto changed = [&](Draft& document) {
+        Line copied = typed(document, "P1", 1);
+        copied.det.nrosnedet = "PRE=000001";
+        document.put(copied);
+        play([&] { MovimientoINFO_Frm(Request::Change, document, copied, habits); }, [](User& u) { u.type("2\n"); });
+        const DetMovML& det = document.lines().at(0).det;
+        return det.total.text() + " " + det.montoimp.text() + " " + det.montoimp2.text();
+    };
+    draft.rules.tax2 = true, draft.pro.tipocli = "Exento";
+    EXPECT_EQ(changed(draft), "200.00 0.00 20.00") << "he pays the second tax of what was copied";
+
+    Draft note(SaleKind::deliveryNote, rules());
+    welcome(note);
+    note.precio = 1, note.rules.notesWithoutPrice = true;
+    EXPECT_EQ(changed(note), "0.00 0.00 0.00");
+}
+
+TEST_P(Forms, ALineThatCannotBeWrittenStaysInItsForm) {
+    goods("P1", 100, 50, [](InventML&) {});
+    const auto rename = [&](const char* from, const char* to) {
+        business->execute(std::string("ALTER TABLE ") + from + " RENAME TO " + to);
+    };
+    const std::string table = qv::sql::name(DetMovML::description());
+    const Line& line = enter([&](User& u) {
+        u.type("P1\n");
+        rename(table.c_str(), "AUSENTE");
+        u.type("7\n");
+        EXPECT_TRUE(u.message().starts_with("Agregando movimiento de detalle 1. Error :")) << u.message();
+        u.answer("Aceptar");
+        rename("AUSENTE", table.c_str());
+        u.press(key::Enter);
+    });
+    EXPECT_EQ(line.det.total.text(), "700.00");
+}
+
+TEST_P(Forms, PricesAreLookedUpWithoutSellingAnything) {
+    play([] { Inventario_Fac_Brw(); },
+         [](User& u) { told(u, "No posee departamentos definidos, No se pueden crear productos."); });
+    DepartML dep;
+    dep.codigo = "01", dep.nombre = "Ferretería";
+    add(std::move(dep));
+    goods("P1", 100, 50, [](InventML& inv) { inv.existencia2 = 4, inv.codigoprov = "ZX-9"; });
+    goods("A0", 10, 1, [](InventML&) {});
+    dct->nomcat1 = "Departamento";
+    play([] { Inventario_Fac_Brw(); },
+         [](User& u) {
+             u.press(key::Down);
+             EXPECT_EQ(u.value("Departamento:") + " " + u.value("Total Existencias:"), "Ferretería 54.00");
+             EXPECT_FALSE(u.shows("Costo:") || u.shows("Con IVA:") || u.shows("Agregar"));
+             u.press(key::Esc);
+         });
+    play([&] { ConsultaPRECIOS_Frm(habits); },
+         [](User& u) {
+             u.type("A0\nP1\n");
+             EXPECT_EQ(u.value("Con IVA:") + " " + u.value("Existencias:"), "116.00 54.00");
+             EXPECT_FALSE(u.shows("Costo ult.:"));
+             u.press(key::Down);
+         });
+    EXPECT_TRUE(draft.lines().empty());
+}
+
+}  // namespace shop::sales::window

@@ -1,0 +1,139 @@
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/statvfs.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <fstream>
+#include <thread>
+#include <vector>
+
+#include "tests/support/mariadb.h"
+#include "tests/system/service.h"
+#include "tests/system/system.h"
+
+namespace tests {
+namespace fs = std::filesystem;
+namespace {
+
+/** In memory where there is room: the server is ready four times sooner. */
+fs::path folderFor(bool durable) {
+    struct statvfs room {};
+    const bool roomy = !durable && statvfs("/dev/shm", &room) == 0 && room.f_bavail * room.f_frsize > 512u << 20 &&
+                       !access("/dev/shm", W_OK);
+    return roomy ? newFolder("/dev/shm") : newFolder();
+}
+
+void writeSettings(const fs::path& folder, const std::string& port, bool durable) {
+    const std::string at = folder.string();
+    std::ofstream file(folder / "my.cnf");
+    file << "[mysqld]\ndatadir=" << at << "/data\nsocket=" << at << "/s\npid-file=" << at << "/pid\nlog-error=" << at
+         << "/log\ntmpdir=" << at << "\nport=" << port
+         << "\nbind-address=127.0.0.1\nskip-name-resolve\nskip-log-bin\nperformance_schema=OFF\n"
+            "character-set-server=utf8mb4\naria_pagecache_buffer_size=8M\n";
+    if (durable)
+        file << "innodb_buffer_pool_size=256M\n";
+    else
+        file << "innodb_buffer_pool_size=32M\ninnodb_log_file_size=8M\ninnodb_flush_log_at_trx_commit=0\n"
+                "innodb_flush_method=nosync\ninnodb_doublewrite=OFF\nsync_frm=0\n";
+    if (!geteuid()) file << "user=root\n";
+}
+
+pid_t launch(std::vector<std::string> words) {
+    const pid_t child = fork();
+    if (child) return child;
+    setenv("PATH", (std::string(getenv("PATH") ? getenv("PATH") : "") + ":/usr/sbin:/usr/local/sbin").c_str(), 1);
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    execvp(arguments[0], arguments.data());
+    _exit(127);
+}
+
+/**
+ * Runs in a process of its own. It outlives the test, however that ends, by the moment it takes to clean up: its pipe
+ * closes with the last process that holds the other end.
+ */
+[[noreturn]] void guard(const fs::path& folder, int commands, int answers) {
+    setsid();
+    const int nowhere = open("/dev/null", O_RDWR);
+    for (int i = 0; i < 3; ++i) dup2(nowhere, i);
+    for (int i = 3; i < 256; ++i)
+        if (i != commands && i != answers) close(i);
+    const std::string settings = "--defaults-file=" + (folder / "my.cnf").string();
+    waitpid(launch({"mariadb-install-db", settings, "--auth-root-authentication-method=normal", "--skip-test-db"}),
+            nullptr, 0);
+    pid_t server = 0;
+    const auto end = [&] {
+        if (server > 0) ::kill(server, SIGKILL), waitpid(server, nullptr, 0);
+        server = 0;
+    };
+    for (char command = 's'; command;) {
+        if (command == 'k') end();
+        if (command == 's') server = launch({"mariadbd", settings});
+        if (write(answers, &command, 1) != 1 || read(commands, &command, 1) != 1) break;
+    }
+    end();
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+    _exit(0);
+}
+
+}  // namespace
+
+MariaDb::MariaDb(bool durable) : folder_(folderFor(durable)) {
+    settings_ = {"127.0.0.1", "", "root", "", "MariaDB Unicode", std::to_string(freePort())};
+    writeSettings(folder_, settings_.port, durable);
+    int to[2], from[2];
+    if (pipe2(to, O_CLOEXEC) || pipe2(from, O_CLOEXEC)) throw std::runtime_error("no pipe for a test database");
+    if (const pid_t guardian = fork(); !guardian) guard(folder_, to[0], from[1]);
+    close(to[0]);
+    close(from[1]);
+    commands_ = to[1];
+    answers_ = from[0];
+    char answer;
+    if (read(answers_, &answer, 1) != 1) throw std::runtime_error("the test database did not start");
+    waitUntilReady();
+}
+
+MariaDb::~MariaDb() {
+    close(commands_);
+    char answer;
+    while (read(answers_, &answer, 1) == 1) {  // ends when the folder is gone
+    }
+    close(answers_);
+}
+
+void MariaDb::tell(char command) {
+    char answer;
+    if (write(commands_, &command, 1) != 1 || read(answers_, &answer, 1) != 1)
+        throw std::runtime_error("the test database is gone");
+}
+
+void MariaDb::kill() { tell('k'); }
+
+void MariaDb::start() {
+    tell('s');
+    waitUntilReady();
+}
+
+void MariaDb::waitUntilReady() const {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (true) {
+        try {
+            qv::openServer(settings_);
+            return;
+        } catch (const qv::DbError& error) {
+            if (std::chrono::steady_clock::now() > until) {
+                std::ifstream log(folder_ / "log");
+                throw std::runtime_error("the test database does not answer: " + error.detail + "\n" +
+                                         std::string(std::istreambuf_iterator<char>(log), {}));
+            }
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
+}  // namespace tests

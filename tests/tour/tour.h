@@ -1,0 +1,9 @@
+#pragma once
+#include "tests/tour/album.h"
+
+// Each tour plays a scripted user through real windows and leaves pictures. It answers the program's exit code.
+
+/** The first start of a shop, its sign-in and the portal. */
+int portalTour(Album& album);
+/** A day in the main program. It asks for no password, so it refuses data that any password protects. */
+int shopTour(Album& album);
