@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/documents/documents.h"
 #include "data/documents/headers.h"
 #include "data/documents/kinds.h"
+#include "data/menu/registry.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
@@ -38,6 +40,7 @@ class Documents {
     std::vector<CpdocuML> marked();
     bool printed(const CpdocuML& cpd, bool last, bool note);
     void print(bool notes);
+    void offerCashDetail();
 
     const Reprint& of_;
     CpdocuML cpd_;
@@ -210,7 +213,20 @@ void Documents::print(bool notes) {
     w_.focus(*headers_);
 }
 
+void Documents::offerCashDetail() {
+    constexpr const char* procedure = "MOVIMIENTOSCAJADETALLE";
+    if (!procedureExists(procedure) || !stationFile().number("Sistemas", "CONTROLFLUJOEFECTIVO")) return;
+    const auto show = [this] {
+        Context context;
+        context.control = cpd_.control.str();
+        runProcedure(procedure, context);
+        w_.focus(*headers_);
+    };
+    w_.command("De&talle efectivo", show).icon("banknote").enableIf([this] { return headers_->any(); });
+}
+
 void Documents::run() {
+    if (has(Reprint::cashDetail)) offerCashDetail();
     const auto some = [this] { return !marks_.empty(); };
     if (has(Reprint::deliveryNotes) && dct->usane)
         w_.command("Imprimir NE", [this] { print(true); }).icon("printer").enableIf(some);
@@ -228,14 +244,14 @@ void Documents::run() {
 void reprint(const Reprint& of) { Documents(of).run(); }
 
 void ReimprimeFactura_Brw() {
-    reprint(
-        {.name = "ReimprimeFactura_Brw",
-         .title = "Impresión de facturas emitidas, espera y devoluciones - NE facturas...",
-         .kinds = {{"&Facturas", {docKind::invoice}},
-                   {"Facturas/&Espera", {docKind::heldInvoice, docKind::reservedInvoice}},
-                   {"&Devoluciones", {docKind::invoiceReturn}}},
-         .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::invoiced | Reprint::deliveryNotes,
-         .button = "&Imprimir FAC"});
+    reprint({.name = "ReimprimeFactura_Brw",
+             .title = "Impresión de facturas emitidas, espera y devoluciones - NE facturas...",
+             .kinds = {{"&Facturas", {docKind::invoice}},
+                       {"Facturas/&Espera", {docKind::heldInvoice, docKind::reservedInvoice}},
+                       {"&Devoluciones", {docKind::invoiceReturn}}},
+             .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::invoiced |
+                        Reprint::deliveryNotes | Reprint::cashDetail,
+             .button = "&Imprimir FAC"});
 }
 
 void ReimpresionNEPRE() {

@@ -32,6 +32,7 @@ struct Reprint {
         invoiced = 8,        // fiscal number, what was paid and what is owed
         deliveryNotes = 16,  // of invoices, where the station prints them
         openLines = 32,      // lines show what is neither returned nor invoiced
+        cashDetail = 64,     // the notes and coins of a sale, where the station counts them
     };
     unsigned details = 0;
     const char *party = "Cliente", *button = "&Imprimir";

@@ -10,21 +10,6 @@ namespace shop {
 
 namespace {
 
-/** One station at a time: the others wait here until this one's transaction has ended. */
-void holdUser(const RegisterEvent& event) {
-    const qv::Table& users = SecUsuML::description();
-    const SecUsuML sec;
-    const int code = sec.columnOf(&sec.coduser);
-    qv::Connection& connection = qv::connectionOf(users);
-    qv::sql::Values user;
-    user.add(users.columns[static_cast<std::size_t>(code)], event.coduser.str());
-    connection
-        .prepared("UPDATE " + qv::sql::name(users) + " SET \"CODUSER\"=\"CODUSER\" WHERE " +
-                  qv::sql::ordered(users, code, connection.dialect()) + "=" +
-                  qv::sql::place(users, code, connection.dialect()))
-        .run(user);
-}
-
 void fileCount(std::int32_t opening, std::int32_t closing) {
     const std::string running = qv::sql::name(RegisterContent::description()) + " WHERE \"CONTROLCAJA\"=?";
     qv::Connection& connection = qv::connectionOf(RegisterContent::description());
@@ -32,31 +17,45 @@ void fileCount(std::int32_t opening, std::int32_t closing) {
         .prepared("INSERT INTO " + qv::sql::name(RegisterCount::description()) +
                   " (\"CONTROLCAJA\",\"DENOMINACION\",\"VALOR\",\"CANTIDAD\")"
                   " SELECT ?,\"DENOMINACION\",\"VALOR\",\"CANTIDAD\" FROM " +
-                  running + " AND \"CANTIDAD\"<>0")
+                  running + " AND \"CANTIDAD\"<>0 ORDER BY \"CONTROL\"")
         .run({closing, opening});
     connection.prepared("DELETE FROM " + running).run({opening});
 }
 
 }  // namespace
 
-bool isRegisterOpen(std::string_view user) {
+std::int32_t openingOf(std::string_view user) {
     RegisterEvent newest;
     newest.coduser = user;
-    return qv::last(newest, RegisterEvent::keydiag02, 1) && newest.operacion != "CIE";
+    return qv::last(newest, RegisterEvent::keydiag02, 1) && newest.operacion != "CIE" ? newest.control : 0;
+}
+
+void lockRegister(std::string_view user) {
+    const qv::Table& users = SecUsuML::description();
+    const SecUsuML sec;
+    const int code = sec.columnOf(&sec.coduser);
+    qv::Connection& connection = qv::connectionOf(users);
+    qv::sql::Values values;
+    values.add(users.columns[static_cast<std::size_t>(code)], user);
+    connection
+        .prepared("UPDATE " + qv::sql::name(users) + " SET \"CODUSER\"=\"CODUSER\" WHERE " +
+                  qv::sql::ordered(users, code, connection.dialect()) + "=" +
+                  qv::sql::place(users, code, connection.dialect()))
+        .run(values);
 }
 
 bool storeRegisterEvent(std::string_view user, std::string_view operation) {
     bool alreadyOpen = false;
     qv::inTransaction(qv::connectionOf(RegisterEvent::description()), [&] {
-        RegisterEvent event, before;
-        event.coduser = before.coduser = user;
+        RegisterEvent event;
+        event.coduser = user;
         event.operacion = operation;
-        holdUser(event);
-        const bool known = qv::last(before, RegisterEvent::keydiag02, 1);
-        alreadyOpen = known && event.operacion == "APE" && before.operacion == "APE";
+        lockRegister(user);
+        const std::int32_t opening = openingOf(user);
+        alreadyOpen = opening && event.operacion == "APE";
         if (alreadyOpen) return;
         qv::insert(event);
-        if (known && event.operacion == "CIE") fileCount(before.control, event.control);
+        if (opening && event.operacion == "CIE") fileCount(opening, event.control);
     });
     return !alreadyOpen;
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/documents/kinds.h"
+#include "data/money.h"
 #include "runtime/windows/window.h"
 
 namespace shop {
@@ -32,6 +33,9 @@ struct Context {
     std::uint8_t compraventa = 0;             // return of: 0 invoices, 1 delivery notes
     std::int32_t carpeta = 0;                 // of a report: the number of its folder
     std::string reporte;                      // and its file
+    std::string control, tiptran;             // of a stored document: its control key and its kind
+    std::string concepto;                     // of money that the document moved: what it is for
+    Money monto;                              // and how much
 };
 
 /** False: the user gave up, and what should follow does not. */

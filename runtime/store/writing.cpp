@@ -20,16 +20,22 @@ struct Insertion {
         const Table& table = model.table();
         std::string names, places;
         for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
+            const Column& column = table.columns[static_cast<std::size_t>(i)];
+            const std::string name = column.name;
+            const bool hasSortKey = dialect == Dialect::sqlite && sql::keyed(table, i);
             if (leftOut(model, i)) {
-                given = given || (table.columns[static_cast<std::size_t>(i)].flags & Column::now);
+                given = given || (column.flags & Column::now);
+                if (!hasSortKey) continue;
+                // A time that the database fills in needs its sort key too. "now" is one moment within a statement.
+                names += (names.empty() ? "" : ",") + sql::quotedName(name + "_K");
+                places += std::string(places.empty() ? "" : ",") + "SORTKEY(datetime('now','localtime'))";
                 continue;
             }
             columns.push_back(i);
-            const std::string name = table.columns[static_cast<std::size_t>(i)].name;
             const std::string place = dialect == Dialect::sqlite ? "?" + std::to_string(columns.size()) : "?";
             names += (names.empty() ? "" : ",") + sql::quotedName(name);
             places += (places.empty() ? "" : ",") + place;
-            if (dialect == Dialect::sqlite && sql::keyed(table, i)) {
+            if (hasSortKey) {
                 names += "," + sql::quotedName(name + "_K");
                 places += ",SORTKEY(" + place + ")";
             }

@@ -19,7 +19,7 @@ int collectionOf(int function) {
 
 qv::Verdict checkRegisterOpen(const SaleRules& rules) {
     if (!rules.openRegister || !rules.followsCash) return {};
-    return isRegisterOpen(rules.user.str()) ? "" : "No se ha realizado la apertura de caja con este usuario.";
+    return isRegisterOpen(rules.user.str()) ? "" : registerNotOpen;
 }
 
 void collect(const CpdocuML& cpd, std::span<const std::string> keys) {

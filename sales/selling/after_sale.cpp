@@ -3,11 +3,13 @@
 #include "data/company/session.h"
 #include "data/company/station.h"
 #include "data/devices/cash_drawer.h"
+#include "data/menu/registry.h"
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
+#include "sales/core/register_entries.h"
 #include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/windows.h"
@@ -57,6 +59,19 @@ void papers(const SaleEnd& end, const CpdocuML& cpd) {
         printAsked(
             sale, reports::printBills, "los giros o letras de cambio",
             "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
+}
+
+/** Asks which notes and coins came in and which went out as change. A register that is not open counts nothing. */
+void countCash(const SavedSale& sale, const SaleRules& rules) {
+    if (sale.cashFlow.empty() || !passes(checkRegisterOpen(rules))) return;
+    for (const CashFlow& cash : sale.cashFlow) {
+        Context context;
+        context.control = sale.control;
+        context.tiptran = docKind::invoice;
+        context.concepto = cash.description;
+        context.monto = cash.amount;
+        runProcedure("MOVIMIENTOSCAJA", context);
+    }
 }
 
 const char* lastOf(SaleKind kind) {
@@ -163,6 +178,7 @@ void AfterSale::saved(const SaleEnd& end) {
     });
     if (end.copies && way != Issuing::receipt) reports::printDocument(sale.control, end.copies);
     if (invoice) afterSaving(sale, [&] { papers(end, headerOf(sale.control)); });
+    afterSaving(sale, [&] { countCash(sale, draft_.rules); });
     if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }
 
