@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "runtime/values/typed_value.h"
 #include "runtime/windows/controls/common.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
@@ -175,12 +176,20 @@ bool Panel::accept(ControlState& field, bool all) {
         if (givenUp) field.widget->revert();
         field.refused = !givenUp;
         field.widget->refresh();
+        if (!givenUp) explainRefusedNumber(field);
         return givenUp;
     }
     field.refused = false;
     if (!isField(field) || (!typed && !field.touched && !all)) return true;
     if (field.check && !field.check()) return false;
     if (field.accepted) field.accepted();
+    return true;
+}
+
+/** False: the field holds no number, and nothing was said. */
+bool Panel::explainRefusedNumber(ControlState& field) {
+    if (field.part != Part::entry || !field.picture.number()) return false;
+    message(qv::whyNoNumber(field.widget->shown().toStdString(), field.picture, field.variable));
     return true;
 }
 

@@ -47,6 +47,17 @@ bool isCharacter(const QKeyEvent& event) { return !event.text().isEmpty() && eve
 bool isShift(const QKeyEvent& event) { return event.key() == Qt::Key_Shift || event.key() == Qt::Key_CapsLock; }
 bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
 
+bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key::Ctrl); }
+
+/**
+ * After a refusal the window below is not where the user believed it to be, so nothing typed meanwhile suits it. After
+ * any other box only shortcuts are dropped, since they were tried on the box.
+ */
+bool dropsKey(const Panel& closed, const QKeyEvent& event) {
+    const Icon icon = closed.state().icon;
+    return icon == Icon::warning || icon == Icon::error || (isBox(closed) && isShortcut(event));
+}
+
 bool coversScanning(const Panel& panel) {
     const auto keeps = [&](const Panel* other) { return other != &panel && other->state().keepsScans; };
     return std::ranges::any_of(Screen::get().panels(), keeps);
@@ -244,8 +255,36 @@ void InputFilter::release(Panel& panel) {
     if (held_.empty() || held_.back().panel != &panel) return;
     auto kept = std::move(held_.back().keys);
     held_.pop_back();
+    const std::size_t meanwhile = kept.size();
     for (Typed& typed : keys_) kept.push_back(std::move(typed));
-    keys_ = std::move(kept);
+    keys_.clear();
+    for (std::size_t i = 0; i < kept.size();) {
+        const std::size_t scan = scanAt(kept, i);
+        if (!scan && i < meanwhile && dropsKey(panel, *kept[i].event)) {
+            ++i;
+            continue;
+        }
+        for (const std::size_t end = i + std::max<std::size_t>(scan, 1); i < end; ++i)
+            keys_.push_back(std::move(kept[i]));
+    }
+}
+
+/** How many keys from this one on are a whole scan, with all the Enters that the scanner sends after it. */
+std::size_t InputFilter::scanAt(const std::deque<Typed>& keys, std::size_t first) {
+    std::size_t end = first, characters = 0;
+    const auto follows = [&] {
+        return end < keys.size() && keys[end].event->timestamp() &&
+               (end == first || keys[end].time < keys[end - 1].time + scannersPace);
+    };
+    for (; follows() && !isShortcut(*keys[end].event); ++end) {
+        if (isCharacter(*keys[end].event))
+            ++characters;
+        else if (!isShift(*keys[end].event))
+            break;
+    }
+    const std::size_t endOfCode = end;
+    while (follows() && keyOf(*keys[end].event) == key::Enter) ++end;
+    return characters >= shortestScan && end > endOfCode ? end - first : 0;
 }
 
 /**

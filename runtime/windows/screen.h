@@ -71,7 +71,7 @@ class InputFilter : public QObject {
 
     /**
      * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so
-     * no scan closes it unseen. Other windows keep back only scans, and only for a window that asked for it.
+     * no scan closes it unseen; after a warning or an error only the scans are kept. Other windows keep back only scans, and only for a window that asked for it.
      */
     void hold(Panel& panel);
     void release(Panel& panel);
@@ -104,6 +104,7 @@ class InputFilter : public QObject {
     bool giveNext(Panel& panel);
     std::deque<Typed> takeKeys(std::size_t count);
     std::optional<std::size_t> scanAhead() const;
+    static std::size_t scanAt(const std::deque<Typed>& keys, std::size_t first);
     void awaitNextKey();
     bool giveScan(Panel& panel, Held* held, std::size_t length);
     bool keep(Held& held, const Typed& typed);

@@ -89,6 +89,7 @@ void resolve(Schema& schema, const Table& table, Field& field) {
     field.width = its->width;
     field.places = its->places;
     field.picture = its->picture;
+    field.secret = field.secret || its->secret;
     if (field.caption.empty()) field.caption = its->caption;
     field.from = other->prefix + ":" + its->name;
 }

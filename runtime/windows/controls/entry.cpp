@@ -5,7 +5,7 @@
 #include <QPainter>
 #include <QValidator>
 
-#include "runtime/values/fits.h"
+#include "runtime/values/typed_value.h"
 
 namespace ui {
 namespace {
@@ -97,7 +97,7 @@ bool Entry::accept() {
     if (!typed()) return true;  // what the picture leaves out stays in the variable
     const std::string typedText = text().toStdString();
     qv::Value value;
-    if (!control.picture.read(typedText, value) || !qv::fits(control.variable, value)) return false;
+    if (!qv::readTyped(typedText, control.picture, control.variable, value)) return false;
     control.variable.write(value);
     taken_ = shownIn(control);
     if (text() != taken_) show(taken_);

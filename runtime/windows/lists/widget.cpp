@@ -6,7 +6,7 @@
 #include <QMouseEvent>
 #include <QToolTip>
 
-#include "runtime/values/fits.h"
+#include "runtime/values/typed_value.h"
 #include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
@@ -18,6 +18,15 @@ constexpr int fewRows = 5;
 constexpr int least = 40, widest = 420;  // pixels of a column, unless the user drags it
 
 QString text(const std::string& utf8) { return QString::fromStdString(utf8); }
+
+bool showsNumbers(const ListColumn& column) {
+    return column.field && column.picture.number() && !column.tick && column.words.empty();
+}
+
+/** The width includes the arrow that tells the order. */
+int headingWidth(const ListColumn& column) {
+    return look::width(text(column.heading), look::font(look::captionSize, look::medium)) + 2 * look::cellEdge + 14;
+}
 
 }  // namespace
 
@@ -49,6 +58,10 @@ void ListWidget::refresh() {
     } catch (const std::exception& error) {
         if (failed_ != text(error.what())) qv::logError(control.window.name, error);
         failed_ = text(error.what());
+    }
+    if (measureNumbers()) {
+        layColumns();
+        update();
     }
     const std::vector<std::int64_t> marks = list_.marks ? *list_.marks : std::vector<std::int64_t>();
     if (list_.rows().version() == version_ && marks == marks_) return;
@@ -82,20 +95,42 @@ QRect ListWidget::body() const {
 }
 int ListWidget::page() const { return std::max(1, body().height() / rowHeight()); }
 
+/** Notes how wide the numbers on the screen are. True: a column needs more room than it did so far. */
+bool ListWidget::measureNumbers() {
+    numberWidths_.resize(list_.columns.size());
+    bool grown = false;
+    for (std::int64_t row = top_; row <= top_ + page(); ++row) {
+        const Line* line = list_.rows().kept(row);
+        if (!line) break;
+        const QFont& font = look::font(look::textSize, line->style.bold ? look::semibold : look::regular);
+        for (std::size_t i = 0; i < numberWidths_.size() && i < line->cells.size(); ++i) {
+            if (!showsNumbers(list_.columns[i])) continue;
+            const int needed = look::width(text(line->cells[i]), font) + 2 * look::cellEdge + 1;
+            grown |= needed > numberWidths_[i];
+            numberWidths_[i] = std::max(numberWidths_[i], needed);
+        }
+    }
+    return grown;
+}
+
 int ListWidget::natural(const ListColumn& column) const {
     if (column.width) return column.width;
     if (!column.field) return look::headerHeight;
     const int letters = column.characters ? column.characters : column.picture.width();
     const int cells = look::width("0", look::font()) * letters + 2 * look::cellEdge;
-    const int title =
-        look::width(text(column.heading), look::font(look::captionSize, look::medium)) + 2 * look::cellEdge + 14;
+    const int title = headingWidth(column);
     return std::max(std::min(cells, std::max(widest, title)), title);
 }
 
-/** Wished widths; what is left goes to the widest text, and what is missing is taken from the widest ones. */
+/**
+ * Columns get the widths they wish, and never less than their numbers need. What is left goes to the widest text. What is
+ * missing is taken from the widest texts, and then from the room that numbers do not use.
+ */
 void ListWidget::layColumns() {
     widths_.clear();
-    for (const auto& column : list_.columns) widths_.push_back(natural(column));
+    numberWidths_.resize(list_.columns.size());
+    for (std::size_t i = 0; i < list_.columns.size(); ++i)
+        widths_.push_back(std::max(natural(list_.columns[i]), numberWidths_[i]));
     int left = body().width() - markWidth();
     for (const int width : widths_) left -= width;
     const int letter = look::width("0", look::font());
@@ -112,6 +147,13 @@ void ListWidget::layColumns() {
         const int column = most();
         if (column < 0 || widths_[column] <= 3 * least) break;
         --widths_[column], ++left;
+    }
+    for (std::size_t i = 0; i < widths_.size() && left < 0; ++i) {
+        const ListColumn& column = list_.columns[i];
+        if (!showsNumbers(column) || column.width) continue;
+        const int given = std::clamp(widths_[i] - std::max(numberWidths_[i], headingWidth(column)), 0, -left);
+        widths_[i] -= given;
+        left += given;
     }
     if (left > 0 && !widths_.empty())
         widths_[most() < 0 ? widths_.size() - 1 : static_cast<std::size_t>(most())] += left;
@@ -352,7 +394,12 @@ bool ListWidget::accept() {
     if (editing_ < 0) return true;
     const ListColumn& column = list_.columns[static_cast<std::size_t>(editing_)];
     qv::Value value;
-    if (!column.picture.read(editor_.text().toStdString(), value) || !qv::fits(column.field, value)) return false;
+    if (const std::string typed = editor_.text().toStdString();
+        !qv::readTyped(typed, column.picture, column.field, value)) {
+        if (column.picture.number())
+            handle(control, [&] { message(qv::whyNoNumber(typed, column.picture, column.field)); });
+        return false;
+    }
     end();
     handle(control, [&] { list_.put(column, value); });
     return true;

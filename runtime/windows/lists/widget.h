@@ -51,6 +51,7 @@ class ListWidget : public Widget {
     QRect headings() const;
     QRect body() const;
     int page() const;  // whole rows on the screen
+    bool measureNumbers();
     void layColumns();
     int natural(const ListColumn& column) const;
     QRect cell(std::int64_t row, int column) const;
@@ -85,7 +86,8 @@ class ListWidget : public Widget {
     ListWidget* target(const QPoint& point) const;  // list that would take the dragged row
 
     ListState& list_;
-    std::vector<int> widths_;  // of the columns, pixels
+    std::vector<int> widths_;        // of the columns, pixels
+    std::vector<int> numberWidths_;  // what the widest number shown so far needs, by column
     std::int64_t top_ = 0, row_ = -1;
     int left_ = 0, hidden_ = 0;  // scrolled sideways; what is wider than the list, pixels
     std::uint64_t version_ = 0;

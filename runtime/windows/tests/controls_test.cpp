@@ -81,6 +81,7 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
         u.type("x");
         u.click("Días:");
         u.type("300\t");
+        u.answer("Aceptar");
         EXPECT_EQ(u.focus(), "Días:");  // more than the field can hold: told, not cut to 255
         u.type("30");
         u.click("Aceptar");

@@ -74,9 +74,11 @@ TEST(Focus, ATextThatIsNoValueStays) {
          [&](User& u) {
              u.click("Monto:");
              u.type("1-2-\t");
+             u.answer("Aceptar");
              EXPECT_EQ(u.focus(), "Monto:");
              EXPECT_EQ(t.amount.text(), "5.00");
              u.click("Uno:");
+             u.answer("Aceptar");
              EXPECT_EQ(u.focus(), "Monto:");
              u.press(key::Ctrl + 'A');
              u.type("7.5\t");

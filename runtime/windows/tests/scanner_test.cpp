@@ -51,3 +51,20 @@ TEST(Scanner, AnUnknownCodeLeavesItsBoxUpAndKeepsTheRest) {
         EXPECT_EQ(till.sold.back(), code(3));
     }
 }
+
+TEST(Scanner, WhatIsTypedAtARefusalIsDroppedButScansAreKept) {
+    ScanningWindow till;
+    play([&] { till.run(false); },
+         [&](User& u) {
+             u.burst("999\n25");  // the price was typed ahead
+             u.press(key::Alt + 'S');
+             u.burst(code(1) + "\n");
+             u.type("7");
+             EXPECT_EQ(u.message(), "Producto no encontrado: 999");
+             u.press(key::Enter);
+             EXPECT_EQ(u.title(), "Venta");
+             EXPECT_EQ(u.value("Producto:"), "");
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(till.sold, std::vector{code(1)});
+}
