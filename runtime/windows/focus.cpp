@@ -163,6 +163,7 @@ ControlState* Panel::missingBefore(const ControlState& target) const {
     if (now.back || target.role == ControlState::cancel) return nullptr;
     for (auto& c : state_.controls) {
         if (c.get() == &target) break;
+        if (c->tabs && c->tabs->accepted && !onOpenPage(*c)) continue;  // another task's
         if (!c->complaint.empty() && canFocus(*c) && c->variable.empty()) return c.get();
     }
     return nullptr;
@@ -269,6 +270,7 @@ void Panel::openPage(ControlState& tabs) {
     tabs.widget->refresh();
     place();
     reveal(tabs);  // a long page may have scrolled them away
+    if (tabs.accepted) return tabs.accepted();
     for (auto& c : state_.controls)
         if (c->tabs == &tabs && c->tabPage == tabs.page && canFocus(*c) && !isButton(*c)) {
             moveTo(c.get(), false);

@@ -30,9 +30,10 @@ bool writes(const QKeyEvent& event) {
            (!text.isEmpty() && text[0].isPrint() && (!(event.modifiers() & Qt::AltModifier) || isAltGr(event)));
 }
 
-/** Not the tab of a page that has nothing to show. */
+/** Not the tab of a page that has nothing to show, nor that of a separate page that is open already. */
 bool there(const ControlState& c, const Choice& choice) {
     const auto page = static_cast<std::size_t>(choice.value.number.whole());
+    if (c.part == Part::tabs && c.accepted && page == static_cast<std::size_t>(c.page)) return false;
     return c.part != Part::tabs || page >= c.absent.size() || !c.absent[page];
 }
 

@@ -91,11 +91,6 @@ struct OpenDocuments {
     qv::sql::Values values;
 };
 
-int ageOf(int overdue) {
-    if (overdue <= 0) return 0;
-    return overdue > 120 ? 5 : (overdue + 29) / 30;
-}
-
 }  // namespace
 
 UserChoices UserChoices::now() {
@@ -186,6 +181,11 @@ bool isBirthday(qv::Date birthday) {
 }
 
 bool isOccasional(const ProCliML& pro) { return pro.nombre.str().starts_with('?'); }
+
+int ageOf(int overdue) {
+    if (overdue <= 0) return 0;
+    return overdue > 120 ? 5 : (overdue + 29) / 30;
+}
 
 Balances balancesOf(std::string_view customer, qv::Date today) {
     OpenDocuments open(customer, {docKind::invoice, docKind::debitNote, docKind::bill});

@@ -58,6 +58,8 @@ struct Balances {
     Money byAge[6], overdue;
     std::vector<Document> documents;  // by age
 };
+/** The age of a balance that is so many days past its due date. Due today is not overdue. */
+int ageOf(int overdue);
 Balances balancesOf(std::string_view customer, qv::Date today);
 /** Whether an invoice is overdue by the clock, after the customer's days of tolerance. */
 bool hasOverdue(const ProCliML& pro);

@@ -19,23 +19,12 @@ Number amountOf(const AmountOrPercent& typed, const Number& whole) {
     return typed.percent ? whole * typed.number / 100 : typed.number;
 }
 
-/** What belongs to a part beside its amount. */
-constexpr const char* details[][4] = {
-    {},
-    {"PORRET", "CODRET"},
-    {},
-    {"NUMCHE", "CODBANCO", "OTRAPLAZA"},
-    {"NUMTAR", "CODTAR", "FUNCIONTAR"},
-    {"NUMINSTRU1", "CODTARINSTRU1", "CODBANINSTRU1", "FUNCIONINSTRU1"},
-    {"NUMINSTRU2", "CODTARINSTRU2", "CODBANINSTRU2", "FUNCIONINSTRU2"},
-    {"GIROS", "MONTOMANEJO", "MONTOINTERES"},
-};
-
 constexpr auto difference = "Diferencia en la distribución del pago. Verifique.";
 
 }  // namespace
 
-Payment::Payment(Draft& draft, bool shortWindow) : draft_(draft), short_(shortWindow) {
+Payment::Payment(Draft& draft, bool shortWindow)
+    : PaymentSplit(draft.cpd, draft.pro, &draft.financing), draft_(draft), short_(shortWindow) {
     if (draft_.pro.rid) qv::reread(draft_.pro);
     const ProCliML& pro = draft_.pro;
     if (!short_ && pro.conespecial)
@@ -227,34 +216,6 @@ Payment::Credit Payment::credit() const {
     if (!pro.percredito) return Credit::customerHasNone;
     const bool above = pro.limitecre && pro.montodeb - pro.montocre + cpd.montosal > pro.limitecre;
     return above && draft_.kind == SaleKind::invoice ? Credit::aboveLimit : Credit::fine;
-}
-
-Money& Payment::amount(Part part) {
-    CpdocuML& cpd = draft_.cpd;
-    Money* const amounts[] = {&cpd.montopa,  &cpd.montoret,     &cpd.montoefe,     &cpd.montoche,
-                              &cpd.montotar, &cpd.montoinstru1, &cpd.montoinstru2, &cpd.montogiros};
-    return *amounts[part];
-}
-
-Number Payment::rest(Part part) {
-    Number left = draft_.cpd.montopag;
-    for (int before = advance; before < part; ++before) left = left - amount(static_cast<Part>(before));
-    return left;
-}
-
-void Payment::clearFrom(Part first) {
-    for (int part = first; part < parts; ++part) {
-        amount(static_cast<Part>(part)) = 0;
-        for (const char* detail : details[part])
-            if (detail) draft_.cpd.field(detail).clear();
-    }
-    if (first <= financed) draft_.financing = {};
-}
-
-qv::Decimal<2, 13> Payment::advances() const {
-    ProCliML pro = draft_.pro;
-    qv::reread(pro);
-    return pro.anticipos;
 }
 
 std::optional<Payment::Complaint> Payment::complaintOfParts() {

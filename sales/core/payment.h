@@ -5,6 +5,7 @@
 #include "data/money.h"
 #include "runtime/verdict.h"
 #include "sales/core/draft.h"
+#include "sales/core/payment_split.h"
 
 namespace shop::sales {
 
@@ -17,7 +18,7 @@ namespace shop::sales {
  *     w.entry("Descuento global:", payment.montodes).accepted([&] { passes(payment.discountTyped()); });
  *     w.entry("Monto a pagar:", draft.cpd.montopag).accepted([&] { payment.paidTyped(); });
  */
-class Payment {
+class Payment : public PaymentSplit {
   public:
     /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid today, in cash. */
     explicit Payment(Draft& draft, bool shortWindow = false);
@@ -46,13 +47,6 @@ class Payment {
     /** Why a balance may not stay open, asked of the database as it is now. */
     enum class Credit : std::uint8_t { fine, customerHasNone, aboveLimit };
     Credit credit() const;
-
-    /** The parts in the order of their entry; each may take what those before it leave. */
-    enum Part : std::uint8_t { advance, withheld, cash, cheque, card, instrument1, instrument2, financed, parts };
-    Money& amount(Part part);
-    qv::Number rest(Part part);           // of CPD:MONTOPAG, before this part
-    void clearFrom(Part part);            // this part and all after it, with numbers and banks
-    qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
 
     struct Complaint {
         std::string text;

@@ -23,6 +23,11 @@ qv::Verdict checkRegisterOpen(const SaleRules& rules) {
 }
 
 void collect(const CpdocuML& cpd, std::span<const std::string> keys) {
+    const bool returned = cpd.tiptran == kindOf(SaleKind::returned).tiptran;
+    collect(cpd, {cpd.numref.str() + "R", cpd.tiptran.str(), cpd.numref.str(), returned}, keys);
+}
+
+void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<const std::string> keys) {
     const struct {
         Number amount;
         int kind;
@@ -42,17 +47,17 @@ void collect(const CpdocuML& cpd, std::span<const std::string> keys) {
         CajaM cam;
         cam.control = *key++;
         cam.codcaja = cpd.idcajero;
-        cam.numref = cpd.numref.str() + "R";
+        cam.numref = reference.numref;
         cam.fecemis = cpd.fecemis;
         cam.fecemiss = cpd.fecemiss;
-        cam.montocobrado = cpd.tiptran == kindOf(SaleKind::returned).tiptran ? -part.amount : part.amount;
+        cam.montocobrado = reference.paidOut ? -part.amount : part.amount;
         cam.tipocobro = static_cast<std::uint8_t>(part.kind);
         cam.numchetar = part.number;
         cam.codbanco = part.bank;
         cam.codtar = part.card;
         cam.otraplaza = part.otherTown;
-        cam.tiptran = cpd.tiptran;
-        cam.numdoc = cpd.numref;
+        cam.tiptran = reference.tiptran;
+        cam.numdoc = reference.numdoc;
         cam.codigo = cpd.codigo;
         cam.descrip1 = cpd.descrip1;
         addToRegister(cam);

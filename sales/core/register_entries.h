@@ -13,7 +13,14 @@ namespace shop::sales {
 /** Refuses to sell at a window that needs the user's register open while it is closed. */
 qv::Verdict checkRegisterOpen(const SaleRules& rules);
 
-/** Each part of a saved payment passes through the register of CPD:IDCAJERO, with one of `keys`; a return's leaves it. */
+/** What the movements of the register tell of the document that brought the money. */
+struct RegisterReference {
+    std::string numref, tiptran, numdoc;
+    bool paidOut = false;  // the money leaves the register
+};
+/** Each part of the payment in a header passes through the register of CPD:IDCAJERO, with one of `keys`. */
+void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<const std::string> keys);
+/** The same for a sale, which is its own reference. A return's money leaves the register. */
 void collect(const CpdocuML& cpd, std::span<const std::string> keys);
 
 /** Notes and coins that enter or leave the drawer, to be counted by denominations. */

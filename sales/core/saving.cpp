@@ -5,18 +5,18 @@
 
 #include "data/company/numbers.h"
 #include "data/documents/kinds.h"
+#include "data/documents/last_document.h"
 #include "data/documents/line_store.h"
 #include "data/documents/observations.h"
 #include "data/money.h"
 #include "data/products/statistics.h"
 #include "data/tables/cpdocuaux.h"
-#include "data/tables/tempultdocumento.h"
-#include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "sales/core/account.h"
 #include "sales/core/customer.h"
 #include "sales/core/line_effects.h"
+#include "sales/core/payment_split.h"
 #include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
@@ -42,13 +42,6 @@ std::string repeatedSerial(const std::vector<Line>& lines) {
 void insertHeader(const CpdocuML& cpd) {
     const qv::Record* const rows[] = {&cpd};
     qv::insert(rows);
-}
-
-/** How a payment instrument works: card, cheque, deposit … */
-std::uint8_t functionOf(const qv::Text<15>& code) {
-    TiposTar tar;
-    tar.codtar = code;
-    return !code.empty() && qv::get(tar) ? tar.funcion : std::uint8_t();
 }
 
 SavedSale refusal(std::string why) {
@@ -109,7 +102,6 @@ class Saving {
     SavedSale answer(const CpdocuML& cpd) const;
     std::optional<SavedSale> storedAlready();
     SavedSale failed(const qv::DbError& error);
-    void remember(const std::string& control) const;
 
     bool invoice() const { return kind_.account; }
 
@@ -146,7 +138,7 @@ SavedSale Saving::run() {
 
 /** The rows are the document's now; the draft is free for the next one. */
 SavedSale Saving::ended(SavedSale sale) {
-    if (!sale.held) remember(sale.control);
+    if (!sale.held) rememberLastDocument(kind_.last, sale.control);
     draft_.ended();
     return sale;
 }
@@ -413,18 +405,6 @@ SavedSale Saving::failed(const qv::DbError& error) {
     return sale;
 }
 
-/** For reprinting. The station's own notes stop no sale. */
-void Saving::remember(const std::string& control) const {
-    if (!kind_.last || !qv::stores().station) return;
-    try {
-        TEMPULTDOCUMENTO ult;
-        ult.coddoc = kind_.last;
-        const bool known = qv::get(ult);
-        ult.control = control;
-        known ? qv::update(ult) : qv::insert(ult);
-    } catch (const qv::DbError& error) { Step::document("Último documento").failed(error, control); }
-}
-
 SavedSale saveSale(Draft& draft, const SaleAnswers& answers) { return Saving(draft, draft.kind, answers).run(); }
 SavedSale holdSale(Draft& draft, const SaleAnswers& answers) { return Saving(draft, SaleKind::held, answers).run(); }
 
@@ -437,10 +417,6 @@ qv::Verdict checkHolding(const Draft& draft) {
     return totals.gross > 0 ? "" : "Una factura sin monto no se guarda en espera.";
 }
 
-std::string lastSaved(SaleKind kind) {
-    TEMPULTDOCUMENTO ult;
-    ult.coddoc = kindOf(kind).last;
-    return ult.coddoc && qv::stores().station && qv::get(ult) ? ult.control.str() : std::string();
-}
+std::string lastSaved(SaleKind kind) { return lastDocument(kindOf(kind).last); }
 
 }  // namespace shop::sales

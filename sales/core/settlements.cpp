@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "data/documents/kinds.h"
 #include "runtime/values/picture.h"
 
 using qv::Number;
@@ -13,43 +12,27 @@ namespace shop::sales {
 namespace {
 
 constexpr Settlement settlements[] = {
-    {docKind::paymentOfInvoice, 2, "R", "Pago factura ", "Creando el pago de factura"},
-    {docKind::advanceOnInvoice, 3, " P/A", "Pago factura con anticipo ", "Creando el pago de factura con anticipo"},
-    {docKind::incomeTaxWithheld, 4, " IMP", "N/C por retención de impuesto ISLR, factura ",
+    {SettledBy::payment, 2, "R", "Pago factura ", "Creando el pago de factura"},
+    {SettledBy::advance, 3, " P/A", "Pago factura con anticipo ", "Creando el pago de factura con anticipo"},
+    {SettledBy::incomeTax, 4, " IMP", "N/C por retención de impuesto ISLR, factura ",
      "Creando la retención del impuesto del pago"},
-    {docKind::creditOnInvoice, 5, " P/G", "N/C por giros a factura ",
+    {SettledBy::creditNote, 5, " P/G", "N/C por giros a factura ",
      "Creando el pago de factura con giros o letras de cambio"},
-    {docKind::vatWithheld, 6, "", "N/C Retención sobre ", "Creando la retención sobre impuesto IVA del pago"},
+    {SettledBy::vatAtSale, 6, "", "N/C Retención sobre ", "Creando la retención sobre impuesto IVA del pago"},
 };
 
-/** What every document of a sale has in common. */
-CpdocuML beside(const CpdocuML& invoice) {
-    CpdocuML cpd;
-    cpd.tipreg = docSide::customer;
-    cpd.codigo = invoice.codigo;
-    cpd.nombre = invoice.nombre;
-    cpd.tipocli = invoice.tipocli;
-    cpd.tipopro = invoice.tipopro;
-    cpd.fecemis = cpd.fecvenc = invoice.fecemis;
-    cpd.fecemiss = cpd.fecvencs = invoice.fecemiss;
-    cpd.hora = invoice.hora;
-    cpd.coduser = invoice.coduser;
-    cpd.factorcambio = invoice.factorcambio;
-    cpd.signomoneda = invoice.signomoneda;
-    cpd.idcajero = invoice.idcajero;
+/** Every document of a sale is issued under the invoice's authorisation. */
+void authorise(CpdocuML& cpd, const CpdocuML& invoice) {
     cpd.nroautoriza = invoice.nroautoriza;
     cpd.fechaautoriza = invoice.fechaautoriza;
     cpd.nroptoemision = invoice.nroptoemision;
     cpd.desdemodulo = "Ventas";
-    return cpd;
 }
 
 void copyPaymentDetail(const CpdocuML& from, CpdocuML& to) {
-    for (const char* name : {"MONTOEFE",      "MONTOCHE",      "MONTOTAR",      "NUMCHE",       "NUMTAR",
-                             "CODTAR",        "MONTOPA",       "CODBANCO",      "OTRAPLAZA",    "MONTOINSTRU1",
-                             "NUMINSTRU1",    "CODBANINSTRU1", "CODTARINSTRU1", "MONTOINSTRU2", "NUMINSTRU2",
-                             "CODBANINSTRU2", "CODTARINSTRU2", "FUNCION1",      "FUNCION2",     "MONTOIMP2"})
-        to.field(name).write(from.field(name).read());
+    copyMoney(from, to);
+    to.montopa = from.montopa;
+    to.montoimp2 = from.montoimp2;
 }
 
 void describeVatNote(const CpdocuML& invoice, CpdocuML& cpd) {
@@ -89,18 +72,14 @@ std::string sixDigits(int number) {
 
 CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const Number& amount, const Number& told) {
     const Settlement& rule = settlementOf(part);
-    CpdocuML cpd = beside(invoice);
-    cpd.controldoc = invoice.control;
-    cpd.tiptran = rule.tiptran;
-    cpd.numref = invoice.numref;
+    CpdocuML cpd = settlingRow(invoice, rule.by, amount, Issuing::of(invoice));
+    authorise(cpd, invoice);
     cpd.contador = rule.contador;
     cpd.numdoc = invoice.numref.str() + rule.suffix;
     cpd.descrip1 = rule.descrip1 + invoice.numref.str();
     cpd.descrip2 = "Por " + qv::padded(told, "n12.2");
-    cpd.montobru = cpd.montosub = cpd.montotot = amount;
-    for (const char* name : {"CODVEN", "CODALENT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "RIF", "NIT", "TIPOREGIMEN",
-                             "OPERACIONES", "MONTORET", "PORRET", "CODRET", "BASEIMPONIBLE", "MONTORETIMP", "PORRETIMP",
-                             "BASEPARARET_ISLR", "TOTALEXENTAS"})
+    for (const char* name : {"CODVEN", "CODALENT", "DIRECCION2", "TELEFCLIEV", "TIPOREGIMEN", "MONTORET", "PORRET",
+                             "CODRET", "BASEIMPONIBLE", "MONTORETIMP", "PORRETIMP", "BASEPARARET_ISLR", "TOTALEXENTAS"})
         cpd.field(name).write(invoice.field(name).read());
     if (part != Settlement::incomeTax) cpd.fecultimopago = invoice.fecemis;
     if (part == Settlement::payment) copyPaymentDetail(invoice, cpd);
@@ -112,20 +91,15 @@ CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const Number& am
 std::string describedBills(int invoice) { return "Financiamiento factura " + std::to_string(invoice); }
 
 CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPGIROS& bill) {
-    CpdocuML cpd = beside(invoice);
-    cpd.tiptran = docKind::bill;
-    cpd.numref = bill.numdoc;
-    cpd.contador = cpd.totcontador = 1;
-    cpd.tipodoc = 1;
+    ProCliML customer;  // as the invoice names him
+    customer.tipreg = invoice.tipreg;
+    customer.codigo = invoice.codigo;
+    customer.nombre = invoice.nombre;
+    customer.tipocli = invoice.tipocli;
+    customer.tipopro = invoice.tipopro;
+    CpdocuML cpd = billRow(customer, financing, bill, invoice.control.str(), Issuing::of(invoice));
+    authorise(cpd, invoice);
     cpd.descrip1 = withRealNumber(financing.descripgir, invoice);
-    cpd.fecemis = financing.fecha;
-    cpd.fecemiss = yyyymmdd(financing.fecha);
-    cpd.diasven = financing.diasgir;
-    cpd.fecvenc = bill.fecvenc;
-    cpd.fecvencs = yyyymmdd(bill.fecvenc);
-    cpd.montobru = cpd.montosub = cpd.montotot = cpd.montosal = bill.montobru;
-    cpd.codven = financing.vendedor;
-    cpd.controlgir = invoice.control;
     return cpd;
 }
 

@@ -3,16 +3,17 @@
 #include <string_view>
 
 #include "sales/core/draft.h"
+#include "sales/core/settlement_rows.h"
 
 namespace shop::sales {
 
 /**
- * The documents that settle an invoice: payment, advance, notes for what is withheld or financed, and the bills. Each is
+ * The documents that settle an invoice as it is sold: payment, advance, notes for what is withheld or financed, and the bills. Each is
  * a header of its own that names the invoice in CONTROLDOC.
  */
 struct Settlement {
     enum Part : std::uint8_t { payment, advance, incomeTax, financing, vat };
-    const char* tiptran;
+    SettledBy by;
     std::int32_t contador;
     const char* suffix;    // of NUMDOC, after the invoice's number
     const char* descrip1;  // before the invoice's number

@@ -229,8 +229,9 @@ class Tabs : public Places {
                             open ? look::accent : look::caption, look::font(look::textSize, look::medium));
                 continue;
             }
+            const QColor closed = control.enabled ? look::caption : look::hint;
             look::label(p, r.adjusted(5, 0, -5, 0), textOf(control.choices[static_cast<std::size_t>(i)]),
-                        open ? look::accent : look::caption, look::font(look::textSize, look::medium));
+                        open ? look::accent : closed, look::font(look::textSize, look::medium));
             if (open) p.fillRect(r.x(), height() - 3, r.width(), 3, look::accent);
             if (open && control.focused) look::ring(p, r.adjusted(0, 5, 0, -7));
         }

@@ -1,0 +1,11 @@
+#include "runtime/windows/pages.h"
+
+#include "runtime/windows/internals.h"
+
+namespace ui {
+
+Control& separatePages(Window& window, Hook<void()> opened) {
+    return window.state().tabs->handle.accepted(std::move(opened));
+}
+
+}  // namespace ui

@@ -1,0 +1,61 @@
+#include "sales/core/payment_split.h"
+
+#include "data/tables/tipostar.h"
+#include "runtime/store/records.h"
+#include "sales/core/draft.h"
+
+using qv::Number;
+
+namespace shop::sales {
+
+namespace {
+
+/** What belongs to a part beside its amount. */
+constexpr const char* details[][4] = {
+    {},
+    {"PORRET", "CODRET"},
+    {},
+    {"NUMCHE", "CODBANCO", "OTRAPLAZA"},
+    {"NUMTAR", "CODTAR", "FUNCIONTAR"},
+    {"NUMINSTRU1", "CODTARINSTRU1", "CODBANINSTRU1", "FUNCIONINSTRU1"},
+    {"NUMINSTRU2", "CODTARINSTRU2", "CODBANINSTRU2", "FUNCIONINSTRU2"},
+    {"GIROS", "MONTOMANEJO", "MONTOINTERES"},
+};
+
+}  // namespace
+
+Money& PaymentSplit::amount(Part part) {
+    CpdocuML& cpd = header_;
+    Money* const amounts[] = {&cpd.montopa,  &cpd.montoret,     &cpd.montoefe,     &cpd.montoche,
+                              &cpd.montotar, &cpd.montoinstru1, &cpd.montoinstru2, &cpd.montogiros};
+    return *amounts[part];
+}
+
+Number PaymentSplit::rest(Part part) {
+    Number left = header_.montopag;
+    for (int before = advance; before < part; ++before) left = left - amount(static_cast<Part>(before));
+    return left;
+}
+
+void PaymentSplit::clearFrom(Part first) {
+    for (int part = first; part < parts; ++part) {
+        amount(static_cast<Part>(part)) = 0;
+        for (const char* detail : details[part])
+            if (detail) header_.field(detail).clear();
+    }
+    if (first <= financed && financing_) *financing_ = {};
+}
+
+qv::Decimal<2, 13> PaymentSplit::advances() const {
+    ProCliML pro = customer_;
+    qv::reread(pro);
+    return pro.anticipos;
+}
+
+std::uint8_t functionOf(const qv::Text<15>& instrument) {
+    TiposTar tar;
+    tar.codtar = instrument;
+    return !instrument.empty() && qv::get(tar) ? tar.funcion : std::uint8_t();
+}
+
+}  // namespace shop::sales

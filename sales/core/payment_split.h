@@ -1,0 +1,39 @@
+#pragma once
+#include <cstdint>
+
+#include "data/money.h"
+#include "data/tables/cpdocuml.h"
+#include "data/tables/procliml.h"
+
+namespace shop::sales {
+
+struct Financing;
+
+/**
+ * How the amount in CPD:MONTOPAG of a header is paid. The parts form a chain in the order of their entry, and each may
+ * take what those before it leave. A sale and a receipt both split their amount this way.
+ */
+class PaymentSplit {
+  public:
+    /** `financing` is the plan of the part that bills pay; without one there is no such part. */
+    PaymentSplit(CpdocuML& header, const ProCliML& customer, Financing* financing = nullptr)
+        : header_(header), customer_(customer), financing_(financing) {}
+
+    enum Part : std::uint8_t { advance, withheld, cash, cheque, card, instrument1, instrument2, financed, parts };
+
+    CpdocuML& header() { return header_; }
+    Money& amount(Part part);
+    qv::Number rest(Part part);           // of CPD:MONTOPAG, before this part
+    void clearFrom(Part part);            // this part and all after it, with numbers and banks
+    qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
+
+  private:
+    CpdocuML& header_;
+    const ProCliML& customer_;
+    Financing* financing_;
+};
+
+/** How a payment instrument works (TAR:FUNCION): as a card, a cheque, a deposit … 0 when there is no such code. */
+std::uint8_t functionOf(const qv::Text<15>& instrument);
+
+}  // namespace shop::sales

@@ -1,0 +1,162 @@
+#include "sales/core/settlement_rows.h"
+
+#include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "runtime/values/picture.h"
+#include "sales/core/settlements.h"
+
+using qv::Number;
+
+namespace shop::sales {
+
+namespace {
+
+struct SettlingKinds {
+    const char* kinds[3];  // on an invoice, a debit note, a bill
+    const char* verb;      // of the second description, before the document; without one it tells the amount
+};
+constexpr SettlingKinds settlingKinds[] = {
+    {{docKind::paymentOfInvoice, docKind::paymentOfDebitNote, docKind::paymentOfBill}, "Pago a "},
+    {{docKind::advanceOnInvoice, docKind::advanceOnDebitNote, "P/AxGIR"}, nullptr},
+    {{docKind::creditOnInvoice, docKind::creditOnDebitNote, docKind::creditOnBill}, "N/C a "},
+    {{docKind::incomeTaxWithheld, docKind::incomeTaxWithheld, docKind::incomeTaxWithheld}, nullptr},
+    {{docKind::vatWithheld, docKind::vatWithheld, docKind::vatWithheld}, nullptr},
+    {{docKind::creditOnInvoice, docKind::creditOnInvoice, docKind::creditOnInvoice}, nullptr},
+    {{"N/CxRETIMP", "N/CxRETIMP", "N/CxRETIMP"}, nullptr},
+};  // by SettledBy
+constexpr const char* settledNames[] = {"factura ", "N/D ", "GIRO "};
+
+int columnOf(const CpdocuML& document) {
+    if (document.tiptran == docKind::debitNote) return 1;
+    return document.tiptran == docKind::bill ? 2 : 0;
+}
+
+CpdocuML issued(const Issuing& issuing) {
+    CpdocuML cpd;
+    setIssueDate(cpd, issuing.date);
+    setDueDate(cpd, issuing.date);
+    cpd.hora = issuing.time;
+    cpd.coduser = issuing.user;
+    cpd.idcajero = issuing.cashier;
+    cpd.factorcambio = issuing.exchange;
+    cpd.signomoneda = issuing.currency;
+    cpd.desdemodulo = issuing.module;
+    cpd.operaciones = issuing.classifier;
+    return cpd;
+}
+
+void copyFields(const CpdocuML& from, CpdocuML& to, std::initializer_list<const char*> names) {
+    for (const char* name : names) to.field(name).write(from.field(name).read());
+}
+
+}  // namespace
+
+Issuing Issuing::now(qv::Date date, const char* module) {
+    const qv::Text<10> user = glo->coduser;
+    return {
+        date, qv::Time::now(), user, dct->usacaja ? user : qv::Text<10>(), dct->factorcambio, dct->signomoneda, module,
+        {}};
+}
+
+Issuing Issuing::of(const CpdocuML& header) {
+    return {header.fecemis,      header.hora,        header.coduser,     header.idcajero,
+            header.factorcambio, header.signomoneda, header.desdemodulo, header.operaciones};
+}
+
+CpdocuML newHeader(const ProCliML& party, const Issuing& issuing) {
+    CpdocuML cpd = issued(issuing);
+    cpd.tipreg = party.tipreg;
+    cpd.codigo = party.codigo;
+    cpd.nombre = party.nombre;
+    return cpd;
+}
+
+void takeParty(CpdocuML& header, const ProCliML& party) {
+    header.nombre = party.nombre;
+    header.rif = party.rif;
+    header.nit = party.nit;
+    header.direccion = party.direcc1;
+    header.tipocli = party.tipocli;
+    header.tipopro = party.tipopro;
+}
+
+void setIssueDate(CpdocuML& header, qv::Date date) {
+    header.fecemis = date;
+    header.fecemiss = yyyymmdd(date);
+}
+
+void setDueDate(CpdocuML& header, qv::Date date) {
+    header.fecvenc = date;
+    header.fecvencs = yyyymmdd(date);
+}
+
+const char* settlingKind(const CpdocuML& document, SettledBy by) {
+    return settlingKinds[static_cast<int>(by)].kinds[columnOf(document)];
+}
+
+CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const Number& amount, const Issuing& issuing) {
+    CpdocuML cpd = issued(issuing);
+    copyFields(document, cpd,
+               {"TIPREG", "CODIGO", "NUMREF", "NOMBRE", "RIF", "NIT", "DIRECCION", "TIPOCLI", "TIPOPRO"});
+    cpd.controldoc = document.control;
+    cpd.tiptran = settlingKind(document, by);
+    cpd.contador = document.totcontador + 1;
+    cpd.montobru = cpd.montosub = cpd.montotot = amount;
+    if (const char* const verb = settlingKinds[static_cast<int>(by)].verb)
+        cpd.descrip2 = verb + (settledNames[columnOf(document)] + document.numref.str());
+    else
+        cpd.descrip2 = "Por " + qv::padded(amount, "n12.2");
+    return cpd;
+}
+
+CpdocuML creditNoteRow(const CpdocuML& document, const ProCliML& party, const Number& amount, const std::string& number,
+                       const Issuing& issuing) {
+    CpdocuML cpd = settlingRow(document, SettledBy::creditNote, amount, issuing);
+    takeParty(cpd, party);
+    cpd.numdoc = number;
+    cpd.nrocomret = number;
+    cpd.totalexentas = amount;
+    return cpd;
+}
+
+CpdocuML advanceRow(const ProCliML& party, const Number& amount, const std::string& number, const Issuing& issuing) {
+    CpdocuML cpd = newHeader(party, issuing);
+    takeParty(cpd, party);
+    cpd.direccion.clear();
+    cpd.tiptran = party.tipreg == docSide::customer ? docKind::customerAdvance : docKind::supplierAdvance;
+    cpd.numref = number;
+    cpd.descrip2 = "N/C pago anticipado ";
+    cpd.montobru = cpd.montosub = cpd.montotot = cpd.montosal = amount;
+    cpd.contador = cpd.totcontador = 1;
+    cpd.tipodoc = 1;
+    return cpd;
+}
+
+CpdocuML billRow(const ProCliML& party, const Financing& plan, const TEMPGIROS& bill, const std::string& group,
+                 const Issuing& issuing) {
+    CpdocuML cpd = newHeader(party, issuing);
+    cpd.tipocli = party.tipocli;
+    cpd.tipopro = party.tipopro;
+    cpd.operaciones.clear();
+    cpd.tiptran = docKind::bill;
+    cpd.numref = bill.numdoc;
+    cpd.contador = cpd.totcontador = 1;
+    cpd.tipodoc = 1;
+    cpd.descrip1 = plan.descripgir;
+    setIssueDate(cpd, plan.fecha);
+    cpd.diasven = plan.diasgir;
+    setDueDate(cpd, bill.fecvenc);
+    cpd.montobru = cpd.montosub = cpd.montotot = cpd.montosal = bill.montobru;
+    cpd.codven = plan.vendedor;
+    cpd.controlgir = group;
+    return cpd;
+}
+
+void copyMoney(const CpdocuML& from, CpdocuML& to) {
+    copyFields(from, to,
+               {"MONTOEFE", "MONTOCHE", "MONTOTAR", "NUMCHE", "NUMTAR", "CODTAR", "CODBANCO", "OTRAPLAZA",
+                "MONTOINSTRU1", "NUMINSTRU1", "CODBANINSTRU1", "CODTARINSTRU1", "MONTOINSTRU2", "NUMINSTRU2",
+                "CODBANINSTRU2", "CODTARINSTRU2", "FUNCION1", "FUNCION2"});
+}
+
+}  // namespace shop::sales

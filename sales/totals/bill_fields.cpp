@@ -1,0 +1,209 @@
+#include "sales/totals/bill_fields.h"
+
+#include "data/lookups/lookups.h"
+#include "sales/totals/shared_fields.h"
+
+using namespace ui;
+using qv::Number;
+
+namespace shop::sales {
+
+using namespace paying;
+
+namespace {
+
+constexpr auto dueTooEarly = "La fecha de vencimiento no puede ser menor a la fecha de emisión o expedición";
+
+/** Due date and amount of a bill; Up and Down in the date show its neighbours. Answers the one shown last. */
+int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const BillsUse::Form& form) {
+    TEMPGIROS bill = bills[static_cast<std::size_t>(row)];
+    Window w(form.title, form.name);
+    w.group();
+    w.text("Nro. Giro o letra de cambio:", bill.numdoc).tip("Número del documento");
+    Control& due = w.entry("Vencimiento:", bill.fecvenc, "d06b").required().touched();
+    Control& amount = w.entry("Monto:", bill.montobru, money).size(amountWidth).required().touched();
+    amount.tip("Indique el monto del giro o letra de cambio.");
+    w.ok(form.accept);
+    w.cancel(form.leave);
+
+    const auto step = [&](int by) {
+        if (row + by < 0 || row + by >= std::ssize(bills)) return w.close();
+        row += by;
+        bill = bills[static_cast<std::size_t>(row)];
+    };
+    const auto checkDate = [&] {
+        if (bill.fecvenc < issued) w.refuse(due, dueTooEarly);
+    };
+    due.on(key::Up, [&] { step(-1); }).on(key::Down, [&] { step(1); }).accepted(checkDate);
+    if (form.checksDateAtAmount) amount.selected(checkDate);
+    for (const int back : {key::Up, key::BackTab}) amount.on(back, [&] { w.focus(due); });
+    amount.accepted([&] {
+        if (bill.montobru <= 0) return w.refuse(amount, "No se permite monto de giro o letra de cambio en cero (0).");
+        bills[static_cast<std::size_t>(row)] = bill;
+        w.close(true);
+    });
+    w.run();
+    return row;
+}
+
+}  // namespace
+
+void BillFields::addTerms() {
+    number_ = &w_.entry(use_.countCaption, count_, "n2").selected([this] { startAgain(); });
+    onBack(number_->needed("No ha indicado el numero de giros o letras de cambio."), [this] { leave(); });
+    w_.entry("Descripción:", plan.descripgir).size(250).needed("No ha indicado la descripción.");
+    issued_ = &w_.entry(use_.issuedCaption, plan.fecha, "d06b").touched();
+    issued_->needed("No ha indicado la fecha de emisión o expedición").accepted([this] {
+        if (plan.fecha && !w_.back()) ensureIssuedInPeriod();
+    });
+    days_ = &w_.entry("Días de Vencimiento:", plan.diasgir, "n3").needed("No ha indicado el intervalo de vencimiento");
+    days_->accepted([this] {
+        if (plan.diasgir < 0) return w_.refuse(*days_, "El intervalo de vencimiento no puede ser negativo.");
+        first_ = plan.fecha + plan.diasgir;
+        termsChanged();
+    });
+    due_ = &w_.entry("1 er Vencimiento:", first_, "d06b").needed("No ha indicado la fecha del primer vencimiento.");
+    due_->accepted([this] {
+        if (ensureFirstDue()) termsChanged();
+    });
+    if (use_.typedAmount) {
+        addAmount();
+        addCollector();
+    } else {
+        addCollector();
+        addCharges();
+        addAmount();
+    }
+}
+
+void BillFields::addCollector() {
+    collector_ = &w_.entry("Cobrador:", plan.vendedor).size(90).lookup(ven_, SeleccVendedores);
+    collector_->tip("Código del vendedor - cobrador.");
+    if (!use_.typedAmount) {
+        collector_->needed("No ha indicado el cobrador");
+        return;
+    }
+    collector_->required().touched().selected([this] {
+        if (!total_)
+            refused(w_, *global_, "Monto no puede ser cero.");
+        else if (!plan.bills.empty())
+            adjustTotal();
+    });
+}
+
+void BillFields::addCharges() {
+    for (const auto& [caption, amount] : {std::pair("Monto manejo:", &handling), {"Monto interés:", &interest}}) {
+        Control& field = w_.entry(caption, *amount, "n18.2").size(amountWidth);
+        field.accepted([this, &field, charge = amount] {
+            if (*charge < 0) w_.refuse(field, "El monto no puede ser negativo.");
+            termsChanged();
+        });
+    }
+}
+
+void BillFields::addAmount() {
+    global_ = &w_.entry("Monto Global:", total_, "n18.2").size(amountWidth).required(use_.typedAmount).touched();
+    global_->accepted([this] { amountTyped(); });
+}
+
+void BillFields::addList() {
+    rows_ = &w_.list(bill_, plan.bills);
+    rows_->column("Giro/LC", bill_.numdoc).width(7);
+    rows_->column("Vencimiento", bill_.fecvenc, "d06b");
+    rows_->column("Monto", bill_.montobru, money).width(14);
+    rows_->rows(7).empty("Se generan al confirmar el monto global").size(360);
+    rows_->enableIf([this] { return !plan.bills.empty(); }).accepted([this] { changeBill(); });
+    for (const int on : {key::Esc, key::Tab})
+        rows_->on(on, [this] {
+            adjustTotal();
+            w_.focus(use_.typedAmount ? *collector_ : *accept_);
+        });
+    w_.text("Total:", sum_, "n18.2b").captionFrom([this] { return "Total: " + std::to_string(plan.bills.size()); });
+    w_.text("Use teclas del cursos para desplazarse . [Enter] para modificar  valor. [Esc] para continuar la carga.")
+        .size(360)
+        .tone(Tone::muted)
+        .showIf([this] { return !plan.bills.empty(); });
+}
+
+Control& BillFields::addChangeCommand() {
+    return w_.command("&Modificar", [this] { changeBill(); }).icon("pencil").enableIf([this] {
+        return !plan.bills.empty();
+    });
+}
+
+/** A collector who comes before the amounts is kept. */
+void BillFields::startAgain() {
+    const qv::Text<15> collector = plan.vendedor;
+    plan = proposed;
+    if (!use_.typedAmount) plan.vendedor = collector;
+    count_ = 0;
+    first_ = {};
+    handling = interest = 0;
+    total_ = financed;
+    addUp();
+}
+
+void BillFields::amountTyped() {
+    if (!use_.typedAmount) total_ = plan.bills.empty() || !w_.back() ? financed + handling + interest : Number(sum_);
+    if (total_ < 0) return w_.refuse(*global_, "El monto no puede ser negativo.");
+    if (w_.back() || !ensureFirstDue()) return;
+    if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
+    if (use_.typedAmount && total_ == sum_ && !w_.key())
+        return;  // a click elsewhere keeps the bills as they were changed
+    if (amountAccepted) amountAccepted();
+    makePlan();
+    w_.refresh();
+    w_.focus(*rows_);
+}
+
+bool BillFields::ensureIssuedInPeriod() {
+    if (!use_.issuedInPeriod || inPeriod(plan.fecha, "de los giros o letras de cambio")) return true;
+    w_.focus(*issued_);
+    return false;
+}
+
+bool BillFields::ensureFirstDue() {
+    if (!use_.firstDueAfterIssue || first_ >= plan.fecha) return true;
+    w_.refuse(*due_, dueTooEarly);
+    return false;
+}
+
+/** A plan never stays behind what it rests on. */
+void BillFields::termsChanged() {
+    if (!use_.typedAmount) total_ = financed + handling + interest;
+    if (!plan.bills.empty()) makePlan();
+}
+
+void BillFields::makePlan() {
+    plan.bills = planOfBills(total_, count_, first_, plan.diasgir);
+    addUp();
+}
+
+void BillFields::addUp() {
+    sum_ = 0;
+    for (const TEMPGIROS& bill : plan.bills) sum_ += bill.montobru;
+    rows_->reload();
+}
+
+void BillFields::changeBill() {
+    const int row = UpdateGiros(plan.bills, rows_->row(), plan.fecha, use_.form);
+    addUp();
+    rows_->go(row);
+    w_.focus(*rows_);
+}
+
+void BillFields::adjustTotal() {
+    if (sum_ != total_) message(use_.adjusted);
+    total_ = sum_;
+}
+
+bool BillFields::ensureComplete() {
+    if (use_.typedAmount && !total_) return !refused(w_, *global_, "No ha indicado el  monto a financiar.");
+    if (!sum_) return !refused(w_, *global_, "No se han indicado los giros o letras de cambio o los montos");
+    if (plan.vendedor.empty()) return !refused(w_, *collector_, "No ha indicado el cobrador");
+    if (!ensureIssuedInPeriod() || !ensureFirstDue()) return false;
+    adjustTotal();
+    return true;
+}
+
+}  // namespace shop::sales
