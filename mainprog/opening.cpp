@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "data/company/company.h"
+#include "data/company/period.h"
 #include "data/company/station.h"
 #include "data/company/texts.h"
 #include "data/database/open.h"
@@ -20,7 +21,7 @@ namespace {
 void remindOfMonth() {
     if (!glo->fecprohas || glo->fecprohas >= qv::Date::today()) return;
     ui::message(std::string("Se le recuerda efectuar el cierre del mes ") + texts::upperMonth(glo->fecprohas.month()) +
-                    "|Verifique que el mismo no sea ejecutado en otra estación",
+                    "|Verifique que el mismo no sea ejecutado en otra estación" + periodAdvice(),
                 ui::Icon::error, "Mensaje Recordatorio");
 }
 

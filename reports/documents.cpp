@@ -151,11 +151,7 @@ void handOver(const CpdocuML& cpd, PrintRequest& request) {
 
 void choosePrinter(PrintRequest& request, PrintedKind::Text kind) {
     if (!request.printer.name.empty()) return;
-    auto printer = printerOf(host::fromPath(host::toPath(request.file).filename()));
-    if (!printer) printer = printerOf(request.file);
-    const auto kinds = printedKinds();
-    const auto own = std::ranges::find(kinds, kind, &PrintedKind::printer);
-    if (!printer && own != kinds.end() && (!own->format || ((*dct).*own->format).empty())) printer = printerOf(kind);
+    const std::optional<FormatPrinter> printer = printerOf(request.file, kind);
     if (printer) request.printer = {printer->printer, std::max(printer->copies, 1), printer->paper};
 }
 

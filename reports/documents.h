@@ -7,10 +7,7 @@ namespace shop::reports {
 /** Tells a request the rows of a stored document: its lines, what it settles, or all bills of its financing. */
 void handOver(const CpdocuML& document, PrintRequest& request);
 
-/**
- * The printer that this station has for the format of a request; else, where the station names no format for the kind
- * of document that has this printer setting, that one.
- */
+/** Gives a request without printer the one that this station has for its format and kind of document (printerOf). */
 void choosePrinter(PrintRequest& request, PrintedKind::Text kind = nullptr);
 
 }  // namespace shop::reports

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/company/format_files.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/tempvencidos.h"
 #include "runtime/print/report.h"
@@ -78,10 +79,8 @@ print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequ
 /** The account of a customer (side 1) or supplier (0), up to now. Throws like runReport(). */
 print::Outcome printStatement(int side, const std::string& code, PrintRequest request = {});
 
-/** Formats that ship, and those of the shop, which win. */
-std::filesystem::path shippedFormats();
-std::filesystem::path shopFormats();
-/** The file for a name as the station stores it; when that is empty, the shipped format `otherwise`. */
-std::string formatFile(std::string_view stored, std::string_view otherwise = {});
+using shop::formatFile;
+using shop::shippedFormats;
+using shop::shopFormats;
 
 }  // namespace shop::reports

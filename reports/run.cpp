@@ -94,23 +94,6 @@ print::Outcome launchAlone(const ReportType& row, const print::Format& format, P
 
 }  // namespace
 
-std::filesystem::path shippedFormats() { return host::executableFolder() / "formatos"; }
-
-std::filesystem::path shopFormats() {
-    const std::string folder(qv::clip(glo->rutareportes.str()));
-    return folder.empty() ? host::dataFolder() / "reportes" : host::find(folder);
-}
-
-std::string formatFile(std::string_view stored, std::string_view otherwise) {
-    std::string name(qv::clip(stored));
-    if (name.empty()) name = std::string(otherwise) + ".rpt";
-    const std::filesystem::path own = host::find(name, shopFormats());
-    std::error_code ignored;
-    if (std::filesystem::exists(own, ignored)) return host::fromPath(own);
-    const std::filesystem::path shipped = host::find(host::fromPath(own.filename()), shippedFormats());
-    return host::fromPath(std::filesystem::exists(shipped, ignored) ? shipped : own);
-}
-
 print::Outcome runReport(std::string_view type, PrintRequest request) {
     if (!request.format)
         request.format = std::make_shared<print::Format>(print::Format::load(host::toPath(request.file)));

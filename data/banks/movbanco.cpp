@@ -1,6 +1,7 @@
 #include "data/banks/banks.h"
 #include "data/banks/movements.h"
 #include "data/company/numbers.h"
+#include "data/company/period.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/money.h"
@@ -273,8 +274,9 @@ void Movement::kindChosen() {
 }
 
 bool Movement::wrongDate(bool release) {
-    if (new_ && glo->fecprohas && mov_.fecha > glo->fecprohas) {
-        message("Fecha de la transacción no puede ser mayor al mes de proceso:|" + qv::padded(glo->fecprohas, "d14"));
+    if (const qv::Date last = new_ ? openPeriod().to : qv::Date(); last && mov_.fecha > last) {
+        message("Fecha de la transacción no puede ser mayor al mes de proceso:|" + qv::padded(last, "d14") +
+                periodAdvice());
         mov_.fecha = dct->fechaproceso;
         return w_.focus(*date_), true;
     }

@@ -1,5 +1,6 @@
 #include "data/company/company.h"
 
+#include "data/company/period.h"
 #include "data/company/texts.h"
 #include "runtime/store/records.h"
 
@@ -16,9 +17,9 @@ void loadCompany() {
     const ParameML par = company();
     useCompany(par);
     dct->factorcambio = 1;
-    const qv::Date closed = par.feccierre;
-    glo->fecprodes = closed ? qv::Date(closed.year(), closed.month(), 1).addMonths(1) : qv::Date();
-    glo->fecprohas = closed ? glo->fecprodes.addMonths(1) - 1 : qv::Date();
+    const Period period = periodAfter(par.feccierre);
+    glo->fecprodes = period.from;
+    glo->fecprohas = period.to;
 }
 
 void loadFiscalPrinter() {

@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "data/company/format_files.h"
 #include "runtime/error.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -110,92 +111,121 @@ constexpr StationKey keys[] = {
     {nullptr, "UltCorrelativo_ND", "DCT:ULTIMAFACTURAELECTRONICA_ND", SavedBy::invoices},
 };
 
+using enum PrintedKind::Tab;
+// clang-format off
 constexpr PrintedKind kinds[] = {
-    {"Factura:", "factura", &Dct::factura, "impfactura", "impfac*", &Dct::impfactura, &Dct::impfacpuerto,
-     &Dct::impfaccopia, &Dct::impfacpapel},
-    {"Ajustes de inventario:", "ajustesinventario", &Dct::ajustesinventario, "impajustesinventario", nullptr,
-     &Dct::impajustesinventario, &Dct::impajuinvpuerto, &Dct::impajuinvcopia, &Dct::impajuinvpapel},
-    {"Cargos al  inventario:", "cargosalinventario", &Dct::cargosalinventario, "impcargosalinventario", nullptr,
-     &Dct::impcargosinventario, &Dct::impcarinvpuerto, &Dct::impcarinvcopia, &Dct::impcarinvpapel},
-    {"Compra:", "compra", &Dct::compra, "impcompra", nullptr, &Dct::impcompra, &Dct::impcompuerto, &Dct::impcomcopia,
-     &Dct::impcompapel},
-    {"Descargos del inventario:", "descargosdelinventario", &Dct::descargosdelinventario, "impdescargosdelinventario",
-     nullptr, &Dct::impdescargosdelinventario, &Dct::impdespuerto, &Dct::impdescopia, &Dct::impdespapel},
-    {"Devolución compra:", "devolucioncompra", &Dct::devolucioncompra, "impdevolucioncompra", nullptr,
-     &Dct::impdevolucioncompra, &Dct::impdevcompuerto, &Dct::impdevcomcopia, &Dct::impdevcompapel},
-    {"Devolución factura:", "devolucionfactura", &Dct::devolucionfactura, "impdevolucionfactura", nullptr,
-     &Dct::impdevolucionfactura, &Dct::impdevfacpuerto, &Dct::impdevfaccopia, &Dct::impdevfacpapel},
-    {"Nota entrega con precios:", "notaentregaprecios", &Dct::notaentregaprecios, "impnotaentregaprecios", nullptr,
-     &Dct::impnotaentregaprecios, &Dct::impnotentprpuerto, &Dct::impnotentprcopia, &Dct::impnotentprpapel},
-    {"Nota entrega:", "notaentrega", &Dct::notaentrega, "impnotaentrega", nullptr, &Dct::impnotaentrega,
+    {{sales, 1}, "Factura:", "factura", &Dct::factura,
+     "impfactura", "impfac*", &Dct::impfactura, &Dct::impfacpuerto, &Dct::impfaccopia, &Dct::impfacpapel},
+    {{inventory, 1}, "Ajustes de inventario:", "ajustesinventario", &Dct::ajustesinventario,
+     "impajustesinventario", nullptr, &Dct::impajustesinventario,
+     &Dct::impajuinvpuerto, &Dct::impajuinvcopia, &Dct::impajuinvpapel},
+    {{inventory, 2}, "Cargos al  inventario:", "cargosalinventario", &Dct::cargosalinventario,
+     "impcargosalinventario", nullptr, &Dct::impcargosinventario,
+     &Dct::impcarinvpuerto, &Dct::impcarinvcopia, &Dct::impcarinvpapel},
+    {{purchases, 1}, "Compra:", "compra", &Dct::compra,
+     "impcompra", nullptr, &Dct::impcompra, &Dct::impcompuerto, &Dct::impcomcopia, &Dct::impcompapel},
+    {{inventory, 3}, "Descargos del inventario:", "descargosdelinventario", &Dct::descargosdelinventario,
+     "impdescargosdelinventario", nullptr, &Dct::impdescargosdelinventario,
+     &Dct::impdespuerto, &Dct::impdescopia, &Dct::impdespapel},
+    {{purchases, 2}, "Devolución compra:", "devolucioncompra", &Dct::devolucioncompra,
+     "impdevolucioncompra", nullptr, &Dct::impdevolucioncompra,
+     &Dct::impdevcompuerto, &Dct::impdevcomcopia, &Dct::impdevcompapel},
+    {{sales, 4}, "Devolución factura:", "devolucionfactura", &Dct::devolucionfactura,
+     "impdevolucionfactura", nullptr, &Dct::impdevolucionfactura,
+     &Dct::impdevfacpuerto, &Dct::impdevfaccopia, &Dct::impdevfacpapel},
+    {{notShown, 1}, "Nota entrega con precios:", "notaentregaprecios", &Dct::notaentregaprecios,
+     "impnotaentregaprecios", nullptr, &Dct::impnotaentregaprecios,
+     &Dct::impnotentprpuerto, &Dct::impnotentprcopia, &Dct::impnotentprpapel},
+    {{sales, 6}, "Nota entrega:", "notaentrega", &Dct::notaentrega,
+     "impnotaentrega", nullptr, &Dct::impnotaentrega,
      &Dct::impnotentpuerto, &Dct::impnotentcopia, &Dct::impnotentpapel},
-    {"Nota de entrega o remisión compra:", "notaentregacompra", &Dct::notaentregacompra, "impnotaentregacompra",
-     nullptr, &Dct::impnotaentregacompra, &Dct::impnotentcompuerto, &Dct::impnotentcomcopia, &Dct::impnotentcompapel},
-    {"Orden de compra a proveedor:", "ordendecompra", &Dct::ordendecompra, "impordendecompra", nullptr,
-     &Dct::impordendecompra, &Dct::impordcompuerto, &Dct::impordcomcopia, &Dct::impordcompapel},
-    {"Pedidos de clientes:", "pedidosdecliente", &Dct::pedidosdecliente, "imppedidosdecliente", nullptr,
-     &Dct::imppedidosdecliente, &Dct::imppedclipuerto, &Dct::imppedclicopia, &Dct::imppedclipapel},
-    {"Presup/Cotiz.:", "presupuesto", &Dct::presupuesto, "imppresupuesto", nullptr, &Dct::imppresupuesto,
-     &Dct::impprespuerto, &Dct::impprescopia, &Dct::impprespapel},
-    {"Traslados o traspasos entre depósitos:", "trasladosentredepositos", &Dct::trasladosentredepositos,
-     "imptrasladosentredepositos", nullptr, &Dct::imptrasladosentredepositos, &Dct::imptradeppuerto,
-     &Dct::imptradepcopia, &Dct::imptradeppapel},
-    {"Edo. cuenta CxC:", "edocuentacxc", &Dct::edocuentacxc, "impedocuentacxc", nullptr, &Dct::impedocuentacxc,
+    {{purchases, 3}, "Nota de entrega o remisión compra:", "notaentregacompra", &Dct::notaentregacompra,
+     "impnotaentregacompra", nullptr, &Dct::impnotaentregacompra,
+     &Dct::impnotentcompuerto, &Dct::impnotentcomcopia, &Dct::impnotentcompapel},
+    {{purchases, 5}, "Orden de compra a proveedor:", "ordendecompra", &Dct::ordendecompra,
+     "impordendecompra", nullptr, &Dct::impordendecompra,
+     &Dct::impordcompuerto, &Dct::impordcomcopia, &Dct::impordcompapel},
+    {{sales, 8}, "Pedidos de clientes:", "pedidosdecliente", &Dct::pedidosdecliente,
+     "imppedidosdecliente", nullptr, &Dct::imppedidosdecliente,
+     &Dct::imppedclipuerto, &Dct::imppedclicopia, &Dct::imppedclipapel},
+    {{sales, 9}, "Presup/Cotiz.:", "presupuesto", &Dct::presupuesto,
+     "imppresupuesto", nullptr, &Dct::imppresupuesto, &Dct::impprespuerto, &Dct::impprescopia, &Dct::impprespapel},
+    {{inventory, 4}, "Traslados o traspasos entre depósitos:", "trasladosentredepositos", &Dct::trasladosentredepositos,
+     "imptrasladosentredepositos", nullptr, &Dct::imptrasladosentredepositos,
+     &Dct::imptradeppuerto, &Dct::imptradepcopia, &Dct::imptradeppapel},
+    {{accounts, 1}, "Edo. cuenta CxC:", "edocuentacxc", &Dct::edocuentacxc,
+     "impedocuentacxc", nullptr, &Dct::impedocuentacxc,
      &Dct::impedocxcpuerto, &Dct::impedocxccopia, &Dct::impedocxcpapel},
-    {"Edo. cuenta CxP:", "edocuentacxp", &Dct::edocuentacxp, "impedocuentacxp", nullptr, &Dct::impedocuentacxp,
+    {{accounts, 2}, "Edo. cuenta CxP:", "edocuentacxp", &Dct::edocuentacxp,
+     "impedocuentacxp", nullptr, &Dct::impedocuentacxp,
      &Dct::impedocxppuerto, &Dct::impedocxpcopia, &Dct::impedocxppapel},
-    {"Giros o letras de cambio:", "giros", &Dct::giros, "impgiros", nullptr, &Dct::impgiros, &Dct::impgirospuerto,
-     &Dct::impgiroscopia, &Dct::impgirospapel},
-    {"Notas de crédito:", "nc", &Dct::nc, "impnc", nullptr, &Dct::impnc, &Dct::impncpuerto, &Dct::impnccopia,
-     &Dct::impncpapel},
-    {"Notas de débito:", "nd", &Dct::nd, "impnd", nullptr, &Dct::impnd, &Dct::impndpuerto, &Dct::impndcopia,
-     &Dct::impndpapel},
-    {"Recibo de nota de crédito:", "recibonc", &Dct::recibonc, "imprecibonc", nullptr, &Dct::imprecibonc,
+    {{accounts, 3}, "Giros o letras de cambio:", "giros", &Dct::giros,
+     "impgiros", nullptr, &Dct::impgiros, &Dct::impgirospuerto, &Dct::impgiroscopia, &Dct::impgirospapel},
+    {{accounts, 4}, "Notas de crédito:", "nc", &Dct::nc,
+     "impnc", nullptr, &Dct::impnc, &Dct::impncpuerto, &Dct::impnccopia, &Dct::impncpapel},
+    {{accounts, 5}, "Notas de débito:", "nd", &Dct::nd,
+     "impnd", nullptr, &Dct::impnd, &Dct::impndpuerto, &Dct::impndcopia, &Dct::impndpapel},
+    {{accounts, 6}, "Recibo de nota de crédito:", "recibonc", &Dct::recibonc,
+     "imprecibonc", nullptr, &Dct::imprecibonc,
      &Dct::impreciboncpuerto, &Dct::imprecibonccopia, &Dct::impreciboncpapel},
-    {"Recibo de caja:", "recibodecaja", &Dct::recibodecaja, "imprecibodecaja", nullptr, &Dct::imprecibodecaja,
+    {{accounts, 7}, "Recibo de caja:", "recibodecaja", &Dct::recibodecaja,
+     "imprecibodecaja", nullptr, &Dct::imprecibodecaja,
      &Dct::imprecibodecajapuerto, &Dct::imprecibodecajacopia, &Dct::imprecibodecajapapel},
-    {"Solicitud de precios:", "solicitud", &Dct::solicitud, "impsolicitud", nullptr, &Dct::impsolicitud,
+    {{purchases, 6}, "Solicitud de precios:", "solicitud", &Dct::solicitud,
+     "impsolicitud", nullptr, &Dct::impsolicitud,
      &Dct::impsolicitudpuerto, &Dct::impsolicitudcopia, &Dct::impsolicitudpapel},
-    {"Devolución nota entrega:", "devolucionneventas", &Dct::devolucionneventas, "impdevolucionneventas", nullptr,
-     &Dct::impdevolucionneventas, &Dct::impdevolucionneventaspuerto, &Dct::impdevolucionneventascopia,
-     &Dct::impdevolucionneventaspapel},
-    {"Devolución nota de entrega o remisión compra:", "devolucionnecompras", &Dct::devolucionnecompras,
-     "impdevolucionnecompras", nullptr, &Dct::impdevolucionnecompras, &Dct::impdevolucionnecompraspuerto,
-     &Dct::impdevolucionnecomprascopia, &Dct::impdevolucionnecompraspapel},
-    {"Notas de débito CxP:", "ndcxp", &Dct::ndcxp, "IMPNDCXP", nullptr, &Dct::impndcxp, &Dct::impndcxppuerto,
-     &Dct::impndcxpcopia, &Dct::impndcxppapel},
-    {"Formato NE Fac.:", "nefac", &Dct::nefac, "impnefac", nullptr, &Dct::impnefac, &Dct::impnefacpuerto,
-     &Dct::impnefaccopia, &Dct::impnefacpapel},
-    {"Depósito banco:", nullptr, &Dct::combandp, "impcombandp", nullptr, &Dct::impcombandp, &Dct::impcombandppuerto,
-     &Dct::impcombandpcopia, &Dct::impcombandppapel},
-    {"Nota débito banco:", nullptr, &Dct::combannd, "impcombannd", nullptr, &Dct::impcombannd, &Dct::impcombanndpuerto,
-     &Dct::impcombanndcopia, &Dct::impcombanndpapel},
-    {"Nota crédito banco:", nullptr, &Dct::combannc, "impcombannc", nullptr, &Dct::impcombannc, &Dct::impcombanncpuerto,
-     &Dct::impcombannccopia, &Dct::impcombanncpapel},
-    {"Retención en la fuente CxP:", "retfuentecom", &Dct::retfuentecom, "impretfuentecom", nullptr,
-     &Dct::impretfuentecom, &Dct::impretfuentecompuerto, &Dct::impretfuentecomcopia, &Dct::impretfuentecompapel},
-    {"Factura en espera:", "facturaespera", &Dct::facturaespera, "impfacturaespera", nullptr, &Dct::impfacturaespera,
+    {{sales, 7}, "Devolución nota entrega:", "devolucionneventas", &Dct::devolucionneventas,
+     "impdevolucionneventas", nullptr, &Dct::impdevolucionneventas,
+     &Dct::impdevolucionneventaspuerto, &Dct::impdevolucionneventascopia, &Dct::impdevolucionneventaspapel},
+    {{purchases, 4}, "Devolución nota de entrega o remisión compra:", "devolucionnecompras", &Dct::devolucionnecompras,
+     "impdevolucionnecompras", nullptr, &Dct::impdevolucionnecompras,
+     &Dct::impdevolucionnecompraspuerto, &Dct::impdevolucionnecomprascopia, &Dct::impdevolucionnecompraspapel},
+    {{accounts, 8}, "Notas de débito CxP:", "ndcxp", &Dct::ndcxp,
+     "IMPNDCXP", nullptr, &Dct::impndcxp, &Dct::impndcxppuerto, &Dct::impndcxpcopia, &Dct::impndcxppapel},
+    {{sales, 3}, "Formato NE Fac.:", "nefac", &Dct::nefac,
+     "impnefac", nullptr, &Dct::impnefac,
+     &Dct::impnefacpuerto, &Dct::impnefaccopia, &Dct::impnefacpapel, "NE Factura:"},
+    {{banks, 3}, "Depósito banco:", nullptr, &Dct::combandp,
+     "impcombandp", nullptr, &Dct::impcombandp,
+     &Dct::impcombandppuerto, &Dct::impcombandpcopia, &Dct::impcombandppapel},
+    {{banks, 4}, "Nota débito banco:", nullptr, &Dct::combannd,
+     "impcombannd", nullptr, &Dct::impcombannd,
+     &Dct::impcombanndpuerto, &Dct::impcombanndcopia, &Dct::impcombanndpapel},
+    {{banks, 5}, "Nota crédito banco:", nullptr, &Dct::combannc,
+     "impcombannc", nullptr, &Dct::impcombannc,
+     &Dct::impcombanncpuerto, &Dct::impcombannccopia, &Dct::impcombanncpapel},
+    {{accounts, 9}, "Retención en la fuente CxP:", "retfuentecom", &Dct::retfuentecom,
+     "impretfuentecom", nullptr, &Dct::impretfuentecom,
+     &Dct::impretfuentecompuerto, &Dct::impretfuentecomcopia, &Dct::impretfuentecompapel},
+    {{sales, 5}, "Factura en espera:", "facturaespera", &Dct::facturaespera,
+     "impfacturaespera", nullptr, &Dct::impfacturaespera,
      &Dct::impfacturaesperapuerto, &Dct::impfacturaesperacopia, &Dct::impfacturaesperapapel},
-    {"Programador de pagos:", "propago", &Dct::formatoprgpagos, "imppropago", nullptr, &Dct::formatoprgpagosimpresora,
+    {{accounts, 10}, "Programador de pagos:", "propago", &Dct::formatoprgpagos,
+     "imppropago", nullptr, &Dct::formatoprgpagosimpresora,
      &Dct::formatoprgpagospuerto, &Dct::formatoprgpagoscopia, &Dct::formatoprgpagospapel},
-    {"Programador de cobros:", "procobro", &Dct::formatoprgcobros, "impprocobro", nullptr,
-     &Dct::formatoprgcobrosimpresora, &Dct::formatoprgcobrospuerto, &Dct::formatoprgcobroscopia,
-     &Dct::formatoprgcobrospapel},
-    {"Retención sobre", "proretimp", &Dct::formatoretimp, "impproretimp", nullptr, &Dct::formatoretimpimpresora,
+    {{accounts, 11}, "Programador de cobros:", "procobro", &Dct::formatoprgcobros,
+     "impprocobro", nullptr, &Dct::formatoprgcobrosimpresora,
+     &Dct::formatoprgcobrospuerto, &Dct::formatoprgcobroscopia, &Dct::formatoprgcobrospapel},
+    {{purchases, 7}, "Retención sobre", "proretimp", &Dct::formatoretimp,
+     "impproretimp", nullptr, &Dct::formatoretimpimpresora,
      &Dct::formatoretimppuerto, &Dct::formatoretimpcopia, &Dct::formatoretimppapel},
-    {"Factura 2:", "factura2", &Dct::factura2, "impfactura2", "impfac*2", &Dct::impfactura2, &Dct::impfacpuerto2,
-     &Dct::impfaccopia2, &Dct::impfacpapel2},
-    {"Cheque que se cobra:", nullptr, nullptr, "impchequecobro", nullptr, &Dct::impchequecobro,
+    {{sales, 2}, "Factura 2:", "factura2", &Dct::factura2,
+     "impfactura2", "impfac*2", &Dct::impfactura2, &Dct::impfacpuerto2, &Dct::impfaccopia2, &Dct::impfacpapel2},
+    {{banks, 1}, "Cheque que se cobra:", nullptr, nullptr,
+     "impchequecobro", nullptr, &Dct::impchequecobro,
      &Dct::impchequecobropuerto, &Dct::impchequecobrocopia, &Dct::impchequecobropapel},
-    {"Cheque que se paga:", nullptr, nullptr, "impchequepago", nullptr, &Dct::impchequepago, &Dct::impchequepagopuerto,
-     &Dct::impchequepagocopia, &Dct::impchequepagopapel},
+    {{banks, 2}, "Cheque que se paga:", nullptr, nullptr,
+     "impchequepago", nullptr, &Dct::impchequepago,
+     &Dct::impchequepagopuerto, &Dct::impchequepagocopia, &Dct::impchequepagopapel},
 };
+// clang-format on
 
 /** A key with its present value; `loaded` remembers what the file said. */
 struct Entry {
     std::string section, key;
     qv::Variable value;
     SavedBy savedBy;
+    const StationKey* listed = nullptr;  // null: it belongs to a printed kind
     std::string name() const { return qv::lower(section + "/" + key); }
 };
 struct Loaded {
@@ -217,7 +247,7 @@ void addPrinter(std::vector<Entry>& all, const PrintedKind& kind) {
 
 std::vector<Entry> entries() {
     std::vector<Entry> all;
-    for (const StationKey& key : keys) all.push_back({key.sectionNow(), key.key, key.value(), key.savedBy});
+    for (const StationKey& key : keys) all.push_back({key.sectionNow(), key.key, key.value(), key.savedBy, &key});
     for (const PrintedKind& kind : kinds) addPrinter(all, kind);
     return all;
 }
@@ -244,11 +274,34 @@ void load(Wanted wanted) {
     }
 }
 
-/** What follows the folder of the formats, as long as a format's name can be. */
-std::string_view named(std::string_view file) {
-    const std::size_t folder = qv::clip(glo->rutareportes.str()).size() + 1;
-    return file.size() > folder ? qv::clip(qv::first(file.substr(folder), 80)) : std::string_view();
+/** Writes the chosen entries that are missing or changed here, and `more`, in one save. */
+template <class Chosen>
+void save(Chosen chosen, const std::vector<StationValue>& more) {
+    host::Ini file = readable();
+    std::map<std::string, std::string>& loaded = qv::Session::current().shared<Loaded>().values;
+    std::map<std::string, std::string> saved;
+    for (const Entry& entry : entries()) {
+        if (!chosen(entry)) continue;
+        const std::string name = entry.name(), value = entry.value.read().asText();
+        const auto old = loaded.find(name);
+        const bool missing = file.get(entry.section, entry.key, "\n") == "\n";  // no value holds a line break
+        if (!missing && old != loaded.end() && old->second == value) continue;
+        file.set(entry.section, entry.key, value);
+        saved[name] = value;
+    }
+    for (const StationValue& one : more) file.set(one.section, one.key, one.value);
+    if (!file.save())
+        throw qv::Error("No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
+                        host::fromPath(stationFile()) + ".");
+    std::error_code error;  // it holds the password of the database
+    std::filesystem::permissions(stationFile(),
+                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
+    for (auto& [name, value] : saved) loaded[name] = value;
 }
+
+std::string_view formatOf(const PrintedKind& kind) { return kind.format ? qv::clip(((*dct).*kind.format).str()) : ""; }
+
+std::filesystem::path resolved(std::string_view format) { return host::toPath(formatFile(format)).lexically_normal(); }
 
 std::optional<FormatPrinter> printerOf(const PrintedKind& kind) {
     const auto text = [](PrintedKind::Text field) { return std::string(qv::clip(((*dct).*field).str())); };
@@ -273,7 +326,7 @@ qv::Variable StationKey::value() const {
 void loadStation() {
     glo->rutaprog = host::fromPath(host::programFolder());
     glo->splashtxt = "Versión " + dct->version + dct->versionbeta;
-    load([](const Entry&) { return true; });
+    load([](const Entry& entry) { return entry.key != "usacaja" || glo->coduser.empty(); });
     loadInvoiceService();  // its section is known only now
     if (glo->impelectronica) glo->impfiscal = 0;
 }
@@ -287,36 +340,30 @@ void readElectronicSettings() {
     loadInvoiceService();
 }
 
-void saveStation(SavedBy who) {
+void saveStation(SavedBy who, const std::vector<StationValue>& more) {
     for (const PrintedKind& kind : kinds)  // a printer without a port would not be taken
         if (Dct& d = *dct; (d.*kind.port).empty()) d.*kind.port = d.*kind.printer;
-    host::Ini file = readable();
-    std::map<std::string, std::string> saved;
-    for (const Entry& entry : entries()) {
-        if (entry.savedBy != who) continue;
-        const std::string name = entry.name(), value = entry.value.read().asText();
-        const std::map<std::string, std::string>& before = qv::Session::current().shared<Loaded>().values;
-        const auto old = before.find(name);
-        const bool missing = file.get(entry.section, entry.key, "\n") == "\n";  // no value holds a line break
-        if (!missing && old != before.end() && old->second == value) continue;
-        file.set(entry.section, entry.key, value);
-        saved[name] = value;
-    }
-    if (!file.save())
-        throw qv::Error("No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
-                        host::fromPath(stationFile()) + ".");
-    std::error_code error;  // it holds the password of the database
-    std::filesystem::permissions(stationFile(),
-                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
-    for (auto& [name, value] : saved) qv::Session::current().shared<Loaded>().values[name] = value;
+    save([who](const Entry& entry) { return entry.savedBy == who; }, more);
 }
 
-std::optional<FormatPrinter> printerOf(std::string_view format) {
-    const std::string_view wanted = named(format);
-    if (wanted.empty()) return std::nullopt;
+void saveStationValues(const std::vector<StationValue>& values) {
+    save([](const Entry&) { return false; }, values);
+}
+
+void saveStationKeys(bool (*chosen)(const StationKey&)) {
+    save([chosen](const Entry& entry) { return entry.listed && chosen(*entry.listed); }, {});
+}
+
+std::optional<FormatPrinter> printerOf(std::string_view format, PrintedKind::Text ownKind) {
+    const auto namesFormat = [&](const PrintedKind& kind) {
+        return !qv::clip(format).empty() && !formatOf(kind).empty() && resolved(formatOf(kind)) == resolved(format);
+    };
+    const auto hasPrinter = [](const PrintedKind& kind) { return !((*dct).*kind.printer).empty(); };
     for (const PrintedKind& kind : kinds)
-        if (kind.format && !((*dct).*kind.printer).empty() && named(((*dct).*kind.format).str()) == wanted)
+        if (kind.printer == ownKind && hasPrinter(kind) && (formatOf(kind).empty() || namesFormat(kind)))
             return printerOf(kind);
+    for (const PrintedKind& kind : kinds)
+        if (hasPrinter(kind) && namesFormat(kind)) return printerOf(kind);
     return std::nullopt;
 }
 

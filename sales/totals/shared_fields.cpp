@@ -42,7 +42,7 @@ bool inPeriod(qv::Date& issued, const char* what) {
     if (isInOpenPeriod(issued)) return true;
     message("Fecha de emisión o expedición " + std::string(what) +
             " no esta dentro del periodo.|EL periodo actual es del " + qv::show(glo->fecprodes, "d06") + " al " +
-            qv::show(glo->fecprohas, "d06"));
+            qv::show(glo->fecprohas, "d06") + periodAdvice());
     issued = dct->fechaproceso;
     return false;
 }

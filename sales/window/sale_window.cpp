@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/company/company.h"
+#include "data/company/period.h"
 #include "data/company/session.h"
 #include "data/customers/customers.h"
 #include "data/devices/pole_display.h"
@@ -29,6 +30,7 @@ bool readCustomer(ProCliML& pro, std::string_view code) {
 
 void SaleWindow::opened() {
     if (!sale_.after.opened()) return closeUnasked();
+    warnIfOutsidePeriod();
     if (!sale_.resumeUnfinished()) return startNextSale();
     taken_ = cpd_.codigo;
     claimTaken_ = cpd_.nrosiniestro;

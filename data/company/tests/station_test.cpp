@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "data/company/format_files.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -117,6 +118,22 @@ TEST_F(Station, AFormatFindsItsPrinter) {
     EXPECT_EQ(printerOf("C:\\Formatos\\otra.frm")->port, "Laser");
     EXPECT_EQ(key("impfacPuerto2"), "Laser");
     ASSERT_TRUE(printerOf(&Dct::impchequepago));
+}
+
+TEST_F(Station, FormatsAreComparedByTheirFiles) {
+    glo->rutareportes = host::fromPath(host::programFolder() / "una carpeta de reportes con un nombre muy largo");
+    const auto nameOf = [](const std::optional<FormatPrinter>& found) { return found ? found->printer : "none"; };
+    dct->impfactura = dct->impfacpuerto = "Caja";
+    dct->imppresupuesto = dct->impprespuerto = "Oficina";
+    for (const std::string& stored : {std::string("Ticket.rpt"), glo->rutareportes.str() + "/Ticket.rpt"}) {
+        dct->factura = dct->presupuesto = stored;
+        EXPECT_EQ(nameOf(printerOf(formatFile("Ticket.rpt"))), "Caja") << stored;
+        EXPECT_EQ(nameOf(printerOf("Ticket.rpt", &Dct::imppresupuesto)), "Oficina") << stored;
+        EXPECT_EQ(nameOf(printerOf("/otra/carpeta/Ticket.rpt")), "none") << stored;
+    }
+    dct->factura.clear();
+    EXPECT_EQ(nameOf(printerOf(formatFile("", "Factura"), &Dct::impfactura)), "Caja");
+    EXPECT_EQ(nameOf(printerOf(formatFile("", "Clientes"))), "none");
 }
 
 }  // namespace shop

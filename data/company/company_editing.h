@@ -1,0 +1,24 @@
+#pragma once
+#include "data/company/company.h"
+
+namespace shop {
+
+/**
+ * Stores what a window changed in the company record, and loads the session's copies again:
+ *
+ *     ParameML par = company();
+ *     w.entry("Moneda:", par.moneda);
+ *     w.save("&Aceptar", [&] { return saveCompany(par); });
+ *
+ * Only the columns that were edited are written, so the counters that other tills raise meanwhile stay as they are.
+ * `other` is a second row that was read and edited in the same way; both go in one transaction.
+ *
+ * False: nothing was stored, and the user has been told why. A field that another station changed too holds that
+ * station's value afterwards; all other edits are still in the records.
+ */
+[[nodiscard]] bool saveCompany(ParameML& par, qv::Record* other = nullptr);
+
+/** Whether a field differs from its row as it was read. */
+bool isEdited(qv::Record& row, qv::Variable field);
+
+}  // namespace shop

@@ -1,0 +1,18 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+namespace shop {
+
+/** The folders of the formats that ship, and of those of the shop, which win. */
+std::filesystem::path shippedFormats();
+std::filesystem::path shopFormats();
+
+/** The file for a name as the station stores it; when that is empty, the shipped format `otherwise`. */
+std::string formatFile(std::string_view stored, std::string_view otherwise = {});
+
+/** What the station stores for a chosen file. A shipped format goes by its bare name: each version replaces that folder. */
+std::string storedFormatName(const std::string& file);
+
+}  // namespace shop
