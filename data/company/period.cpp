@@ -12,7 +12,7 @@ namespace {
 
 Period periodLastRead() { return {glo->fecprodes, glo->fecprohas}; }
 
-qv::Date storedClosingDate() {
+qv::Date readClosingDate() {
     const qv::Table& table = ParameML::description();
     qv::Statement& statement =
         qv::connectionOf(table).prepared("SELECT " + qv::sql::quotedName("FECCIERRE") + " FROM " +
@@ -22,6 +22,17 @@ qv::Date storedClosingDate() {
     statement.next({closing});
     statement.close();
     return closing;
+}
+
+/** While the server is away, the date that was read last holds: the saving that follows tells of the outage. */
+qv::Date storedClosingDate() {
+    try {
+        return readClosingDate();
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::lost) throw;
+        qv::logError("openPeriod", error);
+        return glo->feccierre;
+    }
 }
 
 }  // namespace
