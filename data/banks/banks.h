@@ -1,4 +1,7 @@
 #pragma once
+#include <functional>
+#include <vector>
+
 #include "runtime/windows/window.h"
 
 struct Bancos;
@@ -18,6 +21,11 @@ bool MovimientosBanco_Brw(ui::Request request, Movbanco& mov);
  * dates, concept and lines are left to the user.
  */
 bool MovBancoPagos(ui::Request request, Movbanco& mov, bool payment = false);
+
+/** Stores a new movement with its lines and whatever belongs to it, in one transaction, or throws qv::DbError. */
+using StoreBankMovement = std::function<void(Movbanco& mov, const std::vector<Conbanco>& lines)>;
+/** A new deposit of money from the cash registers, which proposes their total as its amount. True: it is stored. */
+bool MovBancoDepositos(const qv::Number& total, const StoreBankMovement& store);
 
 /** One accounting line; the caller keeps it. A new one proposes the amount that takes the difference away. */
 bool Act_Cuentas1(ui::Request request, Conbanco& con, const qv::Number& difference);

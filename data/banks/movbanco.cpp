@@ -60,14 +60,43 @@ namespace {
 
 constexpr const char* unbalanced = "Los débitos y los créditos deben ser iguales.";
 
+/** What the uses of the window of a movement differ in. The values given here are those of the bank's book. */
+struct Use {
+    const char *title = "Movimiento banco", *windowName = "MovBancoPagos";
+    bool (*pickBank)(Request, Bancos&) = SeleccBanco;
+    bool kindIsChosen = true;
+    bool filledIn = false;  // the caller gives reference, payee and amount, and they stay
+    bool proposed =
+        false;  // the caller proposes payee and amount: Enter passes them by, and the bank follows the dates
+    const char *add = "&Agregar", *accept = "&Totalizar", *leave = "&Salir";
+    const char* balancedHint = "[ESC] para terminar la carga de movimiento";
+};
+constexpr Use inBook;
+constexpr Use chequeOfPayment{.kindIsChosen = false, .filledIn = true};
+constexpr Use depositOfCash{.title = "Movimiento bancos - depósito",
+                            .windowName = "MovBancoDepositos",
+                            .pickBank = SeleccBancoInterno,
+                            .kindIsChosen = false,
+                            .proposed = true,
+                            .add = "A&gregar",
+                            .accept = "&Aceptar",
+                            .leave = "&Cancelar",
+                            .balancedHint = "[ESC] para totalizar"};
+
 /** The window of one movement. Its lines wait here until it is stored. */
 class Movement {
   public:
-    Movement(Request request, Movbanco& mov, bool payment);
+    Movement(Request request, Movbanco& mov, const Use& use, StoreBankMovement store = {});
     bool run();
 
   private:
     void header();
+    void bankField();
+    void dateFields();
+    void textFields();
+    bool enterField();
+    void enterReference();
+    bool passingBy() const { return use_.proposed && (w_.key() == key::Enter || w_.key() == key::Down); }
     void amounts();
     void balances();
     void totals();
@@ -79,6 +108,8 @@ class Movement {
     void edit(Request request);
     void kindChosen();
     qv::Number amount() const { return raisesBalance(mov_) ? mov_.debitos : mov_.creditos; }
+    Control& amountField() const { return raisesBalance(mov_) ? *debit_ : *credit_; }
+    bool refuse(Control& field, Label why);
     bool wrongDate(bool release);
     bool payeeMissing();
     bool wrong();
@@ -87,7 +118,9 @@ class Movement {
 
     const Request request_;
     Movbanco& mov_;
-    const bool payment_, new_;
+    const Use& use_;
+    const StoreBankMovement store_;  // in place of storeMovement(), if there is one
+    const bool new_;
     Form w_;
     Bancos ban_;
     Conbanco con_;
@@ -95,30 +128,31 @@ class Movement {
     Money debits_, credits_, difference_, other_;
     qv::Number distributed_;  // the amount that the lines were made for
     bool stored_ = false;
-    Control *date_ = nullptr, *release_ = nullptr, *payee_ = nullptr, *debit_ = nullptr, *credit_ = nullptr,
-            *concept_ = nullptr, *total_ = nullptr;
+    Control *bank_ = nullptr, *date_ = nullptr, *release_ = nullptr, *payee_ = nullptr, *debit_ = nullptr,
+            *credit_ = nullptr, *firstConcept_ = nullptr, *concept_ = nullptr, *total_ = nullptr;
     List* rows_ = nullptr;
 };
 
-Movement::Movement(Request request, Movbanco& mov, bool payment)
+Movement::Movement(Request request, Movbanco& mov, const Use& use, StoreBankMovement store)
     : request_(request),
       mov_(mov),
-      payment_(payment),
+      use_(use),
+      store_(std::move(store)),
       new_(request == Request::Insert),
-      w_("Movimiento banco", request, mov, "MovBancoPagos") {
+      w_(use.title, request, mov, use.windowName) {
     if (new_) {
         if (mov.control.empty()) mov.control = GETNUMCONTROL();
         if (mov.tiporef.empty()) mov.tiporef = "CH";
         if (!mov.fecha) mov.fecha = dct->fechaproceso;
         if (!mov.fechalib) mov.fechalib = mov.fecha;
-        mov.autman = !payment;
+        mov.autman = !use.filledIn;
     } else {
         lines_ = before_ = linesOf(mov);
     }
     distributed_ = amount();
     ban_.codigo = mov.codigo;
     qv::get(ban_);
-    if (payment) lines_ = ownLines(mov, ban_);
+    if (use.filledIn) lines_ = ownLines(mov, ban_);
     w_.column(2);
     header();
     amounts();
@@ -131,24 +165,32 @@ Movement::Movement(Request request, Movbanco& mov, bool payment)
 }
 
 void Movement::header() {
-    const auto again = [this] { begin(); };
-    const auto paid = [this] {
-        begin();
-        if (!w_.back()) payeeMissing();
-    };
     w_.group();
-    w_.entry("Banco:", mov_.codigo)
-        .lookup(ban_, SeleccBanco)
-        .required()
-        .locked(!new_)
-        .selected(again)
-        .accepted([this, bank = mov_.codigo]() mutable {
-            if (!payment_ || bank == mov_.codigo) return;
-            bank = mov_.codigo;
-            lines_ = ownLines(mov_, ban_);
-            rows_->reload();
-        });
+    if (!use_.proposed) bankField();
+    dateFields();
+    if (use_.proposed) bankField();
+    w_.option("Tipo:", mov_.tiporef, {{"Cheque", "CH"}, {"Depósito", "DP"}, {"NCrédito", "NC"}, {"NDébito", "ND"}})
+        .enable(new_ && use_.kindIsChosen)
+        .hidden(use_.proposed)
+        .selected([this] { begin(); })
+        .accepted([this] { kindChosen(); });
+    textFields();
+}
+
+void Movement::bankField() {
+    bank_ = &w_.entry("Banco:", mov_.codigo).lookup(ban_, use_.pickBank).tip("Código").required().locked(!new_);
+    bank_->selected([this] { begin(); }).accepted([this, bank = mov_.codigo]() mutable {
+        if (!use_.filledIn || bank == mov_.codigo) return;
+        bank = mov_.codigo;
+        lines_ = ownLines(mov_, ban_);
+        rows_->reload();
+    });
+}
+
+void Movement::dateFields() {
+    const auto again = [this] { begin(); };
     date_ = &w_.entry("Fecha:", mov_.fecha, "d06b")
+                 .tip("Fecha del Movimiento")
                  .needed("No ha indicado la fecha de la transacción.")
                  .locked(!new_)
                  .selected(again)
@@ -163,26 +205,49 @@ void Movement::header() {
         const int days = mov_.fechalib - mov_.fecha;
         return mov_.fecha && days > 0 ? "Diferido por " + std::to_string(days) + " días" : "";
     });
-    w_.option("Tipo:", mov_.tiporef, {{"Cheque", "CH"}, {"Depósito", "DP"}, {"NCrédito", "NC"}, {"NDébito", "ND"}})
-        .enable(new_ && !payment_)
-        .selected(again)
-        .accepted([this] { kindChosen(); });
+}
+
+void Movement::textFields() {
+    const auto enterConcept = [this] {
+        if (enterField()) payeeMissing();
+    };
     w_.entry("Referencia:", mov_.referen)
+        .tip("Numero de Referencia")
         .needed("No ha indicado la referencia del documento.")
-        .locked(payment_)
-        .selected(again);
-    payee_ = &w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(payment_).selected(again);
-    w_.entry("Concepto:", mov_.concepto).selected(paid);
-    concept_ = &w_.entry("", mov_.concepto1).selected(paid);
+        .locked(use_.filledIn)
+        .selected([this] { enterReference(); });
+    payee_ = &w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(use_.filledIn).selected([this] {
+        if (enterField() && passingBy()) w_.focus(*firstConcept_);
+    });
+    firstConcept_ = &w_.entry("Concepto:", mov_.concepto).selected(enterConcept);
+    concept_ = &w_.entry("", mov_.concepto1).selected(enterConcept);
+}
+
+/** The focus comes to a field after the dates. False: it is on its way back, or a wrong date has sent it back. */
+bool Movement::enterField() {
+    begin();
+    return !w_.back() && !(use_.proposed && wrongDate(true));
+}
+
+void Movement::enterReference() {
+    if (!enterField() || !use_.proposed) return;
+    mov_.beneficiario = glo->nombre.str();
+    if (!mov_.codigo.empty()) return;
+    if (Bancos chosen; use_.pickBank(Request::Select, chosen)) {
+        ban_ = chosen;
+        mov_.codigo = chosen.codigo;
+    }
 }
 
 void Movement::amounts() {
     const auto entry = [this](qv::Variable field, bool raises) {
         return &w_.entry("Monto:", field, "n-17.2b")
-                    .locked(payment_)
+                    .locked(use_.filledIn)
                     .touched(new_)
                     .showIf([this, raises] { return raisesBalance(mov_) == raises; })
-                    .selected([this] { begin(); })
+                    .selected([this] {
+                        if (enterField() && passingBy()) distribute();
+                    })
                     .accepted([this] {
                         if (!w_.back() && (!w_.accepting() || amount() != distributed_)) distribute();
                     });
@@ -224,29 +289,28 @@ void Movement::distribution() {
     rows_->rows(5).empty("Los asientos aparecen al indicar el monto");
     if (request_ == Request::View) return;
     for (const int back : {key::Esc, key::BackTab}) rows_->on(back, [this] { leaveLines(); });
-    w_.text("").tone(Tone::muted).captionFrom([this] {
-        return balanced() ? "[ESC] para terminar la carga de movimiento" : unbalanced;
-    });
+    w_.text("").tone(Tone::muted).captionFrom([this] { return balanced() ? use_.balancedHint : unbalanced; });
 }
 
 void Movement::leaveLines() {
-    w_.focus(balanced() ? *total_ : payment_ ? *concept_ : raisesBalance(mov_) ? *debit_ : *credit_);
+    if (balanced()) return w_.focus(*total_);
+    w_.focus(use_.filledIn || use_.proposed ? *concept_ : amountField());
 }
 
 void Movement::buttons() {
     const bool looks = request_ == Request::View;
     if (!looks) {
-        auto& add = w_.command("&Agregar", [this] { edit(Request::Insert); }).icon("plus");
+        auto& add = w_.command(use_.add, [this] { edit(Request::Insert); }).icon("plus");
         auto& change = w_.command("&Modificar", [this] { edit(Request::Change); }).icon("pencil");
         auto& remove = w_.command("&Borrar", [this] { edit(Request::Delete); }).icon("trash-2");
         maintain(*rows_, add.enableIf([this] { return !lines_.empty(); }), change, remove);
     }
-    total_ = &w_.save("&Totalizar", [this] { return store(); }).enableIf([this, looks] { return looks || balanced(); });
-    w_.cancel("&Salir");
+    total_ = &w_.save(use_.accept, [this] { return store(); }).enableIf([this, looks] { return looks || balanced(); });
+    w_.cancel(use_.leave);
 }
 
 void Movement::begin() {
-    if (!new_ || payment_ || lines_.empty()) return;
+    if (!new_ || use_.filledIn || lines_.empty()) return;
     lines_.clear();
     rows_->reload();
 }
@@ -273,39 +337,50 @@ void Movement::kindChosen() {
     if (mov_.tiporef == "ND") mov_.beneficiario = "NOTA DE DEBITO";
 }
 
+/** Says why, and sends the focus to the field. It answers true: something is wrong. */
+bool Movement::refuse(Control& field, Label why) {
+    message(why);
+    w_.focus(field);
+    return true;
+}
+
 bool Movement::wrongDate(bool release) {
     if (const qv::Date last = new_ ? openPeriod().to : qv::Date(); last && mov_.fecha > last) {
-        message("Fecha de la transacción no puede ser mayor al mes de proceso:|" + qv::padded(last, "d14") +
-                periodAdvice());
         mov_.fecha = dct->fechaproceso;
-        return w_.focus(*date_), true;
+        return refuse(*date_, "Fecha de la transacción no puede ser mayor al mes de proceso:|" +
+                                  qv::padded(last, "d14") + periodAdvice());
     }
     if (!release || mov_.fechalib >= mov_.fecha) return false;
-    message("La fecha de liberación no puede ser menor a la fecha del movimiento.");
-    return w_.focus(*release_), true;
+    if (!mov_.fechalib) return refuse(*release_, "No ha indicado la fecha de liberación.");
+    return refuse(*release_, "La fecha de liberación no puede ser menor a la fecha del movimiento.");
 }
 
 bool Movement::payeeMissing() {
-    if (mov_.tiporef != "CH" || !mov_.beneficiario.empty() || payment_) return false;
-    return message("No ha indicado el beneficiario."), w_.focus(*payee_), true;
+    if (mov_.tiporef != "CH" || !mov_.beneficiario.empty() || use_.filledIn) return false;
+    return refuse(*payee_, "No ha indicado el beneficiario.");
 }
 
 bool Movement::wrong() {
     if (wrongDate(true) || payeeMissing()) return true;
-    if (amount() != 0 || mov_.nulo) return false;
-    return message("Monto no puede ser cero (0)"), w_.focus(raisesBalance(mov_) ? *debit_ : *credit_), true;
+    if (use_.proposed && mov_.codigo.empty()) return refuse(*bank_, "No ha indicado el banco.");
+    if (use_.proposed && amount() < 0)
+        return refuse(amountField(), "El monto del depósito debe ser mayor que cero (0)");
+    return amount() == 0 && !mov_.nulo && refuse(amountField(), "Monto no puede ser cero (0)");
 }
 
 bool Movement::store() {
-    if (wrong()) return false;
-    if (!balanced()) return message(unbalanced), w_.focus(*rows_), false;
-    storeMovement(new_, mov_, lines_, before_);
-    return stored_ = true;
+    if (wrong() || (!balanced() && refuse(*rows_, unbalanced))) return false;
+    if (store_)
+        store_(mov_, lines_);
+    else
+        storeMovement(new_, mov_, lines_, before_);
+    stored_ = true;
+    return true;
 }
 
 bool Movement::run() {
     const std::string payee = mov_.beneficiario.str();
-    if (payment_)
+    if (use_.filledIn)
         w_.closing([this] {
             return stored_ || ask("Si cancela esta operación no se actualizaran los movimientos bancarios.|"
                                   "Desea cancelar la operación.");
@@ -347,7 +422,16 @@ bool mayEdit(Request request) {
 
 bool MovBancoPagos(Request request, Movbanco& mov, bool payment) {
     if (!mayEdit(request)) return false;
-    return request == Request::Delete ? erase(mov) : Movement(request, mov, payment).run();
+    return request == Request::Delete ? erase(mov) : Movement(request, mov, payment ? chequeOfPayment : inBook).run();
+}
+
+bool MovBancoDepositos(const qv::Number& total, const StoreBankMovement& store) {
+    if (!passes(checkMayDeposit())) return false;
+    Movbanco mov;
+    mov.tiporef = "DP";
+    mov.beneficiario = glo->nombre.str();
+    mov.debitos = total;
+    return Movement(Request::Insert, mov, depositOfCash, store).run();
 }
 
 }  // namespace shop

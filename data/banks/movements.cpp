@@ -1,5 +1,6 @@
 #include "data/banks/movements.h"
 
+#include "data/company/session.h"
 #include "data/tables/bancos.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
@@ -9,6 +10,11 @@ namespace shop {
 constexpr std::size_t mostLines = 255;  // their number is a byte
 
 bool hasBalances(const Bancos& ban) { return ban.salactlib || ban.saldispo || ban.debdif || ban.credif; }
+
+qv::Verdict checkMayDeposit() {
+    if (!dct->generadep) return "Ud. no está autorizado para generar depósitos.";
+    return {};
+}
 
 bool raisesBalance(const Movbanco& mov) { return mov.tiporef == "DP" || mov.tiporef == "NC"; }
 

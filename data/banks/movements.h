@@ -3,6 +3,7 @@
 
 #include "data/tables/conbanco.h"
 #include "data/tables/movbanco.h"
+#include "runtime/verdict.h"
 
 struct Bancos;
 
@@ -12,6 +13,9 @@ namespace shop {
 
 /** Another program keeps balances of this account; ours never writes them. */
 bool hasBalances(const Bancos& ban);
+
+/** Refuses a user who may not take money from the cash registers to a bank. */
+qv::Verdict checkMayDeposit();
 
 /** Deposits and credit notes raise the balance: their amount is a debit of the account, that of the others a credit. */
 bool raisesBalance(const Movbanco& mov);

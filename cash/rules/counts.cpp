@@ -1,0 +1,164 @@
+#include "cash/rules/counts.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "data/cash/register_events.h"
+#include "data/cash/register_tables.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+#include "runtime/store/view.h"
+
+namespace shop::cash {
+
+namespace {
+
+const char* operationOf(const DocumentCash& cash) { return cash.comesIn ? "ENTRADA" : "SALIDA"; }
+
+bool sameLine(const CountLine& a, const CountLine& b) {
+    return a.name == b.name && qv::Number(a.value) == b.value && a.quantity == b.quantity;
+}
+
+/** The three tables of lines name their fields alike. */
+template <class Row>
+CountLines readLines(qv::View& rows, const Row& row) {
+    CountLines lines;
+    while (rows.next()) lines.push_back({row.denominacion, row.valor, row.cantidad});
+    return lines;
+}
+
+/** Each line becomes a row like the model, and all travel together. */
+template <class Row>
+void insertLines(const Row& model, const CountLines& lines) {
+    std::vector<Row> rows(lines.size(), model);
+    std::vector<const qv::Record*> together;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        rows[i].denominacion = lines[i].name;
+        rows[i].valor = lines[i].value;
+        rows[i].cantidad = lines[i].quantity;
+        together.push_back(&rows[i]);
+    }
+    qv::insert(together);
+}
+
+/** One line for each name and value, with the quantities added up and multiplied by the sign. */
+CountLines byDenomination(const CountLines& lines, int sign) {
+    CountLines sums;
+    for (const CountLine& line : lines) {
+        auto sum = std::ranges::find_if(sums, [&](const CountLine& other) {
+            return other.name == line.name && qv::Number(other.value) == line.value;
+        });
+        if (sum == sums.end()) sum = sums.insert(sum, {line.name, line.value, 0});
+        sum->quantity += sign * line.quantity;
+    }
+    return sums;
+}
+
+/** A denomination that the register does not hold yet gets its row, also with a negative quantity. */
+void addToContent(std::int32_t opening, const CountLines& lines, int sign) {
+    CountLines missing = byDenomination(lines, sign);
+    qv::sql::Values changes;
+    RegisterContent held;
+    qv::View content(held, RegisterContent::keyfac02);
+    for (content.only(held.controlcaja, opening); content.next();) {
+        const auto line = std::ranges::find_if(missing, [&](const CountLine& counted) {
+            return counted.name == held.denominacion && qv::Number(counted.value) == held.valor;
+        });
+        if (line == missing.end()) continue;
+        changes.add(line->quantity);
+        changes.add(held.control);
+        missing.erase(line);
+    }
+    if (changes.size())
+        qv::connectionOf(held.table())
+            .runMany("UPDATE " + qv::sql::name(held.table()) + " SET \"CANTIDAD\"=\"CANTIDAD\"+? WHERE \"CONTROL\"=?",
+                     2, changes);
+    RegisterContent added;
+    added.controlcaja = opening;
+    insertLines(added, missing);
+}
+
+/** Stores the lines as rows like the model and applies them, unless `storedLines` finds that this was done before. */
+template <class Row>
+Counted storeCount(const Opening& opening, Row model, const CountLines& lines, int sign,
+                   const std::function<CountLines()>& storedLines) {
+    Counted result = Counted::stored;
+    model.controlcaja = opening.control;
+    qv::inTransaction(qv::connectionOf(model.table()), [&] {
+        lockRegister(opening.user);
+        if (const CountLines before = storedLines(); !before.empty()) {
+            result = std::ranges::equal(before, lines, sameLine) ? Counted::stored : Counted::storedOtherwise;
+        } else if (!opening.control || openingOf(opening.user) != opening.control) {
+            result = Counted::registerClosed;
+        } else {
+            insertLines(model, lines);
+            addToContent(opening.control, lines, sign);
+            result = Counted::stored;
+        }
+    });
+    return result;
+}
+
+void deleteLines(const qv::Table& table, std::int32_t opening) {
+    qv::connectionOf(table).prepared("DELETE FROM " + qv::sql::name(table) + " WHERE \"CONTROLCAJA\"=?").run({opening});
+}
+
+Cancelled deleteOpening(const Opening& opening) {
+    RegisterEvent event;
+    event.control = opening.control;
+    if (!qv::get(event, RegisterEvent::keydiag01)) return Cancelled::yes;  // by an earlier try
+    if (openingOf(opening.user) != opening.control) return Cancelled::registerClosed;
+    RegisterCashFlow moved;
+    moved.controlcaja = opening.control;
+    if (qv::first(moved, RegisterCashFlow::keyparr03, 1)) return Cancelled::cashHasMoved;
+    deleteLines(RegisterCount::description(), opening.control);
+    deleteLines(RegisterContent::description(), opening.control);
+    qv::remove(event);
+    return Cancelled::yes;
+}
+
+}  // namespace
+
+qv::Number totalOf(const CountLines& lines) {
+    qv::Number total;
+    for (const CountLine& line : lines) total = total + qv::Number(line.value) * line.quantity;
+    return total;
+}
+
+Opening currentOpening(std::string_view user) { return {std::string(user), openingOf(user)}; }
+
+Counted storeOpeningCount(const Opening& opening, const CountLines& lines) {
+    return storeCount(opening, RegisterCount(), lines, 1, [&] { return linesOfEvent(opening.control); });
+}
+
+Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, const CountLines& lines) {
+    RegisterCashFlow model;
+    model.controloperacion = cash.control;
+    model.operacion = operationOf(cash);
+    model.tiptran = cash.tiptran;
+    return storeCount(opening, model, lines, cash.comesIn ? 1 : -1, [&] { return linesOfDocument(cash); });
+}
+
+Cancelled cancelOpening(const Opening& opening) {
+    Cancelled result = Cancelled::yes;
+    qv::inTransaction(qv::connectionOf(RegisterEvent::description()), [&] {
+        lockRegister(opening.user);
+        result = deleteOpening(opening);
+    });
+    return result;
+}
+
+CountLines linesOfEvent(std::int32_t event) {
+    RegisterCount row;
+    qv::View rows(row, RegisterCount::keysicli02);
+    return readLines(rows.only(row.controlcaja, event), row);
+}
+
+CountLines linesOfDocument(const DocumentCash& cash) {
+    RegisterCashFlow row;
+    qv::View rows(row, RegisterCashFlow::keyparr02);
+    rows.only(row.controloperacion, std::string(cash.control)).only(row.operacion, operationOf(cash));
+    return readLines(rows, row);
+}
+
+}  // namespace shop::cash

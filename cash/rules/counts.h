@@ -1,0 +1,60 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/money.h"
+#include "runtime/values/text.h"
+
+/**
+ * Notes and coins in a register. Its running content is always the opening count, plus the cash that came in, less the
+ * cash that went out. Each function that writes is one transaction under the lock of the user's register: it stores all,
+ * or throws qv::DbError and stores nothing. It may be repeated when the answer of the database was lost.
+ */
+namespace shop::cash {
+
+/** So many pieces of one denomination. */
+struct CountLine {
+    qv::Text<40> name;
+    Money value;
+    std::int32_t quantity = 0;
+};
+using CountLines = std::vector<CountLine>;
+
+qv::Number totalOf(const CountLines& lines);
+
+/** One opening of a user's register. */
+struct Opening {
+    std::string user;
+    std::int32_t control = 0;  // 0 = the register is closed
+};
+Opening currentOpening(std::string_view user);
+
+/** The cash that a document brought into the register, or the change that it took out. */
+struct DocumentCash {
+    std::string control, tiptran;
+    bool comesIn = true;
+};
+
+enum class [[nodiscard]] Counted : std::uint8_t{
+    stored,           // now, or by an earlier try with the same lines
+    storedOtherwise,  // other lines were stored for it before, and they stay
+    registerClosed,   // the opening is no longer open, so nothing was stored
+};
+Counted storeOpeningCount(const Opening& opening, const CountLines& lines);
+Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, const CountLines& lines);
+
+enum class [[nodiscard]] Cancelled : std::uint8_t{
+    yes,
+    cashHasMoved,    // a sale was counted under the opening, so it stays
+    registerClosed,  // the opening has its closing already, so it stays
+};
+/** Takes an opening back, with whatever was counted for it. */
+Cancelled cancelOpening(const Opening& opening);
+
+/** The stored lines of an opening or a closing. */
+CountLines linesOfEvent(std::int32_t event);
+CountLines linesOfDocument(const DocumentCash& cash);
+
+}  // namespace shop::cash

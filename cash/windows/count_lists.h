@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+/** Lists that only show what was counted. */
+namespace shop::cash {
+
+/** The openings and closings of all registers, each with its count. */
+void AperturasCierresCaja();
+/** What the open registers hold now. */
+void MovimientosCajaTemp();
+/** The notes and coins that came in and went out with the document that has this control key. */
+void MovimientosCajaDetalle(const std::string& control);
+
+}  // namespace shop::cash
