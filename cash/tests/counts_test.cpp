@@ -151,7 +151,7 @@ TEST_P(CountsOn, TheOpeningCountIsTheUsersOwnAndWaitsForAceptar) {
         EXPECT_EQ(u.value("Total:"), "2,999,999.50");
         EXPECT_TRUE(all<RegisterCount>().empty());
         {
-            const auto lost = loseConnection();
+            const Outage outage;
             u.press(key::Alt + 'A');
             told(u, "Sin conexión.");
         }

@@ -150,7 +150,7 @@ TEST_P(DepositsOn, ADepositTakesTheRowsOfItsTotalIntoTheBanksBook) {
         u.screen(1024, 768);
         u.shot("cash/deposit.png");
         {
-            const auto lost = loseConnection();
+            const Outage outage;
             u.press(key::Enter);
             told(u, "Sin conexión.");
         }

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <string>
 #include <thread>
 #include <vector>
@@ -83,18 +84,21 @@ class CashShop : public tests::OnBoth {
     /** The same while this station waits. */
     void elsewhere(std::function<void()> work) { otherStation(std::move(work)).join(); }
 
-    /** Until the result is destroyed, the next statement of this station finds the server gone. */
-    auto loseConnection() {
-        const auto restore = [this](tests::Interrupted* broken) {
-            qv::Session::current().stores.business = connection.get();
-            delete broken;
-        };
-        std::unique_ptr<tests::Interrupted, decltype(restore)> broken(
-            new tests::Interrupted(*connection, 1, [] { throw qv::DbError(qv::Fail::lost, "Sin conexión."); }),
-            restore);
-        qv::Session::current().stores.business = broken.get();
-        return broken;
-    }
+    /** While it lives, the statements of this station find the server gone. */
+    class Outage {
+      public:
+        Outage() {
+            for (int statement = 0; statement < 10; ++statement)  // each layer fails once
+                business_ =
+                    &layers_.emplace_back(*business_, 1, [] { throw qv::DbError(qv::Fail::lost, "Sin conexión."); });
+        }
+        ~Outage() { business_ = real_; }
+
+      private:
+        qv::Connection*& business_ = qv::Session::current().stores.business;
+        qv::Connection* const real_ = business_;
+        std::deque<tests::Interrupted> layers_;
+    };
 
     /** A movement of today; its number is also its control key. */
     static CajaM collect(const char* number, int kind, const qv::Number& amount, const char* registerCode = "ANA") {

@@ -226,7 +226,8 @@ void Movement::textFields() {
 /** The focus comes to a field after the dates. False: it is on its way back, or a wrong date has sent it back. */
 bool Movement::enterField() {
     begin();
-    return !w_.back() && !(use_.proposed && wrongDate(true));
+    if (w_.back()) return false;
+    return !use_.proposed || mov_.fechalib >= mov_.fecha || !wrongDate(true);
 }
 
 void Movement::enterReference() {

@@ -313,6 +313,7 @@ int shopTour(Album& album) {
     showReceipt(album.next("recibo-fiscal"));
     printSale(album);
     showProducts(album);
+    showCashRegister(album);
     showOtherUsers(boss, album);
     endLibraries();
     return 0;

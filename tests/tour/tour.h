@@ -5,5 +5,7 @@
 
 /** The first start of a shop, its sign-in and the portal. */
 int portalTour(Album& album);
+/** Within the day in the main program: a register is opened, takes a cash sale, is closed and deposited. */
+void showCashRegister(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
