@@ -96,7 +96,7 @@ Line OpenDocument::stampedLine() {
 
 void OpenDocument::noteChange() {
     linesChanged();
-    recovery::write(control(), cpd, valuesToNote(), lines_);
+    recovery::writeHeader(control(), cpd, valuesToNote());
 }
 
 void OpenDocument::put(Line line) { put(std::vector<Line>{std::move(line)}); }
@@ -104,20 +104,31 @@ void OpenDocument::put(Line line) { put(std::vector<Line>{std::move(line)}); }
 void OpenDocument::put(std::vector<Line> lines) {
     expectUnsaved();
     std::vector<const Line*> kept, newRows, oldParts;  // a line that is changed keeps its row, its parts do not
+    std::vector<const Line*> replaced;
     for (const Line& line : lines) {
         const Line* before = this->line(line.det.fechora.str());
         (before ? kept : newRows).push_back(&line);
         for (const Line& part : line.parts) newRows.push_back(&part);
         if (before)
             for (const Line& part : before->parts) oldParts.push_back(&part);
+        if (before) replaced.push_back(before);
     }
-    qv::inTransaction(database(), [&] {
-        lineStore::remove(oldParts);
-        lineStore::rewrite(kept);
-        lineStore::add(newRows);
-        lineStore::describe(kept);
-        lineStore::describe(newRows);
-    });
+    replaced.insert(replaced.end(), oldParts.begin(), oldParts.end());
+    // The note comes first: a program that dies now must leave no line that nobody is offered, and none without serials.
+    if (lines_.empty()) recovery::writeHeader(control(), cpd, valuesToNote());
+    recovery::writeSerials(control(), replaced, lineStore::all(lines));
+    try {
+        qv::inTransaction(database(), [&] {
+            lineStore::remove(oldParts);
+            lineStore::rewrite(kept);
+            lineStore::add(newRows);
+            lineStore::describe(kept);
+            lineStore::describe(newRows);
+        });
+    } catch (...) {
+        recovery::writeSerials(control(), lineStore::all(lines), replaced);
+        throw;
+    }
     for (Line& line : lines) {
         const auto place = std::ranges::find_if(lines_, [&](const Line& l) { return same(l, line.det.fechora.str()); });
         if (place == lines_.end())
@@ -133,6 +144,7 @@ void OpenDocument::remove(std::string_view fechora) {
     const auto place = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
     if (place == lines_.end()) return;
     qv::inTransaction(database(), [&] { lineStore::remove(lineStore::all({&*place, 1})); });
+    recovery::writeSerials(control(), lineStore::all({&*place, 1}), {});
     lines_.erase(place);
     noteChange();
 }

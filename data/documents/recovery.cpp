@@ -3,19 +3,20 @@
 #include <algorithm>
 #include <sstream>
 
-#include "data/documents/line_store.h"
+#include "data/tables/serialesabiertos.h"
 #include "data/tables/ventasabiertas.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/system.h"
 #include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+#include "runtime/store/view.h"
 
 namespace shop {
 
 namespace recovery {
 namespace {
 
-constexpr std::string_view serialMark = "+";  // "+stamp serial"
-constexpr std::size_t room = 8000;            // of a note
+constexpr std::size_t room = 8000;  // for a header
 
 /** When this program began: its number alone may be given again after a restart of the machine. */
 const std::string& beginning() {
@@ -29,7 +30,7 @@ std::string oneLine(std::string text) {
     return text;
 }
 
-std::string packed(CpdocuML& header, const Values& values, const std::vector<Line>& lines) {
+std::string packed(CpdocuML& header, const Values& values) {
     std::string text;
     const qv::Table& table = header.table();
     for (int i = 0; i < static_cast<int>(table.columns.size()); ++i)
@@ -37,10 +38,7 @@ std::string packed(CpdocuML& header, const Values& values, const std::vector<Lin
             text += std::string(table.columns[static_cast<std::size_t>(i)].name) + "=" +
                     oneLine(field.read().asText()) + "\n";
     for (const auto& [name, value] : values) text += "*" + name + "=" + oneLine(value) + "\n";
-    for (const Line* line : lineStore::all(lines))
-        for (const std::string& serial : line->serials)
-            text += std::string(serialMark) + std::string(qv::clip(line->det.fechora.str())) + " " + serial + "\n";
-    if (text.size() > room) text.resize(text.rfind('\n', room - 1) + 1);  // the others are asked for again
+    if (text.size() > room) text.resize(text.rfind('\n', room - 1) + 1);
     return text;
 }
 
@@ -76,9 +74,51 @@ std::string partyOf(const VentasAbiertas& vab) {
     return {};
 }
 
+/** Deletes the noted serials of one line, or without a stamp those of the whole document. */
+void removeSerials(const std::string& control, std::string_view stamp = {}) {
+    const qv::Table& table = SerialesAbiertos::description();
+    qv::Connection& connection = qv::connectionOf(table);
+    const qv::Dialect dialect = connection.dialect();
+    std::string sql =
+        "DELETE FROM " + qv::sql::name(table) + " WHERE " + qv::sql::present(table, *table.primary(), dialect);
+    qv::sql::Values values;
+    const auto only = [&](const char* name, std::string_view value) {
+        const int column = table.column(name);
+        sql += " AND " + qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect);
+        values.add(table.columns[static_cast<std::size_t>(column)], value);
+    };
+    only("CONTROL", control);
+    if (!stamp.empty()) only("FECHORA", stamp);
+    connection.prepared(sql).run(values);
+}
+
+void addSerials(const std::string& control, const Line& line) {
+    std::vector<SerialesAbiertos> rows(line.serials.size());
+    std::vector<const qv::Record*> records;
+    for (SerialesAbiertos& sra : rows) {
+        sra.control = control;
+        sra.fechora = line.det.fechora;
+        sra.serial = line.serials[records.size()];
+        records.push_back(&sra);
+        sra.orden = static_cast<std::int32_t>(records.size());
+    }
+    qv::insert(records);
+}
+
 }  // namespace
 
-void write(const std::string& control, CpdocuML& header, const Values& values, const std::vector<Line>& lines) {
+void writeSerials(const std::string& control, std::span<const Line* const> before, std::span<const Line* const> now) {
+    const auto hasSerials = [](const Line* line) { return !line->serials.empty(); };
+    if (std::ranges::none_of(before, hasSerials) && std::ranges::none_of(now, hasSerials)) return;
+    quietly([&] {
+        qv::inTransaction(qv::connectionOf(SerialesAbiertos::description()), [&] {
+            for (const Line* line : before) removeSerials(control, line->det.fechora.str());
+            for (const Line* line : now) addSerials(control, *line);
+        });
+    });
+}
+
+void writeHeader(const std::string& control, CpdocuML& header, const Values& values) {
     quietly([&] {
         VentasAbiertas vab;
         vab.control = control;
@@ -86,12 +126,13 @@ void write(const std::string& control, CpdocuML& header, const Values& values, c
         vab.tiptran = header.tiptran;
         vab.proceso = host::ownProcess();
         vab.inicio = beginning();
-        vab.datos = packed(header, values, lines);
+        vab.datos = packed(header, values);
         known ? qv::update(vab) : qv::insert(vab);
     });
 }
 
 void remove(const std::string& control) {
+    quietly([&] { removeSerials(control); });
     quietly([&] {
         VentasAbiertas vab;
         vab.control = control;
@@ -115,7 +156,7 @@ Values readHeader(const std::string& control, CpdocuML& header) {
     Values values;
     for (const std::string& line : unpacked(control)) {
         const std::size_t sign = line.find('=');
-        if (line.starts_with(serialMark) || sign == std::string::npos) continue;
+        if (sign == std::string::npos) continue;
         const std::string name = line.substr(0, sign), value = line.substr(sign + 1);
         if (name.starts_with('*')) values[name.substr(1)] = value;
         if (const qv::Variable field = header.field(name)) field.write(qv::Value(value));
@@ -124,15 +165,19 @@ Values readHeader(const std::string& control, CpdocuML& header) {
 }
 
 void readSerials(const std::string& control, std::vector<Line>& lines) {
-    for (const std::string& line : unpacked(control)) {
-        const std::size_t blank = line.find(' ');
-        if (!line.starts_with(serialMark) || blank == std::string::npos) continue;
-        const std::string stamp = line.substr(1, blank - 1);
-        for (Line& whole : lines) {
-            if (whole.det.fechora == stamp) whole.serials.push_back(line.substr(blank + 1));
-            for (Line& part : whole.parts)
-                if (part.det.fechora == stamp) part.serials.push_back(line.substr(blank + 1));
-        }
+    std::map<std::string, std::vector<std::string>> byStamp;
+    quietly([&] {
+        SerialesAbiertos sra;
+        qv::View all(sra);
+        all.only(sra.control, qv::Value(control));
+        while (all.next()) byStamp[std::string(qv::clip(sra.fechora.str()))].push_back(sra.serial);
+    });
+    const auto fill = [&](Line& line) {
+        line.serials = std::move(byStamp[std::string(qv::clip(line.det.fechora.str()))]);
+    };
+    for (Line& line : lines) {
+        fill(line);
+        for (Line& part : line.parts) fill(part);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -21,7 +22,9 @@ struct Unfinished {
     int lines = 0;
 };
 
-void write(const std::string& control, CpdocuML& header, const Values& values, const std::vector<Line>& lines);
+void writeHeader(const std::string& control, CpdocuML& header, const Values& values);
+/** Replaces the serials of the lines `before` by those of the lines `now`. Other lines cost nothing. */
+void writeSerials(const std::string& control, std::span<const Line* const> before, std::span<const Line* const> now);
 void remove(const std::string& control);
 /** The documents of a kind whose program no longer runs. */
 std::vector<Unfinished> unfinished(std::string_view tiptran);

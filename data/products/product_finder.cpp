@@ -42,10 +42,11 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
       taken_(std::move(taken)),
       code(w.entry("", typed_).size(180).touched()),
       name(w.entry("&Descripción:", description).size(300).wide()) {
-    code.captionFrom([this] { return std::string(habits_.byReference ? "&Referencia:" : "&Producto:"); });
+    code.captionFrom([this] { return std::string(habits_.byReference ? "&Referencia:" : rules_.caption); });
     code.tip(
         "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
         "referencia.|[F2] Buscar|[AltF2] para búsqueda asistida|[CtrlF2] para búsqueda avanzada.");
+    if (rules_.tip) code.tip(rules_.tip);
     code.pick([this] {
         search(byCode(), {});
         return false;  // the product is taken already
@@ -61,22 +62,27 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
 }
 
 void ProductFinder::keys() {
+    onClick(code, [this] {
+        if (typed_ != shown_ && productOf(typed_)) takeKnown(typed_);
+    });
+    if (rules_.references)
+        code.on(key::Ctrl + key::Tab, [this] {
+            habits_.byReference = !habits_.byReference;
+            typed_.clear();
+        });
+    if (rules_.saleKeys) saleKeys();
+}
+
+void ProductFinder::saleKeys() {
     const auto byAttributes = [this](std::string (*chosen)()) {
         const std::string product = chosen();
         takeKnown(product.empty() ? typed_.str() : product);
     };
     code.on(key::Ctrl + key::F2, [byAttributes] { byAttributes(AdvSearch); });
     code.on(key::Alt + key::F2, [byAttributes] { byAttributes(AsiSearch); });
-    onClick(code, [this] {
-        if (typed_ != shown_ && productOf(typed_)) takeKnown(typed_);
-    });
     code.on(key::Ctrl + 'V', [this] {
         typed_ = habits_.lastCode.str();
         if (rules_.takesRecalledCode) takeKnown(typed_);
-    });
-    code.on(key::Ctrl + key::Tab, [this] {
-        habits_.byReference = !habits_.byReference;
-        typed_.clear();
     });
     for (int number = 3; number <= 12; ++number)
         code.on(key::F1 + number - 1,
@@ -94,11 +100,20 @@ void ProductFinder::find(const std::string& typed) {
     typed_ = meant;
     if (found) return take(*found, byCode());
     beep();  // whoever scans does not look at the screen
+    const std::string unknown = habits_.byReference ? "Referencia" : "Código";
+    if (rules_.asksFirst && !ask(unknown + " de producto no existe.|Desea buscarlo.", false, "Mensaje al usuario"))
+        return findNothing(byCode());
     search(byCode(), meant);
 }
 
 void ProductFinder::search(FindBy by, const std::string& text) {
-    if (const auto found = productOf(findProduct(by, text))) return take(*found, by);
+    const std::string chosen = rules_.pick ? rules_.pick(by, text) : findProduct(by, text);
+    if (const auto found = productOf(chosen)) return take(*found, by);
+    findNothing(by);
+}
+
+void ProductFinder::findNothing(FindBy by) {
+    if (rules_.asksFirst) typed_.clear();
     name.variable().clear();
     w_.focus(by == FindBy::name ? name : code);
 }
@@ -117,6 +132,10 @@ void ProductFinder::take(const TypedProduct& found, FindBy by) {
         return w_.refuse(code,
                          "Kit o producto compuesto no puede ser utilizado para devoluciones.|Debe darle entrada a cada "
                          "una de sus partes.");
+    }
+    if (const qv::Verdict verdict = rules_.check ? rules_.check(found.inv, by) : qv::Verdict(); verdict.refused()) {
+        name.variable().clear();
+        return w_.refuse(code, verdict.why());
     }
     show(found.inv.codpro, rules_.typesOpenNames && isOpenProduct(found.inv));
     habits_.lastCode = found.inv.codpro;

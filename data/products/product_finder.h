@@ -25,6 +25,14 @@ struct FinderRules {
     bool takesRecalledCode = true;  // Ctrl+V takes the last product at once, instead of only typing its code
     bool typesOpenNames = false;    // the description of an open product is typed, not searched
     Kits kits = taken;
+
+    const char* caption = "&Producto:";
+    const char* tip = nullptr;  // without one, the sale's keys are explained
+    bool saleKeys = true;       // F3 to F12, the searches by attributes, and Ctrl+V
+    bool references = true;     // Ctrl+Tab changes between codes and references
+    bool asksFirst = false;     // an unknown code opens the list only when the user wants that
+    std::string (*pick)(FindBy by, const std::string& typed) = nullptr;  // the lists; without it, findProduct()
+    qv::Verdict (*check)(const InventML& inv, FindBy by) = nullptr;      // refuses products besides kits
 };
 
 /** The product that a scan names, if any. */
@@ -47,6 +55,8 @@ class ProductFinder {
 
   private:
     void keys();
+    void saleKeys();
+    void findNothing(FindBy by);
     FindBy byCode() const { return habits_.byReference ? FindBy::reference : FindBy::code; }
     void search(FindBy by, const std::string& text);
     void takeKnown(const std::string& product);

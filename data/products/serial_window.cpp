@@ -1,6 +1,7 @@
 #include "data/products/serial_window.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "data/products/serial_ledger.h"
 #include "data/products/stock.h"
@@ -17,6 +18,8 @@ namespace shop {
 namespace {
 
 using Serials = std::vector<std::string>;
+
+constexpr std::size_t longestSerial = 30;
 
 /** Those in the line's warehouse. What is marked is taken, however the window is left. */
 Serials SeleccionarSeriales(const std::string& product, const std::string& warehouse) {
@@ -49,33 +52,49 @@ Serials SeleccionarSeriales(const std::string& product, const std::string& wareh
     return chosen;
 }
 
-/** A run from its first serial; empty: none was wanted. */
-Serials DatosSeriesVentas_Frm() {
+/** Asks for a first serial and a count, and answers their run. It is empty when none was wanted. */
+Serials askRun(const SerialWindowKind& kind) {
     qv::Text<30> first;
     std::int32_t count = 0;
-    Window w("Genera serie");
+    Serials run;
+    const auto generate = [&] {
+        run = GENSERIAL(first.str(), count).value_or(Serials());
+        const bool tooLong = !run.empty() && qv::length(run.back()) > longestSerial;
+        if (tooLong) run.clear();
+        if (run.empty())
+            message(std::string("Los valores de cálculo de la serie son erróneos.") +
+                    (tooLong ? "|El último serial tendría más de 30 caracteres." : ""));
+        return !run.empty();
+    };
+    Window w(kind.runTitle, kind.runName);
     takeScans(w, [](const std::string& scan) { return !productOf(scan); });
     w.arrowsMove();
     w.group();
-    w.entry("Serial Inicial:", first).tip("Indique el número inicial del serial.");
-    Control& quantity = w.entry("Cantidad:", count, "n5");
-    w.ok().selected([&] {
+    Control& start = w.entry("Serial Inicial:", first).tip(kind.runTip);
+    Control& quantity = w.entry("Cantidad:", count, kind.confirmsRun ? "n5" : "n6");
+    quantity.tip("Indique la cantidad de seriales que se generarán |a partir del serial inicial.");
+    Control& ok = w.save("&Aceptar", [&] {
+        if (kind.confirmsRun || generate()) return true;
+        w.focus(start);
+        return false;
+    });
+    ok.selected([&] {
         if (count > 0) return;
         message("No se acepta la cantidad en cero (0).", Icon::warning, "Mensaje al Usuario");
         w.focus(quantity);
     });
-    w.cancel("&Salir");
-    if (!w.run() || !ask("¿ Desea Ud. generar la serie según los datos indicados ?", true)) return {};
-    const auto run = GENSERIAL(first.str(), count);
-    if (!run) message("Los valores de cálculo de la serie son erróneos.");
-    return run.value_or(Serials());
+    Control& leave = w.cancel("&Salir");
+    for (const int key : {key::Up, key::BackTab}) leave.on(key, [&] { w.focus(quantity); });
+    if (w.run() && kind.confirmsRun && ask("¿ Desea Ud. generar la serie según los datos indicados ?", true))
+        generate();
+    return run;
 }
 
-/** A scanner fills the list by itself; with the last serial the window is done. */
+/** A field above the list of serials, which a scanner fills by itself. */
 class SerialWindow {
   public:
     SerialWindow(const SerialRequest& request, Serials& serials);
-    void run() { w_.run(); }
+    void run();
 
   private:
     struct Row {
@@ -83,91 +102,151 @@ class SerialWindow {
     };
     void commands();
     void typed();
+    bool take(const std::string& serial);
+    bool isRepeated(const std::string& serial) const;
     bool add(const std::string& serial);
     void takeOut(bool toCorrect);
     void pick();
     void generate();
     void changed();
 
+    bool ofProduct() const { return kind_.whenComplete == SerialWindowKind::hasNoQuantity; }
+    bool isComplete() const { return request_.quantity == static_cast<int>(serials_.size()); }
+    bool isFull() const {
+        return kind_.whenComplete == SerialWindowKind::refusesMore &&
+               request_.quantity < static_cast<int>(serials_.size()) + 1;
+    }
+
     const SerialRequest& request_;
+    const SerialWindowKind& kind_;
     Serials& serials_;
+    std::unordered_set<std::string> keys_;  // of serials_
+    std::string corrected_;                 // a product's serial that is in the field to be corrected
     qv::Text<60> description_;
     qv::Decimal<3, 17> quantity_;
     std::vector<Row> rows_;
     Row row_;
-    qv::Text<30> typed_;
+    qv::Text<80> typed_;  // longer than a serial, so that a scan is refused rather than cut
     std::int32_t count_ = 0;
-    Window w_{"Seriales", "VendeSeriales"};
+    Window w_;
     Control* field_ = nullptr;
     List* list_ = nullptr;
 };
 
 SerialWindow::SerialWindow(const SerialRequest& request, Serials& serials)
-    : request_(request), serials_(serials), description_(request.description), quantity_(request.quantity) {
-    takeScans(w_, [this](const std::string& scan) { return !request_.namesProduct(scan); });
+    : request_(request),
+      kind_(request.kind),
+      serials_(serials),
+      description_(request.description),
+      quantity_(request.quantity),
+      w_(kind_.title, kind_.name) {
+    for (const std::string& serial : serials_) keys_.insert(serialKey(serial));
+    takeScans(w_, [this](const std::string& scan) { return !request_.namesProduct || !request_.namesProduct(scan); });
     w_.group();
     w_.text("Producto:", description_);
-    field_ = &w_.entry("S&erial:", typed_).touched().accepted([this] { typed(); });
-    field_->on(key::Down, [this] { w_.focus(*list_); });
-    list_ = &w_.list(row_, rows_).rows(8).empty("Escriba o lea cada serial");
+    field_ = &w_.entry("S&erial:", typed_).size(300).hidden(request_.onlyShown);
+    field_->touched().accepted([this] { typed(); }).on(key::Down, [this] { w_.focus(*list_); });
+    list_ = &w_.list(row_, rows_).rows(8).empty(request_.onlyShown ? "Sin seriales" : "Escriba o lea cada serial");
     list_->column("Seriales", row_.serial);
-    list_->typesInto(*field_).accepted([this] { takeOut(true); });
-    list_->on(key::Insert, [this] { w_.focus(*field_); }).on(key::Delete, [this] { takeOut(false); });
     list_->on(key::BackTab, [this] { w_.close(); });
     w_.group();
     w_.text("Total:", count_);
-    w_.text("Cantidad:", quantity_, "n12.2").beside();
-    commands();
+    if (!ofProduct()) w_.text("Cantidad:", quantity_, "n12.2").beside();
+    w_.commandsRight();
+    if (!request_.onlyShown) commands();
+    w_.cancel("&Salir").icon("check").tip("Salir de esta ventana.").main();
     changed();
 }
 
+void SerialWindow::run() {
+    w_.run();
+    if (!corrected_.empty()) add(corrected_);  // the correction was given up
+}
+
 void SerialWindow::commands() {
+    list_->typesInto(*field_).accepted([this] { takeOut(true); });
+    list_->on(key::Insert, [this] { w_.focus(*field_); }).on(key::Delete, [this] { takeOut(false); });
     const auto some = [this] { return list_->any(); };
-    w_.commandsRight();
     w_.command("&Modificar", [this] { takeOut(true); }).icon("pencil").tip("Modificar.").enableIf(some);
     w_.command("&Borrar", [this] { takeOut(false); }).icon("trash-2").tip("Borra.").enableIf(some);
     w_.command("&Generar", [this] { generate(); })
         .icon("list-ordered")
-        .tip("Permite generar una serie en base a las existencias.|[F3]");
+        .tip(request_.offersPicker ? "Permite generar una serie en base a las existencias.|[F3]"
+                                   : "Permite crear una serie.|[F3]");
     w_.on(key::F3, [this] { generate(); });
-    if (request_.offersPicker) {
-        w_.command("&Disponibles", [this] { pick(); })
-            .icon("search")
-            .tip("Muestra ventana con seriales disponibles|[F2]");
-        w_.on(key::F2, [this] { pick(); });
-    }
-    w_.cancel("&Salir").icon("check").tip("Salir de esta ventana.").main();
+    if (!request_.offersPicker) return;
+    w_.command("&Disponibles", [this] { pick(); }).icon("search").tip("Muestra ventana con seriales disponibles|[F2]");
+    w_.on(key::F2, [this] { pick(); });
 }
 
-/** False: the document has it already for this product, on this line or another one. */
+/** Whether the document has the serial already for this product, on this line or another one. */
+bool SerialWindow::isRepeated(const std::string& serial) const {
+    return keys_.contains(serialKey(serial)) || (request_.usedElsewhere && request_.usedElsewhere(serial));
+}
+
 bool SerialWindow::add(const std::string& serial) {
-    if (std::ranges::count(serials_, serial) || request_.usedElsewhere(serial)) return false;
+    if (isRepeated(serial)) return false;
+    keys_.insert(serialKey(serial));
     serials_.push_back(serial);
     return true;
 }
 
+/** Shows the list as it is now, with the last serial that was added highlighted. */
 void SerialWindow::changed() {
+    const std::string last = serials_.empty() ? "" : serials_.back();
+    if (ofProduct()) std::ranges::stable_sort(serials_);
     rows_.clear();
     for (const std::string& serial : serials_) rows_.push_back({serial});
     count_ = static_cast<std::int32_t>(rows_.size());
     list_->reload();
-    list_->go(-1);
-    w_.focus(*field_);
+    list_->go(ofProduct() ? static_cast<int>(std::ranges::lower_bound(serials_, last) - serials_.begin()) : -1);
+    if (!request_.onlyShown) w_.focus(*field_);
+}
+
+/** Adds a typed serial, or tells why not. */
+bool SerialWindow::take(const std::string& serial) {
+    std::string refusal;
+    if (qv::length(serial) > longestSerial)
+        refusal = "Un serial admite 30 caracteres como máximo.|Verifique " + serial;
+    else if (isRepeated(serial))
+        refusal = kind_.twice ? kind_.twice : "El serial " + serial + " ya está en este documento.";
+    else if (request_.mustBe != SerialRequest::anywhere &&
+             isOnHand(request_.product, request_.warehouse, serial) != (request_.mustBe == SerialRequest::onHand))
+        refusal = request_.otherwise;
+    else
+        return add(serial);
+    w_.refuse(*field_, refusal);
+    return false;
 }
 
 void SerialWindow::typed() {
-    if (const std::string serial(qv::clip(typed_.str())); !serial.empty()) {
-        if (!add(serial)) return w_.refuse(*field_, "El serial " + serial + " ya está en este documento.");
+    const std::string serial(qv::clip(typed_.str()));
+    if (!serial.empty() && isFull()) {
+        message("Se completó la cantidad de seriales comprados.");
+        return w_.close(true);
+    }
+    if (!serial.empty()) {
+        if (!take(serial)) return;
         typed_.clear();
+        corrected_.clear();
         changed();
     }
-    if (w_.key() == key::Enter && request_.quantity == count_) w_.close(true);
+    if (w_.key() != key::Enter || (!serial.empty() && kind_.whenComplete != SerialWindowKind::closes)) return;
+    if (ofProduct() || isComplete()) w_.close(true);
 }
 
 void SerialWindow::takeOut(bool toCorrect) {
     if (!list_->any()) return;
-    if (toCorrect) typed_ = row_.serial;
-    serials_.erase(serials_.begin() + list_->row());
+    const std::string serial = row_.serial;
+    const int row = list_->row();
+    if (!toCorrect && ofProduct() && !ask("¿Desea borrar el serial " + serial + "?")) return;
+    keys_.erase(serialKey(serial));
+    serials_.erase(serials_.begin() + row);
+    if (toCorrect) {
+        if (!corrected_.empty()) add(corrected_);
+        if (ofProduct()) corrected_ = serial;
+        typed_ = serial;
+    }
     changed();
 }
 
@@ -176,18 +255,26 @@ void SerialWindow::pick() {
     changed();
 }
 
-/** What leaves the shop has to be in it. */
+/** Each serial of a run is tested like a typed one, and those that fail are left out. */
 void SerialWindow::generate() {
-    bool skipped = false;
-    for (const std::string& serial : DatosSeriesVentas_Frm()) {
-        if (request_.runMustBeOnHand && !isOnHand(request_.product, request_.warehouse, serial))
-            skipped = true;
-        else
-            add(serial);
+    SerialsAt run;
+    for (std::string& serial : askRun(kind_)) run.push_back({request_.product, request_.warehouse, std::move(serial)});
+    const SerialRequest::Place place = request_.runMustBeOnHand ? SerialRequest::onHand : request_.mustBe;
+    const std::vector<bool> there = place == SerialRequest::anywhere ? std::vector<bool>() : areOnHand(run);
+    int misplaced = 0, repeated = 0;
+    for (std::size_t i = 0; i < run.size() && !isFull(); ++i) {
+        if (!there.empty() && there[i] != (place == SerialRequest::onHand))
+            ++misplaced;
+        else if (!add(run[i].serial))
+            ++repeated;
     }
     changed();
-    if (skipped)
-        message("La generación automática de seriales,|a detectado seriales, que no existen en el inventario.");
+    if (request_.runMustBeOnHand && misplaced)
+        return message("La generación automática de seriales,|a detectado seriales, que no existen en el inventario.");
+    if (!kind_.twice) repeated = 0;  // a sale passes over them in silence
+    if (const int leftOut = misplaced + repeated)
+        message((leftOut == 1 ? "Se omitió un serial" : "Se omitieron " + std::to_string(leftOut) + " seriales") +
+                " de la serie.|" + (misplaced ? request_.otherwise : kind_.twice));
 }
 
 }  // namespace

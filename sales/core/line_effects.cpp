@@ -1,5 +1,7 @@
 #include "sales/core/line_effects.h"
 
+#include <tuple>
+
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/money.h"
@@ -189,21 +191,16 @@ void LineEffects::addFigures(const CpdocuML& cpd) const {
 std::vector<std::string> LineEffects::moveSerials() const {
     std::vector<std::string> notes;
     if (!receives() && kind_.stock != SaleKindTraits::less) return notes;
+    SerialsAt serials, delivered;  // those of a delivery note have usually left with it
     for (const Posted& posted : posted_) {
         if (!posted.inv.usaserial) continue;
         const DetMovML& det = posted.line->det;
-        for (const std::string& serial : posted.line->serials) {
-            Seriales ser;
-            ser.codpro = det.codpro;
-            ser.serial = serial;
-            ser.codigo = warehouseOf(det);
-            if (receives()) {
-                if (!putIntoStock(ser)) notes.push_back("El serial " + serial + " ya estaba en inventario.");
-            } else if (!takeFromStock(ser) && !comesFromNote(det)) {
-                notes.push_back("El serial " + serial + " ya no estaba en inventario.");
-            }
-        }
+        SerialsAt& list = !receives() && comesFromNote(det) ? delivered : serials;
+        for (const std::string& serial : posted.line->serials) list.push_back({det.codpro, warehouseOf(det), serial});
     }
+    std::ignore = takeFromStock(delivered);
+    for (const SerialAt& odd : receives() ? putIntoStock(serials) : takeFromStock(serials))
+        notes.push_back("El serial " + odd.serial + (receives() ? " ya estaba" : " ya no estaba") + " en inventario.");
     return notes;
 }
 

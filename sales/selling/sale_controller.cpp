@@ -4,6 +4,7 @@
 
 #include "data/devices/cash_drawer.h"
 #include "data/documents/questions.h"
+#include "data/documents/resume_question.h"
 #include "data/documents/views.h"
 #include "data/menu/registry.h"
 #include "data/products/details.h"
@@ -48,20 +49,12 @@ void offer(std::vector<SaleController::Enquiry>& all, const char* caption, int k
 
 // Beginning and leaving
 
-/** Only one document is taken up at a time; the others wait for the next opening. */
 bool SaleController::resumeUnfinished() {
-    for (const recovery::Unfinished& left : draft_.recoverable()) {
-        const std::string count = left.lines == 1 ? "un renglón" : std::to_string(left.lines) + " renglones";
-        const int answer =
-            choose("Quedó sin terminar un documento de " + left.party + ", con " + count + ".|¿Desea continuar con él?",
-                   "&Continuar|&Descartar|&Más tarde");
-        if (answer == 2) Draft::forget(left.control);
-        if (answer != 1) continue;
-        draft_.resume(left.control);
-        view_.showLines(-1);
-        return true;
-    }
-    return false;
+    const std::string control = askWhichToResume(draft_);
+    if (control.empty()) return false;
+    draft_.resume(control);
+    view_.showLines(-1);
+    return true;
 }
 
 bool SaleController::confirmDiscard() {

@@ -35,11 +35,11 @@ class Shop : public tests::OnBoth {
     /** Those that a sale reads or writes: a whole shop's take a while. */
     static void createTables(qv::Connection& connection, qv::Place place) {
         static constexpr const char* names[] = {
-            "ALMACEN",   "AMPLIADA",   "BANCOS",   "CAJAH",      "CONCEPTOSRET",  "OPERACIONES",
-            "CAJAM",     "CPDOCUAUX",  "CPDOCUML", "DETMOVML",   "DETSERIALES",   "HISPRO",
-            "HISPROCLI", "HISRESUMEN", "INVENTML", "MOVPROD",    "OBSERVACIONES", "PARAMEML",
-            "PROCLIML",  "PROPRO",     "SECUSUML", "SERIALES",   "SERVIDORES",    "TEMPULTDOCUMENTO",
-            "TIPOSTAR",  "VEHODCD",    "VEHODCH",  "VENDEDORES", "VENTASABIERTAS"};
+            "ALMACEN",   "AMPLIADA",   "BANCOS",   "CAJAH",      "CONCEPTOSRET",   "OPERACIONES",
+            "CAJAM",     "CPDOCUAUX",  "CPDOCUML", "DETMOVML",   "DETSERIALES",    "HISPRO",
+            "HISPROCLI", "HISRESUMEN", "INVENTML", "MOVPROD",    "OBSERVACIONES",  "PARAMEML",
+            "PROCLIML",  "PROPRO",     "SECUSUML", "SERIALES",   "SERVIDORES",     "TEMPULTDOCUMENTO",
+            "TIPOSTAR",  "VEHODCD",    "VEHODCH",  "VENDEDORES", "VENTASABIERTAS", "SERIALESABIERTOS"};
         qv::inTransaction(connection, [&] {
             for (const char* name : names)
                 if (const qv::Table* table = qv::findTable(name); table->place == place)

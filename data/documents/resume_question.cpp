@@ -1,0 +1,20 @@
+#include "data/documents/resume_question.h"
+
+#include "data/documents/open_document.h"
+#include "runtime/windows/window.h"
+
+namespace shop {
+
+std::string askWhichToResume(const OpenDocument& document) {
+    for (const recovery::Unfinished& left : document.recoverable()) {
+        const std::string count = left.lines == 1 ? "un renglón" : std::to_string(left.lines) + " renglones";
+        const int answer = ui::choose(
+            "Quedó sin terminar un documento de " + left.party + ", con " + count + ".|¿Desea continuar con él?",
+            "&Continuar|&Descartar|&Más tarde");
+        if (answer == 1) return left.control;
+        if (answer == 2) OpenDocument::forget(left.control);
+    }
+    return {};
+}
+
+}  // namespace shop
