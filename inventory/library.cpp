@@ -7,6 +7,7 @@
 #include "data/tables/inventml.h"
 #include "data/tables/lineas.h"
 #include "inventory/windows/product_lists.h"
+#include "inventory/windows/stock_procedures.h"
 
 using namespace shop;
 using namespace shop::inventory;
@@ -20,6 +21,10 @@ void VLMINVENTARIO_INIT() {
     registerProcedure("CATEGORIA1_BRW", Categoria1_Brw);
     registerProcedure("GRUPOS_BRW", Grupos_Brw);
     registerProcedure("LINEAS_BRW", Lineas_Brw);
+    registerProcedure("CARGOS_BRW", Cargos_Brw);
+    registerProcedure("DESCARGOS_BRW", Descargos_Brw);
+    registerProcedure("TRASLADOS", Traslados);
+    registerProcedure("REIMPRIMEMOVINV_BRW", ReimprimeMovInv_Brw);
 }
 
 void VLMINVENTARIO_KILL() {}

@@ -17,5 +17,6 @@ void VerSeriales(const std::vector<std::string>& serials);  // of a line that is
 void VerSerialesfac(const DetMovML& det);                   // of a stored line
 /** Tells that a line has more or fewer serials than pieces. */
 void MensajeSeriales(const qv::Number& quantity, int serials);
+inline constexpr auto MensajeSeriales_CARDES = MensajeSeriales;  // its name in stock documents
 
 }  // namespace shop

@@ -1,7 +1,9 @@
+#include "data/lookups/almacenes.h"
+
 #include "data/company/session.h"
-#include "data/lookups/lookups.h"
 #include "data/tables/almacen.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/opacity.h"
 
 using namespace ui;
 
@@ -30,11 +32,20 @@ bool Almacen_Brw(Request request, Almacen& alm) {
     return done;
 }
 
-bool SelectDepostio(Request request, Almacen& alm) {
-    Browse w("Almacenes o depósitos", request, alm, Almacen::keyalm01);
+static bool selectWarehouse(const char* name, const char* title, double opacity, Request request, Almacen& alm) {
+    Browse w(title, request, alm, Almacen::keyalm01, static_cast<bool (*)(Request, Almacen&)>(nullptr), name);
     w.rows.column("Código", alm.codigo).width(6);
     w.rows.column("Descripción", alm.nombre, "s40");
+    setOpacity(w, opacity);
     return w.run();
+}
+
+bool SelectDepostio(Request request, Almacen& alm) {
+    return selectWarehouse("SelectDepostio", "Almacenes o depósitos", 100, request, alm);
+}
+
+bool SelectDepostio_CARDES(Request request, Almacen& alm) {
+    return selectWarehouse("SelectDepostio_CARDES", "Almacenes", 90, request, alm);
 }
 
 }  // namespace shop

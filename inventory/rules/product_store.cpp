@@ -4,15 +4,20 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <set>
+#include <tuple>
 
 #include "data/company/numbers.h"
 #include "data/company/session.h"
 #include "data/notify/notify.h"
 #include "data/products/attributes.h"
 #include "data/products/fields.h"
+#include "data/products/serial_ledger.h"
+#include "data/products/stock.h"
 #include "data/tables/atributos.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
+#include "runtime/store/rows.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 
@@ -74,7 +79,40 @@ void store(const ProductDetails& with, const std::string& product) {
     store(with.attributes, product);
     store(with.replacements, product);
     store(with.equivalents, product);
-    store(with.serials, product);
+}
+
+/** The serials of one list that the other one lacks. */
+SerialsAt missingFrom(const std::vector<std::string>& other, const std::vector<std::string>& list,
+                      const std::string& product, const std::string& warehouse) {
+    const std::set<std::string> known(other.begin(), other.end());
+    SerialsAt missing;
+    for (const std::string& serial : list)
+        if (!known.contains(serial)) missing.push_back({product, warehouse, serial});
+    return missing;
+}
+
+/**
+ * Writes the serials that this user added or removed. Where he changed a list, the stock becomes the number of serials
+ * there, so that a sale made meanwhile is neither undone nor counted twice. The product has to be locked.
+ */
+void storeSerials(const ProductDetails& with, InventML& inv) {
+    for (const auto& [warehouse, list] : with.serials) {
+        const SerialsAt removed = missingFrom(list.now, list.given, inv.codpro, warehouse);
+        const SerialsAt added = missingFrom(list.given, list.now, inv.codpro, warehouse);
+        if (removed.empty() && added.empty()) continue;
+        if (!dct->modifexis) refuse("No tiene permiso para modificar existencias.");
+        std::ignore = takeFromStock(removed);  // what another station did as well is done all the same
+        std::ignore = putIntoStock(added);
+        const qv::Variable stock = stockIn(inv, warehouse);
+        const qv::Number count(static_cast<int>(countOnHand(inv.codpro, warehouse)));
+        if (const qv::Number by = count - stock.read().asNumber()) qv::adjust(inv, {{stock, by}});
+    }
+}
+
+/** Makes tills and storekeepers wait until this transaction ends. */
+void lockProduct(const InventML& inv) {
+    InventML locked;
+    qv::rows::read(qv::connectionOf(inv.table()), locked, inv.rid, true);
 }
 
 /** Of a product that moves to another category: also values that other stations gave it meanwhile go. */
@@ -183,6 +221,14 @@ void ProductDetails::load(const std::string& product) {
     qv::getOrClear(references);
 }
 
+std::vector<std::string>& ProductDetails::serialsIn(const InventML& inv, const std::string& warehouse, bool stored) {
+    if (!serials.contains(warehouse)) {
+        const auto given = stored ? serialsOnHand(inv.codpro, warehouse) : std::vector<std::string>();
+        serials[warehouse] = {given, given};
+    }
+    return serials[warehouse].now;
+}
+
 void ProductDetails::addAttributes(const std::string& product, const std::string& category) {
     for (const Atributos& atr : definitionsOf(category)) {
         if (std::ranges::count(attributes.rows, atr.id, &AtributosxProducto::id)) continue;
@@ -224,6 +270,7 @@ void addGoods(InventML& inv, const Prices& prices, const ProductDetails& typed) 
         qv::insert(inv);
         storeReferences(inv, prices, with.references);
         store(with, inv.codpro);
+        if (inv.usaserial) storeSerials(with, inv);
     });
 }
 
@@ -231,6 +278,10 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, con
     checkRights(inv, shown);
     const InventML mine = inv;
     storeOrKeep(inv, [&] {
+        if (!typed.serials.empty()) lockProduct(inv);
+        InventML before = shown;
+        for (const auto& [warehouse, list] : typed.serials)  // these show a count, which is no typed difference
+            stockIn(inv, warehouse).write(stockIn(before, warehouse).read());
         std::vector<qv::Delta> moved;
         for (const auto stock : stockFields) {
             if (const qv::Number by = inv.*stock - shown.*stock) moved.push_back({inv.*stock, by});
@@ -244,6 +295,7 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, con
         if (mine.codigo != shown.codigo && !inv.tipinv) moveAttributes(with, inv);
         storeReferences(inv, prices, with.references);
         store(with, inv.codpro);
+        storeSerials(with, inv);
     });
     tellChanges(mine, shown);
 }

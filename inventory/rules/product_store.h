@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <string>
 #include <vector>
 
@@ -8,7 +9,6 @@
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
-#include "data/tables/seriales.h"
 
 namespace shop::inventory {
 
@@ -19,16 +19,23 @@ struct Attached {
     std::vector<Row> given;  // as the user got them: only what he changed is written, and others keep their changes
 };
 
+/** The serials of a product in one warehouse, which stay with its form until it is saved. */
+struct WarehouseSerials {
+    std::vector<std::string> now, given;  // only the difference is written
+};
+
 /** All that is stored with a product or service, in one transaction. */
 struct ProductDetails {
     Attached<ProPro> parts;  // of a kit
     Attached<AtributosxProducto> attributes;
     Attached<ProdReemplazos> replacements;
     Attached<ProdEquivalencias> equivalents;
-    Attached<Seriales> serials;  // that a new product comes with
-    InventIm references;         // the prices in a foreign currency, as they were read
+    std::map<std::string, WarehouseSerials> serials;  // of the warehouses whose list was opened
+    InventIm references;                              // the prices in a foreign currency, as they were read
 
     void load(const std::string& product);
+    /** The list of a warehouse. That of a stored product is read when it is first asked for. */
+    std::vector<std::string>& serialsIn(const InventML& inv, const std::string& warehouse, bool stored);
     /** The attributes of a category with their defaults, for those that the product has no value of. */
     void addAttributes(const std::string& product, const std::string& category);
     /** Those that other categories define go. */

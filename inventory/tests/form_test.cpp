@@ -172,7 +172,7 @@ TEST_P(GoodsFormOn, KeepsItsFiguresWhileOtherThingsAreSet) {
              u.click("Foto"), u.press(key::Delete);
              EXPECT_FALSE(u.enabled("Ampliar imagen"));
              u.press(key::Alt + '2');
-             EXPECT_FALSE(u.enabled("Seriales"));
+             EXPECT_TRUE(u.enabled("Seriales"));
              u.screen(1024, 768), u.shot("product-serials-1024.png"), u.screen(1366, 768);
              u.press(key::Up);
              EXPECT_EQ(u.focus(), "Departamento:") << "back from another page drops nothing";

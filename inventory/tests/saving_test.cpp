@@ -5,6 +5,7 @@
 #include "data/notify/notify.h"
 #include "data/tables/atributos.h"
 #include "data/tables/inventim.h"
+#include "data/tables/seriales.h"
 #include "inventory/rules/product_store.h"
 #include "inventory/tests/fixture.h"
 #include "runtime/store/view.h"
@@ -60,10 +61,10 @@ TEST_P(SavingGoodsOn, GetACodeEachFromStationsAtOnce) {
         stations.push_back(station(database, [number] {
             for (int i = 0; i < 10; ++i) {
                 InventML inv = goods("", "Clavo");
-                inv.procompuesto = true, inv.codref = std::to_string(number * 10 + i);
+                inv.procompuesto = inv.usaserial = true, inv.codref = std::to_string(number * 10 + i);
                 ProductDetails with;
                 with.parts.rows.emplace_back().codpropro = inv.codref;
-                with.serials.rows.emplace_back().serial = inv.codref;
+                with.serials["01"].now = {inv.codref.str()};
                 addGoods(inv, Prices(inv), with);
             }
         }));

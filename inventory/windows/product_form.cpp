@@ -19,6 +19,7 @@
 #include "inventory/rules/product_store.h"
 #include "inventory/windows/attached_pages.h"
 #include "inventory/windows/price_row.h"
+#include "inventory/windows/stock_serials.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
@@ -109,6 +110,7 @@ class GoodsForm {
     void nameReached();
     void nameTyped();
     void natureTicked();
+    void editSerials(int warehouse);
     template <class Work>
     auto costTyped(Work work);
     void editParts();
@@ -147,6 +149,7 @@ class GoodsForm {
     Control *level1_ = nullptr, *level2_ = nullptr, *code_ = nullptr, *name_ = nullptr, *rate_ = nullptr;
     Control *least_ = nullptr, *percent_ = nullptr, *price1_ = nullptr;
     Control* from_[3] = {};
+    std::vector<Control*> serialButtons_;
 };
 
 GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
@@ -389,8 +392,18 @@ void GoodsForm::natureTicked() {
         prices_->hold(InventML(inv_));
     }
     if (!inv_.usaserial) inv_.garantia = false;
-    if (isKit() || inv_.usaserial)
+    if (inv_.usaserial && !with_.serials.empty()) return;  // its stock is their count
+    if (isKit() || inv_.usaserial || !with_.serials.empty())
         for (const auto stock : stockFields) inv_.*stock = 0;
+    with_.serials.clear();
+}
+
+/** The serials wait in the form until it is saved, and the stock field shows their count. */
+void GoodsForm::editSerials(int warehouse) {
+    const std::string code = "0" + std::to_string(warehouse + 1);
+    std::vector<std::string>& serials = with_.serialsIn(inv_, code, !adding_);
+    editProductSerials(request_, inv_, code, serials);
+    if (request_ != Request::View) inv_.*stockFields[warehouse] = static_cast<int>(serials.size());
 }
 
 // Costs and prices
@@ -496,11 +509,16 @@ void GoodsForm::warehouses() {
         stock.enableIf([this] { return dct->modifexis && !inv_.usaserial && !isKit(); });
         w_.text("", inv_.unidad).beside().size(36).tone(Tone::muted);
         w_.entry("Ubicación:", inv_.*placeFields[i]).beside().enableIf([this] { return !isKit(); });
-        auto& serials = w_.button("Seriales", [] {}).beside().enable(false).showIf([this] { return inv_.usaserial; });
+        auto& serials = w_.button("Seriales", [this, i] { editSerials(i); }).beside().enable(dct->modifexis);
+        serialButtons_.push_back(&serials);
+        serials.showIf([this] { return inv_.usaserial; });
         serials.tip("Mantenimiento de Seriales en Almacen " + std::to_string(i + 1));
     }
     w_.text("Total Existencias:", total_, picture).tone(Tone::accent);
     w_.computed([this] { total_ = totalStock(inv_); });
+    w_.opened([this] {  // a form that is only viewed closes its buttons, but these just show the serials then
+        for (Control* button : serialButtons_) button->locked(false).enable(dct->modifexis);
+    });
     w_.group("Límites");
     least_ = &w_.entry("Existencia mínima:", inv_.eximinima, picture);
     w_.entry("Existencia máxima:", inv_.eximaxima, picture).beside();

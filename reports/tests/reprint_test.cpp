@@ -157,12 +157,7 @@ TEST_P(ReprintOn, NotesShowWhatIsOpenAndSerials) {
 }
 
 TEST_P(ReprintOn, OtherLibrariesDescribeTheirOwn) {
-    document("CAR", "000042", 400), document("TRA", "000041"), document("FAC", "000043");
-    const Reprint stock{
-        .name = "ReimprimeMovInv_Brw",
-        .title = "Reimpresión cargos, descargos y traslados o traspasos",
-        .kinds = {{"&Cargos", {"CAR"}}, {"&Descargos", {"DES"}}, {"&Ajustes", {"AJU"}}, {"&Traslados", {"TRA"}}},
-        .party = "Proveedor"};
+    document("FAC", "000043");
     const Reprint clinic{.name = "ReimprimeFactura_SER_Brw",
                          .title = "Impresión de facturas emitidas, espera y devoluciones",
                          .kinds = {{"&Facturas", {"FAC"}}},
@@ -182,9 +177,8 @@ TEST_P(ReprintOn, OtherLibrariesDescribeTheirOwn) {
                  u.click("Salir");
              });
     };
-    print(stock, {"Cargos", "Traslados"});
     print(clinic, {"Facturas"});
-    EXPECT_EQ(papers->all, "Traslado 000041 x1\nCargo 000042 x1\nFacturaEspecial 000043 x1\n");
+    EXPECT_EQ(papers->all, "FacturaEspecial 000043 x1\n");
 }
 
 }  // namespace shop::reports

@@ -29,6 +29,7 @@
 #include "runtime/store/records.h"
 #include "runtime/testing/scripted_user.h"
 #include "sales/core/saving.h"
+#include "tests/tour/stock_tour.h"
 #include "tests/tour/tour.h"
 
 using namespace ui;
@@ -313,6 +314,7 @@ int shopTour(Album& album) {
     showReceipt(album.next("recibo-fiscal"));
     printSale(album);
     showProducts(album);
+    showStockDocuments(album);
     showCashRegister(album);
     showOtherUsers(boss, album);
     endLibraries();

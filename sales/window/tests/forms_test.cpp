@@ -79,6 +79,8 @@ TEST_P(Forms, BadAmountsAreRefusedInTheirField) {
         u.type("999,999,999,999\n");
         told(u, "El importe del renglón es demasiado grande.");
         u.type("1,000,000,000,000,000,000\n");
+        EXPECT_NE(u.message(), "");
+        u.answer("Aceptar");
         EXPECT_EQ(u.focus(), "Cantidad:");
         u.type("1\n-5\n");
         told(u, "El precio no puede ser negativo.");

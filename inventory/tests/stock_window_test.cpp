@@ -1,0 +1,299 @@
+#include "data/tables/centroscostos.h"
+#include "data/tables/departml.h"
+#include "data/tables/grupos.h"
+#include "data/tables/observaciones.h"
+#include "inventory/tests/stock_fixture.h"
+#include "inventory/windows/product_form.h"
+#include "inventory/windows/stock_procedures.h"
+#include "runtime/print/report.h"
+#include "runtime/testing/scripted_user.h"
+
+using namespace ui;
+
+namespace shop::inventory {
+
+namespace {
+
+/** Keeps the text of what would come out of the printer. */
+struct Papers final : print::Output {
+    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
+        all.push_back(pages->lines(0));
+    }
+    std::vector<std::string> all;
+};
+
+struct StockWindows : StockOn {
+    StockWindows() { print::Output::usual = papers; }
+    ~StockWindows() override { print::Output::usual = nullptr; }
+    std::shared_ptr<Papers> papers = std::make_shared<Papers>();
+};
+INSTANTIATE_TEST_SUITE_P(, StockWindows, testing::Values(qv::Dialect::sqlite), [](const auto&) { return "SQLite"; });
+
+/** Answers the box that is open, and gives its text. */
+std::string told(User& u, const char* button = "Aceptar") {
+    const std::string text = u.message();
+    if (!text.empty()) u.answer(button);
+    return text;
+}
+
+#define EXPECT_TOLD(u, part)                                   \
+    do {                                                       \
+        const std::string text = told(u);                      \
+        EXPECT_NE(text.find(part), std::string::npos) << text; \
+    } while (false)
+
+void giveUp(User& u) {
+    if (u.title().starts_with("Detalle")) u.press(key::Up);
+    u.click("Salir");
+    told(u, "Sí");
+}
+
+}  // namespace
+
+TEST_P(StockWindows, AChargeIsEnteredByKeyboardAlone) {
+    add([] {
+        CentrosCostos cen;
+        cen.centrocosto = "Taller";
+        return cen;
+    }());
+    glo->observacion = true;
+    play(Cargos_Brw, [](User& u) {
+        EXPECT_EQ(u.focus() + u.value("Número:"), "Tipo Movimiento:000998");
+        u.type("\n2\n");
+        EXPECT_EQ(u.value("Almacen:"), "02");
+        u.type("Taller\n\nCompra\n\n");
+        EXPECT_EQ(told(u), "Debe indicar el nombre de la persona autorizada.");
+        u.type("Rosa\n\n\n");
+        ASSERT_EQ(u.title(), "Detalle");
+        u.type("A\n");
+        EXPECT_EQ(u.value("Total:"), "33.35");
+        u.type("5");
+        EXPECT_EQ(u.value("Total:"), "166.75");
+        u.type("\n");
+        u.press(key::Ctrl + key::Tab);
+        u.type("REF-A\n-2\nTV\n2\nT1\nt1\n");
+        EXPECT_EQ(told(u), "Serial ya existe.");
+        u.type(std::string(31, 'X') + "\n");
+        EXPECT_TOLD(u, "30 caracteres");
+        u.press(key::Esc);
+        EXPECT_TOLD(u, "Cantidad de Seriales seleccionados diferente");
+        EXPECT_EQ(u.focus(), "Cantidad:");
+        u.type("\nT2\nT3\n");
+        EXPECT_EQ(told(u), "Se completó la cantidad de seriales comprados.");
+        u.press(key::Esc);
+        EXPECT_EQ(told(u), "El cargo se efectuara del almacen : 02 Sucursal Norte");
+        u.type("\n\n");
+        ASSERT_EQ(u.title(), "Observaciones");
+        u.type("Llegó tarde"), u.click("Aceptar");
+        u.type("\n");
+        EXPECT_EQ(u.focus() + u.value("Número:") + u.value("Almacen:") + u.value("Autorizado:"),
+                  "Tipo Movimiento:000999");
+        EXPECT_EQ(u.rows(), 0);
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "10|3, 0|2 T1 T2");
+    const CpdocuML cpd = all<CpdocuML>().at(0);
+    EXPECT_EQ(cpd.nombre + cpd.descrip1 + cpd.centrocosto + all<DetMovML>().at(0).centrocosto,
+              "RosaCompraTallerTaller");
+    EXPECT_EQ(all<Observaciones>().size(), 1u);
+}
+
+TEST_P(StockWindows, ALineIsStoredOnlyThroughItsChecks) {
+    ASSERT_TRUE(record(stockKind::charge(), "01", {{"TV", 3, {"T1", "T2", "T4"}}}));
+    play(Descargos_Brw, [](User& u) {
+        u.type("\n\n\n");
+        ASSERT_EQ(u.title(), "Almacenes") << "the warehouse was passed empty";
+        u.type("\nRosa\n\n\nNADA\n");
+        EXPECT_NE(told(u, "No").find("Código de producto no existe."), std::string::npos);
+        EXPECT_EQ(u.focus() + u.value("Código:"), "Código:");
+        u.type("K\n");
+        EXPECT_EQ(told(u), "Kit o producto compuesto no puede ser utilizado.");
+        u.type("G\n");
+        EXPECT_EQ(told(u), "Producto generico no puede ser utilizado.");
+        u.type("S\n99\nA\n0\n");
+        EXPECT_EQ(told(u), "Cantidad no puede se cero (0).");
+        u.type("6\nA\n5"), u.click("Aceptar");
+        EXPECT_TOLD(u, "La existencia actuale es 10 UND");
+        u.type("4\nTV\n1\nT9\n");
+        EXPECT_EQ(told(u), "No existe el serial indicado en el inventario.");
+        u.type("T1\n\nTV\n2\n");
+        u.press(key::F3), u.type("T\n9\n\n");
+        EXPECT_TOLD(u, "erróneos");
+        u.type("T1\n\n\n");
+        EXPECT_TOLD(u, "Se omitieron 2 seriales");
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"T2", "T4"}));
+        u.type("\n");
+        u.press(key::Up);
+        EXPECT_EQ(u.rows(), 5);
+
+        u.type("\nA\n");  // another product drops the serials of the line
+        EXPECT_EQ(u.focus(), "Cantidad:");
+        u.press(key::BackTab), u.type("TV\n1\n");
+        EXPECT_EQ(u.rows(), 0);
+        u.press(key::F2), u.press(key::Down), u.press(key::Space), u.press(key::Esc), u.type("\n");
+        EXPECT_EQ(u.title() + u.value("Código:"), "Detalle") << "the next line is offered after the last one";
+        u.press(key::Up);
+        u.click("¿Se calcula IVA?");
+        u.click("Totalizar"), told(u), u.type("\n\n\n");
+        EXPECT_EQ(u.value("Tipo Movimiento:"), "Descargo");
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "0|0, 1 T4|0");
+    EXPECT_GT(qv::Number(all<CpdocuML>().back().montoimp), 0);
+}
+
+TEST_P(StockWindows, NoWayOutLosesLinesUnasked) {
+    const std::string question = "¿Desea anular la carga de esta transacción?";
+    play(Cargos_Brw, [&](User& u) {
+        u.type("\n06\n\nRosa\n\n\n");
+        EXPECT_EQ(told(u), "Debe indicar el almacen al cual desea hacer el cargo");
+        u.type("77\n");
+        ASSERT_EQ(u.title(), "Almacenes");
+        u.type("\n\n\n\n\nA\n\n"), u.press(key::Up);
+        for (const char* wayOut : {"Descargo", "Almacen:", "Salir"}) {
+            u.click(wayOut);
+            EXPECT_EQ(told(u, "No"), question) << wayOut;
+            EXPECT_EQ(u.value("Tipo Movimiento:") + u.value("Almacen:") + std::to_string(u.rows()), "Cargo011");
+        }
+        u.click("Almacen:"), told(u, "Sí");
+        EXPECT_EQ(u.value("Almacen:") + std::to_string(u.rows()), "010");
+        u.type("\n\nRosa\n\n\nA\n\n");
+        giveUp(u);
+    });
+    EXPECT_TRUE(all<DetMovML>().empty() && all<VentasAbiertas>().empty());
+}
+
+TEST_P(StockWindows, RightsAndCountersDecideWhatCanBeWritten) {
+    play(Cargos_Brw, [](User& u) {
+        EXPECT_FALSE(u.shows("¿Se calcula IVA?"));
+        u.press(key::Right);
+        EXPECT_TRUE(u.shows("¿Se calcula IVA?"));
+        EXPECT_EQ(u.value("Número:"), "000020");
+        u.press(key::Esc);
+    });
+    dct->traninvdes = false;
+    play(Cargos_Brw, [](User& u) {
+        EXPECT_FALSE(u.enabled("Tipo Movimiento:"));
+        u.type("1\n\nRosa\n\n\nA\n\n"), u.press(key::Esc), told(u);
+        setCounter(&ParameML::nroinicar, 999999);
+        u.type("\n\n\n");
+        EXPECT_TOLD(u, "Se ha excedido el contador de cargos.");
+        u.press(key::Esc);
+        EXPECT_EQ(u.rows(), 1);
+        giveUp(u);
+    });
+    play(Cargos_Brw, [](User& u) { EXPECT_EQ(told(u), "Se ha excedido el contador de cargos."); });
+}
+
+TEST_P(StockWindows, ATransferFollowsItsDestinationAndStaysInThePeriod) {
+    ParameML par = all<ParameML>().front();
+    par.feccierre = qv::Date(2026, 2, 28);
+    qv::update(par);
+    play(Traslados, [](User& u) {
+        u.type("1\n01\n");
+        EXPECT_EQ(told(u), "El depósito desde y hasta no pueden ser iguales.");
+        u.press(key::F2), u.type("\n");
+        EXPECT_TOLD(u, "dentro del mismo almacen");
+        u.type("6\nRosa\n\n\n");
+        EXPECT_TOLD(u, "01 a 05");
+        u.type("2\n\n\n\nK\n");
+        EXPECT_TOLD(u, "productos compuestos");
+        u.type("A\n11\n");
+        EXPECT_TOLD(u, "Cantidad a trasladar es mayor a las existencias del almacen de salida.");
+        u.type("-1\n");
+        EXPECT_TOLD(u, "mayor que cero");
+        u.type("4\n"), u.press(key::Esc);
+        u.type("01/01/2026\n");
+        EXPECT_TOLD(u, "no esta dentro del periodo");
+        u.type("\n\n\n");
+        EXPECT_EQ(u.focus() + u.value("Desde Almacen:") + u.value("Hasta Almacen:"), "Desde Almacen:0102");
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(holdings("A"), "6|4");
+}
+
+TEST_P(StockWindows, NoScanIsLost) {
+    std::string products, serials;
+    for (int i = 10; i < 30; ++i) {
+        product("75910000000" + std::to_string(i), "Producto");
+        products += "75910000000" + std::to_string(i) + "\n";
+        serials += "SN0000000" + std::to_string(i) + "\n";
+    }
+    play(Cargos_Brw, [&](User& u) {
+        u.type("\n1\n\nRosa\n\n\n");
+        u.burst(products);
+        u.type("\nTV\n20\n");
+        u.burst(serials);
+        EXPECT_EQ(u.rows(), 20);
+        u.type("\n"), u.press(key::Up);
+        EXPECT_EQ(u.rows(), 21);
+        EXPECT_EQ(u.value("Total:"), "1,334.00");
+        giveUp(u);
+    });
+}
+
+TEST_P(StockWindows, ADocumentOfADeadProgramIsOfferedPrintedAndPrintedAgain) {
+    createTheOthers();
+    StockDocument lost(stockKind::discharge());
+    lost.taxed = true, lost.cpd.centrocosto = "Taller";
+    write(lost, "01", {{"A", 3}});
+    killWriters();
+    play(Cargos_Brw, [](User& u) {
+        EXPECT_NE(told(u, "Continuar").find("Rosa Díaz"), std::string::npos);
+        EXPECT_EQ(u.value("Tipo Movimiento:") + u.value("Total:"), "Descargo112.06");
+        u.press(key::Esc), told(u), u.type("\n1\n\n");
+        u.press(key::Esc);
+    });
+    ASSERT_TRUE(record(stockKind::transfer(), "01>02", {{"A", 1}}));
+    play(ReimprimeMovInv_Brw, [](User& u) {
+        u.click("Descargos"), u.press(key::Space);
+        EXPECT_NE(u.row().find("112.06"), std::string::npos) << u.row();
+        u.click("Traslados o traspasos"), u.press(key::Space);
+        u.click("Imprimir"), u.answer("Sí"), u.click("Salir");
+    });
+    ASSERT_EQ(papers->all.size(), 3u);
+    const std::string& paper = papers->all[0];
+    for (const char* shown : {"Rosa Díaz", "Taller", "12.01", "112.06"})
+        EXPECT_NE(paper.find(shown), std::string::npos) << paper;
+    EXPECT_NE(paper.find("100.05"), paper.rfind("100.05")) << "the line and the subtotal\n" << paper;
+    EXPECT_NE(papers->all[2].find("Sucursal Norte"), std::string::npos);
+}
+
+TEST_P(StockWindows, AProductsSerialsWaitInItsForm) {
+    createTheOthers();
+    add([] {
+        DepartML dep;
+        dep.codigo = "FER", dep.nombre = "Ferretería";
+        return dep;
+    }());
+    add([] {
+        Grupos gru;
+        gru.grupoinv = "Unico";
+        return gru;
+    }());
+    ASSERT_TRUE(record(stockKind::charge(), "01", {{"TV", 2, {"T5", "T1"}}}));
+    const auto edit = [](User& u) {
+        u.press(key::Alt + '2'), u.click("Seriales");
+        u.type("T3\n");
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"T1", "T3", "T5"}));
+        u.row("T5"), u.press(key::Delete), u.answer("Sí");
+        u.row("T1"), u.press(key::Enter), u.press(key::Esc);  // a correction that is given up
+    };
+    InventML inv = productOf("TV")->inv;
+    inv.grupoinv = "Unico", inv.costoant = 40, inv.imppor = 0, inv.exento = true;
+    inv.precio1 = inv.precio2 = inv.precio3 = 80;
+    qv::update(inv);
+    play([&] { Updateproductos(Request::Change, inv); }, [&](User& u) { edit(u), u.click("Cancelar"); });
+    EXPECT_EQ(holdings("TV"), "2 T1 T5|0");
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); }, [&](User& u) { edit(u), u.click("Aceptar"); });
+    EXPECT_EQ(holdings("TV"), "2 T1 T3|0");
+    play([&] { Updateproductos(Request::View, inv); },
+         [](User& u) {
+             u.press(key::Alt + '2'), u.click("Seriales");
+             EXPECT_EQ(u.rows(), 2);
+             EXPECT_FALSE(u.shows("Serial:") || u.shows("Borrar"));
+             u.press(key::Esc), u.press(key::Esc);
+         });
+}
+
+}  // namespace shop::inventory

@@ -1,0 +1,24 @@
+#pragma once
+#include "data/products/product_finder.h"
+#include "inventory/rules/stock_document.h"
+
+namespace shop::inventory {
+
+/** What tells the line forms of stock documents apart. */
+struct StockLineKind {
+    const char *name, *title;
+    FinderRules finder;
+    const char* quantityPicture = nullptr;  // without one, the company's
+    int firstQuantity = 1;                  // of a product that was just taken
+    bool showsCost = false;
+};
+const StockLineKind& MovimientoCARDES_Frm();
+const StockLineKind& MovimientoTRAS();
+
+enum class StockLineEnd { stored, left, totals };
+
+/** Adds a line to the document or changes one. Scans that arrive for later lines wait in `habits`. */
+StockLineEnd editStockLine(const StockLineKind& kind, ui::Request request, StockDocument& document, Line line,
+                           EntryHabits& habits);
+
+}  // namespace shop::inventory

@@ -1,0 +1,53 @@
+#include "inventory/windows/stock_procedures.h"
+
+#include "data/documents/kinds.h"
+#include "inventory/windows/stock_window.h"
+#include "reports/reprint.h"
+
+namespace shop::inventory {
+
+void Cargos_Brw() {
+    StockWindow({.name = "Cargos_Brw",
+                 .title = "Cargos",
+                 .kinds = {&stockKind::charge(), &stockKind::discharge()},
+                 .line = MovimientoCARDES_Frm(),
+                 .totals = totalfacCARDES})
+        .run();
+}
+
+void Descargos_Brw() {
+    StockWindow({.name = "Descargos_Brw",
+                 .title = "Descargos",
+                 .kinds = {&stockKind::charge(), &stockKind::discharge()},
+                 .ownKind = 1,
+                 .line = MovimientoCARDES_Frm(),
+                 .totals = totalfacCARDES,
+                 .asksForWarehouse = true})
+        .run();
+}
+
+void Traslados() {
+    StockWindow({.name = "Traslados",
+                 .title = "Traslados o traspaso entre Almacenes",
+                 .kinds = {&stockKind::transfer()},
+                 .line = MovimientoTRAS(),
+                 .totals = totalfacTRAS,
+                 .number = "Número Traslado o traspaso:",
+                 .observationTip = "Ingrese observación del traslado o traspaso.",
+                 .costCentre = false,
+                 .asksForWarehouse = true,
+                 .keepsWarehouses = true})
+        .run();
+}
+
+void ReimprimeMovInv_Brw() {
+    reports::reprint({.name = "ReimprimeMovInv_Brw",
+                      .title = "Reimpresión cargos, descargos y traslados o traspasos",
+                      .kinds = {{"&Cargos", {docKind::charge}},
+                                {"&Descargos", {docKind::discharge}},
+                                {"&Ajustes", {docKind::adjustment}},
+                                {"&Traslados o traspasos", {docKind::transfer}}},
+                      .party = "Proveedor"});
+}
+
+}  // namespace shop::inventory

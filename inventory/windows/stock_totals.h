@@ -1,0 +1,23 @@
+#pragma once
+#include <string>
+
+#include "inventory/rules/stock_document.h"
+
+namespace shop::inventory {
+
+/** What tells the totals windows of stock documents apart. */
+struct StockTotalsKind {
+    const char *name, *title;
+    const char* noticeTitle;      // of the refusal of a date
+    bool tellsWarehouse = false;  // when it opens
+};
+inline constexpr StockTotalsKind totalfacCARDES{
+    .name = "totalfacCARDES", .title = "Total", .noticeTitle = "Mensaje al Usuario", .tellsWarehouse = true};
+inline constexpr StockTotalsKind totalfacTRAS{
+    .name = "totalfacTRAS", .title = "Traslados o traspasos entre almacenes", .noticeTitle = "Mensaje de Advertencia"};
+
+/** Asks for the date and the copies, then saves and prints the document. Answers whether it was saved. */
+[[nodiscard]] bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document,
+                                      const std::string& warehouseName);
+
+}  // namespace shop::inventory

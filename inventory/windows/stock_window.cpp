@@ -1,0 +1,237 @@
+#include "inventory/windows/stock_window.h"
+
+#include <algorithm>
+
+#include "data/company/numbers.h"
+#include "data/company/period.h"
+#include "data/documents/resume_question.h"
+#include "data/lookups/almacenes.h"
+#include "runtime/store/records.h"
+
+using namespace ui;
+
+namespace shop::inventory {
+
+// One document after the other
+
+void StockWindow::opened() {
+    if (std::ranges::none_of(kind_.kinds, [](const StockKind* kind) { return kind->allowed(); })) {
+        message("Ud. no esta autorizado para registrar un " + std::string(chosenKind().word) + ".");
+        return w_.close();
+    }
+    warnIfOutsidePeriod();
+    if (!resumeUnfinished()) begin();
+}
+
+bool StockWindow::resumeUnfinished() {
+    for (std::size_t i = 0; i < kind_.kinds.size(); ++i) {
+        if (!kind_.kinds[i]->allowed()) continue;
+        document_.changeKind(*kind_.kinds[i]);
+        const std::string control = askWhichToResume(document_);
+        if (control.empty()) continue;
+        document_.resume(control);
+        choice_ = static_cast<std::int32_t>(i);
+        readWarehouse(first_);
+        readWarehouse(second_);
+        showNumber();
+        showLines(-1);
+        listEntered_ = true;
+        w_.focus(*list_);
+        return true;
+    }
+    return false;
+}
+
+/** Starts a document of the window's own kind, or else of one that the user may record. A full counter closes the window. */
+bool StockWindow::begin() {
+    choice_ = kind_.ownKind;
+    for (std::size_t i = 0; i < kind_.kinds.size() && !chosenKind().allowed(); ++i)
+        choice_ = static_cast<std::int32_t>(i);
+    document_.begin(chosenKind());
+    habits_.scans.clear();
+    listEntered_ = false;
+    showLines(-1);
+    if (!kind_.keepsWarehouses) first_.code.clear();
+    readWarehouse(first_);
+    if (showNumber()) return true;
+    w_.close();
+    return false;
+}
+
+/** Answers false, and says so, when the counter is full. */
+bool StockWindow::showNumber() {
+    try {
+        number_ = comingNumber(document_.kind().counter);
+        return true;
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::refused && error.kind != qv::Fail::gone) throw;
+        showError(error, "", Icon::warning);
+        return false;
+    }
+}
+
+bool StockWindow::confirmDiscard() {
+    return document_.lines().empty() || ask("¿Desea anular la carga de esta transacción?");
+}
+
+/** The lines depend on the kind and on the first warehouse, so coming back to one of these gives them up. */
+void StockWindow::startOverAt(Control& field) {
+    const bool atWarehouse = &field == first_.field;
+    if (atWarehouse && rows_.empty()) return;
+    if (!confirmDiscard()) return w_.focus(*list_);
+    try {
+        document_.discard();
+    } catch (const qv::DbError& error) {
+        showError(error);
+        return w_.focus(*list_);
+    }
+    if (!atWarehouse) return void(begin());
+    document_.begin(chosenKind());
+    listEntered_ = false;
+    showLines(-1);
+}
+
+bool StockWindow::mayLeave() {
+    if (!confirmDiscard()) return false;
+    try {
+        document_.discard();
+    } catch (const qv::DbError& error) {
+        if (error.kind == qv::Fail::refused) {
+            showError(error, "", Icon::warning);
+            return false;
+        }
+        qv::logError("Documento sin descartar", error);  // it is offered after the next start
+    }
+    return true;
+}
+
+void StockWindow::total() {
+    if (rows_.empty() || document_.checkAuthorised().refused()) return w_.focus(*authorised_);
+    if (!ensureHeader()) return;
+    if (!totalStockDocument(kind_.totals, document_, first_.alm.nombre)) return w_.focus(*list_);
+    if (begin()) w_.focus(*start_);
+}
+
+// The header
+
+/** Puts the code into its usual form and shows its name. Answers whether there is such a warehouse. */
+bool StockWindow::readWarehouse(Warehouse& warehouse) {
+    warehouse.code = warehouseCode(warehouse.code.str());
+    if (warehouse.code.empty()) warehouse.alm.clear();
+    if (warehouse.alm.codigo == warehouse.code) return !warehouse.code.empty();
+    warehouse.alm.codigo = warehouse.code;
+    return qv::getOrClear(warehouse.alm);
+}
+
+/** An unknown code opens the list of warehouses. Answers false when the focus has to stay. */
+bool StockWindow::ensureWarehouse(Warehouse& warehouse) {
+    if (readWarehouse(warehouse) || warehouse.code.empty()) return true;
+    Almacen chosen;
+    const bool found = !w_.back() && SelectDepostio_CARDES(Request::Select, chosen);
+    warehouse.code = found ? chosen.codigo.str() : "";
+    readWarehouse(warehouse);
+    if (!found && !w_.back()) w_.focus(*warehouse.field);
+    return found;
+}
+
+/** A transfer goes on from its first warehouse to the second one. */
+bool StockWindow::pickWarehouse(Warehouse& warehouse) {
+    Almacen chosen;
+    chosen.codigo = warehouseCode(warehouse.code.str());
+    if (!(transfers() ? SelectDepostio_CARDES : Almacen_Brw)(Request::Select, chosen)) return false;
+    warehouse.code = chosen.codigo;
+    warehouse.alm = chosen;
+    if (!transfers()) return true;
+    if (first_.code == second_.code) {
+        message("No puede generar una operación de traslado o traspasos dentro del mismo almacen.");
+        w_.focus(*second_.field);
+    } else if (second_.code.empty()) {
+        pickWarehouse(second_);
+    }
+    return true;
+}
+
+void StockWindow::reachAuthorised() {
+    if (transfers() && first_.code == second_.code) {
+        passes(document_.checkWarehouses());
+        return w_.focus(*second_.field);
+    }
+    if (!kind_.asksForWarehouse) return;
+    if (first_.code.empty())
+        pickWarehouse(first_);
+    else if (transfers() && second_.code.empty())
+        pickWarehouse(second_);
+}
+
+/** Answers false when something is missing, and sends the focus there. */
+bool StockWindow::ensureHeader() {
+    if (!passes(document_.checkWarehouses())) {
+        w_.focus(transfers() && holdsStock(first_.code.str()) ? *second_.field : *first_.field);
+        return false;
+    }
+    if (!passes(document_.checkAuthorised())) {
+        w_.focus(*authorised_);
+        return false;
+    }
+    document_.headerChanged();
+    return true;
+}
+
+// The lines
+
+/** The list is entered with a complete header, and then the first line is offered. */
+void StockWindow::enterList() {
+    if (!ensureHeader() || listEntered_) return;
+    listEntered_ = true;
+    w_.post(*add_);
+}
+
+/** Giving up a line does not lose what was scanned after it. */
+void StockWindow::addLines() {
+    if (!ensureHeader()) return;
+    w_.focus(*list_);
+    StockLineEnd end = StockLineEnd::stored;
+    while ((end == StockLineEnd::stored || !habits_.scans.empty()) && w_.open()) {
+        end = editStockLine(kind_.line, Request::Insert, document_, document_.newLine(), habits_);
+        if (end == StockLineEnd::stored) showLines(-1);
+    }
+    if (end == StockLineEnd::totals) total();
+}
+
+void StockWindow::changeLine() {
+    if (!list_->any() || !ensureHeader()) return;
+    w_.focus(*list_);
+    const int row = list_->row();
+    const Line& line = document_.lines()[static_cast<std::size_t>(row)];
+    if (editStockLine(kind_.line, Request::Change, document_, line, habits_) != StockLineEnd::stored) return;
+    showLines(row);
+    if (row + 1 == count_) w_.post(*add_);
+}
+
+void StockWindow::removeLine() {
+    if (!list_->any()) return;
+    w_.focus(*list_);
+    const int row = list_->row();
+    if (!ask("¿Desea borrar " + row_.name.str() + "?")) return;
+    document_.remove(std::string(document_.lines()[static_cast<std::size_t>(row)].det.fechora.str()));
+    showLines(std::max(0, row - 1));
+}
+
+/** A product that is scanned on the list begins a new line. */
+bool StockWindow::scanned(const std::string& text, bool fast) {
+    if (!looksLikeBarcode(text, fast) && !(fast && productOf(text))) return false;
+    habits_.scans.push_back(text);
+    addLines();
+    return true;
+}
+
+void StockWindow::showLines(int row) {
+    rows_.clear();
+    for (const Line& line : document_.lines()) rows_.push_back({line.det.codpro, line.det.descrip1, line.det.cantidad});
+    count_ = static_cast<std::int32_t>(rows_.size());
+    total_ = document_.total();
+    list_->reload();
+    list_->go(row);
+}
+
+}  // namespace shop::inventory
