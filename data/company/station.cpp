@@ -260,7 +260,12 @@ host::Ini readable() {
         (!std::filesystem::is_regular_file(stationFile(), error) || !host::readFile(stationFile())))
         throw qv::Error("No se puede leer la configuración de esta estación. Revise los permisos del archivo " +
                         host::fromPath(stationFile()) + ".");
-    return host::Ini(stationFile());
+    host::Ini file(stationFile());
+    const std::vector<std::string> astray = file.keys("");
+    if (!astray.empty() && (file.keys(general).empty() || !file.get("", "server").empty()))
+        throw qv::Error("En el archivo " + host::fromPath(stationFile()) + " falta la línea [Sistemas] antes de «" +
+                        astray.front() + "=». Escríbala y abra el programa de nuevo.");
+    return file;
 }
 
 template <class Wanted>

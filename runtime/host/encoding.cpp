@@ -31,7 +31,36 @@ std::optional<char32_t> take(std::string_view& text) {
     return character;
 }
 
+void append(std::string& utf8, char32_t c) {
+    const int following = c < 0x80 ? 0 : c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+    constexpr unsigned kLeads[] = {0, 0xC0, 0xE0, 0xF0};
+    utf8 += char(kLeads[following] | c >> 6 * following);
+    for (int i = following - 1; i >= 0; --i) utf8 += char(0x80 | (c >> 6 * i & 0x3F));
+}
+
 }  // namespace
+
+std::optional<std::string> fromUtf16(std::string_view bytes) {
+    if (bytes.size() < 2) return std::nullopt;
+    const bool highFirst = bytes.starts_with("\xFE\xFF") || (!bytes[0] && bytes[1]);
+    if (!highFirst && !bytes.starts_with("\xFF\xFE") && !(bytes[0] && !bytes[1])) return std::nullopt;
+    const auto unitAt = [&](std::size_t at) -> char32_t {
+        if (at + 1 >= bytes.size()) return 0;
+        return static_cast<unsigned char>(bytes[at + !highFirst]) << 8 |
+               static_cast<unsigned char>(bytes[at + highFirst]);
+    };
+    const auto isHalf = [](char32_t unit, char32_t first) { return unit >= first && unit < first + 0x400; };
+    std::string utf8;
+    for (std::size_t at = unitAt(0) == 0xFEFF ? 2 : 0; at + 1 < bytes.size(); at += 2) {
+        char32_t c = unitAt(at);
+        if (isHalf(c, 0xD800) && isHalf(unitAt(at + 2), 0xDC00)) {
+            at += 2;
+            c = 0x10000 + ((c - 0xD800) << 10) + (unitAt(at) - 0xDC00);
+        }
+        append(utf8, isHalf(c, 0xD800) || isHalf(c, 0xDC00) ? 0xFFFD : c);
+    }
+    return utf8;
+}
 
 bool isUtf8(std::string_view bytes) {
     while (!bytes.empty())
@@ -42,16 +71,8 @@ bool isUtf8(std::string_view bytes) {
 std::string toUtf8(std::string_view bytes) {
     if (isUtf8(bytes)) return std::string(bytes);
     std::string utf8;
-    for (const unsigned char byte : bytes) {
-        const char16_t c = byte >= 0x80 && byte < 0xA0 ? kUpperControls[byte - 0x80] : byte;
-        if (c < 0x80) {
-            utf8 += char(c);
-        } else if (c < 0x800) {
-            utf8 += {char(0xC0 | c >> 6), char(0x80 | (c & 0x3F))};
-        } else {
-            utf8 += {char(0xE0 | c >> 12), char(0x80 | (c >> 6 & 0x3F)), char(0x80 | (c & 0x3F))};
-        }
-    }
+    for (const unsigned char byte : bytes)
+        append(utf8, byte >= 0x80 && byte < 0xA0 ? kUpperControls[byte - 0x80] : byte);
     return utf8;
 }
 

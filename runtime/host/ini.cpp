@@ -40,7 +40,17 @@ std::string written(std::string_view value) {
     return line != trim(line) || inQuotes(line) ? '"' + line + '"' : line;
 }
 
-/** The file's own encoding stays; plain or new ones are 8-bit, which all programs of a station can read. */
+std::string decoded(std::string_view bytes) { return fromUtf16(bytes).value_or(toUtf8(bytes)); }
+
+/** The station's settings hold the password of the database. The new file takes over the rights of the old one. */
+void keepToOwner(const std::filesystem::path& file) {
+    namespace fs = std::filesystem;
+    if (qv::lower(fromPath(file.filename())) != "quorvis.ini") return;
+    std::error_code ignored;  // it may be missing yet, or another user's
+    fs::permissions(file, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, ignored);
+}
+
+/** An 8-bit encoding stays; plain, new and UTF-16 files become 8-bit, which all programs of a station can read. */
 std::string encoded(const std::string& utf8, std::string_view before) {
     if (before.starts_with(kUtf8Mark)) return std::string(kUtf8Mark) + utf8;
     const bool plain = std::all_of(before.begin(), before.end(), [](char c) { return (c & 0x80) == 0; });
@@ -51,7 +61,7 @@ std::string encoded(const std::string& utf8, std::string_view before) {
 
 }  // namespace
 
-Ini::Ini(std::filesystem::path file) : file_(std::move(file)) { parse(toUtf8(readFile(file_).value_or(""))); }
+Ini::Ini(std::filesystem::path file) : file_(std::move(file)) { parse(decoded(readFile(file_).value_or(""))); }
 
 void Ini::parse(std::string_view utf8) {
     if (utf8.starts_with(kUtf8Mark)) utf8.remove_prefix(kUtf8Mark.size());
@@ -159,7 +169,8 @@ bool Ini::save() {
     std::error_code error;
     const auto before = readFile(file_);
     if (!before && std::filesystem::exists(file_, error)) return false;  // there but not readable: do not replace it
-    parse(toUtf8(before.value_or("")));
+    keepToOwner(file_);
+    parse(decoded(before.value_or("")));
     for (const Change& change : changes_) apply(change);
     const std::string after = encoded(text(), before.value_or(""));
     if (after != before && !replaceFile(file_, after)) return false;

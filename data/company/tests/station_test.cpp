@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "data/company/format_files.h"
+#include "runtime/error.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -134,6 +135,13 @@ TEST_F(Station, FormatsAreComparedByTheirFiles) {
     dct->factura.clear();
     EXPECT_EQ(nameOf(printerOf(formatFile("", "Factura"), &Dct::impfactura)), "Caja");
     EXPECT_EQ(nameOf(printerOf(formatFile("", "Clientes"))), "none");
+}
+
+TEST_F(Station, KeysThatLostTheirSectionAreToldButAnEmptyFileIsAFirstStart) {
+    write("server=10.0.0.5\nCopias=2\n");
+    EXPECT_THROW(loadStation(), qv::Error);
+    write("");
+    EXPECT_NO_THROW(loadStation());
 }
 
 }  // namespace shop

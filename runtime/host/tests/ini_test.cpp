@@ -126,3 +126,22 @@ TEST_F(IniFile, AFileThatCannotBeWrittenIsToldAndStays) {
 }
 
 }  // namespace
+
+TEST_F(IniFile, ReadsUtf16AndKeepsItsKeysWhenItWrites) {
+    for (const bool highFirst : {false, true}) {
+        std::string bytes;
+        for (const char16_t c : std::u16string_view(u"\uFEFF[Sistemas]\r\nserver=año\r\n"))
+            bytes += {char(highFirst ? c >> 8 : c), char(highFirst ? c : c >> 8)};
+        write(bytes);
+        EXPECT_EQ(Ini(file).get("Sistemas", "server"), "año");
+        EXPECT_EQ(saved([](Ini& ini) { ini.set("Sistemas", "port", 1); }), "[Sistemas]\r\nserver=a\xF1o\r\nport=1\r\n");
+    }
+}
+
+TEST_F(IniFile, TheStationsSettingsBecomeItsOwnersAlone) {
+    tests::onlyOnLinux("rights are bits of a mode");
+    write("[Sistemas]\npassword=x\n");
+    fs::permissions(file, fs::perms(0644));
+    saved([](Ini& ini) { ini.set("Sistemas", "port", 1); });
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
+}
