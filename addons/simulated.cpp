@@ -91,8 +91,16 @@ std::string row(const std::string& words, std::int64_t amount) {
     return words + '\n' + std::string(room, ' ') + right;
 }
 
+/** Twelve figures before the point are all that the printer has. */
+std::int64_t printable(__int128 amountInCents) {
+    constexpr std::int64_t most = 100'000'000'000'000;
+    if (amountInCents > most || amountInCents < -most)
+        throw Failure("El monto es demasiado grande para la impresora fiscal.");
+    return std::int64_t(amountInCents);
+}
+
 std::int64_t toCents(__int128 value, __int128 unit) {
-    return std::int64_t((value + (value < 0 ? -unit : unit) / 2) / unit);
+    return printable((value + (value < 0 ? -unit : unit) / 2) / unit);
 }
 std::int64_t toCents(const std::string& amount) { return toCents(millionths(amount), 10'000); }
 
@@ -101,7 +109,7 @@ struct Sums {
     explicit Sums(const FiscalInvoice& invoice) : discount(toCents(invoice.discount)) {
         for (const FiscalItem& item : invoice.items) {
             lines.push_back(toCents(__int128(millionths(item.quantity)) * millionths(item.net), 10'000'000'000));
-            gross += lines.back();
+            gross = printable(gross + lines.back());
         }
         std::int64_t passed = 0, given = 0;
         for (std::size_t i = 0; i < lines.size(); ++i) {  // each bears its share of the discount before its tax
@@ -109,7 +117,8 @@ struct Sums {
             const std::int64_t share = gross ? toCents(__int128(discount) * passed, gross) - given : 0;
             given += share;
             if (invoice.items[i].exempt != "1")
-                tax += toCents(__int128(lines[i] - share) * millionths(invoice.items[i].rate), 100'000'000);
+                tax = printable(tax +
+                                toCents(__int128(lines[i] - share) * millionths(invoice.items[i].rate), 100'000'000));
         }
     }
 

@@ -16,6 +16,9 @@ constexpr auto powers = [] {
     return all;
 }();
 
+/** The one number that has no opposite. No calculation yields it, so changing a sign never overflows. */
+constexpr Wide lowest = static_cast<Wide>(static_cast<unsigned __int128>(1) << 127);
+
 constexpr Wide power(int places) { return powers[static_cast<std::size_t>(places)]; }
 
 bool fits(Wide units, int morePlaces) {
@@ -125,7 +128,7 @@ Number operator+(const Number& a, const Number& b) {
     Number x = a, y = b;
     align(x, y);
     Wide sum;
-    if (!__builtin_add_overflow(x.units, y.units, &sum)) return {sum, x.places};
+    if (!__builtin_add_overflow(x.units, y.units, &sum) && sum != lowest) return {sum, x.places};
     return x.places > 0 ? x.rounded(x.places - 1) + y.rounded(y.places - 1) : Number();
 }
 
@@ -134,7 +137,7 @@ Number operator-(const Number& a, const Number& b) { return a + -b; }
 Number operator*(const Number& a, const Number& b) {
     Number x = a, y = b;
     Wide product;
-    while (__builtin_mul_overflow(x.units, y.units, &product)) {
+    while (__builtin_mul_overflow(x.units, y.units, &product) || product == lowest) {
         Number& longer = x.places > y.places ? x : y;
         if (longer.places == 0) return {};  // more digits than any amount can have
         longer = longer.rounded(longer.places - 1);
@@ -150,7 +153,7 @@ Number operator/(const Number& a, const Number& b) {
     while (x.places < wanted && fits(x.units, 1)) x = {x.units * 10, x.places + 1};
     Number y = b;
     while (x.places < y.places) y = y.rounded(y.places - 1);
-    if (y.zero()) return {};
+    if (y.zero() || x.units == lowest) return {};
     return shorter({x.units / y.units, x.places - y.places}, a.places);
 }
 
@@ -158,6 +161,7 @@ Number operator%(const Number& a, const Number& b) {
     if (b.zero()) return {};
     Number x = a, y = b;
     align(x, y);
+    if (y.zero() || x.units == lowest) return {};
     return {x.units % y.units, x.places};
 }
 

@@ -314,6 +314,8 @@ int Names::place(const std::string& capitals) {
 }
 
 std::string Names::nearest(std::string_view capitals, bool function) const {
+    constexpr std::size_t longestName = 100;
+    if (capitals.size() > longestName) return {};     // it is no slip of the hand, and comparing it would take seconds
     const auto letters = [](std::string_view name) {  // without accents
         const std::string key = sortKey(name);
         return key.substr(0, key.find('\1'));

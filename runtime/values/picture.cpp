@@ -9,6 +9,8 @@ namespace {
 
 constexpr std::string_view blanks = " ";
 
+constexpr int widestText = 32767, mostPlaces = 30;
+
 bool digit(char c) { return c >= '0' && c <= '9'; }
 bool allDigits(std::string_view text) { return std::all_of(text.begin(), text.end(), digit); }
 
@@ -83,7 +85,7 @@ Picture::Picture(std::string_view text) : text_(text) {
         style_ = Style::pattern;
         if (!rest.empty() && rest.back() == 'b') rest.remove_suffix(1), blankZero_ = true;
         pattern_ = text.substr(1, rest.size() - (!rest.empty() && rest.back() == 'p'));
-        width_ = static_cast<short>(pattern_.size());
+        width_ = static_cast<short>(std::min<std::size_t>(pattern_.size(), widestText));
         return;
     }
     if (!rest.empty() && rest.back() == 'b') rest.remove_suffix(1), blankZero_ = true;
@@ -91,7 +93,7 @@ Picture::Picture(std::string_view text) : text_(text) {
         readNumberStyle(rest);
     } else if (letter == 's') {
         style_ = Style::text;
-        width_ = static_cast<short>(integer(rest));
+        width_ = static_cast<short>(std::clamp(integer(rest), 0, widestText));
     } else if (letter == 'd') {
         const int form = integer(rest);
         style_ = Style::date;
@@ -120,7 +122,7 @@ void Picture::readNumberStyle(std::string_view rest) {
         point_ = ',';
         if (group_) group_ = '.';
     }
-    places_ = static_cast<short>(integer(rest.substr(end)));
+    places_ = static_cast<short>(std::min(integer(rest.substr(end)), mostPlaces));
 }
 
 std::string Picture::show(const Value& value) const {
