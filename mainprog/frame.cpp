@@ -13,12 +13,14 @@
 #include "data/programs/start.h"
 #include "data/users/login.h"
 #include "data/users/passwords.h"
+#include "data/users/portal_sign_in.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "mainprog/about.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/user_change.h"
 
 using namespace ui;
 
@@ -50,6 +52,8 @@ SecUsuML signedIn() {
 
 /** Another user takes over; without one the program ends. */
 void CambioUsuario() {
+    endPortalSignIn();
+    closeAllWindows();
     SecUsuML sec;
     if (Login(sec)) return showAgain();
     message("No seleccionó un nuevo usuario, el programa finalizará.");

@@ -18,6 +18,7 @@
 #include "runtime/host/region.h"
 #include "runtime/host/system.h"
 #include "runtime/session.h"
+#include "runtime/values/sortkey.h"
 #include "runtime/windows/window.h"
 
 using namespace ui;
@@ -52,6 +53,10 @@ std::string proposedCountry() {
 std::vector<Choice> countryChoices() {
     std::vector<Choice> choices;
     for (const Country& country : countries()) choices.push_back({country.name, country.code});
+    std::ranges::sort(choices, [](const Choice& a, const Choice& b) {
+        const bool aOther = a.value.text == "*", bOther = b.value.text == "*";  // proposed when none is known: first
+        return aOther != bOther ? aOther : qv::compareTexts(a.text.text, b.text.text) < 0;
+    });
     return choices;
 }
 

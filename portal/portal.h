@@ -9,6 +9,7 @@ namespace shop::portal {
 struct Portal {
     SecUsuML sec;          // who is signed in
     std::string password;  // as typed, kept only for outside programs that ask for it
+    std::string mark;      // of this sign-in, which ends when the user of the main program changes
 };
 
 /** Opens the data of the shop, after asking where they are when that is open. False: given up. */

@@ -4,6 +4,7 @@
 #include "data/database/opening_dialogs.h"
 #include "data/users/login.h"
 #include "data/users/passwords.h"
+#include "data/users/portal_sign_in.h"
 #include "data/users/store.h"
 #include "portal/credentials.h"
 #include "portal/launch.h"
@@ -51,7 +52,9 @@ bool signIn(Portal& portal) {
     };
     portal.password.clear();
     if (outsideProgramHere()) how.password = &portal.password;
-    return Login(portal.sec, how);
+    if (!Login(portal.sec, how)) return false;
+    portal.mark = markPortalSignIn();
+    return true;
 }
 
 }  // namespace shop::portal

@@ -4,6 +4,7 @@
 #include "data/company/texts.h"
 #include "data/notify/messages.h"
 #include "data/programs/start.h"
+#include "data/users/portal_sign_in.h"
 #include "data/users/users.h"
 #include "portal/agenda.h"
 #include "portal/launch.h"
@@ -13,6 +14,7 @@
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/user_change.h"
 
 using namespace ui;
 
@@ -110,7 +112,7 @@ bool PortalWindow::rereadUser() {
 }
 
 void PortalWindow::start(Program program) {
-    if (rereadUser()) launch(program, portal_);
+    if (portalSignInHolds(portal_.mark) && rereadUser()) launch(program, portal_);
 }
 
 void PortalWindow::maintainUsers() {
@@ -253,6 +255,7 @@ void PortalWindow::sendTextMessage() {
 }
 
 void PortalWindow::changeUser() {
+    portal_.mark.clear();
     again_ = signIn(portal_);
     if (!again_) message("No seleccionó un nuevo usuario, el programa finalizará.");
     w_.close();
@@ -265,7 +268,14 @@ void PortalWindow::askToExit() {
 }  // namespace
 
 void Main_Velmondo(Portal& portal) {
-    for (bool first = true; PortalWindow(portal, first).run();) first = false;
+    for (bool first = true, again = true; again; first = false) {
+        bool locked = false;
+        {
+            const CloseWindowsWhen userChanged([&] { return locked = !portalSignInHolds(portal.mark); });
+            again = PortalWindow(portal, first).run();
+        }
+        if (locked) again = signIn(portal);
+    }
 }
 
 }  // namespace shop::portal

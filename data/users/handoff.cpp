@@ -76,7 +76,7 @@ class AsStored {
         sec.prime();
         std::string columns;
         std::vector<qv::Variable> fields;
-        for (const char* name : {"CODUSER", "CLAVE", "CLAVEHASH", "ACCVLMULK"}) {
+        for (const char* name : {"CODUSER", "CLAVE", "CLAVEHASH", "ACCVLMULK", "VENCE", "CONTADORVENCE"}) {
             if (!users->column(name)) continue;
             columns += (columns.empty() ? "" : ",") + std::string(name);
             fields.push_back(sec.field(name));
@@ -145,7 +145,8 @@ bool vouchesFor(qv::Connection& database, const std::vector<std::string>& argume
     const Proof proof(arguments[2]);
     SecUsuML sec;
     if (!stored.findUser(arguments[1], sec) || !sec.accvlmulk) return false;
-    return proof.isTicket() ? stored.hasTicket(proof.text, sec) : passwordIs(sec, proof.text);
+    if (proof.isTicket()) return stored.hasTicket(proof.text, sec);
+    return passwordIs(sec, proof.text) && expiryOf(sec) != Expiry::mustChange;
 }
 
 qv::Verdict acceptArguments(const std::vector<std::string>& arguments, SecUsuML& sec) {
@@ -155,6 +156,9 @@ qv::Verdict acceptArguments(const std::vector<std::string>& arguments, SecUsuML&
     const Proof proof(arguments[2]);
     if (proof.isTicket()) return useTicket(proof.text, sec) ? "" : "no valid ticket of " + sec.coduser.str();
     if (!passwordIs(sec, proof.text)) return "not the password of " + sec.coduser.str();
+    const Expiry expiry = expiryOf(sec);
+    if (expiry == Expiry::mustChange) return "the password of " + sec.coduser.str() + " has expired";
+    if (expiry == Expiry::expired) countPostponement(sec);
     notePassword(sec, proof.text);
     return {};
 }

@@ -11,6 +11,7 @@
 #include "data/users/store.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/user_change.h"
 #include "runtime/windows/window_options.h"
 
 using namespace ui;
@@ -62,7 +63,7 @@ bool Pregunta_win(const SecUsuML& sec, int& attempts) {
     Window w("Recordatorio clave de acceso");
     w.text("&Usuario:", name);
     w.text("Pregunta:", question);
-    auto& field = w.entry("Respuesta:", answer);
+    auto& field = w.entry("Respuesta:", answer).password();
     w.save("Aceptar", [&] {
         if (answerIs(sec, answer.str())) return true;
         message("Su respuesta no es correcta.");
@@ -246,10 +247,7 @@ void Entrance::accept() {
 }
 
 void Entrance::postponeChange() {
-    ++sec_.contadorvence;
-    try {
-        qv::update(sec_);
-    } catch (const qv::DbError&) { qv::reread(sec_); }  // he gets in all the same, while the database is there
+    countPostponement(sec_);
     letIn();
 }
 
@@ -302,6 +300,7 @@ void Entrance::letIn() {
 
 bool Login(SecUsuML& sec, const SignIn& how) {
     forgetUser();
+    forgetFieldHistory();
     topBar("Quorvis", {});
     if (!how.portal) {
         dct->fechaproceso = qv::Date::today();

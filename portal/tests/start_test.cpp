@@ -7,6 +7,7 @@
 #include "data/company/company.h"
 #include "data/company/station.h"
 #include "data/users/passwords.h"
+#include "data/users/portal_sign_in.h"
 #include "data/users/store.h"
 #include "portal/agenda.h"
 #include "portal/credentials.h"
@@ -323,6 +324,21 @@ TEST_P(Start, AMessageThatDidNotGoIsNotCalledSent) {
         EXPECT_TRUE(u.message().starts_with("El mensaje al 414 5550123 no se envió")) << u.message();
         u.answer("Aceptar");
         u.click("Volver"), u.click("Salir");
+        u.answer("Sí");
+    });
+}
+
+TEST_P(Start, AChangeOfUserInTheMainProgramLocksThePortalWhateverIsOpen) {
+    ASSERT_TRUE(begin([this](User& u) { answer(u); }));
+    portal([](User& u) {
+        enter(u);
+        u.click("Usuarios");
+        endPortalSignIn();
+        u.wait(700);
+        EXPECT_EQ(u.focus(), "Usuario");
+        enter(u);
+        u.wait(400);
+        u.click("Salir");
         u.answer("Sí");
     });
 }

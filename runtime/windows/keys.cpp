@@ -4,6 +4,7 @@
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
+#include "runtime/windows/user_change.h"
 #include "runtime/windows/window_options.h"
 
 /** What a key does, in the order in which it is offered: handlers, aliases, letters, the control's own, moving on. */
@@ -55,6 +56,8 @@ const KeyHandler* handlerOf(const std::vector<KeyHandler>& handlers, int key) {
 }
 
 }  // namespace
+
+void forgetFieldHistory() { lastSaved().clear(); }
 
 void onEveryWindow(int key, Hook<void()> handler) {
     std::erase_if(everywhere(), [&](const KeyHandler& known) { return known.key == key; });

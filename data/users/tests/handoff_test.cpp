@@ -71,4 +71,15 @@ TEST_P(HandOff, AnEmptyTokenInTheSettingsLocksNobodyOut) {
     EXPECT_TRUE(enters(mainArguments(sec)));
 }
 
+TEST_P(HandOff, AnExpiredPasswordUsesUpItsPostponementsAsAtTheSignIn) {
+    sec.vence = true;
+    sec.fecclave = qv::Date::today() - 400;
+    sec.contadorvence = 4;
+    qv::update(sec);
+    const std::vector<std::string> shortcut{launcherToken(), "CARLOS", "SE CRETA,0,1"};
+    EXPECT_TRUE(enters(shortcut));
+    EXPECT_FALSE(enters(shortcut));
+    EXPECT_FALSE(vouchesFor(*connection, shortcut));
+}
+
 }  // namespace shop

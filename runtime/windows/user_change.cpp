@@ -1,0 +1,33 @@
+#include "runtime/windows/user_change.h"
+
+#include <QTimer>
+
+#include "runtime/windows/screen.h"
+
+namespace ui {
+
+void closeAllWindows() {
+    Screen& screen = Screen::get();
+    if (screen.ending()) return;
+    screen.endAll();
+    qv::endBackgroundWork();
+    screen.begin();
+}
+
+CloseWindowsWhen::CloseWindowsWhen(Hook<bool()> condition) : condition_(std::move(condition)) {
+    constexpr int everyMilliseconds = 250;
+    Screen& screen = Screen::get();
+    timer_ = std::make_unique<QTimer>();
+    timer_->callOnTimeout([this, &screen] {
+        if (screen.ending() || !condition_()) return;
+        closed_ = true;
+        screen.endAll();
+    });
+    timer_->start(everyMilliseconds);
+}
+
+CloseWindowsWhen::~CloseWindowsWhen() {
+    if (closed_) Screen::get().begin();
+}
+
+}  // namespace ui
