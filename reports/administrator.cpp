@@ -4,6 +4,7 @@
 #include <chrono>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "data/company/session.h"
 #include "data/tables/qfmenrpt.h"
@@ -12,10 +13,12 @@
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
+#include "runtime/print/completeness.h"
 #include "runtime/print/preview/output.h"
 #include "runtime/print/texts.h"
 #include "runtime/store/records.h"
 #include "runtime/values/sortkey.h"
+#include "runtime/windows/list_editing.h"
 #include "runtime/windows/window.h"
 
 namespace shop::reports {
@@ -25,7 +28,8 @@ namespace fs = std::filesystem;
 namespace {
 
 /** Formats of a folder by their name, into those that are there: the later folder wins. */
-void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFile>& files) {
+void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFile>& files,
+                std::vector<std::string>* damaged) {
     std::error_code failed;
     const fs::directory_iterator entries(folder, failed);
     if (failed == std::errc::no_such_file_or_directory && (!own || glo->rutareportes.empty()))
@@ -38,12 +42,16 @@ void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFi
         if (!entry.is_regular_file() || qv::upper(host::fromPath(entry.path().extension())) != ".RPT") continue;
         try {
             const print::Format format = print::Format::load(entry.path());
+            if (print::printsNothing(format))
+                throw print::Trouble("«" + name + "»: El formato está incompleto: no tiene nada que imprimir.");
             if (const Launcher* const type = launcherOf(format.type()); type && type->code)
                 files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
-        } catch (const print::Trouble&) {
-            // No format of ours; but one that hides an original must be seen, to be deleted.
+        } catch (const print::Trouble& wrong) {
+            // One that hides an original must be seen in the tree, to be deleted.
             if (const auto hidden = files.find(qv::upper(name)); hidden != files.end())
                 hidden->second = {hidden->second.type, hidden->second.title + " (dañado)", name, entry.path(), own};
+            else if (damaged)
+                damaged->push_back(wrong.what());
         }
     }
 }
@@ -83,10 +91,10 @@ std::string textOf(const QfMenRpt& row) {
 
 }  // namespace
 
-std::vector<FormatFile> formatFiles(bool withShop) {
+std::vector<FormatFile> formatFiles(bool withShop, std::vector<std::string>* damaged) {
     std::map<std::string, FormatFile> found;
-    readFolder(shippedFormats(), false, found);
-    if (withShop) readFolder(shopFormats(), true, found);
+    readFolder(shippedFormats(), false, found, damaged);
+    if (withShop) readFolder(shopFormats(), true, found, damaged);
     std::vector<FormatFile> files;
     for (auto& [name, file] : found) files.push_back(std::move(file));
     std::ranges::stable_sort(files, byTypeAndTitle);
@@ -123,6 +131,15 @@ constexpr const char *section = "VlmReportes", *chosenKey = "Administrador_Forma
 host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI"); }
 std::string words(const char* key) { return print::NLS("ReportManager", key); }
 
+void tellDamaged(const std::vector<std::string>& damaged) {
+    constexpr std::size_t mostNamed = 6;
+    if (damaged.empty()) return;
+    std::string text = "Estos archivos de «" + host::fromPath(shopFormats()) + "» faltan en la lista y en el menú:";
+    for (std::size_t i = 0; i < std::min(damaged.size(), mostNamed); ++i) text += "|" + damaged[i];
+    if (damaged.size() > mostNamed) text += "|Y " + std::to_string(damaged.size() - mostNamed) + " más.";
+    ui::message(text);
+}
+
 class Administrator {
   public:
     void run();
@@ -154,7 +171,8 @@ class Administrator {
     std::vector<FormatFile> inOrder();
 
     std::vector<FormatFile> files_;
-    bool whole_ = true;  // the shop's folder could be read
+    bool whole_ = true;              // the shop's folder could be read
+    std::vector<std::string> told_;  // damaged files, which are named once
     std::set<int> open_;
     Row row_;
     std::vector<Row> rows_;
@@ -181,8 +199,11 @@ Administrator::Row Administrator::rowOf(const FormatFile& file) {
 
 void Administrator::read() {
     try {
-        files_ = formatFiles();
+        std::vector<std::string> damaged;
+        files_ = formatFiles(true, &damaged);
         whole_ = true;
+        std::ranges::sort(damaged);
+        if (damaged != std::exchange(told_, damaged)) tellDamaged(damaged);
     } catch (const print::Trouble& wrong) {
         ui::message(wrong.what());
         whole_ = false;
@@ -235,6 +256,7 @@ void Administrator::columns(ui::List& list) {
     view.name("FECHA", row_.date).name("HORA", row_.time).name("IMPRESORA", row_.printer);
     list.column("", {});
     list.column(words("ReportHeaderText"), row_.title).width(52).orderBy("CARPETA,NIVEL,+TITULO");
+    ui::keepWidth(list, 44);
     list.column(words("FileHeaderText"), row_.file).width(24).orderBy("CARPETA,NIVEL,+ARCHIVO");
     list.column(words("DateHeaderText"), row_.date).orderBy("CARPETA,NIVEL,+FECHA,+HORA");
     list.column(words("TimeHeaderText"), row_.time, "t1").orderBy("CARPETA,NIVEL,+HORA");

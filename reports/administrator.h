@@ -16,8 +16,11 @@ struct FormatFile {
     std::filesystem::path file;
     bool own = false;  // of the shop
 };
-/** All formats whose type is known, by type and title. Throws when the shop's folder cannot be read. */
-std::vector<FormatFile> formatFiles(bool withShop = true);
+/**
+ * All formats whose type is known, by type and title. Throws when the shop's folder cannot be read. `damaged` gets a
+ * sentence for each file that is left out because it cannot be used.
+ */
+std::vector<FormatFile> formatFiles(bool withShop = true, std::vector<std::string>* damaged = nullptr);
 
 /** Writes the reports menu as the tree is, when it differs: all of it or nothing. */
 void rebuildReportMenu(const std::vector<FormatFile>& files);

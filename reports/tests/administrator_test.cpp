@@ -181,6 +181,16 @@ TEST_F(Administration, ADamagedCopyIsToldAndCanBeDeleted) {
     EXPECT_FALSE(fs::exists(folder / "Factura.rpt"));
 }
 
+TEST_F(Administration, ADamagedFormatOfTheShopIsNamed) {
+    std::ofstream(folder / "Roto.rpt") << "report 1\nband detail x";
+    std::ofstream(folder / "Cortado.rpt") << "report 1\ntype Cuen";
+    administer([](User& u) {
+        for (const char* name : {"«Roto.rpt»", "«Cortado.rpt»"}) EXPECT_NE(u.message().find(name), std::string::npos);
+        u.answer("Aceptar");
+        u.press(key::Esc);
+    });
+}
+
 TEST_F(Administration, ARowOfTheMenuRunsItsFileBesideTheProgram) {
     qv::Session::current().connect = [this](qv::Session& own) { own.stores.business = own.own(database.open()); };
     play(

@@ -52,6 +52,11 @@ struct Mark {
 };
 
 constexpr int endless = std::numeric_limits<int>::max() / 4;
+constexpr int leastRoom = 300;  // for one line of small letters
+
+[[noreturn]] void refuseFullSheet() {
+    throw Trouble("Los márgenes y las franjas que se repiten llenan la hoja: use un papel mayor, o redúzcalos.");
+}
 
 }  // namespace
 
@@ -84,6 +89,7 @@ struct Pass::Inside {
 
     Page page;
     int y = 0, top = 0, bottom = 0;  // where the next band goes, and where rows may stand
+    int titleHeight = 0;             // of the report's header, which takes room on the first page only
     Mark rowMark, groupMark;
     int together = -1;                  // the group that groupMark belongs to
     std::vector<std::ptrdiff_t> begun;  // by group: the first item of its heading here, -1 = on an earlier page
@@ -171,6 +177,7 @@ struct Pass::Inside {
         stayTogether(-1);
 
         top = y;
+        titleHeight = 0;
         const std::size_t first = page.items.size();
         for (const Item& item : rest) take(old, item, sheet.left - from.x, y - from.y);
         const auto moved = static_cast<std::ptrdiff_t>(from.items);
@@ -266,6 +273,7 @@ struct Pass::Inside {
 
     /** Higher than a page: cut between two lines. */
     bool cut() {
+        if (bottom - (top - titleHeight) < leastRoom) refuseFullSheet();
         int edge = bottom;
         for (bool moved = true; moved;) {  // what a cut would hit goes to the next page, and so do its neighbours
             moved = false;
@@ -397,7 +405,10 @@ struct Pass::Inside {
 
     void start() {
         startPage();
+        if (sheet.left + sheet.right >= sheet.width || (sheet.height && sheet.top + sheet.bottom >= sheet.height))
+            refuseFullSheet();
         simply(BandKind::reportHeader);
+        titleHeight = y - sheet.top;
         simply(BandKind::pageHeader);
         top = lineTop = lineEnd = y;
     }

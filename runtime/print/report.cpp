@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 #include "runtime/host/files.h"
+#include "runtime/print/cancellable_read.h"
+#include "runtime/print/completeness.h"
 #include "runtime/print/pass.h"
 #include "runtime/print/run.h"
 #include "runtime/print/texts.h"
 #include "runtime/store/connection.h"
+#include "runtime/store/records.h"
 #include "runtime/values/code.h"
 #include "runtime/values/sortkey.h"
 
@@ -21,7 +25,11 @@ std::string pictureOf(const qv::Column& column, const qv::Variable& field) {
     return *column.picture ? column.picture : field.picture();
 }
 
-/** The fields of a record, those named first. */
+bool isSecret(const qv::Table& table, int column) {
+    return column >= 0 && table.columns[static_cast<std::size_t>(column)].flags & qv::Column::secret;
+}
+
+/** The fields of a record, those named first, and none that is secret. */
 std::vector<Datum> fieldsOf(const qv::Record& record, const std::vector<std::string>& first) {
     const qv::Table& table = record.table();
     std::vector<int> order;
@@ -31,6 +39,8 @@ std::vector<Datum> fieldsOf(const qv::Record& record, const std::vector<std::str
     }
     for (int i = 0; i < static_cast<int>(table.columns.size()); ++i)
         if (std::ranges::find(order, i) == order.end()) order.push_back(i);
+
+    std::erase_if(order, [&](int column) { return isSecret(table, column); });
 
     std::vector<Datum> data;
     for (const int i : order) {
@@ -85,9 +95,11 @@ std::string constantOf(std::string_view text) {
 qv::Variable Report::Run::field(std::string_view name) const {
     const std::size_t colon = name.find(':');
     if (colon == name.npos) return {};
-    for (const Told& table : tables)
-        if (qv::upper(table.record->prefix()) == name.substr(0, colon))
-            if (const qv::Variable field = table.record->field(name.substr(colon + 1))) return field;
+    for (const Told& told : tables) {
+        if (qv::upper(told.record->prefix()) != name.substr(0, colon)) continue;
+        const int column = told.record->table().column(name.substr(colon + 1));
+        if (column >= 0 && !isSecret(told.record->table(), column)) return told.record->field(column);
+    }
     return {};
 }
 
@@ -126,7 +138,8 @@ void Report::Run::tell(Language& language, bool sample) const {
         std::vector<std::string> all;
         for (const Told& table : tables)
             for (const qv::Column& column : table.record->table().columns)
-                all.push_back(std::string(table.record->prefix()) + ":" + column.name);
+                if (!(column.flags & qv::Column::secret))
+                    all.push_back(std::string(table.record->prefix()) + ":" + column.name);
         return all;
     };
     language.picture = [this](const std::string& name) { return picture(name); };
@@ -168,7 +181,8 @@ bool Rows::next() {
         return true;
     }
     while (!stopped_) {
-        if (!(run_.next ? run_.next() : view_->next())) return false;
+        const std::optional<bool> readAhead = std::exchange(run_.firstRow, std::nullopt);
+        if (!(readAhead ? *readAhead : run_.next ? run_.next() : view_->next())) return false;
         ++read_;
         if (heard && read_ % 100 == 0 && !heard(read_)) stopped_ = true;
         for (const Report::Run::Told& table : run_.tables)
@@ -268,6 +282,9 @@ bool Report::Run::askAll(Language& language, const qv::Expression& start, std::s
 
 Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     Format format = this->format();
+    if (!request.file.empty() && printsNothing(format))
+        throw Trouble("El formato «" + host::fromPath(host::toPath(request.file).filename()) +
+                      "» está incompleto: no tiene nada que imprimir.");
     if (output && !output->ask(format, request)) return Outcome::cancelled;
     if (!request.mark.empty()) addMark(format, request.mark);
     if (output && request.output) output = request.output.get();
@@ -299,12 +316,32 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     pages->name = qv::clip(pages->title + " " + request.name);
     pages->columns = request.columns;
     try {
+        if (filter.sql && rows && !readFirstRows(*rows, output)) return Outcome::cancelled;
         return print(plan, language, progress, rows.get(), pages, output);
     } catch (const qv::DbError& wrong) {
         if (!filter.sql || wrong.detail.empty() || (wrong.kind != qv::Fail::missing && wrong.kind != qv::Fail::other))
             throw;
         throw Trouble("La base de datos no entiende el filtro del formato, «" + filter.text +
                       "». Corríjalo en el diseñador, en «Mostrar solo».");
+    }
+}
+
+/** A filter in SQL may never end, so the user can cancel the wait for it. False: he did. */
+bool Report::Run::readFirstRows(qv::View& view, Output* output) {
+    Output* const listener = output ? output : Output::usual.get();
+    const auto read = [&] { firstRow = view.next(); };
+    const auto goOn = [&] { return !listener || listener->goOn(0); };
+    const auto endWait = [&] {
+        if (listener) listener->broken();
+    };
+    try {
+        const bool whole = readCancellably(qv::connectionOf(tables.front().record->table()), read, goOn);
+        if (!whole) firstRow.reset();
+        if (!whole || !output) endWait();
+        return whole;
+    } catch (...) {
+        endWait();
+        throw;
     }
 }
 

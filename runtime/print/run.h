@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "runtime/print/pass.h"
 
 namespace print {
@@ -32,6 +34,7 @@ struct Report::Run {
     std::vector<std::string> conditions;
     std::string sampleCondition;
     bool stopped = false;
+    std::optional<bool> firstRow;  // it was read ahead: whether there is one
     std::function<std::unique_ptr<qv::View>()> open;
     std::function<bool()> next;  // instead of a view
 
@@ -55,6 +58,7 @@ struct Report::Run {
     void apply(const Filter& filter, const Language& language, qv::View& view) const;
     std::vector<qv::Variable> used(const Language& language) const;
     bool askAll(Language& language, const qv::Expression& start, std::size_t questions, const qv::Expression& cancel);
+    bool readFirstRows(qv::View& view, Output* output);
     Outcome make(const std::shared_ptr<Pages>& pages, Output* output);
     Outcome print(const Plan& plan, const Language& language, Progress& progress, qv::View* view,
                   const std::shared_ptr<Pages>& pages, Output* output);

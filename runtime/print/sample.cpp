@@ -74,7 +74,12 @@ std::shared_ptr<const Pages> KeptRows::pages(const Format& format, std::vector<F
     pages->title = format.title();
     const auto layout = paperLayout(plan, *pages);
     Replay rows(*this, language.names);
-    Pass(plan, language.names, progress, *layout, *pages).run(rows);
+    try {
+        Pass(plan, language.names, progress, *layout, *pages).run(rows);
+    } catch (const Trouble& wrong) {  // the designer tells it, and shows the format as it is written
+        faults.insert(faults.begin(), {-1, -1, {}, wrong.what()});
+        return std::make_shared<Pages>();
+    }
     return pages;
 }
 

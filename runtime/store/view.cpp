@@ -219,10 +219,15 @@ Variable ViewRows::named(std::string_view name) const {
     const std::string capitals = upper(name);
     if (const auto found = names.find(capitals); found != names.end()) return found->second;
     const std::size_t colon = capitals.find(':');
-    for (const From& source : sources)
-        if (source.record &&
-            (colon == std::string::npos || upper(source.record->prefix()) == capitals.substr(0, colon)))
-            if (const Variable field = source.record->field(capitals.substr(colon + 1))) return field;
+    for (const From& source : sources) {
+        if (!source.record ||
+            (colon != std::string::npos && upper(source.record->prefix()) != capitals.substr(0, colon)))
+            continue;
+        const Table& table = source.record->table();
+        const int column = table.column(capitals.substr(colon + 1));
+        if (column >= 0 && !(table.columns[static_cast<std::size_t>(column)].flags & Column::secret))
+            return source.record->field(column);
+    }
     return {};
 }
 

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <set>
+
 #include "runtime/store/view_query.h"
 
 namespace qv {
@@ -7,12 +10,35 @@ namespace {
     throw DbError(Fail::other, "La condición SQL no se puede usar: " + why);
 }
 
-bool letter(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
-           static_cast<signed char>(c) < 0;
+bool plainLetter(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+}
+bool letter(char c) { return plainLetter(c) || static_cast<signed char>(c) < 0; }
+
+bool isSecret(const Column& column) { return column.flags & Column::secret; }
+
+const Table* tableWithSecrets(const std::string& capitals) {
+    for (const Table* table : allTables())
+        if (table->stored && upper(table->stored) == capitals && std::ranges::any_of(table->columns, isSecret))
+            return table;
+    return nullptr;
 }
 
-/** Copies a condition word for word, with "?" for each text and variable. */
+std::string withoutSecrets(const Table& table) {
+    std::string columns;
+    for (const Column& column : table.columns)
+        if (!isSecret(column)) columns += (columns.empty() ? "" : ",") + sql::quotedName(column.name);
+    return "(SELECT " + columns + " FROM " + sql::quotedName(table.stored) + ")";
+}
+
+bool isOneOf(std::string_view word, std::initializer_list<std::string_view> words) {
+    return std::ranges::find(words, word) != words.end();
+}
+
+/**
+ * Copies a condition word for word, with "?" for each text and variable. A table that has secrets gives way to a
+ * selection of its other columns, so that neither "*" nor a natural join reaches them.
+ */
 class Copier {
   public:
     Copier(std::string_view text, const Names& names, BoundSql& query) : rest_(text), names_(names), query_(query) {}
@@ -21,9 +47,13 @@ class Copier {
         while (!rest_.empty()) {
             const char c = rest_.front();
             if (c == '\'')
-                bind(Value(enclosed()), Kind::text);
+                bind(Value(enclosed('\'')), Kind::text);
             else if (c == '"')
-                query_ += sql::quotedName(enclosed());
+                quotedName(enclosed('"'));
+            else if (c == '[')
+                quotedName(enclosed(']'));
+            else if (plainLetter(c))
+                word();
             else if (c == ':' && rest_.size() > 1 && letter(rest_[1]))
                 variable();
             else
@@ -32,7 +62,49 @@ class Copier {
         if (depth_) refuse("falta cerrar un paréntesis.");
     }
 
+    /** The condition sees the rows of the outer query too, so their secret columns are refused by name. */
+    void refuseSecretsOf(const Table& table) const {
+        for (const Column& column : table.columns)
+            if (isSecret(column) && named_.contains(upper(column.name)))
+                refuse("el campo " + std::string(column.name) + " es secreto.");
+    }
+    const std::set<const Table*>& guardedTables() const { return guarded_; }
+
   private:
+    static std::string_view firstWord(std::string_view text) {
+        return {text.begin(), std::ranges::find_if_not(text, plainLetter)};
+    }
+
+    void word() {
+        const std::string written(firstWord(rest_));
+        rest_.remove_prefix(written.size());
+        name(upper(written), written);
+    }
+
+    void quotedName(const std::string& text) { name(upper(text), sql::quotedName(text)); }
+
+    void name(const std::string& capitals, const std::string& written) {
+        if (isOneOf(capitals, {"LOAD_FILE", "MYSQL", "SQLITE_DBPAGE", "SQLITE_STAT4"}))  // files, accounts, raw pages
+            refuse(capitals + " no es de los datos de la empresa.");
+        named_.insert(capitals);
+        const Table* const table = tableWithSecrets(capitals);
+        const std::string_view next = rest_.substr(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size()));
+        if (!table || next.starts_with('.')) {
+            query_ += written;
+            return;
+        }
+        guarded_.insert(table);
+        query_ += withoutSecrets(*table);
+        if (!beginsWithAlias(next)) query_ += " " + written;
+    }
+
+    static bool beginsWithAlias(std::string_view text) {
+        const std::string word = upper(firstWord(text));
+        if (word.empty()) return text.starts_with('"') || text.starts_with('[');
+        return !isOneOf(word, {"WHERE", "JOIN", "INNER", "LEFT", "RIGHT", "FULL", "CROSS", "NATURAL", "ON", "USING",
+                               "GROUP", "HAVING", "ORDER", "LIMIT", "UNION", "EXCEPT", "INTERSECT"});
+    }
+
     void sign(char c) {
         if (c == ';') refuse("debe ser una sola condición, sin punto y coma.");
         if (c == '#' || rest_.starts_with("--") || rest_.starts_with("/*")) refuse("no puede llevar comentarios.");
@@ -43,9 +115,8 @@ class Copier {
         rest_.remove_prefix(1);
     }
 
-    /** What stands between two equal signs; doubled they mean themselves. */
-    std::string enclosed() {
-        const char mark = rest_.front();
+    /** What stands between the present sign and the closing mark, which means itself when it is doubled. */
+    std::string enclosed(char mark) {
         std::string text;
         for (std::size_t at = 1; at < rest_.size(); ++at) {
             if (rest_[at] == mark && rest_.substr(at + 1, 1) != std::string_view(&mark, 1)) {
@@ -76,7 +147,7 @@ class Copier {
             query_ += "?";
             query_.bind(value, kind);
         } else {
-            query_ += value.number.text();
+            query_ += " " + value.number.text() + " ";  // it must not join a name or a minus before it
         }
     }
 
@@ -84,6 +155,8 @@ class Copier {
     const Names& names_;
     BoundSql& query_;
     int depth_ = 0;
+    std::set<std::string> named_;  // in capitals
+    std::set<const Table*> guarded_;
 };
 
 }  // namespace
@@ -94,7 +167,7 @@ void ViewQuery::satisfySql(const std::string& condition) {
     std::string columns = id;
     for (const Column& column : table().columns) {
         const std::string name = sql::quotedName(column.name);
-        if (name == id) continue;
+        if (name == id || isSecret(column)) continue;
         columns += "," + name;
         if (dialect_ == Dialect::sqlite && column.kind == Kind::decimal && column.places)
             columns += "/1" + std::string(static_cast<std::size_t>(column.places), '0') + ".0 AS " + name;
@@ -104,7 +177,11 @@ void ViewQuery::satisfySql(const std::string& condition) {
     BoundSql query;
     query += "t0." + id + " IN (SELECT " + id + " FROM (SELECT " + columns + " FROM " +
              sql::quotedName(table().stored) + ") x WHERE (";
-    Copier(condition, names, query).all();
+    Copier copier(condition, names, query);
+    copier.all();
+    for (const Table* named : copier.guardedTables()) copier.refuseSecretsOf(*named);
+    for (const ViewRows::From& source : told_.sources)
+        if (source.record) copier.refuseSecretsOf(source.record->table());
     query += "))";
     if (!filter_.text.empty()) filter_ += " AND ";
     for (const Variable& value : query.values) {

@@ -11,7 +11,27 @@ namespace print {
 namespace {
 
 namespace look = ui::look;
-constexpr int rowHeight = 27;
+constexpr int rowHeight = 27, textLeft = 26;
+
+/** The caption comes first and takes two lines if it must. The sample value gets the room that is left. */
+void paintDatum(QPainter& p, const QRect& place, const QString& caption, const QString& value) {
+    constexpr int gap = 8, leastValue = 36;
+    const int left = place.width() - look::width(caption, look::font(13));
+    if (left >= 0) {
+        look::text(p, place, caption, look::ink, look::font(13));
+        if (left >= gap + leastValue)
+            look::text(p, place.adjusted(place.width() - left + gap, 0, 0, 0), value, look::hint, look::font(12),
+                       Qt::AlignRight);
+        return;
+    }
+    const QFont& small = look::font(11);
+    qsizetype end = caption.size();
+    while (look::width(caption.left(end), small) > place.width() && caption.lastIndexOf(' ', end - 1) > 0)
+        end = caption.lastIndexOf(' ', end - 1);
+    if (end == caption.size()) return look::text(p, place, caption, look::ink, small);
+    look::text(p, place.adjusted(0, 1, 0, -rowHeight / 2), caption.left(end), look::ink, small);
+    look::text(p, place.adjusted(0, rowHeight / 2, 0, -1), caption.mid(end + 1), look::ink, small);
+}
 
 const char* iconOf(const Datum& datum) {
     if (datum.arguments >= 0) return "square-function";
@@ -67,13 +87,9 @@ void DataList::paint(QPainter& p, int width, int height) {
                        look::font(13, look::semibold));
             continue;
         }
-        look::icon(p, {place.left() + 20, place.top(), 16, rowHeight}, iconOf(*row.datum), look::hint, 13);
-        const QString value = QString::fromStdString(row.value);
-        const int room = std::min(look::width(value, look::font(12)) + 4, place.width() * 2 / 5);
-        look::text(p, place.adjusted(42, 0, -room - 12, 0), QString::fromStdString(row.datum->caption), look::ink,
-                   look::font(13));
-        look::text(p, {place.right() - room - 4, place.top(), room, rowHeight}, value, look::hint, look::font(12),
-                   Qt::AlignRight);
+        look::icon(p, {place.left() + 6, place.top(), 16, rowHeight}, iconOf(*row.datum), look::hint, 13);
+        paintDatum(p, place.adjusted(textLeft, 0, -6, 0), QString::fromStdString(row.datum->caption),
+                   QString::fromStdString(row.value));
     }
     p.restore();
     if (const int whole = static_cast<int>(all.size()) * rowHeight + 8; whole > height)

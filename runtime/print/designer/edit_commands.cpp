@@ -1,6 +1,7 @@
 #include "runtime/print/designer/edit_commands.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "runtime/print/designer/columns.h"
 #include "runtime/print/designer/condition_clauses.h"
@@ -74,6 +75,39 @@ void addTitle(Format& format, const Draft::Spot& like, const Datum& datum, const
     bandOf(format, like.band).objects.push_back(title);
 }
 
+/** How often the bands that are printed for each row name this datum. */
+int timesInDetail(const Format& format, const Datum& datum) {
+    const std::string name = qv::upper(datum.name);
+    const auto inName = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == ':' || c >= 0x80; };
+    int times = 0;
+    for (const Draft::Spot& spot : spotsOf(format)) {
+        if (bandOf(format, spot.band).kind != "detail") continue;
+        const std::string text = ' ' + qv::upper(objectOf(format, spot).text) + ' ';
+        for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
+            times += !inName(text[at - 1]) && !inName(text[at + name.size()]);
+    }
+    return times;
+}
+
+/**
+ * The repeated rows are those of the table that the detail shows most of. An amount of another table, such as the total
+ * of a document or the balance of a customer, comes again with each row, and its sum would be a multiple of it.
+ */
+bool belongsToRows(const std::vector<DataTable>& catalogue, const Format& format, const Datum& datum) {
+    if (timesInDetail(format, datum)) return true;
+    const DataTable* repeated = nullptr;
+    int most = -1;
+    for (const DataTable& table : catalogue) {
+        if (table.kind != DataTable::main && table.kind != DataTable::joined) continue;
+        int shown = 0;
+        for (const Datum& field : table.data) shown += timesInDetail(format, field);
+        if (shown <= most) continue;
+        most = shown;
+        repeated = &table;
+    }
+    return repeated && std::ranges::count(repeated->data, datum.name, &Datum::name);
+}
+
 }  // namespace
 
 void drop(Draft& draft, const Datum& datum, int to, int x, int y, const Draft::Spot& onto) {
@@ -88,7 +122,8 @@ void drop(Draft& draft, const Datum& datum, int to, int x, int y, const Draft::S
             return;
         }
         const Band& band = bandOf(format, to);
-        const bool sums = amount && band.kind.ends_with("footer") && band.kind != "page-footer";
+        const bool sums = amount && band.kind.ends_with("footer") && band.kind != "page-footer" &&
+                          belongsToRows(draft.catalogue(), format, datum);
         const int width = datum.variable.isText() && datum.variable.width > 20 ? 4000 : 2500;
         const Sheet sheet = sheetOf(format);
         const int left = std::clamp(x / 50 * 50, 0, std::max(0, sheet.width - sheet.left - sheet.right - width));

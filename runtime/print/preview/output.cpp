@@ -106,14 +106,22 @@ std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vec
     return kind == Destination::document ? document(pages, only) : pdf(pages, only);
 }
 
-std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
-    const host::PrintJob job{fileName(pages.name), to.device.empty() ? usualPrinter() : to.device, to.copies, to.paper};
-    const std::string trouble = onPrinter(pages, only, job);
-    if (trouble.empty()) return trouble;
-    const std::vector<std::string> known = host::printers();  // the system's own words say little to a cashier
+std::string deviceOf(const Destination& to) { return to.device.empty() ? usualPrinter() : to.device; }
+
+/** Says that this computer lacks the printer. Empty: it has it. */
+std::string missingPrinter(const Destination& to) {
+    const std::string device = deviceOf(to);
+    const std::vector<std::string> known = host::printers();
     if (known.empty()) return "Este equipo no tiene ninguna impresora. Instale una, o elija PDF en «Otra salida».";
-    if (job.printer.empty() || std::ranges::count(known, job.printer)) return trouble;
-    return "Este equipo ya no tiene la impresora «" + job.printer + "». Elija otra en «Otra salida».";
+    if (device.empty() || std::ranges::count(known, device)) return {};
+    return "Este equipo ya no tiene la impresora «" + device + "». Elija otra en «Otra salida».";
+}
+
+std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+    const std::string trouble = onPrinter(pages, only, {fileName(pages.name), deviceOf(to), to.copies, to.paper});
+    if (trouble.empty()) return trouble;
+    const std::string missing = missingPrinter(to);  // the system's own words say little to a cashier
+    return missing.empty() ? trouble : missing;
 }
 
 /** Empty: done, or the user left the choice of the file. */
@@ -123,7 +131,6 @@ std::string toFile(const Pages& pages, const Destination& to, const std::vector<
     if (to.folder.empty()) {
         file = fileName(pages.name) + ending;
         if (!ui::chooseFile(file, "Guardar como", kinds, true)) return {};
-        if (host::toPath(file).extension().empty()) file += ending;
     } else {
         for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
             file = to.folder + "/" + fileName(pages.name) + " " + std::to_string(i) + ending;
@@ -238,7 +245,10 @@ void show(const std::shared_ptr<const Pages>& pages, const Destination& destinat
     const auto out = [&](bool ask) {
         Wish wish{destination};
         if (!ready() || (ask && !askWhere("Imprimir", wish, pages.get()))) return false;
-        putOut(pages, wish.to, wish.only);
+        if (wish.to.kind == Destination::printer && !missingPrinter(wish.to).empty())
+            deliver(*pages, wish);  // the user is here, so the message is one of this window and takes the keys
+        else
+            putOut(pages, wish.to, wish.only);
         return destination.chosen;  // it was only a look before the print
     };
     PreviewUse use;
@@ -345,6 +355,13 @@ class Windows final : public Output {
     void end(const std::shared_ptr<const Pages>& pages, const Request&) override { show(pages, {}); }
     void design(Report& report, const Request& request) override { print::design(report, request); }
 
+    /** Only the preview of the designer has no way of its own, and waits here. */
+    bool goOn(std::int64_t rows) override {
+        if (!designersWait_) designersWait_ = std::make_unique<Way>(Destination{});
+        return designersWait_->goOn(rows);
+    }
+    void broken() override { designersWait_.reset(); }
+
   private:
     /** Where nothing is kept: the station's printer, and what the user says. */
     std::optional<Destination> chosenFor(const Format& format, const Request& request) {
@@ -389,6 +406,7 @@ class Windows final : public Output {
         return true;
     }
 
+    std::unique_ptr<Way> designersWait_;
     std::atomic<bool> looks_ = true;  // as "Vista previa" was left
 };
 

@@ -141,3 +141,38 @@ TEST_P(ReportTest, SamplesAreLaidOutAnewWithoutTheDatabase) {
 }
 
 }  // namespace
+
+TEST_P(ReportTest, AFilterThatNeverEndsCanBeCancelled) {
+    struct Impatient : print::Output {
+        bool goOn(std::int64_t) override { return false; }
+        void end(const std::shared_ptr<const print::Pages>&, const print::Request&) override {}
+    };
+    const std::string table = Articulo::description().stored;
+    std::string tables = table + " a0", sum = "a0.PRECIO";
+    for (int i = 1; i < 25; ++i) {
+        tables += ", " + table + " a" + std::to_string(i);
+        sum += "+a" + std::to_string(i) + ".PRECIO";
+    }
+    print::Request endless = request("filter \"SQL (SELECT MAX(" + sum + ") FROM " + tables + ") > 0\"");
+    endless.output = std::make_shared<Impatient>();
+    Articulo art;
+    print::Report r("Articulos", endless);
+    r.rows(art, "Artículos");
+    EXPECT_EQ(r.run(), print::Outcome::cancelled);
+    EXPECT_EQ(articles(""), "A1 A2 A3") << "the connection serves on";
+}
+
+TEST_P(ReportTest, AFileThatWasCutOffIsNamed) {
+    print::Request cut;
+    cut.file = "formatos/Lista.rpt";
+    cut.format = std::make_shared<print::Format>(print::Format::read("report 1\ntype Articulos\nband detail 5"));
+    Articulo art;
+    print::Report r("Articulos", cut);
+    r.rows(art, "Artículos");
+    try {
+        r.pages();
+        ADD_FAILURE() << "a blank page";
+    } catch (const print::Trouble& wrong) {
+        EXPECT_TRUE(std::string(wrong.what()).starts_with("El formato «Lista.rpt»"));
+    }
+}

@@ -8,6 +8,7 @@
 
 #include "runtime/host/folders.h"
 #include "runtime/print/designer/columns.h"
+#include "runtime/print/designer/edit_commands.h"
 #include "runtime/print/preview/output.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/testing/scripted_user.h"
@@ -341,4 +342,27 @@ TEST_F(Design, AColumnTakesItsHeadingAndItsTotalAlong) {
     EXPECT_LT(left, 14500);
     EXPECT_EQ(format.bands[0].objects[3].box.left, left);
     EXPECT_EQ(format.bands[2].objects[1].box.left, left);
+}
+
+TEST_F(Design, OnlyAmountsOfTheRowsAreSummedAndAFullSheetKeepsTheWork) {
+    std::string nombre;
+    std::int32_t numero = 0;
+    qv::Decimal<2> saldo, limit;
+    print::Report r("Clientes", {});
+    r.variable("NUMERO", numero, "Número").variable("NOMBRE", nombre, "Nombre").variable("SALDO", saldo, "Saldo");
+    r.variable("SALDOTOTAL", limit, "Saldo de la cuenta");
+    r.rows([&] { return ++numero <= 4; });
+    print::Draft draft(r, saved());
+    constexpr int totals = 2;
+    for (const auto& [name, text] : {std::pair("SALDO", "=SUM(SALDO)"), std::pair("SALDOTOTAL", "=SALDOTOTAL")}) {
+        print::drop(draft, *draft.datum(name), totals, 0, 800, {});
+        EXPECT_EQ(draft.format().bands[totals].objects.back().text, text);
+    }
+
+    draft.change([](print::Format& format) { format.line("page").set("size", "200x50"); });
+    ASSERT_EQ(draft.faults().size(), 1u);
+    EXPECT_TRUE(draft.faults().front().text.starts_with("Los márgenes"));
+    draft.undo();
+    EXPECT_TRUE(draft.faults().empty());
+    EXPECT_EQ(draft.format().bands[totals].objects.back().text, "=SALDOTOTAL");
 }
