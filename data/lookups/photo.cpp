@@ -45,7 +45,7 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     auto& picture = w.image(file).size(side, side).caption("Foto").tip("Supr quita la foto");
     picture.on(key::Delete, [file] { file.clear(); }).enableIf([file] { return !file.empty(); });
     const auto find = [file, of] {
-        std::string path = folder();
+        std::string path = glo->rutafotos.empty() ? "" : folder();
         if (chooseFile(path, of.title, "Imágenes (*.jpg *.jpeg *.png *.bmp *.gif)")) keep(file, path);
     };
     const auto shoot = [&w, &code, file, of] {

@@ -11,9 +11,11 @@ namespace shop {
 
 namespace {
 
-/** The company names the levels. */
+/** The company names the levels, as captions with their colon. */
 std::string named(const qv::TextField& name, const char* otherwise) {
-    return name.str().empty() ? otherwise : name.str();
+    const std::string& caption = name.str();
+    const std::string word = caption.substr(0, caption.find_last_not_of(": ") + 1);
+    return word.empty() ? otherwise : word;
 }
 std::string level1() { return named(dct->nomdetdir1, "Región 1"); }
 std::string level2() { return named(dct->nomdetdir2, "Región 2"); }
@@ -55,6 +57,8 @@ List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, 
 
 bool pick(Browse& w, qv::Variable name) {
     w.rows.column("Nombre", name);
+    w.rows.empty(
+        "No hay registros. Se agregan en Datos generales, Configuración, «Clasificadores de regiones geográficas».");
     w.exitButton.caption("&Cerrar");
     return w.run();
 }

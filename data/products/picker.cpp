@@ -75,6 +75,14 @@ std::string literal(const std::string& text) {
     return caption;
 }
 
+/** Says which of the two fields was searched, and how to search the other. */
+std::string nothingFound(const std::string& text, bool inDescriptions) {
+    if (text.empty()) return "No se encontró ningún producto";
+    if (inDescriptions)
+        return "Ninguna descripción contiene «" + text + "».\nPara buscar en los códigos, quite el asterisco.";
+    return "Ningún código contiene «" + text + "».\nPara buscar en las descripciones, escriba *" + text;
+}
+
 qv::Variable fieldOf(InventML& inv, By by) {
     if (by == By::name) return inv.descrip1;
     return by == By::reference ? qv::Variable(inv.codref) : qv::Variable(inv.codpro);
@@ -350,6 +358,7 @@ void ProductList::filter() {
     const std::string text(qv::clip(typed_.str()));
     const bool inside = text.starts_with('*');
     filter_ = text.substr(inside);
+    rows_->empty(nothingFound(filter_, inside));
     const std::string condition = filter_.empty() ? "" : holds(inside ? "DESCRIP1" : "CODPRO", filter_);
     if (filter_.find_first_of("*?") == std::string::npos)
         for (char& c : filter_) c = c == '%' ? '*' : c == '_' ? '?' : c;

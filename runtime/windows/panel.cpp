@@ -31,6 +31,32 @@ int titleWidth(const WindowState& window) {
 
 bool ofPanel(const ControlState& c) { return c.part == Part::command || c.part == Part::bar || c.part == Part::status; }
 
+/** The strip of the menu bar, when that is what lies behind this window; else empty. */
+QRect menuBarBehind(const Panel& panel) {
+    QRect bar;
+    for (const Panel* below : Screen::get().panels()) {
+        if (below == &panel) break;
+        if (below->state().full && !below->state().home && !below->beside()) bar = {};
+        for (const auto& c : below->state().controls)
+            if (c->part == Part::bar && c->visible) bar = {below->body().topLeft(), c->widget->size()};
+    }
+    return bar;
+}
+
+/** A docked window has hidden the lower commands at the right. The main one takes the last place that is in sight. */
+void keepMainCommandInSight(const WindowState& window) {
+    Widget *main = nullptr, *lowest = nullptr;
+    for (const auto& c : window.controls) {
+        if (c->part != Part::command || !c->visible) continue;
+        if (c->main) main = c->widget;
+        if (!c->widget->isHidden() && (!lowest || c->widget->y() > lowest->y())) lowest = c->widget;
+    }
+    if (!main || !main->isHidden() || !lowest) return;
+    main->move(lowest->pos());
+    main->show();
+    lowest->hide();
+}
+
 /** Clicks there as soon as the window below takes clicks again. */
 void clickAgain(const QPointer<Panel>& below, const QPoint& at) {
     QTimer::singleShot(1, below.data(), [below, at] {
@@ -77,7 +103,7 @@ class Page : public QWidget {
         const bool total = c.part == Part::total;
         const QFont& font = total ? look::font(16, look::semibold) : look::font(look::captionSize);
         look::label(p, c.captionPlace, text, total ? look::ink : look::caption, font);
-        if (!c.required || c.locked) return;
+        if (!(c.required || c.starred) || c.locked) return;
         const QRect star = c.captionPlace.adjusted(look::width(look::plain(text), font) + 4, 0, 4, 0);
         look::text(p, star, "*", look::danger, font);
     }
@@ -352,6 +378,7 @@ void Panel::arrangeAll() {
         if (room >= c->widget->height()) continue;
         c->part == Part::list ? c->widget->resize(c->widget->width(), std::max(room, 0)) : c->widget->hide();
     }
+    if (listsEnd_ && state_.commandsRight) keepMainCommandInSight(state_);
     page_->update();
 }
 
@@ -442,6 +469,8 @@ void Panel::paintEvent(QPaintEvent*) {
         p.fillRect(own, look::soft);
         p.fillRect(own.left(), own.top(), own.width(), 2, look::accent);
     } else {
+        if (const QRect bar = menuBarBehind(*this); !beside_ && bar.intersects(body_))
+            p.fillRect(bar.translated(-pos()), look::paper);  // no letters rather than halves of them
         if (state_.alone && !state_.fleeting)
             p.fillRect(rect(), look::desktop);
         else if (dims())

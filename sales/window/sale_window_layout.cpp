@@ -109,9 +109,9 @@ void SaleWindow::customerField() {
 }
 
 void SaleWindow::typedCustomerFields() {
-    stop(name, w_.entry("Nombre:", cpd_.nombre).wide());
-    stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(250));
-    stop(address, w_.entry("Dirección:", cpd_.direccion).wide());
+    stop(name, w_.entry("Nombre:", cpd_.nombre).wide().required());
+    stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(250).required());
+    stop(address, w_.entry("Dirección:", cpd_.direccion).wide().required());
     stop(moreAddress, w_.entry("", cpd_.direccion2).wide());
     stop(phones, w_.entry("Teléfonos:", cpd_.telefcliev).size(250));
 }

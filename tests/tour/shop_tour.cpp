@@ -90,8 +90,8 @@ void addZones(User& u) {
 /** Something to sell, and somebody who buys. */
 void stock() {
     host::Ini station(host::programFolder() / "Quorvis.ini");
-    station.set("Sistemas", "IVAA", "16");
-    station.set("Sistemas", "IVAB", "8");
+    station.set("Sistemas", "IVAA", "7");
+    station.set("Sistemas", "IVAB", "10");
     if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
     ProCliML pro;
     pro.prime();
@@ -107,9 +107,9 @@ void stock() {
     const struct {
         const char *code, *name;
         int price, vat;
-    } goods[] = {{"7591001000017", "Pintura látex blanca 1 gal.", 28, 16},
-                 {"7591001000024", "Brocha 3 pulg.", 6, 16},
-                 {"7591001000031", "Cinta métrica 5 m", 9, 8}};
+    } goods[] = {{"7591001000017", "Pintura látex blanca 1 gal.", 28, 7},
+                 {"7591001000024", "Brocha 3 pulg.", 6, 7},
+                 {"7591001000031", "Cinta métrica 5 m", 9, 7}};
     for (const auto& item : goods) {
         InventML inv;
         inv.prime();
@@ -213,7 +213,7 @@ void showReceipt(const std::string& file) {
 
 /** A new product in its form, then found by a piece of its name and looked at. */
 void showProducts(Album& album) {
-    glo->imppor = 16;  // as this station's first rate
+    glo->imppor = 7;  // as this station's first rate
     play(Main_Velmondo, [&](User& u) {
         u.press(key::F4);
         u.press(key::Insert);

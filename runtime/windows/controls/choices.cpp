@@ -318,13 +318,20 @@ class Menu : public Places {
             look::label(p, inner, text.section('\t', 0, 0), usable ? look::ink : look::hint, look::font());
             look::text(p, inner, text.section('\t', 1), look::hint, look::font(12), Qt::AlignRight);
         }
+        if (const int all = wholeHeight(); all > height())
+            look::box(p, {width() - 8, top_ * height() / all, 6, height() * height() / all}, look::edge, {}, 3);
+    }
+    void mousePressEvent(QMouseEvent* event) override {
+        onBar_ = wholeHeight() > height() && event->position().x() >= width() - look::scrollWidth;
+        if (onBar_) mouseMoveEvent(event);
     }
     void mouseMoveEvent(QMouseEvent* event) override {
+        if (onBar_) return scroll(event->position().toPoint().y() * wholeHeight() / height() - height() / 2);
         if (const int i = at(event->position().toPoint()); usable(i)) highlight(i);
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         const int i = at(event->position().toPoint());
-        if (!usable(i)) return;
+        if (std::exchange(onBar_, false) || !usable(i)) return;
         highlight(i);
         chosen(control);
     }
@@ -359,10 +366,13 @@ class Menu : public Places {
         if (found >= 0) highlight(found);
         return found >= 0;
     }
-    void scroll(int top) {
+    int wholeHeight() const {
         int all = 0;
         for (const Choice& c : control.choices) all += heightOf(c);
-        top_ = std::clamp(top, 0, std::max(0, all - height()));
+        return all;
+    }
+    void scroll(int top) {
+        top_ = std::clamp(top, 0, std::max(0, wholeHeight() - height()));
         update();
     }
     void reveal(int i) {
@@ -373,6 +383,7 @@ class Menu : public Places {
         if (y + itemHeight > top_ + height()) scroll(y + itemHeight - height());
     }
     int top_ = 0;
+    bool onBar_ = false;  // the mouse drags the scroll bar
 };
 
 bool openDrop(ControlState& control) {

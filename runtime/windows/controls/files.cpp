@@ -1,8 +1,11 @@
 // Choosing a file or a folder, in a window like all others.
+#include <algorithm>
 #include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
 
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
 #include "runtime/windows/controls/common.h"
 
 namespace ui {
@@ -47,8 +50,11 @@ QString above(const QString& folder) {
     return QDir::drives().size() > 1 ? QString() : folder;
 }
 
-QString beginning(const std::string& path) {
-    static const QString home = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+/** The folder of the path if it names one, else where a user keeps such files. */
+QString beginning(const std::string& path, const QStringList& kinds) {
+    const bool pictures = kinds.contains("*.png") || kinds.contains("*.jpg");
+    const QString home = QStandardPaths::writableLocation(pictures ? QStandardPaths::PicturesLocation
+                                                                   : QStandardPaths::DocumentsLocation);
     QFileInfo given(words(path));
     while (!path.empty() && !given.isDir() && !given.isRoot()) given = QFileInfo(given.path());
     if (!path.empty() && given.isAbsolute()) return given.absoluteFilePath();
@@ -58,12 +64,43 @@ QString beginning(const std::string& path) {
 /** With the slash that the user knows from his system. */
 std::string written(const QString& path) { return QDir::toNativeSeparators(path).toStdString(); }
 
+/** Databases with their journals and settings anywhere, and in the program's folders all that is no paper. */
+bool isProgramsOwn(const std::string& path) {
+    std::error_code ignored;
+    const std::filesystem::path file = std::filesystem::weakly_canonical(host::toPath(path), ignored);
+    const QString ending = QFileInfo(words(host::fromPath(file))).suffix().toLower();
+    if (ending == "db" || ending.startsWith("db-") || ending == "ini") return true;
+    if (QStringList{"pdf", "txt", "odt", "csv"}.contains(ending) || !std::filesystem::exists(file, ignored))
+        return false;
+    for (const auto& folder : {host::programFolder(), host::configFolder(), host::executableFolder()}) {
+        const std::filesystem::path own = std::filesystem::weakly_canonical(folder, ignored);
+        if (std::ranges::mismatch(own, file).in1 == own.end()) return true;
+    }
+    return false;
+}
+
+bool mayWrite(const std::string& path) {
+    const std::string name = host::fromPath(host::toPath(path).filename());
+    if (isProgramsOwn(path)) {
+        message("«" + name + "» es un archivo de datos o de configuración del programa.|Elija otro nombre.");
+        return false;
+    }
+    return !QFileInfo::exists(words(path)) || ask("El archivo " + name + " ya existe. ¿Desea reemplazarlo?");
+}
+
+/** A name without an ending gets that of the first kind. */
+std::string withEnding(const std::string& path, const QStringList& kinds) {
+    const bool lacksOne = host::toPath(path).extension().empty() && !kinds.isEmpty() && kinds[0].startsWith("*.");
+    return lacksOne ? path + kinds[0].mid(1).toStdString() : path;
+}
+
 enum class Wanted { file, newFile, folder };
 
 bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted wanted) {
-    std::string place = beginning(path).toStdString();
+    std::string place = beginning(path, kinds).toStdString();
     qv::Text<255> name;
     if (wanted == Wanted::newFile) name = QFileInfo(words(path)).fileName().toStdString();
+    const std::string proposed = name.str();
     Found row;
     std::vector<Found> rows;
 
@@ -86,8 +123,10 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
     auto enter = [&](const std::string& to) {
         place = written(words(to));
         rows = read(words(place), kinds, wanted == Wanted::folder);
+        const std::string kept = name.str();
         list.reload();
         list.go(0);
+        name = kept;
     };
     enter(place);
     auto goUp = [&] { enter(above(words(place)).toStdString()); };
@@ -108,8 +147,8 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
             w.refuse(file, "Indique el archivo");
         } else if (typed.isDir()) {
             enter(typed.filePath().toStdString());
-            name.clear();
-            w.focus(list);
+            name = proposed;
+            w.focus(wanted == Wanted::newFile ? file : list);
         } else if (wanted == Wanted::file && !typed.exists()) {
             w.refuse(file, "No existe el archivo " + name);
         } else {
@@ -119,10 +158,14 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
     };
     auto& ok = w.save(wanted == Wanted::newFile ? "&Guardar" : "&Elegir", [&] {
         if (wanted != Wanted::folder && !namesAFile()) return false;
-        const std::string chosen = wanted == Wanted::folder ? place : full(name);
-        if (wanted == Wanted::newFile && QFileInfo::exists(words(chosen)) &&
-            !ask("El archivo " + name + " ya existe. ¿Desea reemplazarlo?"))
-            return false;
+        std::string chosen = wanted == Wanted::folder ? place : full(name);
+        if (wanted == Wanted::newFile) {
+            chosen = withEnding(chosen, kinds);
+            if (!mayWrite(chosen)) {
+                w.focus(file);
+                return false;
+            }
+        }
         path = chosen;
         return true;
     });
@@ -131,8 +174,15 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
         name = row.name;
         w.post(ok);
     });
+    if (wanted != Wanted::folder) list.typesInto(file);
+    file.selected([&] {
+        if (!w.key() || w.key() >= key::Esc) return;
+        name.clear();  // a letter typed on the list begins another name
+        w.refresh();
+    });
+    file.on(key::Enter, [&] { w.post(ok); }).on(key::Up, [&] { w.focus(list); });
     w.cancel("&Salir");
-    w.focus(list);
+    w.focus(wanted == Wanted::newFile ? file : list);
     return w.run();
 }
 

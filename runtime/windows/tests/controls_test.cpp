@@ -217,5 +217,25 @@ TEST(Controls, FilesAreChosenAndNotReplacedUnasked) {
              u.click("Guardar");
          });
     EXPECT_EQ(path, (folder / "nueva.txt").string());
+
+    path = (folder / "Factura 7.pdf").string();
+    play([&] { EXPECT_TRUE(chooseFile(path, "Guardar", "PDF (*.pdf)", true)); }, [](User& u) { u.press(key::Enter); });
+    EXPECT_EQ(path, (folder / "Factura 7.pdf").string());
+
+    play([&] { EXPECT_TRUE(chooseFile(path, "Guardar", "PDF (*.pdf)", true)); },
+         [&](User& u) {
+             for (const char* own : {"Quorvis.db", "Quorvis.db-wal", "Quorvis.ini"}) {
+                 u.type(std::string(own) + "\n");
+                 EXPECT_TRUE(u.message().ends_with("Elija otro nombre.")) << own;
+                 u.answer("Aceptar");
+             }
+             u.type("copia\n");
+         });
+    EXPECT_EQ(path, (folder / "copia.pdf").string());
+
+    path.clear();
+    play([&] { EXPECT_TRUE(chooseFile(path, "Elegir")); },
+         [&](User& u) { u.type((folder / "nota.txt").string() + "\n"); });
+    EXPECT_EQ(path, (folder / "nota.txt").string());
     fs::remove_all(folder);
 }
