@@ -8,6 +8,7 @@
 #include "data/company/station_file.h"
 #include "data/tables/pases.h"
 #include "data/users/passwords.h"
+#include "data/users/postponement.h"
 #include "data/users/store.h"
 #include "runtime/error.h"
 #include "runtime/store/records.h"

@@ -7,6 +7,7 @@
 #include "data/company/station.h"
 #include "data/company/station_file.h"
 #include "data/users/passwords.h"
+#include "data/users/postponement.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "runtime/store/records.h"

@@ -6,7 +6,6 @@
 
 #include "data/company/station_file.h"
 #include "runtime/error.h"
-#include "runtime/store/records.h"
 #include "runtime/values/date.h"
 
 namespace shop {
@@ -119,13 +118,6 @@ Expiry expiryOf(const SecUsuML& sec) {
     if (sec.contadorvence >= postponements) return Expiry::mustChange;
     const int days = std::max<int>(1, sec.diasvence);  // a password is good at least on the day it was made
     return qv::Date::today().day < sec.fecclave.day + days ? Expiry::valid : Expiry::expired;
-}
-
-void countPostponement(SecUsuML& sec) {
-    ++sec.contadorvence;
-    try {
-        qv::update(sec);
-    } catch (const qv::DbError&) { qv::reread(sec); }  // he gets in all the same, while the database is there
 }
 
 FirstUser firstUser() {

@@ -28,8 +28,6 @@ bool hidePlainTexts(SecUsuML& sec);
 
 enum class Expiry { valid, expired, mustChange };  // expired: may still be postponed
 Expiry expiryOf(const SecUsuML& sec);
-/** Stores that the user came in once more with his expired password. */
-void countPostponement(SecUsuML& sec);
 
 /** Code and password that the first user starts with, as the station's settings say. */
 struct FirstUser {

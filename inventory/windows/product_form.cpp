@@ -283,7 +283,8 @@ void GoodsForm::identity() {
 void GoodsForm::categories() {
     const bool keeps = kind_.keepsCategories;
     level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).required();
-    level2_ = &starred(w_.entry(categoryCaption(2) + ":", inv_.grupoinv));
+    level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv).required();
+    level2_->accepted([this] { level2_->required(!w_.accepting()); });  // asked for on the way, not when saving
     auto& level3 = w_.entry(categoryCaption(3) + ":", inv_.lineainv);
     level1_->lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
     level2_->lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);

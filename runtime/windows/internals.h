@@ -81,7 +81,6 @@ struct ControlState {
     int rows = 0, width = 0, height = 0;  // 0 = its own
     bool required = false, locked = false, touched = false, hidden = false, disabled = false;
     bool beside = false, wide = false, password = false, upper = false, main = false;
-    bool starred = false;  // looks required, and its window decides when it is
     Hook<bool()> showIf, enableIf;
     Hook<std::string()> captionFrom;
     Hook<void()> selected, accepted, pressed;

@@ -103,7 +103,7 @@ class Page : public QWidget {
         const bool total = c.part == Part::total;
         const QFont& font = total ? look::font(16, look::semibold) : look::font(look::captionSize);
         look::label(p, c.captionPlace, text, total ? look::ink : look::caption, font);
-        if (!(c.required || c.starred) || c.locked) return;
+        if (!c.required || c.locked) return;
         const QRect star = c.captionPlace.adjusted(look::width(look::plain(text), font) + 4, 0, 4, 0);
         look::text(p, star, "*", look::danger, font);
     }

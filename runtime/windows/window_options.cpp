@@ -23,11 +23,6 @@ Control& payingKeypad(Window& window) {
 
 Control& refuseUnknown(Control& code, Label complaint) { return code.state().unknown = complaint, code; }
 
-Control& starred(Control& field) {
-    field.state().starred = true;
-    return field;
-}
-
 void beep() { QApplication::beep(); }
 
 void dock(Window& window) { window.state().docked = true; }

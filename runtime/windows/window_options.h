@@ -19,9 +19,6 @@ Control& payingKeypad(Window& window);
 /** In this code field an unknown code stays, with a complaint, and opens no picker. */
 Control& refuseUnknown(Control& code, Label complaint);
 
-/** Gives the star of a required field to one that the window itself asks for. */
-Control& starred(Control& field);
-
 void beep();
 
 /**

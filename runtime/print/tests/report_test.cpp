@@ -147,7 +147,7 @@ TEST_P(ReportTest, AFilterThatNeverEndsCanBeCancelled) {
         bool goOn(std::int64_t) override { return false; }
         void end(const std::shared_ptr<const print::Pages>&, const print::Request&) override {}
     };
-    const std::string table = Articulo::description().stored;
+    const std::string table = Articulo().table().stored;
     std::string tables = table + " a0", sum = "a0.PRECIO";
     for (int i = 1; i < 25; ++i) {
         tables += ", " + table + " a" + std::to_string(i);
