@@ -60,6 +60,7 @@ class Documents {
 };
 
 Documents::Documents(const Reprint& of) : of_(of), w_(of.title, of.name) {
+    w_.full();  // a small screen has no room to spare around it
     choice();
     w_.band();
     w_.column(3);
@@ -111,7 +112,10 @@ void Documents::headers() {
     headers_->column(of_.party, cpd_.nombre).width(30);
     headers_->column("Monto", cpd_.montotot).width(12);
     if (has(Reprint::invoiced)) headers_->column("Com.Fiscal", cpd_.com_fiscal, "n09b").width(9);
-    if (has(Reprint::regime)) regimeColumn(*headers_, cpd_);
+    if (has(Reprint::regime)) {
+        regimeColumn(*headers_, cpd_);
+        headers_->width(8);
+    }
     headers_->marks(marks_).rows(9).empty("Elija arriba qué documentos mostrar").accepted([this] { mark(); });
     clickMarks(*headers_);
 }
@@ -119,7 +123,9 @@ void Documents::headers() {
 void Documents::summary() {
     w_.column(1);
     w_.group("Resumen");
-    const auto amount = [this](const std::string& caption, qv::Variable value) { w_.text(caption, value, "n-15.2"); };
+    const auto amount = [this](const std::string& caption, qv::Variable value) {
+        w_.text(caption, value, "n-15.2").size(96);
+    };
     amount("Descuento Parcial:", cpd_.montodescuento);
     amount("Total Operación:", cpd_.montobru);
     amount("Descuento Global:", cpd_.montodes);
