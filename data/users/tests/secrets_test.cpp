@@ -55,7 +55,7 @@ TEST_P(Secrets, OtherSubqueriesStay) {
     for (const std::string filter :
          {"(SELECT COUNT(*) FROM CFUSUARI) = 1", "EXISTS (SELECT * FROM CFUSUARI WHERE CFUSUARI.CODUSER = 'ANA')",
           "CONTROL IN (SELECT u.ACCEUSU FROM CFUSUARI AS u)"})
-        EXPECT_EQ(printed("filter \"SQL " + filter + "\""), "1") << filter;
+        EXPECT_EQ(printed("filter \"SQL " + filter + "\""), "000001") << filter;
 }
 
 }  // namespace shop

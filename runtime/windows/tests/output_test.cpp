@@ -211,12 +211,10 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
              u.click("Aceptar");
              u.shot("preview-text.png");
              u.press(key::Ctrl + 'P');
-             u.click("Archivo:");
              u.type("/no/hay/lista.txt\t");
              u.click("Guardar");
              EXPECT_TRUE(u.message().starts_with("No se pudo escribir el archivo «/no/hay/lista.txt».")) << u.message();
              u.answer("Reintentar");
-             u.click("Archivo:");
              u.type(file.string() + "\t");
              u.click("Guardar");
          });
@@ -229,7 +227,6 @@ TEST_F(Spooler, PagesOfLettersAreNotOfferedAsPdf) {
              u.click("Texto");
              u.click("Vista previa");
              u.click("Aceptar");
-             u.click("Archivo:");
              u.type("/no/hay/lista.txt\t");
              u.click("Guardar");
              u.answer("Otra salida");

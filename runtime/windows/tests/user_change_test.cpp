@@ -43,6 +43,7 @@ TEST(UserChange, TheWindowsOfReportsCloseAndNewOnesOpen) {
             u.click("Reporte");
             u.other("Menú");
             u.click("Cambiar");
+            u.other("Mensaje de Advertencia");
             EXPECT_EQ(u.message(), "Reportes abiertos: 0");
             u.answer("Aceptar");
         });
