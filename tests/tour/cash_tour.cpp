@@ -65,7 +65,7 @@ void openRegister(User& u, Album& album) {
     u.press(key::Alt + 'A');
 }
 
-/** Two cans of paint cost 64.96 and are paid with five notes of 20. */
+/** Two cans of paint cost 59.92 and are paid with five notes of 20. */
 void sellForCash(User& u, Album& album) {
     u.press(key::F5);
     u.type("C-00012\n\n01\n7591001000017\n2\n\n");
@@ -75,8 +75,9 @@ void sellForCash(User& u, Album& album) {
     for (int field = 0; field < 8 && u.title() != "Entrada/Salida de efectivo"; ++field) u.type("\n");
     count(u, twenty, 5);
     u.press(key::Enter);
-    for (const Piece piece : {twenty, ten, five}) count(u, piece, 1);
-    count(u, cent, 4);
+    for (const Piece piece : {twenty, ten}) count(u, piece, 1);
+    count(u, five, 2);
+    count(u, cent, 8);
     u.shot(album.next("caja-vuelto"));
     u.press(key::Enter);
     for (int step = 0; step < 6 && u.title() != "Menu Velmondo"; ++step) {
@@ -132,7 +133,7 @@ void showCashRegister(Album& album) {
     });
     const std::int32_t opening = openingOf(user);
     expect(AperturarCerrarCaja(user, "CIE"), "No se cerró la caja.");
-    expect(totalOf(linesOfEvent(opening + 1)) - totalOf(linesOfEvent(opening)) == qv::Number::of("64.96"),
+    expect(totalOf(linesOfEvent(opening + 1)) - totalOf(linesOfEvent(opening)) == qv::Number::of("59.92"),
            "El cierre no es la apertura más la venta.");
     play([] { runProcedure("MOVIMIENTOCAJA_BRW"); }, [&](User& u) { depositTheDay(u, album); });
     followCash(false);

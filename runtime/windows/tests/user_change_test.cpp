@@ -33,7 +33,7 @@ TEST(UserChange, TheWindowsOfReportsCloseAndNewOnesOpen) {
         [] {
             Window w("Menú");
             w.command("Reporte", [] { qv::runInBackground([] { message("Ventas del dueño"); }); });
-            w.command("Cambiar", [] {
+            w.on(key::F5, [] {
                 closeAllWindows();
                 message("Reportes abiertos: " + std::to_string(windowsBeside()));
             });
@@ -42,7 +42,7 @@ TEST(UserChange, TheWindowsOfReportsCloseAndNewOnesOpen) {
         [](User& u) {
             u.click("Reporte");
             u.other("Menú");
-            u.click("Cambiar");
+            u.press(key::F5);
             u.other("Mensaje de Advertencia");
             EXPECT_EQ(u.message(), "Reportes abiertos: 0");
             u.answer("Aceptar");
