@@ -36,7 +36,7 @@ void addProducts() {
         inv.codpro = serials ? drill : cable;
         inv.descrip1 =
             serials ? "Taladro percutor inalámbrico 20 V con dos baterías" : "Cable eléctrico n.º 12, rollo de 100 m";
-        inv.codigo = "01", inv.unidad = "UND", inv.usaserial = serials, inv.imppor = 16;
+        inv.codigo = "01", inv.unidad = "UND", inv.usaserial = serials, inv.imppor = 7;
         inv.costopro = inv.costoact = serials ? 84 : 1250;
         inv.precio1 = inv.costopro * 2;
         qv::insert(inv);
