@@ -28,7 +28,7 @@ Serials SeleccionarSeriales(const std::string& product, const std::string& wareh
     const auto onHand = [&](qv::View& view) {
         view.only(ser.codpro, qv::Value(product)).only(ser.codigo, qv::Value(warehouse));
     };
-    std::int32_t count = 0;
+    std::int32_t count = -1;  // not counted yet
     Window w("Seriales");
     w.text("Use boton del raton o barra espaciadora para seleccionar.");
     List& list = w.list(ser, Seriales::keyser03);
@@ -39,14 +39,20 @@ Serials SeleccionarSeriales(const std::string& product, const std::string& wareh
     });
     clickMarks(list);
     list.on(key::BackTab, [&] { w.close(); });
-    w.text("Total:", count);
+    w.text("Total:", count).showIf([&] { return count >= 0; });
     w.cancel("&Aceptar").icon("check").main();
-    w.opened([&] { count = static_cast<std::int32_t>(list.count()); });
+    // A long list is counted only after its first rows are on the screen.
+    constexpr int few = 200;
+    qv::View all(ser, Seriales::keyser03);
+    onHand(all);
+    if (const int first = static_cast<int>(all.page({}, qv::View::from, few).size()); first < few)
+        count = first;
+    else
+        w.timer(300, [&] { count = static_cast<std::int32_t>(list.count()); });
     w.run();
 
     Serials chosen;
-    qv::View all(ser, Seriales::keyser03);
-    onHand(all);
+    all.restart();
     while (!marked.empty() && all.next())
         if (std::erase(marked, ser.rid)) chosen.push_back(ser.serial);
     return chosen;

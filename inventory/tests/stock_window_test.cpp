@@ -296,4 +296,27 @@ TEST_P(StockWindows, AProductsSerialsWaitInItsForm) {
          });
 }
 
+TEST_P(StockWindows, TakingTheTickFromANewProductDropsItsSerials) {
+    createTheOthers();
+    DepartML dep;
+    dep.codigo = "FER", dep.nombre = "Ferretería";
+    qv::insert(dep);
+    Grupos gru;
+    gru.grupoinv = "Unico";
+    qv::insert(gru);
+    InventML inv;
+    play([&] { Updateproductos(Request::Insert, inv); },
+         [](User& u) {
+             u.type("FER\nUnico\n"), u.click("Código:"), u.type("NUEVO\nRadio\n");
+             u.click("¿Producto con seriales?");
+             u.press(key::Alt + '2'), u.click("Seriales"), u.type("R1\nR2\n\n");
+             EXPECT_EQ(u.value("Total Existencias:"), "2.00");
+             u.press(key::Alt + '1'), u.click("¿Producto con seriales?"), u.press(key::Alt + '2');
+             EXPECT_EQ(u.value("Total Existencias:"), "0.00");
+             u.press(key::Alt + '1'), u.click("¿Producto con seriales?"), u.press(key::Alt + '2'), u.click("Seriales");
+             EXPECT_EQ(u.rows(), 0);
+             u.press(key::Esc), u.click("Cancelar");
+         });
+}
+
 }  // namespace shop::inventory
