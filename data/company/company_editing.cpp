@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "data/company/station_file.h"
 #include "data/company/texts.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
@@ -29,7 +30,7 @@ std::vector<Edit> editsOf(qv::Record& row) {
 std::string lineAbout(const qv::Column& column, const qv::Variable& field) {
     std::string value = *column.picture ? qv::show(field.read(), column.picture) : qv::show(field);
     if (field.kind == qv::Kind::flag) value = field.empty() ? "No" : "Sí";
-    if (std::string_view(column.name).starts_with("CLAVE")) value = "(otra contraseña)";
+    if (column.flags & qv::Column::secret) value = "(otra contraseña)";
     return "|" + qv::rows::captionOf(column) + ": " + value;
 }
 
@@ -85,6 +86,22 @@ bool saveCompany(ParameML& par, qv::Record* other) {
     }
     loadCompany();
     return true;
+}
+
+void saveCompanyFields(ParameML& par, std::initializer_list<qv::Variable> fields) {
+    ParameML stored = company();
+    std::vector<int> columns;
+    for (const qv::Variable& field : fields) {
+        columns.push_back(par.columnOf(field.data));
+        stored.field(columns.back()).write(field.read());
+    }
+    qv::update(stored);
+    qv::RecordAccess::written(par, par.rid, nullptr, columns);
+    useCompany(stored);
+}
+
+void proposeLogo(ParameML& par) {
+    if (par.rutalogoempre.empty()) par.rutalogoempre = stationSetting("Reportes") + "\\LogoEmpre.gif";
 }
 
 bool isEdited(qv::Record& row, qv::Variable field) { return qv::RecordAccess::changed(row, row.columnOf(field.data)); }

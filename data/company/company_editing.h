@@ -1,4 +1,6 @@
 #pragma once
+#include <initializer_list>
+
 #include "data/company/company.h"
 
 namespace shop {
@@ -17,6 +19,12 @@ namespace shop {
  * station's value afterwards; all other edits are still in the records.
  */
 [[nodiscard]] bool saveCompany(ParameML& par, qv::Record* other = nullptr);
+
+/** Stores these fields of a record that is being edited at once; its other edits go on waiting. Throws when that fails. */
+void saveCompanyFields(ParameML& par, std::initializer_list<qv::Variable> fields);
+
+/** Gives a company without logo the file LogoEmpre.gif in this station's folder of reports. */
+void proposeLogo(ParameML& par);
 
 /** Whether a field differs from its row as it was read. */
 bool isEdited(qv::Record& row, qv::Variable field);

@@ -216,6 +216,28 @@ ConceptosRet: CODRET | NOMBRE
 ConfigFiscal: CODIGO
     1
 
+TiposImpresora: MODELOIMPFISCAL | NOMBREIMPFISCAL | PAISIMPFISCAL | FABRICANTE
+    40 | Carpeta de la que imprime otro programa | Cualquiera | Cualquiera
+
+SecUsuBNotify: TIPOMODULO | NROSUSCRIPCION | EVENTOSUSCRIPCION
+    TABLAS  | 1  | Ingreso de un cliente con crédito
+    TABLAS  | 2  | Cambio del límite de crédito de un cliente
+    TABLAS  | 3  | Cambio del descuento parcial de un cliente
+    TABLAS  | 4  | Cambio del descuento global de un cliente
+    TABLAS  | 5  | Cambio del tipo de precio de un cliente
+    TABLAS  | 6  | Ingreso de un cliente con descuentos
+    TABLAS  | 10 | Cambio de precios, utilidades o costos
+    COMPRAS | 53 | Devolución de una compra
+    COMPRAS | 54 | Devolución de una nota de entrega de proveedor
+    VENTAS  | 60 | Venta por encima de un monto
+    VENTAS  | 63 | Devolución de una factura
+    VENTAS  | 64 | Devolución de una nota de entrega
+    VENTAS  | 65 | Resumen diario
+    VENTAS  | 66 | Resumen mensual
+    CXC     | 71 | Cambio de la fecha de vencimiento de una factura
+    BANCOS  | 90 | Cheque o nota de débito por encima de un monto
+    BANCOS  | 91 | Cambio del beneficiario de un pago
+
 TipTran: TIPTRAN | NOMBRE | TIPDOC
     CAR        | Cargos al Inventario                       | 1
     DES        | Descargos del Inventario                   | 1

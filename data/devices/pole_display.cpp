@@ -1,8 +1,8 @@
 #include "data/devices/pole_display.h"
 
 #include "data/company/session.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
+#include "data/company/station_file.h"
+#include "runtime/host/files.h"
 #include "runtime/host/programs.h"
 #include "runtime/values/picture.h"
 
@@ -16,17 +16,22 @@ static std::string plain(std::string_view words) {
     return std::string(qv::clip(text));
 }
 
-void showCustomer(const qv::Number& amount, std::string_view text) {
-    if (glo->visor != 1 || dct->visorcomapunto > 1) return;
-    const std::string program = host::Ini(host::programFolder() / "Quorvis.ini").get("Programas", "Vistrel");
+void PoleDisplay::show(const qv::Number& amount, std::string_view text) const {
+    if (program.empty() || decimalMark > 1) return;
+    const std::string figure = qv::Picture(decimalMark ? "n12.`2" : "n12.2").padded(amount);
+    host::start(host::toPath(program), {"Muestra/" + figure + "/" + plain(port) + "/" + plain(text)});
+}
+
+void PoleDisplay::showIdle(std::string_view line1, std::string_view line2) const {
     if (program.empty()) return;
-    const auto send = [&](const qv::Number& shown, std::string_view words) {
-        const std::string figure = qv::Picture(dct->visorcomapunto ? "n12.`2" : "n12.2").padded(shown);
-        const std::string port(qv::clip(glo->puertovisor.str()));
-        host::start(program, {"Muestra/" + figure + "/" + port + "/" + plain(words)});
-    };
-    if (dct->visorcomapunto == 0) send(0, "");  // clears what stood there
-    send(amount, text);
+    host::start(host::toPath(program), {"Iniciar/" + plain(port) + "/" + plain(line1) + "/" + plain(line2)});
+}
+
+void showCustomer(const qv::Number& amount, std::string_view text) {
+    if (glo->visor != 1) return;
+    const PoleDisplay display{stationFile().get("Programas", "Vistrel"), glo->puertovisor.str(), dct->visorcomapunto};
+    if (display.decimalMark == 0) display.show(0, "");  // clears what stood there
+    display.show(amount, text);
 }
 
 void showTillClosed() { showCustomer(0, "* CAJA CERRADA *"); }

@@ -142,7 +142,7 @@ std::string profileOf(const SecUsuNotify& secn) {
     for (bool more = qv::first(secd, SecUsuDNotify::keysecd01, 1); more;
          more = qv::next(secd, SecUsuDNotify::keysecd01, 1))
         profile += (profile.empty() ? "" : "|") + std::to_string(secd.nrosuscripcion);
-    return profile.substr(0, 100);
+    return profile;
 }
 
 }  // namespace notifications

@@ -99,6 +99,7 @@ void NotifyQueue::close() {
     thread_.join();
     waiting_.clear();
     trouble_.clear();
+    token_.clear();
 }
 
 /** A failure ends the attempts until there is something new to send: then the session is tried again first. */

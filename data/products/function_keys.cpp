@@ -9,7 +9,7 @@ namespace shop {
 namespace {
 
 constexpr const char* reservedKeys[] = {"(Reservado para las ayudas del sistema)", "(Reservado para busqueda)"};
-constexpr int codeWidth = 170, nameWidth = 330;
+constexpr int codeWidth = 190, pickIconWidth = 30, nameWidth = 330;
 
 }  // namespace
 
@@ -29,7 +29,7 @@ void FunctionKeysPage::addKey(int number) {
     const std::string caption = (options_.withAlt && !reserved ? "[Alt] F" : "F") + std::to_string(number) + ":";
     ui::Control& entry = w_.entry(caption, key.code).size(codeWidth);
     if (reserved) {
-        entry.locked();
+        entry.locked().size(codeWidth - pickIconWidth);
         key.name = reservedKeys[number - 1];
     } else {
         describe(key);

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "data/company/company.h"
+#include "data/company/company_editing.h"
 #include "data/company/countries.h"
 #include "data/company/station.h"
 #include "data/company/station_file.h"
@@ -34,7 +34,7 @@ constexpr Wording ofMainProgram{"Usuario:", "Clave:", "&Aceptar", "Ca&mbiar", "Â
 /** Fills what an old company record lacks, and writes nothing else of it. */
 void fillEmptyFields(ParameML& par) {
     if (par.maskdeccant.empty()) par.maskdeccant = "@n-12.2";
-    if (par.rutalogoempre.empty()) par.rutalogoempre = stationSetting("Reportes") + "\\LogoEmpre.gif";
+    proposeLogo(par);
     if (!par.precioventad) par.precioventad = 3;
     try {
         qv::update(par);

@@ -18,6 +18,7 @@
 #include "runtime/session.h"
 #include "runtime/values/picture.h"
 #include "runtime/values/sortkey.h"
+#include "runtime/print/preview/printer_choices.h"
 #include "runtime/windows/screen.h"
 
 namespace print {
@@ -43,15 +44,6 @@ bool offersDocument() {
 }
 
 // ---- the window
-
-/** The system's printers, and the present one also while it is away. */
-std::vector<ui::Choice> printerChoices(const char* none, const std::string& present) {
-    std::vector<ui::Choice> devices{{none, ""}};
-    for (const std::string& name : host::printers()) devices.push_back({name, name});
-    if (std::ranges::none_of(devices, [&](const ui::Choice& c) { return c.value.text == present; }))
-        devices.push_back({present, present});
-    return devices;
-}
 
 struct Wish {
     Destination to;
