@@ -17,6 +17,7 @@
 #include "data/users/rights.h"
 #include "data/users/store.h"
 #include "mainprog/about.h"
+#include "mainprog/configuration/configuration.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/home.h"
@@ -237,6 +238,7 @@ void Main_Velmondo() {
 }
 
 void registerFrame() {
+    registerConfiguration();
     registerProcedure("Salir", [] { running().window->close(); });
     registerProcedure("CambioUsuario", CambioUsuario);
     registerProcedure("Splashit", Splashit);

@@ -21,7 +21,8 @@ print::Format formatFor(const print::Report& report, const std::string& title, c
     for (const ListColumn& column : columns) {
         listing.columns.push_back(column.name);
         for (print::DataTable& table : catalogue)
-            if (const auto datum = std::ranges::find(table.data, column.name, &print::Datum::name); datum != table.data.end())
+            if (const auto datum = std::ranges::find(table.data, column.name, &print::Datum::name);
+                datum != table.data.end())
                 datum->title = column.title;
     }
     print::Format format = print::formatOf(listing, catalogue);
@@ -30,7 +31,8 @@ print::Format formatFor(const print::Report& report, const std::string& title, c
             for (std::size_t i = 0; i < columns.size(); ++i)
                 band.objects[i].text = std::string("{FORMAT(") + columns[i].name + ", '" + columns[i].picture + "')}";
         if (band.kind != "page-footer") continue;
-        band.objects.front().text = "Fecha: " + qv::show(qv::Date::today(), "d06") + "   Hora: " + qv::show(qv::Time::now(), "t03");
+        band.objects.front().text =
+            "Fecha: " + qv::show(qv::Date::today(), "d06") + "   Hora: " + qv::show(qv::Time::now(), "t03");
         band.objects.back().text = "Pagina: {PAGE}";
     }
     return format;
@@ -55,7 +57,8 @@ void previewList(qv::Record& row, qv::KeyNo order, const std::string& condition,
 
 void Imp_Notificaciones_Usuario(const std::string& user) {
     SecUsuDNotify secd;
-    previewList(secd, SecUsuDNotify::keysecd01, "SECD:CODUSER = " + print::constantOf(user), "Notificaciones del usuario " + user,
+    previewList(secd, SecUsuDNotify::keysecd01, "SECD:CODUSER = " + print::constantOf(user),
+                "Notificaciones del usuario " + user,
                 {{"SECD:NROSUSCRIPCION", "Nro.Suscripción", "@n3"},
                  {"SECD:EVENTOSUSCRIPCION", "Evento", "@s60"},
                  {"SECD:MONTOAVALIDAR", "Monto", "@n17.2b"},

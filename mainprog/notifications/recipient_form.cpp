@@ -40,7 +40,10 @@ class RecipientForm {
 };
 
 RecipientForm::RecipientForm(Request request, SecUsuNotify& secn, const ParameML& par)
-    : editable_(request != Request::View), secn_(secn), par_(par), w_("Notificaciones", request, secn, "Update_USU_NotiFy") {
+    : editable_(request != Request::View),
+      secn_(secn),
+      par_(par),
+      w_("Notificaciones", request, secn, "Update_USU_NotiFy") {
     if (secn.rid) storedCode_ = secn.coduser;
     w_.titles("Agregando destinatario", "Modificando destinatario").taken("Ese usuario ya es destinatario.");
     w_.deletes([this] { return removeRecipient(secn_, par_); });
@@ -77,13 +80,20 @@ void RecipientForm::addRecipientFields() {
 void RecipientForm::addCatalogue() {
     w_.column(8);
     w_.option("Disponibles:", module_,
-              {{"Mant.Tablas", "TABLAS"}, {"Compras", "COMPRAS"}, {"Ventas", "VENTAS"}, {"CxC", "CXC"}, {"CxP", "CXP"}, {"Bancos", "BANCOS"}})
+              {{"Mant.Tablas", "TABLAS"},
+               {"Compras", "COMPRAS"},
+               {"Ventas", "VENTAS"},
+               {"CxC", "CXC"},
+               {"CxP", "CXP"},
+               {"Bancos", "BANCOS"}})
         .accepted([this] { catalogue_->restart(); });
     catalogue_ = &w_.list(secb_, SecUsuBNotify::keysecb01);
     catalogue_->only(secb_.tipomodulo, module_).rows(6).empty("Este módulo no tiene eventos");
     catalogue_->column("Nro", secb_.nrosuscripcion, "n3").column("Evento", secb_.eventosuscripcion).width(36);
     if (editable_) catalogue_->drag("Uno").drop("Dos", [this] { unsubscribe(); }).accepted([this] { subscribe(); });
-    w_.button("&Ver evento", [this] { Update_base_Notify(secb_); }).icon("eye").enableIf([this] { return catalogue_->any(); });
+    w_.button("&Ver evento", [this] { Update_base_Notify(secb_); }).icon("eye").enableIf([this] {
+        return catalogue_->any();
+    });
     w_.button("Imprimir eventos", Imp_Notificaciones_Base).icon("printer").tip("Imprimir notificaciones base").beside();
 }
 
@@ -96,7 +106,8 @@ void RecipientForm::addSubscriptions() {
     subscriptions_->column("Evento", secd_.eventosuscripcion).width(30);
     const auto form = [this](Request request) {
         return [this, request] {
-            edit(*subscriptions_, secd_, request, [this](Request wanted) { return Update_Detalle_DNotify(wanted, secd_); });
+            edit(*subscriptions_, secd_, request,
+                 [this](Request wanted) { return Update_Detalle_DNotify(wanted, secd_); });
         };
     };
     const auto any = [this] { return subscriptions_->any(); };
@@ -109,7 +120,9 @@ void RecipientForm::addSubscriptions() {
         .beside();
     if (!editable_) return;
     subscriptions_->drag("Dos").drop("Uno", [this] { subscribe(); });
-    subscriptions_->accepted([this, &change] { w_.post(change); }).on(key::Delete, [this, &remove] { w_.post(remove); });
+    subscriptions_->accepted([this, &change] { w_.post(change); }).on(key::Delete, [this, &remove] {
+        w_.post(remove);
+    });
 }
 
 bool RecipientForm::store() {
@@ -188,10 +201,12 @@ void RecipientForm::sendProfile() {
     const std::string profile = ensureProfile(secn_, "actualizar");
     if (profile.empty()) return;
     if (const int status = notifications::changeProfileUser(secn_, profile))
-        return tellServiceError("Ocurrió un error al intentar actualizar el profile del usuario en Velto Vigral.", status,
+        return tellServiceError("Ocurrió un error al intentar actualizar el profile del usuario en Velto Vigral.",
+                                status,
                                 "|No se registraron en el servidor de notificaciones las modificaciones efectuadas.|"
                                 "Corrija el error e inténtelo de nuevo. ");
-    message("Proceso de actualización de profile del usuario, culminado con exito.", Icon::warning, "Mensaje de advertencia");
+    message("Proceso de actualización de profile del usuario, culminado con exito.", Icon::warning,
+            "Mensaje de advertencia");
     w_.post(*ok_);
 }
 

@@ -26,10 +26,11 @@ bool removeFromService(const SecUsuNotify& secn, const ParameML& par) {
         return true;
     }
     const int status = notifications::delUser(secn);
-    return !status || ask("Ocurrió un error al intentar eliminar el usuario en servicio de notificaciones. Error: " +
-                              std::to_string(status) +
-                              "|¿Desea eliminarlo aquí de todos modos? El servicio podría seguir enviándole notificaciones.",
-                          false, "Mensaje de error");
+    return !status ||
+           ask("Ocurrió un error al intentar eliminar el usuario en servicio de notificaciones. Error: " +
+                   std::to_string(status) +
+                   "|¿Desea eliminarlo aquí de todos modos? El servicio podría seguir enviándole notificaciones.",
+               false, "Mensaje de error");
 }
 
 }  // namespace

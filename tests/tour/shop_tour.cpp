@@ -317,6 +317,8 @@ int shopTour(Album& album) {
     showStockDocuments(album);
     showCashRegister(album);
     showOtherUsers(boss, album);
+    CargarPermisosUsuario(boss);
+    configurationTour(album);
     endLibraries();
     return 0;
 }

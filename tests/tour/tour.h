@@ -9,3 +9,5 @@ int portalTour(Album& album);
 void showCashRegister(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
+/** The company and the station window, in the shop that shopTour has opened. */
+void configurationTour(Album& album);

@@ -13,12 +13,12 @@
 #include "runtime/print/designer/designer.h"
 #include "runtime/print/preview/paint.h"
 #include "runtime/print/preview/preview.h"
+#include "runtime/print/preview/printer_choices.h"
 #include "runtime/print/printer.h"
 #include "runtime/print/texts.h"
 #include "runtime/session.h"
 #include "runtime/values/picture.h"
 #include "runtime/values/sortkey.h"
-#include "runtime/print/preview/printer_choices.h"
 #include "runtime/windows/screen.h"
 
 namespace print {

@@ -1,0 +1,116 @@
+#include "mainprog/configuration/printing_pages.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "mainprog/configuration/print_choosers.h"
+#include "runtime/host/printers.h"
+#include "runtime/windows/field_rules.h"
+
+using namespace ui;
+
+namespace shop::mainprog {
+
+namespace {
+
+constexpr int formatWidth = 250, printerWidth = 220, detailWidth = 120;
+
+std::string captionOf(const PrintedKind& kind) {
+    const auto named = [](const qv::TextField& name) { return withoutMnemonic(qv::clip(name.str())) + ":"; };
+    if (dct->facxregimen && kind.format == &Dct::factura && !dct->nomregimen1.empty()) return named(dct->nomregimen1);
+    if (dct->facxregimen && kind.format == &Dct::factura2 && !dct->nomregimen2.empty()) return named(dct->nomregimen2);
+    if (kind.format == &Dct::formatoretimp) return kind.label + (" " + named(glo->idimpuesto));
+    return kind.label;
+}
+
+bool isOffered(const PrintedKind& kind) {
+    if (kind.format == &Dct::factura2) return dct->facxregimen;
+    return kind.format != &Dct::nefac || dct->usane;
+}
+
+std::vector<const PrintedKind*> kindsOn(PrintedKind::Tab tab) {
+    std::vector<const PrintedKind*> kinds;
+    for (const PrintedKind& kind : printedKinds())
+        if (kind.place.tab == tab) kinds.push_back(&kind);
+    std::ranges::sort(kinds, {}, [](const PrintedKind* kind) { return kind->place.row; });
+    return kinds;
+}
+
+}  // namespace
+
+PrintingPages::PrintingPages(SettingsWindow& w) : w_(w) {
+    if (!dct->facxregimen) dct->factura2 = dct->impfactura2 = "";
+    addPage(PrintedKind::sales, "&Ventas", "Formatos de Venta");
+    w.group();
+    w.number("Cantidad de copias:", glo->copias, "n02", 99);
+    w.check("¿Usa nota entrega con factura?", dct->usane).beside();
+    addPage(PrintedKind::purchases, "C&ompras", "Formatos de Compra");
+    addPage(PrintedKind::inventory, "&Inventario", "Formatos Inventario");
+    addPage(PrintedKind::accounts, "Venta C&xC- Compras CxP", "Formatos");
+    addPage(PrintedKind::banks, "&Bancos y Caja", "Impresoras:");
+    w.group("Caja");
+    addFormat("Reporte de cierre diario:", dct->rptcierrediario);
+}
+
+void PrintingPages::addPage(PrintedKind::Tab tab, const char* caption, const char* title) {
+    w_.tab(caption);
+    w_.group(title);
+    w_.note(
+        tab == PrintedKind::banks
+            ? "Sin impresora se usa la usual de la estación. F2 la elige."
+            : "Sin formato se usa el que viene con el programa; sin impresora, la usual de la estación. F2 los elige.");
+    for (const PrintedKind* kind : kindsOn(tab)) addKind(*kind);
+}
+
+void PrintingPages::addKind(const PrintedKind& kind) {
+    const auto offered = [&kind] { return isOffered(kind); };
+    const bool hasFormat = kind.formatKey != nullptr;
+    if (hasFormat) addFormat(captionOf(kind), (*dct).*kind.format).showIf(offered);
+
+    const std::string caption = kind.printerLabel ? kind.printerLabel : hasFormat ? "Impresora:" : kind.label;
+    Control& printer = w_.field(caption, (*dct).*kind.printer).size(printerWidth).showIf(offered);
+    if (hasFormat) printer.beside();
+    printer.tip("F2 elige impresora, copias y papel").pick([&kind] { return choosePrinter(kind); });
+    printer.accepted([this, &kind] {
+        if (!w_.accepting()) followPrinter(kind);
+    });
+
+    const auto missing = [this, &kind] { return isMissing(kind); };
+    w_.text("No disponible").beside().size(detailWidth).tone(Tone::warning).showIf([=] {
+        return offered() && missing();
+    });
+    w_.text("")
+        .beside()
+        .size(detailWidth)
+        .tone(Tone::muted)
+        .captionFrom([&kind] { return ((*dct).*kind.printer).empty() ? "" : copiesAndPaper(kind); })
+        .showIf([=] { return offered() && !missing(); });
+}
+
+Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
+    Format& format = formats_.emplace_back(Format{setting, setting.read().asText()});
+    Control& entry =
+        w_.field(caption, format.typed).size(formatWidth).tip("Vacío: el formato que viene con el programa");
+    entry.pick([&format] {
+        format.typed = chooseFormat();
+        return true;
+    });
+    return validate(entry, [&format]() -> qv::Verdict {
+        if (std::cmp_less_equal(qv::length(qv::clip(format.typed)), format.setting.width)) return {};
+        return "La ruta del formato tiene más de " + std::to_string(format.setting.width) +
+               " caracteres.|Copie el archivo a la carpeta de formatos de la empresa e indique solo su nombre.";
+    });
+}
+
+bool PrintingPages::isMissing(const PrintedKind& kind) {
+    const std::string_view printer = qv::clip(((*dct).*kind.printer).str());
+    if (printer.empty()) return false;
+    if (!systemPrinters_) systemPrinters_ = host::printers();
+    return !std::ranges::count(*systemPrinters_, printer);
+}
+
+void PrintingPages::takeFormats() const {
+    for (const Format& format : formats_) format.setting.write(format.typed);
+}
+
+}  // namespace shop::mainprog

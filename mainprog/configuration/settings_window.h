@@ -1,0 +1,61 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "data/company/station.h"
+#include "runtime/windows/window.h"
+
+namespace shop::mainprog {
+
+/**
+ * A window that edits the station's settings in place, among other things. It loads them when it is made, and again when
+ * it has ended: only what was saved stays in force.
+ */
+class SettingsWindow : public ui::Window {
+  public:
+    SettingsWindow(ui::Label title, const char* name);
+
+    /** An entry that a failed check can lead to. */
+    ui::Control& field(ui::Label caption, qv::Variable variable, ui::Label picture = "");
+    /** The same for a number from 0 to `most`; without `most`, to what the variable holds. */
+    ui::Control& number(ui::Label caption, qv::Variable variable, ui::Label picture, int most = 0);
+    /** An explanation that wraps to the width of its card. */
+    ui::Control& note(ui::Label words);
+
+    /** Opens the page of the variable's entry and gives that the focus. */
+    void focusOn(qv::Variable variable);
+    /** Tells why the window cannot be accepted, leads to the entry, and answers false. */
+    bool refuseAt(qv::Variable variable, ui::Label why, ui::Label title = "");
+
+    /** Up and Esc close the window from this entry alone; from the top of another page they lead to it. */
+    void leavesFrom(ui::Control& first);
+
+    bool run();
+
+  private:
+    std::map<const void*, ui::Control*> fields_;
+};
+
+/** Keys of the station's file of which the session keeps no copy, each edited in a variable of the window. */
+class FileKeys {
+  public:
+    /** Reads the key into the variable. */
+    void bind(const char* section, const char* key, qv::Variable variable);
+    /** The keys to write: those that were changed, and numbers that the file lacks. */
+    std::vector<StationValue> toWrite() const;
+
+  private:
+    struct Bound {
+        const char *section, *key;
+        qv::Variable variable;
+        std::string loaded;
+        bool missing;
+    };
+    std::vector<Bound> bound_;
+};
+
+/** Writes the station's files after the company's rows were stored. False: it failed, and the user has been told. */
+[[nodiscard]] bool saveStationAfterCompany(const ui::Hook<void()>& save);
+
+}  // namespace shop::mainprog
