@@ -92,7 +92,8 @@ TEST_F(Frame, EverythingForAnAdministrator) {
         u.shot("frame-menu.png");
         u.click("Configuración");
         u.click("Parámetros generales");
-        EXPECT_EQ(std::exchange(ran, ""), "UpdateParameML");
+        EXPECT_EQ(u.title(), "Parámetros Generales");
+        u.click("Aceptar");
         EXPECT_EQ(u.focus(), "Facturación") << "it opened anew";
         u.screen(1024, 768);
         u.shot("frame-1024.png");
