@@ -6,6 +6,7 @@
 #include "mainprog/configuration/print_choosers.h"
 #include "runtime/host/printers.h"
 #include "runtime/windows/field_rules.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -38,7 +39,8 @@ std::vector<const PrintedKind*> kindsOn(PrintedKind::Tab tab) {
 
 }  // namespace
 
-PrintingPages::PrintingPages(SettingsWindow& w) : w_(w) {
+PrintingPages::PrintingPages(SettingsWindow& w)
+    : w_(w), systemPrinters_(std::async(std::launch::async, host::printers)) {
     if (!dct->facxregimen) dct->factura2 = dct->impfactura2 = "";
     addPage(PrintedKind::sales, "&Ventas", "Formatos de Venta");
     w.group();
@@ -104,9 +106,8 @@ Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
 
 bool PrintingPages::isMissing(const PrintedKind& kind) {
     const std::string_view printer = qv::clip(((*dct).*kind.printer).str());
-    if (printer.empty()) return false;
-    if (!systemPrinters_) systemPrinters_ = host::printers();
-    return !std::ranges::count(*systemPrinters_, printer);
+    if (printer.empty() || pageOf(w_) == 1) return false;  // the first page shows no printer
+    return !std::ranges::count(systemPrinters_.get(), printer);
 }
 
 void PrintingPages::takeFormats() const {

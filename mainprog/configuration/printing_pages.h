@@ -1,6 +1,6 @@
 #pragma once
 #include <deque>
-#include <optional>
+#include <future>
 #include <string>
 #include <vector>
 
@@ -30,7 +30,8 @@ class PrintingPages {
 
     SettingsWindow& w_;
     std::deque<Format> formats_;
-    std::optional<std::vector<std::string>> systemPrinters_;  // asked for when the first printer is shown
+    std::shared_future<std::vector<std::string>>
+        systemPrinters_;  // asking takes a while, so the window opens meanwhile
 };
 
 }  // namespace shop::mainprog
