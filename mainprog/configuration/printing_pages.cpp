@@ -1,12 +1,12 @@
 #include "mainprog/configuration/printing_pages.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "mainprog/configuration/print_choosers.h"
 #include "runtime/host/printers.h"
 #include "runtime/windows/field_rules.h"
-#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -42,6 +42,7 @@ std::vector<const PrintedKind*> kindsOn(PrintedKind::Tab tab) {
 PrintingPages::PrintingPages(SettingsWindow& w)
     : w_(w), systemPrinters_(std::async(std::launch::async, host::printers)) {
     if (!dct->facxregimen) dct->factura2 = dct->impfactura2 = "";
+    w.timer(500, [] {});  // shows the missing printers once the system has answered, also while no key is pressed
     addPage(PrintedKind::sales, "&Ventas", "Formatos de Venta");
     w.group();
     w.number("Cantidad de copias:", glo->copias, "n02", 99);
@@ -106,7 +107,7 @@ Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
 
 bool PrintingPages::isMissing(const PrintedKind& kind) {
     const std::string_view printer = qv::clip(((*dct).*kind.printer).str());
-    if (printer.empty() || pageOf(w_) == 1) return false;  // the first page shows no printer
+    if (printer.empty() || systemPrinters_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
     return !std::ranges::count(systemPrinters_.get(), printer);
 }
 

@@ -61,6 +61,7 @@ TEST_P(StationWindow, TheInvoiceGoesToItsPrinterHoweverItsFormatIsNamed) {
     EXPECT_TRUE(use(UpdateParaEstacion, [](User& u) {
         openTab(u, 'V');
         u.type("\nCaja 1\t");
+        for (int i = 0; i < 50 && !u.shows("No disponible"); ++i) u.wait(200);
         EXPECT_TRUE(u.shows("No disponible"));
         u.pick("Impresora:");
         EXPECT_EQ(u.value("Impresora:"), "Caja 1 (no disponible)");
