@@ -95,6 +95,7 @@ bool SeleccVendedores(Request request, Vendedores& ven) {
     Browse w("Vendedores y cobradores", request, ven, Vendedores::keyven01);
     w.rows.column("Código", ven.codven);
     w.rows.column("Descripción", ven.nombre);
+    w.locator();
     w.search(ven.nombre, "Indique la descripción del vendedor a buscar.");
     const bool chosen = w.run() && request == Request::Select;
     glo->codvendes = chosen ? ven.codven.str() : "";

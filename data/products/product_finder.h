@@ -49,6 +49,7 @@ class ProductFinder {
     ProductFinder(ui::Window& w, const FinderRules& rules, EntryHabits& habits, qv::Variable name, Taken taken);
     ProductFinder(const ProductFinder&) = delete;
 
+    void pick() { search(byCode(), {}); }  // as F2 does
     void find(const std::string& typed);  // as if it had been typed
     /** What the fields stand for; an empty code: nothing yet. `freeName`: its description is typed, not searched. */
     void show(const std::string& product, bool freeName = false);

@@ -257,6 +257,43 @@ void User::rightClick(std::string_view what) {
     });
 }
 
+void User::doubleTap(std::string_view caption) {
+    stage_.turn([&] {
+        ControlState& c = stage_.control(caption);
+        stage_.clickOn(c, c.widget->rect(), Qt::LeftButton, true);
+    });
+}
+
+void User::callKeyboard() {
+    stage_.turn([&] {
+        const Panel& panel = stage_.panel();
+        if (panel.keyboardIcon().isEmpty()) throw Stopped("\"" + panel.state().title + "\" offers no keyboard");
+        stage_.clickAt(panel.mapToParent(panel.keyboardIcon().center()));
+    });
+}
+
+void User::swipe(int rows, int list) {
+    stage_.turn([&] {
+        const Widget& widget = *stage_.list(list).widget;
+        const QPoint from = widget.mapTo(&Screen::get(), widget.place(1).center());
+        const QPoint to = from - QPoint(0, rows * widget.place(0).height());
+        QWindow* const window = Screen::get().windowHandle();
+        const auto send = [&](QEvent::Type type, const QPoint& at, Qt::MouseButton button, Qt::MouseButtons held) {
+            QMouseEvent event(type, at, window->mapToGlobal(at), button, held, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &event);
+        };
+        send(QEvent::MouseButtonPress, from, Qt::LeftButton, Qt::LeftButton);
+        send(QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton);
+        send(QEvent::MouseButtonRelease, to, Qt::LeftButton, {});
+    });
+}
+
+bool User::scrolls() {
+    bool scrolls = false;
+    stage_.turn([&] { scrolls = stage_.panel().scrolls(); });
+    return scrolls;
+}
+
 void User::pick(std::string_view caption) {
     stage_.turn([&] {
         ControlState& c = stage_.control(caption);

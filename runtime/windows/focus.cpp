@@ -247,7 +247,10 @@ bool Panel::pressAllowed(ControlState* c) {
         return true;
     bool allowed = true;
     event({}, [&] {
-        if (c->part == Part::tile || c->part == Part::tabs)
+        ControlState* const focus = state_.focus;
+        if (c->tileKind != TileKind::plain) {  // as a key of the window: the field's own handlers run later
+            if (focus && isField(*focus) && focus->widget->typed()) focus->due = focus->widget->accept();
+        } else if (c->part == Part::tile || c->part == Part::tabs)
             allowed = !state_.focus || accept(*state_.focus, false);
         else if (c == state_.focus && c->clicked && c->widget->accept())
             c->clicked();

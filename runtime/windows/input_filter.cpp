@@ -58,7 +58,9 @@ bool dropsKey(const Panel& closed, const QKeyEvent& event) {
     return icon == Icon::warning || icon == Icon::error || (isBox(closed) && isShortcut(event));
 }
 
+/** A window that keeps scans itself reads them itself. */
 bool coversScanning(const Panel& panel) {
+    if (panel.state().keepsScans) return false;
     const auto keeps = [&](const Panel* other) { return other != &panel && other->state().keepsScans; };
     return std::ranges::any_of(Screen::get().panels(), keeps);
 }

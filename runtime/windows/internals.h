@@ -52,6 +52,9 @@ enum class Part : std::uint8_t {
     status,    // the line at the foot
 };
 
+/** What a tile shows: see touch.h for the last two. */
+enum class TileKind : std::uint8_t { plain, picture, action };
+
 struct KeyHandler {
     int key;
     Hook<void()> run;
@@ -92,6 +95,10 @@ struct ControlState {
     Hook<void(int)> menu;
     Hook<bool(const std::string&, bool sure)> scanned;
     Hook<void()> clicked;
+    bool typesScans = false;  // although a window below keeps them
+    TileKind tileKind = TileKind::plain;
+    std::string image;   // the file of a picture tile
+    int foldsBelow = 0;  // the height of the desk that it needs to be there
 
     // Lookups, dates and files. F2 or the icon runs `pick`: true = a value was chosen and is in the variable. `check`
     // runs before the accepted handler: false = the value is refused and the focus stays. `name` stands after the field.
@@ -196,7 +203,9 @@ struct WindowState {
     bool alone = false;           // nothing around it: no title bar, on an empty ground
     bool docked = false;          // at the foot of the window below, which stays in sight
     bool home = false;            // the main menu: windows of reports may take the keyboard from it
-    bool touch = false;           // has a keypad: everything is larger
+    bool touch = false;           // has a keypad, or is worked with fingers: everything is larger
+    bool fingers = false;         // the windows above it get touch sizes too
+    bool cramped = false;         // a touch window on a low desk: everything stands closer
     Icon icon = Icon::none;       // of a message box
     bool closesWhenLeft = false;  // by a click beside it
     bool fleeting = false;        // by any click, and when another program is used

@@ -11,8 +11,19 @@
 namespace ui {
 namespace {
 
-constexpr int columns = 11, rowHeight = 48, gap = 6, edge = 12, widest = 1080;
-constexpr std::array rows = {u"1234567890<", u"QWERTYUIOP´", u"ASDFGHJKLÑ>", u"^ZXCVBNM-*.", u"@_ /,~×"};
+constexpr int columns = 11, widest = 1080;
+constexpr std::array rows = {u"1234567890<", u"QWERTYUIOP´", u"ASDFGHJKLÑ>", u"^ZXCVBNM-*.", u"@_% /,~×"};
+
+/** Pixels; a low screen has lower keys. */
+struct Measures {
+    int rowHeight, gap, edge;
+    int height() const { return static_cast<int>(rows.size()) * (rowHeight + gap) - gap + 2 * edge; }
+};
+Measures measures() {
+    const int screen = Screen::get().height();
+    if (screen < 700) return {36, 4, 5};
+    return screen < 800 ? Measures{42, 5, 8} : Measures{48, 6, 12};
+}
 
 /** Keys that are no letters, with their names for the scripted user. */
 struct Special {
@@ -44,8 +55,6 @@ class Keyboard : public QWidget {
         return {};
     }
 
-    static constexpr int wished = static_cast<int>(rows.size()) * (rowHeight + gap) - gap + 2 * edge;
-
   protected:
     struct Key {
         QChar sign;
@@ -53,6 +62,8 @@ class Keyboard : public QWidget {
     };
 
     std::vector<Key> keys() const {
+        const Measures m = measures();
+        const int rowHeight = m.rowHeight, gap = m.gap, edge = m.edge;
         const int width = std::min(this->width() - 2 * edge, widest), left = (this->width() - width) / 2;
         std::vector<Key> all;
         int y = edge;
@@ -119,11 +130,11 @@ bool follows = false;
 
 void placeKeyboard(const QRect& window) {
     if (!keyboard) return;
-    keyboard->setGeometry(0, window.height() - Keyboard::wished, window.width(), Keyboard::wished);
+    keyboard->setGeometry(0, window.height() - measures().height(), window.width(), measures().height());
     keyboard->raise();
 }
 
-int keyboardHeight() { return keyboard ? Keyboard::wished : 0; }
+int keyboardHeight() { return keyboard ? measures().height() : 0; }
 
 void keyboardFor(const ControlState* focus) {
     if (follows) showKeyboard(focus && isField(*focus) && focus->part != Part::drop);

@@ -88,6 +88,7 @@ bool Panel::scan(const std::string& code) {
 }
 
 bool Panel::wants(const std::string& scan) {
+    if (state_.focus && state_.focus->typesScans) return true;
     bool wanted = false;
     if (state_.takesScan) event({}, [&] { wanted = state_.takesScan(scan); });
     return wanted;

@@ -10,7 +10,7 @@
 namespace ui {
 namespace {
 
-constexpr int titleHeight = 28, cellGap = 18, toolGap = 8, tileGap = 8, tabGap = 17, leastField = 96, widestField = 560,
+constexpr int titleHeight = 28, cellGap = 18, toolGap = 8, tabGap = 17, leastField = 96, widestField = 560,
               nameWidth = 150, longField = 380;  // longer ones reach to the edge
 constexpr int cardWidth = 208, cardHeight = 104, highestCard = 204, highestBeside = 160, mostCards = 4, aboveField = 26;
 
@@ -138,8 +138,19 @@ struct Rows {
     }
 };
 
-int padding(const Box& box) { return box.card ? look::cardEdge : 0; }
-int rowGap(const Box& box) { return box.controls[0]->window.alone ? 12 : look::rowGap; }
+int padding(const Box& box) {
+    if (!box.card) return 0;
+    return box.cramped ? look::crampedEdge : look::cardEdge;
+}
+int rowGap(const Box& box) {
+    if (box.cramped) return look::rowGap - 2;
+    return box.controls[0]->window.alone ? 12 : look::rowGap;
+}
+/** Between boxes that stand beside or below each other. */
+int gapOf(const std::vector<Box*>& boxes) {
+    return !boxes.empty() && boxes[0]->cramped ? look::crampedGap : look::cardGap;
+}
+int tileGap(const Box& box) { return box.cramped ? 5 : 8; }
 int heading(const Box& box) { return box.title.empty() ? 0 : titleHeight; }
 
 bool tallRow(const Row& row) {
@@ -195,26 +206,53 @@ std::vector<ControlState*> visible(const Box& box) {
 }
 
 int tileHeight(const std::vector<ControlState*>& tiles) {
-    int height = look::touchTile;
+    int height = 0;
     for (ControlState* c : tiles) height = std::max(height, c->widget->wished().height());
     return height;
 }
+
+bool ofPictures(const Box& grid) { return grid.controls[0]->tileKind == TileKind::picture; }
+
+/** Picture tiles keep their places whether they show or not. */
+std::vector<ControlState*> tilesOf(const Box& grid) { return ofPictures(grid) ? grid.controls : visible(grid); }
 
 int gridRows(const Box& box, std::size_t tiles) {
     return static_cast<int>((tiles + static_cast<std::size_t>(box.share) - 1) / static_cast<std::size_t>(box.share));
 }
 
 void arrangeGrid(const Box& box, const QRect& place) {
-    const auto tiles = visible(box);
-    const int rows = gridRows(box, tiles.size());
+    const auto tiles = tilesOf(box);
+    const int rows = gridRows(box, tiles.size()), gap = tileGap(box);
     if (!rows) return;
-    const int height = std::min((place.height() + tileGap) / rows - tileGap, 2 * tileHeight(tiles));
+    const int share = (place.height() + gap) / rows - gap;
+    const int height = ofPictures(box) ? share : std::min(share, 2 * tileHeight(tiles));
     for (std::size_t i = 0; i < tiles.size(); ++i) {
         const int column = static_cast<int>(i) % box.share, row = static_cast<int>(i) / box.share;
-        const int left = place.left() + column * (place.width() + tileGap) / box.share;
-        const int right = place.left() + (column + 1) * (place.width() + tileGap) / box.share - tileGap;
-        tiles[i]->widget->setGeometry(left, place.top() + row * (height + tileGap), right - left, height);
+        const int left = place.left() + column * (place.width() + gap) / box.share;
+        const int right = place.left() + (column + 1) * (place.width() + gap) / box.share - gap;
+        tiles[i]->widget->setGeometry(left, place.top() + row * (height + gap), right - left, height);
     }
+}
+
+int stripWeight(const ControlState* tile) { return tile->main ? 5 : 3; }
+
+void arrangeStrip(const Box& box, const QRect& place) {
+    const auto tiles = visible(box);
+    const int gap = tileGap(box);
+    int all = 0, passed = 0;
+    for (const ControlState* tile : tiles) all += stripWeight(tile);
+    for (ControlState* tile : tiles) {
+        const int left = passed * (place.width() + gap) / all;
+        passed += stripWeight(tile);
+        const int right = passed * (place.width() + gap) / all - gap;
+        tile->widget->setGeometry(place.left() + left, place.top(), right - left, place.height());
+    }
+}
+
+/** The width of so many tiles beside each other. `usual` is that of a tile that has no wish of its own. */
+int tilesWidth(const Box& box, int count, int usual) {
+    const int own = box.controls[0]->widget->wished().width();
+    return count * ((own ? own : usual) + tileGap(box)) - tileGap(box);
 }
 
 /** As many beside each other as fit; the main one takes two places, a wide one its whole row. */
@@ -264,10 +302,10 @@ std::vector<Box*> shown(const Box& box) {
 
 /** Widths of columns beside each other; none = they do not fit and stand below each other. */
 std::vector<int> columnWidths(const std::vector<Box*>& columns, int width) {
-    int room = width - look::cardGap * static_cast<int>(columns.size() - 1);
+    int room = width - gapOf(columns) * static_cast<int>(columns.size() - 1);
     if (columns.size() > 1 && columns.back()->fixed) {
         const std::vector<Box*> others(columns.begin(), columns.end() - 1);
-        std::vector<int> widths = columnWidths(others, width - columns.back()->fixed - look::cardGap);
+        std::vector<int> widths = columnWidths(others, width - columns.back()->fixed - gapOf(columns));
         if (!widths.empty()) widths.push_back(columns.back()->fixed);
         return widths;
     }
@@ -293,8 +331,8 @@ std::vector<int> columnWidths(const std::vector<Box*>& columns, int width) {
 }
 
 int stackHeight(const std::vector<Box*>& parts, int width) {
-    int height = parts.empty() ? 0 : -look::cardGap;
-    for (Box* part : parts) height += heightFor(*part, width) + look::cardGap;
+    int height = parts.empty() ? 0 : -gapOf(parts);
+    for (Box* part : parts) height += heightFor(*part, width) + gapOf(parts);
     return height;
 }
 
@@ -310,7 +348,7 @@ void arrangeStack(const std::vector<Box*>& parts, const QRect& place, bool fillL
         else if (!talls && fillLast && part == parts.back() && extra > 0)
             height += extra;
         arrange(*part, QRect(place.left(), y, place.width(), std::max(0, height)));
-        y += height + look::cardGap;
+        y += height + gapOf(parts);
     }
 }
 
@@ -328,7 +366,7 @@ int bandHeight(const std::vector<Box*>& columns, int width) {
     const std::vector<int> widths = columnWidths(columns, width);
     if (widths.empty()) {
         const std::vector<Box*> first = firstThatFit(columns, width);
-        return (first.empty() ? 0 : bandHeight(first, width) + look::cardGap) +
+        return (first.empty() ? 0 : bandHeight(first, width) + gapOf(columns)) +
                stackHeight(after(first, columns), width);
     }
     int height = 0;
@@ -342,12 +380,12 @@ void arrangeBand(const std::vector<Box*>& columns, const QRect& place) {
         const std::vector<Box*> first = firstThatFit(columns, place.width());
         const int height = first.empty() ? 0 : bandHeight(first, place.width());
         if (height) arrangeBand(first, QRect(place.topLeft(), QSize(place.width(), height)));
-        return arrangeStack(after(first, columns), place.adjusted(0, height ? height + look::cardGap : 0, 0, 0), false);
+        return arrangeStack(after(first, columns), place.adjusted(0, height ? height + gapOf(columns) : 0, 0, 0), false);
     }
     int x = place.left();
     for (std::size_t i = 0; i < columns.size(); ++i) {
         arrange(*columns[i], QRect(x, place.top(), widths[i], place.height()));
-        x += widths[i] + look::cardGap;
+        x += widths[i] + gapOf(columns);
     }
 }
 
@@ -365,7 +403,9 @@ const Box* openPage(const Box& box) {
 
 /** What the tabs take from the pages: above them, or at their left. */
 int barHeight(const Box& box) {
-    return box.controls[0]->upright ? 0 : box.controls[0]->widget->wished().height() + tabGap;
+    const ControlState& bar = *box.controls[0];
+    if (bar.upright) return 0;
+    return bar.widget->wished().height() + (bar.window.touch ? tileGap(box) + 2 : tabGap);
 }
 int barWidth(const Box& box) {
     return box.controls[0]->upright ? box.controls[0]->widget->wished().width() + tabGap : 0;
@@ -385,6 +425,11 @@ void arrangePages(Box& box, const QRect& place) {
 
 }  // namespace
 
+void cramp(Box& box, bool cramped) {
+    box.cramped = cramped;
+    for (auto& part : box.parts) cramp(*part, cramped);
+}
+
 bool shows(const Box& box) {
     if (box.kind == Box::pages) return box.controls[0]->visible;
     return std::any_of(box.controls.begin(), box.controls.end(), [](ControlState* c) { return c->visible; }) ||
@@ -392,6 +437,7 @@ bool shows(const Box& box) {
 }
 
 bool tall(const Box& box) {
+    if (box.kind == Box::strip) return false;
     return std::any_of(box.controls.begin(), box.controls.end(),
                        [](ControlState* c) { return c->visible && c->widget && c->widget->tall() && !c->height; }) ||
            std::any_of(box.parts.begin(), box.parts.end(),
@@ -404,7 +450,9 @@ int leastWidth(const Box& box) {
         case Box::rows:
             return Rows(box).limit(leastField) + 2 * padding(box);
         case Box::grid:
-            return box.share * (120 + tileGap) - tileGap;
+            return tilesWidth(box, box.share, 120);
+        case Box::strip:
+            return tilesWidth(box, static_cast<int>(visible(box).size()), 120);
         case Box::cards:
             return 2 * (cardWidth + look::cardGap) - look::cardGap;
         case Box::single:
@@ -422,7 +470,9 @@ int wishedWidth(const Box& box) {
         case Box::rows:
             return Rows(box).limit(widestField) + 2 * padding(box);
         case Box::grid:
-            return box.share * (144 + tileGap) - tileGap;
+            return tilesWidth(box, box.share, 144);
+        case Box::strip:
+            return leastWidth(box);
         case Box::cards:
             return mostCards * (cardWidth + look::cardGap) - look::cardGap;
         case Box::single: {
@@ -449,9 +499,11 @@ int heightFor(const Box& box, int width) {
         case Box::rows:
             return rowsHeight(box, width);
         case Box::grid: {
-            const auto tiles = visible(box);
-            return gridRows(box, tiles.size()) * (tileHeight(tiles) + tileGap) - tileGap;
+            const auto tiles = tilesOf(box);
+            return gridRows(box, tiles.size()) * (tileHeight(tiles) + tileGap(box)) - tileGap(box);
         }
+        case Box::strip:
+            return tileHeight(visible(box));
         case Box::cards: {
             const auto cards = visible(box);
             return cards.empty() ? 0 : cardsHeight(box, width, leastCard(cards));
@@ -481,6 +533,9 @@ void arrange(Box& box, const QRect& place) {
             break;
         case Box::grid:
             arrangeGrid(box, place);
+            break;
+        case Box::strip:
+            arrangeStrip(box, place);
             break;
         case Box::cards:
             arrangeCards(box, place);
@@ -541,6 +596,8 @@ void Layout::group(Label title) {
 
 void Layout::grid(int columns) { block(Box::grid, std::max(1, columns)); }
 
+void Layout::strip() { block(Box::strip); }
+
 void Layout::pages(ControlState& bar) {
     Box& pages = block(Box::pages);
     pages.controls.push_back(&bar);
@@ -570,7 +627,8 @@ void Layout::add(ControlState& control) {
         return;
     }
     const Box::Kind kind = part == Part::tile ? Box::grid : part == Part::card ? Box::cards : Box::rows;
-    if (!block_ || block_->kind != kind) block(kind, kind == Box::grid ? 4 : 0);
+    const bool inStrip = block_ && block_->kind == Box::strip && part == Part::tile;
+    if (!inStrip && (!block_ || block_->kind != kind)) block(kind, kind == Box::grid ? 4 : 0);
     block_->controls.push_back(&control);
 }
 

@@ -14,7 +14,7 @@ namespace ui {
  * large control by itself, or pages.
  */
 struct Box {
-    enum Kind : std::uint8_t { area, band, column, rows, grid, cards, single, pages };
+    enum Kind : std::uint8_t { area, band, column, rows, grid, strip, cards, single, pages };
 
     explicit Box(Kind kind, int share = 0) : kind(kind), share(share) {}
 
@@ -26,6 +26,7 @@ struct Box {
     std::vector<ControlState*> controls;  // of rows, grid, single; of pages the bar above them
     std::vector<std::unique_ptr<Box>> parts;
 
+    bool cramped = false;       // its parts stand closer, and its card has a narrower edge
     int before = 0, after = 0;  // of a band: room left free at its sides
 
     QRect place;  // as arranged; empty when nothing in it shows
@@ -39,6 +40,7 @@ class Layout {
     Box& column(int share, int fixed = 0);
     void group(Label title);
     void grid(int columns);
+    void strip();
     bool pagesOpen() const { return outer_ != nullptr; }
     void pages(ControlState& bar);
     void page();
@@ -58,6 +60,7 @@ class Layout {
     Box *outer_ = nullptr, *outerColumn_ = nullptr;  // while pages are open
 };
 
+void cramp(Box& box, bool cramped);  // with all its parts
 bool shows(const Box& box);      // any control in it is visible
 bool tall(const Box& box);       // makes use of more height
 int leastWidth(const Box& box);  // below it columns go below each other

@@ -10,6 +10,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "runtime/windows/home.h"
 #include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
@@ -18,8 +19,9 @@
 namespace ui {
 namespace {
 
-constexpr int header = 52, aboveCommands = 14, belowCommands = 16, commandGap = 8, sideCommands = 168, sideGap = 16;
+constexpr int header = 52, crampedHeader = 40, commandGap = 8, sideCommands = 168, sideGap = 16;
 constexpr int popupEdge = 5, toolsEdge = 10, leastTitle = 190, toolsWidth = 850;
+constexpr int lowDesk = 600;  // below this height touch windows are cramped
 constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
 constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36;
 
@@ -161,6 +163,10 @@ void Panel::makeWidgets() {
     page_->setAutoFillBackground(false);
 }
 
+bool Panel::isThere(const ControlState& c) const {
+    return !c.hidden && (!c.showIf || c.showIf()) && Screen::get().desk().height() >= c.foldsBelow;
+}
+
 bool Panel::follow() {
     if (state_.computed) state_.computed();
     bool changed = title_ != state_.title;
@@ -170,7 +176,7 @@ bool Panel::follow() {
     for (auto& control : state_.controls) {
         ControlState& c = *control;
         if (c.follow) c.follow();
-        const bool visible = !c.hidden && (!c.showIf || c.showIf());
+        const bool visible = isThere(c);
         changed |= visible != std::exchange(c.visible, visible);
         c.enabled = c.enabledNow();
         if (c.captionFrom) c.caption = c.captionFrom();
@@ -235,6 +241,8 @@ void Panel::reveal(ControlState& c) {
     if (c.part != Part::command) scroll_->ensureWidgetVisible(c.widget, 0, 40);
 }
 
+bool Panel::scrolls() const { return page_->height() > scroll_->height(); }
+
 void Panel::timerEvent(QTimerEvent* event) {
     for (std::size_t i = 0; i < timers_.size(); ++i)
         if (timers_[i].timerId() == event->timerId() && !busy() && !done_ && !InputFilter::get().paused()) {
@@ -262,29 +270,33 @@ QSize Panel::commandSize() const {
 
 QSize Panel::wishedSize() const {
     const QSize commands = commandSize();
-    const QSize most = static_cast<Screen*>(parentWidget())->desk().size() - QSize(24, 24);
+    const QSize most = static_cast<Screen*>(parentWidget())->desk().size() - (state_.cramped ? QSize(8, 0) : QSize(24, 24));
     const int edge = this->edge();
     const int side = state_.commandsRight ? sideCommands + sideGap : state_.icon != Icon::none ? iconWidth : 0;
     int width = wishedWidth(state_.layout->top) + side;
     if (!state_.popup) {
         width = std::max({width, state_.alone ? leastAlone : leastPanel,
-                          state_.commandsRight ? 0 : commands.width() + 20, titleWidth(state_) + 50});
+                          state_.commandsRight ? 0 : commands.width() + 20, titleWidth(state_) + (state_.touch ? 100 : 50)});
     }
     width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
     if (state_.icon != Icon::none) height = std::max(height, iconHeight + 6);
     if (state_.popup) return {width, std::min(height + 2 * edge, most.height())};
-    height += headerHeight() + (state_.alone ? 24 : belowCommands);
+    height += headerHeight() + (state_.alone ? 24 : belowCommands());
     if (state_.commandsRight)
-        height = std::max(height, headerHeight() + commands.height() + belowCommands);
+        height = std::max(height, headerHeight() + commands.height() + belowCommands());
     else if (commands.height())
-        height += aboveCommands + commands.height();
+        height += aboveCommands() + commands.height();
     if (state_.full) height = 0;  // put among others, it does with the height it gets
     return {width, std::min(std::max(height, asked_.height()), most.height())};
 }
 
 void Panel::place() {
     const QRect desk = static_cast<Screen*>(parentWidget())->desk();
+    state_.cramped = state_.touch && desk.height() < lowDesk;
+    cramp(state_.layout->top, state_.cramped);
+    for (auto& c : state_.controls)
+        if (c->foldsBelow) c->visible = isThere(*c);
     if (fills()) {
         body_ = beside_ ? Screen::get().deskBeside() : desk;
     } else if (state_.docked) {
@@ -311,7 +323,7 @@ void Panel::place() {
 }
 
 void Panel::placeDocked(const QRect& desk) {
-    const int height = headerHeight() + heightFor(state_.layout->top, desk.width() - 2 * edge()) + belowCommands;
+    const int height = headerHeight() + heightFor(state_.layout->top, desk.width() - 2 * edge()) + belowCommands();
     body_ = desk;
     body_.setTop(std::max(desk.top(), desk.bottom() + 1 - height));
     const auto& open = Screen::get().panels();
@@ -349,7 +361,7 @@ void Panel::arrangeAll() {
     QRect inner = own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge,
                                state_.popup || state_.layout->tools ? -edge
                                : state_.alone                       ? -24
-                                                                    : -belowCommands);
+                                                                    : -belowCommands());
     if (state_.popup && state_.full) inner = own;  // open menus
     if (state_.home) inner = arrangeHome(own);
     if (state_.docked) {
@@ -359,7 +371,7 @@ void Panel::arrangeAll() {
         inner.setRight(inner.right() - sideCommands - sideGap);
     } else if (commands.height()) {
         arrangeCommands(QRect(inner.left(), inner.bottom() + 1 - commands.height(), inner.width(), commands.height()));
-        inner.setBottom(inner.bottom() - commands.height() - aboveCommands);
+        inner.setBottom(inner.bottom() - commands.height() - aboveCommands());
     }
     if (state_.icon != Icon::none) inner.setLeft(inner.left() + iconWidth);
     const bool tooHigh = heightFor(state_.layout->top, inner.width()) > inner.height();
@@ -398,11 +410,15 @@ QRect Panel::arrangeHome(const QRect& own) {
 
 void Panel::arrangeCommands(QRect place) {
     int left = place.left(), rightEnd = place.right() + 1, top = place.top(), bottom = place.bottom() + 1;
+    const auto count =
+        std::ranges::count_if(state_.controls, [](auto& c) { return c->part == Part::command && c->visible; });
     const auto put = [&](ControlState& c) {
         c.widget->setVisible(c.visible);
         if (!c.visible) return;
-        const QSize size = c.widget->wished();
+        QSize size = c.widget->wished();
         if (state_.commandsRight) {
+            const int share = (place.height() + commandGap) / static_cast<int>(count) - commandGap;
+            if (state_.touch) size.setHeight(std::min(size.height(), share));
             const bool last = c.role == ControlState::cancel;
             const int y = last ? bottom -= size.height() : top;
             if (last)
@@ -428,17 +444,30 @@ void Panel::arrangeCommands(QRect place) {
 
 // ------------------------------------------------------------------------------------------------ painting and mouse
 
+int Panel::aboveCommands() const { return state_.cramped ? look::crampedGap : 14; }
+int Panel::belowCommands() const { return state_.cramped ? look::crampedEdge : 16; }
+
 int Panel::headerHeight() const {
+    if (state_.cramped && state_.icon == Icon::none && !state_.alone && !state_.docked) return crampedHeader;
     return state_.alone ? aloneHeader : state_.layout->tools || state_.docked ? 8 : header;
 }
 int Panel::edge() const {
+    if (state_.cramped && state_.icon == Icon::none && !state_.alone && !state_.popup) return look::crampedEdge;
     return state_.popup ? popupEdge : state_.alone ? aloneEdge : state_.layout->tools ? toolsEdge : look::panelEdge;
 }
 
 QRect Panel::closeIcon() const {
     if (state_.alone || state_.docked) return {};
     const QRect own = body_.translated(-pos());
+    if (state_.touch) return {own.right() - edge() - 34, own.top() + (headerHeight() - 40) / 2, 44, 40};
     return {own.right() - look::panelEdge - 24, own.top() + 10, 34, 32};
+}
+
+/** In a touch window that has something to type. */
+QRect Panel::keyboardIcon() const {
+    const auto typable = [](const auto& c) { return c->visible && (c->part == Part::entry || c->part == Part::memo); };
+    if (!state_.touch || std::ranges::none_of(state_.controls, typable)) return {};
+    return closeIcon().translated(-closeIcon().width() - 4, 0);
 }
 
 /** Only the window in use is undimmed; a menu that opens over it changes nothing. */
@@ -485,10 +514,13 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.alone)
         return look::text(p, {own.left() + edge(), own.top() + 32, own.width() - 2 * edge(), 36},
                           QString::fromStdString(state_.title), look::ink, look::font(22, look::semibold));
-    const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16 : own.width() - 80;
-    look::text(p, {own.left() + look::panelEdge, own.top() + 10, room, 32}, QString::fromStdString(state_.title),
-               look::ink, look::font(look::titleSize, look::semibold));
+    const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16 : own.width() - 80 - keyboardIcon().width();
+    const bool low = headerHeight() == crampedHeader;
+    look::text(p, {own.left() + (low ? 12 : look::panelEdge), own.top() + (low ? 4 : 10), room, 32},
+               QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
     if (state_.docked) return;
+    if (const QRect keys = keyboardIcon(); !keys.isEmpty())
+        look::icon(p, keys, "keyboard", keyboardShown() ? look::accent : look::caption, 22);
     look::icon(p, closeIcon(), "x", look::caption, 18);
     if (!fills()) look::grip(p, own);
     if (state_.icon != Icon::none) {
@@ -503,6 +535,7 @@ void Panel::mousePressEvent(QMouseEvent* event) {
     const QRect own = body_.translated(-pos());
     if (state_.popup || state_.home || !own.contains(at)) return;
     if (closeIcon().contains(at)) return this->event({}, [this] { leave(false); });
+    if (keyboardIcon().contains(at)) return showKeyboard(!keyboardShown());
     if (fills() || state_.docked) return;
     drag_ = QRect(own.bottomRight() - QPoint(18, 18), QSize(20, 20)).contains(at) ? sizing
             : at.y() < own.top() + header                                         ? moving

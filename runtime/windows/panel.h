@@ -64,6 +64,8 @@ class Panel : public QWidget {
     void place();                         // the program's window changed its size
     void putAt(const QRect& wanted);      // as if the user had done it; empty = back to the middle, in its own size
     void reveal(ControlState& control);   // opens its page, scrolls to it
+    QRect keyboardIcon() const;           // in the panel; empty = it has none
+    bool scrolls() const;                 // it is higher than its place
     bool hasLetter(QChar letter) const;   // one of its buttons is reached by it
 
   protected:
@@ -90,6 +92,9 @@ class Panel : public QWidget {
     int headerHeight() const;
     int edge() const;
     QRect arrangeHome(const QRect& own);
+    int aboveCommands() const;
+    int belowCommands() const;
+    bool isThere(const ControlState& control) const;
     QRect closeIcon() const;
     bool dims() const;
     bool fills() const { return state_.full && asked_.isEmpty(); }  // until it is put among others

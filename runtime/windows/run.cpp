@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <condition_variable>
 #include <iostream>
 #include <mutex>
@@ -7,6 +8,7 @@
 #include <QTimer>
 
 #include "runtime/host/desktop.h"
+#include "runtime/windows/home.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -18,6 +20,9 @@ bool runHere(WindowState& state) {
     Screen& screen = Screen::get();
     if (screen.ending()) return false;
     screen.followAll();
+    const auto forFingers = [](const Panel* below) { return below->state().fingers; };
+    state.touch = state.touch || std::ranges::any_of(screen.panels(), forFingers);
+    const bool hadKeyboard = keyboardShown();
     Panel panel(state, qv::Session::current(), false, &screen);
     QEventLoop loop;
     panel.ended = [&loop] { loop.quit(); };
@@ -27,6 +32,7 @@ bool runHere(WindowState& state) {
     panel.start();
     if (!panel.done()) loop.exec();
     screen.remove(panel);
+    if (state.touch && !hadKeyboard) showKeyboard(false);  // it was called for this window
     InputFilter::get().release(panel);
     return state.completed;
 }

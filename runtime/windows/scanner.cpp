@@ -10,4 +10,9 @@ void onScan(Control& field, Hook<bool(const std::string&, bool)> handler) {
 void keepScans(Window& window, bool yes) { window.state().keepsScans = yes; }
 void takeScans(Window& window, Hook<bool(const std::string&)> which) { window.state().takesScan = std::move(which); }
 
+Control& typesScans(Control& field) {
+    field.state().typesScans = true;
+    return field;
+}
+
 }  // namespace ui

@@ -13,5 +13,7 @@ void onScan(Control& field, Hook<bool(const std::string& text, bool fast)> handl
 void keepScans(Window& window, bool yes = true);
 /** A window above such a one has a use of its own for these scans, and gets them typed. */
 void takeScans(Window& window, Hook<bool(const std::string&)> which);
+/** The same for one field, such as the number of a card, while it has the focus. */
+Control& typesScans(Control& field);
 
 }  // namespace ui

@@ -39,7 +39,12 @@ Screen::Screen() {
     winId();  // the filter must know the native window from the first key on
 }
 
-QRect Screen::desk() const { return rect().adjusted(0, look::topBarHeight, 0, -keyboardHeight()); }
+/** On a low screen the keyboard leaves so little room that the windows may cover the top bar. */
+QRect Screen::desk() const {
+    constexpr int low = 700;
+    const bool coversBar = keyboardHeight() && height() < low;
+    return rect().adjusted(0, coversBar ? 0 : look::topBarHeight, 0, -keyboardHeight());
+}
 
 QRect Screen::deskBeside() const {
     const Panel* below = modal();

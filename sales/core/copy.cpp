@@ -93,7 +93,7 @@ class Copying {
     Copying(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices)
         : draft_(draft), source_(source), kind_(kind), todaysPrices_(todaysPrices) {}
 
-    Copied run();
+    Copied run(bool withHeader);
 
   private:
     void takeHeader();
@@ -119,14 +119,14 @@ class Copying {
     Copied result_;
 };
 
-Copied Copying::run() {
+Copied Copying::run(bool withHeader) {
     const std::vector<Line> lines = lineStore::read(source_.control.str());
     products_ = lineStore::products(lineStore::all(lines));
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
     if (returnsInvoice())
         returnInvoice();
-    else if (draft_.cpd.codigo.empty())
+    else if (withHeader)
         takeHeader();
     std::vector<Line> copies;
     for (const Line& line : lines)
@@ -140,14 +140,17 @@ Copied Copying::run() {
 }
 
 void Copying::takeHeader() {
-    draft_.pro.tipreg = docSide::customer;
-    draft_.pro.codigo = source_.codigo;
-    if (!qv::get(draft_.pro)) return;
+    ProCliML customer;
+    customer.tipreg = docSide::customer;
+    customer.codigo = source_.codigo;
+    if (!qv::get(customer)) return;
+    draft_.pro = customer;
     takeCustomer(draft_, CustomerSource::copied);
     for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
         draft_.cpd.field(name).write(source_.field(name).read());
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
-    draft_.cpd.codalent = source_.codalent.empty() ? source_.codalrec : source_.codalent;
+    const auto& warehouse = source_.codalent.empty() ? source_.codalrec : source_.codalent;
+    if (!warehouse.empty()) draft_.cpd.codalent = warehouse;
     Observaciones obs;
     obs.control = source_.control;
     if (!qv::get(obs)) return;
@@ -269,8 +272,12 @@ std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const Inve
     return unpriced && !needsNone ? withoutPrice : plain;
 }
 
+Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices, bool withHeader) {
+    return Copying(draft, source, kind, todaysPrices).run(withHeader);
+}
+
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices) {
-    return Copying(draft, source, kind, todaysPrices).run();
+    return copyDocument(draft, source, kind, todaysPrices, draft.cpd.codigo.empty());
 }
 
 Copied copyRepairOrder(Draft& draft, std::string_view claim) {

@@ -5,6 +5,7 @@
 #include "data/documents/kinds.h"
 #include "data/products/prices.h"
 #include "data/tables/propro.h"
+#include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 
 using qv::Number;
@@ -42,7 +43,7 @@ Line Draft::newLine() {
     return line;
 }
 
-void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed) {
+void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed, int level) {
     std::vector<Line> parts;
     ProPro rpp;
     rpp.codpro = kitLine.det.codpro;
@@ -62,16 +63,29 @@ void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed) {
         det.tiptran = docKind::invoice;  // until the document is saved
         det.procesado = true;
         det.cantidad = rpp.cantidad * quantity;
-        priceLine(det, inv, precio, rules);
+        priceLine(det, inv, level ? level : precio, rules);
         totalLine(det);
         SaleRules taxes = rules;
-        taxes.formal = rules.formal || !taxed || rules.partTax == SaleRules::PartTax::none;
+        taxes.formal = rules.formal || !taxed;
         completeLine(part, inv, pro.tipocli.str(), taxes);
         det.tipodet = det.precosuni ? plain : withoutPrice;
         if (inv.usaserial && !hasItsSerials(part)) det.tipodet = withoutSerials;
         parts.push_back(std::move(part));
     }
     kitLine.parts = std::move(parts);
+}
+
+const std::string& Draft::sellerName() {
+    if (cpd.codven == namedSeller_) return sellerName_;
+    Vendedores ven;
+    ven.codven = cpd.codven;
+    sellerName_ = qv::get(ven) ? ven.nombre.str() : "";
+    namedSeller_ = cpd.codven;
+    return sellerName_;
+}
+
+void Draft::noteHeader() {
+    if (!lines_.empty()) noteChange();
 }
 
 void Draft::resume(const std::string& control) {

@@ -55,9 +55,14 @@ class Draft : public OpenDocument {
 
     /**
      * The components of a kit for this quantity, at the document's price level. Those that it has keep their serials and
-     * their warehouse. Not `taxed`: they carry no tax, whatever the rules say.
+     * their warehouse. Not `taxed`: they carry no tax. `level`: another price level than the document's.
      */
-    void buildParts(Line& line, const qv::Number& quantity, bool taxed = true);
+    void buildParts(Line& line, const qv::Number& quantity, bool taxed = true, int level = 0);
+    /** Of the seller in the header. It is read once for each seller. */
+    const std::string& sellerName();
+
+    /** The header has changed: a program that dies now finds it again with the lines. */
+    void noteHeader();
 
     /** Goes on with one of the recoverable documents. */
     void resume(const std::string& control);
@@ -72,6 +77,7 @@ class Draft : public OpenDocument {
     void restoreLine(Line& line, const InventML& product) override;
 
     Totals totals_;
+    std::string namedSeller_, sellerName_;
 };
 
 }  // namespace shop::sales

@@ -71,6 +71,10 @@ qv::Verdict discountLine(DetMovML& det, std::string_view typed, const Number& mo
     return {};
 }
 
+bool waitsForSerials(const Line& line) {
+    return line.det.tipodet == withoutSerials || std::ranges::any_of(line.parts, waitsForSerials);
+}
+
 void totalLine(DetMovML& det) {
     const Money whole = det.cantidad * det.precosuni;
     det.montodescuento = whole * det.pordes / 100;

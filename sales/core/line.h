@@ -30,6 +30,9 @@ bool paysNoTax(std::string_view tipocli);
  */
 qv::Verdict discountLine(DetMovML& det, std::string_view typed, const qv::Number& most);
 
+/** Whether the line, or a component of its kit, still waits for serials. */
+bool waitsForSerials(const Line& line);
+
 /** Quantity × price less the discount percentage, into the line. */
 void totalLine(DetMovML& det);
 /**

@@ -18,7 +18,8 @@ SellerLimits SellerLimits::now() {
             .withoutStock = dct->actfacexi != 0,
             .lowestLevel = dct->pvpmenor,
             .mostLines = dct->canmaxitem,
-            .warnsOfStock = dct->advexistencias != 0};
+            .warnsOfStock = dct->advexistencias != 0,
+            .toldOfShortage = dct->actexistencias != 0};
 }
 
 qv::Verdict checkAmountFits(const DetMovML& det, const Money& documentTotal) {

@@ -21,7 +21,7 @@ SaleRules SaleRules::now(SaleVariant variant) {
     rules.tax2 = d.actimp2;
     rules.tax3 = d.actimp3;
     rules.formal = d.contriformal;
-    rules.level = rules.freeLevel ? rules.freeLevel : d.precioventad;
+    rules.level = d.precioventad;
     rules.notesWithoutPrice = d.precione;
     rules.sellerPerLine = d.venpordet;
     rules.quotes = d.accionpresupuesto;

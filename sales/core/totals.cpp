@@ -31,9 +31,8 @@ void addVat(Totals& totals, const DetMovML& det) {
 }
 
 void count(Totals& totals, const Line& line, const SaleRules& rules) {
-    const auto lacksSerials = [](const Line& l) { return l.det.tipodet == withoutSerials; };
     ++totals.lines;
-    totals.missingSerials += lacksSerials(line) || std::ranges::any_of(line.parts, lacksSerials);
+    totals.missingSerials += waitsForSerials(line);
     totals.missingPrices += line.det.tipodet == withoutPrice;
     totals.fromNotes += line.det.origen == 1;
     totals.automaticServices += !rules.service.empty() && line.det.codpro == rules.service;

@@ -6,11 +6,11 @@ namespace shop::sales {
 
 namespace {
 
-bool asked(const Draft& draft, bool beforeShort) {
+bool asked(const Draft& draft, bool beforeShort, bool onCredit) {
     using enum SaleSwitches::Reduction;
     const SaleSwitches::Reduction when = draft.rules.reduction;
     return draft.rules.reducedVat && when != never &&
-           (beforeShort || when == always || (when == cashInvoices && draft.kind != SaleKind::invoice));
+           (beforeShort || when == always || (when == cashInvoices && (onCredit || draft.kind != SaleKind::invoice)));
 }
 
 void taxAt(DetMovML& det, const Number& rate) {
@@ -20,11 +20,12 @@ void taxAt(DetMovML& det, const Number& rate) {
 
 }  // namespace
 
-ReducedVat::ReducedVat(Draft& draft, bool shortWindow) : draft_(draft) {
+ReducedVat::ReducedVat(Draft& draft, bool shortWindow, bool onCredit) : draft_(draft) {
     const SaleRules& rules = draft.rules;
-    const Number base = draft.totals().vat[0].base, first = rules.reducedUpTo[0], second = rules.reducedUpTo[1];
+    const Number base = rules.bands == SaleRules::Bands::rateA ? draft.totals().vat[0].base : draft.totals().base();
+    const Number first = rules.reducedUpTo[0], second = rules.reducedUpTo[1];
     draft.puntosrebajaiva = 0;
-    if (!asked(draft, shortWindow) || base < 1) return;
+    if (!asked(draft, shortWindow, onCredit) || base < 1) return;
     if (base <= first)
         rate_ = rules.iva[1];
     else if (base >= first + 1 && base <= second)
@@ -33,10 +34,14 @@ ReducedVat::ReducedVat(Draft& draft, bool shortWindow) : draft_(draft) {
 }
 
 ReducedVat::~ReducedVat() {
-    if (draft_.lines().empty()) return;  // saved: the receipt still tells what was granted
+    if (!draft_.lines().empty()) undo();  // once it is saved, the receipt still tells what was granted
+}
+
+void ReducedVat::undo() {
     change([this](DetMovML& det) {
         if (det.imppor == rate_ && lowered_.contains(det.fechora.str())) taxAt(det, draft_.rules.iva[0]);
     });
+    lowered_.clear();
     draft_.puntosrebajaiva = 0;
 }
 
@@ -46,7 +51,7 @@ void ReducedVat::apply() {
         lowered_.insert(det.fechora.str());
         taxAt(det, rate_);
     });
-    draft_.puntosrebajaiva = points_;
+    draft_.puntosrebajaiva = lowered_.empty() ? 0 : points_;
 }
 
 /** Lines and their components, in memory only. */

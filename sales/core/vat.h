@@ -18,13 +18,16 @@ namespace shop::sales {
  */
 class ReducedVat {
   public:
-    explicit ReducedVat(Draft& draft, bool shortWindow = false);
+    /** `onCredit`: the full window was asked for with a till's "Total crédito". */
+    explicit ReducedVat(Draft& draft, bool shortWindow = false, bool onCredit = false);
     ~ReducedVat();
     ReducedVat(const ReducedVat&) = delete;
     ReducedVat& operator=(const ReducedVat&) = delete;
 
     bool offered() const { return rate_ != 0; }
+    /** Lowers the lines that are at rate A now. Where there is none, the receipt tells of no reduction. */
     void apply();
+    void undo();
 
   private:
     void change(const std::function<void(DetMovML&)>& each);

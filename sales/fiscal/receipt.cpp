@@ -142,6 +142,7 @@ std::string requestOf(const IssuedDocument& sold, const ConfigFiscal& cfi, std::
     customerInto(invoice, sold);
     paymentInto(invoice, sold);
     textsInto(invoice, sold, points);
+    if (window.till) invoice.returnedDate.clear();
     if (window.sourceInvoice) sourceInto(invoice, sold);
     for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line, window.joint));
     return write(invoice, layouts[static_cast<int>(window.layout)]);

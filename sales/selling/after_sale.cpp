@@ -196,6 +196,11 @@ void AfterSale::reprint() {
     if (ask(lastOf(kind), false, confirm)) printLast(kind);
 }
 
+void AfterSale::issueWaiting() {
+    issuePending(draft_.kind, draft_.rules);
+    countPending();
+}
+
 void AfterSale::countPending() {
     const std::size_t count = issuingOf(draft_.kind) == Issuing::none ? 0 : pending::documents(draft_.kind).size();
     pending_ = count ? std::to_string(count) + (count == 1 ? " documento" : " documentos") + " (botón Imprimir)" : "";

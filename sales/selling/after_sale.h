@@ -22,6 +22,8 @@ class AfterSale {
     void addCommands(ui::Window& w, const std::function<void()>& done);
 
     void reprint();
+    bool hasPending() const { return !pending_.empty(); }
+    void issueWaiting();  // only what is pending, for a user who may not reprint
     bool synchronises() const;  // the station sends electronic invoices
     void sendPending();
 

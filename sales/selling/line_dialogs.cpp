@@ -120,6 +120,18 @@ void DescripcionAmpliada(Line& line) {
 
 bool VerAmpliada(Line& line) { return describe(line.amp, "Modificando Descripción Ampliada", "VerAmpliada", false); }
 
+void showDescription(const Line& line) {
+    Ampliada amp = line.amp;
+    Window w("Descripción Ampliada", "VerAmpliada");
+    w.group();
+    for (int i = 1; i <= 10; ++i) {
+        const std::string number = std::to_string(i);
+        w.text(number + ":", amp.field(i == 1 ? "DESAPLIADA" : "DESAPLIADA" + number)).size(560);
+    }
+    w.cancel("&Salir").main();
+    w.run();
+}
+
 void Existencia(DetMovML& det, const InventML& inv) {
     std::vector<Place> places = placesOf(inv);
     Place place;

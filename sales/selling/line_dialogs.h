@@ -19,11 +19,15 @@ void Precios(DetMovML& det, const InventML& inv);
 void DescripcionAmpliada(Line& line);
 /** The same of a line that is in the document. False: nothing changed. */
 bool VerAmpliada(Line& line);
+/** The same, only to read. */
+void showDescription(const Line& line);
 /** Stock in all warehouses; whoever may can sell the line from another one. */
 void Existencia(DetMovML& det, const InventML& inv);
 /** The parts of a kit: what they lack is completed here. False: something is still missing. */
 bool Componentes_Brw(Draft& draft, Line& kit);
 
+/** Who served a service, with his commission. */
+void askServer(Line& line, const InventML& inv);
 /** Who served a service, or sold the line where sellers are chosen per line, with the commission. */
 void askWhoServed(const Draft& draft, Line& line, const InventML& inv, bool newLine);
 bool SeleccionarServidor(ui::Request request, Servidores& svd);

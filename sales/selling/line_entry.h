@@ -10,8 +10,10 @@ namespace shop::sales {
 enum class LineEnd : std::uint8_t {
     stored,
     left,         // back to the list
-    totals,       // Esc: on to the totals
-    otherTotals,  // Shift+Esc: to the totals window that is not the user's usual one
+    totals,       // Esc: on to the totals; the window below knows which ones this key opens
+    otherTotals,  // Shift+Esc: the same
+    shortTotals,  // "Total Contado"
+    fullTotals,   // "Total Crédito"
 };
 
 /**
@@ -23,6 +25,10 @@ enum class LineEnd : std::uint8_t {
 LineEnd MovimientoINFO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
 /** The same for shops that sell telephone lines: contract and number belong to the line. */
 LineEnd MovimientoINFO_TELEFONO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+/** The same at the tills. For a user who sells automatically, a code that is found is stored at once. */
+LineEnd MovimientoINFO_POS_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
+/** Only the quantity of a stored line, with a keypad. */
+LineEnd MovimientoINFO_POS_Frm_PRECIO(Draft& draft, Line line, EntryHabits& habits);
 /** Quantity, warehouse, serials and price of one component. It is stored with its kit. False: it stays as it was. */
 bool MovimientoComponente_Frm(Draft& draft, Line& part);
 

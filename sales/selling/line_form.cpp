@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "data/company/session.h"
+#include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/scanner.h"
@@ -42,10 +43,20 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
       habits_(habits),
       documentTotal_(draft.totals().total()),
       w_(titleOf(kind, request), kind.name) {
-    part() ? partLayout() : saleLayout();
+    if (part())
+        partLayout();
+    else if (onlyQuantity())
+        quantityLayout();
+    else if (kind.touch)
+        tillLayout();
+    else
+        saleLayout();
     ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
     w_.cancel(part() ? "&Salir" : "&Cancelar");
-    part() ? partKeys() : amountKeys();
+    if (part())
+        partKeys();
+    else
+        amountKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { nextScan(); });
     startOver();
@@ -93,11 +104,12 @@ void LineForm::partLayout() {
 }
 
 std::string LineForm::heading() {
+    if (inv_.codpro.empty() && kind_.touch) return "[Esc] para Totalizar, [Teclas del Cursor] para salir";
     if (inv_.codpro.empty())
         return "[Teclas del Cursor] para salir de incluir o modificar,[Esc] para Totalizar, [Shift]+[Esc] Total "
                "reducido";
     std::string text = panel_.summary();
-    if (det_.montodescuento) text += "  ·  Monto descto: " + qv::show(qv::Variable(det_.montodescuento));
+    if (det_.montodescuento && !kind_.touch) text += "  ·  Monto descto: " + qv::show(qv::Variable(det_.montodescuento));
     if (det_.codalent != draft_.cpd.codalent) text += "  ·  Almacén " + det_.codalent.str();
     if (kind_.tariffs && clinic() && !draft_.pro.nombrebaremo.empty())
         text += "  ·  Precio según baremo: " + draft_.pro.nombrebaremo.str();
@@ -108,7 +120,7 @@ void LineForm::productFields() {
     finder_.emplace(w_, kind_.search(draft_.kind == SaleKind::returned), habits_, det_.descrip1,
                     [this](const TypedProduct& found) { take(found); });
     finder_->code.locked(!adding()).selected([this] { startOver(); });
-    finder_->name.beside();
+    if (!kind_.touch) finder_->name.beside();
     finder_->code.on(key::Esc, [this] { leave(LineEnd::totals); });
     finder_->code.on(key::Shift + key::Esc, [this] { leave(LineEnd::otherTotals); });
     finder_->name.on(key::Esc, [this] { leave(LineEnd::left); });
@@ -130,10 +142,9 @@ void LineForm::phoneFields() {
     number_ = field(captionOr(dct->nombrecampo2, "Campo 2"), det_.numtelefono);
 }
 
-/** Whoever clicks past a field meets its checks on arrival. */
-void LineForm::amountFields() {
+void LineForm::quantityField() {
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, dct->maskcant).size(150).touched();
-    quantity_->tip(part() ? "[F4] Para ampliar la descripción" : "Cantidad." + std::string(sideTip));
+    quantity_->tip(part() ? "[F4] Para ampliar la descripción" : "Cantidad." + std::string(onlyQuantity() ? "" : sideTip));
     quantity_->selected([this] {
         if (inv_.codpro.empty() && finder_) return w_.focus(finder_->code);
         ensurePhoneFields("numero", "teléfono");
@@ -143,12 +154,18 @@ void LineForm::amountFields() {
         settled_.reset();
         if (ensureQuantity()) afterQuantity();
     });
+}
+
+/** Whoever clicks past a field meets its checks on arrival. */
+void LineForm::amountFields() {
+    quantityField();
     price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
     price_->selected([this] {
         if (ensureQuantity()) ensurePhoneFields("numero", "telefono");
     });
     price_->accepted([this] {
-        if (onwards() && ensurePrice()) afterPrice();
+        priceAccepted_ = onwards() && ensurePrice();
+        if (priceAccepted_) afterPrice();
     });
     if (part()) return;
     price_->tip("Precio unitario." + std::string(sideTip)).beside();
@@ -192,8 +209,9 @@ void LineForm::serialList() {
 
 void LineForm::amountKeys() {
     quantity_->on(key::Down, [this] { leave(LineEnd::left); });
+    for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
+    if (onlyQuantity()) return;
     for (const int key : backKeys) {
-        quantity_->on(key, [this] { leave(LineEnd::left); });
         price_->on(key, [this] { backToQuantity(); });
         discountField_->on(key, [this] { priceOpen() ? w_.focus(*price_) : backToQuantity(); });
     }
@@ -236,9 +254,12 @@ void LineForm::sideKeys(Control& field) {
 void LineForm::follow() {
     if (finder_) finder_->name.locked(!adding() || (!inv_.codpro.empty() && !isOpenProduct(inv_)));
     quantity_->locked(!quantityOpen());
-    price_->locked(!priceOpen());
+    if (price_) price_->locked(!priceOpen());
     if (discountField_) discountField_->locked(!discountOpen());
     if (!viewing()) std::ignore = applyDiscount();  // a refusal is told when the field is left
+    const qv::Number vat = kind_.addsVat && priceAccepted_ ? taxOf(inv_) : qv::Number();
+    amount_ = det_.total * (1 + vat / 100);
+    if (onlyQuantity()) taxLine(det_);
     panel_.follow();
     if (serialList_) followSerials();
 }

@@ -27,6 +27,7 @@ class LineForm {
     std::string heading();
     void productFields();
     void phoneFields();
+    void quantityField();
     void amountFields();
     void warrantyFields();
     void serialList();
@@ -40,6 +41,15 @@ class LineForm {
     bool scanned(const std::string& text, bool fast);
     void nextScan();
     void leave(LineEnd end);
+
+    // At the tills (line_form_touch.cpp)
+    void tillLayout();
+    void functionKeyTiles();
+    void tillTiles();
+    void searchProduct();
+    void quantityLayout();
+    bool addsAtOnce(const TypedProduct& found) const;
+    bool addAtOnce(const TypedProduct& found);
 
     // What may be sold, and at which price (line_form_checks.cpp)
     void startOver();
@@ -65,10 +75,13 @@ class LineForm {
     void afterDiscount();
     bool store();
     bool written();
+    bool put(const Line& line);
+    void showLine() const;
 
     /** With the keyboard; a click goes where it points. */
     bool onwards() const;
     bool part() const { return kind_.does == LineKind::completesPart; }
+    bool onlyQuantity() const { return kind_.does == LineKind::changesQuantity; }
     bool phone() const { return kind_.does == LineKind::sellsPhone; }
     bool clinic() const { return draft_.rules.payer; }  // only there somebody pays for another
     bool adding() const { return request_ == ui::Request::Insert; }
@@ -77,11 +90,13 @@ class LineForm {
     bool delivers() const { return kindOf(draft_.kind).stock == SaleKindTraits::less; }
     bool movesGoods() const { return delivers() || draft_.kind == SaleKind::returned; }
     bool warranted() const { return inv_.garantia && movesGoods() && !part(); }
+    bool asksWarranty() const { return warranted() && kind_.asksWarranty; }
     bool withoutPrice() const;
     bool quantityOpen() const;
     bool priceOpen() const;
     bool discountOpen() const;
 
+    enum class FoundBy : std::uint8_t { code, name, button };
     struct Serial {
         qv::Text<30> text;
     };
@@ -96,6 +111,9 @@ class LineForm {
     InventML inv_;
     qv::Text<14> discount_;
     Money priceBefore_, documentTotal_;
+    Money amount_;  // of the line, as a till shows it
+    bool priceAccepted_ = false;
+    FoundBy foundBy_ = FoundBy::code;
     std::optional<qv::Number> settled_;  // the quantity that has passed its checks
     bool withoutWarranty_ = false;       // and the cashier has said so
     bool needsCashier_ = false;          // something was refused, or has to be typed: scans wait

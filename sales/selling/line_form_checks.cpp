@@ -34,7 +34,7 @@ bool LineForm::quantityOpen() const { return !viewing() && (part() || !det_.nros
 
 bool LineForm::priceOpen() const {
     const bool unpriced = part() && (draft_.kind == SaleKind::deliveryNote || draft_.kind == SaleKind::order);
-    if (viewing() || unpriced || withoutPrice()) return false;
+    if (viewing() || onlyQuantity() || unpriced || withoutPrice()) return false;
     return !draft_.precio || isOpenProduct(inv_) || kind_.price == LineKind::always ||
            (kind_.price == LineKind::withRight && dct->allpvp);
 }
@@ -54,14 +54,16 @@ void LineForm::startOver() {
     priceBefore_ = det_.precosuni;
     discount_ = discountText(det_);
     settled_.reset();
-    withoutWarranty_ = needsCashier_ = false;
+    withoutWarranty_ = needsCashier_ = priceAccepted_ = false;
+    foundBy_ = FoundBy::code;
     follow();
 }
 
 void LineForm::take(const TypedProduct& found) {
     inv_ = found.inv;
     det_.codpro = inv_.codpro;
-    det_.cantidad = found.quantity;
+    if (addsAtOnce(found) && addAtOnce(found)) return;
+    det_.cantidad = foundBy_ == FoundBy::button ? qv::Number() : qv::Number(found.quantity);
     needsCashier_ = isOpenProduct(inv_);
     listPrice();
     follow();
@@ -132,7 +134,7 @@ bool LineForm::ensureQuantity() {
 
 /** The components of a kit; of all else its stock and serials. */
 bool LineForm::ensureGoods() {
-    if (inv_.procompuesto && !part()) return ensureComponents();
+    if (inv_.procompuesto && !part()) return onlyQuantity() || ensureComponents();
     const bool priceless = draft_.kind == SaleKind::deliveryNote || (part() && draft_.kind == SaleKind::order);
     if (!det_.precosuni && !isOpenProduct(inv_) && !priceless && quantityOpen())
         message("Advertencia : Este producto no posee precio.");
@@ -213,6 +215,11 @@ bool LineForm::ensurePriceFloors() {
 
 /** A discount that was given as an amount stays to the cent while the line does: its rate is rounded. */
 qv::Verdict LineForm::applyDiscount() {
+    if (onlyQuantity()) {
+        if (draft_.precio && !dct->actdesctopar) det_.pordes = 0;
+        totalLine(det_);
+        return {};
+    }
     const DetMovML& was = before_.det;
     qv::Verdict verdict = discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
     const bool same =
@@ -233,7 +240,7 @@ bool LineForm::ensureDiscount() {
 }
 
 bool LineForm::ensureWarranty() {
-    if (!warranted() || det_.mesvenc > 0 || withoutWarranty_) return true;
+    if (!asksWarranty() || det_.mesvenc > 0 || withoutWarranty_) return true;
     det_.mesvenc = 0;
     det_.fechavence = {};
     withoutWarranty_ = ask("No indicó el vencimiento, está seguro de continuar?");
@@ -244,19 +251,19 @@ bool LineForm::ensureWarranty() {
 // Going on
 
 void LineForm::afterQuantity() {
-    if (inv_.procompuesto && !part()) return afterDiscount();
+    if (inv_.procompuesto && !part() && kind_.storesKits) return afterDiscount();
     if (priceOpen()) return w_.focus(*price_);
-    if (discountOpen()) return w_.focus(*discountField_);
+    if (discountOpen() && kind_.stopsAtDiscount) return w_.focus(*discountField_);
     afterDiscount();
 }
 
 void LineForm::afterPrice() {
-    if (discountOpen() && !warranted()) return w_.focus(*discountField_);
+    if (discountOpen() && !asksWarranty()) return w_.focus(*discountField_);
     afterDiscount();
 }
 
 void LineForm::afterDiscount() {
-    if (warranted()) return w_.focus(*warranty_);
+    if (asksWarranty()) return w_.focus(*warranty_);
     w_.focus(*ok_);
     w_.post(*ok_);
 }
@@ -271,15 +278,21 @@ bool LineForm::store() {
     det_.tipodet = inv_.procompuesto ? kit : plain;
     if (delivered()) det_.tipodet = fromNote;
     if (!part() && !written()) return false;
-    showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown));
+    showLine();
     end_ = LineEnd::stored;
     return true;
 }
 
+void LineForm::showLine() const { showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown)); }
+
 bool LineForm::written() {
-    askWhoServed(draft_, line_, inv_, adding());
+    if (!onlyQuantity() || draft_.kind != SaleKind::deliveryNote) askWhoServed(draft_, line_, inv_, adding());
+    return put(line_);
+}
+
+bool LineForm::put(const Line& line) {
     try {
-        draft_.put(line_);
+        draft_.put(line);
         return true;
     } catch (const qv::DbError& error) {
         const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
@@ -301,6 +314,14 @@ LineEnd MovimientoINFO_Frm(Request request, Draft& draft, Line line, EntryHabits
 
 LineEnd MovimientoINFO_TELEFONO_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
     return runForm(forms::telephone, request, draft, std::move(line), habits);
+}
+
+LineEnd MovimientoINFO_POS_Frm(Request request, Draft& draft, Line line, EntryHabits& habits) {
+    return runForm(forms::pointOfSale, request, draft, std::move(line), habits);
+}
+
+LineEnd MovimientoINFO_POS_Frm_PRECIO(Draft& draft, Line line, EntryHabits& habits) {
+    return runForm(forms::quantity, Request::Change, draft, std::move(line), habits);
 }
 
 bool MovimientoComponente_Frm(Draft& draft, Line& part) {

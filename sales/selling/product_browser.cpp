@@ -26,13 +26,11 @@ void columns(List& rows, InventML& inv) {
     rows.column("Proveedor", inv.codigoprov).width(10);
 }
 
-}  // namespace
-
-void Inventario_Fac_Brw() {
+void browse(const char* title, const char* name) {
     if (!anyCategory()) return;
     InventML row, inv;  // the list reads only what it shows
     DepartML dep;
-    ProductBrowse w("Productos y servicios", row);
+    ProductBrowse w(title, row, name);
     ProductPanel facts(w, inv);
     w.full();
     List& rows = w.products({By::code, By::name, By::reference}).rows(3);
@@ -72,5 +70,11 @@ void Inventario_Fac_Brw() {
     });
     w.run();
 }
+
+}  // namespace
+
+void Inventario_Fac_Brw() { browse("Productos y servicios", "Inventario_Fac_Brw"); }
+
+void Inventario_Fac_Brw_POS() { browse("Productos y servicios disponibles", "Inventario_Fac_Brw_POS"); }
 
 }  // namespace shop::sales

@@ -40,9 +40,9 @@ bool mayEnterReceivables() {
     return qv::get(sec) && sec.acccxc;
 }
 
-void offer(std::vector<SaleController::Enquiry>& all, const char* caption, int key, const char* procedure,
-           bool allowed) {
-    if (allowed && procedureExists(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
+void offer(std::vector<SaleController::Enquiry>& all, const SaleController& sale, const char* caption, int key,
+           const char* procedure) {
+    if (sale.mayOpen(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
 }
 
 }  // namespace
@@ -95,18 +95,50 @@ LineEnd SaleController::addLines() {
     return end;
 }
 
+bool SaleController::mayChangeLine() const {
+    return may::changeLines() || (manners_.completesSerials && draft_.totals().missingSerials);
+}
+
 void SaleController::changeLine() {
     const Line* line = view_.currentLine();
-    if (may::changeLines() && line && view_.editLine(Request::Change, *line) == LineEnd::stored)
+    if (!may::changeLines() && mayChangeLine())
+        completeSerials();
+    else if (may::changeLines() && line && view_.editLine(Request::Change, *line) == LineEnd::stored)
         view_.showLines(view_.currentRow());
     view_.backToWork();
 }
 
+/** Of the highlighted line, or else of the first one that lacks any. */
+void SaleController::completeSerials() {
+    const Line* lacking = view_.currentLine();
+    if (!lacking || !waitsForSerials(*lacking)) lacking = &*std::ranges::find_if(draft_.lines(), waitsForSerials);
+    const int row = static_cast<int>(lacking - draft_.lines().data());
+    Line line = *lacking;
+    const auto complete = [this](Line& one) {
+        if (one.det.tipodet != withoutSerials) return true;
+        if (VendeSeriales(draft_, one, habits)) one.det.tipodet = plain;
+        return one.det.tipodet == plain;
+    };
+    complete(line);
+    for (Line& part : line.parts)
+        if (!complete(part)) break;
+    draft_.put(line);
+    view_.showLines(row);
+}
+
+bool SaleController::mayRemoveLine() const { return may::removeLines() || removalApproved_; }
+
+void SaleController::approveRemoval() {
+    if (manners_.approvesRemovals && !mayRemoveLine()) removalApproved_ = Clave();
+}
+
 void SaleController::removeLine() {
     const Line* line = view_.currentLine();
-    if (may::removeLines() && line && ask("¿Desea borrar " + line->det.descrip1.str() + "?")) {
+    if (mayRemoveLine() && line &&
+        (!manners_.asksBeforeRemoving || ask("¿Desea borrar " + withoutMnemonic(line->det.descrip1.str()) + "?"))) {
         const int row = view_.currentRow();
         view_.editLine(Request::Delete, *line);
+        forgetApproval();
         view_.showLines(std::max(0, row - 1));
     }
     view_.backToWork();
@@ -116,12 +148,13 @@ void SaleController::lineMenu(const std::function<void()>& add) {
     using Self = SaleController;
     static constexpr void (Self::*work[])() = {&Self::changeLine,        &Self::removeLine,      &Self::showSerials,
                                                &Self::showComponents,    &Self::editDescription, &Self::showPhoto,
-                                               &Self::showProductDetails};
+                                               &Self::showProductDetails, &Self::approveRemoval};
     const auto item = [](bool allowed, const char* text) { return std::string(allowed ? "|" : "|~") + text; };
-    std::string items = "&Agregar" + item(may::changeLines(), "&Modificar") + item(may::removeLines(), "&Borrar");
+    std::string items = "&Agregar" + item(mayChangeLine(), "&Modificar") + item(mayRemoveLine(), "&Borrar");
     if (view_.currentLine())
         items +=
             "|-|Ver Seriales|Ver Componentes|Ver Ampliada|Ver Foto" + item(may::seeProductDetails(), "Info Producto");
+    if (view_.currentLine() && manners_.approvesRemovals && !mayRemoveLine()) items += "|-|A&utorizar borrado\tAlt+U";
     const int chosen = menu(items);
     if (chosen == 1) add();
     if (chosen > 1) (this->*work[chosen - 2])();
@@ -138,6 +171,7 @@ void SaleController::showComponents() {
 
 void SaleController::editDescription() {
     if (!view_.currentLine()) return;
+    if (!manners_.editsDescriptions) return showDescription(*view_.currentLine());
     if (Line line = *view_.currentLine(); VerAmpliada(line)) draft_.put(line);
 }
 
@@ -173,13 +207,27 @@ bool SaleController::ensureWorthTotals() {
     return false;
 }
 
-void SaleController::total(bool shortWindow) {
+/** Another customer may pay other taxes, so the lower VAT is taken back while he is chosen, and given again. */
+SaleEnd SaleController::pay(const TotalsChoice& choice) {
+    ReducedVat reduced(draft_, choice.shortWindow, choice.onCredit);
+    const bool lower = reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, "Mensaje al usuario");
+    const auto prepare = [&] {
+        if (lower) reduced.apply();
+        after.totalling();
+    };
+    const auto changeCustomer = [&] {
+        reduced.undo();
+        const bool changed = ClientePOS_Form(draft_);
+        prepare();
+        return changed;
+    };
+    prepare();
+    return choice.shortWindow ? Totalfaccorto(draft_, {choice.wayToFull, changeCustomer}) : TotalFac(draft_);
+}
+
+void SaleController::total(const TotalsChoice& choice) {
     if (!view_.ensureHeader() || !confirmLines() || !ensureWorthTotals()) return;
-    ReducedVat reduced(draft_, shortWindow);
-    if (reduced.offered() && ask("¿Paga factura con medios electrónicos?", false, "Mensaje al usuario"))
-        reduced.apply();
-    after.totalling();
-    const SaleEnd end = shortWindow ? Totalfaccorto(draft_) : TotalFac(draft_);
+    const SaleEnd end = pay(choice);
     if (!end) return;
     view_.showLines(-1);
     try {
@@ -202,11 +250,11 @@ void SaleController::hold() {
 
 // Other documents and windows
 
-void SaleController::copy(const ChosenImport& chosen, Source source) {
+void SaleController::copy(const ChosenImport& chosen, Source source, bool withHeader) {
     Copied copied;
     {
         const Wait wait("Un momento por favor...", "Procesando " + chosen.document.numref.str());
-        copied = copyDocument(draft_, chosen.document, source, chosen.todaysPrices);
+        copied = copyDocument(draft_, chosen.document, source, chosen.todaysPrices, withHeader);
     }
     view_.showLines(-1);
     for (const std::string& text : copied.messages) message(text);
@@ -214,17 +262,24 @@ void SaleController::copy(const ChosenImport& chosen, Source source) {
 
 std::vector<SaleController::Enquiry> SaleController::summaries() const {
     std::vector<Enquiry> all;
-    offer(all, "&Res.diario\tF7", key::F7, "RESUMENDIARIO", dct->veresta);
-    offer(all, "Res.&mensual\tF8", key::F8, "RESUMENMES", dct->veresta);
+    offer(all, *this, "&Res.diario\tF7", key::F7, "RESUMENDIARIO");
+    offer(all, *this, "Res.&mensual\tF8", key::F8, "RESUMENMES");
     return all;
 }
 
 std::vector<SaleController::Enquiry> SaleController::accounts(bool idle) const {
     std::vector<Enquiry> all;
-    const bool ownRegister = draft_.kind == SaleKind::invoice && dct->usacaja && dct->actmovcajafac;
-    offer(all, "&Caja", 0, "MANTENIMIENTOCAJAFACTURA_BRW", ownRegister);
-    offer(all, "&Abo.-Anticp.", 0, "CUENTASPORCOBRAR", idle && mayEnterReceivables());
+    offer(all, *this, "&Caja", 0, "MANTENIMIENTOCAJAFACTURA_BRW");
+    if (idle) offer(all, *this, "&Abo.-Anticp.", 0, "CUENTASPORCOBRAR");
     return all;
+}
+
+bool SaleController::mayOpen(std::string_view procedure) const {
+    if (!procedureExists(procedure)) return false;
+    if (procedure == "CUENTASPORCOBRAR") return mayEnterReceivables();
+    if (procedure == "MANTENIMIENTOCAJAFACTURA_BRW")
+        return draft_.kind == SaleKind::invoice && dct->usacaja && dct->actmovcajafac;
+    return dct->veresta;
 }
 
 void SaleController::showBalances() const { Saldos(draft_.pro); }

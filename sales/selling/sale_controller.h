@@ -30,13 +30,29 @@ class SaleView {
     ~SaleView() = default;
 };
 
+/** Where the windows that sell treat their lines differently. */
+struct LineManners {
+    bool asksBeforeRemoving = true;
+    bool editsDescriptions = true;  // "Ver Ampliada" can change the text
+    bool approvesRemovals = false;  // a supervisor can allow one removal to a user who has no right to it
+    bool completesSerials = false;  // a user who may not change lines can still add the serials that they lack
+};
+
+/** The totals window that the cashier has asked for. */
+struct TotalsChoice {
+    bool shortWindow = false;
+    bool onCredit = false;  // by a till's "Total crédito"
+    std::string wayToFull;  // for the short window to name
+};
+
 /**
  * The work of a selling window that has nothing to do with its header fields or its layout: lines, totals, holding,
  * copying and leaving. The sale window and the tills each hold one.
  */
 class SaleController {
   public:
-    SaleController(Draft& draft, SaleView& view) : after(draft), draft_(draft), view_(view) {}
+    SaleController(Draft& draft, SaleView& view, LineManners manners = {})
+        : after(draft), draft_(draft), view_(view), manners_(manners) {}
 
     AfterSale after;
     EntryHabits habits;
@@ -55,8 +71,13 @@ class SaleController {
     bool ensureRoom(int more);
     /** Adds one line after the other, with the waiting scans, and answers how the form was left. */
     LineEnd addLines();
+    bool mayChangeLine() const;
     void changeLine();
+    bool mayRemoveLine() const;
     void removeLine();
+    /** Asks for a supervisor's password, which allows one removal from this sale. */
+    void approveRemoval();
+    void forgetApproval() { removalApproved_ = false; }
     /** The menu of the right mouse button. Its first item calls `add`. */
     void lineMenu(const std::function<void()>& add);
     void showSerials();
@@ -67,12 +88,12 @@ class SaleController {
 
     // Ending a sale
     /** Goes through the checks, the totals window and all that follows a save, up to the next sale. */
-    void total(bool shortWindow);
+    void total(const TotalsChoice& choice);
     bool mayHold() const;
     void hold();
 
     /** Copies a stored document into the draft, shows its lines and tells what could not come along. */
-    void copy(const ChosenImport& chosen, Source source);
+    void copy(const ChosenImport& chosen, Source source, bool withHeader);
 
     /** Something to look at beside the sale, with its key. */
     struct Enquiry {
@@ -84,16 +105,22 @@ class SaleController {
     std::vector<Enquiry> summaries() const;
     /** The cashier's register and the receivables. `idle`: no lines are being written. */
     std::vector<Enquiry> accounts(bool idle) const;
+    /** Whether one of those four is there and this user may open it, by the name of its procedure. */
+    bool mayOpen(std::string_view procedure) const;
     void showBalances() const;
     /** Opens the cash drawer after a password, unless the company has no users. */
     void askForDrawer() const;
 
   private:
+    void completeSerials();
     bool confirmLines();
+    SaleEnd pay(const TotalsChoice& choice);
     bool ensureWorthTotals();
 
     Draft& draft_;
     SaleView& view_;
+    const LineManners manners_;
+    bool removalApproved_ = false;
 };
 
 }  // namespace shop::sales

@@ -72,12 +72,16 @@ bool SeleccVendedoresDet(Request request, Vendedores& ven) {
     return pickAmong(w, ven, ven.codven, "Nombre del Vendedor");
 }
 
+void askServer(Line& line, const InventML& inv) {
+    Servidores svd;
+    askFor(server, line.det, svd, &Servidores::codser, line.det.codser, SeleccionarServidor);
+    serveLine(line.det, inv, svd);
+}
+
 void askWhoServed(const Draft& draft, Line& line, const InventML& inv, bool newLine) {
     DetMovML& det = line.det;
     if (inv.usaservidor && draft.rules.server != SaleRules::Server::never) {
-        Servidores svd;
-        askFor(server, det, svd, &Servidores::codser, det.codser, SeleccionarServidor);
-        serveLine(det, inv, svd);
+        askServer(line, inv);
     } else if (draft.rules.sellerPerLine) {
         Vendedores ven;
         askFor(seller, det, ven, &Vendedores::codven, newLine ? "" : det.codven.str(), SeleccVendedoresDet);

@@ -2,10 +2,13 @@
 
 #include "data/company/session.h"
 #include "data/customers/customers.h"
+#include "data/customers/uses.h"
 #include "data/documents/kinds.h"
+#include "data/products/typed_product.h"
 #include "data/lookups/lookups.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/scanner.h"
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
@@ -37,6 +40,7 @@ class CustomerChange {
 
 CustomerChange::CustomerChange(Draft& draft, const ProCliML& proposed)
     : draft_(draft), pro_(proposed), code_(proposed.codigo) {
+    takeScans(w_, [](const std::string& card) { return !productOf(card); });
     w_.arrowsMove();
     w_.group();
     codeField_ = &w_.entry("&Cliente:", code_).tip("Código del cliente. [F2] para buscar");
@@ -83,7 +87,7 @@ void CustomerChange::taken(bool greeted) {
 
 void CustomerChange::add() {
     ProCliML added;
-    if (!ClientesEXPRESS_Frm(Request::Insert, added)) return w_.focus(*codeField_);
+    if (!customerForm(Request::Insert, added, customerUses::pointOfSale)) return w_.focus(*codeField_);
     pro_ = added;
     code_ = added.codigo;
     taken(false);

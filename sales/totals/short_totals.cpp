@@ -23,7 +23,7 @@ constexpr struct {
 /** Discount, amount paid, and how it is made up: cash first, cheque and card take what is left. */
 class ShortTotals {
   public:
-    explicit ShortTotals(Draft& draft);
+    ShortTotals(Draft& draft, const ShortTotalsUse& use);
     SaleEnd run() {
         if (!w_.run()) payment_.reset();
         return end_;
@@ -43,6 +43,7 @@ class ShortTotals {
     void save();
 
     Draft& draft_;
+    const ShortTotalsUse& use_;
     CpdocuML& cpd_;
     Payment payment_;
     SaleEnd end_;
@@ -51,12 +52,12 @@ class ShortTotals {
     bool keypad_ = true;
 };
 
-ShortTotals::ShortTotals(Draft& draft) : draft_(draft), cpd_(draft.cpd), payment_(draft, true) {
+ShortTotals::ShortTotals(Draft& draft, const ShortTotalsUse& use) : draft_(draft), use_(use), cpd_(draft.cpd), payment_(draft, true) {
     w_.arrowsMove();
     w_.column();
     amounts();
     parts();
-    if (draft.rules.touch) keys();
+    if (draft.rules.till) keys();
     commands();
     if (hasProgram("VlmCalcBC"))
         for (const int key : {key::Ctrl + 'F', key::Ctrl + key::Shift + 'F'})
@@ -90,11 +91,11 @@ void ShortTotals::parts() {
 
 /** Tiles leave the focus in the field that is being typed. */
 void ShortTotals::keys() {
+    w_.column();
+    payingKeypad(w_).size(340).showIf([this] { return keypad_; });
     w_.grid(2);
     w_.tile("Cambio &cliente", "", [this] { changeCustomer(); });
     w_.tile("&Teclas", "", [this] { keypad_ = !keypad_; });
-    w_.column();
-    payingKeypad(w_).size(340).showIf([this] { return keypad_; });
 }
 
 void ShortTotals::commands() {
@@ -110,9 +111,7 @@ void ShortTotals::backToPaid(Control& control) {
 void ShortTotals::paid() {
     const bool tooLittle = cpd_.montopag < cpd_.montotot;
     auto why = payment_.paidTyped().why();
-    if (tooLittle)
-        why += std::string("|Invoque la ventada expandida de totalización ") +
-               (dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]");
+    if (tooLittle && !use_.wayToFull.empty()) why += "|Invoque la ventada expandida de totalización " + use_.wayToFull;
     refused(w_, *paid_, why);
 }
 
@@ -139,7 +138,7 @@ void ShortTotals::distributed() {
 
 /** He may pay other taxes; the discount stays. */
 void ShortTotals::changeCustomer() {
-    if (ClientePOS_Form(draft_)) {
+    if (use_.changeCustomer ? use_.changeCustomer() : ClientePOS_Form(draft_)) {
         std::ignore = payment_.discountTyped();  // one that he may not have is dropped
         showTotal(cpd_);
     }
@@ -156,6 +155,10 @@ void ShortTotals::save() {
 
 }  // namespace
 
-SaleEnd Totalfaccorto(Draft& draft) { return ShortTotals(draft).run(); }
+SaleEnd Totalfaccorto(Draft& draft, const ShortTotalsUse& use) { return ShortTotals(draft, use).run(); }
+
+SaleEnd Totalfaccorto(Draft& draft) {
+    return Totalfaccorto(draft, {dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]", {}});
+}
 
 }  // namespace shop::sales

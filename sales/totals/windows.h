@@ -1,4 +1,7 @@
 #pragma once
+#include <functional>
+#include <string>
+
 #include "data/money.h"
 #include "runtime/windows/window.h"
 #include "sales/core/payment.h"
@@ -20,7 +23,15 @@ struct SaleEnd {
  *     if (SaleEnd end = TotalFac(draft)) … end.sale.number, end.sale.change …
  */
 SaleEnd TotalFac(Draft& draft);
+
+/** What the window that sells tells the short totals. */
+struct ShortTotalsUse {
+    std::string wayToFull;                 // the key or button that opens the full window instead; empty = none does
+    std::function<bool()> changeCustomer;  // in place of ClientePOS_Form alone
+};
 /** An invoice that is paid in full on the spot. */
+SaleEnd Totalfaccorto(Draft& draft, const ShortTotalsUse& use);
+/** The same with the keys of the sale window. */
 SaleEnd Totalfaccorto(Draft& draft);
 
 /** How the amount to pay is made up. False: given up. */

@@ -94,7 +94,7 @@ void SaleWindow::copy(const ChosenImport& chosen, Source source) {
     const bool bringsCustomer = stage_ < Stage::headerComplete && user_.customer;
     if (!bringsCustomer && !ensureHeader()) return;
     if (bringsCustomer) dropCustomer();
-    sale_.copy(chosen, source);
+    sale_.copy(chosen, source, bringsCustomer);
     taken_ = cpd_.codigo;
     claimTaken_ = cpd_.nrosiniestro;
     asksData_ = false;

@@ -1,4 +1,5 @@
 #include "data/company/session.h"
+#include "runtime/windows/scanner.h"
 #include "sales/core/line_checks.h"
 #include "sales/window/sale_window.h"
 
@@ -76,7 +77,10 @@ bool SaleWindow::confirmTotals() {
 void SaleWindow::total(bool other) {
     if (rows_.empty()) return user_.customer ? goTo(customer) : backToWork();
     stayOnList();
-    sale_.total(invoice() && dct->acc_totalcorto_fac != other);
+    keepScans(w_);  // a barcode is no amount paid: it waits for the next document
+    sale_.total({.shortWindow = invoice() && dct->acc_totalcorto_fac != other,
+                 .wayToFull = dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]"});
+    keepScans(w_, false);
 }
 
 }  // namespace shop::sales::window

@@ -1,6 +1,9 @@
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPainterPath>
+#include <QStyle>
 
+#include "runtime/windows/controls/thumbnails.h"
 #include "runtime/windows/controls/widgets.h"
 
 namespace ui {
@@ -56,10 +59,10 @@ class Button : public Pressable {
         return true;
     }
     QSize wished() const override {
-        return {look::buttonWidth(words(control.caption), words(control.icon)),
-                control.window.touch                                   ? look::touchButton
-                : control.window.alone && control.main && control.wide ? 44
-                                                                       : look::buttonHeight};
+        const WindowState& window = control.window;
+        int height = window.alone && control.main && control.wide ? 44 : look::buttonHeight;
+        if (window.touch) height = window.cramped ? look::crampedButton : look::touchButton;
+        return {look::buttonWidth(words(control.caption), words(control.icon)), height};
     }
     QString shown() const override { return look::plain(words(control.caption)); }
 
@@ -114,6 +117,155 @@ class Tile : public Button {
     QString caption() const { return look::plain(words(control.caption)); }
 };
 
+/** An icon above a caption of one or two lines; without icon, only the caption. */
+class ActionTile : public Button {
+  public:
+    using Button::Button;
+
+    QSize wished() const override {
+        if (control.icon.empty()) return {28, look::crampedButton};
+        return {44, control.window.cramped ? 56 : 64};
+    }
+    bool tall() const override { return control.window.full; }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        const look::Face face = this->face();
+        look::tile(p, rect(), face);
+        QColor ink = face.main ? look::paper : look::ink, strong = face.main ? look::paper : look::accent;
+        if (!face.enabled) ink = strong = look::hint;
+        const bool large = height() >= 80;
+        const QFont& font = look::font(face.main ? 16 : large || width() >= 104 ? 13 : 12,
+                                       face.main ? look::semibold : look::medium);
+        const QStringList lines = captionLines(font);
+        const int icon = control.icon.empty() ? 0 : large ? 28 : 20, pitch = font.pixelSize() + 2;
+        const int gap = !icon ? 0 : large ? 8 : 3;
+        int y = (height() - icon - gap - static_cast<int>(lines.size()) * pitch) / 2;
+        if (icon) look::icon(p, {0, y, width(), icon}, words(control.icon), strong, icon);
+        y += icon + gap;
+        for (const QString& line : lines) {
+            look::label(p, {2, y, width() - 4, pitch}, line, ink, font, Qt::AlignHCenter);
+            y += pitch;
+        }
+        if (large) paintKey(p);
+    }
+
+  private:
+    QStringList captionLines(const QFont& font) const {
+        const QString caption = words(control.caption).section('\t', 0, 0);
+        const qsizetype blank = caption.lastIndexOf(' ');
+        if (blank < 0 || look::width(look::plain(caption), font) <= width() - 8) return {caption};
+        return {caption.left(blank), caption.mid(blank + 1)};
+    }
+    void paintKey(QPainter& p) const {
+        const QString key = words(control.caption).section('\t', 1);
+        const int wide = look::width(key, look::font(11, look::medium)) + 10;
+        if (!key.isEmpty()) look::keyCap(p, {width() - 5 - wide, 5, wide, 17}, key);
+    }
+};
+
+/** A picture with its amount in the corner and its caption below. */
+class PictureTile : public Button {
+  public:
+    using Button::Button;
+
+    void refresh() override {
+        Button::refresh();
+        if (const QString now = shownIn(control).trimmed(); std::exchange(amount_, now) != now) update();
+    }
+    QSize wished() const override { return {56, 44}; }
+    bool tall() const override { return true; }
+    QString shown() const override { return amount_; }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        look::tile(p, rect(), face());
+        askForPicture();
+        const int captionHeight = !control.variable ? 0 : height() >= 120 ? 32 : 24;
+        const QPixmap& picture = fitted({width() - 2, height() - 2 - captionHeight});
+        if (picture.isNull()) return paintWords(p);
+        p.setOpacity(down_ ? 0.6 : 1);
+        p.drawPixmap(1, 1, picture);
+        p.setOpacity(1);
+        if (!captionHeight) return;
+        look::text(p, {5, height() - 1 - captionHeight, width() - 10, captionHeight}, caption(), look::ink,
+                   look::fitting(caption(), width() - 10, letters(), look::medium), Qt::AlignHCenter);
+        paintAmount(p);
+    }
+
+  private:
+    QString caption() const { return look::plain(words(control.caption)); }
+    int letters() const { return width() >= 140 ? 15 : width() >= 100 ? 13 : 12; }
+
+    void paintAmount(QPainter& p) const {
+        if (amount_.isEmpty()) return;
+        const QFont& font = look::fitting(amount_, width() - 22, letters() + 1, look::semibold);
+        const int wide = look::width(amount_, font) + 12;
+        const QRect place(width() - 4 - wide, 4, wide, font.pixelSize() + 8);
+        if (!picture_.isNull()) look::box(p, place, look::paper, QColor(), 5);
+        look::text(p, place, amount_, look::accent, font, Qt::AlignHCenter);
+    }
+
+    /** The letters shrink until the whole caption fits. */
+    void paintWords(QPainter& p) const {
+        paintAmount(p);
+        const QRect room = control.variable ? rect().adjusted(8, 24, -6, -7) : rect().adjusted(4, 4, -4, -4);
+        const int flags = Qt::TextWordWrap | (control.variable ? Qt::AlignLeft | Qt::AlignBottom : Qt::AlignCenter);
+        int size = letters();
+        const auto needed = [&] { return QFontMetrics(look::font(size, look::medium)).boundingRect(room, flags, caption()); };
+        while (size > 10 && !room.contains(needed())) --size;
+        p.setFont(look::font(size, look::medium));
+        p.setPen(look::ink);
+        p.drawText(room, needed().height() > room.height() ? Qt::TextWordWrap : flags, caption());
+    }
+
+    /** Only a tile that is seen reads its file. */
+    void askForPicture() {
+        if (thumbnails_ || control.image.empty()) return;
+        thumbnails_ = Thumbnails::shared();
+        thumbnails_->read(control.image, [tile = QPointer<PictureTile>(this)] {
+            if (!tile) return;
+            tile->fittedTo_ = {};
+            tile->update();
+        });
+    }
+
+    /** A photo fills its place and loses its edges; a drawing without a ground is shown whole. */
+    const QPixmap& fitted(const QSize& room) {
+        if (std::exchange(fittedTo_, room) == room) return picture_;
+        const QImage image = control.image.empty() ? QImage() : Thumbnails::known(control.image);
+        if (image.isNull() || room.isEmpty()) return picture_ = {};
+        const qreal ratio = devicePixelRatio();
+        const bool whole = image.hasAlphaChannel();
+        const QImage scaled = image.scaled((whole ? room - QSize(12, 10) : room) * ratio,
+                                           whole ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding,
+                                           Qt::SmoothTransformation);
+        picture_ = QPixmap(room * ratio);
+        picture_.fill(Qt::transparent);
+        QPainter p(&picture_);
+        const qreal radius = (look::cardRadius - 1) * ratio;
+        QPainterPath corners;  // the lower ones lie outside when a caption follows
+        corners.addRoundedRect(QRectF(picture_.rect()).adjusted(0, 0, 0, control.variable ? radius : 0), radius, radius);
+        const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, scaled.size(), picture_.rect());
+        p.setRenderHint(QPainter::Antialiasing);
+        p.setBrushOrigin(place.topLeft());
+        if (whole)
+            p.drawImage(place, scaled);
+        else
+            p.fillPath(corners, scaled);
+        p.end();
+        picture_.setDevicePixelRatio(ratio);
+        return picture_;
+    }
+
+    std::shared_ptr<Thumbnails> thumbnails_;
+    QString amount_;
+    QPixmap picture_;
+    QSize fittedTo_;
+};
+
 struct Key {
     int key;
     const char *text, *icon;  // with an icon the text is its name
@@ -156,7 +308,9 @@ class Keypad : public Pressable {
     }
 
     void refresh() override {}
-    QSize wished() const override { return {0, 4 * keyHeight + 3 * keyGap}; }
+    QSize wished() const override {
+        return {0, 4 * (control.window.cramped ? look::crampedButton : keyHeight) + 3 * keyGap};
+    }
     QRect place(int n) const override {
         const QRect c = keys_[static_cast<std::size_t>(n)].cell;
         auto x = [&](int column) { return column * (width() + keyGap) / 4; };
@@ -194,6 +348,8 @@ class Keypad : public Pressable {
 }  // namespace
 
 Widget* newButton(ControlState& control, QWidget* parent) {
+    if (control.tileKind == TileKind::picture) return new PictureTile(control, parent);
+    if (control.tileKind == TileKind::action) return new ActionTile(control, parent);
     return control.part == Part::tile ? new Tile(control, parent) : new Button(control, parent);
 }
 Widget* newKeypad(ControlState& control, QWidget* parent) { return new Keypad(control, parent); }

@@ -338,8 +338,9 @@ class Menu : public Places {
     void wheelEvent(QWheelEvent* event) override { scroll(top_ - event->angleDelta().y() / 2); }
 
   private:
-    static constexpr int itemHeight = 30, keyWidth = 44;
-    static int heightOf(const Choice& c) { return textOf(c) == "-" ? 9 : itemHeight; }
+    static constexpr int keyWidth = 44;
+    const int itemHeight = control.window.touch ? look::touchRow : look::rowHeight;
+    int heightOf(const Choice& c) const { return textOf(c) == "-" ? 9 : itemHeight; }
 
     bool usable(int i) const override {
         if (i < 0 || i >= count()) return false;

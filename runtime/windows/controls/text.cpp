@@ -57,7 +57,13 @@ class Text : public Widget {
   private:
     static constexpr int lineHeight = 21, iconWidth = 26;
 
-    int figures() const { return control.window.touch ? 42 : control.window.full ? 30 : 24; }
+    /** The total of a window that stands before a customer is read from across the counter. */
+    int figures() const {
+        const WindowState& window = control.window;
+        if (window.fingers) return window.cramped ? 42 : 56;
+        if (window.touch) return window.cramped ? 28 : 42;
+        return window.full ? 30 : 24;
+    }
     const QFont& fitting(int size, look::Weight weight) const {
         const bool amount = control.part == Part::total || control.picture.number();
         return amount ? look::fitting(text_, width(), size, weight) : look::font(size, weight);

@@ -23,9 +23,10 @@ bool showsNumbers(const ListColumn& column) {
     return column.field && column.picture.number() && !column.tick && column.words.empty();
 }
 
-/** The width includes the arrow that tells the order. */
-int headingWidth(const ListColumn& column) {
-    return look::width(text(column.heading), look::font(look::captionSize, look::medium)) + 2 * look::cellEdge + 14;
+/** The width includes the arrow that tells the order, except beside the tiles of a window for fingers. */
+int headingWidth(const ListColumn& column, const WindowState& window) {
+    const int arrow = window.fingers ? 1 : 14;
+    return look::width(text(column.heading), look::font(look::captionSize, look::medium)) + 2 * look::cellEdge + arrow;
 }
 
 }  // namespace
@@ -87,7 +88,10 @@ void ListWidget::reveal() {
 
 // Where things are
 
-int ListWidget::rowHeight() const { return control.window.touch ? look::touchRow : look::rowHeight; }
+int ListWidget::rowHeight() const {
+    if (!control.window.touch) return look::rowHeight;
+    return control.window.cramped ? look::crampedRow : look::touchRow;
+}
 int ListWidget::markWidth() const { return list_.marks ? look::headerHeight + 6 : 0; }
 QRect ListWidget::headings() const { return {1, 1, width() - 2, look::headerHeight}; }
 QRect ListWidget::body() const {
@@ -115,10 +119,10 @@ bool ListWidget::measureNumbers() {
 
 int ListWidget::natural(const ListColumn& column) const {
     if (column.width) return column.width;
-    if (!column.field) return look::headerHeight;
+    if (!column.field) return control.window.fingers ? 28 : look::headerHeight;
     const int letters = column.characters ? column.characters : column.picture.width();
     const int cells = look::width("0", look::font()) * letters + 2 * look::cellEdge;
-    const int title = headingWidth(column);
+    const int title = headingWidth(column, control.window);
     return std::max(std::min(cells, std::max(widest, title)), title);
 }
 
@@ -132,11 +136,20 @@ void ListWidget::layColumns() {
     for (std::size_t i = 0; i < list_.columns.size(); ++i)
         widths_.push_back(std::max(natural(list_.columns[i]), numberWidths_[i]));
     int left = body().width() - markWidth();
-    for (const int width : widths_) left -= width;
+    int inSight = 0, beyond = 0;  // columns that share the width; pixels of the others
+    for (std::size_t i = 0; i < widths_.size(); ++i) {
+        const int width = widths_[i];
+        if (list_.columns[i].beyondEdge && (beyond || width > left)) {
+            beyond += width;
+            continue;
+        }
+        left -= width;
+        ++inSight;
+    }
     const int letter = look::width("0", look::font());
     const auto most = [&] {
         int found = -1;
-        for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
+        for (int i = 0; i < inSight; ++i)
             if (list_.columns[i].field.isText() && !list_.columns[i].width &&
                 (left >= 0 || widths_[i] > letter * list_.columns[i].least) &&
                 (found < 0 || widths_[i] > widths_[found]))
@@ -145,19 +158,18 @@ void ListWidget::layColumns() {
     };
     while (left < 0) {
         const int column = most();
-        if (column < 0 || widths_[column] <= 3 * least) break;
+        if (column < 0 || widths_[column] <= (control.window.fingers ? 2 : 3) * least) break;
         --widths_[column], ++left;
     }
-    for (std::size_t i = 0; i < widths_.size() && left < 0; ++i) {
+    for (int i = 0; i < inSight && left < 0; ++i) {
         const ListColumn& column = list_.columns[i];
         if (!showsNumbers(column) || column.width) continue;
-        const int given = std::clamp(widths_[i] - std::max(numberWidths_[i], headingWidth(column)), 0, -left);
+        const int given = std::clamp(widths_[i] - std::max(numberWidths_[i], headingWidth(column, control.window)), 0, -left);
         widths_[i] -= given;
         left += given;
     }
-    if (left > 0 && !widths_.empty())
-        widths_[most() < 0 ? widths_.size() - 1 : static_cast<std::size_t>(most())] += left;
-    hidden_ = std::max(0, -left);
+    if (left > 0 && inSight) widths_[static_cast<std::size_t>(most() < 0 ? inSight - 1 : most())] += left;
+    hidden_ = std::max(0, -left) + beyond;
     left_ = std::clamp(left_, 0, hidden_);
 }
 
@@ -201,9 +213,9 @@ int ListWidget::borderAt(const QPoint& point) const {
 
 QSize ListWidget::wished() const {
     int width = look::scrollWidth + 2 + markWidth();
-    for (const auto& column : list_.columns) width += natural(column);
+    for (const auto& column : list_.columns) width += column.beyondEdge ? 0 : natural(column);
     const int asked = control.rows ? control.rows : fewRows;
-    const int rows = control.window.layout->shortLists ? std::min(asked, fewRows) : asked;
+    const int rows = control.window.layout->shortLists ? std::min(asked, control.window.cramped ? 2 : fewRows) : asked;
     return {width, look::headerHeight + rows * rowHeight() + 2};
 }
 
@@ -463,7 +475,12 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
                 return branchKey(tree->isOpen(list_.rows().place().rid) ? Qt::Key_Left : Qt::Key_Right), void();
         }
         if (cell.column >= 0 && list_.columns[static_cast<std::size_t>(cell.column)].inPlace) begin(cell.column, {});
-        if (!list_.drag.empty()) drag_ = Drag::row, dragged_ = point.y();
+        dragged_ = point.y();
+        if (control.window.touch) drag_ = Drag::finger;
+        if (!list_.drag.empty()) drag_ = Drag::row;
+    } else if (control.window.touch) {
+        dragged_ = point.y();
+        drag_ = Drag::finger;
     }
 }
 
@@ -483,6 +500,8 @@ void ListWidget::mouseMoveEvent(QMouseEvent* event) {
     } else if (drag_ == Drag::sideBar) {
         scrollSideways((point.x() - from_) * (body().width() + hidden_) / std::max(1, body().width()));
         from_ = point.x();
+    } else if (drag_ == Drag::finger) {
+        followFinger(point);
     } else if (drag_ == Drag::row) {
         if (std::abs(point.y() - dragged_) + std::abs(point.x() - from_) < QApplication::startDragDistance()) return;
         if (target_) target_->update();
@@ -491,6 +510,17 @@ void ListWidget::mouseMoveEvent(QMouseEvent* event) {
         if (target_) target_->update();
     } else {
         setCursor(borderAt(point) >= 0 ? Qt::SplitHCursor : Qt::ArrowCursor);
+    }
+}
+
+/** Up and down row by row. Sideways it moves in steps too, so that a finger that strays a little does not. */
+void ListWidget::followFinger(const QPoint& point) {
+    if (const int rows = (dragged_ - point.y()) / rowHeight()) {
+        dragged_ -= rows * rowHeight();
+        from_ = point.x();
+        scrollTo(top_ + rows);
+    } else if (std::abs(from_ - point.x()) >= rowHeight()) {
+        scrollSideways(std::exchange(from_, point.x()) - point.x());
     }
 }
 

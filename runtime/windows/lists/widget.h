@@ -43,7 +43,7 @@ class ListWidget : public Widget {
         std::int64_t row = -1;  // -1: outside the rows
         int column = -1;        // -1: the mark, or beside all columns
     };
-    enum class Drag : std::uint8_t { none, width, bar, sideBar, row };
+    enum class Drag : std::uint8_t { none, width, bar, sideBar, row, finger };
 
     // Where things are
     int rowHeight() const;
@@ -69,6 +69,7 @@ class ListWidget : public Widget {
     void move(std::int64_t row);
     void scrollTo(std::int64_t row);
     void scrollSideways(int pixels);
+    void followFinger(const QPoint& point);
     void reveal();
     bool covered() const;
     void search(const QString& text);

@@ -64,7 +64,7 @@ TEST_P(ShortTotals, WhoMayGiveNoDiscountBeginsWithTheAmount) {
 }
 
 TEST_P(ShortTotals, AllOfItIsTypedOnTheScreen) {
-    draft.rules.touch = true;
+    draft.rules.till = true;
     brief([](User& u) {
         const auto tap = [&](std::initializer_list<const char*> keys) {
             for (const char* key : keys) u.click(key);
@@ -80,7 +80,7 @@ TEST_P(ShortTotals, AllOfItIsTypedOnTheScreen) {
 }
 
 TEST_P(ShortTotals, AnotherCustomerPaysHisOwnTaxes) {
-    draft.rules.touch = true;
+    draft.rules.till = true;
     glo->idfiscal = "RUC";
     another("E1", "Embajada", "Exento");
     another("C9", "?Eventual");

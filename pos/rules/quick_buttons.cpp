@@ -1,0 +1,75 @@
+#include "pos/rules/quick_buttons.h"
+
+#include "data/tables/inventml.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+
+namespace shop::pos {
+
+namespace {
+
+constexpr auto section = "Sistemas", cashKey = "CONTROLFLUJOEFECTIVO";
+
+/** Calls `visit` with the key and the field of every text, in the order of the file. */
+template <class Buttons, class Visit>
+void forEachText(Buttons& all, Visit visit) {
+    const auto ofPage = [&](const char* prefix, int page, auto field) {
+        for (int number = 1; number <= QuickButtons::perPage; ++number)
+            visit(prefix + std::to_string(page) + "_" + std::to_string(number),
+                  all.pages[page - 1].buttons[number - 1].*field);
+    };
+    for (const int page : {1, 2}) ofPage("Imagen_pos_", page, &QuickButton::picture);
+    for (const int page : {1, 2}) {
+        ofPage("Producto_pos_", page, &QuickButton::product);
+        ofPage("Descrip_pos_", page, &QuickButton::caption);
+    }
+    for (const int page : {1, 2}) visit("Etiqueta" + std::to_string(page), all.pages[page - 1].caption);
+}
+
+}  // namespace
+
+QuickButtons QuickButtons::read() {
+    const host::Ini ini(host::programFolder() / "Quorvis.ini");
+    QuickButtons all;
+    forEachText(all, [&](const std::string& key, auto& field) { field = qv::clip(ini.get(section, key)); });
+    all.followsCash = ini.number(section, cashKey) != 0;
+    return all;
+}
+
+std::vector<std::pair<std::string, std::string>> QuickButtons::settings() const {
+    std::vector<std::pair<std::string, std::string>> all;
+    forEachText(*this, [&](const std::string& key, const auto& field) { all.emplace_back(key, field.str()); });
+    all.emplace_back(cashKey, followsCash ? "1" : "0");
+    return all;
+}
+
+std::map<std::string, ButtonProduct> productsOf(const QuickButtons& buttons) {
+    const qv::Table& table = InventML::description();
+    qv::Connection& connection = qv::connectionOf(table);
+    const qv::Dialect dialect = connection.dialect();
+    const int codpro = table.column("CODPRO");
+    std::string places;
+    qv::sql::Values codes;
+    for (const QuickButtons::Page& page : buttons.pages)
+        for (const QuickButton& button : page.buttons) {
+            if (button.product.empty()) continue;
+            places += (places.empty() ? "" : ",") + qv::sql::place(table, codpro, dialect);
+            codes.add(table.columns[static_cast<std::size_t>(codpro)], button.product);
+        }
+    std::map<std::string, ButtonProduct> products;
+    if (places.empty()) return products;
+
+    qv::Statement& query = connection.prepared(
+        R"(SELECT "CODPRO","DESCRIP1","PRECIO1","PRECIO2","PRECIO3" FROM )" + qv::sql::name(table) + " WHERE " +
+        qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ") AND " +
+        qv::sql::present(table, *table.primary(), dialect));
+    query.run(codes);
+    qv::Text<15> code;
+    for (ButtonProduct one; query.next({code, one.description, one.prices[0], one.prices[1], one.prices[2]});)
+        products[qv::upper(code.str())] = one;
+    return products;
+}
+
+}  // namespace shop::pos

@@ -1,0 +1,53 @@
+#include "pos/rules/till_kinds.h"
+
+#include <algorithm>
+
+#include "data/company/session.h"
+
+namespace shop::pos {
+
+namespace {
+
+using enum TotalsWindow;
+using Columns = TillKind::Columns;
+using sales::SaleVariant;
+constexpr bool yes = true, no = false;
+
+// clang-format off
+//                            Esc       Shift+Esc Totalizar crédito   editor: Esc Shift+Esc Contado   Crédito
+constexpr TotalsRoads byKey  {shortOne, full,     shortOne, full,     usual,      full,     shortOne, full};
+constexpr TotalsRoads byUser {usual,    shortOne, full,     full,     usual,      full,     shortOne, full};
+
+constexpr TillKind table[] = {
+//   quick buttons  Alt   quick  changes notes,   short     shows                               keeps   asks before  reprints at
+//   count  texts   keys  entry          products captions  customer fiscal counts description  tax id  removing     fiscal station
+    {"FacturacionconPOS_Form", SaleVariant::pos, "Quorvis POS", Columns::main, byKey,
+     25,    yes,    yes,  yes,   yes,    yes,     no,       yes,     yes,   yes,   no,          no,     yes,         yes},
+    {"FacturacionconPOS800x600_Form", SaleVariant::posCompact, "", Columns::list, byUser,
+     20,    no,     no,   no,    no,     no,      yes,      no,      no,    no,    yes,         yes,    no,          no},
+};
+// clang-format on
+
+}  // namespace
+
+bool isShort(TotalsWindow window) { return window == shortOne || (window == usual && dct->acc_totalcorto_fac); }
+
+std::string wayToFullTotals(const TotalsRoads& roads) {
+    if (!isShort(roads.shiftEscape)) return "[Shift] + [Esc]";
+    if (!isShort(roads.escape)) return "[Esc]";
+    return isShort(roads.totalButton) ? "" : "[Totalizar]";
+}
+
+std::span<const TillKind> tillKinds() { return table; }
+
+const TillKind& tillOf(SaleVariant variant) { return *std::ranges::find(table, variant, &TillKind::variant); }
+
+/** A user whose price level follows the customer needs no warehouse of his own: he sells from the first one. */
+qv::Verdict checkFixedValues(const sales::UserChoices& user) {
+    if (user.customer) return "En la configuración del usuario el cliente debe ser fijo.";
+    if (user.seller) return "En la configuración del usuario el vendedor debe ser fijo.";
+    if (user.warehouse && !user.level) return "En la configuración del usuario el deposito debe ser fijo.";
+    return {};
+}
+
+}  // namespace shop::pos

@@ -1,0 +1,63 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "runtime/verdict.h"
+#include "sales/core/customer.h"
+#include "sales/core/sale_variants.h"
+
+namespace shop::pos {
+
+/** `usual` is the short window for a user with DCT:ACC_TOTALCORTO_FAC, and the full one for all others. */
+enum class TotalsWindow : std::uint8_t { shortOne, full, usual };
+
+/** Which totals window an invoice opens, by the way on which the cashier goes there. Other kinds open the full one. */
+struct TotalsRoads {
+    TotalsWindow escape, shiftEscape, totalButton, creditButton;
+    TotalsWindow editorEscape, editorShiftEscape, editorCash, editorCredit;
+};
+
+bool isShort(TotalsWindow window);
+/** The key or button that opens the full window, as a message names it; empty when none does. */
+std::string wayToFullTotals(const TotalsRoads& roads);
+
+/**
+ * One of the tills. There is one window for all of them, which reads these values and never asks which till it is. What
+ * the core needs to know stands in the SaleSwitches of its variant. till_kinds.cpp holds the table.
+ */
+struct TillKind {
+    /** `main`: total, then discount and price. `list`: price before the discount. `net`: price after it. */
+    enum class Columns : std::uint8_t { main, list, net };
+
+    const char* name;  // of its procedure
+    sales::SaleVariant variant;
+    const char* title;  // before the kind of document; may be empty
+    Columns columns;
+    TotalsRoads totals;
+
+    int buttons;            // on each of the two pages
+    bool buttonTexts;       // they show caption and price beside the picture
+    bool altKeys;           // Alt+F3 to Alt+F12 press the programmed keys
+    bool quickEntry;        // the box for codes, for users with SEC:CANAUTOMAT
+    bool changes;           // "Cambio cliente", "Cambio cantidad" and "Total crédito"
+    bool notesAndProducts;  // "Nota entrega" and "Inventario"
+    bool shortCaptions;
+
+    bool showsCustomer;  // with the regime and the number of lines
+    bool showsFiscalNumber;
+    bool showsCounts;       // the taxable base, and the lines from notes, without price and without serials
+    bool showsDescription;  // of the highlighted line, under the list
+
+    bool keepsTaxId;  // of a fixed "?" customer
+    bool asksBeforeRemoving;
+    bool reprintsAtFiscalStation;
+};
+
+std::span<const TillKind> tillKinds();
+const TillKind& tillOf(sales::SaleVariant variant);
+
+/** A till has no fields for customer, seller and warehouse, so it refuses a user who would have to choose them. */
+qv::Verdict checkFixedValues(const sales::UserChoices& user);
+
+}  // namespace shop::pos

@@ -1,0 +1,156 @@
+#include "pos/windows/till_window.h"
+
+#include "data/company/company.h"
+#include "data/company/period.h"
+#include "data/company/session.h"
+#include "data/devices/pole_display.h"
+#include "data/documents/questions.h"
+#include "pos/windows/windows.h"
+#include "runtime/windows/window_options.h"
+#include "sales/core/loading.h"
+#include "sales/selling/line_dialogs.h"
+
+using namespace ui;
+using namespace shop::sales;
+
+namespace shop::pos {
+
+void openTill(const TillKind& till, SaleKind kind) { TillWindow(till, kind).run(); }
+
+// One sale after the other
+
+void TillWindow::opened() {
+    if (!passes(checkFixedValues(user_)) || !sale_.after.opened()) return closeUnasked();
+    warnIfOutsidePeriod();
+    if (!sale_.resumeUnfinished()) return startNextSale();
+    ready_ = true;
+    showButtonProducts();
+    backToWork();
+}
+
+/** Throws a sentence when there can be no such sale, as counters, register and user are set. */
+void TillWindow::begin() {
+    draft_.begin();  // first: whatever fails next, nothing of the last sale is left
+    ready_ = false;
+    sale_.forgetApproval();
+    references_.clear();
+    showLines(-1);
+    draft_.rules = SaleRules::now(till_.variant);
+    dct->pvpmenor = company().pvpmenor;
+    const Greeting greeting = newDocument(draft_, user_);
+    CpdocuML& cpd = draft_.cpd;
+    if (cpd.codalent.empty()) cpd.codalent = "01";
+    if (greeting.askData && !till_.keepsTaxId) cpd.rif.clear();
+    if (draft_.rules.regimes && dct->facxregimen && kindOf(draft_.kind).movimiento == 1)
+        cpd.tiporegimen = Pide_Regimen_Win();
+    number_ = numberToCome(draft_);
+    showButtonProducts();
+    showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
+    ready_ = true;
+}
+
+void TillWindow::startNextSale() {
+    try {
+        begin();
+    } catch (const qv::DbError& error) {
+        const bool refused = error.kind == qv::Fail::gone || error.kind == qv::Fail::refused;
+        if (!refused || !draft_.lines().empty()) throw;
+        showError(error, "", Icon::warning);
+        return closeUnasked();
+    }
+    backToWork();
+}
+
+/** A sale that could not begin, because the database was away, begins now. */
+bool TillWindow::ensureHeader() {
+    if (!ready_ && !closing_) startNextSale();
+    return ready_ && !closing_;
+}
+
+/** What comes back needs its serials just as what leaves. */
+bool TillWindow::confirmTotals() {
+    if (draft_.kind != SaleKind::returned || !draft_.totals().missingSerials) return true;
+    message("Existen productos a los cuales no se le han asignados los seriales.", Icon::warning,
+            "Mensaje de Advertencias");
+    return false;
+}
+
+void TillWindow::backToWork() {
+    if (!closing_) w_.focus(hasBox_ ? *box_ : *list_);
+}
+
+bool TillWindow::mayLeave() {
+    const bool agreed = std::exchange(closing_, false) || draft_.lines().empty() || sale_.confirmLeave(false);
+    return agreed && sale_.discardOnLeaving();
+}
+
+void TillWindow::closeUnasked() {
+    closing_ = true;
+    w_.close();
+}
+
+// Lines
+
+/** The one way from the box, the quick buttons and the programmed keys to a line. */
+void TillWindow::load(const std::string& code) {
+    backToWork();
+    if (code.empty() || !ensureHeader() || !sale_.ensureRoom(1)) return;
+    const std::optional<TypedProduct> product = productOf(code);
+    if (!product) {
+        beep();  // whoever scans does not look at the screen
+        return message("Error leyendo producto. Error: No existe el producto " + withoutMnemonic(code), Icon::error,
+                       "Mensaje de error");
+    }
+    const InventML& inv = product->inv;
+    Loaded loaded = loadProduct(draft_, inv, 1, LoadRules::direct(draft_.rules), SellerLimits::now());
+    if (loaded.verdict.refused()) {
+        beep();
+        return message(loaded.verdict.why());
+    }
+    if (!loaded.warning.empty()) message(loaded.warning);
+    if (inv.usaservidor && draft_.rules.server == SaleRules::Server::asked) askServer(loaded.line, inv);
+    draft_.put(std::move(loaded.line));
+    references_[inv.codpro.str()] = inv.codref.str();
+    showLines(-1);
+}
+
+void TillWindow::scanned(const std::string& code) {
+    sought_.clear();
+    if (hasBox_) return load(std::string(qv::clip(code)));
+    sale_.habits.scans.push_back(code);
+    addLines();
+}
+
+void TillWindow::addLines() {
+    backToWork();
+    if (!ensureHeader()) return;
+    const LineEnd end = sale_.addLines();
+    if (draft_.lines().empty()) return;
+    const TotalsRoads& roads = till_.totals;
+    if (end == LineEnd::totals) total(roads.editorEscape);
+    if (end == LineEnd::otherTotals) total(roads.editorShiftEscape);
+    if (end == LineEnd::shortTotals) total(roads.editorCash);
+    if (end == LineEnd::fullTotals) total(roads.editorCredit);
+}
+
+LineEnd TillWindow::editLine(Request request, Line line) {
+    return MovimientoINFO_POS_Frm(request, draft_, std::move(line), sale_.habits);
+}
+
+// Totals
+
+void TillWindow::escape(TotalsWindow window) {
+    typed_.clear();
+    if (draft_.lines().empty()) return closeUnasked();
+    total(window);
+}
+
+void TillWindow::total(TotalsWindow window, bool onCredit) {
+    if (draft_.lines().empty()) return startNextSale();
+    backToWork();
+    sale_.total({.shortWindow = draft_.kind == SaleKind::invoice && isShort(window),
+                 .onCredit = onCredit,
+                 .wayToFull = wayToFullTotals(till_.totals)});
+}
+
+}  // namespace shop::pos

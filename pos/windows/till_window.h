@@ -1,0 +1,127 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "pos/rules/quick_buttons.h"
+#include "pos/rules/till_kinds.h"
+#include "sales/selling/sale_controller.h"
+
+namespace shop::pos {
+
+/**
+ * The window of all tills. It stays open from sale to sale and always has its customer, seller and warehouse, so a scan
+ * or a tap is a line at once. What it shares with the sale window is done by the SaleController.
+ */
+class TillWindow final : sales::SaleView {
+  public:
+    TillWindow(const TillKind& till, sales::SaleKind kind);
+    void run() { w_.run(); }
+
+  private:
+    /** A line as the list shows it. */
+    struct Row {
+        qv::Text<15> code;
+        qv::Text<60> description;
+        qv::Text<25> reference;
+        qv::Decimal<3, 17> quantity;
+        Money price, netPrice, total, discount, percent, cost, vat, tax2, tax3;
+        qv::Text<20> stamp;
+    };
+
+    /** Its tile and its keys come and go together. The letter after "&" in its caption is one of the keys, with Alt. */
+    struct Command {
+        std::string caption;
+        const char *icon, *tip;
+        int key;
+        std::function<bool()> offered;
+        std::function<void()> run;
+    };
+
+    // What is shown (till_window_layout.cpp)
+    std::string title() const;
+    void entryCard();
+    void lineList();
+    void mainColumns();
+    void listColumns();
+    void styleRow(ui::Style& style) const;
+    void sums();
+    void counts();
+    void buttonPage(int page);
+    void programmedKeys();
+    void follow();
+    void showButtonProducts();
+    void showLines(int row) override;
+    void readReferences();
+    const Line* currentLine() const override;
+    int currentRow() const override { return list_->row(); }
+
+    // One sale after the other, and its lines (till_window.cpp)
+    void opened();
+    void begin();
+    void startNextSale() override;
+    bool ensureHeader() override;
+    bool confirmTotals() override;
+    bool isOpen() const override { return w_.open() && !closing_; }
+    void backToWork() override;
+    bool mayLeave();
+    void closeUnasked();
+    void load(const std::string& code);
+    void scanned(const std::string& code);
+    void addLines();
+    sales::LineEnd editLine(ui::Request request, Line line) override;
+    void escape(TotalsWindow window);
+    void total(TotalsWindow window, bool onCredit = false);
+
+    // Commands (till_window_commands.cpp)
+    ui::Control& add(Command command);
+    void toolbar();
+    void importTools();
+    void enquiryTools();
+    void stationTools();
+    void keys();
+    void addImport(sales::Source source, const char* caption, const char* icon, int key);
+    void addEnquiry(const char* procedure, const char* caption, const char* icon, const char* tip, int key);
+    const char* captionOf(const char* usual, const char* brief) const { return till_.shortCaptions ? brief : usual; }
+    void changeQuantity();
+    void changeCustomer();
+    void copyFrom(sales::Source source);
+    bool mayReprint() const;
+    void closeRegister();
+    void leave();
+
+    const TillKind& till_;
+    sales::Draft draft_;
+    sales::SaleController sale_;
+    const sales::UserChoices user_ = sales::UserChoices::now();
+    const QuickButtons buttons_ = QuickButtons::read();
+    const bool hasBox_;     // the quick-entry box shows
+    bool ready_ = false;    // the present sale has begun without a failure
+    bool closing_ = false;  // the window closes without a question
+
+    /** A quick button on the screen. */
+    struct Tile {
+        const QuickButton* button = nullptr;
+        ui::Control* control = nullptr;
+        ButtonProduct product;
+        Money price;
+    };
+    std::array<Tile, QuickButtons::pageCount * QuickButtons::perPage> tiles_;
+
+    std::string cashier_;
+    qv::Text<40> typed_;
+    qv::Text<60> sought_;
+    qv::Text<80> customer_;
+    Row row_;
+    std::vector<Row> rows_;
+    std::map<std::string, std::string> references_;  // of the sale's products, where the list shows them
+    sales::Totals totals_;
+    Money vat_, sum_;
+    std::int32_t lineCount_ = 0, number_ = 0;
+    ui::Window w_;
+    ui::Control* box_ = nullptr;
+    ui::List* list_ = nullptr;
+};
+
+}  // namespace shop::pos

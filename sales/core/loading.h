@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+
+#include "sales/core/line_checks.h"
+
+namespace shop::sales {
+
+/** How a product becomes a line without a form: from a scan, a button, or a form that adds by itself. */
+struct LoadRules {
+    bool tested = false;     // for price 0, cost, lowest price and stock
+    bool taxedParts = true;  // the components of a kit carry their own tax
+    int freeLevel = 0;       // what a sale without a price level sells at; 0 = the company's
+
+    /** Those of a till's box, buttons and keys. The defaults are those of the form. */
+    static LoadRules direct(const SaleSwitches& till);
+    /** The price level at which this sale loads. */
+    int levelOf(const Draft& draft) const;
+};
+
+struct [[nodiscard]] Loaded {
+    qv::Verdict verdict;  // refused: there is no line
+    std::string warning;  // to tell, although the line is sold
+    Line line;            // complete with its components, but not yet part of the draft
+};
+
+/** The line that sells this quantity at the sale's price level, whatever price scale the product has. */
+Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity, const LoadRules& rules,
+                   const SellerLimits& limits);
+
+}  // namespace shop::sales

@@ -1,0 +1,102 @@
+// The line forms of the tills: laid out for fingers, and low enough to stand above the keyboard on a small screen.
+#include "data/company/session.h"
+#include "runtime/windows/home.h"
+#include "runtime/windows/touch.h"
+#include "runtime/windows/window_options.h"
+#include "sales/core/loading.h"
+#include "sales/selling/line_form.h"
+
+using namespace ui;
+
+namespace shop::sales {
+
+void LineForm::tillLayout() {
+    w_.column(5);
+    w_.group();
+    productFields();
+    amountFields();
+    warrantyFields();
+    w_.text("").captionFrom([this] { return heading(); }).tone(Tone::muted).size(300, 21).wide();
+    w_.column(2);
+    w_.group();
+    w_.total("Monto:", amount_, "n-18.2");
+    w_.text("Descuento:", det_.montodescuento, "n-15.2").size(80);
+    w_.text("Documento:", documentTotal_, "n-17.2").size(80);
+    w_.band();
+    functionKeyTiles();
+    tillTiles();
+
+    Control& code = finder_->code;
+    code.tip(
+        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
+        "referencia.|[F2] Buscar");
+    for (const int key : {key::Alt + key::F2, key::Ctrl + key::F2}) code.on(key, [] {});
+    finder_->name.selected([this] { foundBy_ = FoundBy::name; });
+}
+
+/** They only fill in the code, which the cashier then accepts. */
+void LineForm::functionKeyTiles() {
+    if (!adding()) return;
+    strip(w_);
+    for (int number = 3; number <= 12; ++number) {
+        const std::string code = dct->field("AF" + std::to_string(number)).read().asText();
+        Control& tile = actionTile(w_, "F" + std::to_string(number), "", [this, code] {
+            finder_->code.variable().write(code);
+            w_.focus(finder_->code);
+        });
+        tile.enableIf([this] { return inv_.codpro.empty() && foundBy_ != FoundBy::name; });
+    }
+}
+
+void LineForm::tillTiles() {
+    strip(w_);
+    actionTile(w_, "Teclado", "keyboard", [] { showKeyboard(!keyboardShown()); });
+    if (!adding()) return;
+    actionTile(w_, "&Buscar", "search", [this] { searchProduct(); });
+    actionTile(w_, "Ctr Tab", "arrow-left-right", [this] {
+        habits_.byReference = !habits_.byReference;
+        startOver();
+        w_.focus(finder_->code);
+    }).tip("Cambia entre búsqueda por código y por referencia");
+    actionTile(w_, "Total Contado", "banknote", [this] { leave(LineEnd::shortTotals); });
+    actionTile(w_, "Total Crédito", "credit-card", [this] { leave(LineEnd::fullTotals); });
+}
+
+void LineForm::searchProduct() {
+    startOver();
+    foundBy_ = FoundBy::button;
+    finder_->pick();
+    foundBy_ = FoundBy::code;
+}
+
+void LineForm::quantityLayout() {
+    w_.column();
+    w_.group();
+    w_.text("Producto:", det_.codpro);
+    w_.text("", det_.descrip1).size(280);
+    quantityField();
+    w_.group();
+    w_.text("Precio:", det_.precosuni, "n-17.2").wide();
+    w_.text("Dscto:", det_.montodescuento, "n-17.2").wide();
+    w_.text(glo->idimpuesto + ":", det_.montoimp, "n-17.2").wide();
+    w_.total("Total:", det_.total, "n-17.2");
+    w_.column();
+    payingKeypad(w_).size(300);
+}
+
+/** A label that holds no quantity stops the form at that field. */
+bool LineForm::addsAtOnce(const TypedProduct& found) const {
+    return kind_.automatic && dct->canautomat && foundBy_ == FoundBy::code && found.quantity != 0;
+}
+
+/** False: the line could not be stored, and the form goes on with its product. */
+bool LineForm::addAtOnce(const TypedProduct& found) {
+    Loaded loaded = loadProduct(draft_, found.inv, found.quantity, LoadRules(), SellerLimits::now());
+    if (!passes(loaded.verdict) || !put(loaded.line)) return false;
+    line_ = std::move(loaded.line);
+    showLine();
+    leave(LineEnd::stored);
+    return true;
+}
+
+}  // namespace shop::sales
