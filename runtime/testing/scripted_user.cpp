@@ -13,6 +13,7 @@
 #include <thread>
 
 #include "runtime/error.h"
+#include "runtime/testing/fingers.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -33,6 +34,8 @@ QString plain(const std::string& caption) { return look::plain(words(caption)); 
 
 /** Script and program take turns: the script hands over an act and sleeps until the program waits for input again. */
 struct Stage {
+    static Stage& of(User& user) { return user.stage_; }
+
     QObject here;  // of the windows' thread; what was left for later goes with it
     std::mutex lock;
     std::condition_variable changed;
@@ -257,24 +260,27 @@ void User::rightClick(std::string_view what) {
     });
 }
 
-void User::doubleTap(std::string_view caption) {
-    stage_.turn([&] {
-        ControlState& c = stage_.control(caption);
-        stage_.clickOn(c, c.widget->rect(), Qt::LeftButton, true);
+void doubleTap(User& user, std::string_view caption) {
+    Stage& stage = Stage::of(user);
+    stage.turn([&] {
+        ControlState& c = stage.control(caption);
+        stage.clickOn(c, c.widget->rect(), Qt::LeftButton, true);
     });
 }
 
-void User::callKeyboard() {
-    stage_.turn([&] {
-        const Panel& panel = stage_.panel();
+void callKeyboard(User& user) {
+    Stage& stage = Stage::of(user);
+    stage.turn([&] {
+        const Panel& panel = stage.panel();
         if (panel.keyboardIcon().isEmpty()) throw Stopped("\"" + panel.state().title + "\" offers no keyboard");
-        stage_.clickAt(panel.mapToParent(panel.keyboardIcon().center()));
+        stage.clickAt(panel.mapToParent(panel.keyboardIcon().center()));
     });
 }
 
-void User::swipe(int rows, int list) {
-    stage_.turn([&] {
-        const Widget& widget = *stage_.list(list).widget;
+void swipe(User& user, int rows) {
+    Stage& stage = Stage::of(user);
+    stage.turn([&] {
+        const Widget& widget = *stage.list(1).widget;
         const QPoint from = widget.mapTo(&Screen::get(), widget.place(1).center());
         const QPoint to = from - QPoint(0, rows * widget.place(0).height());
         QWindow* const window = Screen::get().windowHandle();
@@ -288,10 +294,11 @@ void User::swipe(int rows, int list) {
     });
 }
 
-bool User::scrolls() {
-    bool scrolls = false;
-    stage_.turn([&] { scrolls = stage_.panel().scrolls(); });
-    return scrolls;
+bool scrolls(User& user) {
+    Stage& stage = Stage::of(user);
+    bool tooHigh = false;
+    stage.turn([&] { tooHigh = stage.panel().scrolls(); });
+    return tooHigh;
 }
 
 void User::pick(std::string_view caption) {

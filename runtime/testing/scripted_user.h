@@ -28,8 +28,6 @@ class User {
     void click(std::string_view caption);                     // a button, field, page, choice or tile
     void rightClick(std::string_view captionOrRow);
     void pick(std::string_view caption);   // the icon in a field
-    void doubleTap(std::string_view caption);  // a tile, twice in a moment
-    void callKeyboard();                       // by the button beside the title of a touch window
     void answer(std::string_view button);  // of a message box
     void tap(std::string_view key);        // of the keyboard on the screen: "A", "Entrar", "Limpiar", "Borrar"
 
@@ -39,7 +37,6 @@ class User {
     std::string value(std::string_view caption);  // what is read in it
     bool shows(std::string_view caption);         // it is there, on the open page
     bool enabled(std::string_view caption);
-    bool scrolls();  // the window is too high for the screen
 
     std::int64_t rows(int list = 1);                // all rows of the window's first list
     std::vector<std::string> lines(int list = 1);   // those on the screen, cells parted by tabs
@@ -47,7 +44,6 @@ class User {
     void row(std::string_view text, int list = 1);  // clicks the row on the screen that holds the text
     void doubleClick(std::string_view text, int list = 1);
     void drag(std::string_view text, int from, int to);  // the row that holds the text, from list to list
-    void swipe(int rows, int list = 1);                  // a finger pushes the list up by so many rows
     void heading(std::string_view text, int list = 1);   // clicks a column's heading
 
     void other(std::string_view title);  // goes to the window of a report that waits beside the others

@@ -23,6 +23,11 @@ Control& payingKeypad(Window& window) {
 
 Control& refuseUnknown(Control& code, Label complaint) { return code.state().unknown = complaint, code; }
 
+Control& pickInside(Control& field, Label icon) {
+    field.state().pickIcon = icon;
+    return field;
+}
+
 void beep() { QApplication::beep(); }
 
 void dock(Window& window) { window.state().docked = true; }

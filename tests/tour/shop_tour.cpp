@@ -316,6 +316,7 @@ int shopTour(Album& album) {
     showProducts(album);
     showStockDocuments(album);
     showCashRegister(album);
+    tillTour(boss, album);
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);
     configurationTour(album);

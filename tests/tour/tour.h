@@ -1,6 +1,8 @@
 #pragma once
 #include "tests/tour/album.h"
 
+struct SecUsuML;
+
 // Each tour plays a scripted user through real windows and leaves pictures. It answers the program's exit code.
 
 /** The first start of a shop, its sign-in and the portal. */
@@ -11,3 +13,5 @@ void showCashRegister(Album& album);
 int shopTour(Album& album);
 /** The company and the station window, in the shop that shopTour has opened. */
 void configurationTour(Album& album);
+/** Part of that day: the owner lays out the buttons of a café, and sells at both tills. */
+void tillTour(const SecUsuML& boss, Album& album);

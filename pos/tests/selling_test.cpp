@@ -1,0 +1,452 @@
+#include "data/cash/register_events.h"
+#include "data/documents/line_store.h"
+#include "data/tables/servidores.h"
+#include "data/users/passwords.h"
+#include "pos/tests/counter.h"
+#include "sales/core/loading.h"
+#include "tests/support/interrupted.h"
+
+namespace shop::pos {
+
+namespace {
+
+class Selling : public Counter {};
+ON_BOTH_DATABASES(Selling);
+
+/** What does not depend on the kind of database. */
+class Cashier : public Counter {};
+INSTANTIATE_TEST_SUITE_P(, Cashier, testing::Values(qv::Dialect::sqlite));
+
+constexpr auto shortWindow = "Total General:", fullWindow = "Total general:";
+
+/** Through the full totals of a document that is not paid. */
+void acceptFullTotals(User& u) {
+    ASSERT_TRUE(u.shows(fullWindow));
+    u.click("Aceptar");
+}
+
+}  // namespace
+
+TEST_P(Selling, ScanTapAndKeyAreLinesAndTheNextSaleWaits) {
+    dct->af5 = bread;
+    wide([](User& u) {
+        EXPECT_EQ(u.value("Café"), "10.00");
+        scan(u, coffee);
+        doubleTap(u, "Café");
+        EXPECT_EQ(u.focus(), "Indique producto:");
+        u.press(key::Alt + key::F5);
+        u.press(key::Alt + key::F6);  // has no product
+        u.type(std::string(bread) + "\n");
+        EXPECT_EQ(u.value("Indique producto:"), "");
+        EXPECT_EQ(u.rows(), 5);
+        EXPECT_EQ(u.value("IVA:"), "8.00");
+        EXPECT_EQ(u.value("Total:"), "78.00");
+        pay(u);
+        EXPECT_EQ(u.rows(), 0);
+        EXPECT_EQ(u.focus(), "Indique producto:");
+        u.click("Pan");
+    });
+    ASSERT_EQ(invoices().size(), 1u);
+    const CpdocuML cpd = invoices()[0];
+    EXPECT_EQ(cpd.montotot, 78);
+    EXPECT_EQ(cpd.montoimpr.text(), "3.20");
+    EXPECT_EQ(stored(coffee).existencia, 997);
+    ASSERT_EQ(allLines().size(), 5u);  // the unfinished sale left nothing
+    EXPECT_EQ(allLines()[0].nombre, "Luis");
+}
+
+TEST_P(Selling, EveryKindIsSavedFromBothTills) {
+    for (const TillKind& till : tillKinds())
+        for (const SaleKind kind :
+             {SaleKind::invoice, SaleKind::deliveryNote, SaleKind::quote, SaleKind::order, SaleKind::returned}) {
+            SCOPED_TRACE(std::string(till.name) + " " + kindOf(kind).tiptran);
+            const std::size_t before = documents(kindOf(kind).tiptran).size();
+            const auto sellTwice = [](User& u) {
+                for (int sale = 0; sale < 2; ++sale) {
+                    u.click("Café");
+                    u.click("Pan");
+                    u.press(key::Esc);
+                    u.shows(shortWindow) ? payCash(u) : acceptFullTotals(u);
+                    EXPECT_EQ(u.rows(), 0);
+                }
+            };
+            at(till.variant, sellTwice, kind);
+            const std::vector<CpdocuML> saved = documents(kindOf(kind).tiptran);
+            ASSERT_EQ(saved.size(), before + 2);
+            EXPECT_EQ(saved.back().montotot.text(), "33.20");
+        }
+}
+
+TEST_P(Selling, ScansWaitInTheirOrderUnderRefusalsQuestionsAndThePayment) {
+    wide([](User& u) {
+        const std::string overlong = std::string(coffee) + std::string(40, '1');
+        u.burst(std::string(coffee) + "\nNO&HAY\n" + bread + "\n" + overlong + "\n" + coffee + "\n");
+        told(u, "Error leyendo producto. Error: No existe el producto NO&&HAY");
+        told(u, "Error leyendo producto. Error: No existe el producto " + overlong);
+        u.click("Borrar");
+        scan(u, bread);
+        u.answer("No");
+        std::string codes;
+        for (const std::string& line : u.lines()) codes += line.find(coffee) == std::string::npos ? 'B' : 'C';
+        EXPECT_EQ(codes, "CBCB");
+        u.press(key::Esc);
+        scan(u, bread);
+        EXPECT_EQ(u.value("Monto pagado:"), "66.40");
+        payCash(u);
+        EXPECT_EQ(u.value("Total:"), "21.60");
+    });
+    EXPECT_EQ(invoices().at(0).cambio, 0);
+}
+
+TEST_P(Selling, ASaleIsHeldAndTakenUpAgain) {
+    dct->actespera = true;
+    wide([](User& u) {
+        scan(u, coffee);
+        u.press(key::Alt + 'G');
+        told(u, "¿Desea guardar como factura en espera?", "Sí");
+        EXPECT_EQ(u.rows(), 0);
+        u.press(key::F5);
+        u.press(key::Enter);
+        told(u, "Desea Ud. copiar la factura en espera nro. 000007", "Sí");
+        EXPECT_EQ(u.value("Total:"), "11.60");
+        pay(u);
+    });
+    EXPECT_EQ(invoices().size(), 1u);
+    EXPECT_TRUE(documents("FACxESP").empty());
+}
+
+TEST_P(Selling, AKitAndASerialAreCompletedByAUserWhoMayNotChangeLines) {
+    addPhoneAndKit();
+    dct->facput = true;
+    wide([](User& u) {
+        EXPECT_FALSE(u.shows("Modificar"));
+        u.type("KIT\nTEL\n");
+        u.press(key::Esc);
+        told(u, "Existen productos a los cuales no se le han asignados los seriales.");
+        u.click("Modificar");
+        u.type("S9\n");
+        told(u, "No existe el serial indicado en el inventario.");
+        u.type("S1\n");
+        u.press(key::Alt + 'M');
+        u.type("S2\n");
+        EXPECT_FALSE(u.shows("Modificar"));
+        pay(u);
+    });
+    EXPECT_EQ(invoices().at(0).montotot, 290);
+    EXPECT_EQ(stored("TEL").existencia, 0);
+    EXPECT_EQ(stored(coffee).existencia, 998);
+    EXPECT_TRUE(rowsOf(Seriales(), Seriales::keyser02, 0).empty());
+}
+
+TEST_P(Selling, TheRegisterMustBeOpenAndIsClosedFromTheTill) {
+    createTheOthers();
+    setting("CONTROLFLUJOEFECTIVO", "1", "Sistemas");
+    const auto notOpen = "No se ha realizado la apertura de caja con este usuario.";
+    ui::play([] { openTill(tillOf(SaleVariant::pos)); }, [&](User& u) { told(u, notOpen); });
+    ASSERT_TRUE(storeRegisterEvent("CAJA1", "APE"));
+    ui::play([] { openTill(tillOf(SaleVariant::pos)); },
+             [&](User& u) {
+                 scan(u, coffee);
+                 ASSERT_TRUE(storeRegisterEvent("CAJA1", "CIE"));  // at another station
+                 u.press(key::Esc);
+                 u.click("Grabar");
+                 told(u, notOpen);
+                 u.click("Salir");
+                 EXPECT_EQ(u.rows(), 1);
+                 ASSERT_TRUE(storeRegisterEvent("CAJA1", "APE"));
+                 u.press(key::Alt + 'Q');
+                 told(u, "¿Desea anular la carga de esta transacción?", "No");
+                 u.click("Herramientas");
+                 u.click("Cerrar caja");
+                 u.answer("Sí");
+                 told(u, "¿Está seguro que desea cerrar la caja?.", "Sí");
+             });
+    EXPECT_FALSE(isRegisterOpen("CAJA1"));
+    EXPECT_TRUE(allLines().empty());
+}
+
+TEST_P(Cashier, LoadingRefusesInItsOrderAndOnlyWhereTheTillTests) {
+    InventML free = product("GRATIS", 0, 0), cheap = product("BARATO", 10, 0), none = product("AGOTADO", 10, 0);
+    InventML service = none, set = none;
+    cheap.costopro = 11;
+    service.tipinv = 1;
+    set.procompuesto = true;
+    const auto noStock = "Existencia del producto menor a la cantidad.";
+    const struct {
+        SaleVariant till;
+        SaleKind kind;
+        const InventML& inv;
+        std::string refusal;
+    } cases[] = {
+        {SaleVariant::pos, SaleKind::invoice, free,
+         "El precio 1 no está indicado, producto sin precio, no se puede cargar el producto"},
+        {SaleVariant::pos, SaleKind::invoice, cheap, "Ud. no está autorizado a vender por debajo del costo."},
+        {SaleVariant::pos, SaleKind::invoice, none, noStock},
+        {SaleVariant::pos, SaleKind::deliveryNote, none, noStock},
+        {SaleVariant::pos, SaleKind::quote, none, ""},
+        {SaleVariant::pos, SaleKind::returned, none, ""},
+        {SaleVariant::pos, SaleKind::invoice, service, ""},
+        {SaleVariant::pos, SaleKind::invoice, set, ""},
+        {SaleVariant::posCompact, SaleKind::invoice, free, ""},
+        {SaleVariant::posCompact, SaleKind::returned, set,
+         "Kit o producto compuesto no puede ser utilizado para devoluciones.|Debe darle entrada a cada una de sus "
+         "partes."}};
+    for (const auto& c : cases) {
+        Draft draft(c.kind, SaleRules::now(c.till));
+        welcome(draft);
+        EXPECT_EQ(loadProduct(draft, c.inv, 1, LoadRules::direct(draft.rules), {}).verdict.why(), c.refusal)
+            << &c - cases;
+    }
+    Draft draft(SaleKind::invoice, SaleRules::now(SaleVariant::pos));
+    welcome(draft);
+    EXPECT_EQ(loadProduct(draft, none, 1, {.tested = true}, {.withoutStock = true, .toldOfShortage = true}).warning,
+              std::string("Advertencia: ") + noStock);
+}
+
+TEST_P(Cashier, OnlyADirectLoadLeavesComponentsUntaxedAndHasItsOwnFreeLevel) {
+    addPhoneAndKit();
+    Draft draft(SaleKind::invoice, SaleRules::now(SaleVariant::earlierPos));
+    welcome(draft);
+    const Line direct = loadProduct(draft, stored("KIT"), 1, LoadRules::direct(draft.rules), {}).line;
+    const Line byForm = loadProduct(draft, stored("KIT"), 1, {}, {}).line;
+    EXPECT_EQ(direct.det.precosuni, 120);
+    EXPECT_EQ(direct.parts.at(0).det.precosuni, 8);
+    EXPECT_EQ(direct.parts.at(0).det.montoimp, 0);
+    EXPECT_EQ(byForm.det.precosuni, 150);
+    EXPECT_EQ(byForm.parts.at(0).det.montoimp.text(), "3.20");
+}
+
+TEST_P(Cashier, AUserWithoutFixedValuesOrAFullCounterIsTurnedAway) {
+    const auto refused = [](const std::string& why) {
+        ui::play([] { openTill(tillOf(SaleVariant::pos)); }, [&](User& u) { told(u, why); });
+    };
+    dct->actcliente = dct->actvendedor = dct->actdeposito = true;
+    refused("En la configuración del usuario el cliente debe ser fijo.");
+    dct->actcliente = false;
+    refused("En la configuración del usuario el vendedor debe ser fijo.");
+    dct->actvendedor = false;
+    refused("En la configuración del usuario el deposito debe ser fijo.");
+    dct->actprecio = true;
+    wide([](User& u) {
+        scan(u, coffee);
+        EXPECT_EQ(allLines().at(0).codalent, "01");
+    });
+    dct->valcliente = "NADIE";
+    refused("El cliente asignado por el módulo de configuración del usuario.|No existe.");
+    dct->valcliente = "C1";
+    setCompany([](ParameML& par) { par.nroinifac = 999999; });
+    refused("Se ha excedido el contador de facturas");
+}
+
+TEST_P(Cashier, EachWayOpensItsTotalsWindow) {
+    using Way = void (*)(User&);
+    const struct {
+        Way go;
+        const char *wide, *compact;  // for a user without and with the short window: S short, F full
+    } ways[] = {{[](User& u) { u.press(key::Esc); }, "SS", "FS"},
+                {[](User& u) { u.press(key::Shift + key::Esc); }, "FF", "SS"},
+                {[](User& u) { u.click("Totalizar"); }, "SS", "FF"},
+                {[](User& u) { u.click("Agregar"), u.press(key::Esc); }, "FS", "FS"},
+                {[](User& u) { u.click("Agregar"), u.press(key::Shift + key::Esc); }, "FF", "FF"},
+                {[](User& u) { u.click("Agregar"), u.click("Total Contado"); }, "SS", "SS"},
+                {[](User& u) { u.click("Agregar"), u.click("Total Crédito"); }, "FF", "FF"}};
+    for (const SaleVariant till : {SaleVariant::pos, SaleVariant::posCompact})
+        for (const bool usualIsShort : {false, true}) {
+            dct->acc_totalcorto_fac = usualIsShort;
+            at(till, [&](User& u) {
+                u.click("Café");
+                for (const auto& way : ways) {
+                    way.go(u);
+                    const char expected = (till == SaleVariant::pos ? way.wide : way.compact)[usualIsShort];
+                    EXPECT_TRUE(u.shows(expected == 'S' ? shortWindow : fullWindow)) << &way - ways;
+                    u.click("Salir");
+                }
+            });
+        }
+    compact([](User& u) {
+        u.click("Café");
+        u.press(key::Esc);
+        u.type("1\n");
+        EXPECT_TRUE(has(u.message(), "totalización [Totalizar]"));
+        u.answer("Aceptar");
+        u.click("Salir");
+    });
+}
+
+TEST_P(Cashier, OnePasswordAllowsOneRemoval) {
+    SecUsuML boss;
+    boss.prime();
+    boss.coduser = "JEFA";
+    boss.descrip = "Jefa";
+    boss.zommrptdefault = 75;
+    boss.accgaveta = true;
+    setPassword(boss, "1234");
+    add(std::move(boss));
+    dct->facdel = true;
+    compact([](User& u) {
+        doubleTap(u, "Café");
+        u.press(key::Delete);
+        u.press(key::Alt + 'B');
+        EXPECT_EQ(u.rows(), 2);
+        u.click("Más");
+        u.click("Autorizar borrado");
+        callKeyboard(u);
+        for (const char* key : {"J", "E", "F", "A", "Entrar", "1", "2", "3", "4", "Entrar"}) u.tap(key);
+        u.click("Borrar");  // this till does not ask
+        EXPECT_EQ(u.rows(), 1);
+        EXPECT_FALSE(u.shows("Borrar"));
+    });
+    EXPECT_EQ(glo->coduser, "CAJA1");
+}
+
+TEST_P(Cashier, AnotherCustomerChangesTaxesAndButtonsButNoPriceOfALine) {
+    createTheOthers();
+    dct->actprecio = true;
+    addCustomer("C2", "Embajada", "Exento", 2);
+    addCustomer("C3", "?Eventual", "");
+    wide([](User& u) {
+        u.click("Café");
+        u.click("Cambio cliente");
+        u.press(key::Esc);
+        u.click("Cambio cliente");
+        u.doubleClick("Eventual");
+        told(u, "Cliente seleccionado es de formato eventual.");
+        EXPECT_EQ(u.value("Total:"), "11.60");
+        u.press(key::Alt + 'L');
+        u.doubleClick("Embajada");
+        EXPECT_EQ(u.value("Total:"), "10.00");
+        EXPECT_EQ(u.value("Café"), "9.00");
+        pay(u);
+        EXPECT_EQ(u.value("Cliente:"), "Ana Pérez");
+        EXPECT_EQ(u.value("Café"), "10.00");
+    });
+    EXPECT_EQ(documents("FAC", "C2").at(0).montotot, 10);
+}
+
+TEST_P(Cashier, ACopyBringsItsCustomerOnlyIntoAnEmptySaleWhosePricesFollowHim) {
+    addCustomer("C2", "Berta", "");
+    dct->valcliente = "C2";
+    at(
+        SaleVariant::pos,
+        [](User& u) {
+            u.click("Café");
+            u.press(key::Esc);
+            acceptFullTotals(u);
+        },
+        SaleKind::quote);
+    dct->valcliente = "C1";
+    const struct {
+        bool levelFollows, hasLine;
+        const char* customer;
+    } cases[] = {{true, false, "Berta"}, {true, true, "Ana Pérez"}, {false, false, "Ana Pérez"}};
+    for (const auto& c : cases) {
+        dct->actprecio = c.levelFollows;
+        wide([&](User& u) {
+            if (c.hasLine) u.click("Pan");
+            u.press(key::F3);
+            u.press(key::Enter);
+            u.answer("Sí");
+            u.answer("No");
+            EXPECT_EQ(u.value("Cliente:"), c.customer);
+            EXPECT_EQ(u.rows(), 1 + c.hasLine);
+        });
+    }
+}
+
+TEST_P(Cashier, TheLowerVatFollowsAChangeOfCustomerOntoTheReceipt) {
+    connectFiscalPrinter();
+    glo->impfiscal = 1;
+    setCompany([](ParameML& par) {
+        par.activarivareducido = true;
+        par.montomaxdctoiva = 1000;
+    });
+    SecUsuML sec;
+    sec.prime();
+    sec.coduser = sec.descrip = "CAJA1";
+    sec.zommrptdefault = 75;
+    sec.dsctoiva = true;
+    add(std::move(sec));
+    addCustomer("C2", "Embajada", "Exento");
+    const auto sellTo = [](User& u, std::initializer_list<const char*> customers, const char* total) {
+        u.click("Café");
+        u.press(key::Esc);
+        told(u, "¿Paga factura con medios electrónicos?", "Sí");
+        for (const std::string customer : customers) {
+            u.click("Cambio cliente");
+            u.type(customer + "\n");
+            u.click("Grabar");
+        }
+        EXPECT_EQ(u.value(shortWindow), total);
+        payCash(u);
+    };
+    wide([&](User& u) {
+        sellTo(u, {"C2"}, "10.00");
+        EXPECT_FALSE(has(qv::upper(paper()), "REBAJA"));
+        sellTo(u, {"C2", "C1"}, "10.80");
+        EXPECT_TRUE(has(qv::upper(paper()), "REBAJA"));
+        u.click("Café");
+        u.click("Total crédito");
+        u.answer("Sí");
+        u.click("Salir");
+        EXPECT_EQ(u.value("Total:"), "11.60");
+    });
+}
+
+TEST_P(Cashier, AReceiptWithoutPaperWaitsForEveryUser) {
+    connectFiscalPrinter();
+    glo->impfiscal = 1;
+    compact([](User& u) {
+        u.click("Café");
+        u.click("Herramientas");
+        EXPECT_FALSE(u.shows("Imprimir"));
+        fault("sin papel");
+        pay(u);
+        while (!u.message().empty()) u.press(key::Esc);
+        EXPECT_TRUE(u.shows("Por emitir:"));
+        fault("");
+        u.click("Imprimir");
+        while (!u.message().empty()) u.press(key::Enter);
+        EXPECT_FALSE(u.shows("Imprimir"));
+    });
+    EXPECT_TRUE(has(paper(), "11.60"));
+}
+
+TEST_P(Cashier, AServiceAsksWhoServedAndTheLimitHoldsOnEveryWay) {
+    InventML service = product("CORTE", 30, 0);
+    service.tipinv = 1;
+    service.usaservidor = true;
+    service.porcomision = 10;
+    add(std::move(service));
+    Servidores svd;
+    svd.prime();
+    svd.codser = "B1";
+    svd.nombre = "Berta";
+    add(std::move(svd));
+    dct->canmaxitem = 1;
+    wide([](User& u) {
+        u.type("CORTE\nB1\n\n");
+        EXPECT_EQ(allLines().at(0).montocomision, 3);
+        for (const char* way : {"Café", "Agregar"}) {
+            u.click(way);
+            EXPECT_TRUE(has(u.message(), "Cantidad máxima = 1"));
+            u.answer("Aceptar");
+        }
+    });
+}
+
+TEST_P(Cashier, ALineThatCannotBeWrittenIsToldAndTheOthersStay) {
+    wide([this](User& u) {
+        scan(u, coffee);
+        tests::Interrupted away(*business, 2, [] { throw qv::DbError(qv::Fail::lost, "Sin conexión."); });
+        session.stores.business = stores.business = &away;
+        scan(u, bread);
+        told(u, "Sin conexión.");
+        session.stores.business = stores.business = business;
+        EXPECT_EQ(u.rows(), 1);
+        scan(u, bread);
+        pay(u);
+    });
+    EXPECT_EQ(invoices().at(0).montotot.text(), "33.20");
+}
+
+}  // namespace shop::pos

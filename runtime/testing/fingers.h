@@ -1,0 +1,12 @@
+#pragma once
+#include "runtime/testing/scripted_user.h"
+
+/** What a scripted user does and sees at a touch screen. */
+namespace ui {
+
+void doubleTap(User& user, std::string_view caption);  // a tile, twice in a moment
+void callKeyboard(User& user);                         // by the button beside the title of a touch window
+void swipe(User& user, int rows);                      // pushes the window's first list up by so many rows
+bool scrolls(User& user);                              // the window is too high for the screen
+
+}  // namespace ui

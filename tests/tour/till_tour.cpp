@@ -1,0 +1,155 @@
+#include <filesystem>
+#include <QImage>
+#include <QPainter>
+
+#include "data/company/session.h"
+#include "data/tables/inventml.h"
+#include "data/users/rights.h"
+#include "mainprog/frame.h"
+#include "runtime/host/files.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
+#include "runtime/store/records.h"
+#include "runtime/testing/scripted_user.h"
+#include "runtime/windows/look.h"
+#include "tests/tour/tour.h"
+
+using namespace ui;
+using namespace shop;
+
+namespace {
+
+struct Dish {
+    const char *name, *price, *icon;
+    unsigned colour;  // of its picture; 0 = it has none
+};
+// clang-format off
+constexpr Dish dishes[] = {
+    {"Café con leche", "2.50", "coffee", 0x8A5A2B}, {"Café negro", "1.80", "coffee", 0x4E342E},
+    {"Jugo natural", "3.00", "cup-soda", 0xD9730D}, {"Batido", "3.75", "milk", 0xC2437E},
+    {"Agua 600 ml", "1.25", "glass-water", 0x2A7FC1},
+    {"Pan de jamón", "4.95", "croissant", 0xB7791F}, {"Sándwich mixto", "5.75", "sandwich", 0xA8641B},
+    {"Pizza porción", "4.50", "pizza", 0xC6472F}, {"Ensalada César", "8.50", "salad", 0x3E8E41},
+    {"Sopa del día", "6.50", "soup", 0xB8621B},
+    {"Pollo al horno", "9.90", "drumstick", 0xA9581E}, {"Pescado", "12.50", "fish", 0x1F7A8C},
+    {"Lomo", "14.00", "beef", 0xA63446}, {"Desayuno", "6.25", "egg-fried", 0xB8860B},
+    {"Menú del día", "10.00", "", 0},
+    {"Torta", "4.25", "cake-slice", 0xB5487F}, {"Galletas", "1.95", "cookie", 0x9A6B3A},
+    {"Helado", "3.25", "ice-cream-cone", 0x7C5CBF}, {"Dona", "1.60", "donut", 0xC2437E},
+    {"Cotufas", "2.10", "popcorn", 0xB8860B},
+    {"Manzana", "0.80", "apple", 0xC0392B}, {"Cambur", "0.45", "banana", 0xB8960B},
+    {"Uvas", "2.90", "grape", 0x6B4BA1}, {"Naranja", "0.60", "citrus", 0xD9730D},
+    {"Bolsa de tela", "1.50", "", 0}};
+// clang-format on
+
+/** In place of a photo. */
+std::string drawPicture(const Dish& dish, const std::string& code) {
+    if (!dish.colour) return {};
+    const QColor colour = look::rgb(dish.colour);
+    QImage image(400, 300, QImage::Format_RGB32);
+    image.fill(QColor::fromHslF(colour.hslHueF(), 0.62f, 0.93f));
+    QPainter(&image).drawPixmap(125, 85, look::icon(dish.icon, colour, 150));
+    std::filesystem::create_directories(host::pictureFolder());
+    image.save(QString::fromStdString(host::fromPath(host::pictureFolder() / (code + ".png"))));
+    return code + ".png";
+}
+
+void layOutCafe() {
+    host::Ini station(host::programFolder() / "Quorvis.ini");
+    int number = 0;
+    for (const Dish& dish : dishes) {
+        const std::string place = "_pos_1_" + std::to_string(++number), code = std::to_string(100 + number);
+        InventML inv;
+        inv.prime();
+        inv.codpro = code;
+        inv.descrip1 = dish.name;
+        inv.codigo = "01";
+        inv.precio1 = qv::Number::of(dish.price);
+        inv.imppor = 16;
+        inv.existencia = 200;
+        qv::insert(inv);
+        station.set("Sistemas", "Producto" + place, code);
+        station.set("Sistemas", "Descrip" + place, dish.name);
+        station.set("Sistemas", "Imagen" + place, drawPicture(dish, code));
+    }
+    station.set("Sistemas", "Etiqueta1", "Cafetería");
+    station.set("Sistemas", "Etiqueta2", "Ferretería");
+    station.set("Sistemas", "Producto_pos_2_1", "7591001000024");
+    if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
+    dct->af3 = "101";
+    dct->af4 = "105";
+    dct->af5 = "125";
+}
+
+/** The owner's own rights, with the customer, seller and warehouse that a till needs fixed. */
+SecUsuML atTheTill(SecUsuML sec, bool compact) {
+    sec.factippos = sec.canautomat = true;
+    sec.actpos800600 = compact;
+    sec.actcliente = sec.actvendedor = sec.actdeposito = false;
+    sec.valcliente = "C-00012";
+    sec.valvendedor = sec.valdeposito = "01";
+    return sec;
+}
+
+void ringUp(User& u) {
+    u.press(key::F5);
+    u.shot("");
+    for (const char* name : {"Café con leche", "Pan de jamón", "Ensalada César", "Agua 600 ml", "Torta"}) u.click(name);
+    u.wait(600);  // for the pictures
+}
+
+void sellWide(User& u, Album& album) {
+    ringUp(u);
+    u.burst("7591001000031\n");
+    u.shot(album.next("pos"));
+    u.screen(1920, 1080);
+    u.shot(album.next("pos-1920"));
+    u.screen(1024, 768);
+    u.shot(album.next("pos-1024"));
+    u.click("Herramientas");
+    u.shot(album.next("pos-herramientas"));
+    u.click("Cafetería");
+    u.click("Agregar");
+    u.click("Teclado");
+    u.shot(album.next("pos-renglon"));
+    u.click("Total Contado");
+    u.type("\n");
+    for (const char* key : {"5", "0", "Próximo"}) u.click(key);
+    u.shot(album.next("pos-pago"));
+    u.click("Grabar");
+    while (u.title() == "Resumen") u.press(key::Enter);
+    u.press(key::Esc);
+    u.screen(1366, 768);
+}
+
+void sellCompact(User& u, Album& album) {
+    u.screen(800, 600);
+    ringUp(u);
+    u.shot(album.next("pos-compacto"));
+    u.click("Salir");
+    u.answer("Sí");
+    u.screen(1366, 768);
+}
+
+}  // namespace
+
+void tillTour(const SecUsuML& boss, Album& album) {
+    layOutCafe();
+    CargarPermisosUsuario(atTheTill(boss, false));
+    play(mainprog::Main_Velmondo, [&](User& u) {
+        u.screen(1024, 768);
+        for (const char* item : {"Datos generales", "Configuración", "Parámetros del POS (Estación)", "Velto POS"})
+            u.click(item);
+        u.shot(album.next("pos-botones"));
+        u.click("Cancelar");
+        u.screen(1366, 768);
+        sellWide(u, album);
+        u.press(key::F10);
+    });
+    CargarPermisosUsuario(atTheTill(boss, true));
+    play(mainprog::Main_Velmondo, [&](User& u) {
+        sellCompact(u, album);
+        u.press(key::F10);
+    });
+    CargarPermisosUsuario(boss);
+}
