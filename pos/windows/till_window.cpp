@@ -6,6 +6,7 @@
 #include "data/devices/pole_display.h"
 #include "data/documents/questions.h"
 #include "pos/windows/windows.h"
+#include "runtime/store/connection.h"
 #include "runtime/windows/window_options.h"
 #include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"
