@@ -165,6 +165,26 @@ TEST_P(Selling, TheRegisterMustBeOpenAndIsClosedFromTheTill) {
     EXPECT_TRUE(allLines().empty());
 }
 
+TEST_P(Selling, TheSaleOfAProgramThatDiedIsOfferedWithItsCustomer) {
+    addCustomer("C2", "Berta", "");
+    {
+        Draft draft(SaleKind::invoice, SaleRules::now(SaleVariant::pos));
+        welcome(draft);
+        draft.put(typed(draft, coffee, 2));
+        welcome(draft, "C2");
+        draft.noteHeader();
+    }
+    ui::play([] { openTill(tillOf(SaleVariant::pos)); },
+             [&](User& u) {
+                 u.answer("Continuar");
+                 EXPECT_EQ(u.value("Cliente:"), "Berta");
+                 u.click("Pan");
+                 pay(u);
+                 u.press(key::Esc);
+             });
+    EXPECT_EQ(documents("FAC", "C2").at(0).montotot.text(), "44.80");
+}
+
 TEST_P(Cashier, LoadingRefusesInItsOrderAndOnlyWhereTheTillTests) {
     InventML free = product("GRATIS", 0, 0), cheap = product("BARATO", 10, 0), none = product("AGOTADO", 10, 0);
     InventML service = none, set = none;

@@ -21,6 +21,24 @@ ON_BOTH_DATABASES(Sales);
 
 }  // namespace
 
+TEST_P(Sales, ABarcodeScannedWhilePayingIsNoAmountAndBeginsTheNextSale) {
+    add(product("7591000000017", 10, 50));
+    dct->actcliente = false;
+    dct->valcliente = "C1";
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             u.type("7591000000017\n\n");
+             u.press(key::Esc);
+             u.burst("7591000000017\n");
+             EXPECT_EQ(u.value("Monto pagado:"), "11.60");
+             payCash(u);
+             EXPECT_EQ(u.value("Descripción:"), "Producto 7591000000017");
+             u.press(key::Up);
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(invoices().at(0).cambio, 0);
+}
+
 TEST_P(Sales, FortyScannedLinesArePaidInCashByKeyboardAlone) {
     std::string scans;
     for (int i = 0; i < 40; ++i) {
