@@ -50,7 +50,7 @@ class ProductFinder {
     ProductFinder(const ProductFinder&) = delete;
 
     void pick() { search(byCode(), {}); }  // as F2 does
-    void find(const std::string& typed);  // as if it had been typed
+    void find(const std::string& typed);   // as if it had been typed
     /** What the fields stand for; an empty code: nothing yet. `freeName`: its description is typed, not searched. */
     void show(const std::string& product, bool freeName = false);
 

@@ -61,10 +61,10 @@ std::map<std::string, ButtonProduct> productsOf(const QuickButtons& buttons) {
     std::map<std::string, ButtonProduct> products;
     if (places.empty()) return products;
 
-    qv::Statement& query = connection.prepared(
-        R"(SELECT "CODPRO","DESCRIP1","PRECIO1","PRECIO2","PRECIO3" FROM )" + qv::sql::name(table) + " WHERE " +
-        qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ") AND " +
-        qv::sql::present(table, *table.primary(), dialect));
+    qv::Statement& query =
+        connection.prepared(R"(SELECT "CODPRO","DESCRIP1","PRECIO1","PRECIO2","PRECIO3" FROM )" + qv::sql::name(table) +
+                            " WHERE " + qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ") AND " +
+                            qv::sql::present(table, *table.primary(), dialect));
     query.run(codes);
     qv::Text<15> code;
     for (ButtonProduct one; query.next({code, one.description, one.prices[0], one.prices[1], one.prices[2]});)

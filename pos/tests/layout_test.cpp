@@ -18,8 +18,11 @@ TEST_P(Layout, NoTillScrollsAndAFingerMovesItsList) {
     const struct {
         SaleVariant till;
         int width, height;
-    } screens[] = {{SaleVariant::posCompact, 800, 600}, {SaleVariant::pos, 800, 600},   {SaleVariant::pos, 1024, 768},
-                   {SaleVariant::pos, 1920, 1080},      {SaleVariant::pos, 1366, 768}};
+    } screens[] = {{SaleVariant::posCompact, 800, 600},
+                   {SaleVariant::pos, 800, 600},
+                   {SaleVariant::pos, 1024, 768},
+                   {SaleVariant::pos, 1920, 1080},
+                   {SaleVariant::pos, 1366, 768}};
     for (const auto& s : screens)
         at(s.till, [&](User& u) {
             u.screen(s.width, s.height);

@@ -12,9 +12,12 @@ void Muestra_Factura_BC_POS(const sales::Totals& totals) {
     struct Amount {
         std::string caption;
         Money value;
-    } amounts[] = {{"Productos", totals.goods},          {"Servicios", totals.services},
-                   {glo->idimpuesto.str(), totals.vatSum()}, {dct->idimpuesto2.str(), totals.tax2},
-                   {dct->idimpuesto3.str(), totals.tax3},    {"Descuentos", totals.discounts}};
+    } amounts[] = {{"Productos", totals.goods},
+                   {"Servicios", totals.services},
+                   {glo->idimpuesto.str(), totals.vatSum()},
+                   {dct->idimpuesto2.str(), totals.tax2},
+                   {dct->idimpuesto3.str(), totals.tax3},
+                   {"Descuentos", totals.discounts}};
     Money total = inSecondCurrency(totals.total());
 
     Window w("Consulta montos facturas otra moneda");

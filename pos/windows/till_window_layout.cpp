@@ -16,7 +16,7 @@ namespace shop::pos {
 
 namespace {
 
-constexpr int keypadNeeds = 900;  // pixels of height; on a lower screen the quick buttons need its room
+constexpr int keypadNeeds = 900;     // pixels of height; on a lower screen the quick buttons need its room
 constexpr std::size_t fewLines = 6;  // are found without a field to search them
 constexpr auto money = "n-17.2", moneyOrBlank = "n-17.2b";
 
@@ -313,9 +313,7 @@ void TillWindow::readReferences() {
         if (references_.emplace(line.det.codpro.str(), "").second) unknown.push_back(&line);
     try {
         for (const auto& [code, inv] : lineStore::products(unknown)) references_[code] = inv.codref.str();
-    } catch (const qv::DbError& error) {
-        qv::logError(till_.name, error);
-    }
+    } catch (const qv::DbError& error) { qv::logError(till_.name, error); }
 }
 
 const Line* TillWindow::currentLine() const { return list_->any() ? draft_.line(row_.stamp.str()) : nullptr; }

@@ -380,7 +380,8 @@ void arrangeBand(const std::vector<Box*>& columns, const QRect& place) {
         const std::vector<Box*> first = firstThatFit(columns, place.width());
         const int height = first.empty() ? 0 : bandHeight(first, place.width());
         if (height) arrangeBand(first, QRect(place.topLeft(), QSize(place.width(), height)));
-        return arrangeStack(after(first, columns), place.adjusted(0, height ? height + gapOf(columns) : 0, 0, 0), false);
+        return arrangeStack(after(first, columns), place.adjusted(0, height ? height + gapOf(columns) : 0, 0, 0),
+                            false);
     }
     int x = place.left();
     for (std::size_t i = 0; i < columns.size(); ++i) {

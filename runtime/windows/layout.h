@@ -61,9 +61,9 @@ class Layout {
 };
 
 void cramp(Box& box, bool cramped);  // with all its parts
-bool shows(const Box& box);      // any control in it is visible
-bool tall(const Box& box);       // makes use of more height
-int leastWidth(const Box& box);  // below it columns go below each other
+bool shows(const Box& box);          // any control in it is visible
+bool tall(const Box& box);           // makes use of more height
+int leastWidth(const Box& box);      // below it columns go below each other
 int wishedWidth(const Box& box);
 int heightFor(const Box& box, int width);
 void arrange(Box& box, const QRect& place);  // puts, shows and hides the widgets

@@ -29,7 +29,7 @@ inline constexpr QColor danger = rgb(0xC0392B), dangerGround = rgb(0xFDECEA), wa
 inline constexpr int textSize = 14, captionSize = 13, titleSize = 17;
 inline constexpr int entryHeight = 32, buttonHeight = 36, rowHeight = 30, headerHeight = 34, topBarHeight = 44,
                      menuBarHeight = 40;
-inline constexpr int touchButton = 48, touchRow = 40, touchTile = 48;  // in touch windows
+inline constexpr int touchButton = 48, touchRow = 40, touchTile = 48;                       // in touch windows
 inline constexpr int crampedButton = 40, crampedRow = 36, crampedGap = 6, crampedEdge = 8;  // and on a low desk
 inline constexpr int controlRadius = 6, cardRadius = 8, panelRadius = 10, shadowWidth = 18;
 inline constexpr int rowGap = 6, captionGap = 10, cardGap = 12, cardEdge = 13, panelEdge = 18;

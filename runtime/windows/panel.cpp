@@ -21,7 +21,7 @@ namespace {
 
 constexpr int header = 52, crampedHeader = 40, commandGap = 8, sideCommands = 168, sideGap = 16;
 constexpr int popupEdge = 5, toolsEdge = 10, leastTitle = 190, toolsWidth = 850;
-constexpr int lowDesk = 600;  // below this height touch windows are cramped
+constexpr int lowDesk = 600;                    // below this height touch windows are cramped
 constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
 constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36;
 
@@ -270,13 +270,15 @@ QSize Panel::commandSize() const {
 
 QSize Panel::wishedSize() const {
     const QSize commands = commandSize();
-    const QSize most = static_cast<Screen*>(parentWidget())->desk().size() - (state_.cramped ? QSize(8, 0) : QSize(24, 24));
+    const QSize most =
+        static_cast<Screen*>(parentWidget())->desk().size() - (state_.cramped ? QSize(8, 0) : QSize(24, 24));
     const int edge = this->edge();
     const int side = state_.commandsRight ? sideCommands + sideGap : state_.icon != Icon::none ? iconWidth : 0;
     int width = wishedWidth(state_.layout->top) + side;
     if (!state_.popup) {
-        width = std::max({width, state_.alone ? leastAlone : leastPanel,
-                          state_.commandsRight ? 0 : commands.width() + 20, titleWidth(state_) + (state_.touch ? 100 : 50)});
+        width =
+            std::max({width, state_.alone ? leastAlone : leastPanel, state_.commandsRight ? 0 : commands.width() + 20,
+                      titleWidth(state_) + (state_.touch ? 100 : 50)});
     }
     width = std::min(std::max(width + 2 * edge, asked_.width()), most.width());
     int height = heightFor(state_.layout->top, width - 2 * edge - side);
@@ -514,7 +516,8 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.alone)
         return look::text(p, {own.left() + edge(), own.top() + 32, own.width() - 2 * edge(), 36},
                           QString::fromStdString(state_.title), look::ink, look::font(22, look::semibold));
-    const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16 : own.width() - 80 - keyboardIcon().width();
+    const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16
+                                          : own.width() - 80 - keyboardIcon().width();
     const bool low = headerHeight() == crampedHeader;
     look::text(p, {own.left() + (low ? 12 : look::panelEdge), own.top() + (low ? 4 : 10), room, 32},
                QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));

@@ -13,8 +13,8 @@ namespace shop::sales {
 /** What the signed-in user is allowed when selling. */
 struct SellerLimits {
     bool belowCost = false, belowLowestPrice = false, withoutStock = false;
-    int lowestLevel = 0;  // the price level that counts as the lowest; 0 = none
-    int mostLines = 0;    // of an invoice; 0 = any number
+    int lowestLevel = 0;          // the price level that counts as the lowest; 0 = none
+    int mostLines = 0;            // of an invoice; 0 = any number
     bool warnsOfStock = false;    // before the totals
     bool toldOfShortage = false;  // of each line that the warehouse cannot cover
 

@@ -23,7 +23,7 @@ class AfterSale {
 
     void reprint();
     bool hasPending() const { return !pending_.empty(); }
-    void issueWaiting();  // only what is pending, for a user who may not reprint
+    void issueWaiting();        // only what is pending, for a user who may not reprint
     bool synchronises() const;  // the station sends electronic invoices
     void sendPending();
 

@@ -109,7 +109,8 @@ std::string LineForm::heading() {
         return "[Teclas del Cursor] para salir de incluir o modificar,[Esc] para Totalizar, [Shift]+[Esc] Total "
                "reducido";
     std::string text = panel_.summary();
-    if (det_.montodescuento && !kind_.touch) text += "  ·  Monto descto: " + qv::show(qv::Variable(det_.montodescuento));
+    if (det_.montodescuento && !kind_.touch)
+        text += "  ·  Monto descto: " + qv::show(qv::Variable(det_.montodescuento));
     if (det_.codalent != draft_.cpd.codalent) text += "  ·  Almacén " + det_.codalent.str();
     if (kind_.tariffs && clinic() && !draft_.pro.nombrebaremo.empty())
         text += "  ·  Precio según baremo: " + draft_.pro.nombrebaremo.str();
@@ -144,7 +145,8 @@ void LineForm::phoneFields() {
 
 void LineForm::quantityField() {
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, dct->maskcant).size(150).touched();
-    quantity_->tip(part() ? "[F4] Para ampliar la descripción" : "Cantidad." + std::string(onlyQuantity() ? "" : sideTip));
+    quantity_->tip(part() ? "[F4] Para ampliar la descripción"
+                          : "Cantidad." + std::string(onlyQuantity() ? "" : sideTip));
     quantity_->selected([this] {
         if (inv_.codpro.empty() && finder_) return w_.focus(finder_->code);
         ensurePhoneFields("numero", "teléfono");

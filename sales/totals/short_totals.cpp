@@ -52,7 +52,8 @@ class ShortTotals {
     bool keypad_ = true;
 };
 
-ShortTotals::ShortTotals(Draft& draft, const ShortTotalsUse& use) : draft_(draft), use_(use), cpd_(draft.cpd), payment_(draft, true) {
+ShortTotals::ShortTotals(Draft& draft, const ShortTotalsUse& use)
+    : draft_(draft), use_(use), cpd_(draft.cpd), payment_(draft, true) {
     w_.arrowsMove();
     w_.column();
     amounts();

@@ -129,7 +129,8 @@ void measureOpening(const std::string& on) {
         const auto start = std::chrono::steady_clock::now();
         atTheTill([&](User& u) {
             u.shot("");
-            times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+            times.push_back(
+                std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
         });
     }
     bench::figure("till open and painted, 50 photos" + on, median(times), "ms", "50");

@@ -136,7 +136,9 @@ class ActionTile : public Button {
         QColor ink = face.main ? look::paper : look::ink, strong = face.main ? look::paper : look::accent;
         if (!face.enabled) ink = strong = look::hint;
         const bool large = height() >= 80;
-        const QFont& font = look::font(face.main ? 16 : large || width() >= 104 ? 13 : 12,
+        const QFont& font = look::font(face.main                 ? 16
+                                       : large || width() >= 104 ? 13
+                                                                 : 12,
                                        face.main ? look::semibold : look::medium);
         const QStringList lines = captionLines(font);
         const int icon = control.icon.empty() ? 0 : large ? 28 : 20, pitch = font.pixelSize() + 2;
@@ -214,7 +216,9 @@ class PictureTile : public Button {
         const QRect room = control.variable ? rect().adjusted(8, 24, -6, -7) : rect().adjusted(4, 4, -4, -4);
         const int flags = Qt::TextWordWrap | (control.variable ? Qt::AlignLeft | Qt::AlignBottom : Qt::AlignCenter);
         int size = letters();
-        const auto needed = [&] { return QFontMetrics(look::font(size, look::medium)).boundingRect(room, flags, caption()); };
+        const auto needed = [&] {
+            return QFontMetrics(look::font(size, look::medium)).boundingRect(room, flags, caption());
+        };
         while (size > 10 && !room.contains(needed())) --size;
         p.setFont(look::font(size, look::medium));
         p.setPen(look::ink);
@@ -239,15 +243,16 @@ class PictureTile : public Button {
         if (image.isNull() || room.isEmpty()) return picture_ = {};
         const qreal ratio = devicePixelRatio();
         const bool whole = image.hasAlphaChannel();
-        const QImage scaled = image.scaled((whole ? room - QSize(12, 10) : room) * ratio,
-                                           whole ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding,
-                                           Qt::SmoothTransformation);
+        const QImage scaled =
+            image.scaled((whole ? room - QSize(12, 10) : room) * ratio,
+                         whole ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
         picture_ = QPixmap(room * ratio);
         picture_.fill(Qt::transparent);
         QPainter p(&picture_);
         const qreal radius = (look::cardRadius - 1) * ratio;
         QPainterPath corners;  // the lower ones lie outside when a caption follows
-        corners.addRoundedRect(QRectF(picture_.rect()).adjusted(0, 0, 0, control.variable ? radius : 0), radius, radius);
+        corners.addRoundedRect(QRectF(picture_.rect()).adjusted(0, 0, 0, control.variable ? radius : 0), radius,
+                               radius);
         const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, scaled.size(), picture_.rect());
         p.setRenderHint(QPainter::Antialiasing);
         p.setBrushOrigin(place.topLeft());

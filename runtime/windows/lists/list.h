@@ -21,9 +21,9 @@ struct ListColumn {
     bool inPlace = false;
     Hook<void()> accepted;
     qv::Variable sum;
-    std::string summed;  // field or formula
-    int width = 0;       // as the user dragged it, pixels
-    bool tick = false;   // a mark instead of the value
+    std::string summed;       // field or formula
+    int width = 0;            // as the user dragged it, pixels
+    bool tick = false;        // a mark instead of the value
     bool beyondEdge = false;  // it takes no room from the columns before it
     std::vector<Choice> words;
 };

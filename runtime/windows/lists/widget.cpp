@@ -164,7 +164,8 @@ void ListWidget::layColumns() {
     for (int i = 0; i < inSight && left < 0; ++i) {
         const ListColumn& column = list_.columns[i];
         if (!showsNumbers(column) || column.width) continue;
-        const int given = std::clamp(widths_[i] - std::max(numberWidths_[i], headingWidth(column, control.window)), 0, -left);
+        const int given =
+            std::clamp(widths_[i] - std::max(numberWidths_[i], headingWidth(column, control.window)), 0, -left);
         widths_[i] -= given;
         left += given;
     }
