@@ -1,6 +1,6 @@
 #include "data/cash/register_events.h"
-#include "data/documents/line_store.h"
 #include "data/tables/servidores.h"
+#include "data/tables/ventasabiertas.h"
 #include "data/users/passwords.h"
 #include "pos/tests/counter.h"
 #include "sales/core/loading.h"
@@ -173,6 +173,11 @@ TEST_P(Selling, TheSaleOfAProgramThatDiedIsOfferedWithItsCustomer) {
         draft.put(typed(draft, coffee, 2));
         welcome(draft, "C2");
         draft.noteHeader();
+    }
+    VentasAbiertas note;
+    for (bool more = qv::first(note, {}); more; more = qv::next(note, {})) {
+        note.proceso = 0;  // no such program runs
+        qv::update(note);
     }
     ui::play([] { openTill(tillOf(SaleVariant::pos)); },
              [&](User& u) {
