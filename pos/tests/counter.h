@@ -20,6 +20,7 @@ class Counter : public Till {
         dct->actcliente = false;
         dct->valcliente = "C1";
         dct->canautomat = true;
+        dct->facput = dct->facdel = dct->facesp = dct->facpre = dct->facped = dct->facne = dct->facfac = false;
         add(product(coffee, 10, 1000));
         add(product(bread, 20, 1000, 8));
         button(1, coffee, "Café");

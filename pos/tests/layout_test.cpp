@@ -54,9 +54,10 @@ TEST_P(Layout, TheWindowsAboveATillFitTheSmallestScreenWithTheKeyboard) {
         fits(u, "serials");
         u.type("S1\n");
         u.click("Cambio cliente");
+        u.click("Buscar");
         callKeyboard(u);
         fits(u, "customers");
-        u.press(key::Esc);
+        u.click("Salir");
         u.click("Totalizar");
         fits(u, "short");
         u.click("Cambio cliente");

@@ -19,10 +19,10 @@ INSTANTIATE_TEST_SUITE_P(, Cashier, testing::Values(qv::Dialect::sqlite));
 
 constexpr auto shortWindow = "Total General:", fullWindow = "Total general:";
 
-/** Through the full totals of a document that is not paid. */
+/** Through the full totals, and the detail of the payment where it opens. */
 void acceptFullTotals(User& u) {
     ASSERT_TRUE(u.shows(fullWindow));
-    u.click("Aceptar");
+    for (int window = 0; window < 3 && !u.shows("Totalizar"); ++window) u.click("Aceptar");
 }
 
 }  // namespace
@@ -378,6 +378,33 @@ TEST_P(Cashier, ACopyBringsItsCustomerOnlyIntoAnEmptySaleWhosePricesFollowHim) {
     }
 }
 
+TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {
+    const struct {
+        SaleKind kind;
+        int key;
+        const char* tile;
+    } sources[] = {{SaleKind::order, key::F4, "Pedidos"},
+                   {SaleKind::deliveryNote, key::Alt + 'N', "Nota entrega"},
+                   {SaleKind::invoice, key::F11, "Facturas"}};
+    for (const auto& source : sources) {
+        const auto sellBread = [](User& u) {
+            u.click("Pan");
+            u.click("Total crédito");
+            acceptFullTotals(u);
+        };
+        at(SaleVariant::pos, sellBread, source.kind);
+        wide([&](User& u) {
+            u.click("Herramientas");
+            for (const bool byKey : {true, false}) {
+                byKey ? u.press(source.key) : u.click(source.tile);
+                u.press(key::Enter);
+                while (!u.message().empty()) u.answer("Sí");
+            }
+            EXPECT_EQ(u.value("Total:"), "43.20") << source.tile;
+        });
+    }
+}
+
 TEST_P(Cashier, TheLowerVatFollowsAChangeOfCustomerOntoTheReceipt) {
     connectFiscalPrinter();
     glo->impfiscal = 1;
@@ -430,7 +457,8 @@ TEST_P(Cashier, AReceiptWithoutPaperWaitsForEveryUser) {
         EXPECT_TRUE(u.shows("Por emitir:"));
         fault("");
         u.click("Imprimir");
-        while (!u.message().empty()) u.press(key::Enter);
+        EXPECT_EQ(u.title(), "Recibos fiscales pendientes");
+        u.press(key::Enter);
         EXPECT_FALSE(u.shows("Imprimir"));
     });
     EXPECT_TRUE(has(paper(), "11.60"));

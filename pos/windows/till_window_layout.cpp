@@ -62,7 +62,7 @@ TillWindow::TillWindow(const TillKind& till, SaleKind kind)
     w_.full();
     forFingers(w_);
     keepScans(w_);
-    w_.column(till.buttonTexts ? 10 : 13);
+    w_.column(till.buttonTexts ? 10 : 14);
     entryCard();
     lineList();
     sums();
@@ -141,7 +141,7 @@ void TillWindow::lineList() {
 
     list_ = &w_.list(row_, rows_).rows(2).locate(sought_).empty("Lea un código o toque un producto");
     list_->column("", {});
-    list_->column("Código", row_.code).width(13);
+    list_->column("Código", row_.code).width(14);
     list_->column("Descripción", row_.description).width(22);
     list_->column("Cantidad", row_.quantity, dct->maskcant).width(5);
     till_.columns == TillKind::Columns::main ? mainColumns() : listColumns();

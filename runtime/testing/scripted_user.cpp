@@ -264,7 +264,14 @@ void doubleTap(User& user, std::string_view caption) {
     Stage& stage = Stage::of(user);
     stage.turn([&] {
         ControlState& c = stage.control(caption);
-        stage.clickOn(c, c.widget->rect(), Qt::LeftButton, true);
+        const QPoint at = c.widget->mapTo(&Screen::get(), c.widget->rect().center());
+        QWindow* const window = Screen::get().windowHandle();
+        stage.clickOn(c, c.widget->rect());
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+            const Qt::MouseButton held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+            QMouseEvent event(type, at, window->mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &event);
+        }
     });
 }
 

@@ -191,8 +191,9 @@ void arrangeRows(const Box& box, const QRect& place) {
                 continue;
             }
             const int x = inner.left() + rows.start(i);
+            const bool centred = c.part == Part::total || c.part == Part::entry;
             c.captionPlace = QRect(x, field.top(), field.left() - x,
-                                   std::min(field.height(), c.part == Part::total ? 99 : int(look::entryHeight)));
+                                   std::min(field.height(), centred ? 99 : int(look::entryHeight)));
         }
         y += height + rowGap(box);
     }

@@ -76,16 +76,20 @@ std::vector<Place> placesOf(InventML inv) {
 
 bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits) {
     const DetMovML& det = line.det;
+    const bool comesBack = draft.kind == SaleKind::returned;
+    const SerialRequest::Place atTill = comesBack ? SerialRequest::notOnHand : SerialRequest::onHand;
     editSerials(
         {.product = det.codpro,
          .warehouse = det.codalent,
          .description = det.descrip1,
          .quantity = det.cantidad,
-         .offersPicker = draft.kind != SaleKind::returned,
+         .offersPicker = !comesBack,
          .runMustBeOnHand = kindOf(draft.kind).stock == SaleKindTraits::less,
          .usedElsewhere = [&](const std::string& serial) { return draft.holdsSerial(det, serial); },
          .namesProduct =
-             [&](const std::string& scan) { return productScanned(scan, forms::usual.search(), habits).has_value(); }},
+             [&](const std::string& scan) { return productScanned(scan, forms::usual.search(), habits).has_value(); },
+         .mustBe = draft.rules.till ? atTill : SerialRequest::anywhere,
+         .otherwise = comesBack ? "Serial ya existe." : "No existe el serial indicado en el inventario."},
         line.serials);
     if (!hasItsSerials(line)) MensajeSeriales(det.cantidad, static_cast<int>(line.serials.size()));
     return hasItsSerials(line);

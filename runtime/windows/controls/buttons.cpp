@@ -142,10 +142,11 @@ class ActionTile : public Button {
                                        face.main ? look::semibold : look::medium);
         const QStringList lines = captionLines(font);
         const int icon = control.icon.empty() ? 0 : large ? 28 : 20, pitch = font.pixelSize() + 2;
-        const int gap = !icon ? 0 : large ? 8 : 3;
-        int y = (height() - icon - gap - static_cast<int>(lines.size()) * pitch) / 2;
+        const int gap = !icon ? 0 : large ? 4 : 1;
+        const int room = icon ? 2 * (look::captionSize + 1) : pitch;  // icons stand in line, however long the captions
+        int y = (height() - icon - gap - room) / 2 + (icon ? 1 : 0);
         if (icon) look::icon(p, {0, y, width(), icon}, words(control.icon), strong, icon);
-        y += icon + gap;
+        y += icon + gap + (room - static_cast<int>(lines.size()) * pitch) / 2;
         for (const QString& line : lines) {
             look::label(p, {2, y, width() - 4, pitch}, line, ink, font, Qt::AlignHCenter);
             y += pitch;
@@ -157,7 +158,7 @@ class ActionTile : public Button {
     QStringList captionLines(const QFont& font) const {
         const QString caption = words(control.caption).section('\t', 0, 0);
         const qsizetype blank = caption.lastIndexOf(' ');
-        if (blank < 0 || look::width(look::plain(caption), font) <= width() - 8) return {caption};
+        if (blank < 0 || look::width(look::plain(caption), font) <= width() - 14) return {caption};
         return {caption.left(blank), caption.mid(blank + 1)};
     }
     void paintKey(QPainter& p) const {

@@ -29,6 +29,27 @@ int headingWidth(const ListColumn& column, const WindowState& window) {
     return look::width(text(column.heading), look::font(look::captionSize, look::medium)) + 2 * look::cellEdge + arrow;
 }
 
+/**
+ * Beside the tiles of a till the amounts matter most, then the description. So the first text column, the code, gives way
+ * before the second, and goes altogether when that is not enough. Answers the pixels that were won.
+ */
+int narrowTexts(const std::vector<ListColumn>& columns, std::vector<int>& widths, int missing) {
+    std::vector<int*> texts;
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        if (columns[i].field.isText() && !columns[i].beyondEdge) texts.push_back(&widths[i]);
+    if (texts.size() < 2) return 0;
+    int won = 0;
+    const auto narrow = [&](int& width, int keeps) {
+        const int given = std::max(0, std::min(width - keeps, missing - won));
+        width -= given;
+        won += given;
+    };
+    narrow(*texts[0], 68);
+    narrow(*texts[1], 100);
+    if (won < missing) won += std::exchange(*texts[0], 0);
+    return won;
+}
+
 }  // namespace
 
 Widget* makeList(ControlState& control, QWidget* parent) { return new ListWidget(control, parent); }
@@ -156,9 +177,9 @@ void ListWidget::layColumns() {
                 found = i;
         return found;
     };
-    while (left < 0) {
+    while (left < 0 && !control.window.fingers) {
         const int column = most();
-        if (column < 0 || widths_[column] <= (control.window.fingers ? 2 : 3) * least) break;
+        if (column < 0 || widths_[column] <= 3 * least) break;
         --widths_[column], ++left;
     }
     for (int i = 0; i < inSight && left < 0; ++i) {
@@ -169,6 +190,7 @@ void ListWidget::layColumns() {
         widths_[i] -= given;
         left += given;
     }
+    if (left < 0 && control.window.fingers) left += narrowTexts(list_.columns, widths_, -left);
     if (left > 0 && inSight) widths_[static_cast<std::size_t>(most() < 0 ? inSight - 1 : most())] += left;
     hidden_ = std::max(0, -left) + beyond;
     left_ = std::clamp(left_, 0, hidden_);
