@@ -70,7 +70,7 @@ TEST_P(Layout, TheWindowsAboveATillFitTheSmallestScreenWithTheKeyboard) {
         u.type("\n\n");
         u.type("50\n");
         fits(u, "payment");
-        u.click("Salir");
+        u.click("Cancelar");
         u.click("Salir");
         u.screen(1366, 768);
     });

@@ -107,7 +107,7 @@ TEST_P(Selling, ASaleIsHeldAndTakenUpAgain) {
         EXPECT_EQ(u.rows(), 0);
         u.press(key::F5);
         u.press(key::Enter);
-        told(u, "Desea Ud. copiar la factura en espera nro. 000007", "Sí");
+        told(u, "Desea Ud. copiar la factura en espera nro. 000008", "Sí");
         EXPECT_EQ(u.value("Total:"), "11.60");
         pay(u);
     });

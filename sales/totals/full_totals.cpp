@@ -45,6 +45,8 @@ class FullTotals {
     void save();
     void hold();
 
+    /** Above a till the two columns have to stand beside each other on the smallest screen. 0 is the usual width. */
+    int figureWidth() const { return draft_.rules.till ? 96 : 0; }
     bool invoice() const { return draft_.kind == SaleKind::invoice; }
     bool amounts() const { return draft_.kind != SaleKind::deliveryNote || !draft_.rules.notesWithoutPrice; }
 
@@ -85,14 +87,14 @@ void FullTotals::sums() {
     w_.group();
     w_.text("Cliente:", cpd_.nombre);
     if (cpd_.montodescuento || cpd_.montorecargo) {
-        w_.text("Sub total:", whole_, money).wide();
-        w_.text("Descuentos parciales:", cpd_.montodescuento, money).wide();
-        w_.text("Recargos parciales:", cpd_.montorecargo, money).wide();
+        w_.text("Sub total:", whole_, money).size(figureWidth()).wide();
+        w_.text("Descuentos parciales:", cpd_.montodescuento, money).size(figureWidth()).wide();
+        w_.text("Recargos parciales:", cpd_.montorecargo, money).size(figureWidth()).wide();
     }
-    w_.text("Sub total:", cpd_.montobru, money).wide();
+    w_.text("Sub total:", cpd_.montobru, money).size(figureWidth()).wide();
     discount_ = &discountEntry(w_, draft_, payment_).selected([this] { payment_.offerDiscount(); });
     if (!amounts()) discount_->enable(false);
-    w_.text("Sub total:", cpd_.montosub, money).wide();
+    w_.text("Sub total:", cpd_.montosub, money).size(figureWidth()).wide();
 }
 
 void FullTotals::taxes() {
@@ -105,11 +107,11 @@ void FullTotals::taxes() {
     w_.group();
     for (int i = 0; i < 3; ++i) {
         if (i && !draft_.totals().vat[i].lines) continue;
-        w_.text("Base imponible:", bases[i], "n12.2");
-        w_.text(named(rules.vatName, rules.iva[i]), vats[i], "n12.2").beside();
+        w_.text("Base imponible:", bases[i], "n12.2").size(figureWidth());
+        w_.text(named(rules.vatName, rules.iva[i]), vats[i], "n12.2").size(figureWidth()).beside();
     }
-    if (rules.tax2) w_.text(named(dct->idimpuesto2, cpd_.porimp2), cpd_.montoimp2, money);
-    if (rules.tax3) w_.text(named(dct->idimpuesto3, cpd_.porimp3), cpd_.montoimp3, money);
+    if (rules.tax2) w_.text(named(dct->idimpuesto2, cpd_.porimp2), cpd_.montoimp2, money).size(figureWidth());
+    if (rules.tax3) w_.text(named(dct->idimpuesto3, cpd_.porimp3), cpd_.montoimp3, money).size(figureWidth());
 }
 
 void FullTotals::total() {
@@ -134,7 +136,7 @@ void FullTotals::payment() {
     });
     Control* const before = withheld_ ? withheld_ : discount_;
     backTo(*paid_, dct->actdesctoglobal ? before : nullptr);
-    w_.text("Saldo:", cpd_.montosal, money).wide().showIf([this] { return !cpd_.cambio; });
+    w_.text("Saldo:", cpd_.montosal, money).size(figureWidth()).wide().showIf([this] { return !cpd_.cambio; });
     w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).showIf([this] { return cpd_.cambio != 0; });
 }
 

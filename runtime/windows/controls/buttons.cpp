@@ -317,6 +317,7 @@ class Keypad : public Pressable {
     QSize wished() const override {
         return {0, 4 * (control.window.cramped ? look::crampedButton : keyHeight) + 3 * keyGap};
     }
+    bool tall() const override { return !control.window.full; }
     QRect place(int n) const override {
         const QRect c = keys_[static_cast<std::size_t>(n)].cell;
         auto x = [&](int column) { return column * (width() + keyGap) / 4; };
