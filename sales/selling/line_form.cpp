@@ -259,8 +259,8 @@ void LineForm::follow() {
     if (price_) price_->locked(!priceOpen());
     if (discountField_) discountField_->locked(!discountOpen());
     if (!viewing()) std::ignore = applyDiscount();  // a refusal is told when the field is left
-    const qv::Number vat = kind_.addsVat && priceAccepted_ ? taxOf(inv_) : qv::Number();
-    amount_ = det_.total * (1 + vat / 100);
+    amount_ = det_.total;
+    if (kind_.addsVat && priceAccepted_) amount_ += det_.total * taxOf(inv_) / 100;
     if (onlyQuantity()) taxLine(det_);
     panel_.follow();
     if (serialList_) followSerials();

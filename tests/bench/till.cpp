@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
-#include <QImage>
-#include <QPainter>
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
@@ -16,6 +14,7 @@
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
+#include "runtime/testing/drawn_picture.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
@@ -58,13 +57,7 @@ struct BorrowedStation {
 
 /** Fifty buttons, each with a photo of 12 megapixels in a file of its own. */
 void layOutButtons(const std::filesystem::path& folder) {
-    std::filesystem::create_directories(folder);
-    QImage photo(4000, 3000, QImage::Format_RGB32);
-    QLinearGradient colours(0, 0, 4000, 3000);
-    colours.setColorAt(0, Qt::yellow);
-    colours.setColorAt(1, Qt::darkRed);
-    QPainter(&photo).fillRect(photo.rect(), colours);
-    photo.save(QString::fromStdString(host::fromPath(folder / "0.jpg")));
+    drawPicture(folder / "0.jpg", "coffee", 0x8A5A2B, 4000);
     host::Ini station(host::programFolder() / "Quorvis.ini");
     for (int i = 0; i < 50; ++i) {
         const std::filesystem::path file = folder / (std::to_string(i) + ".jpg");

@@ -1,17 +1,12 @@
-#include <filesystem>
-#include <QImage>
-#include <QPainter>
-
 #include "data/company/session.h"
 #include "data/tables/inventml.h"
 #include "data/users/rights.h"
 #include "mainprog/frame.h"
-#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
+#include "runtime/testing/drawn_picture.h"
 #include "runtime/testing/scripted_user.h"
-#include "runtime/windows/look.h"
 #include "tests/tour/tour.h"
 
 using namespace ui;
@@ -42,18 +37,6 @@ constexpr Dish dishes[] = {
     {"Bolsa de tela", "1.50", "", 0}};
 // clang-format on
 
-/** In place of a photo. */
-std::string drawPicture(const Dish& dish, const std::string& code) {
-    if (!dish.colour) return {};
-    const QColor colour = look::rgb(dish.colour);
-    QImage image(400, 300, QImage::Format_RGB32);
-    image.fill(QColor::fromHslF(colour.hslHueF(), 0.62f, 0.93f));
-    QPainter(&image).drawPixmap(125, 85, look::icon(dish.icon, colour, 150));
-    std::filesystem::create_directories(host::pictureFolder());
-    image.save(QString::fromStdString(host::fromPath(host::pictureFolder() / (code + ".png"))));
-    return code + ".png";
-}
-
 void layOutCafe() {
     host::Ini station(host::programFolder() / "Quorvis.ini");
     int number = 0;
@@ -70,7 +53,9 @@ void layOutCafe() {
         qv::insert(inv);
         station.set("Sistemas", "Producto" + place, code);
         station.set("Sistemas", "Descrip" + place, dish.name);
-        station.set("Sistemas", "Imagen" + place, drawPicture(dish, code));
+        if (!dish.colour) continue;
+        drawPicture(host::pictureFolder() / (code + ".png"), dish.icon, dish.colour, 400);
+        station.set("Sistemas", "Imagen" + place, code + ".png");
     }
     station.set("Sistemas", "Etiqueta1", "Cafetería");
     station.set("Sistemas", "Etiqueta2", "Ferretería");
