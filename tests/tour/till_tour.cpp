@@ -1,6 +1,10 @@
+#include <tuple>
+
 #include "data/company/session.h"
 #include "data/tables/inventml.h"
+#include "data/users/passwords.h"
 #include "data/users/rights.h"
+#include "data/users/store.h"
 #include "mainprog/frame.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -66,13 +70,19 @@ void layOutCafe() {
     dct->af5 = "125";
 }
 
-/** The owner's own rights, with the customer, seller and warehouse that a till needs fixed. */
-SecUsuML atTheTill(SecUsuML sec, bool compact) {
+/** A cashier who has the owner's rights, with the customer, seller and warehouse that a till needs fixed. */
+SecUsuML atTheTill(const SecUsuML& boss, bool compact) {
+    const char* code = compact ? "ROSA" : "MARTA";
+    SecUsuML sec;
+    std::ignore = copyUser(boss, code);
+    findUser(code, sec);
+    sec.descrip = compact ? "Rosa Díaz" : "Marta León";
     sec.factippos = sec.canautomat = true;
     sec.actpos800600 = compact;
     sec.actcliente = sec.actvendedor = sec.actdeposito = false;
     sec.valcliente = "C-00012";
     sec.valvendedor = sec.valdeposito = "01";
+    qv::update(sec);
     return sec;
 }
 
