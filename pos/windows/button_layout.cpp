@@ -99,7 +99,7 @@ void ButtonLayoutWindow::buttonPage(int page, const char* tab) {
 }
 
 void ButtonLayoutWindow::headings() {
-    w_.text("").size(20);
+    w_.text("").size(24);
     w_.text("Imagen:").tone(Tone::muted).size(pictureWidth).wide().beside();
     w_.text("Producto:").tone(Tone::muted).size(productWidth).beside();
     w_.text("Descripción:").tone(Tone::muted).size(captionWidth).beside();
@@ -107,8 +107,8 @@ void ButtonLayoutWindow::headings() {
 
 void ButtonLayoutWindow::buttonRow(int page, int number) {
     QuickButton& button = buttons_.pages[page].buttons[number - 1];
-    w_.text(std::to_string(number)).tone(Tone::muted).size(20);
-    Control& picture = w_.entry("", button.picture).size(pictureWidth, rowHeight).beside();
+    w_.text(std::to_string(number) + ":").tone(Tone::muted).size(24);
+    Control& picture = w_.entry("", button.picture).size(pictureWidth, rowHeight).wide().beside();
     picture.pick([this, &button, number] { return choosePicture(button, number); });
     pickInside(picture, "folder-open").tip("Archivo de la imagen|[F2] para buscar");
     Control& product = w_.entry("", button.product).size(productWidth, rowHeight).beside();

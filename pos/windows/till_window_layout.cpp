@@ -142,7 +142,7 @@ void TillWindow::lineList() {
     list_ = &w_.list(row_, rows_).rows(2).locate(sought_).empty("Lea un código o toque un producto");
     list_->column("", {});
     list_->column("Código", row_.code).width(14);
-    list_->column("Descripción", row_.description).width(22);
+    list_->column("Descripción", row_.description).width(24);
     list_->column("Cantidad", row_.quantity, dct->maskcant).width(5);
     till_.columns == TillKind::Columns::main ? mainColumns() : listColumns();
     list_->row([this](Style& style) { styleRow(style); });

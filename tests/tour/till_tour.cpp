@@ -1,6 +1,7 @@
 #include <tuple>
 
 #include "data/company/session.h"
+#include "data/company/tax_rates.h"
 #include "data/tables/inventml.h"
 #include "data/users/passwords.h"
 #include "data/users/rights.h"
@@ -52,7 +53,7 @@ void layOutCafe() {
         inv.descrip1 = dish.name;
         inv.codigo = "01";
         inv.precio1 = qv::Number::of(dish.price);
-        inv.imppor = 16;
+        inv.imppor = vatRates()[0];
         inv.existencia = 200;
         qv::insert(inv);
         station.set("Sistemas", "Producto" + place, code);
@@ -89,7 +90,7 @@ SecUsuML atTheTill(const SecUsuML& boss, bool compact) {
 void ringUp(User& u) {
     u.press(key::F5);
     u.shot("");
-    for (const char* name : {"Café con leche", "Pan de jamón", "Ensalada César", "Agua 600 ml", "Torta"}) u.click(name);
+    for (const char* name : {"Café con leche", "Pan de jamón", "Ensalada César", "Torta"}) u.click(name);
     u.wait(600);  // for the pictures
 }
 
