@@ -187,8 +187,12 @@ bool Panel::accept(ControlState& field, bool all) {
     return true;
 }
 
-/** False: the field holds no number, and nothing was said. */
+/** A date is explained only where refuseUnknown() gave its field a complaint. False: nothing was said. */
 bool Panel::explainRefusedNumber(ControlState& field) {
+    if (field.picture.date() && !field.unknown.empty()) {
+        message(field.unknown);
+        return true;
+    }
     if (field.part != Part::entry || !field.picture.number()) return false;
     message(qv::whyNoNumber(field.widget->shown().toStdString(), field.picture, field.variable));
     return true;

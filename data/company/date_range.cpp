@@ -1,0 +1,32 @@
+#include "data/company/date_range.h"
+
+#include <utility>
+
+#include "runtime/windows/window_options.h"
+
+namespace shop {
+
+bool PideFechadesdeHasta(qv::Date& from, qv::Date& to, DateRangeOptions options) {
+    ui::Window w(options.title);
+    if (!options.note.empty()) w.text(options.note);
+    dateEntry(w, options.fromCaption, from);
+    dateEntry(w, options.toCaption, to);
+    if (options.more) options.more(w);
+    w.save("&Aceptar", [&] { return !options.accept || options.accept(); });
+    w.cancel("&Cancelar");
+    return w.run();
+}
+
+qv::Verdict checkDateRange(qv::Date from, qv::Date to) {
+    if (!from) return "No ha indicado la fecha desde.";
+    if (!to) return "No ha indicado la fecha hasta.";
+    if (to < from) return "La fecha hasta no puede ser anterior a la fecha desde.";
+    return {};
+}
+
+ui::Control& dateEntry(ui::Window& w, ui::Label caption, qv::Date& date) {
+    return ui::refuseUnknown(w.entry(caption, date, "d06"),
+                             "Esa fecha no existe.|Escríbala como día/mes/año, por ejemplo 28/02/2026.");
+}
+
+}  // namespace shop
