@@ -190,6 +190,68 @@ TEST_P(Selling, TheSaleOfAProgramThatDiedIsOfferedWithItsCustomer) {
     EXPECT_EQ(documents("FAC", "C2").at(0).montotot.text(), "44.80");
 }
 
+TEST_P(Cashier, EveryWayToALineGivesTheSameTotalOnScreenHeaderAndReceipt) {
+    connectFiscalPrinter();
+    glo->impfiscal = 1;
+    add(product("ODD", qv::Number::of("3.33"), 99));
+    add(product("LOW", qv::Number::of("0.07"), 99, 8));
+    button(3, "ODD", "ODD");
+    button(4, "LOW", "LOW");
+    using Way = void (*)(User&, const std::string& code);
+    const Way box = [](User& u, const std::string& code) { scan(u, code); };
+    const Way tile = [](User& u, const std::string& code) { u.click(code); };
+    const Way editor = [](User& u, const std::string& code) {
+        u.press(key::Insert);
+        u.type(code + (dct->canautomat ? "\n" : "\n\n"));
+        u.press(key::Up);
+    };
+    const struct {
+        SaleVariant till;
+        Way way;
+        bool automatic;
+    } cases[] = {{SaleVariant::pos, box, true},
+                 {SaleVariant::pos, tile, true},
+                 {SaleVariant::pos, editor, false},
+                 {SaleVariant::posCompact, tile, true},
+                 {SaleVariant::posCompact, editor, true}};
+    for (const auto& c : cases) {
+        dct->canautomat = c.automatic;
+        std::filesystem::remove(file("ImpresoraSimulada.txt"));
+        at(c.till, [&](User& u) {
+            for (const char* code : {"ODD", "LOW", "ODD"}) c.way(u, code);
+            EXPECT_EQ(u.value("Total:"), "7.80") << &c - cases;
+            pay(u);
+        });
+        EXPECT_EQ(invoices().back().montotot.text(), "7.80");
+        EXPECT_TRUE(has(paper(), "7.80"));
+    }
+}
+
+TEST_P(Cashier, TheFormOfANewCustomerOpensWhilePayingAndACreditSaleIsReprinted) {
+    createTheOthers();
+    connectFiscalPrinter();
+    glo->impfiscal = 1;
+    dct->creacliente = dct->actcredito = true;
+    wide([](User& u) {
+        u.click("Café");
+        u.click("Totalizar");
+        u.click("Cambio cliente");
+        u.click("Agregar");
+        EXPECT_EQ(u.title(), "Incluyendo cliente");
+        u.screen(800, 600);
+        u.shot("pos-new-customer.png");
+        u.screen(1366, 768);
+        for (int step = 0; step < 9 && !u.shows("Totalizar"); ++step) u.press(key::Esc);
+        u.press(key::Shift + key::Esc);
+        u.type("0\n");
+        acceptFullTotals(u);
+        u.press(key::Alt + 'I');
+        told(u, "¿Desea imprimir la última factura emitida?", "Sí");
+    });
+    EXPECT_EQ(invoices().at(0).montosal.text(), "11.60");
+    EXPECT_TRUE(has(paper(), "SALDO CREDITO"));
+}
+
 TEST_P(Cashier, LoadingRefusesInItsOrderAndOnlyWhereTheTillTests) {
     InventML free = product("GRATIS", 0, 0), cheap = product("BARATO", 10, 0), none = product("AGOTADO", 10, 0);
     InventML service = none, set = none;

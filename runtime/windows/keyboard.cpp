@@ -155,6 +155,7 @@ void showKeyboard(bool shown) {
             placeKeyboard(Screen::get().rect());
             keyboard->show();
         } else {
+            keyboard->hide();
             std::exchange(keyboard, nullptr)->deleteLater();  // it may be its own key that closes it
         }
         Screen::get().placeAll();
