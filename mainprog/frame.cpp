@@ -233,6 +233,7 @@ void Frame::addSideColumn() {
 void Main_Velmondo() {
     showTillClosed();
     openNotifications(company());
+    if (procedureExists("CompletarMenuReportes")) runProcedure("CompletarMenuReportes");
     while (Frame().run()) {}
     closeNotifications();
 }

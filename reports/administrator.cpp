@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/tables/qfmenrpt.h"
 #include "reports/lists.h"
 #include "reports/report_types.h"
@@ -61,27 +62,88 @@ bool byTypeAndTitle(const FormatFile& a, const FormatFile& b) {
     return qv::compareTexts(a.title, b.title) < 0;
 }
 
+QfMenRpt folderRow(const Launcher& type) {
+    QfMenRpt row;
+    row.nivelmenurpt = type.code;
+    row.nivelprocedimientorpt = "0";
+    row.menproc = type.folder;
+    return row;
+}
+
+QfMenRpt reportRow(const FormatFile& file, int place) {
+    QfMenRpt row;
+    row.nivelmenurpt = file.type->code;
+    row.nivelprocedimientorpt = std::to_string(place);
+    row.menproc = file.title;
+    row.nomrptcorto = file.name;
+    row.nomrptlargo = file.name;
+    row.tiporpt = file.type->type;
+    return row;
+}
+
 std::vector<QfMenRpt> menuRows(const std::vector<FormatFile>& files) {
     std::vector<QfMenRpt> rows;
     for (const Launcher& type : launchers()) {
         if (!type.code) continue;
-        QfMenRpt& folder = rows.emplace_back();
-        folder.nivelmenurpt = type.code;
-        folder.nivelprocedimientorpt = "0";
-        folder.menproc = type.folder;
+        rows.push_back(folderRow(type));
         int place = 0;
-        for (const FormatFile& file : files) {
-            if (file.type != &type) continue;
-            QfMenRpt& row = rows.emplace_back();
-            row.nivelmenurpt = type.code;
-            row.nivelprocedimientorpt = std::to_string(++place);
-            row.menproc = file.title;
-            row.nomrptcorto = file.name;
-            row.nomrptlargo = file.name;
-            row.tiporpt = type.type;
-        }
+        for (const FormatFile& file : files)
+            if (file.type == &type) rows.push_back(reportRow(file, ++place));
     }
     return rows;
+}
+
+/** The shipped formats whose names, in capitals, are not among these. Only they are read. */
+std::vector<FormatFile> shippedExcept(const std::set<std::string>& names) {
+    std::vector<FormatFile> files;
+    for (const fs::directory_entry& entry : fs::directory_iterator(shippedFormats())) {
+        const std::string name = host::fromPath(entry.path().filename());
+        if (!qv::upper(name).ends_with(".RPT") || names.contains(qv::upper(name))) continue;
+        const print::Format format = print::Format::load(entry.path());
+        if (const Launcher* const type = launcherOf(format.type()); type && type->code)
+            files.push_back({type, std::string(format.title()), name, entry.path()});
+    }
+    std::ranges::sort(files, byTypeAndTitle);
+    return files;
+}
+
+/** New reports go to the end of their folder. */
+std::vector<QfMenRpt> missingMenuRows() {
+    std::set<int> folders;
+    std::set<std::string> names;
+    std::map<int, int> lastPlace;
+    QfMenRpt row;
+    for (qv::View stored(row); stored.next();) {
+        const int place = static_cast<int>(qv::Number::of(row.nivelprocedimientorpt.str()).whole());
+        lastPlace[row.nivelmenurpt] = std::max(lastPlace[row.nivelmenurpt], place);
+        if (row.nomrptcorto.empty()) folders.insert(row.nivelmenurpt);
+        names.insert(qv::upper(qv::clip(row.nomrptlargo.str())));
+    }
+    std::vector<QfMenRpt> missing;
+    for (const Launcher& type : launchers())
+        if (type.code && !folders.contains(type.code)) missing.push_back(folderRow(type));
+    for (const FormatFile& file : shippedExcept(names))
+        missing.push_back(reportRow(file, ++lastPlace[file.type->code]));
+    return missing;
+}
+
+void addMissingMenuRows() {
+    qv::inTransaction([] {
+        const std::vector<QfMenRpt> missing = missingMenuRows();
+        std::vector<const qv::Record*> rows;
+        for (const QfMenRpt& row : missing) rows.push_back(&row);
+        if (!rows.empty()) qv::insert(rows);
+    });
+}
+
+/** The main program shows the menu only where the station's settings tell how many folders it has. */
+void noteFolderCount(host::Ini& station) {
+    const int folders =
+        static_cast<int>(std::ranges::count_if(launchers(), [](const Launcher& type) { return type.code != 0; }));
+    if (station.number("Sistemas", "CanTMenu") == folders) return;
+    station.set("Sistemas", "CanTMenu", folders);
+    if (!station.save())
+        throw print::Trouble("No se pudo guardar el menú de reportes en la configuración de la estación.");
 }
 
 std::string textOf(const QfMenRpt& row) {
@@ -115,13 +177,21 @@ void rebuildReportMenu(const std::vector<FormatFile>& files) {
                 qv::remove(old);
             for (QfMenRpt& one : wanted) qv::insert(one);
         });
-    host::Ini station(host::programFolder() / "Quorvis.ini");
-    const int folders =
-        static_cast<int>(std::ranges::count_if(launchers(), [](const Launcher& type) { return type.code != 0; }));
-    if (station.number("Sistemas", "CanTMenu") == folders) return;
-    station.set("Sistemas", "CanTMenu", folders);
-    if (!station.save())
-        throw print::Trouble("No se pudo guardar el menú de reportes en la configuración de la estación.");
+    host::Ini station = stationFile();
+    noteFolderCount(station);
+}
+
+void completeReportMenu() {
+    try {
+        if (stationSetting("CanTMenu").empty()) {
+            host::Ini station = stationFile();
+            noteFolderCount(station);
+        }
+        if (!missingMenuRows().empty()) addMissingMenuRows();
+    } catch (const qv::DbError& error) {
+        if (error.kind != qv::Fail::duplicate)
+            qv::logError("menu of reports", error);  // otherwise another station has just added them
+    } catch (const std::exception& error) { qv::logError("menu of reports", error); }
 }
 
 namespace {

@@ -25,4 +25,10 @@ std::vector<FormatFile> formatFiles(bool withShop = true, std::vector<std::strin
 /** Writes the reports menu as the tree is, when it differs: all of it or nothing. */
 void rebuildReportMenu(const std::vector<FormatFile>& files);
 
+/**
+ * Adds the folders and shipped formats that the menu lacks, all of them or none, and removes nothing. For the start of
+ * the program: a failure is only logged.
+ */
+void completeReportMenu();
+
 }  // namespace shop::reports

@@ -1,5 +1,6 @@
 #include "reports/example.h"
 
+#include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
@@ -55,6 +56,36 @@ std::vector<std::pair<const char*, Fields>> masters(int side) {
          {{"CONTROL", "M1"}, {"NUMLIN", 2}, {"CUENTACON", "1.1.02"}, {"DESCRIP1", "Bancos"}, {"CREDITOS", net + tax}}}};
 }
 
+/** Rows of the register, the serial numbers, the reconciliations and the clinic. They name the rows above. */
+std::vector<std::pair<const char*, Fields>> records() {
+    const qv::Date today = qv::Date::today();
+    constexpr const char *general = "Medicina general", *schedule = "Particulares";
+    // clang-format off
+    return {
+        {"CajaM", {{"CONTROL", "K1"}, {"CODCAJA", "CAJA"}, {"NUMREF", "000001R"}, {"NUMDOC", "000001"}, {"FECEMIS", today},
+                   {"TIPTRAN", docKind::invoice}, {"CODIGO", "C001"}, {"DESCRIP1", "Factura 000001"},
+                   {"MONTOCOBRADO", net + tax}}},
+        {"Seriales", {{"CODIGO", "01"}, {"CODPRO", "P003"}, {"SERIAL", "SN-0002"}}},
+        {"DetSeriales", {{"CONTROL", invoice}, {"CODPRO", "P003"}, {"SERIAL", "SN-0001"}, {"FECHORA", "E1P003"}}},
+        {"SaldoBancos", {{"CODIGO", "B1"}, {"FECHACON", today}, {"ANIOCON", today.year()}, {"MESCON", today.month()},
+                         {"SALDOCONANT", 1000}, {"SALDOCONACT", 1000}, {"SALDOEDOCTA", 1000}, {"CHTRA", net + tax},
+                         {"SALLIBROACT", 1000 - net - tax}}},
+        {"SEREspecialidad", {{"ESPECIALIDAD_ME", general}}},
+        {"Citas", {{"FECHA", today}, {"HORA", qv::Time(9, 30)}, {"CODIGO", "C001"}, {"CODSER", "S1"},
+                   {"MOTIVOCONSULTA", "Control anual"}}},
+        {"SERBNivel1", {{"CODIGO", "01"}, {"NOMBRE", "Materiales"}}},
+        {"SERBaremosA", {{"NOMBREBAREMO", schedule}}},
+        {"SERBaremosB", {{"NOMBREBAREMO", schedule}, {"CODIGO", "01"}}},
+        {"SERBaremosC", {{"NOMBREBAREMO", schedule}, {"CODIGO", "01"}, {"CODPRO", "P001"}, {"PRECIO1", 25}}},
+        {"SERHistorias", {{"CODIGO", "C001"}, {"CODSER", "S1"}, {"FECHAHISTORIA", today}, {"DIAGNOSTICO", "Resfriado común"},
+                          {"OBSERVACION1", "Se indica reposo por tres días."}}},
+        {"SERHRecipes", {{"CONTROLCHIS", "R1"}, {"CODIGO", "C001"}, {"CODSER", "S1"}, {"FECHAHISTORIA", today}}},
+        {"SERHRecipesD", {{"CONTROLCHIS", "R1"}, {"CONTROLUNICOREC", "R11"}, {"MEDICAMENTO", "Solución salina"},
+                          {"INDICACIONES", "Dos veces al día"}}},
+        {"SERBAnamnesis", {{"ESPECIALIDAD_ME", general}, {"DESCRIP1", "¿Toma algún medicamento?"}}}};
+    // clang-format on
+}
+
 void fillIn(qv::Record& record, const Fields& fields) {
     for (const auto& [name, value] : fields) record.field(name).write(value);
 }
@@ -80,7 +111,7 @@ CpdocuML header(const char* control, const std::string& kind, int side) {
                  {"CODALREC", "02"},
                  {"CODBANCO", "B1"},
                  {"TIPOFACTURA", "CONTADO"}});
-    cpd.fecemis = qv::Date::today();
+    cpd.fecemis = cpd.fecultimopago = qv::Date::today();
     cpd.hora = qv::Time::now();
     cpd.diasven = days;
     cpd.fecvenc = cpd.fecemis + days;
@@ -107,6 +138,11 @@ void addWithLines(CpdocuML cpd) {
         DetMovML det;
         det.control = cpd.control;
         det.fechora = cpd.control + one.code;
+        det.tiptran = cpd.tiptran;
+        det.tipreg = cpd.tipreg;
+        det.fecemis = cpd.fecemis;
+        det.codven = cpd.codven;
+        det.codser = "S1";
         det.codpro = one.code;
         det.descrip1 = one.name;
         det.cantidad = one.units;
@@ -126,10 +162,13 @@ void fill(const std::string& kind, int side) {
                          {"DESCRIP1", one.name},
                          {"PRECIO1", one.price},
                          {"IMPPOR", rate},
+                         {"EXISTENCIA", 2},
                          {"MARCA", 1}});
     const CpdocuML first = header(invoice, docKind::invoice, side);
     addWithLines(first);
     if (kind != docKind::invoice) addWithLines(header("E2", kind, side));
+    if (side == docSide::customer)
+        for (const auto& [table, fields] : records()) add(table, fields);
     TEMPVENCIDOS due;
     qv::copyFields(first, due);
     due.montosal = first.montotot;
@@ -144,6 +183,7 @@ ExampleShop::ExampleShop(const std::string& kind, int side) : session_(qv::Sessi
     stores.apart[&ParameML::description()] = &qv::connectionOf(ParameML::description());
     stores.business = stores.work = stores.station = memory;
     scope_.emplace(session_);
+    glo->fecprodes = glo->fecprohas = qv::Date::today();  // of the copy: the example lies in its processing period
     qv::inTransaction(*memory, [&] {
         for (const qv::Table* table : qv::allTables())
             if (table->place != qv::Place::none) qv::createTable(*memory, *table);

@@ -7,6 +7,7 @@
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/inventml.h"
 #include "reports/dialogs/dialogs.h"
+#include "reports/rows/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/values/amount_in_words.h"
 #include "runtime/values/picture.h"
@@ -79,6 +80,7 @@ constexpr struct {
                       return AtributoxProducto(run.record<InventML>("INV").codpro.str(), number);
                   }}};
 
+/** A window, and another name by which formats call it. */
 constexpr std::string_view otherNames[][2] = {{"SFec", "DesdeHasta"},
                                               {"SFec", "Fechas"},
                                               {"SFec", "SelecFechas"},
@@ -87,7 +89,31 @@ constexpr std::string_view otherNames[][2] = {{"SFec", "DesdeHasta"},
                                               {"CodigoPostal", "CódigoPostal"},
                                               {"SeleccProveedore", "SelecClientes"},
                                               {"SeleccionarOpciones", "SelOpciones"},
-                                              {"OpcionesServicios", "SeleccionarOpcionesServicios"}};
+                                              {"OpcionesServicios", "SeleccionarOpcionesServicios"},
+                                              {"SelecDep", "SelDepartamentos"},
+                                              {"SelecZON", "SeleccionaZona"},
+                                              {"SelecSER", "SeleccionarServidor"},
+                                              {"SelecTIPTAR", "SeleccionTipotarjeta"},
+                                              {"SelecPro", "SelProducto"},
+                                              {"SelecServ", "SelServicio"},
+                                              {"SelecVEN", "SelecVendedorCobrador"},
+                                              {"SelecVEN", "SeleccionarVendedor"},
+                                              {"SelecBAN", "SeleccionarBanco"},
+                                              {"SelecBAN", "SeleccionBanco"},
+                                              {"SelecBEN", "SeleccionarBeneficiario"},
+                                              {"SelecTIPTRAN", "SeleccionarTipTran"},
+                                              {"SelecCajero", "SeleccionCaja"},
+                                              {"Seleccionar_Especialidad_Brw", "SeleccionarEspecialidad"},
+                                              {"TranSFecHora", "Opciones"},
+                                              {"SFecBanco", "SelecFechasBancos"},
+                                              {"SFecBancoMes", "SFecBancoMesTipo"},
+                                              {"SMesAnioBanco", "SeleccionMesAnioBanco"},
+                                              {"ResumDetalle", "SelecResumidoDetallado"},
+                                              {"STercero", "NombreTercero"},
+                                              {"GetCantidad", "ObtCantidad"},
+                                              {"Fiscal_Parcial_Colombia", "Fiscal_Parcial"},
+                                              {"Fiscal_Definitivo_Colombia", "Fiscal_Definitivo"},
+                                              {"Opciones_Transa_Inevntario", "Opciones_Transacciones"}};
 
 bool addPlain(Launch& run, std::string_view name) {
     for (const auto& one : functions) {
@@ -95,6 +121,7 @@ bool addPlain(Launch& run, std::string_view name) {
         run.report.function(
             one.name, 1, [&run, &one](std::span<const qv::Value> in) { return one.work(run, in[0].asText()); },
             one.caption, one.picture);
+        if (name == "AtributoxProducto") run.need({run.record<InventML>("INV").codpro});
         return true;
     }
     return false;
@@ -111,7 +138,9 @@ std::string_view ownName(std::string_view name) {
 
 void addFunction(Launch& run, const FunctionOf& told) {
     const std::string_view name = ownName(told.name);
-    if (!addPlain(run, name) && !addQuestions(run, name) && !addPickList(run, name) && !addOptions(run, name))
+    constexpr bool (*families[])(Launch&, std::string_view) = {addPlain,   addQuestions,       addPickList,
+                                                               addOptions, addMovementOptions, addStockFunction};
+    if (std::ranges::none_of(families, [&](auto add) { return add(run, name); }))
         throw std::logic_error("No existe la función " + told.name + ".");
     for (const auto& [own, other] : otherNames)
         if (own == name) run.report.alias(std::string(other));

@@ -17,6 +17,8 @@ namespace shop::reports {
 
 namespace {
 
+constexpr const char *firstDay = "GLO:FECHADESDE", *lastDay = "GLO:FECHAHASTA";
+
 /** What stands before the next separator; the rest stays in `text`. */
 std::string_view nextOf(std::string_view& text, char separator) {
     const std::size_t end = std::min(text.find(separator), text.size());
@@ -61,6 +63,7 @@ class Companion final : public RowWork {
             view_.only(record.field(link.field), from);
             from_.push_back(from);
         }
+        reads = from_;
     }
     void row() override {
         if (std::ranges::all_of(from_, &qv::Variable::empty)) return;
@@ -71,6 +74,15 @@ class Companion final : public RowWork {
   private:
     qv::View view_;
     std::vector<qv::Variable> from_;
+};
+
+class Filling final : public RowWork {
+  public:
+    Filling(Launch&, std::function<void()> fill) : fill_(std::move(fill)) { reads.emplace(); }
+    void begin() override { fill_(); }
+
+  private:
+    std::function<void()> fill_;
 };
 
 /** Any report can be made to ask for dates. */
@@ -98,11 +110,19 @@ Launch::Launch(const ReportType& theRow, PrintRequest asked)
         keep("GLO:TIPREG");
     }
     for (const TableOf& told : row.tables) table(told);
+    for (const qv::Table* scratch : row.scratch) openWorkTable(*scratch);
+    for (const std::string& condition : row.conditions) report.where(condition);
     documents();
     addFunctions(*this);
     addWork(*this);
     report.begin = [this] { begin(); };
     report.takesSql = row.sql;
+}
+
+/** Each work table gives the session back as it found it, so the last one goes first. */
+Launch::~Launch() {
+    work_.clear();
+    while (!workTables_.empty()) workTables_.pop_back();
 }
 
 // ---- variables
@@ -123,13 +143,17 @@ Launch::Own& Launch::own(std::string name, std::string_view source, std::string_
 
 void Launch::offer(const ValueOf& told) {
     if (value(told.name)) return;
+    const auto first = std::ranges::find(own_, told.source, &Own::source);
+    const qv::Variable same = told.source.empty() || first == own_.end() ? qv::Variable() : first->variable;
     Own& own = this->own(told.name, told.source, told.kind);
+    if (same) own.variable = same;  // two names with one source are one variable
     own.field = told.field;
     if (told.name == "Cancelo") own.text = "No";
     for (const auto& [given, value] : request.values) {
         if (!qv::sameText(given, told.name)) continue;
         own.variable.write(value);
         own.field = {};
+        dated |= told.source == firstDay || told.source == lastDay;
     }
     report.variable(told.name, own.variable, told.caption, told.picture);
 }
@@ -144,8 +168,11 @@ void Launch::set(std::string_view name, const qv::Value& value) const {
 }
 
 qv::Variable Launch::shared(std::string_view source, std::string_view kind) {
-    const auto known = std::ranges::find_if(
-        own_, [&](const Own& own) { return own.source == source || qv::sameText(own.name, source); });
+    const std::string_view bare = source.substr(source.find(':') + 1);
+    const auto known = std::ranges::find_if(own_, [&](const Own& own) {
+        return own.source == source || qv::sameText(own.name, source) ||
+               (own.source.empty() && qv::sameText(own.name, bare));
+    });
     return known != own_.end() ? known->variable : own(std::string(source), source, kind).variable;
 }
 
@@ -153,6 +180,19 @@ void Launch::keep(std::string_view source) {
     const qv::Value now = shared(source, "text 0").read();
     const std::lock_guard guard(kept.lock);
     kept.values[std::string(source)] = now;
+}
+
+DateRange Launch::dates() {
+    if (!dated) setDates({glo->fecprodes, glo->fecprohas});
+    const auto day = [this](const char* name) {
+        return qv::Date(static_cast<std::int32_t>(shared(name, "date").read().number.whole()));
+    };
+    return {day(firstDay), day(lastDay) ? day(lastDay) : qv::Date(2999, 12, 31)};
+}
+
+void Launch::setDates(DateRange days) {
+    shared(firstDay, "date").write(days.from);
+    shared(lastDay, "date").write(days.to);
 }
 
 void Launch::take(const CpdocuML& document) const {
@@ -171,8 +211,12 @@ void Launch::table(const TableOf& told) {
     qv::Record& record = *records_.back();
     switch (told.use) {
         case TableOf::work:
-            workTable_.emplace({std::cref(*told.table)});
-            [[fallthrough]];
+            openWorkTable(*told.table);
+            if (records_.size() == 1)
+                rows(record, told.caption);
+            else
+                report.other(record, told.caption);
+            break;
         case TableOf::rows:
             rows(record, told.caption);
             break;
@@ -189,12 +233,18 @@ void Launch::table(const TableOf& told) {
     report.listed(record, told.listed);
 }
 
+void Launch::openWorkTable(const qv::Table& table) {
+    workTables_.emplace_back(std::initializer_list<std::reference_wrapper<const qv::Table>>{table});
+}
+
 /** Those that the caller hands over, else those of the table. */
 void Launch::rows(qv::Record& main, const std::string& caption) {
     if (!request.schedule.empty())
         report.rows(static_cast<TEMPVENCIDOS&>(main), request.schedule, caption);
     else if (!request.paid.empty())
         report.rows(static_cast<CpdocuML&>(main), request.paid, caption);
+    else if (const qv::Key* const key = main.table().key(row.key))
+        report.rows(main, caption, {static_cast<short>(key - main.table().keys.data())});
     else
         report.rows(main, caption);
 }
@@ -219,10 +269,18 @@ void Launch::begin() {
     std::string_view company = record<ParameML>("PAR").nombre.str();
     company.remove_prefix(std::min(company.find_first_not_of(' '), company.size()));
     set("GLO:NOMSER", company);
-    for (const auto& work : work_) work->begin();
+    report.reads = needed_;
+    for (const auto& work : work_) {
+        work->begin();
+        if (!work->reads) report.reads.reset();
+        if (report.reads) report.reads->insert(report.reads->end(), work->reads->begin(), work->reads->end());
+    }
 }
 
-/** Without any work only the columns of the format are read. */
+void Launch::fill(std::function<void()> filling) { add<Filling>(std::move(filling)); }
+
+void Launch::need(const RowWork::Fields& fields) { needed_.insert(needed_.end(), fields.begin(), fields.end()); }
+
 void Launch::addRowWork(std::unique_ptr<RowWork> more) {
     work_.push_back(std::move(more));
     report.each = [this] {

@@ -1,8 +1,11 @@
 #pragma once
 #include <deque>
+#include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <typeinfo>
 #include <vector>
 
 #include "data/database/work_tables.h"
@@ -15,17 +18,33 @@ namespace shop::reports {
 struct RowWork {
     virtual ~RowWork() = default;
     virtual void begin() {}
-    virtual void row() = 0;
+    virtual void row() {}
+
+    using Fields = std::vector<qv::Variable>;
+    /** The fields of the rows that it reads. While one work of a run leaves them untold, the query reads all columns. */
+    std::optional<Fields> reads;
+};
+
+/** Both days are included. */
+struct DateRange {
+    qv::Date from, to;
 };
 
 /** One run of a report: its records and variables belong to it alone. */
 class Launch {
   public:
     Launch(const ReportType& row, PrintRequest request);
+    ~Launch();
 
     const ReportType& row;
     PrintRequest request;
-    bool dated = false;  // a window of this run asked for its dates
+    bool dated = false;  // a window of this run asked for its dates, or the caller told them
+
+    /** The run only serves the designer: it changes nothing that is stored. */
+    bool designs() const { return request.action == print::Request::design; }
+    /** The days of the run; the processing period where none were asked. An empty last day is no limit. */
+    DateRange dates();
+    void setDates(DateRange days);
 
     /** The record with this prefix, as the type that its row names. */
     template <class Record>
@@ -50,6 +69,17 @@ class Launch {
     void add(More&&... more) {
         addRowWork(std::make_unique<Work>(*this, std::forward<More>(more)...));
     }
+    /** Fills a work table after the questions of the format, and for the designer's paper. */
+    void fill(std::function<void()> filling);
+    /** Has the query read these fields, whether the format names them or not. */
+    void need(const RowWork::Fields& fields);
+    /** What the windows of this run hand to its filling: one of each type, made when it is first asked for. */
+    template <class Answers>
+    Answers& answers() {
+        std::shared_ptr<void>& kept = answers_[typeid(Answers).name()];
+        if (!kept) kept = std::make_shared<Answers>();
+        return *static_cast<Answers*>(kept.get());
+    }
 
   private:
     struct Own {
@@ -61,12 +91,15 @@ class Launch {
     Own& own(std::string name, std::string_view source, std::string_view kind);
     void offer(const ValueOf& told);
     void table(const TableOf& told);
+    void openWorkTable(const qv::Table& table);
     void rows(qv::Record& main, const std::string& caption);
     void documents();
     void begin();
     void addRowWork(std::unique_ptr<RowWork> more);
 
-    std::optional<WorkTables> workTable_;
+    std::deque<WorkTables> workTables_;
+    std::map<std::string, std::shared_ptr<void>> answers_;
+    RowWork::Fields needed_;
     std::vector<std::unique_ptr<qv::Record>> records_;
     std::deque<Own> own_;
     std::vector<std::unique_ptr<RowWork>> work_;

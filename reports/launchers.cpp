@@ -50,7 +50,13 @@ constexpr Launcher all[] = {
     {40, "Citas", "Citas", Launcher::menu},
     {41, "Baremos", "Baremos", Launcher::menu},
     {42, "Cuestionario", "Cuestionario", Launcher::menu},
-    {0, "Categorias_Inventario", "Categorías de inventario", Launcher::formats},
+    {43, "Otrostitulo", "---- Otros reportes ----", Launcher::heading},
+    {44, "Movimientos_Clientes", "Ventas - CxC - Estados de cuenta", Launcher::menu},
+    {45, "Movimiento_Proveedores", "Compras - CxP - Estados de cuenta", Launcher::menu},
+    {46, "Comisiones", "Ventas - Comisiones x Vendedor", Launcher::menu},
+    {47, "Formatos_ComisionesCV", "Ventas - Comisiones x Cobranza", Launcher::menu},
+    {48, "Formato_CierreCajaD", "Ventas - Cierre diario", Launcher::menu},
+    {49, "Categorias_Inventario", "Categorías de inventario", Launcher::menu},
 };
 
 }  // namespace

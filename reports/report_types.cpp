@@ -64,6 +64,10 @@ ReportType reportIn(Line& line) {
             row.side = std::stoi(value);
         else if (name == "sample")
             row.sample = value;
+        else if (name == "key")
+            row.key = value;
+        else if (name == "choice")
+            row.choiceName = value;
         else if (name == "supplier")
             row.sampleSide = 0;
         else
@@ -92,6 +96,12 @@ TableOf tableIn(Line& line, const std::string& use, const FieldSets& sets) {
         told.links.push_back({field, from});
     }
     return told;
+}
+
+const qv::Table& scratchIn(Line& line) {
+    const qv::Table* const table = qv::findTable(line.word());
+    if (!table) line.refuse();
+    return *table;
 }
 
 std::string numbered(std::string text, int number) {
@@ -151,6 +161,12 @@ std::vector<ReportType> readRows(std::string_view text) {
             addValues(line, rows.back().values);
         else if (first == "function")
             rows.back().functions.push_back({line.word(), line.word()});
+        else if (first == "where")
+            rows.back().conditions.push_back(line.word());
+        else if (first == "columns")
+            while (line.more()) rows.back().columns.push_back(line.word());
+        else if (first == "scratch")
+            rows.back().scratch.push_back(&scratchIn(line));
         else
             rows.back().tables.push_back(tableIn(line, first, sets));
     }

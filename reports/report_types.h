@@ -37,6 +37,10 @@ struct ReportType {
     std::vector<TableOf> tables;
     std::vector<ValueOf> values;
     std::vector<FunctionOf> functions;
+    std::vector<const qv::Table*> scratch;  // further tables of a run, which no format names
+    std::vector<std::string> conditions;    // for its rows
+    std::vector<std::string> columns;       // of a new report
+    std::string key, choiceName;
     bool sql = false, fit = false, asks = false;
     std::optional<int> side;
     std::string sample;  // a kind of document

@@ -35,7 +35,7 @@ struct PrintRequest : print::Request {
 
 /** A type of report: what a format's head must name, and where it stands in the tree of formats and in the menu. */
 struct Launcher {
-    short code;  // 1 to 42; 0 = in neither
+    short code;  // from 1; 0 = in neither
     const char* type;
     const char* folder;  // its text there
     enum Place : unsigned char { formats, menu, heading } place = formats;

@@ -1,19 +1,16 @@
 #include "reports/row_hooks.h"
 
 #include <algorithm>
-#include <map>
 
 #include "data/company/session.h"
-#include "data/documents/kinds.h"
+#include "data/company/tax_rates.h"
 #include "data/products/stock.h"
-#include "data/tables/almacen.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
-#include "data/tables/observaciones.h"
+#include "reports/rows/documents.h"
+#include "reports/rows/families.h"
 #include "runtime/host/files.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/sortkey.h"
@@ -32,10 +29,6 @@ class Header final : public RowWork {
         for (const CpdocuML& header : run_.request.headers)
             if (header.control == document_.control && run_.request.paid.empty()) qv::copyFields(header, document_);
         if (each_) run_.take(document_);
-        const Observaciones& obs = run_.record<Observaciones>("OBS");
-        const qv::TextField* texts[] = {&obs.obs1, &obs.obs2, &obs.obs3};
-        for (int i = 0; i < 3; ++i)
-            for (const char* name : {"Obs", "Observacion"}) run_.set(name + std::to_string(i + 1), *texts[i]);
         run_.set("Impuesto", document_.montoimp + document_.montoimpr + document_.montoimpl);
         run_.set("TasasCuadran", agrees(document_.baseimponibleiva, document_.porimp, document_.montoimp) &&
                                      agrees(document_.baseimponibler, document_.porimpr, document_.montoimpr) &&
@@ -50,68 +43,6 @@ class Header final : public RowWork {
     Launch& run_;
     CpdocuML& document_;
     const bool each_;
-};
-
-/** Debit, credit and the balance that grows with each row. */
-class Statement final : public RowWork {
-  public:
-    Statement(Launch& run, const CpdocuML& document, bool accounts)
-        : document_(document),
-          accounts_(accounts),
-          debits_(run.value("Debitos")),
-          credit_(run.value("Credito")),
-          balance_(run.value("Saldo")),
-          kind_(run.value("TipoTran")),
-          number_(run.value("NumDoc")) {}
-
-    void begin() override { balance_.clear(); }
-    void row() override {
-        const bool customer = document_.tipreg == docSide::customer;
-        if (document_.tipreg > 1) return;
-        const std::string kind(qv::clip(document_.tiptran.str()));
-        const char* advance = customer ? docKind::customerAdvance
-                                       : docKind::supplierAdvance;  // stays what it is, although it stands for itself
-        const bool main = kind == docKind::invoice || kind == (customer ? docKind::debitNote : docKind::creditNote) ||
-                          (accounts_ && (kind == docKind::bill || kind == advance));
-        const bool debit = (main == customer) != (accounts_ && kind == advance);
-        const qv::Number total = document_.montotot;
-        debits_.write(debit ? total : 0);
-        credit_.write(debit ? qv::Number(0) : -total);
-        balance_.write(balance_.read().number + (debit ? total : -total));
-        kind_.write(main ? kind : "  " + kind);
-        number_.write(main || qv::clip(document_.numdoc.str()).empty() ? qv::Value(document_.numref)
-                                                                       : qv::Value(document_.numdoc));
-    }
-
-  private:
-    const CpdocuML& document_;
-    const bool accounts_;
-    const qv::Variable debits_, credit_, balance_, kind_, number_;
-};
-
-/** Names of the two warehouses of a document. */
-class Warehouses final : public RowWork {
-  public:
-    Warehouses(Launch& run, const CpdocuML& document)
-        : document_(document),
-          in_(run.value("Depentrada") ? run.value("Depentrada") : run.value("DepositoEntrada")),
-          out_(run.value("Depsalida")) {}
-    void row() override {
-        in_.write(name(document_.codalrec.str()));
-        out_.write(name(document_.codalent.str()));
-    }
-
-  private:
-    const std::string& name(const std::string& code) {
-        const auto [place, isNew] = names_.try_emplace(code);
-        Almacen alm;
-        alm.codigo = code;
-        if (isNew && !qv::clip(code).empty() && qv::get(alm)) place->second = alm.nombre.str();
-        return place->second;
-    }
-    const CpdocuML& document_;
-    const qv::Variable in_, out_;
-    std::map<std::string, std::string> names_;
 };
 
 /** The last one stays in `last`, where a report offers its fields. */
@@ -184,9 +115,8 @@ class Lines final : public RowWork {
 
     void begin() override {
         count_ = 0;
-        const host::Ini station(host::programFolder() / "Quorvis.ini");
-        for (const char rate : {'A', 'B', 'C'})
-            run_.set(std::string("Por") + rate, station.get("Sistemas", std::string("IVA") + rate));
+        const std::array<qv::Number, 3> rates = vatRates();
+        for (std::size_t i = 0; i < rates.size(); ++i) run_.set(std::string("Por") + "ABC"[i], rates[i]);
     }
     void row() override {
         vat();
@@ -215,21 +145,6 @@ class Lines final : public RowWork {
     int count_ = 0;
 };
 
-class PricesWithTax final : public RowWork {
-  public:
-    explicit PricesWithTax(Launch& run) : run_(run), product_(run.record<InventML>("INV")) {}
-    void row() override {
-        const qv::Number factor = qv::Number(1) + qv::Number(product_.imppor) / 100;
-        run_.set("PrecioconIVA1", product_.precio1 * factor);
-        run_.set("PrecioconIVA2", product_.precio2 * factor);
-        run_.set("PrecioconIVA3", product_.precio3 * factor);
-    }
-
-  private:
-    Launch& run_;
-    const InventML& product_;
-};
-
 constexpr int points(int count) { return (count * 2540 + 36) / 72; }
 
 /** The company's name in the foot of the page prints small and bold at the left, always; false = it is not there. */
@@ -254,7 +169,8 @@ bool standardInvoice() {
 void headerWork(Launch& run, const char* prefix, bool accounts) {
     CpdocuML& document = run.record<CpdocuML>(prefix);
     run.add<Header>(document, !accounts);
-    run.add<Statement>(document, accounts);
+    run.add<Observations>();
+    run.add<Statement>(document, StatementRule{.bills = accounts, .advances = accounts});
     run.add<Warehouses>(document);
 }
 
@@ -276,29 +192,36 @@ void documentWork(Launch& run) {
 
 void accountWork(Launch& run) { headerWork(run, "CPD", true); }
 
-void purchaseLabels(Launch& run) {
-    constexpr int most = 100'000;
-    run.add<PricesWithTax>();
-    run.report.copies = [&det = run.record<DetMovML>("DET")] {
-        const qv::Number units = std::min(qv::Number(det.cantidad), qv::Number(most)).truncated(0);
-        return units < 0 ? 1 : static_cast<int>(units.whole());
-    };
-}
-
-void productLabels(Launch& run) {
-    run.add<PricesWithTax>();
-    run.report.where("INV:MARCA > 0");
-    run.report.copies = [&inv = run.record<InventML>("INV")] { return static_cast<int>(inv.marca); };
-}
-
 }  // namespace
 
 void addWork(Launch& run) {
-    constexpr std::pair<std::string_view, void (*)(Launch&)> all[] = {{"Formatos_Factura", invoiceWork},
-                                                                      {"Formatos_Especiales", documentWork},
-                                                                      {"Formatos_Documentos", accountWork},
-                                                                      {"Formatos_EtiquetasCompras", purchaseLabels},
-                                                                      {"Formatos_EtiquetasInventario", productLabels}};
+    constexpr std::pair<std::string_view, void (*)(Launch&)> all[] = {
+        {"Formatos_Factura", invoiceWork},
+        {"Formatos_Especiales", documentWork},
+        {"Formatos_Documentos", accountWork},
+        {"Formatos_EtiquetasCompras", purchaseLabels},
+        {"Formatos_EtiquetasInventario", productLabels},
+        {"Formatos_ResumenOP", operationsSummaryWork},
+        {"Formatos_Informe", medicalReportWork},
+        {"Formato_Recipes", prescriptionWork},
+        {"Inventario", productListWork},
+        {"InventarioCodBar", stockLabels},
+        {"InventarioSeriales", nameWarehouses},
+        {"Transacciones_Inventario", stockMovementsWork},
+        {"Movimiento_Pendiente", pendingDocumentsWork},
+        {"Movimiento_Seriales", serialMovementsWork},
+        {"Ventas", salesWork},
+        {"Movimientos_Clientes", partyAccountWork},
+        {"Movimiento_Proveedores", partyAccountWork},
+        {"Compras", purchasesWork},
+        {"Comisiones", documentCommissionsWork},
+        {"Formatos_ComisionesCV", collectedCommissionsWork},
+        {"Caja", registerMovementsWork},
+        {"Formato_CierreCajaD", dailyClosingWork},
+        {"MovimientosBancos", bankBookWork},
+        {"ContabilidadBancos", bankBookWork},
+        {"SaldosBancos", bankBalancesWork},
+        {"Cuestionario", questionnaireWork}};
     for (const auto& [type, work] : all)
         if (type == run.row.type) work(run);
 }

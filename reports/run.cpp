@@ -74,8 +74,41 @@ bool hasRows(const ReportType& row, const PrintRequest& request) {
     return Launch(row, request).report.sample(1)->rows() > 0;
 }
 
+/** A type that prints one stored row, whose key the caller tells in a variable. */
+struct KeyedType {
+    std::string_view type;
+    const char *table, *field, *variable;
+    const char* newestFirst;
+};
+
+const KeyedType* keyedType(std::string_view type) {
+    static constexpr KeyedType all[] = {
+        {"Formatos_Informe", "SERHistorias", "NROHISTORIA", "Nrohistoria", "-NROHISTORIA"},
+        {"Formato_Recipes", "SERHRecipes", "CONTROLCHIS", "CONTROLRECIPE", "-FECHAHISTORIA,-CONTROLCHIS"}};
+    const auto found = std::ranges::find(all, type, &KeyedType::type);
+    return found == std::end(all) ? nullptr : found;
+}
+
+print::Outcome launchNewest(const ReportType& row, const KeyedType& keyed, PrintRequest request) {
+    const auto handOverNewest = [&] {
+        const auto record = qv::findTable(keyed.table)->make();
+        if (!qv::View(*record).order(keyed.newestFirst).next()) return false;
+        request.values = {{keyed.variable, record->field(keyed.field).read()}};
+        return true;
+    };
+    request.mark = "MUESTRA";
+    if (request.action != print::Request::design) request.action = print::Request::preview;
+    std::optional<ExampleShop> example;
+    if (!handOverNewest()) {
+        example.emplace(docKind::invoice, docSide::customer);
+        handOverNewest();
+    }
+    return launch(row, std::move(request));
+}
+
 /** Nothing was handed over. Only a list, or a format that asks for its documents, is then what it seems. */
 print::Outcome launchAlone(const ReportType& row, const print::Format& format, PrintRequest request) {
+    if (const KeyedType* const keyed = keyedType(row.type)) return launchNewest(row, *keyed, std::move(request));
     const Sample sample(row, format);
     const bool designs = request.action == print::Request::design;
     const bool schedule = row.type == "Formatos_Pagos_Cobros";  // its rows are stored nowhere
@@ -104,6 +137,7 @@ print::Outcome runReport(std::string_view type, PrintRequest request) {
     if (!glo->defaultzoom) glo->defaultzoom = usualZoom;
     request.zoom = row->fit ? 0 : glo->defaultzoom;
     request.asksToLook = row->asks;
+    request.choiceName = row->choiceName;
     choosePrinter(request);
     if (request.documents.empty() && request.paid.empty() && request.schedule.empty() && request.values.empty())
         return launchAlone(*row, *format, std::move(request));

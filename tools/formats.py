@@ -5,11 +5,15 @@ FOLDER/formats.txt tells one format after another: its name, its template, the w
 In a template "[word]" before a line keeps it only for formats with that word, "[!word]" only for the others; "$name" is
 a text of the format; "@part name=text" takes in FOLDER/parts/part.txt with further texts. In place of an object's upper
 edge "+" means below the object before it, "=" beside it; "skip 3" leaves that much room before the next "+".
+FOLDER/lists/*.txt tells the lists, which need no template of their own: see list_formats.py.
 """
 import pathlib
 import re
 import shlex
 import sys
+
+sys.dont_write_bytecode = True
+from list_formats import lists_in
 
 
 def texts_in(words):
@@ -22,8 +26,12 @@ def filled(line, texts):
     return line
 
 
-def lines(folder, file, words, texts):
-    for line in (folder / file).read_text(encoding="utf-8").splitlines():
+def read(file):
+    return file.read_text(encoding="utf-8")
+
+
+def lines(folder, template, words, texts):
+    for line in template.splitlines():
         while match := re.match(r"\s*\[(!?)(\w+)\]\s?", line):
             if (match[2] in words) == bool(match[1]):
                 break
@@ -31,7 +39,7 @@ def lines(folder, file, words, texts):
         else:
             if line.startswith("@"):
                 part, *more = shlex.split(filled(line[1:], texts))
-                yield from lines(folder, f"parts/{part}.txt", words, texts | texts_in(more))
+                yield from lines(folder, read(folder / f"parts/{part}.txt"), words, texts | texts_in(more))
             else:
                 yield filled(line, texts)
 
@@ -51,19 +59,28 @@ def placed(all_lines):
         yield line
 
 
+def write(target, name, all_lines):
+    body = "\n".join(placed(all_lines))
+    if left := re.search(r"\$[a-z]\w*", body):
+        sys.exit(f"{name}: {left[0]} is not told")
+    (target / f"{name}.rpt").write_text(re.sub(r"\n{3,}", "\n\n", body).strip() + "\n", encoding="utf-8")
+
+
 def main(folder, target):
     folder, target = pathlib.Path(folder), pathlib.Path(target)
     target.mkdir(parents=True, exist_ok=True)
-    for row in (folder / "formats.txt").read_text(encoding="utf-8").split("\n\n"):
+    for row in read(folder / "formats.txt").split("\n\n"):
         parts = shlex.split(row, comments=True)
         if not parts:
             continue
         name, template, *rest = parts
         texts = {"nombre": "$titulo"} | texts_in(rest)
-        body = "\n".join(placed(lines(folder, f"{template}.txt", set(rest), texts)))
-        if left := re.search(r"\$[a-z]\w*", body):
-            sys.exit(f"{name}: {left[0]} is not told")
-        (target / f"{name}.rpt").write_text(re.sub(r"\n{3,}", "\n\n", body).strip() + "\n", encoding="utf-8")
+        write(target, name, lines(folder, read(folder / f"{template}.txt"), set(rest), texts))
+    common = {}
+    lists_in(read(folder / "lists/common.txt"), common)
+    for file in sorted(folder.glob("lists/*.txt")):
+        for name, template in lists_in(read(file), dict(common)):
+            write(target, name, lines(folder, template, set(), {}))
 
 
 main(*sys.argv[1:])

@@ -1,5 +1,7 @@
 #include "data/documents/summary.h"
 
+#include <functional>
+
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/money.h"
@@ -16,31 +18,35 @@ namespace shop {
 
 namespace {
 
-/** Adds the documents of a kind, or takes them off. Answers how many there are. */
-std::int32_t add(Summary& sum, std::uint8_t side, const char* kind, int sign, qv::Date from, qv::Date to) {
+/** Adds each invoice to the summary that `summaryFor` answers for its day; each return is taken off. */
+void add(const std::function<Summary&(qv::Date)>& summaryFor, std::uint8_t side, const char* kind, qv::Date from,
+         qv::Date to) {
+    const int sign = std::string_view(kind) == docKind::invoice ? 1 : -1;
     CpdocuML cpd;
     qv::View documents(cpd, CpdocuML::keycpd09);
     documents.only(cpd.tiptran, kind).only(cpd.tipreg, side);
     documents.name("DESDE", from).name("HASTA", to);
     documents.where("fechas", "FECEMIS >= DESDE AND FECEMIS <= HASTA AND TIPODOC = 0");
     documents.need({cpd.montobru, cpd.montodes, cpd.montosub, cpd.montoimp, cpd.montotot, cpd.montocos, cpd.montopagf,
-                    cpd.montosal});
-    std::int32_t count = 0;
-    for (; documents.next(); ++count) {
+                    cpd.montosal, cpd.montoimpr, cpd.montoimpl, cpd.fecemis});
+    while (documents.next()) {
+        Summary& sum = summaryFor(cpd.fecemis);
+        const qv::Number tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
         // What was paid and what is owed, each without its part of the tax, in whole cents
         const auto untaxed = [&](const qv::Number& part) {
-            return (part - part * cpd.montoimp / cpd.montotot).rounded(2) * sign;
+            return (part - part * tax / cpd.montotot).rounded(2) * sign;
         };
         sum.gross += cpd.montobru * sign;
         sum.discounts += cpd.montodes * sign;
         sum.net += cpd.montosub * sign;
-        sum.tax += cpd.montoimp * sign;
+        sum.tax += tax * sign;
         sum.total += cpd.montotot * sign;
         sum.costs += cpd.montocos * sign;
         sum.cash += untaxed(cpd.montopagf);
         sum.credit += untaxed(cpd.montosal);
+        sum.profit = sum.net - sum.costs;
+        ++(sign > 0 ? sum.invoices : sum.returns);
     }
-    return count;
 }
 
 qv::Date firstOfMonth(qv::Date day) { return day - (day.dayOfMonth() - 1); }
@@ -131,10 +137,16 @@ void Period::run() {
 
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to) {
     Summary sum;
-    sum.invoices = add(sum, side, docKind::invoice, 1, from, to);
-    sum.returns = add(sum, side, docKind::invoiceReturn, -1, from, to);
-    sum.profit = sum.net - sum.costs;
+    for (const char* kind : {docKind::invoice, docKind::invoiceReturn})
+        add([&](qv::Date) -> Summary& { return sum; }, side, kind, from, to);
     return sum;
+}
+
+std::map<qv::Date, Summary> dailySummaries(std::uint8_t side, qv::Date from, qv::Date to) {
+    std::map<qv::Date, Summary> days;
+    for (const char* kind : {docKind::invoice, docKind::invoiceReturn})
+        add([&](qv::Date day) -> Summary& { return days[day]; }, side, kind, from, to);
+    return days;
 }
 
 void ResumenDiario(const Context& context) { Period(false, context.tipreg).run(); }

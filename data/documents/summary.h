@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 
 #include "data/menu/registry.h"
 #include "data/money.h"
@@ -16,6 +17,8 @@ struct Summary {
 };
 /** Of one side (1 sales, 0 purchases), both days included. */
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to);
+/** The same for each day that has documents. */
+std::map<qv::Date, Summary> dailySummaries(std::uint8_t side, qv::Date from, qv::Date to);
 
 /** The windows that show a day or a month; the arrow keys go to the next one. */
 void ResumenDiario(const Context& context);

@@ -1,7 +1,10 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/products/stock.h"
 #include "data/tables/almacen.h"
+#include "data/tables/bancos.h"
+#include "data/tables/beneficiarios.h"
 #include "data/tables/centroscostos.h"
 #include "data/tables/departml.h"
 #include "data/tables/entidadgeo1.h"
@@ -13,7 +16,13 @@
 #include "data/tables/operaciones.h"
 #include "data/tables/procliml.h"
 #include "data/tables/secusuml.h"
+#include "data/tables/serbaremosa.h"
+#include "data/tables/serespecialidad.h"
+#include "data/tables/servidores.h"
+#include "data/tables/tipostar.h"
+#include "data/tables/tiptran.h"
 #include "data/tables/vendedores.h"
+#include "data/tables/zonas.h"
 #include "reports/dialogs/dialogs.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
@@ -89,6 +98,21 @@ void products(ui::Browse& w, Launch& run, qv::Record&) {
     w.order("&3) Servicios", InventML::keyinv04, "&Buscar:", "INV:TIPINV = 1");
 }
 
+void kindsOfDocument(ui::Browse& w, Launch&, qv::Record&) {
+    w.order("&1) Primarios", TipTran::keytip01, "&Buscar:", "TIP:TIPDOC = 1");
+    w.order("&2) Secundarios", TipTran::keytip01, "&Buscar:", "TIP:TIPDOC = 2");
+}
+
+void cashiers(ui::Browse& w, Launch&, qv::Record&) {
+    w.order("&1) Por Código", SecUsuML::keysec01);
+    w.order("&2) Por Nombre", SecUsuML::keysec02);
+}
+
+void byCodeOrDescription(ui::Browse& w, Launch&, qv::Record&) {
+    w.order("&1) Por Código", InventML::keyinv01, "&Buscar código:");
+    w.order("&2) Por Descripción", InventML::keyinv02, "&Buscar descripción:");
+}
+
 void ofSide(ui::Browse& w, Launch& run, qv::Record& row) {
     w.rows.only(row.field("TIPREG"), run.shared("GLO:TIPREG", "byte").read());
 }
@@ -109,6 +133,17 @@ void sellerRange(Launch& run, const qv::Record* chosen) {
     const std::string code = chosen ? chosen->field(chosen->table().primary()->parts.front().column).read().text : "";
     run.shared("GLO:CODVENDES", "text 15").write(code);
     run.shared("GLO:CODVENHAS", "text 15").write(chosen ? code : "ZZZZZZZZZZZ");
+}
+
+/** 1 stands for all warehouses, 2 to 6 for "01" to "05". */
+void warehouseChoice(Launch& run, const qv::Record* chosen) {
+    InventML any;
+    const qv::Value code = chosen ? chosen->field("CODIGO").read() : qv::Value("");
+    run.shared("GLO:SELECCIONDEPOSITO", "byte").write(stockIn(any, code.text) ? code.asNumber() + 1 : qv::Number(1));
+}
+
+void speciality(Launch& run, const qv::Record* chosen) {
+    run.set("Especialidad", chosen ? chosen->field("ESPECIALIDAD_ME").read() : qv::Value(""));
 }
 
 void classifier(Launch& run, const qv::Record* chosen) {
@@ -138,6 +173,7 @@ const PickList* pickList(std::string_view name) {
     using Columns = std::vector<PickList::Column>;
     static const Columns named{{"Código", "CODIGO"}, {"Descripción", "NOMBRE"}},
         classifiers{{"Clasificador de documento", "OPERACIONES"}},
+        described{{"Código", "CODPRO"}, {"Descripción", "DESCRIP1"}},
         goods{{"Producto", "CODPRO"}, {"Referencia", "CODREF"}, {"Descripción", "DESCRIP1"}};
     // clang-format off
     static const PickList lists[] = {
@@ -168,6 +204,37 @@ const PickList* pickList(std::string_view name) {
                         plain, products}),
         over<InventML>({"SelecServiciosDep", "Seleccionar servicio", "Selección de Servicios Disponibles...",
                         "CODPRO", 15, goods, "DESCRIP1", "", plain, services}),
+        over<DepartML>({"SelecDep", "Seleccionar categoría", andSoOn, "CODIGO", 40, named, "NOMBRE"}),
+        over<Zonas>({"SelecZON", "Seleccionar zona", andSoOn, "CODZON", 15,
+                     {{"Código", "CODZON"}, {"Descripción", "NOMBRE"}}, "NOMBRE"}),
+        over<Servidores>({"SelecSER", "Seleccionar servidor", andSoOn, "CODSER", 15,
+                          {{"Código", "CODSER"}, {"Descripción", "NOMBRE"}}, "NOMBRE"}),
+        over<TiposTar>({"SelecTIPTAR", "Seleccionar instrumento de pago", available, "CODTAR", 15,
+                        {{"Tipo", "CODTAR"}, {"Descripción", "NOMBRE"}}, "NOMBRE"}),
+        over<InventML>({"SelecPro", "Seleccionar producto", andSoOn, "CODPRO", 15, described, "DESCRIP1",
+                        "INV:TIPINV = 0"}),
+        over<InventML>({"SelecServ", "Seleccionar servicio", andSoOn, "CODPRO", 15, described, "DESCRIP1",
+                        "INV:TIPINV = 1"}),
+        over<InventML>({"SelecInventarioconSeriales", "Seleccionar producto con seriales",
+                        "Selección de Productos Disponibles...", "CODPRO", 20, described, "", "INV:USASERIAL = 1",
+                        plain, byCodeOrDescription}),
+        over<Almacen>({"SelDeposito", "Seleccionar depósito", available, "CODIGO", 2, named, "NOMBRE", "", all, nullptr,
+                       warehouseChoice}),
+        over<Vendedores>({"SelecVEN", "Seleccionar vendedor", andSoOn, "CODVEN", 15,
+                          {{"Código", "CODVEN"}, {"Descripción", "NOMBRE"}}, "NOMBRE", "", all, nullptr, sellerRange}),
+        over<Bancos>({"SelecBAN", "Seleccionar banco", "Bancos Disponibles", "CODIGO", 40, named, "NOMBRE"}),
+        over<Bancos>({"SelecionarBanco", "Seleccionar banco", andSoOn, "CODIGO", 15, named, "NOMBRE"}),
+        over<Beneficiarios>({"SelecBEN", "Seleccionar beneficiario", "Beneficiarios Disponibles", "NOMBRE", 40,
+                             {{"Descripción", "NOMBRE"}}, "NOMBRE"}),
+        over<TipTran>({"SelecTIPTRAN", "Seleccionar tipo de transacción", "Seleccionar Tipo de Transacción", "TIPTRAN",
+                       11, {{"Código", "TIPTRAN"}, {"Descripción", "NOMBRE"}}, "", "", plain, kindsOfDocument}),
+        over<SecUsuML>({"SelecCajero", "Seleccionar cajero", "Ususarios Disponibles", "CODUSER", 10,
+                        {{"Usuario", "CODUSER"}, {"Nombre", "DESCRIP"}}, "", "", plain, cashiers}),
+        over<SERBaremosA>({"SelectBaremo_Brw", "Seleccionar baremo", "Baremos disponibles", "NOMBREBAREMO", 40,
+                           {{"Nombre", "NOMBREBAREMO"}}}),
+        over<SEREspecialidad>({"Seleccionar_Especialidad_Brw", "Seleccionar especialidad", "Especialidades disponibles",
+                               "ESPECIALIDAD_ME", 40, {{"Especialidades", "ESPECIALIDAD_ME"}}, "", "", plain, nullptr,
+                               speciality}),
         over<EntidadGeo1>({"SelectRegion1REP_Brw", "Seleccionar región 1", "=NOMDETDIR1", "NOMBREEGEO1", 40,
                            {{"", "NOMBREEGEO1"}}, "", "", place, nullptr, region<1>}),
         over<EntidadGeo2>({"SelectRegion2REP_Brw", "Seleccionar región 2", "", "NOMBREEGEO2", 40,
@@ -233,15 +300,22 @@ bool addPickList(Launch& run, std::string_view name) {
     return true;
 }
 
-void codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code, const char* list,
-               const bool& all) {
+ui::Control& codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code,
+                       const char* list, const bool& all, std::function<void()> accepted) {
     const auto own = std::make_shared<Code>(run, *pickList(list), code);
     const auto shown = [&all] { return !all; };
     ui::Control& entry = w.entry(caption, code).size(170).showIf(shown);
-    entry.pick([own] { return own->choose(); }).accepted([&w, &entry, own] {
-        if (!own->check()) w.focus(entry);
+    entry.pick([own, accepted] {
+        const bool chosen = own->choose();
+        if (chosen && accepted) accepted();
+        return chosen;
+    });
+    entry.accepted([&w, &entry, own, accepted] {
+        if (!own->check()) return w.focus(entry);
+        if (accepted) accepted();
     });
     w.text("", own->name).size(240).tone(ui::Tone::muted).beside().showIf(shown);
+    return entry;
 }
 
 }  // namespace shop::reports

@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/company/texts.h"
 #include "data/documents/kinds.h"
 #include "reports/dialogs/dialogs.h"
+#include "reports/rows/day_closing.h"
 #include "runtime/store/records.h"
 
 namespace shop::reports {
@@ -14,7 +16,24 @@ constexpr const char *firstCode = "GLO:PROCLIDESDE", *lastCode = "GLO:PROCLIHAST
 
 /** A field of a window. What it asks for is a variable of the run, named by the shared one that it stands for. */
 struct Asked {
-    enum Kind { everyone, seller, party, since, until, entry, yesNo, tick } kind;
+    enum Kind {
+        everyone,  // hides the codes of a range, and makes it hold all
+        seller,
+        party,
+        provider,
+        bank,
+        since,
+        until,
+        day,    // today is proposed, and one must be given
+        month,  // that of the processing date is proposed, with its year
+        year,
+        bankKind,
+        detail,
+        entry,
+        yesNo,
+        tick,
+        note  // only its caption, as a line of text
+    } kind;
     const char* caption;
     const char* variable = "";
     const char* store = "text 24";
@@ -38,9 +57,17 @@ struct Questions {
     void (*also)(Launch&) = nullptr;                 // other work after it was accepted
 };
 
-void usualDates(Launch& run) {
-    run.shared(firstDay, "date").write(glo->fecprodes);
-    run.shared(lastDay, "date").write(glo->fecprohas);
+void usualDates(Launch& run) { run.setDates({glo->fecprodes, glo->fecprohas}); }
+
+std::vector<ui::Choice> months() {
+    std::vector<ui::Choice> all;
+    for (int month = 1; month <= 12; ++month) all.push_back({texts::month(month), month});
+    return all;
+}
+
+/** The value is the kind as MOV:TIPOREF stores it. */
+std::vector<ui::Choice> bankKinds() {
+    return {{"Cheques", "CH"}, {"Depósitos", "DP"}, {"Notas Débitos", "ND"}, {"Notas Créditos", "NC"}, {"Todos", "*"}};
 }
 
 /** One window for all. */
@@ -53,7 +80,7 @@ class Asking {
         if (questions_.kind == Questions::datedValue && !run_.dated) usualDates(run_);
         w_.group();
         for (const Asked& asked : questions_.fields) field(asked);
-        w_.save("&Aceptar", [this] { return inOrder(); });
+        w_.save("&Aceptar", [this] { return isComplete() && inOrder(); });
         w_.cancel();
         const bool accepted = w_.run() && finish();
         run_.set("Cancelo", accepted ? "No" : "Si");
@@ -73,6 +100,10 @@ class Asking {
     }
 
     void field(const Asked& asked) {
+        if (asked.kind == Asked::note) {
+            w_.text(asked.caption).tone(ui::Tone::muted);
+            return;
+        }
         const qv::Variable value = variableOf(asked);
         if (!asked.keeps) value.write(value.isText() ? qv::Value("") : qv::Value());
         switch (asked.kind) {
@@ -85,13 +116,39 @@ class Asking {
                 if (value.empty()) value.write("SI");
                 return void(w_.option(asked.caption, value, {{"SI", "SI"}, {"NO", "NO"}}));
             case Asked::seller:
-                return codeField(w_, run_, asked.caption, value, "SelecVENDEDOR", everyone_);
+                codeField(w_, run_, asked.caption, value, "SelecVENDEDOR", everyone_);
+                break;
+            case Asked::provider:
+                codeField(w_, run_, asked.caption, value, "SelecSER", everyone_);
+                break;
             case Asked::party:
-                if (run_.shared("GLO:TIPREG", "byte").empty())
-                    return codeField(w_, run_, std::string("Proveedor ") + asked.caption, value,
-                                     "SeleccionarPROVEEDORES", everyone_);
-                return codeField(w_, run_, std::string("Cliente ") + asked.caption, value, "SeleccionarCLIENTES",
-                                 everyone_);
+                partyField(asked, value);
+                break;
+            case Asked::bank:
+                banks_.push_back(
+                    &codeField(w_, run_, asked.caption, value, "SelecionarBanco", everyone_).tip(asked.tip));
+                break;
+            case Asked::day:
+                value.write(qv::Date::today());
+                day_ = &w_.entry(asked.caption, value, "d06b");
+                break;
+            case Asked::month:
+                value.write(dct->fechaproceso.month());
+                w_.drop(asked.caption, value, months()).tip(asked.tip);
+                break;
+            case Asked::year:
+                value.write(dct->fechaproceso.year());
+                w_.entry(asked.caption, value, "n_4").required().tip(asked.tip);
+                break;
+            case Asked::bankKind:
+                value.write("*");
+                w_.drop(asked.caption, value, bankKinds()).tip(asked.tip);
+                break;
+            case Asked::detail:
+                w_.option(asked.caption, value, {{"Resumido", 0}, {"Detallado", 1}});
+                break;
+            case Asked::note:
+                break;
             case Asked::since:
                 since_ = &w_.entry(asked.caption, value, "d06b");
                 return;
@@ -106,19 +163,38 @@ class Asking {
         }
     }
 
+    void partyField(const Asked& asked, const qv::Variable& code) {
+        const bool suppliers = run_.shared("GLO:TIPREG", "byte").empty();
+        codeField(w_, run_, (suppliers ? "Proveedor " : "Cliente ") + std::string(asked.caption), code,
+                  suppliers ? "SeleccionarPROVEEDORES" : "SeleccionarCLIENTES", everyone_);
+    }
+
+    /** False: the user stands in the field that is missing. */
+    bool isComplete() {
+        if (day_ && day_->variable().empty()) {
+            ui::message("No indicó la fecha del proceso...", ui::Icon::warning, "Mensaje al usuario");
+            w_.focus(*day_);
+            return false;
+        }
+        const auto missing = std::ranges::find_if(banks_, [](ui::Control* bank) { return bank->variable().empty(); });
+        if (everyone_ || missing == banks_.end()) return true;
+        w_.focus(**missing);
+        return false;
+    }
+
     bool inOrder() {
         if (!since_) return true;
         const bool strict = questions_.kind == Questions::strictRange;
         const qv::Value first = run_.shared(firstDay, "date").read(), last = run_.shared(lastDay, "date").read();
-        if (first.number <= last.number || (last.empty() && !strict)) return true;
-        ui::message("La fecha desde no puede ser mayor a la fecha hasta.", ui::Icon::warning,
-                    strict ? "Mensaje de Advertencia" : "Mensaje al Usuario");
-        w_.focus(*since_);
-        return false;
+        if (last.empty() && !strict) return true;
+        return ensureDatesInOrder(w_, *since_, first, last, strict ? "Mensaje de Advertencia" : "Mensaje al Usuario");
     }
 
     bool finish() {
-        if (everyone_) {
+        if (everyone_ && !banks_.empty()) {
+            banks_.front()->variable().write("");
+            banks_.back()->variable().write("ZZZZZZZZZZZZZZZ");
+        } else if (everyone_) {
             run_.shared(firstCode, "text 24").write("");
             run_.shared(lastCode, "text 24").write("ZZZZZZZZZZZZZZZZ");
         }
@@ -135,7 +211,8 @@ class Asking {
     const Questions& questions_;
     bool everyone_ = false;
     ui::Window w_;
-    ui::Control* since_ = nullptr;
+    ui::Control *since_ = nullptr, *day_ = nullptr;
+    std::vector<ui::Control*> banks_;
 };
 
 /** The invoices of the range are the run's own condition: nothing is copied, and nothing is left for the next one. */
@@ -178,10 +255,52 @@ void count(Launch& run) {
     run.set("TotalFacJornada", all);
 }
 
+/** "CH" to "ND" spans the four kinds of bank movement. */
+void setBankKinds(Launch& run) {
+    const std::string kind = run.shared("LOC:TIPOBANCO", "text 2").read().text;
+    const bool all = kind.empty() || kind == "*";
+    run.set("TipoDesde", all ? "CH" : kind);
+    run.set("TipoHasta", all ? "ND" : kind);
+}
+
+void setBankMonth(Launch& run) {
+    const auto month = static_cast<int>(run.shared("Mesdesde", "long").read().number.whole());
+    const qv::Date first(static_cast<int>(run.shared("GLO:ANO", "long").read().number.whole()), month, 1);
+    setBankKinds(run);
+    run.set("MesHasta", month);
+    run.shared("GLO:MES", "text 11").write(texts::month(month));
+    run.setDates({first, first.addMonths(1) - 1});
+    run.dated = true;
+}
+
+void setBankMonthWithBalances(Launch& run) {
+    setBankMonth(run);
+    run.shared("GLO:SALDOPORMES", "byte").write(1);
+}
+
+template <Closing kind>
+bool closeTheDay(Launch& run, bool) {
+    closeDay(run, kind);
+    return true;
+}
+
 const Questions* questionsOf(std::string_view name) {
     using enum Asked::Kind;
     constexpr Asked order{entry, "Orden de Compra:", "GLO:NUMEROODC", "text 20", "s20", true};
     constexpr Asked fromDay{since, "Desde la fecha:"}, toDay{until, "Hasta la fecha:"};
+    constexpr Asked fromProvider{provider, "Desde el servidor:", firstCode},
+        toProvider{provider, "Hasta el servidor:", lastCode};
+    constexpr Asked whichMonth{month, "Mes :", "Mesdesde", "long", "", false, "Indique el mes a procesar."},
+        whichYear{year, "Año :", "GLO:ANO", "long", "", false, "Indique el año."},
+        fromBank{bank, "Banco Desde:", "GLO:BANCODES", "text 15", "", false, "Indique el código del banco desde."},
+        toBank{bank, "Banco Hasta:", "GLO:BANCOHAS", "text 15", "", false, "Indique el código del banco hasta."},
+        whichKind{bankKind, "Tipo :", "LOC:TIPOBANCO", "text 2", "", false, "Indique el tipo de transacción de banco."},
+        showTax{tick, "¿ Mostrar IDB ?", "GLO:MOSTRARIDB", "byte", "", true};
+    constexpr const char* stationTip =
+        "Indique la estación de trabajo que desea cerrar.\nEjemplo. 01, para indicar que desea el cierre\n"
+        "parcial de jornada de la estación 01\n\n"
+        "Si deja en blanco le indicará al sistema que desea todas las estaciones,\n"
+        "si este es el caso debe quitar el filtro de estación \nen las propiedades del reporte";
     // clang-format off
     static const Questions windows[] = {
         {"SFec", "Seleccionar fechas", "Seleccionar fechas",
@@ -203,6 +322,33 @@ const Questions* questionsOf(std::string_view name) {
          {{everyone, "Todos"}, {party, "Desde:", firstCode}, {party, "Hasta:", lastCode}}},
         {"SProCliFec", "Selecciona Proveedor Desde - Hasta - Fecha", "Opciones",
          {{everyone, "Todos"}, {party, "Desde:", firstCode}, {party, "Hasta:", lastCode}, fromDay, toDay}},
+        {"TranSFecHora", "Opciones de Fechas", "Seleccionar Opciones", {fromDay, toDay}, Questions::strictRange},
+        {"SServidores", "Seleccionar servidores", "Seleccionar Servidor", {{everyone, "Todos"}, fromProvider, toProvider}},
+        {"SServidoresFec", "Seleccionar servidores y fechas", "Seleccionar Servidor",
+         {{everyone, "Todos"}, fromProvider, toProvider, fromDay, toDay}},
+        {"SFecBanco", "Seleccionar fechas, bancos y tipo", "Seleccionar Fechas-Bancos-Tipo",
+         {{since, "Fecha Desde:"}, {until, "Fecha Hasta:"}, {everyone, "¿ Todos los bancos ?"}, fromBank, toBank,
+          whichKind, showTax}, Questions::strictRange, nullptr, setBankKinds},
+        {"SFecBancoMes", "Seleccionar mes, bancos y tipo", "Seleccionar Mes-Bancos-Tipo",
+         {whichMonth, whichYear, {everyone, "¿ Todos los bancos ?:"}, fromBank, toBank, whichKind, showTax},
+         Questions::range, nullptr, setBankMonthWithBalances},
+        {"SMesAnioBanco", "Seleccionar mes y bancos", "Seleccionar Mes-Año-Bancos",
+         {whichMonth, whichYear, {everyone, "¿ Todos los bancos ?:"}, fromBank, toBank, showTax},
+         Questions::range, nullptr, setBankMonth},
+        {"ResumDetalle", "Resumido o detallado", "Seleccionar Opciones", {{detail, "Opción", "GLO:RESDET", "byte"}}},
+        {"STercero", "Indicar tercero", "Indique el nombre del tercero",
+         {{entry, "Tercero:", "GLO:NOMBRETERCERO", "text 60", "s60"}}},
+        {"NroSerial", "Indicar serial", "Indique el Serial",
+         {{entry, "Serial:", "LOC:NUMEROSERIAL", "text 30", "s30"}}, Questions::value},
+        {"Fiscal_Parcial_Colombia", "Cierre parcial de jornada", "Cierre parcial de jornada",
+         {{note, "Proceso de cierre parcial de jornada, y emisión de reporte."},
+          {day, "Indique fecha cierre:", "GLO:FECHA_COLOMBIA", "date"},
+          {entry, "Estación:", "GLO:ESTACIONJORNADA", "text 2", "s2", false, stationTip}},
+         Questions::range, closeTheDay<Closing::partial>},
+        {"Fiscal_Definitivo_Colombia", "Cierre definitivo de jornada", "Cierre definitivo de jornada",
+         {{note, "Proceso de cierre definitivo de jornada, y emisión de reporte."},
+          {day, "Indique fecha de cierre:", "GLO:FECHA_COLOMBIA", "date"}},
+         Questions::range, closeTheDay<Closing::definitive>},
         {"PantallaGeneral", "Opciones Genericas", "Opciones",
          {{entry, "Fecha 1:", "GLO:TIPOFECHADESDE", "date", "d06b", true, "Tipo de dato Fecha desde"},
           {entry, "Fecha 2:", "GLO:TIPOFECHAHASTA", "date", "d06b", true, "Tipo de dato fecha hasta"},
@@ -229,6 +375,26 @@ const Questions* questionsOf(std::string_view name) {
 
 }  // namespace
 
+bool ensureDatesInOrder(ui::Window& w, ui::Control& firstField, const qv::Value& first, const qv::Value& last,
+                        const char* title) {
+    if (first.number <= last.number) return true;
+    ui::message("La fecha desde no puede ser mayor a la fecha hasta.", ui::Icon::warning, title);
+    w.focus(firstField);
+    return false;
+}
+
+qv::Number GetCantidad(const InventML& product, const qv::Number& stock) {
+    std::string named = product.codpro.str() + "  " + product.descrip1.str();
+    auto quantity = static_cast<std::int32_t>(std::clamp<long long>(stock.whole(), -99'999, 999'999));
+    ui::Window w("Indique la Cantidad de etiquetas a generar");
+    w.group();
+    w.text("Producto:", named);
+    w.entry("Cantidad:", quantity, "n-14");
+    w.ok("&Aceptar");
+    w.cancel("&Salir");
+    return w.run() ? quantity : 0;
+}
+
 bool addQuestions(Launch& run, std::string_view name) {
     const Questions* const questions = questionsOf(name);
     if (!questions) return false;
@@ -236,7 +402,8 @@ bool addQuestions(Launch& run, std::string_view name) {
     run.report.window(
         questions->name, [&run, questions] { return Asking(run, *questions).answer(); }, questions->caption,
         text.empty() ? "@n1" : "@" + std::string(text), text.empty() ? qv::Value(0) : qv::Value("Ejemplo"));
-    const bool days = std::ranges::count(questions->fields, Asked::since, &Asked::kind);
+    const bool days = std::ranges::any_of(
+        questions->fields, [](const Asked& asked) { return asked.kind == Asked::since || asked.kind == Asked::month; });
     if (days && !questions->then) run.report.range("FechaDesde", "FechaHasta");
     return true;
 }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "data/tables/qfmenrpt.h"
+#include "reports/report_types.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -42,6 +43,8 @@ struct Administration : testing::Test, tests::EmptyShop {
     }
 };
 
+const int folders = static_cast<int>(launchers().size());
+
 /** The titles of a folder of the menu, in their order. */
 std::string menuOf(int folder) {
     QfMenRpt row;
@@ -57,7 +60,7 @@ std::string menuOf(int folder) {
 TEST_F(Administration, AnInvoiceIsChangedAndItsOriginalComesBack) {
     stored::invoice();
     administer([&](User& u) {
-        EXPECT_EQ(u.rows(), 42);
+        EXPECT_EQ(u.rows(), folders);
         EXPECT_FALSE(u.enabled("Modificar"));
         u.doubleClick("Formatos de Factura");
         u.shot("administrator.png");
@@ -76,8 +79,8 @@ TEST_F(Administration, AnInvoiceIsChangedAndItsOriginalComesBack) {
         u.press(key::Esc);
     });
     QfMenRpt row;
-    EXPECT_EQ(qv::View(row).count(), static_cast<std::int64_t>(42 + formatFiles().size()));
-    EXPECT_EQ(host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CanTMenu"), 42);
+    EXPECT_EQ(qv::View(row).count(), static_cast<std::int64_t>(folders + formatFiles().size()));
+    EXPECT_EQ(host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CanTMenu"), folders);
 }
 
 TEST_F(Administration, AnOwnerGivesTheInvoiceHisLogoAndAFieldBeforeHisFirstSale) {
@@ -146,12 +149,28 @@ TEST_F(Administration, HeadingsSortWithinFoldersAndTheRowIsRemembered) {
     });
     EXPECT_EQ(menuOf(13), "Zeta|Cuentas contables|Alfa|");
     administer([](User& u) {
-        EXPECT_EQ(u.rows(), 45);
+        EXPECT_EQ(u.rows(), folders + 3);
         EXPECT_NE(u.row().find("Alfa"), std::string::npos);
         u.press(key::Enter), u.click("Aceptar");
         EXPECT_EQ(u.message(), "Alfa||No hay datos que imprimir.");
         u.answer("Aceptar"), u.press(key::Esc);
     });
+}
+
+TEST_F(Administration, AStartAddsWhatTheMenuLacksAndTakesNothingAway) {
+    fs::remove(host::programFolder() / "Quorvis.ini");
+    QfMenRpt own;
+    own.nivelmenurpt = 13, own.nivelprocedimientorpt = "1", own.menproc = "De otra estación";
+    own.nomrptcorto = "Otra.rpt", own.nomrptlargo = "Otra.rpt";
+    qv::insert(own);
+    completeReportMenu();
+    completeReportMenu();
+    EXPECT_EQ(menuOf(13), "De otra estación|Cuentas contables|");
+    EXPECT_EQ(menuOf(32), "Cierre de caja|Movimientos de caja por cajero|");
+    EXPECT_EQ(qv::View(own).count(), static_cast<std::int64_t>(folders + formatFiles().size() + 1));
+    EXPECT_EQ(host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CanTMenu"), folders);
+    for (const Launcher& type : launchers())
+        if (type.place == Launcher::menu && rowOf(type.type)) { EXPECT_NE(menuOf(type.code), "") << type.type; }
 }
 
 TEST_F(Administration, AFolderThatCannotBeReadLeavesTheMenuAlone) {

@@ -433,12 +433,14 @@ TEST_P(Formats, LabelsAndSchedule) {
 }
 
 TEST_P(Formats, PlainLists) {
-    for (const char* type :
-         {"Cuentas", "Beneficiarios", "Servidores", "VendedoresCobradores", "Departamentos", "Categorias_Inventario"}) {
+    constexpr const char* lists[][3] = {
+        {"Cuentas", "Cuentas", "CUENTACON"},     {"Beneficiarios", "Beneficiarios", "CODBEN"},
+        {"Servidores", "Servidores", "CODSER"},  {"VendedoresCobradores", "Vendedores", "CODVEN"},
+        {"Departamentos", "DepartML", "CODIGO"}, {"Categorias_Inventario", "DepartML", "CODIGO"}};
+    for (const auto& [type, table, code] : lists) {
         for (const char* name : {"Ana", "Berta"}) {
-            const auto row = qv::findTable(listOf(type)->table)->make();
+            const auto row = qv::findTable(table)->make();
             row->prime();
-            const std::string code = listOf(type)->columns.front().substr(4);
             row->field(code).write(name[0] == 'A' ? "01" : "02");
             row->field("NOMBRE").write(name);
             if (!qv::get(*row)) qv::insert(*row);

@@ -153,7 +153,10 @@ std::unique_ptr<qv::View> Report::Run::view() const {
         if (table.kind != DataTable::joined) continue;
         std::vector<qv::View::Link> links;
         for (const Link& link : table.links) {
-            const qv::Variable own = table.record->field(link.field), from = named(qv::upper(link.from));
+            const bool constant = link.from.find_first_not_of("0123456789") == std::string::npos;
+            const qv::Variable own = table.record->field(link.field);
+            const qv::Variable from =
+                constant ? qv::Variable(constants.emplace_back(link.from)) : named(qv::upper(link.from));
             if (!own || !from)
                 throw Trouble("No existe el campo " + (own ? link.from : link.field) + " para unir tablas.");
             links.push_back({own, from});
@@ -268,15 +271,14 @@ void Report::Run::apply(const Filter& filter, const Language& language, qv::View
 /** The windows of the format, first those of its `start`; false = the run ends here. */
 bool Report::Run::askAll(Language& language, const qv::Expression& start, std::size_t questions,
                          const qv::Expression& cancel) {
-    const auto open = [&](std::size_t upTo) {
-        while (!stopped && language.openWindow(upTo)) {}
-    };
     const auto goesOn = [&] { return !stopped && (cancel.empty() || !cancel.holds(language.names)); };
     stopped = false;
-    open(questions);
+    for (std::size_t asked = 1; asked < questions; ++asked)
+        if (language.openWindow(asked) && !goesOn()) return false;
+    language.openWindow(questions);
     start.value(language.names);
     if (questions && !goesOn()) return false;
-    open(language.windows());
+    while (!stopped && language.openWindow(language.windows())) {}
     return goesOn();
 }
 
@@ -303,14 +305,16 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     const Filter filter = filterOf(format, language);
 
     if (!askAll(language, start, questions, cancel)) return Outcome::cancelled;
+    mentioned.emplace(language.names.used().begin(), language.names.used().end());
     if (report.begin) report.begin();
+    if (stopped) return Outcome::cancelled;
 
     std::unique_ptr<qv::View> rows;
     if (!next) {
         rows = view();
         apply(filter, language, *rows);
         if (const std::string order(format.setting("order")); !order.empty()) rows->order(order);
-        if (!report.each && !report.copies) rows->need(used(language));
+        if (report.reads || (!report.each && !report.copies)) rows->need(used(language));
     }
     pages->title = format.title();
     pages->name = qv::clip(pages->title + " " + request.name);
@@ -347,7 +351,7 @@ bool Report::Run::readFirstRows(qv::View& view, Output* output) {
 
 /** The columns that the format reads. */
 std::vector<qv::Variable> Report::Run::used(const Language& language) const {
-    std::vector<qv::Variable> fields;
+    std::vector<qv::Variable> fields = report.reads.value_or(std::vector<qv::Variable>());
     for (const qv::Variable& variable : language.names.used())
         for (const Told& table : tables)
             if (table.kind != DataTable::other && table.record->columnOf(variable.data) >= 0)
@@ -480,6 +484,10 @@ Report& Report::caption(const std::string& text) {
 }
 
 void Report::stop() { run_->stopped = true; }
+
+bool Report::uses(const qv::Variable& variable) const {
+    return !run_->mentioned || std::ranges::count(*run_->mentioned, variable.data, &qv::Variable::data) > 0;
+}
 
 const std::string& Report::type() const { return run_->type; }
 

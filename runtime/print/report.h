@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -38,6 +39,7 @@ struct Request {
     int zoom = 0;                    // of the preview, percent; 0 = as wide as its window
     Printer printer;                 // the station's for this document
     std::string name;                // after the title, in names of files and jobs: the number of the document
+    std::string choiceName;          // under which the choice of output is remembered; empty = the type
     std::string originals;           // folder of the formats that ship: a new one must not take their names
     std::string mark;                // written across each page: "MUESTRA"
     std::shared_ptr<Output> output;  // where to; none = the program's own: Output::usual
@@ -153,7 +155,7 @@ class Report {
 
     struct Link {
         std::string field;  // of the joined record
-        std::string from;   // what it must equal: "PRO:CODZON", or a variable told before
+        std::string from;   // what it must equal: "PRO:CODZON", a variable told before, or a whole number
     };
     /** A row for each match; none = one row with this record empty. */
     Report& join(qv::Record& record, std::string caption, const std::vector<Link>& links);
@@ -192,8 +194,10 @@ class Report {
     Report& alias(std::string name);
     /** And what the designer calls it. */
     Report& caption(const std::string& text);
-    /** For a window: the run ends as cancelled, whatever the format says. */
+    /** For a window, or for `begin`: the run ends as cancelled, whatever the format says. */
     void stop();
+    /** For `begin` and `each`: whether the format names this variable. What it does not name need not be worked out. */
+    bool uses(const qv::Variable& variable) const;
 
     /** A format's filter may be one in the database's own words. */
     bool takesSql = true;
@@ -205,6 +209,8 @@ class Report {
     std::function<void()> each;
     /** After that: how often the row is handed over; 0 leaves it out. */
     std::function<int()> copies;
+    /** The fields that `each`, `copies` and functions read. Unless they are told, `each` and `copies` get all columns. */
+    std::optional<std::vector<qv::Variable>> reads;
 
     /** Throws Trouble, or what the store throws; then nothing was printed. */
     Outcome run();

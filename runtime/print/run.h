@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <deque>
 
 #include "runtime/print/pass.h"
 
@@ -35,6 +36,8 @@ struct Report::Run {
     std::string sampleCondition;
     bool stopped = false;
     std::optional<bool> firstRow;  // it was read ahead: whether there is one
+    std::optional<std::vector<qv::Variable>> mentioned;  // by the format that is being printed
+    mutable std::deque<std::string> constants;           // that joins compare with
     std::function<std::unique_ptr<qv::View>()> open;
     std::function<bool()> next;  // instead of a view
 

@@ -92,6 +92,7 @@ std::string KeptRows::shown(const Datum& datum) const {
 
 std::unique_ptr<Sample> Report::sample(int rows) {
     auto kept = std::make_unique<KeptRows>(*run_, catalogue());
+    run_->mentioned.reset();
     run_->readOnes();
     Language language;
     run_->tell(language, true);

@@ -57,7 +57,7 @@ class View {
     };
     /**
      * Outer: a row that is missing clears the record. Where several match, each of them makes a row. Rows in memory and
-     * those of another store are joined in the same way, but to one row each; they are meant to be few.
+     * those of another store are joined in the same way, but to one row each; where they are many, tell need().
      */
     View& join(Record& joined, std::initializer_list<Link> links) { return join(joined, std::vector<Link>(links)); }
     View& join(Record& joined, const std::vector<Link>& links);

@@ -1,46 +1,104 @@
 #include <algorithm>
+#include <deque>
+#include <unordered_map>
 #include <utility>
 
 #include "runtime/store/view_rows.h"
+#include "runtime/values/sortkey.h"
 
 namespace qv {
 namespace {
 
 /** The row of another store that belongs to the one at hand. */
-struct Lookup {
-    explicit Lookup(const ViewRows::From& from) : record(*from.record), links(from.links), view(record) {
+class Lookup {
+  public:
+    /** `fields`: those to read, for one pass over many rows. Without them every row is read whole and afresh. */
+    Lookup(const ViewRows::From& from, std::vector<Variable> fields)
+        : record_(*from.record), links_(from.links), view_(record_), fields_(std::move(fields)) {
         std::vector<View::Sort> order;
-        for (const View::Link& link : links) {
-            view.only(link.joined, link.from);
+        for (const View::Link& link : links_) {
+            view_.only(link.joined, link.from);
             order.push_back({link.joined});
+            if (!fields_.empty()) fields_.push_back(link.joined);
         }
-        view.sort(order);  // whatever key leads there
-    }
-    void follow() {
-        std::vector<Value> wanted;
-        for (const View::Link& link : links) wanted.push_back(link.from.read());
-        const auto same = [](const Value& a, const Value& b) { return compare(a, b) == 0; };
-        if (record.rid && record.rid == found && std::ranges::equal(wanted, values, same)) return;
-        view.restart();
-        const View::Page row = view.page({}, View::after, 1);
-        if (row.empty())
-            record.clear();
-        else
-            view.load(row, 0);
-        found = record.rid;
-        values = std::move(wanted);
+        view_.sort(order).need(fields_);  // whatever key leads there
     }
 
-    Record& record;
-    std::vector<View::Link> links;
-    View view;
-    std::vector<Value> values;
-    std::int64_t found = 0;
+    void follow() {
+        std::string key = keyOf(&View::Link::from);
+        if (record_.rid && record_.rid == found_ && key == key_) return;
+        if (fields_.empty()) {
+            places_.clear();
+            pages_.clear();
+        }
+        if (!whole_ && !places_.contains(key)) {
+            if (places_.size() < singleReads)
+                readOne(key);
+            else
+                readAll();
+        }
+        const auto place = places_.find(key);
+        if (place == places_.end() || place->second.page->empty())
+            record_.clear();
+        else
+            view_.load(*place->second.page, place->second.row);
+        found_ = record_.rid;
+        key_ = std::move(key);
+    }
+
+  private:
+    /** After so many different rows, reading the whole table costs less than a round trip for each of the others. */
+    static constexpr std::size_t singleReads = 50;
+
+    std::string keyOf(Variable View::Link::*side) const {
+        std::string key;
+        for (const View::Link& link : links_) {
+            const Value value = (link.*side).read();
+            key += link.joined.isText() ? sortKey(value.asText()) : value.asNumber().plain();
+            key += '\0';
+        }
+        return key;
+    }
+
+    void readOne(const std::string& key) {
+        view_.restart();
+        places_[key] = {&pages_.emplace_back(view_.page({}, View::after, 1)), 0};
+    }
+
+    void readAll() {
+        constexpr std::size_t size = 5000;
+        for (const View::Link& link : links_) view_.any(link.joined);
+        for (Position last; !whole_;) {
+            const View::Page& page = pages_.emplace_back(view_.page(last, View::after, size));
+            for (std::size_t row = 0; row < page.size(); ++row) {
+                view_.load(page, row);
+                places_.try_emplace(keyOf(&View::Link::joined), Place{&page, row});
+            }
+            whole_ = page.size() < size;
+            if (!whole_) last = page.place(size - 1);
+        }
+    }
+
+    struct Place {
+        const View::Page* page;
+        std::size_t row;
+    };
+    Record& record_;
+    const std::vector<View::Link> links_;
+    View view_;
+    std::vector<Variable> fields_;
+    std::deque<View::Page> pages_;
+    std::unordered_map<std::string, Place> places_;
+    bool whole_ = false;
+    std::string key_;  // of the row that the record holds
+    std::int64_t found_ = 0;
 };
 
 /**
- * Rows beside which others stand that no statement can join: those of a vector, or of a store of their own. They are few,
- * so they are looked up, chosen and ordered here. Afterwards the records hold the row again that they held before.
+ * Rows beside which others stand that no statement can join: those of a vector, or of a store of their own. They are
+ * looked up, chosen and ordered here, and afterwards the records hold the row again that they held before. Many rows
+ * are fast where the view names the fields that it needs, and fastest where conditions and order read only the main
+ * record: the main rows are then passed on as they come.
  */
 class ApartRows final : public ViewRows {
   public:
@@ -56,12 +114,12 @@ class ApartRows final : public ViewRows {
     }
     View::Page page(const Position& place, View::Way way, int count) override;
     View::Page pageAt(std::int64_t row, int count) override;
-    void load(const View::Page& page, std::size_t row) override { read(page.place(row)); }
+    void load(const View::Page& page, std::size_t row) override;
     bool read(const Position& place) override;
     Position find(const Value& typed) override;
     Position here() override { return main_->here(); }
-    std::int64_t count() override { return open(), static_cast<std::int64_t>(rows_.size()); }
-    std::int64_t countBefore(const Position& place) override { return open(), static_cast<std::int64_t>(rowOf(place)); }
+    std::int64_t count() override;
+    std::int64_t countBefore(const Position& place) override;
     std::vector<Number> sums(const std::vector<std::string>& formulas) override;
     Variable leading() override { return sorts.empty() ? main_->leading() : sorts[0].field; }
     bool joins(const Record&) const override { return true; }
@@ -74,6 +132,7 @@ class ApartRows final : public ViewRows {
         std::vector<Value> values;  // of the order
     };
     void open();
+    void openLookups(std::vector<Variable>& fields);
     void choose(const std::vector<Expression>& expressions, const Names& all);
     bool beside(const Variable& variable) const;  // a field of a joined record
     std::size_t rowOf(const Position& place) const;
@@ -82,6 +141,7 @@ class ApartRows final : public ViewRows {
     std::vector<std::unique_ptr<Lookup>> lookups_;
     std::vector<Row> rows_;
     bool opened_ = false;
+    bool passedOn_ = false;  // the main rows choose and order themselves
 };
 
 bool ApartRows::beside(const Variable& variable) const {
@@ -91,10 +151,21 @@ bool ApartRows::beside(const Variable& variable) const {
 
 bool ApartRows::owns(const Variable& variable) const { return main_->owns(variable) || beside(variable); }
 
+/** With `fields`, only the records that have one of them are looked up; what their links read is added. */
+void ApartRows::openLookups(std::vector<Variable>& fields) {
+    lookups_.clear();
+    for (std::size_t i = sources.size(); i-- > 1;) {
+        std::vector<Variable> own = fields;
+        std::erase_if(own, [&](const Variable& field) { return sources[i].record->columnOf(field.data) < 0; });
+        if (!fields.empty() && own.empty()) continue;
+        for (const View::Link& link : sources[i].links)
+            if (!fields.empty()) fields.push_back(link.from);
+        lookups_.insert(lookups_.begin(), std::make_unique<Lookup>(sources[i], std::move(own)));
+    }
+}
+
 void ApartRows::open() {
     if (opened_) return;
-    lookups_.clear();
-    for (std::size_t i = 1; i < sources.size(); ++i) lookups_.push_back(std::make_unique<Lookup>(sources[i]));
     Names all = formulaNames();
     std::vector<Expression> expressions;
     for (const auto& [slot, condition] : conditions) expressions.push_back(compiled(condition, all));
@@ -107,8 +178,22 @@ void ApartRows::open() {
         if (o.from && !owns(o.from)) see(o.from);
         if (!beside(o.field)) main_->only.push_back(o);
     }
+    std::vector<Variable> deciding(all.used().begin(), all.used().end());
+    for (const View::Sort& sort : sorts) deciding.push_back(sort.field);
+    for (const Only& o : only) deciding.push_back(o.field);
+    deciding.insert(deciding.end(), summands.begin(), summands.end());
+    passedOn_ = !needed.empty() && summands.empty() &&
+                std::ranges::none_of(deciding, [this](const Variable& field) { return beside(field); });
+    main_->needed = needed;
+    if (!needed.empty()) main_->needed.insert(main_->needed.end(), deciding.begin(), deciding.end());
+    openLookups(main_->needed);
+    main_->names = names;
+    main_->known = known;
+    main_->sorts = passedOn_ ? sorts : decltype(sorts)();
+    main_->conditions = passedOn_ ? conditions : decltype(conditions)();
     main_->close();
-    choose(expressions, all);
+    rows_.clear();
+    if (!passedOn_) choose(expressions, all);
     std::ranges::stable_sort(rows_, [this](const Row& a, const Row& b) {
         for (std::size_t i = 0; i < sorts.size(); ++i)
             if (const int order = compare(a.values[i], b.values[i])) return (order < 0) != sorts[i].descending;
@@ -143,6 +228,7 @@ std::size_t ApartRows::rowOf(const Position& place) const {
 
 View::Page ApartRows::page(const Position& place, View::Way way, int count) {
     open();
+    if (passedOn_) return main_->page(place, way, count);
     const auto end = static_cast<std::int64_t>(place.empty() && way != View::before ? 0
                                                : place.empty()                      ? rows_.size()
                                                                                     : rowOf(place));
@@ -152,10 +238,30 @@ View::Page ApartRows::page(const Position& place, View::Way way, int count) {
 
 View::Page ApartRows::pageAt(std::int64_t row, int count) {
     open();
+    if (passedOn_) return main_->pageAt(row, count);
     View::Page page = PageAccess::start(PageAccess::bare());
     for (auto i = static_cast<std::size_t>(std::max<std::int64_t>(row, 0)); i < rows_.size() && count-- > 0; ++i)
         PageAccess::add(page, rows_[i].rid);
     return page;
+}
+
+void ApartRows::load(const View::Page& page, std::size_t row) {
+    if (!passedOn_) {
+        read(page.place(row));
+        return;
+    }
+    main_->load(page, row);
+    for (const auto& lookup : lookups_) lookup->follow();
+}
+
+std::int64_t ApartRows::count() {
+    open();
+    return passedOn_ ? main_->count() : static_cast<std::int64_t>(rows_.size());
+}
+
+std::int64_t ApartRows::countBefore(const Position& place) {
+    open();
+    return passedOn_ ? main_->countBefore(place) : static_cast<std::int64_t>(rowOf(place));
 }
 
 bool ApartRows::read(const Position& place) {
@@ -168,7 +274,7 @@ bool ApartRows::read(const Position& place) {
 
 Position ApartRows::find(const Value& typed) {
     open();
-    if (sorts.empty()) return main_->find(typed);
+    if (sorts.empty() || passedOn_) return main_->find(typed);
     const bool descending = sorts[0].descending;
     const Value wanted = descending && typed.isText ? Value(typed.text + lastText) : typed;
     const auto found = std::ranges::partition_point(rows_, [&](const Row& row) {
@@ -181,6 +287,14 @@ Position ApartRows::find(const Value& typed) {
 }
 
 std::vector<Number> ApartRows::sums(const std::vector<std::string>& formulas) {
+    if (!needed.empty()) {  // the formulas may read any field
+        std::vector<Variable> told = std::exchange(needed, {});
+        close();
+        std::vector<Number> result = sums(formulas);
+        needed = std::move(told);
+        close();
+        return result;
+    }
     open();
     const Position before = main_->here();
     Names all = formulaNames();

@@ -366,7 +366,7 @@ class Windows final : public Output {
         if (request.action != Request::print) return to;
         if (!request.settled) {
             if (open) to.preview = looks_;
-            if (!askInWindow(format, request.file, to)) return std::nullopt;
+            if (!askInWindow(format, request.file, request.choiceName, to)) return std::nullopt;
             if (open) looks_ = to.preview;
         } else if (open && request.asksToLook) {
             const int answer = ui::choose(NLS("ReportManager", "PreviewMessage"), "&Sí|&No|&Cancelar", 1,
@@ -379,9 +379,9 @@ class Windows final : public Output {
     }
 
     /** It begins as it was left for this type of report. */
-    static bool askInWindow(const Format& format, const std::string& file, Destination& to) {
+    static bool askInWindow(const Format& format, const std::string& file, const std::string& name, Destination& to) {
         host::Ini ini = settings();
-        const std::string type(format.type());
+        const std::string type(name.empty() ? format.type() : name);
         Wish wish{to};
         wish.to.kind = static_cast<Destination::Kind>(std::clamp(ini.number(type, "Target:Selected", 1) - 1, 0, 3));
         wish.to.open = ini.number(type, "Target:OpenFileOption");

@@ -1,0 +1,153 @@
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "data/documents/kinds.h"
+#include "data/tables/procliml.h"
+#include "data/tables/tpcomven.h"
+#include "data/tables/vendedores.h"
+#include "reports/rows/families.h"
+#include "reports/rows/filling.h"
+#include "runtime/store/snapshot.h"
+
+namespace shop::reports {
+
+namespace {
+
+/** The commission on the sale in `Debitos`, that on the collection in `Credito`, and the seller's total in `Saldo`. */
+class DocumentCommissions final : public RowWork {
+  public:
+    explicit DocumentCommissions(Launch& run) : run_(run), cpd_(run.record<CpdocuML>("CPD")) {
+        reads = Fields{cpd_.codven, cpd_.tiptran, cpd_.comisven, cpd_.comiscob, cpd_.numref, cpd_.numdoc};
+    }
+    void begin() override { total_ = 0; }
+    void row() override {
+        const bool hasSeller = !cpd_.codven.empty();
+        if (hasSeller && std::exchange(seller_, cpd_.codven.str()) != cpd_.codven.str()) total_ = 0;
+        const bool invoice = cpd_.tiptran == docKind::invoice, returned = cpd_.tiptran == docKind::invoiceReturn;
+        const bool payment = cpd_.tiptran == docKind::paymentOfInvoice;
+        const qv::Number onSale = hasSeller && (invoice || returned) ? qv::Number(cpd_.comisven) : 0;
+        const qv::Number onCollection = hasSeller && (payment || returned) ? qv::Number(cpd_.comiscob) : 0;
+        total_ = total_ + onSale + onCollection;
+        run_.set("Debitos", onSale);
+        run_.set("Credito", onCollection);
+        run_.set("Saldo", total_);
+        run_.set("TipoTran", (invoice ? "" : "  ") + cpd_.tiptran.str());
+        run_.set("NumDoc", invoice || returned || cpd_.numdoc.empty() ? cpd_.numref.str() : cpd_.numdoc.str());
+    }
+
+  private:
+    Launch& run_;
+    CpdocuML& cpd_;
+    std::string seller_;
+    qv::Number total_;
+};
+
+/** A seller's `Base` so far, and the `Comision` that his five ranges of collection give for it. */
+class RangeCommission final : public RowWork {
+  public:
+    explicit RangeCommission(Launch& run)
+        : run_(run), row_(run.record<TPCOMVEN>("TPC")), seller_(run.record<Vendedores>("VEN")) {
+        reads = Fields{row_.codven, row_.montobase, seller_.tipocalculocobro};
+        for (const std::string range : {"TCR1", "TCR2", "TCR3", "TCR4", "TCR5"}) {
+            ranges_.push_back({seller_.field(range + "D"), seller_.field(range + "H"), seller_.field(range + "CAL")});
+            reads->insert(reads->end(), {ranges_.back().from, ranges_.back().to, ranges_.back().factor});
+        }
+    }
+    void begin() override { code_.reset(); }
+    void row() override {
+        if (std::exchange(code_, row_.codven.str()) != row_.codven.str()) base_ = commission_ = 0;
+        const qv::Number before = commission_;
+        base_ = base_ + row_.montobase;
+        for (const Range& range : ranges_) {
+            if (base_ < range.from.read().number || base_ > range.to.read().number) continue;
+            const qv::Number factor = range.factor.read().number;  // as stored: it is no percentage
+            commission_ = (seller_.tipocalculocobro == "Porcentaje" ? base_ * factor : commission_ + factor).rounded(2);
+        }
+        run_.set("Base", base_);
+        run_.set("Comision", commission_);
+        run_.set("ComisionDocumento", commission_ - before);
+    }
+
+  private:
+    struct Range {
+        qv::Variable from, to, factor;
+    };
+    Launch& run_;
+    TPCOMVEN& row_;
+    Vendedores& seller_;
+    std::vector<Range> ranges_;
+    std::optional<std::string> code_;
+    qv::Number base_, commission_;
+};
+
+/** The number of the last return of each customer's invoice, by the invoice's control key. */
+std::map<std::string, std::string> returnNumbers() {
+    CpdocuML cpd;
+    qv::View returns(cpd, CpdocuML::keycpd09);
+    returns.only(cpd.tiptran, docKind::invoiceReturn).only(cpd.tipreg, docSide::customer);
+    returns.need({cpd.controldev, cpd.numref});
+    std::map<std::string, std::string> numbers;
+    while (returns.next()) numbers[cpd.controldev.str()] = cpd.numref.str();
+    return numbers;
+}
+
+void describePaidInvoice(TPCOMVEN& row, const CpdocuML& cpd) {
+    row.numref = cpd.numref.str();
+    row.tiptran = cpd.tiptran.str();
+    row.codclipro = cpd.codigo.str();
+    row.nomclipro = cpd.nombre.str();
+    row.codven = cpd.codven.str();
+    row.fecemis = cpd.fecemis;
+    row.fecvens = row.feclimite = cpd.fecvenc;
+    row.diascred = cpd.diasven;
+    row.feclastpag = cpd.fecultimopago;
+    row.diastrans = cpd.fecultimopago - cpd.fecemis;
+    row.diasmora = cpd.fecvenc ? std::max(cpd.fecultimopago - cpd.fecvenc, 0) : 0;
+    row.montobase = cpd.montosub;
+    row.montototal = cpd.montotot;
+    row.montocomi = cpd.comiscob;
+    row.costodoc = qv::Number(cpd.montocos);
+    row.utilidadventa = cpd.montosub - cpd.montocos;
+}
+
+/** One row for each customer's invoice that has a seller, is paid in full and had its last payment in these days. */
+void fillPaidInvoices(DateRange days) {
+    const qv::Snapshot oneState(qv::connectionOf(CpdocuML::description()));
+    const std::map<std::string, std::string> returns = returnNumbers();
+    CpdocuML cpd;
+    Vendedores ven;
+    ProCliML pro;
+    qv::View invoices(cpd, CpdocuML::keycpd09);
+    invoices.join(ven, {{ven.codven, cpd.codven}}).join(pro, {{pro.tipreg, cpd.tipreg}, {pro.codigo, cpd.codigo}});
+    invoices.only(cpd.tiptran, docKind::invoice).only(cpd.tipreg, docSide::customer);
+    invoices.where("pagadas", "CPD:CODVEN <> '' and CPD:MONTOSAL = 0 and " + within("CPD:FECULTIMOPAGO", days));
+    invoices.need({cpd.control, cpd.numref, cpd.tiptran, cpd.codigo, cpd.nombre, cpd.codven, cpd.fecemis, cpd.fecvenc,
+                   cpd.diasven, cpd.fecultimopago, cpd.montosub, cpd.montotot, cpd.comiscob, cpd.montocos, ven.nombre,
+                   ven.clase, pro.codven});
+    RowWriter<TPCOMVEN> rows;
+    while (invoices.next()) {
+        TPCOMVEN& row = rows.add();
+        describePaidInvoice(row, cpd);
+        row.nomven = ven.nombre.str();
+        row.clasven = ven.clase.str();
+        row.codvendnat = pro.codven.str();
+        row.vendmixto = !pro.codven.empty() && pro.codven.str() != cpd.codven.str();
+        const auto returned = returns.find(cpd.control.str());
+        row.devuelta = returned != returns.end();
+        if (row.devuelta) row.numvevol = returned->second;
+    }
+    rows.flush();
+}
+
+}  // namespace
+
+void documentCommissionsWork(Launch& run) { run.add<DocumentCommissions>(); }
+
+void collectedCommissionsWork(Launch& run) {
+    run.fill([&run] { fillPaidInvoices(run.dates()); });
+    run.add<RangeCommission>();
+}
+
+}  // namespace shop::reports

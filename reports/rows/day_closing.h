@@ -1,0 +1,15 @@
+#pragma once
+#include "reports/launch.h"
+
+namespace shop::reports {
+
+enum class Closing { partial, definitive };
+
+/**
+ * Closes the day `FechaCierre`, a partial closing for the station `EstacionJornada`; an empty one means all and shows as
+ * "00". Leaves the first and last invoice and their count in the run, and raises the company's counter of that kind of
+ * closing when there were invoices. The designer raises none. Throws when the counter cannot be raised.
+ */
+void closeDay(Launch& run, Closing kind);
+
+}  // namespace shop::reports

@@ -1,0 +1,15 @@
+#pragma once
+#include "reports/launch.h"
+
+namespace shop::reports {
+
+/**
+ * Closes the lines of a side's delivery notes that are invoiced or returned in full, and each note that has no open
+ * line left. It writes nothing but the two flags. A failure is logged and leaves the note open.
+ */
+void VerificarNE(int side, DateRange days);
+
+/** Has a run do that for the processing period and both sides before it reads its rows. The designer does not. */
+void closeDeliveryNotesFirst(Launch& run);
+
+}  // namespace shop::reports
