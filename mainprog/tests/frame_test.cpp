@@ -248,13 +248,10 @@ TEST_F(Frame, KeepsTheWindowsOfReportsInReach) {
 
 TEST_F(Frame, TellsOfAReportWhoseFileIsGone) {
     VLMREPORTES_INIT();
-    for (const char* file : {"", "perdido.rpt"}) {
-        QfMenRpt rpt;
-        rpt.nivelmenurpt = 15, rpt.nivelprocedimientorpt = *file ? "1" : "0";
-        rpt.menproc = *file ? "Perdido" : "Archivo de Clientes";
-        rpt.nomrptcorto = file, rpt.nomrptlargo = file;
-        qv::insert(rpt);
-    }
+    QfMenRpt rpt;
+    rpt.nivelmenurpt = 15, rpt.nivelprocedimientorpt = "9", rpt.menproc = "Perdido";
+    rpt.nomrptcorto = "perdido.rpt", rpt.nomrptlargo = "perdido.rpt";
+    qv::insert(rpt);
     prepareWork();  // a station that knew of no reports learns of them
     CargarPermisosUsuario(boss());
     play(Main_Velmondo, [](User& u) {

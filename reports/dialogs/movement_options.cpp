@@ -14,6 +14,7 @@ class MovementOptions {
 
     void askEverything() {
         w_.dense();
+        w_.tab("Selección");
         w_.band();
         w_.column();
         w_.group();
@@ -25,9 +26,11 @@ class MovementOptions {
         w_.option("Movimientos de:", choice_.services, {{"Productos", 0}, {"Servicios", 1}});
         w_.check("Con Seriales", choice_.serials);
         w_.check("Productos sin movimiento", choice_.withoutMovement);
+        w_.tab("Transacciones");
         w_.check("Todas las Transacciones", choice_.allKinds);
         w_.band();
         kinds();
+        w_.tab("");
         finish();
     }
 

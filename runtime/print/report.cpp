@@ -252,7 +252,8 @@ Report::Run::Filter Report::Run::filterOf(const Format& format, Language& langua
     if (filter.text.starts_with('=')) {
         filter.made = compiled(language, what, std::string_view(filter.text).substr(1));
     } else if (!filter.sql && !filter.text.empty()) {
-        compiled(language, what, filter.text);
+        const qv::Expression asWritten(filter.text, language.names);  // compile() would open its windows a second time
+        if (!asWritten.error().empty()) throw Trouble(std::string(what) + ": " + asWritten.error());
         filter.text = language.prepared(filter.text);
     }
     return filter;

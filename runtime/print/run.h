@@ -1,6 +1,6 @@
 #pragma once
-#include <optional>
 #include <deque>
+#include <optional>
 
 #include "runtime/print/pass.h"
 
@@ -35,7 +35,7 @@ struct Report::Run {
     std::vector<std::string> conditions;
     std::string sampleCondition;
     bool stopped = false;
-    std::optional<bool> firstRow;  // it was read ahead: whether there is one
+    std::optional<bool> firstRow;                        // it was read ahead: whether there is one
     std::optional<std::vector<qv::Variable>> mentioned;  // by the format that is being printed
     mutable std::deque<std::string> constants;           // that joins compare with
     std::function<std::unique_ptr<qv::View>()> open;
