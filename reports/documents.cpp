@@ -73,6 +73,51 @@ bool savedTogether(const CpdocuML& one, const CpdocuML& other) {
     return one.fecemis == other.fecemis && one.afectalibro == other.afectalibro && one.devuelta == other.devuelta;
 }
 
+/** Whether the row is part of a receipt that was written in the customer's account. */
+bool isOfReceipt(const CpdocuML& cpd) {
+    const std::string& kind = cpd.tiptran.str();
+    return cpd.desdemodulo == "CxC" &&
+           (kind.starts_with("PAGx") || kind.starts_with("P/Ax") || cpd.tiptran == docKind::incomeTaxWithheld);
+}
+
+/** All rows with which one receipt settled a document: money, advance and withholdings. */
+std::vector<CpdocuML> rowsOfReceipt(const CpdocuML& one) {
+    std::vector<CpdocuML> all;
+    CpdocuML row;
+    qv::View rows(row, CpdocuML::keycpd11);
+    rows.only(row.controldoc, one.controldoc).only(row.contador, one.contador).only(row.desdemodulo, one.desdemodulo);
+    while (rows.next())
+        if (row.control != row.controldoc) all.push_back(row);
+    return all;
+}
+
+/** A receipt is printed from its payment row. Where advance and withholdings left nothing to pay, that row is made up. */
+CpdocuML receiptHeader(const CpdocuML& part) {
+    CpdocuML header = part;
+    header.tiptran = docKind::paymentOfInvoice;
+    header.numdoc = part.numdoc.str().substr(0, part.numdoc.str().find(' '));
+    header.montobru = header.montosub = header.montotot = 0;
+    for (const CpdocuML& row : rowsOfReceipt(part)) {
+        if (row.tiptran.str().starts_with("PAGx")) return row;
+        if (!row.tiptran.str().starts_with("P/Ax")) continue;
+        header.montopa = row.montotot;
+        header.descrip1 = row.descrip1;
+    }
+    return header;
+}
+
+/** The only document of a receipt is shown with all that was settled of it, which is answered. */
+qv::Number addDeductions(const CpdocuML& header, PrintRequest& request) {
+    CpdocuML paid;
+    paid.control = header.controldoc;
+    if (!qv::get(paid)) paid = header;
+    paid.marca = true;
+    paid.montopag = 0;
+    for (const CpdocuML& row : rowsOfReceipt(header)) paid.montopag += row.montobru;
+    request.paid = {paid};
+    return paid.montopag;
+}
+
 /** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG. */
 void settled(const CpdocuML& cpd, PrintRequest& request) {
     CpdocuML line;
@@ -95,7 +140,8 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
         sum = sum + line.montobru;
     }
     request.of = cpd;
-    request.values.insert(request.values.begin(), {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}});
+    const qv::Number beforeDeductions = isOfReceipt(cpd) && request.paid.size() < 2 ? addDeductions(cpd, request) : sum;
+    request.values.insert(request.values.begin(), {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}, {"TotalPago", beforeDeductions}});
 }
 
 /** All bills of one financing are printed together. */
@@ -134,6 +180,17 @@ CpdocuML documentOf(const std::string& control) {
     return cpd;
 }
 
+print::Outcome printHeader(const CpdocuML& cpd, PrintRequest& request) {
+        const DocumentKind* kind = kindOf(cpd);
+        if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
+        if (request.file.empty()) request.file = formatOf(*kind, cpd);
+        const bool invoice = kind->format == &Dct::factura;
+        choosePrinter(request, printerSetting(invoice && cpd.tiporegimen ? &Dct::factura2 : kind->format));
+        request.mustLook = invoice && glo->impelectronica;
+        handOver(cpd, request);
+        return runReport(kind->type, request);
+}
+
 }  // namespace
 
 void handOver(const CpdocuML& cpd, PrintRequest& request) {
@@ -164,15 +221,14 @@ print::Outcome printDocument(const std::string& control, int copies) {
 print::Outcome printDocument(const std::string& control, PrintRequest request) {
     return told([&] {
         const CpdocuML cpd = documentOf(control);
-        const DocumentKind* kind = kindOf(cpd);
-        if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
-        if (request.file.empty()) request.file = formatOf(*kind, cpd);
-        const bool invoice = kind->format == &Dct::factura;
-        choosePrinter(request, printerSetting(invoice && cpd.tiporegimen ? &Dct::factura2 : kind->format));
-        request.mustLook = invoice && glo->impelectronica;
-        handOver(cpd, request);
-        return runReport(kind->type, request);
+        return printHeader(isOfReceipt(cpd) && !kindOf(cpd) ? receiptHeader(cpd) : cpd, request);
     });
+}
+
+print::Outcome printUnstoredReceipt(const CpdocuML& header, int copies) {
+    PrintRequest request;
+    request.copies = copies;
+    return told([&] { return printHeader(header, request); });
 }
 
 print::Outcome printDeliveryNote(const std::string& control, int copies) {

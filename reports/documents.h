@@ -7,6 +7,9 @@ namespace shop::reports {
 /** Tells a request the rows of a stored document: its lines, what it settles, or all bills of its financing. */
 void handOver(const CpdocuML& document, PrintRequest& request);
 
+/** A receipt that consists of withholding notes only has no row of its own. It is printed from the header it would have. */
+print::Outcome printUnstoredReceipt(const CpdocuML& header, int copies);
+
 /** Gives a request without printer the one that this station has for its format and kind of document (printerOf). */
 void choosePrinter(PrintRequest& request, PrintedKind::Text kind = nullptr);
 

@@ -67,6 +67,8 @@ class CustomerForm {
     void portrait();
 
     bool has(CustomerUse::Field field) const { return use_.has(field); }
+    auto sellerPicker() const { return use_.pickers == CustomerUse::usualPickers ? SelectVendedor : SeleccVendedores; }
+    auto zonePicker() const { return use_.pickers == CustomerUse::usualPickers ? Zonas_Brw : Zonas_CxC_Brw; }
     void follow();
     bool inParts() const;
     bool codeless();
@@ -210,10 +212,10 @@ void CustomerForm::phones() {
 
 /** Seller and zone. Who passes one of them without a choice gets its list. */
 void CustomerForm::seller() {
-    seller_ = &w_.entry("Vendedor:", pro_.codven).required().lookup(ven_, SelectVendedor);
-    zone_ = &w_.entry("Zona:", pro_.codzon).required().lookup(zon_, Zonas_Brw).selected([this] {
+    seller_ = &w_.entry("Vendedor:", pro_.codven).required().lookup(ven_, sellerPicker());
+    zone_ = &w_.entry("Zona:", pro_.codzon).required().lookup(zon_, zonePicker()).selected([this] {
         if (!pro_.codven.empty() || w_.back()) return;
-        if (!SelectVendedor(Request::Select, ven_)) return w_.focus(*seller_);
+        if (!sellerPicker()(Request::Select, ven_)) return w_.focus(*seller_);
         pro_.codven = ven_.codven;
     });
 }
@@ -221,7 +223,7 @@ void CustomerForm::seller() {
 void CustomerForm::taxIds() {
     rif_ = &w_.entry(named(glo->idfiscal, "Id. fiscal:"), pro_.rif).required().selected([this] {
         if (!pro_.codzon.empty() || w_.back()) return;
-        if (!Zonas_Brw(Request::Select, zon_)) return w_.focus(*zone_);
+        if (!zonePicker()(Request::Select, zon_)) return w_.focus(*zone_);
         pro_.codzon = zon_.codzon;
     });
     w_.entry(named(glo->idfiscal2, "Id. fiscal 2:"), pro_.nit).beside();

@@ -28,6 +28,8 @@ struct CustomerUse {
 
     bool notifies = true;
     const char *title = "Incluyendo cliente", *code = "Código:";
+    /** The lists of sellers and zones: the usual ones, or those of sellers and collectors and of zones typed in place. */
+    enum Pickers : std::uint8_t { usualPickers, receivablesPickers } pickers = usualPickers;
 
     constexpr bool has(Field field) const { return (fields & field) != 0; }
 };
@@ -38,6 +40,7 @@ using enum CustomerUse::Requests;
 using enum CustomerUse::Field;
 using enum CustomerUse::Credit;
 using enum CustomerUse::Price;
+using enum CustomerUse::Pickers;
 
 // clang-format off
 inline constexpr CustomerUse
@@ -48,9 +51,9 @@ inline constexpr CustomerUse
     pointOfSale{"ClientesEXPRESS_POS_Frm", adds, ownDiscounts | additional,
                 quickCredit, nullptr, quickPrice, "01", nullptr},
     receivables{"Clientes_CxC_Frm", adds, business | terms,
-                companyDays, "Contribuyente", byRight, "01", ""},
+                companyDays, "Contribuyente", byRight, "01", "", true, "Datos cliente", "Código:", receivablesPickers},
     receivablesShort{"Clientes_CxC_EXPRESS_Frm", adds, business,
-                     noTerms, "Consumidor Final", quickPrice, "01", "00", false},
+                     noTerms, "Consumidor Final", quickPrice, "01", "00", false, "Datos cliente", "Código:", receivablesPickers},
     patient{"ClientesEXPRESS_Frm_SER", addsAndShows, ownDiscounts | tariff | additional,
             quickCredit, nullptr, quickPrice, "01", nullptr, true, "Datos paciente", "Historia/ID.Fiscal:"};
 // clang-format on

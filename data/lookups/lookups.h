@@ -45,6 +45,7 @@ namespace shop {
 
 // Zones of customers
 bool Zonas_Brw(ui::Request request, Zonas& zon);
+bool Zonas_CxC_Brw(ui::Request request, Zonas& zon);  // adds and changes its rows in place
 bool Update_Zonas(ui::Request request, Zonas& zon);
 
 // Sellers and collectors

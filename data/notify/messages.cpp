@@ -37,6 +37,17 @@ std::string problem(const http::Answer& answer) {
     }
 }
 
+http::Request requestOf(const std::string& payload) {
+    http::Request request;
+    request.url = secureUnlessTold(service());
+    request.method = "POST";
+    request.headers = {"Content-Type: text/plain; charset=windows-1252"};
+    request.body = host::toWindows1252(payload).value_or(payload);
+    request.connectSeconds = 8;
+    request.seconds = 20;
+    return request;
+}
+
 }  // namespace
 
 bool canSendMessages() { return !service().empty(); }
@@ -48,14 +59,14 @@ std::string smsPayload(const SmsAccount& account, std::string_view text, std::st
 }
 
 qv::Verdict sendSMSTxt(const std::string& payload, std::string_view detail) {
-    http::Request request;
-    request.url = secureUnlessTold(service());
-    request.method = "POST";
-    request.headers = {"Content-Type: text/plain; charset=windows-1252"};
-    request.body = host::toWindows1252(payload).value_or(payload);
-    request.connectSeconds = 8;
-    request.seconds = 20;
+    const http::Request request = requestOf(payload);
     return problem(whileWaiting(detail, [&] { return http::send(request); }));
+}
+
+SmsAnswer sendSMSTxt(const std::string& payload, ui::Wait& wait, int done, int all) {
+    const http::Request request = requestOf(payload);
+    const http::Answer answer = whileWaiting(wait, done, all, [&] { return http::send(request); });
+    return {problem(answer), answer.trouble == http::Trouble::none || answer.trouble == http::Trouble::tooLate};
 }
 
 }  // namespace shop

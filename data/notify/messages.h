@@ -4,6 +4,10 @@
 
 #include "runtime/verdict.h"
 
+namespace ui {
+class Wait;
+}
+
 namespace shop {
 
 /** Text messages to mobile phones, by the service that the station names (ServidorSMS in its settings file). */
@@ -17,5 +21,12 @@ std::string smsPayload(const SmsAccount& account, std::string_view text, std::st
                        std::string_view number);
 /** Sends it and waits for the answer, with `detail` in the notice meanwhile. */
 qv::Verdict sendSMSTxt(const std::string& payload, std::string_view detail = "");
+
+struct [[nodiscard]] SmsAnswer {
+    qv::Verdict verdict;
+    bool serviceReached = true;  // otherwise further messages would fail in the same way
+};
+/** The same for message number `done` + 1 of `all`, under the caller's own notice, which stays alive meanwhile. */
+SmsAnswer sendSMSTxt(const std::string& payload, ui::Wait& wait, int done, int all);
 
 }  // namespace shop

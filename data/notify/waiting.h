@@ -8,11 +8,16 @@ namespace shop {
 
 /** The answer of a service, asked on another thread while a notice keeps the program's window alive. */
 template <class Ask>
-auto whileWaiting(ui::Label detail, Ask ask) {
+auto whileWaiting(ui::Wait& wait, int done, int all, Ask ask) {
     auto answer = std::async(std::launch::async, std::move(ask));
-    ui::Wait wait("Un momento por favor procesando información...", detail);
-    while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(0, 0);
+    while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) wait.progress(done, all);
     return answer.get();
+}
+
+template <class Ask>
+auto whileWaiting(ui::Label detail, Ask ask) {
+    ui::Wait wait("Un momento por favor procesando información...", detail);
+    return whileWaiting(wait, 0, 0, std::move(ask));
 }
 
 }  // namespace shop

@@ -32,10 +32,10 @@ void afterSaving(const SavedSale& sale, const std::function<void()>& step) {
 }
 
 /** Prints as often as the cashier wants it. */
-void printAsked(const SavedSale& sale, print::Outcome (*print)(const std::string&), const std::string& what,
+void printAsked(const std::string& control, print::Outcome (*print)(const std::string&), const std::string& what,
                 const char* again) {
     for (bool more = ask("Desea imprimir " + what + ".", true, confirm); more; more = ask(again, true, confirm))
-        print(sale.control);
+        print(control);
 }
 
 void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
@@ -45,7 +45,7 @@ void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
     if (!qv::get(ban)) return message("No se puede leer el formato asociado. No se puede imprimir el cheque.");
     if (ban.nombreche.empty())
         return message("No hay formato de cheque asociado para este banco. No se puede imprimir el cheque.");
-    printAsked(sale, reports::printCheque, "el cheque del cliente",
+    printAsked(sale.control, reports::printCheque, "el cheque del cliente",
                "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
 }
 
@@ -55,10 +55,7 @@ void papers(const SaleEnd& end, const CpdocuML& cpd) {
         ask("Desea imprimir nota entrega de esta factura.", true, confirm))
         reports::printDeliveryNote(sale.control, std::max(1, end.copies));
     chequeOf(sale, cpd);
-    if (cpd.montogiros)
-        printAsked(
-            sale, reports::printBills, "los giros o letras de cambio",
-            "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
+    if (cpd.montogiros) offerToPrintBills(sale.control);
 }
 
 /** Asks which notes and coins came in and which went out as change. A register that is not open counts nothing. */
@@ -110,6 +107,11 @@ void printLast(SaleKind kind) {
 }
 
 }  // namespace
+
+void offerToPrintBills(const std::string& group) {
+    printAsked(group, reports::printBills, "los giros o letras de cambio",
+               "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
+}
 
 AfterSale::AfterSale(Draft& draft) : draft_(draft) { readElectronicSettings(); }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <string>
 
 #include "sales/core/draft.h"
 #include "sales/totals/windows.h"
@@ -37,5 +38,8 @@ class AfterSale {
     Draft& draft_;
     qv::Text<36> pending_;
 };
+
+/** Asks whether to print the bills of exchange that share this key, as often as the user wants them. */
+void offerToPrintBills(const std::string& group);
 
 }  // namespace shop::sales

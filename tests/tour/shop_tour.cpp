@@ -30,6 +30,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "sales/core/saving.h"
 #include "tests/tour/stock_tour.h"
+#include "tests/tour/paper.h"
 #include "tests/tour/tour.h"
 
 using namespace ui;
@@ -235,16 +236,6 @@ void showProducts(Album& album) {
          });
 }
 
-/** A paper as a file, and its first page as a picture. */
-struct Paper : print::Output {
-    explicit Paper(std::filesystem::path picture) : picture(std::move(picture)) {}
-    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
-        std::ofstream(std::filesystem::path(picture).replace_extension(".pdf"), std::ios::binary) << print::pdf(*pages);
-        std::ofstream(picture, std::ios::binary) << print::png(*pages, 0, 130);
-    }
-    std::filesystem::path picture;
-};
-
 void printSale(Album& album) {
     for (const auto& [format, name] : {std::pair("Factura", "papel"), std::pair("Recibo80", "recibo")}) {
         PrintRequest request;
@@ -316,6 +307,7 @@ int shopTour(Album& album) {
     showProducts(album);
     showStockDocuments(album);
     showCashRegister(album);
+    showReceivables(album);
     tillTour(boss, album);
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);

@@ -9,6 +9,8 @@ struct SecUsuML;
 int portalTour(Album& album);
 /** Within the day in the main program: a register is opened, takes a cash sale, is closed and deposited. */
 void showCashRegister(Album& album);
+/** Within the same day: a sale on credit, the account that it opens, a part payment and its receipt. */
+void showReceivables(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
 /** The company and the station window, in the shop that shopTour has opened. */

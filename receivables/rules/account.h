@@ -1,0 +1,80 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "data/money.h"
+#include "data/tables/cpdocuml.h"
+#include "runtime/verdict.h"
+
+/** A customer's account as it is read. Looking at it writes nothing. */
+namespace shop::receivables {
+
+using Rate = qv::Decimal<2, 7>;
+
+/** The kinds of document that a customer owes: invoices, debit notes and bills. */
+std::span<const std::string> owedKinds();
+
+/** One row of the account. */
+struct Movement {
+    qv::Text<19> control, controldoc;
+    qv::Text<10> tiptran;
+    qv::Text<12> kind;  // as it is shown: rows that settle another one are indented
+    qv::Text<30> number;
+    std::int32_t com_fiscal = 0;
+    qv::Date fecemis, fecvenc;
+    qv::Text<60> descrip1;
+    qv::Text<20> odc;
+    Money debit, credit;  // a credit is negative
+    Money montosal;
+
+    /** Whether it is a document with a balance of its own, rather than a row that settles one. */
+    bool hasBalance() const;
+};
+
+struct AccountTotals {
+    Money debits, credits, movements;  // the last is their sum
+    Money advances, customer;          // advances are negative; the customer's balance includes them
+};
+
+struct Account {
+    std::vector<Movement> movements;  // each document is followed by what settles it
+    AccountTotals totals;
+};
+Account accountOf(const std::string& customer);
+
+/** An invoice, debit note or bill with a balance. */
+struct OpenItem {
+    qv::Text<19> control;
+    qv::Text<10> tiptran;
+    qv::Text<30> numref;
+    std::int32_t com_fiscal = 0;
+    qv::Date fecemis, fecvenc;
+    qv::Text<60> descrip1;
+    Money montosal, montotot, montoretimp;
+    Money base;  // of all three VAT rates
+    Rate porimp, porretimp;
+    Money montopag;  // what is to be settled now. It marks the document, and is never stored in its row
+};
+/** By kind and number. */
+std::vector<OpenItem> openItemsOf(const std::string& customer);
+OpenItem openItem(const CpdocuML& document, const qv::Number& amount);
+Money markedTotal(std::span<const OpenItem> items);
+
+/** Whether this much can be marked on a document with that balance. */
+qv::Verdict checkMarkedAmount(const qv::Number& amount, const qv::Number& balance);
+/** Nothing is settled before it was issued. */
+qv::Verdict checkSettlingDate(std::span<const OpenItem> items, qv::Date date);
+
+/** Whether the due date of this invoice can follow a delivery date. */
+qv::Verdict checkDueDateChange(const CpdocuML& invoice);
+/** Counts the invoice's days of credit from its delivery, and notifies the subscribers. Throws qv::DbError. */
+qv::Verdict changeDueDate(const std::string& control, qv::Date delivered);
+
+/** What users are told when they reach an action without its right. */
+inline constexpr auto notAuthorised = "Ud. no tiene autorización para realizar esta operación.";
+inline constexpr auto noCredit = "No hay autorización para otorgar crédito al cliente.";
+inline constexpr auto negativeAmount = "El monto no puede ser negativo.";
+
+}  // namespace shop::receivables

@@ -1,0 +1,62 @@
+#pragma once
+#include "receivables/rules/saving.h"
+#include "receivables/rules/tax_entry.h"
+
+namespace shop::receivables {
+
+/**
+ * An invoice that was issued on paper, or a debit note, as it is typed: it has amounts and taxes but no lines. A window
+ * binds its entries to the fields and tells what was typed.
+ */
+struct EnteredDocument {
+    enum Kind : std::uint8_t { invoice, debitNote };
+    explicit EnteredDocument(Kind kind) : kind(kind) {}
+
+    Kind kind;
+    ProCliML customer;
+    qv::Text<20> number;  // of an invoice; a debit note draws its own
+    qv::Text<15> seller;
+    qv::Text<60> description, description2;
+    qv::Date issued, due;
+    std::int32_t days = 0;
+    qv::Text<30> classifier;
+    bool inBook = true;  // it enters the sales tax book
+    Money amount;
+    Money base[3];  // of the rates A, B and C; a debit note has only the first
+    Rate rates[3];  // as the station or the company has them
+    TaxEntry vat, tax2, tax3, withheld;
+    Money vatB, vatC;
+
+    /** An empty document for this customer. Only `inBook` stays. */
+    void begin(const ProCliML& pro);
+    void proposeRates();
+
+    qv::Verdict amountTyped();
+    qv::Verdict baseTyped(int rate);
+    void proposeVat();
+    qv::Verdict vatTyped();
+    qv::Verdict furtherTaxTyped(TaxEntry& tax) const { return tax.typed(base[0], base[0]); }
+    qv::Verdict withheldTyped();
+
+    Money vatSum() const { return vat.amount + vatB + vatC; }
+    Money total() const { return amount + vatSum() + tax2.amount + tax3.amount; }
+    Money balance() const { return total() - withheld.amount; }
+    std::int32_t ParameML::*counter() const { return inBook ? &ParameML::nro_nd_libro_cxc : &ParameML::nroinind; }
+
+    /** What a document needs, in the order in which it is checked. */
+    enum Need : std::uint8_t { needsNumber, needsSeller, needsDescription, needsDate, needsDueDate, needsAmount, needsAll };
+    /** The first of the needs from `first` to `last` that it does not meet. */
+    std::optional<Complaint> check(Need last = needsAll, Need first = needsNumber);
+
+  private:
+    qv::Number usualWithheldRate() const;
+    qv::Number withheldLimit() const { return kind == invoice ? vatSum() : base[0]; }
+    void followBases();
+};
+
+/** Refuses a number that an invoice of this customer has already. */
+qv::Verdict checkInvoiceNumber(const std::string& customer, const std::string& number);
+
+Saved saveEntered(EnteredDocument document, SaveAttempt& attempt);
+
+}  // namespace shop::receivables

@@ -1,0 +1,265 @@
+#include "receivables/rules/receipt.h"
+
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "data/documents/observations.h"
+#include "sales/core/payment_split.h"
+#include "sales/core/settlement_rows.h"
+
+using qv::Number;
+using shop::sales::SettledBy;
+
+namespace shop::receivables {
+
+namespace {
+
+constexpr int mostDeductions = 6, mostRegisterMovements = 5;
+constexpr auto paymentFailed = "Creando el pago . Error: ";
+constexpr auto advanceFailed = "Error: agregando nota de crédito. Error ";
+
+struct Check {
+    bool fails;
+    const char* text;
+    qv::Variable field;
+};
+
+std::optional<Complaint> firstFailed(std::initializer_list<Check> checks) {
+    for (const Check& check : checks)
+        if (check.fails) return Complaint{check.text, check.field};
+    return std::nullopt;
+}
+
+std::optional<Complaint> checkAmounts(Receipt& receipt) {
+    Deductions& less = receipt.deductions;
+    CpdocuML& split = receipt.split;
+    for (Money* amount : {&receipt.advanceTaken, &less.advance, &less.incomeTaxBase, &less.incomeTax, &less.vat.amount,
+                          &less.further[0].amount, &less.further[1].amount, &less.further[2].amount, &split.montoefe,
+                          &split.montoche, &split.montotar, &split.montoinstru1, &split.montoinstru2})
+        if (*amount < 0) return Complaint{negativeAmount, *amount};
+    return firstFailed({
+        {receipt.mode == Receipt::advance && !receipt.advanceTaken,
+         "No ha indicado el monto de la nota de crédito por pago anticipado.", receipt.advanceTaken},
+        {!receipt.total(), "No ha indicado los documentos a cancelar.", split.montoefe},
+        {less.sum() && !receipt.takesDeductions(), "Anticipos y retenciones se aplican a un solo documento.", split.montoefe},
+        {receipt.net() < 0, withheldTooMuch, less.incomeTax},
+        {!receipt.withoutMoney && receipt.money() != receipt.net(), splitDiffers, split.montoefe},
+    });
+}
+
+/** The rows of one receipt, and its movements of the register. */
+class ReceiptRows {
+  public:
+    ReceiptRows(const Receipt& receipt, RowWriter& writer)
+        : receipt_(receipt), less_(receipt.deductions), writer_(writer) {
+        issuing_.classifier = receipt.terms.classifier;
+    }
+
+    void writeAdvance();
+    /** Answers the header to print from where no row carries the receipt's number. */
+    std::optional<CpdocuML> writeSettlements(std::span<const OpenItem> items);
+
+  private:
+    CpdocuML row(const CpdocuML& document, SettledBy by, const Number& amount) const;
+    CpdocuML payment(const CpdocuML& document, const Number& settled) const;
+    CpdocuML incomeTaxNote(const CpdocuML& document) const;
+    CpdocuML withheldNote(const CpdocuML& document, const WithheldNote& withheld);
+    void writeDeductions(const CpdocuML& document);
+    void collect(const char* kind, const std::string& paidDocuments);
+
+    const Receipt& receipt_;
+    const Deductions& less_;
+    RowWriter& writer_;
+    sales::Issuing issuing_ = sales::Issuing::now(receipt_.terms.date, "CxC");
+    std::string number_;
+};
+
+void ReceiptRows::writeAdvance() {
+    number_ = writer_.drawNumber(&ParameML::nroininc);
+    CpdocuML note = sales::advanceRow(writer_.customer, receipt_.advanceTaken, number_, issuing_);
+    note.descrip1 = receipt_.terms.description;
+    note.codven = receipt_.terms.collector;
+    sales::copyMoney(receipt_.split, note);
+    const std::string control = writer_.add(note, advanceFailed);
+    writer_.flush();
+    storeObservations(control, receipt_.observations);
+    collect(docKind::customerAdvance, {});
+}
+
+std::optional<CpdocuML> ReceiptRows::writeSettlements(std::span<const OpenItem> items) {
+    number_ = writer_.drawNumber(receipt_.mode == Receipt::payment ? &ParameML::nroinirec : &ParameML::nroininc);
+    const bool paysMoney = receipt_.net() > 0;
+    std::string paidDocuments;
+    for (const CpdocuML& document : writer_.documents) {
+        if (!paysMoney) break;
+        paidDocuments += " " + document.numref.str();
+        writer_.add(payment(document, std::ranges::find(items, document.control, &OpenItem::control)->montopag), paymentFailed);
+    }
+    writeDeductions(writer_.documents.front());
+    if (paysMoney) collect("CxC", paidDocuments);
+    if (paysMoney || less_.advance || less_.incomeTax) return std::nullopt;
+    return payment(writer_.documents.front(), receipt_.total());
+}
+
+CpdocuML ReceiptRows::row(const CpdocuML& document, SettledBy by, const Number& amount) const {
+    CpdocuML cpd = sales::settlingRow(document, by, amount, issuing_);
+    cpd.tipodoc = 1;
+    cpd.numdoc = number_;
+    cpd.descrip1 = receipt_.terms.description;
+    cpd.nombre = writer_.customer.nombre;
+    cpd.codven = receipt_.terms.collector;
+    return cpd;
+}
+
+/** Every payment row of a receipt carries its whole split, which must never be added up over rows. */
+CpdocuML ReceiptRows::payment(const CpdocuML& document, const Number& settled) const {
+    const SettledBy by = receipt_.mode == Receipt::payment ? SettledBy::payment : SettledBy::creditNote;
+    CpdocuML cpd = row(document, by, settled - less_.sum());
+    sales::copyMoney(receipt_.split, cpd);
+    cpd.montopa = less_.advance;
+    cpd.porret = less_.incomeTaxRate;
+    cpd.codret = less_.incomeTaxConcept;
+    if (less_.incomeTaxRate && less_.incomeTax) {
+        cpd.baseimponible = less_.incomeTaxBase;
+        cpd.montoret = less_.incomeTax;
+    }
+    cpd.fecdocorig = document.fecemis;
+    cpd.fecvencdocorig = document.fecvenc;
+    cpd.tipofactura = document.tipofactura;
+    if (cpd.tiptran == docKind::paymentOfInvoice && !document.tipodoc)
+        cpd.comiscob = settled * document.comiscob / document.montotot;
+    return cpd;
+}
+
+CpdocuML ReceiptRows::incomeTaxNote(const CpdocuML& document) const {
+    CpdocuML cpd = row(document, SettledBy::incomeTax, less_.incomeTax);
+    cpd.tipodoc = 0;
+    cpd.numdoc = number_ + " IMP";
+    cpd.descrip1 = "N/C por retención de impuesto ISLR, factura " + document.numref;
+    cpd.nombre = document.nombre;
+    cpd.tipocli = writer_.customer.tipocli;
+    cpd.tipopro = writer_.customer.tipopro;
+    cpd.baseimponible = less_.incomeTaxBase;
+    cpd.montoret = less_.incomeTax;
+    cpd.porret = less_.incomeTaxRate;
+    cpd.codret = less_.incomeTaxConcept;
+    return cpd;
+}
+
+CpdocuML ReceiptRows::withheldNote(const CpdocuML& document, const WithheldNote& withheld) {
+    CpdocuML cpd = sales::settlingRow(document, SettledBy::withholdingNote, withheld.amount, issuing_);
+    sales::takeParty(cpd, writer_.customer);
+    cpd.numdoc = writer_.drawNumber(withheld.inBook ? &ParameML::nro_nc_dev_ventas : &ParameML::nroininc);
+    cpd.nrocomret = std::to_string(std::stoi(cpd.numdoc.str()));
+    cpd.montoretimp = withheld.amount;
+    cpd.porretimp = withheld.rate;
+    cpd.porimp = document.porimp;
+    cpd.baseimponibleiva = withheld.base;
+    cpd.afectalibro = !withheld.inBook;  // the flag keeps a document out of the tax book
+    cpd.comoretimp = true;
+    return cpd;
+}
+
+void ReceiptRows::writeDeductions(const CpdocuML& document) {
+    const std::string noteFailed = "Error agregando nota de crédito retención sober " + glo->idimpuesto + "|Error: ";
+    if (less_.advance)
+        writer_.add(row(document, SettledBy::advance, less_.advance), "Creando el pago por anticipo. Error: ");
+    if (less_.incomeTax) writer_.add(incomeTaxNote(document), "Creando la retención del impuesto del pago. Error: ");
+    if (less_.vat.amount) {
+        CpdocuML note = withheldNote(document, less_.vat);
+        note.tipodoc = 1;
+        note.descrip1 = "N/C Retención sobre " + glo->idimpuesto + " " + note.numdoc.str();
+        note.totalexentas = document.totalexentas;
+        writer_.add(note, noteFailed);
+    }
+    for (const WithheldNote& withheld : less_.further) {
+        if (!withheld.amount) continue;
+        CpdocuML note = withheldNote(document, withheld);
+        note.descrip1 = withheld.reason;
+        note.descrip2 = "N/C a factura " + document.numref;
+        writer_.add(note, noteFailed);
+    }
+}
+
+void ReceiptRows::collect(const char* kind, const std::string& paidDocuments) {
+    if (!dct->usacaja || receipt_.withoutMoney) return;
+    CpdocuML money = sales::newHeader(writer_.customer, issuing_);
+    money.descrip1 = receipt_.terms.description;
+    sales::copyMoney(receipt_.split, money);
+    writer_.collect(money, number_, kind, paidDocuments);
+}
+
+Operation operationOf(const Receipt& receipt) {
+    const bool payment = receipt.mode == Receipt::payment, advance = receipt.mode == Receipt::advance;
+    Operation operation;
+    operation.customer = receipt.customer;
+    operation.allowed = payment ? dct->actpagcxc : dct->actnccxc;
+    if (advance) {
+        operation.change.advances = receipt.total();
+    } else {
+        operation.change = {.credits = receipt.total(), .advances = -receipt.deductions.advance, .lastCredit = receipt.terms.date};
+        operation.settled = receipt.documents;
+    }
+    operation.paidOn = operation.date = receipt.terms.date;
+    operation.paid = receipt.total();
+    operation.keys = static_cast<int>(receipt.documents.size()) + mostDeductions + mostRegisterMovements;
+    operation.last = payment ? lastReceipt : lastCreditNote;
+    operation.failure = advance ? advanceFailed : paymentFailed;
+    return operation;
+}
+
+}  // namespace
+
+Number Deductions::sum() const {
+    return advance + incomeTax + vat.amount + further[0].amount + further[1].amount + further[2].amount;
+}
+
+Money Receipt::money() const {
+    return split.montoefe + split.montoche + split.montotar + split.montoinstru1 + split.montoinstru2;
+}
+
+std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled) {
+    const qv::Verdict date = checkSettlingDate(settled, terms.date);
+    return firstFailed({
+        {terms.collector.empty(), "No a indicado el cobrador.", terms.collector},
+        {terms.description.empty(), "No a indicado la descripción.", terms.description},
+        {terms.date.empty(), "No a indicado la fecha.", terms.date},
+        {date.refused(), date.why().c_str(), terms.date},
+    });
+}
+
+std::optional<Complaint> checkReceipt(Receipt& receipt) {
+    Deductions& less = receipt.deductions;
+    CpdocuML& split = receipt.split;
+    std::optional<Complaint> complaint = firstFailed({
+        {less.incomeTax && less.incomeTaxConcept.empty(), noConcept, less.incomeTaxConcept},
+        {split.montoche && split.numche.empty(), "No ha indicado el número del cheque.", split.numche},
+        {split.montotar && split.numtar.empty(), "No ha indicado el número de la tarjeta.", split.numtar},
+        {split.montoche && split.codbanco.empty(), "No ha indicado el banco.", split.codbanco},
+        {split.montoinstru1 && split.codtarinstru1.empty(), noInstrumentKind, split.codtarinstru1},
+        {split.montoinstru2 && split.codtarinstru2.empty(), noInstrumentKind, split.codtarinstru2},
+    });
+    if (!complaint) complaint = checkTerms(receipt.terms, receipt.documents);
+    return complaint ? complaint : checkAmounts(receipt);
+}
+
+Saved saveReceipt(Receipt receipt, SaveAttempt& attempt) {
+    if (const std::optional<Complaint> complaint = checkReceipt(receipt)) return Saved::refusal(complaint->text);
+    if (receipt.withoutMoney) receipt.split.montoefe = receipt.split.montoche = receipt.split.montotar = 0;
+    receipt.deductions.vat.inBook = true;
+    std::optional<CpdocuML> unstored;
+    Operation operation = operationOf(receipt);
+    operation.write = [&](RowWriter& writer) {
+        receipt.split.funcion1 = sales::functionOf(receipt.split.codtarinstru1);
+        receipt.split.funcion2 = sales::functionOf(receipt.split.codtarinstru2);
+        ReceiptRows rows(receipt, writer);
+        if (receipt.mode == Receipt::advance) return rows.writeAdvance();
+        unstored = rows.writeSettlements(receipt.documents);
+    };
+    Saved saved = save(std::move(operation), attempt);
+    if (saved) saved.unstored = unstored;
+    return saved;
+}
+
+}  // namespace shop::receivables

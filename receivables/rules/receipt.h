@@ -1,0 +1,61 @@
+#pragma once
+#include "data/tables/observaciones.h"
+#include "receivables/rules/saving.h"
+
+namespace shop::receivables {
+
+/** Who collects, why and when: what receipts and credit notes have in common. */
+struct Terms {
+    qv::Text<15> collector;
+    qv::Text<60> description;
+    qv::Date date;
+    qv::Text<30> classifier;
+};
+std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled);
+
+/** Something that the customer withholds, which becomes a credit note with a number of its own. */
+struct WithheldNote {
+    Money amount, base;
+    qv::Decimal<2, 5> rate;
+    bool inBook = false;
+    qv::Text<60> reason;
+};
+
+/** What settles a single document besides money. */
+struct Deductions {
+    Money advance;
+    Money incomeTax, incomeTaxBase;
+    Rate incomeTaxRate;
+    qv::Text<15> incomeTaxConcept;
+    WithheldNote vat, further[3];
+
+    qv::Number sum() const;
+};
+
+/** Money that a customer hands over, for his open documents or as an advance. */
+struct Receipt {
+    enum Mode : std::uint8_t { payment, creditNote, advance } mode = payment;
+    std::string customer;
+    std::vector<OpenItem> documents;
+    Money advanceTaken;  // in the mode `advance`
+    Deductions deductions;
+    CpdocuML split;             // its money fields say how the net amount is paid
+    bool withoutMoney = false;  // the documents are settled, but nothing enters the register
+    Terms terms;
+    Observaciones observations;  // of an advance
+
+    bool takesDeductions() const { return mode == payment && documents.size() == 1; }
+    Money total() const { return mode == advance ? advanceTaken : markedTotal(documents); }
+    Money net() const { return total() - deductions.sum(); }
+    Money money() const;  // the sum of the split
+};
+
+std::optional<Complaint> checkReceipt(Receipt& receipt);
+Saved saveReceipt(Receipt receipt, SaveAttempt& attempt);
+
+inline constexpr auto splitDiffers = "El desglose del pago es diferente al monto neto del pago ";
+inline constexpr auto withheldTooMuch = "Monto retención no pede ser mayor que el monto del pago.";
+inline constexpr auto noConcept = "No ha indicado el tipo de retención.";
+inline constexpr auto noInstrumentKind = "No ha indicado el número del instrumento de pago.";
+
+}  // namespace shop::receivables

@@ -1,0 +1,31 @@
+#pragma once
+#include "receivables/rules/account.h"
+
+namespace shop::receivables {
+
+/** What is said of a tax or withholding that is too high. */
+struct TaxWords {
+    const char* aboveLimit = "Impuesto no puede ser mayor al monto neto de la transacción.";
+    const char* aboveHundred = "% Impuesto no puede ser mayor al 100 %.";
+    const char* aboveHundredLeading = nullptr;  // where "%150" is answered otherwise than "150%"
+};
+
+/** A tax or withholding that is typed as an amount or as a rate: "160", "16%", "%16". A window binds its entry to `text`. */
+struct TaxEntry {
+    qv::Text<50> text = "0.00";
+    Money amount;
+    Rate rate;
+
+    void set(const qv::Number& value);
+    /** The amount becomes its rate of the base. */
+    void follow(const qv::Number& base) { set(base * rate / 100); }
+    void clear() { *this = {}; }
+
+    /**
+     * Takes what stands in `text`; an amount may be up to `limit`. One that is just what the rate gives keeps that rate.
+     * After a refusal amount and rate are 0.
+     */
+    qv::Verdict typed(const qv::Number& base, const qv::Number& limit, const TaxWords& words = {});
+};
+
+}  // namespace shop::receivables

@@ -1,0 +1,254 @@
+#include "data/company/company.h"
+#include "data/documents/last_document.h"
+#include "data/tables/hisprocli.h"
+#include "receivables/tests/office.h"
+
+namespace shop::receivables {
+namespace {
+
+using qv::Number;
+
+class Stories : public Office {
+  protected:
+    static std::string paidInStatistics() {
+        HisProCLi month;
+        qv::View months(month);
+        return months.next() ? month.cobpag.text() : "";
+    }
+    static Financing planOf(const Number& total, int count) {
+        return {"Cuotas", today, 30, "V1", planOfBills(total, count, today + 30, 30)};
+    }
+    static EnteredDocument entered(EnteredDocument::Kind kind, const Number& amount) {
+        EnteredDocument document(kind);
+        document.begin(customer());
+        document.number = "A-7";
+        document.description = "Flete";
+        document.amount = amount;
+        EXPECT_EQ(document.amountTyped().why(), "");
+        return document;
+    }
+    SaveAttempt attempt;
+};
+ON_BOTH_DATABASES(Stories);
+
+TEST_P(Stories, OneInvoiceIsSettledByMoneyAdvanceAndWithholdings) {
+    const std::string sold = invoice(10);
+    saved(trySaving(advanceOf(100)));
+    const CpdocuML second = saved(trySaving(advanceOf(50)));
+    EXPECT_EQ(lastDocument(lastCreditNote), second.control.str());
+    expectAccount("1160.00", "150.00");
+
+    Receipt receipt = inCash({marked(sold, 1000)});
+    receipt.deductions = {120, 30, 1000, 3, "SERV", {120, 1000, 75, false, {}}, {{10, 1000, 1, true, "Timbre"}, {}, {20, 1000, 2, false, "Municipal"}}};
+    CpdocuML& split = receipt.split;
+    split.montoefe = 100;
+    split.montoche = 200, split.numche = "77", split.codbanco = "B1";
+    split.montotar = 250, split.numtar = "4111", split.codtar = "VISA";
+    split.montoinstru1 = 150, split.codtarinstru1 = "CUP";
+    const CpdocuML payment = saved(trySaving(receipt));
+
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000022 20.00", "N/CxFAC 000030 120.00", "N/CxFAC 000031 10.00", "N/CxIMP 000010 IMP 30.00",
+                             "N/CxP/A 000020 0.00", "N/CxP/A 000021 30.00", "P/AxFAC 000010 120.00", "PAGxFAC 000010 700.00"}));
+    EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 100.00", "CxC 10 1 200.00", "CxC 10 2 250.00", "CxC 10 6 150.00", "N/CxP/A 20 0 100.00",
+                                     "N/CxP/A 21 0 50.00"}));
+    expectAccount("160.00", "30.00");
+    EXPECT_EQ(paidInStatistics(), "1150.00");
+    EXPECT_EQ(lastDocument(lastReceipt), payment.control.str());
+    EXPECT_EQ(company().nroinirec, 11);
+
+    const CpdocuML paid = document(sold), stored = document(payment.control.str()), vat = rowOf("N/CxFAC", "000030");
+    EXPECT_EQ(paid.totcontador, 2);
+    EXPECT_TRUE(paid.fecultimopago == today && !paid.marca && !paid.montopag);
+    EXPECT_EQ(stored.descrip2.str(), "Pago a factura 000100");
+    EXPECT_EQ(stored.comiscob.text(), Money(paid.comiscob * 1000 / 1160).text());
+    EXPECT_TRUE(stored.contador == 2 && stored.montopa == 120 && stored.montoret == 30 && stored.funcion1 == 5 && stored.idcajero == "CAJA1");
+    EXPECT_EQ(vat.descrip1.str(), "N/C Retención sobre IVA 000030");
+    EXPECT_TRUE(!vat.afectalibro && vat.comoretimp && vat.nrocomret == "30" && vat.porretimp == 75 && vat.porimp == 16);
+    EXPECT_TRUE(rowOf("N/CxFAC", "000022").afectalibro);
+    EXPECT_EQ(customer().fecha1s.str(), "20260310");
+
+    createTheOthers();
+    const std::string paper = paperOf(payment);
+    for (const char* text : {"000010", "1,000.00", "700.00", "180.00", "Cheque 77"}) EXPECT_TRUE(has(paper, text));
+    EXPECT_EQ(paperOf(rowOf("P/AxFAC", "000010")), paper);
+    EXPECT_TRUE(has(printed([](reports::PrintRequest request) { reports::printStatement(1, "C1", request); }), "130.00"));
+}
+
+TEST_P(Stories, SeveralDocumentsOfEachKindShareOneReceipt) {
+    const std::string sold = invoice(1);
+    const CpdocuML note = saved(saveEntered(entered(EnteredDocument::debitNote, 500), attempt));
+    const CpdocuML bill = saved(issueBills("C1", planOf(100, 3), attempt));
+    expectAccount("796.00");
+    const CpdocuML payment = saved(trySaving(inCash({marked(sold, 116), marked(note.control, 80), marked(bill.control, 30)})));
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/3 33.33", "GIRO 2/3 33.33", "GIRO 3/3 33.34", "N/D 000050 580.00", "PAGxFAC 000010 116.00",
+                             "PAGxGIRO 000010 30.00", "PAGxN/D 000010 80.00"}));
+    EXPECT_EQ(registerRows(), Lines{"CxC 10 0 226.00"});
+    EXPECT_EQ(rowOf("GIRO", "3/3").controlgir.str(), bill.controlgir.str());
+    EXPECT_EQ(rowOf("GIRO", "3/3").fecvencs.str(), "20260608");
+    expectAccount("570.00");
+    createTheOthers();
+    for (const char* text : {"Giro 1/3", "Factura 000100", "226.00"}) EXPECT_TRUE(has(paperOf(payment), text));
+    EXPECT_FALSE(has(paperOf(payment), "Total aplicado"));
+}
+
+TEST_P(Stories, AReceiptWithoutMoneyLeavesTheRegisterAloneAndStillPrints) {
+    const std::string sold = invoice(2);
+    saved(trySaving(advanceOf(100)));
+    Receipt byAdvance = inCash({marked(sold, 100)});
+    byAdvance.split.montoefe = 0;
+    byAdvance.deductions.advance = 100;
+    const CpdocuML first = saved(trySaving(byAdvance));
+    Receipt byVat = inCash({marked(sold, 24)});
+    byVat.split.montoefe = 0;
+    byVat.deductions.vat.amount = 24;
+    EXPECT_EQ(trySaving(byVat).unstored.value().numdoc.str(), "000011");
+    Receipt byNote = inCash({marked(sold, 8)});
+    byNote.mode = Receipt::creditNote;
+    byNote.withoutMoney = true;
+    EXPECT_EQ(saved(trySaving(byNote)).montoefe.text(), "0.00");
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000021 8.00", "N/CxFAC 000030 24.00", "N/CxP/A 000020 0.00", "P/AxFAC 000010 100.00"}));
+    EXPECT_EQ(registerRows(), Lines{"N/CxP/A 20 0 100.00"});
+    expectAccount("100.00");
+    createTheOthers();
+    for (const char* text : {"000010", "Factura 000100", "Anticipo", "100.00"}) EXPECT_TRUE(has(paperOf(first), text));
+}
+
+TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
+    const std::string first = invoice(10), second = invoice(1);
+    CreditNote note;
+    note.customer = customer();
+    note.terms = terms();
+    note.documents = {marked(first, 290)};
+    note.proposeVat();
+    const CpdocuML part = saved(saveCreditNote(note, attempt));
+    EXPECT_TRUE(part.baseimponibleiva == 250 && part.montoimp == 40 && part.porimp == 16 && !part.totalexentas);
+    EXPECT_TRUE(!part.afectalibro && part.codven == "V1" && part.nrocomret == "000030");
+
+    note.asWithholding = true;
+    note.documents = {marked(first, 120)};
+    const CpdocuML withheld = saved(saveCreditNote(note, attempt));
+    EXPECT_TRUE(withheld.comoretimp && withheld.montoretimp == 120 && !withheld.montoimp && !withheld.totalexentas);
+
+    note.inBook = note.asWithholding = false;
+    note.documents = {marked(first, 50), marked(second, 16)};
+    EXPECT_TRUE(saved(saveCreditNote(note, attempt)).afectalibro);
+    note.asReceipt = true;
+    note.documents = {marked(second, 100)};
+    saved(saveCreditNote(note, attempt));
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000020 16.00", "N/CxFAC 000020 50.00", "N/CxFAC 000030 290.00", "N/CxFAC 000031 120.00", "PAGxFAC 000010 100.00"}));
+    EXPECT_EQ(registerRows(), Lines{});
+    EXPECT_EQ(paidInStatistics(), "576.00");
+    expectAccount("700.00");
+}
+
+TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 100; });
+    EnteredDocument debit = entered(EnteredDocument::debitNote, 500);
+    debit.inBook = false;
+    const CpdocuML note = saved(saveEntered(debit, attempt));
+    EXPECT_TRUE(note.afectalibro && note.montosal == 520 && note.nrocomret == "000040");
+    EXPECT_EQ(lastDocument(lastDebitNote), note.control.str());
+
+    EnteredDocument paper = entered(EnteredDocument::invoice, 1000);
+    paper.base[0] = 600;
+    paper.base[1] = 300;
+    EXPECT_EQ(paper.baseTyped(1).why(), "");
+    const CpdocuML invoice = saved(saveEntered(paper, attempt));
+    EXPECT_TRUE(invoice.montotot == 1120 && invoice.montoimpr == 24 && invoice.totalexentas == 100 && !invoice.afectalibro);
+    EXPECT_EQ(saveEntered(paper, attempt).refused, "Nro. de documento ya existe para este cliente.");
+    EXPECT_EQ(rows(), (Lines{"N/CxRETIMP 000040R.IMP 60.00", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 580.00"}));
+    EXPECT_TRUE(rowOf("N/CxRETIMP", "A-7R.IMP").afectalibro);
+    EXPECT_EQ(paidInStatistics(), "");
+    expectAccount("1520.00");
+}
+
+TEST_P(Stories, FinancingTurnsInvoicesIntoBills) {
+    const std::string first = invoice(1), second = invoice(2);
+    const CpdocuML bill = saved(financeDocuments("C1", {marked(first, 116), marked(second, 200)}, planOf(356, 2), attempt));
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/2 178.00", "GIRO 2/2 178.00", "N/CxFAC 000020 116.00", "N/CxFAC 000020 200.00"}));
+    const CpdocuML note = rowOf("N/CxFAC", "000020");
+    EXPECT_TRUE(note.afectalibro && note.controlgir == bill.controlgir && note.descrip1 == "Cuotas" && !note.montoimp);
+    expectAccount("388.00");
+    EXPECT_TRUE(has(financeDocuments("C1", {marked(bill.control, 10)}, planOf(10, 1), attempt).refused, "no permite financiar"));
+}
+
+TEST_P(Stories, WhatIsRefusedChangesNothing) {
+    const std::string sold = invoice(1);
+    const struct {
+        void (*spoil)(Receipt&);
+        const char* told;
+    } cases[] = {
+        {[](Receipt& r) { r.split.montoefe = 99; }, splitDiffers},
+        {[](Receipt& r) { r.split.montoefe = 101, r.deductions.vat.amount = -1; }, negativeAmount},
+        {[](Receipt& r) { r.split.montoefe = 0, r.deductions.vat.amount = 101; }, withheldTooMuch},
+        {[](Receipt& r) { r.terms.date = today - 1; }, "no puede ser menor a la fecha de emisión"},
+        {[](Receipt& r) { r.split.montoefe = 90, r.deductions.advance = 10; }, "FAC 000100 no se puede pagar con ese anticipo"},
+        {[](Receipt& r) { r.documents[0].montopag = r.split.montoefe = 117; }, "su saldo es ahora 116.00"},
+        {[](Receipt& r) { r.customer = "C9"; }, "El cliente C9 ya no existe"},
+        {[](Receipt&) { setCompany([](ParameML& par) { par.nroinirec = 999999; }); }, "contador de recibos|Pida"},
+        {[](Receipt&) { dct->actpagcxc = false; }, notAuthorised},
+    };
+    for (const auto& each : cases) {
+        Receipt receipt = inCash({marked(sold, 100)});
+        each.spoil(receipt);
+        EXPECT_TRUE(has(trySaving(receipt).refused, each.told));
+    }
+    changeCustomer([](ProCliML& pro) { pro.percredito = false; });
+    EXPECT_EQ(issueBills("C1", planOf(100, 1), attempt).refused, noCredit);
+    EXPECT_EQ(rows(), Lines{});
+    expectAccount("116.00");
+}
+
+TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
+    saved(issueBills("C1", {"Cuotas", today - 200, 30, {}, planOfBills(600, 3, today - 60, 30)}, attempt));
+    const auto found = [](const AgingFilter& filter) {
+        std::string all;
+        for (const AgedBalance& row : agedBalances(filter, today))
+            all += std::to_string(row.diasven) + ":" + Number(row.byAge[row.age]).plain() + "/" + Number(row.montosal).plain() + " ";
+        return all;
+    };
+    AgingFilter filter;
+    EXPECT_EQ(found(filter), "60:200/200 30:200/200 0:200/200 ");
+    filter.summarised = filter.bySeller = true;
+    filter.seller = "v1";  // the bills have none, so their customer's counts
+    EXPECT_EQ(found(filter), "60:200/600 ");
+    filter = {};
+    filter.allAges = false;
+    EXPECT_EQ(found(filter), "0:200/200 ");
+    filter.by = AgingFilter::byDate;
+    filter.dueUntil = today - 31;
+    EXPECT_EQ(found(filter), "60:200/200 ");
+    filter.fromCustomer = "C2";
+    EXPECT_EQ(found(filter), "");
+
+    Schedule schedule{agedBalances({}, today), {}};
+    schedule.setAmount(0, 75);
+    schedule.rows[1].collect(11);  // without a mark
+    createTheOthers();
+    const std::string paper = printed([&](reports::PrintRequest request) { reports::printSchedule(1, schedule.printed(), request); });
+    EXPECT_TRUE(has(paper.substr(paper.find("Total a Cobrar:")), "75.00"));
+    EXPECT_FALSE(has(paper, "11.00"));
+}
+
+TEST(TaxEntry, TakesAmountsAndRates) {
+    const struct {
+        const char *typed, *base, *outcome;
+    } cases[] = {
+        {"8%", "1000", "80.00 8.00 "},
+        {"%8", "1000", "80.00 8.00 "},
+        {"80", "1000", "80.00 8.00 "},
+        {"0.05", "0.33", "0.05 16.00 "},  // what the rate gives, rounded, keeps that rate
+        {"1,000.01", "1000", "0.00 0.00 Impuesto no puede ser mayor al monto neto de la transacción."},
+        {"120%", "1000", "0.00 0.00 % Impuesto no puede ser mayor al 100 %."},
+        {"-5", "1000", "0.00 0.00 El monto no puede ser negativo."},
+        {"diez", "1000", "0.00 0.00 Indique un monto (10) o un porcentaje (10%)."},
+    };
+    for (const auto& each : cases) {
+        TaxEntry tax{each.typed, 0, 16};
+        const std::string why = tax.typed(Number::of(each.base), Number::of(each.base)).why();
+        EXPECT_EQ(tax.amount.text() + " " + tax.rate.text() + " " + why, each.outcome);
+    }
+}
+
+}  // namespace
+}  // namespace shop::receivables

@@ -1,0 +1,410 @@
+#include <atomic>
+#include <mutex>
+
+#include "data/lookups/lookups.h"
+#include "data/tables/zonas.h"
+#include "receivables/tests/office.h"
+#include "receivables/windows/procedures.h"
+#include "tests/system/service.h"
+
+using namespace ui;
+
+namespace shop::receivables {
+namespace {
+
+class Clerk : public Office {
+  protected:
+    /** Opens the account of C1, and leaves the window afterwards. */
+    static void inAccount(const std::function<void(User&)>& script) {
+        play(CuentasPorCobrar, [&](User& u) {
+            u.screen(1024, 768);
+            u.type("C1\n");
+            script(u);
+            EXPECT_EQ(u.message(), "");
+            u.click("Salir");
+        });
+    }
+    /** Enter until the focus is there. */
+    static void goTo(User& u, const std::string& caption) {
+        for (int field = 0; field < 30 && u.focus() != caption && u.message().empty(); ++field) u.type("\n");
+        EXPECT_EQ(u.focus(), caption) << u.message();
+    }
+    static void describeAndAccept(User& u) {
+        goTo(u, "Descripción:");
+        u.type("Abono \"1\" | marzo");
+        goTo(u, "Aceptar");
+        u.type("\n");
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, Clerk, testing::Values(qv::Dialect::sqlite));
+
+TEST_P(Clerk, TakesAnAdvanceAndCollectsAnInvoiceWithWithholdings) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 3; });
+    invoice(10000);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.press(key::Esc);
+        told(u, "Desea Ud. crear una Nota de Crédito especial (pago anticipado).", "Sí");
+        u.type("\n");
+        told(u, "No ha indicado el monto de la nota.");
+        u.type("40000\n");
+        u.shot("cxc-anticipo.png");
+        describeAndAccept(u);
+        u.press(key::Alt + 'P');
+        EXPECT_EQ(u.value("Anticipos:"), "(40,000.00)");
+        u.type("\n2000000\n");
+        told(u, "El monto no puede ser mayor que el saldo.");
+        u.shot("cxc-monto.png");
+        u.type("\n\n");
+        u.shot("cxc-pago.png");
+        u.press(key::Esc);
+        u.answer("Sí");
+        u.type("\n\n150%\n");
+        told(u, "% Retención no puede ser mayor al 100 %.");
+        EXPECT_EQ(u.value("Neto a cobrar:"), "1,090,000.00");
+        u.type("%2\nSERV\n120000\n75\n");
+        u.press(key::Alt + 'E');
+        u.type("500000\n200000\n77\n\nB1\n180000\n4111\nVISA\n99999\n9\nCUP\nB1");
+        u.shot("cxc-totalizar.png");
+        u.type("\n");
+        told(u, splitDiffers);
+        EXPECT_EQ(u.value("En Efectivo:"), "980,000.00");
+        describeAndAccept(u);
+        EXPECT_EQ(u.value("Numero documento:"), "000011");
+        EXPECT_EQ(u.rows(), 0);
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Saldo cliente:"), "0.00");
+        u.shot("cxc-movimiento.png");
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 120000.00", "N/CxIMP 000010 IMP 20000.00", "N/CxP/A 000020 0.00", "P/AxFAC 000010 40000.00",
+                             "PAGxFAC 000010 980000.00"}));
+    expectAccount("0.00");
+}
+
+TEST_P(Clerk, CollectsSeveralDocumentsAndIsToldOfAnotherStation) {
+    const std::string first = invoice(1);
+    invoice(2);
+    inAccount([&](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Down);
+        u.type("\n32\n\n");
+        EXPECT_EQ(u.value("Total pago/abono:"), "148.00");
+        EXPECT_FALSE(document(first).marca);
+        u.press(key::Esc);
+        EXPECT_EQ(u.focus(), "En Efectivo:");
+        saved(trySaving(inCash({marked(first, 16)})));
+        describeAndAccept(u);
+        EXPECT_TRUE(has(u.message(), "FAC 000100 cambió en otra estación: su saldo es ahora 100.00"));
+        u.answer("Aceptar");
+        EXPECT_EQ(u.value("Total pago/abono:"), "32.00");
+        u.type("\n\n\n");
+        u.press(key::Alt + 'T');
+        u.type("100");
+        u.click("Descripción:");
+        u.type("Abono");
+        u.click("Aceptar");
+        told(u, splitDiffers);
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 16.00", "CxC 11 0 132.00"}));
+    expectAccount("200.00");
+}
+
+TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true; });
+    inAccount([](User& u) {
+        u.press(key::Alt + 'F');
+        u.type("\n");
+        told(u, "No ha indicado el Número del documento.");
+        u.type("A-7\n\nEn papel");
+        goTo(u, "Monto:");
+        u.type("1000\n\n9%");
+        goTo(u, "Retenido sobre IVA:");
+        u.type("\n");
+        told(u, "Retención no puede ser mayor a los impuestos.");
+        u.type("\n");
+        told(u, "% de IVA no puede ser diferente a los configurados");
+        goTo(u, "Aceptar");
+        EXPECT_EQ(u.value("Total factura:"), "1,040.00");
+        u.shot("cxc-factura.png");
+        u.type("\nA-7\n");
+        told(u, "Nro. de documento ya existe para este cliente.");
+        u.press(key::Alt + 'D');
+        EXPECT_EQ(u.value("Número N/D:"), "000050");
+        u.press(key::Esc);
+        u.type("Intereses");
+        goTo(u, "¿Afecta libro de ventas?");
+        u.type(" \n0.33");
+        EXPECT_EQ(u.value("Número N/D:"), "000040");
+        goTo(u, "Aceptar");
+        u.shot("cxc-nota-debito.png");
+        u.type("\n");
+        u.press(key::Alt + 'N');
+        u.type("\n104\n\n");
+        u.shot("cxc-nota-credito.png");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Base imponible:"), "100.00");
+        u.shot("cxc-totaliza.png");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 104.00", "N/CxRETIMP 000040R.IMP 0.04", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 0.38"}));
+    EXPECT_EQ(rowOf("N/D", "000040").porimp.text(), "16.00");
+    EXPECT_EQ(rowOf("N/CxFAC", "000030").montoretimp.text(), "12.00");
+    expectAccount("936.34");
+}
+
+TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {
+    changeCustomer([](ProCliML& pro) { pro.limitecre = 500; });
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'G');
+        u.type("2\nCuotas\n\n30\n\n1000\n");
+        told(u, "EL monto total de giros o letras de cambio excedo del límite de crédito");
+        u.type("\n\n400\n");
+        u.shot("cxc-giros.png");
+        u.press(key::Esc);
+        EXPECT_TRUE(has(u.message(), "El mismo será ajustado"));
+        u.answer("Aceptar");
+        EXPECT_EQ(u.focus(), "Cobrador:");
+        u.type("\n\n\n");
+        told(u, "Desea actualizar la información existente.", "Sí");
+        EXPECT_EQ(u.focus(), "Nro. Ltras de cambio:");
+        u.press(key::Alt + 'N');
+        u.type("\n\n\n");
+        u.press(key::Alt + 'I');
+        u.press(key::Esc);
+        told(u, "No se crearon los giros o letras de cambio.");
+        u.press(key::Alt + 'I');
+        u.type("1\n\n\n15\n\nV1\n\n4\n\n");
+        u.shot("cxc-financiar.png");
+        u.press(key::Esc);
+        u.type("\n");
+        told(u, "Desea imprimir los giros o letras de cambio.", "No");
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/1 120.00", "GIRO 1/2 400.00", "GIRO 2/2 500.00", "N/CxFAC 000020 116.00", "PAGxGIRO 000010 120.00"}));
+    expectAccount("900.00");
+}
+
+TEST_P(Clerk, MovesADueDateAndChangesADescription) {
+    const std::string sold = invoice(1);
+    dct->reconversion = true;
+    dct->nombremoneda = "Dólares";
+    inAccount([](User& u) {
+        u.click("Cambiar Vcto.");
+        u.type("20/03/2026\n");
+        u.answer("Sí");
+        EXPECT_FALSE(u.shows("Fecha entrega:"));
+        u.press(key::Alt + 'M');
+        u.type("Obra norte");
+        u.shot("cxc-descripcion.png");
+        u.click("Aceptar");
+        EXPECT_TRUE(has(u.row(), "19/04/26\tObra norte"));
+        u.click("Dólares");
+        EXPECT_EQ(u.title(), "Saldos otra moneda");
+        u.press(key::Esc);
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Saldo cliente:"), "0.00");
+        u.type("nadie\n");
+        EXPECT_EQ(u.title(), "Clientes disponibles");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Cliente:"), "nadie");
+        u.shot("cxc-sin-cliente.png");
+    });
+    EXPECT_EQ(document(sold).fecvencs.str(), "20260419");
+}
+
+TEST_P(Clerk, RightsCreditAndFullCountersBarThePages) {
+    dct->actpagcxc = dct->actimpcxc = dct->modifdescxc = dct->modificavctocxc = false;
+    changeCustomer([](ProCliML& pro) { pro.percredito = false; });
+    setCompany([](ParameML& par) { par.nroininc = 999999; });
+    play(CuentasPorCobrar, [](User& u) {
+        u.press(key::Alt + 'N');
+        EXPECT_EQ(u.focus(), "Cliente:");
+        u.type("C1\n");
+        u.press(key::Alt + 'P');
+        for (const char* caption : {"Totalizar", "Imp.Edo.Cta.", "Reimpresión", "Modificar", "Cambiar Vcto."}) EXPECT_FALSE(u.shows(caption));
+        for (const char letter : {'F', 'D', 'G'}) {
+            u.press(key::Alt + letter);
+            told(u, noCredit);
+            EXPECT_TRUE(u.shows("Saldo cliente:"));
+        }
+        u.press(key::Alt + 'N');
+        EXPECT_TRUE(has(u.message(), "Se ha excedido el contador de notas de crédito"));
+        u.answer("Aceptar");
+    });
+}
+
+TEST_P(Clerk, ANewCustomerWithANewZoneIsLoadedAtOnce) {
+    createTheOthers();
+    play(CuentasPorCobrar, [](User& u) {
+        u.click("Incluir");
+        u.type("C2\n\nLuisa Mora");
+        u.click("Dirección:");
+        u.type("Calle 2");
+        u.click("Teléfonos:");
+        u.type("555");
+        u.click("Vendedor:");
+        u.type("V1\n");
+        u.press(key::F2);
+        u.click("Agregar");
+        u.type("N\nNorte\n");
+        u.click("Agregar");
+        u.press(key::Esc);
+        u.row("Norte");
+        u.type("\n");
+        u.click("Aceptar");
+        EXPECT_EQ(u.value("Nombre:"), "Luisa Mora");
+        u.click("Salir");
+    });
+    Zonas zon;
+    EXPECT_EQ(qv::View(zon).count(), 1);
+}
+
+TEST_P(Clerk, PaysOneInvoiceWithItsWithholdingsWorkedOut) {
+    const std::string sold = invoice(10);
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porretimp = 75; });
+    dct->conespecial = dct->activarcomort1 = true;
+    saved(trySaving(advanceOf(80)));
+    EXPECT_FALSE(totalpagoCXC_UNO({}, 0));
+    play([&] { EXPECT_TRUE(totalpagoCXC_UNO(sold, 1160)); },
+         [](User& u) {
+             u.screen(1024, 768);
+             u.type("170\n");
+             told(u, "Retención no puede ser mayor al monto del impuesto.");
+             u.type("75%\nSERV\n\n\n\n\n\nSERV\n\n1\n");
+             goTo(u, "Pago:");
+             EXPECT_EQ(u.value("Pago:"), "1,000.00");
+             u.shot("cxc-retenciones.png");
+             u.type("\n");
+             u.answer("Sí");
+             u.type("\n900\n0\n0\n0\n\n5\nCUP\n\n");
+             u.shot("cxc-detalle-pago.png");
+             u.type("\n");
+             EXPECT_EQ(u.focus(), "Clasificador:");
+             u.type("\n\n\n");
+         });
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000021 10.00", "N/CxFAC 000030 120.00", "N/CxIMP 000010 IMP 30.00", "N/CxP/A 000020 0.00",
+                             "P/AxFAC 000010 80.00", "PAGxFAC 000010 920.00"}));
+    EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 900.00", "CxC 10 6 20.00", "N/CxP/A 20 0 80.00"}));
+    expectAccount("0.00");
+}
+
+TEST_P(Clerk, TheSchedulerKeepsItsMarksUntilItIsFilledAnew) {
+    invoice(1);
+    invoice(20000);
+    play(Programador_de_Cobros, [](User& u) {
+        u.screen(1024, 768);
+        u.type(" ");
+        u.shot("cxc-parametros.png");
+        u.click("Aceptar");
+        u.type("\n");
+        u.click("Todo");
+        u.type("\n");
+        u.press(key::Down);
+        u.type("\n16\n\n");
+        EXPECT_EQ(u.value("Total a Cobrar:"), "2,320,016.00");
+        u.shot("cxc-programador.png");
+        u.type(" ");
+        u.click("Salir");
+    });
+    for (const char* total : {"2,320,000.00", "0.00"})
+        play(Programador_de_Cobros, [total](User& u) {
+            if (total[0] == '0') u.type(" ");
+            u.click("Aceptar");
+            EXPECT_EQ(u.value("Total a Cobrar:"), total);
+            u.click("Salir");
+        });
+}
+
+TEST_P(Clerk, AMessageThatFailsKeepsItsMark) {
+    changeCustomer([](ProCliML& pro) { pro.numero_movil = "5551234"; });
+    const std::string paidMeanwhile = invoice(1);
+    invoice(2);
+    invoice(20000);
+    std::mutex lock;
+    Lines requests;
+    const Lines answers{tests::httpAnswer("no", "500 Error"), tests::httpAnswer("ok"), "", tests::httpAnswer("ok")};
+    const tests::Service service([&](const std::string& request) {
+        const std::lock_guard guard(lock);
+        requests.push_back(host::toUtf8(request));
+        std::this_thread::sleep_for(std::chrono::milliseconds(120));
+        return answers.at(requests.size() - 1);
+    });
+    play(SMS_Clientes_CxC, [&](User& u) {
+        const auto send = [&u](const char* outcome) {
+            u.click("Enviar");
+            u.answer("Sí");
+            EXPECT_TRUE(has(u.message(), outcome));
+            u.answer("Aceptar");
+        };
+        u.screen(1366, 768);
+        u.click("Aceptar");
+        u.click("Marcar todos");
+        u.shot("cxc-sms.png");
+        u.click("Enviar");
+        EXPECT_TRUE(has(u.message(), "ServidorSMS"));
+        u.answer("Aceptar");
+        setting("ServidorSMS", service.url(), "Sistemas");
+        saved(trySaving(inCash({marked(paidMeanwhile, 116)})));
+        send("enviados: 1.|Omitidos por no tener ya saldo o teléfono: 1.|No enviados, que siguen marcados: 1.|Motivo: el servicio de mensajes lo rechazó");
+        EXPECT_TRUE(u.shows("Total mensajes a enviar: 1"));
+        send("no hay conexión");
+        send("Mensajes enviados: 1.");
+        u.click("Salir");
+    });
+    ASSERT_EQ(requests.size(), 4u);
+    EXPECT_TRUE(has(requests[1], "|Ud. presenta un saldo no vencido de Bs.F     232.00 factura nro. 000101|4145551234|"));
+    EXPECT_TRUE(has(requests[3], "Bs.F 2,320,000.00 factura"));
+}
+
+TEST_P(Clerk, AFreeTextGoesOnlyToCustomersWithAWholeNumber) {
+    for (const auto& [code, prefix] : {std::pair("C2", ""), {"C3", "412"}, {"C4", "416"}, {"..........", "412"}}) {
+        ProCliML pro;
+        pro.prime();
+        pro.tipreg = 1;
+        pro.codigo = code;
+        pro.nombre = std::string("Cliente ") + code;
+        pro.prefijo_movil = prefix;
+        pro.numero_movil = "555";
+        qv::insert(pro);
+    }
+    std::atomic<int> requests = 0;
+    const tests::Service service([&](const std::string& request) {
+        EXPECT_TRUE(has(request, "|Oferta   hoy|41"));
+        if (++requests == 1) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(700));
+            pressMeanwhile(key::Esc);
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        }
+        return tests::httpAnswer("ok");
+    });
+    setting("ServidorSMS", service.url(), "Sistemas");
+    play(SMS_Clientes_Libre, [](User& u) {
+        u.screen(1024, 768);
+        u.type(" ");
+        EXPECT_TRUE(u.shows("Total mensajes a enviar: 0"));
+        u.click("Marcar todos");
+        u.answer("Sí");
+        u.click("Enviar");
+        told(u, "No indicó ningún mensaje para enviar..");
+        u.click("Mensaje:");
+        u.type("Oferta | hoy");
+        u.shot("cxc-sms-libre.png");
+        for (const char* outcome : {"marcados: 1.|Motivo: se canceló el envío", "Mensajes enviados: 1."}) {
+            u.click("Enviar");
+            u.answer("Sí");
+            EXPECT_TRUE(has(u.message(), outcome));
+            u.answer("Aceptar");
+        }
+        u.click("Salir");
+    });
+    EXPECT_EQ(requests, 2);
+}
+
+}  // namespace
+}  // namespace shop::receivables

@@ -1,0 +1,71 @@
+#include "data/company/session.h"
+#include "receivables/rules/credit_note.h"
+#include "receivables/windows/procedures.h"
+#include "receivables/windows/shared_fields.h"
+
+using namespace ui;
+
+namespace shop::receivables {
+
+namespace {
+
+/** Whether the note enters the tax book, and the VAT that it includes. */
+void addTaxFields(Window& w, CheckedFields& fields, CreditNote& note) {
+    Control& book = fields.add(w.check("Afecta libro de ventas?", note.inBook));
+    book.accepted([&] {
+        if (note.inBook || !note.asWithholding) return;
+        note.asWithholding = false;
+        note.proposeVat();
+    });
+    onBack(book, [&] { w.close(); });
+    Control& withholding = w.check("Se comporta como retención", note.asWithholding).beside();
+    withholding.showIf([&] { return note.inBook; }).accepted([&] { note.proposeVat(); });
+
+    const auto hasVat = [&] { return note.hasVat(); };
+    Control& base = fields.add(w.entry("Base imponible:", note.base, money).size(amountWidth).showIf(hasVat));
+    base.accepted([&] { refused(w, base, note.baseTyped()); });
+    onBack(base, [&] { w.focus(book); });
+    w.text("% Cálculo impuesto", note.vat.rate, "n6.2").size(amountWidth).showIf(hasVat);
+    fields.add(taxEntry(w, "Monto " + glo->idimpuesto + ":", note.vat, [&] { return note.vatTyped(); })).showIf(hasVat);
+}
+
+}  // namespace
+
+bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> documents, bool asReceipt) {
+    CreditNote note;
+    note.customer = customer;
+    note.documents = std::move(documents);
+    note.asReceipt = asReceipt;
+    note.proposeVat();
+    Money total = markedTotal(note.documents);
+    SaveAttempt attempt;
+    Saved saved;
+
+    Window w("Totaliza");
+    CheckedFields fields(w);
+    TermsFields terms(w, fields, note.terms);
+    w.arrowsMove();
+    w.group();
+    w.total("Total NC:", total, money);
+    w.group();
+    addTaxFields(w, fields, note);
+    w.group();
+    Control& collector = terms.addCollector();
+    for (const int back : {key::Up, key::BackTab}) collector.on(back, [&] { w.close(); });
+    terms.addDescription();
+    terms.addClassifier("Clasificador:");
+    terms.addDate(note.documents);
+    const auto save = [&] {
+        if (!fields.passes(checkCreditNote(note))) return;
+        saved = saveAndTell([&] { return saveCreditNote(note, attempt); });
+        if (saved || saved.outdated) w.close();
+    };
+    w.command("&Aceptar", save).icon("check").main();
+    w.cancel("&Salir");
+    w.opened([&] { terms.propose(); });
+    w.run();
+    printSaved(saved, terms.copies);
+    return static_cast<bool>(saved);
+}
+
+}  // namespace shop::receivables

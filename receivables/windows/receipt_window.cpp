@@ -1,0 +1,306 @@
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/documents/observations.h"
+#include "data/lookups/lookups.h"
+#include "data/tables/conceptosret.h"
+#include "receivables/windows/procedures.h"
+#include "receivables/windows/shared_fields.h"
+#include "runtime/values/picture.h"
+#include "sales/core/line.h"
+#include "sales/totals/split_fields.h"
+
+using namespace ui;
+using qv::Number;
+using shop::sales::PaymentSplit;
+
+namespace shop::receivables {
+
+namespace {
+
+constexpr sales::SplitFields::Use splitWords{.cashTooMuch = "Monto en efectivo no pede ser mayor que el monto neto.",
+                                             .chequeTooMuch = "Monto en cheque no pede ser mayor que el monto neto.",
+                                             .cardTooMuch = "Monto en tarjeta no puede ser mayor que el monto neto.",
+                                             .otherTown = "¿De otra plaza?",
+                                             .oneRow = true};
+constexpr sales::AdvanceWords advanceWords{.aboveTotal = "Monto excede del total de lo pagado."};
+constexpr int deductionWidth = 120;
+
+/** How a receipt or an advance is paid. A receipt for a single document also takes an advance and withholdings. */
+class ReceiptWindow {
+  public:
+    ReceiptWindow(const ProCliML& customer, Receipt receipt);
+    bool run();
+
+  private:
+    void addAdvanceTaken();
+    void addAdvanceApplied();
+    void addIncomeTax();
+    void addWithheld(const std::string& caption, WithheldNote& note);
+    void addFurtherNotes();
+    void addTotals();
+    void addMoney();
+    void addTerms();
+
+    void opened();
+    void followNet();
+    void proposeAdvance();
+    void advanceTyped();
+    void baseTyped();
+    void proposeIncomeTax();
+    void withholdIncomeTax(const Number& amount, const Number& rate);
+    qv::Verdict checkIncomeTax(const sales::AmountOrPercent& typed, const Number& amount) const;
+    void incomeTaxTyped();
+    bool ensureConcept();
+    void cashEntered();
+    void leaveCashBackwards();
+    void collectorEntered();
+    void save();
+
+    bool withholds() const { return receipt_.takesDeductions() && customer_.calcimpuesto; }
+    Control& cash() { return money_.amountField(PaymentSplit::cash); }
+
+    const ProCliML customer_;
+    Receipt receipt_;
+    Deductions& less_ = receipt_.deductions;
+    PaymentSplit split_{receipt_.split, customer_};
+    Money total_;
+    qv::Text<50> incomeTax_ = "0.00";  // as it is typed: "10", "10%", "%10"
+    bool applied_ = false;             // the customer's advances are being used
+    ConceptosRet ret_;
+    SaveAttempt attempt_;
+    Saved saved_;
+
+    Window w_{"Totalizar", "totalpago"};
+    CheckedFields fields_{w_};
+    sales::SplitFields money_{w_, split_, splitWords};
+    TermsFields terms_{w_, fields_, receipt_.terms};
+    Control *taken_ = nullptr, *advance_ = nullptr, *base_ = nullptr, *incomeTaxField_ = nullptr, *concept_ = nullptr;
+};
+
+ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt) : customer_(customer), receipt_(std::move(receipt)) {
+    w_.arrowsMove();
+    addTotals();
+    w_.band();
+    if (receipt_.mode == Receipt::advance) addAdvanceTaken();
+    if (receipt_.takesDeductions()) {
+        w_.group();
+        addAdvanceApplied();
+        addIncomeTax();
+        addFurtherNotes();
+    }
+    addMoney();
+    addTerms();
+    w_.command("&Aceptar", [this] { save(); }).icon("check").main();
+    w_.cancel("&Salir");
+    w_.opened([this] { opened(); });
+    w_.computed([this] { followNet(); });
+}
+
+bool ReceiptWindow::run() {
+    w_.run();
+    printSaved(saved_, terms_.copies);
+    return static_cast<bool>(saved_);
+}
+
+// What is shown
+
+void ReceiptWindow::addTotals() {
+    w_.column(1);
+    w_.group();
+    w_.total("Total operación:", total_, money).size(220);
+    if (!receipt_.takesDeductions()) return;
+    w_.column(1);
+    w_.group();
+    w_.total("Neto a cobrar:", receipt_.split.montopag, money).size(220);
+}
+
+void ReceiptWindow::addAdvanceTaken() {
+    w_.group();
+    taken_ = &fields_.add(w_.entry("Monto del anticipo:", receipt_.advanceTaken, money).size(amountWidth).required());
+    taken_->accepted([this] {
+        if (receipt_.advanceTaken < 0) w_.refuse(*taken_, negativeAmount);
+    });
+    onBack(*taken_, [this] { w_.close(); });
+}
+
+void ReceiptWindow::addAdvanceApplied() {
+    advance_ = &fields_.add(w_.entry("Monto Anticipo:", less_.advance, money).size(deductionWidth).touched());
+    advance_->showIf([this] { return applied_; }).selected([this] { proposeAdvance(); }).accepted([this] { advanceTyped(); });
+    onBack(*advance_, [this] { w_.close(); });
+}
+
+void ReceiptWindow::addIncomeTax() {
+    base_ = &fields_.add(w_.entry("Base imponible:", less_.incomeTaxBase, money).size(deductionWidth).touched());
+    base_->selected([this] { proposeIncomeTax(); }).accepted([this] { baseTyped(); });
+    onBack(*base_, [this] { w_.close(); });
+    incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_, "s20").size(deductionWidth).beside().touched();
+    incomeTaxField_->enable(withholds()).selected([this] { proposeIncomeTax(); }).accepted([this] { incomeTaxTyped(); });
+    onBack(*incomeTaxField_, [this] { w_.focus(applied_ ? *advance_ : *base_); });
+    percentBeside(w_, less_.incomeTaxRate);
+    concept_ = &fields_.add(w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet));
+    onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
+}
+
+void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note) {
+    Control& amount = fields_.add(w_.entry(caption, note.amount, money).size(deductionWidth));
+    amount.accepted([this, &amount, &note] {
+        if (note.amount < 0) return w_.refuse(amount, negativeAmount);
+        if (note.amount && receipt_.net() < 0) w_.refuse(amount, withheldTooMuch);
+    });
+    Control& rate = w_.entry("%", note.rate, "n6.2").beside();
+    rate.accepted([this, &rate, &note] {
+        if (note.rate < 0) w_.refuse(rate, negativeAmount);
+    });
+}
+
+void ReceiptWindow::addFurtherNotes() {
+    addWithheld(glo->idimpuesto + " retención:", less_.vat);
+    int number = 0;
+    for (WithheldNote& note : less_.further) {
+        addWithheld("Otra N/C " + std::to_string(++number) + ":", note);
+        w_.check("¿Afecta libro?", note.inBook).beside();
+        w_.entry("Motivo:", note.reason).size(200).beside().wide();
+    }
+}
+
+void ReceiptWindow::addMoney() {
+    w_.group();
+    money_.offered = [this](PaymentSplit::Part part) { return !receipt_.withoutMoney || part == PaymentSplit::instrument1; };
+    money_.cashEntered = [this] { cashEntered(); };
+    onBack(money_.addCash().caption("En &Efectivo:"), [this] { leaveCashBackwards(); });
+    money_.addCheque();
+    money_.addCard();
+    money_.addInstrument(PaymentSplit::instrument1);
+    for (const char* name : {"MONTOEFE", "MONTOCHE", "NUMCHE", "CODBANCO", "MONTOTAR", "NUMTAR", "MONTOINSTRU1", "CODTARINSTRU1"})
+        fields_.add(*money_.fieldOf(receipt_.split.field(name)));
+}
+
+void ReceiptWindow::addTerms() {
+    w_.group();
+    Control& collector = terms_.addCollector().caption("&Cobrador:").selected([this] { collectorEntered(); });
+    money_.backTo(collector, PaymentSplit::instrument1);
+    terms_.addDescription().beside().selected([this] {
+        if (ensureConcept()) terms_.ensureCollector();
+    });
+    terms_.addDate(receipt_.documents);
+    terms_.addClassifier("Clasificador de documento:").beside();
+}
+
+// How it behaves
+
+void ReceiptWindow::opened() {
+    terms_.propose();
+    if (!receipt_.takesDeductions()) return;
+    less_.incomeTaxBase = receipt_.documents.front().base;
+    proposeIncomeTax();
+    applied_ = customer_.anticipos > 0 && sales::askToApplyAdvances(customer_.anticipos, advanceWords);
+    w_.refresh();
+}
+
+/** Whenever the net amount changes, all of it is proposed in cash again. */
+void ReceiptWindow::followNet() {
+    total_ = receipt_.total();
+    if (receipt_.split.montopag == receipt_.net()) return;
+    receipt_.split.montopag = receipt_.net();
+    split_.clearFrom(PaymentSplit::cash);
+    receipt_.split.montoefe = receipt_.net();
+}
+
+void ReceiptWindow::proposeAdvance() {
+    less_.advance = std::min<Number>(customer_.anticipos, receipt_.total());
+    proposeIncomeTax();
+}
+
+void ReceiptWindow::advanceTyped() {
+    const qv::Verdict verdict = sales::checkAppliedAdvance(less_.advance, customer_.anticipos, receipt_.total(), advanceWords);
+    if (refused(w_, *advance_, verdict)) return proposeAdvance();
+    if (less_.advance == receipt_.total() && less_.incomeTax < less_.advance) less_.advance -= less_.incomeTax;
+}
+
+void ReceiptWindow::baseTyped() {
+    if (less_.incomeTaxBase < 0) w_.refuse(*base_, negativeAmount);
+    if (less_.incomeTaxBase > receipt_.total()) w_.refuse(*base_, "El monto base no puede ser mayor al monto pagado.");
+    proposeIncomeTax();
+}
+
+void ReceiptWindow::proposeIncomeTax() {
+    const Number rate = withholds() ? Number(customer_.porret) : Number();
+    withholdIncomeTax(less_.incomeTaxBase * rate / 100, rate);
+}
+
+void ReceiptWindow::withholdIncomeTax(const Number& amount, const Number& rate) {
+    less_.incomeTax = amount;
+    less_.incomeTaxRate = rate;
+    incomeTax_ = qv::show(Number(less_.incomeTax), money);
+}
+
+qv::Verdict ReceiptWindow::checkIncomeTax(const sales::AmountOrPercent& typed, const Number& amount) const {
+    if (typed.refused) return typed.refused;
+    if (typed.number < 0) return negativeAmount;
+    if (typed.percent && typed.number > 100) return "% Retención no puede ser mayor al 100 %.";
+    if (amount > receipt_.total()) return withheldTooMuch;
+    if (amount > receipt_.total() - less_.advance) return "Monto retención no pede ser mayor que el monto del pago menos el anticipo.";
+    return {};
+}
+
+/** After a refusal the customer's usual withholding is shown, and what is shown counts. */
+void ReceiptWindow::incomeTaxTyped() {
+    const sales::AmountOrPercent typed = sales::AmountOrPercent::of(incomeTax_.str());
+    const Number base = less_.incomeTaxBase;
+    const Money amount = typed.percent ? base * typed.number / 100 : typed.number;
+    if (!typed.percent && amount > receipt_.total()) message("Monto retención no puede ser mayor al monto de la transacción.");
+    if (refused(w_, *incomeTaxField_, checkIncomeTax(typed, amount))) return proposeIncomeTax();
+    if (typed.percent) return withholdIncomeTax(amount, typed.number);
+    if (amount != less_.incomeTax) less_.incomeTaxRate = std::min<Number>(amount * 100 / base, 100);
+    withholdIncomeTax(amount, less_.incomeTaxRate);
+}
+
+bool ReceiptWindow::ensureConcept() {
+    return !less_.incomeTax || !less_.incomeTaxConcept.empty() || !refused(w_, *concept_, noConcept);
+}
+
+void ReceiptWindow::cashEntered() {
+    if (taken_ && !receipt_.advanceTaken)
+        refused(w_, *taken_, "No ha indicado el monto de la nota.");
+    else if (ensureConcept() && receipt_.net() < 0)
+        refused(w_, *base_, withheldTooMuch);
+}
+
+void ReceiptWindow::leaveCashBackwards() {
+    if (taken_) return w_.focus(*taken_);
+    if (withholds()) return w_.focus(*concept_);
+    w_.close();
+}
+
+void ReceiptWindow::collectorEntered() {
+    followNet();
+    const CpdocuML& split = receipt_.split;
+    if (!receipt_.withoutMoney && receipt_.money() != receipt_.net())
+        refused(w_, cash(), splitDiffers);
+    else if (ensureConcept() && split.montoinstru1 && split.codtarinstru1.empty())
+        refused(w_, *money_.fieldOf(receipt_.split.codtarinstru1), noInstrumentKind);
+}
+
+void ReceiptWindow::save() {
+    followNet();
+    less_.vat.base = less_.incomeTaxBase;
+    for (WithheldNote& note : less_.further) note.base = less_.incomeTaxBase;
+    if (!fields_.passes(checkReceipt(receipt_))) return;
+    if (taken_ && glo->observacion) askObservations(receipt_.observations);
+    saved_ = saveAndTell([this] { return saveReceipt(receipt_, attempt_); });
+    if (saved_ || saved_.outdated) w_.close();
+}
+
+}  // namespace
+
+bool totalpago(const ProCliML& customer, std::vector<OpenItem> documents, Receipt::Mode mode, bool withoutMoney) {
+    Receipt receipt;
+    receipt.mode = mode;
+    receipt.customer = customer.codigo.str();
+    receipt.documents = std::move(documents);
+    receipt.withoutMoney = withoutMoney;
+    return ReceiptWindow(customer, std::move(receipt)).run();
+}
+
+}  // namespace shop::receivables

@@ -1,0 +1,96 @@
+#include "receivables/windows/shared_fields.h"
+
+#include <algorithm>
+
+#include "data/company/session.h"
+#include "data/documents/last_document.h"
+#include "data/lookups/lookups.h"
+#include "reports/documents.h"
+#include "runtime/store/records.h"
+
+using namespace ui;
+
+namespace shop::receivables {
+
+bool CheckedFields::passes(const std::optional<Complaint>& complaint) const {
+    if (!complaint) return true;
+    message(complaint->text);
+    const auto field = std::ranges::find(fields_, complaint->field.data, [](Control* c) { return c->variable().data; });
+    if (field != fields_.end()) w_.focus(**field);
+    return false;
+}
+
+Control& taxEntry(Window& w, const std::string& caption, TaxEntry& tax, const std::function<qv::Verdict()>& typed) {
+    Control& field = w.entry(caption, tax.text, "s20").size(amountWidth).touched();
+    field.tip("160 es un monto, 16% un porcentaje").accepted([&w, &field, typed] { refused(w, field, typed()); });
+    return field;
+}
+
+Control& TermsFields::addCollector() {
+    collector_ = &fields_.add(w_.entry("Cobrador:", terms_.collector).size(90).required().lookup(ven_, SeleccVendedores));
+    return *collector_;
+}
+
+Control& TermsFields::addDescription() {
+    description_ = &fields_.add(w_.entry("Descripción:", terms_.description).size(320).required());
+    return description_->selected([this] { ensureCollector(); });
+}
+
+Control& TermsFields::addDate(const std::vector<OpenItem>& settled) {
+    Control& date = fields_.add(w_.entry("Emisión:", terms_.date, "d06b").required());
+    date.selected([this] {
+        if (terms_.description.empty() && !w_.back()) refused(w_, *description_, "No ha indicado la descripción.");
+    });
+    w_.entry("Copias:", copies, "n02").beside().selected([this, &date, &settled] {
+        refused(w_, date, terms_.date ? checkSettlingDate(settled, terms_.date) : "No ha indicado la fecha.");
+    });
+    return date;
+}
+
+Control& TermsFields::addClassifier(const char* caption) {
+    return w_.entry(caption, terms_.classifier).size(160).lookup(ope_, Tipos_Operaciones);
+}
+
+void TermsFields::propose() {
+    terms_.date = dct->fechaproceso;
+    copies = glo->copias;
+    if (dct->valcobrador.empty()) return;
+    ven_.codven = dct->valcobrador;
+    if (qv::get(ven_))
+        terms_.collector = ven_.codven;
+    else
+        message("El cobrador asignado en la configuración del usuario.");
+}
+
+void TermsFields::ensureCollector() {
+    if (!terms_.collector.empty() || w_.back()) return;
+    if (!SeleccVendedores(Request::Select, ven_)) return w_.focus(*collector_);
+    terms_.collector = ven_.codven;
+}
+
+Saved saveAndTell(const std::function<Saved()>& saving, const char* notice) {
+    Saved saved = [&] {
+        const Wait wait(notice);
+        return saving();
+    }();
+    if (!saved) message(saved.refused, Icon::error);
+    if (saved.earlier) message("Este documento se guardó antes de perderse la conexión.|No se guardó de nuevo.", Icon::info);
+    return saved;
+}
+
+void printSaved(const Saved& saved, int copies) {
+    if (!saved || !copies) return;
+    if (saved.unstored)
+        reports::printUnstoredReceipt(*saved.unstored, copies);
+    else
+        reports::printDocument(saved.first.control.str(), copies);
+}
+
+void reprintLast(LastDocument kind, const char* question) {
+    if (!ask(question)) return;
+    CpdocuML last;
+    last.control = lastDocument(kind);
+    if (!last.control.empty() && qv::get(last)) reports::printDocument(last.control.str());
+}
+
+}  // namespace shop::receivables

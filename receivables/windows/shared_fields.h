@@ -1,0 +1,72 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "data/tables/operaciones.h"
+#include "data/tables/vendedores.h"
+#include "receivables/rules/receipt.h"
+#include "receivables/rules/tax_entry.h"
+#include "sales/totals/shared_fields.h"
+
+/** What the windows of this folder have in common. */
+namespace shop::receivables {
+
+using sales::paying::amountWidth;
+using sales::paying::money;
+using sales::paying::onBack;
+using sales::paying::percentBeside;
+using sales::paying::refused;
+
+inline constexpr auto balancePicture = "n(23.2)";
+
+/** The entries of a window that a complaint can lead to. */
+class CheckedFields {
+  public:
+    explicit CheckedFields(ui::Window& window) : w_(window) {}
+    ui::Control& add(ui::Control& field) { return *fields_.emplace_back(&field); }
+    /** Shows the complaint, if there is one, and goes to its entry. */
+    bool passes(const std::optional<Complaint>& complaint) const;
+
+  private:
+    ui::Window& w_;
+    std::vector<ui::Control*> fields_;
+};
+
+/** The entry of a tax or withholding, with its rate beside it. `typed` judges what was typed. */
+ui::Control& taxEntry(ui::Window& w, const std::string& caption, TaxEntry& tax, const std::function<qv::Verdict()>& typed);
+
+/** Collector, description, date, classifier and copies of a receipt or a credit note. */
+class TermsFields {
+  public:
+    TermsFields(ui::Window& window, CheckedFields& fields, Terms& terms) : w_(window), fields_(fields), terms_(terms) {}
+
+    ui::Control& addCollector();
+    ui::Control& addDescription();
+    ui::Control& addDate(const std::vector<OpenItem>& settled);  // with the copies beside it
+    ui::Control& addClassifier(const char* caption);
+
+    /** The user's own collector, the processing date and the station's copies. Call it when the window has opened. */
+    void propose();
+    /** Opens the picker while there is no collector. */
+    void ensureCollector();
+
+    std::uint8_t copies = 0;
+
+  private:
+    ui::Window& w_;
+    CheckedFields& fields_;
+    Terms& terms_;
+    Vendedores ven_;
+    Operaciones ope_;
+    ui::Control *collector_ = nullptr, *description_ = nullptr;
+};
+
+/** Runs a saving under a notice, and tells why when nothing was saved. */
+Saved saveAndTell(const std::function<Saved()>& saving, const char* notice = "Un Momento por favor. Procesando el pago...");
+/** Nothing is printed without copies. A paper that fails says so itself. */
+void printSaved(const Saved& saved, int copies);
+/** Asks, and prints the station's last document of that kind again. */
+void reprintLast(LastDocument kind, const char* question);
+
+}  // namespace shop::receivables

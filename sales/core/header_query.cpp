@@ -1,0 +1,53 @@
+#include "sales/core/header_query.h"
+
+#include "runtime/store/rows.h"
+
+namespace shop::sales {
+
+HeaderQuery::HeaderQuery(const char* key, const std::string& alias)
+    : key_(*table_.key(key)),
+      alias_(alias),
+      prefix_(alias.empty() ? "" : alias + "."),
+      where_(" WHERE " + qv::sql::present(table_, key_, dialect(), prefix_)) {}
+
+HeaderQuery& HeaderQuery::among(const char* name, std::span<const std::string> values, bool wanted) {
+    const int column = table_.column(name);
+    std::string places;
+    for (const std::string& value : values) {
+        places += (places.empty() ? "" : ",") + qv::sql::place(table_, column, dialect());
+        values_.add(table_.columns[static_cast<std::size_t>(column)], value);
+    }
+    return where(qv::sql::ordered(table_, column, dialect(), prefix_) + (wanted ? " IN (" : " NOT IN (") + places + ")");
+}
+
+HeaderQuery& HeaderQuery::where(const std::string& condition) {
+    where_ += " AND " + condition;
+    return *this;
+}
+
+qv::Statement& HeaderQuery::select(const std::string& columns, const std::string& join) {
+    qv::Statement& query = connection_.prepared("SELECT " + columns + " FROM " + qv::sql::name(table_) + " " + alias_ +
+                                                qv::sql::hint(table_, key_, dialect()) + join + where_);
+    query.run(values_);
+    return query;
+}
+
+std::vector<CpdocuML> HeaderQuery::lock() {
+    const char* const forUpdate = dialect() == qv::Dialect::mariadb ? " FOR UPDATE" : "";
+    qv::Statement& query = connection_.prepared(qv::rows::selection(table_, dialect()) +
+                                                qv::sql::hint(table_, key_, dialect()) + where_ + forUpdate);
+    query.run(values_);
+    CpdocuML row;
+    qv::Count rid;
+    std::vector<qv::Variable> places;
+    for (std::size_t i = 0; i < table_.columns.size(); ++i) places.push_back(row.field(static_cast<int>(i)));
+    places.emplace_back(rid);
+    std::vector<CpdocuML> found;
+    while (query.next(places)) {
+        qv::RecordAccess::loaded(row, static_cast<std::int64_t>(rid.units));
+        found.push_back(row);
+    }
+    return found;
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,43 @@
+#pragma once
+#include <span>
+#include <string>
+#include <vector>
+
+#include "data/tables/cpdocuml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/sql.h"
+
+namespace shop::sales {
+
+/**
+ * Document headers of customers, read with one statement however many they are:
+ *
+ *     HeaderQuery query("KEYCPD03");
+ *     query.equal("CODIGO", code).where("\"MONTOSAL\">0");
+ *     for (qv::Statement& rows = query.select("\"NUMREF\",\"MONTOSAL\""); rows.next({number, balance});) …
+ */
+class HeaderQuery {
+  public:
+    /** `key` is the one that finds the rows. With an `alias` ("d") other tables can be joined. */
+    explicit HeaderQuery(const char* key, const std::string& alias = {});
+
+    HeaderQuery& equal(const char* column, const std::string& value) { return among(column, std::span(&value, 1)); }
+    HeaderQuery& among(const char* column, std::span<const std::string> values, bool wanted = true);
+    HeaderQuery& where(const std::string& condition);
+
+    qv::Statement& select(const std::string& columns, const std::string& join = {});
+    /** The whole rows, which no other station can change until the transaction ends. */
+    std::vector<CpdocuML> lock();
+
+    qv::Dialect dialect() const { return connection_.dialect(); }
+
+  private:
+    const qv::Table& table_ = CpdocuML::description();
+    qv::Connection& connection_ = qv::connectionOf(table_);
+    const qv::Key& key_;
+    const std::string alias_, prefix_;
+    std::string where_;
+    qv::sql::Values values_;
+};
+
+}  // namespace shop::sales

@@ -1,0 +1,39 @@
+#pragma once
+#include <string>
+#include <utility>
+
+#include "runtime/store/connection.h"
+
+namespace tests {
+
+/** Passes everything on, until a statement fails or the line is cut right after a commit has arrived. */
+struct Flaky : qv::Connection {
+    explicit Flaky(qv::Connection& real) : real(real) {}
+    void pass(const std::string& sql) {
+        if (down) throw qv::DbError(qv::Fail::lost, "Sin conexión.");
+        if (!failing.empty() && sql.starts_with(failing) && passes-- == 0) throw qv::DbError(qv::Fail::denied, "No.");
+    }
+    qv::Dialect dialect() const override { return real.dialect(); }
+    qv::Statement& prepared(const std::string& sql) override { return pass(sql), real.prepared(sql); }
+    qv::Statement& preparedAnew(const std::string& sql) override { return pass(sql), real.preparedAnew(sql); }
+    std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const qv::Variable> rows) override {
+        return pass(sql), real.runMany(sql, columns, rows);
+    }
+    void execute(const std::string& sql) override { real.execute(sql); }
+    void begin() override { pass(""), real.begin(), transaction_ = real.transaction(); }
+    void commit() override {
+        real.commit(), transaction_.reset();
+        down = commitsBeforeCut-- <= 0 && std::exchange(cutAfterCommit, false);
+        pass("");
+    }
+    void rollback() noexcept override { real.rollback(), transaction_.reset(); }
+    void cancel() noexcept override {}
+    std::int64_t lastId() override { return real.lastId(); }
+
+    qv::Connection& real;
+    std::string failing;
+    int passes = 0, commitsBeforeCut = 0;
+    bool cutAfterCommit = false, down = false;
+};
+
+}  // namespace tests
