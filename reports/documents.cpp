@@ -141,7 +141,9 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
     }
     request.of = cpd;
     const qv::Number beforeDeductions = isOfReceipt(cpd) && request.paid.size() < 2 ? addDeductions(cpd, request) : sum;
-    request.values.insert(request.values.begin(), {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}, {"TotalPago", beforeDeductions}});
+    request.values.insert(
+        request.values.begin(),
+        {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}, {"TotalPago", beforeDeductions}});
 }
 
 /** All bills of one financing are printed together. */
@@ -181,14 +183,14 @@ CpdocuML documentOf(const std::string& control) {
 }
 
 print::Outcome printHeader(const CpdocuML& cpd, PrintRequest& request) {
-        const DocumentKind* kind = kindOf(cpd);
-        if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
-        if (request.file.empty()) request.file = formatOf(*kind, cpd);
-        const bool invoice = kind->format == &Dct::factura;
-        choosePrinter(request, printerSetting(invoice && cpd.tiporegimen ? &Dct::factura2 : kind->format));
-        request.mustLook = invoice && glo->impelectronica;
-        handOver(cpd, request);
-        return runReport(kind->type, request);
+    const DocumentKind* kind = kindOf(cpd);
+    if (!kind) throw print::Trouble("Los documentos de tipo " + cpd.tiptran.str() + " no se imprimen.");
+    if (request.file.empty()) request.file = formatOf(*kind, cpd);
+    const bool invoice = kind->format == &Dct::factura;
+    choosePrinter(request, printerSetting(invoice && cpd.tiporegimen ? &Dct::factura2 : kind->format));
+    request.mustLook = invoice && glo->impelectronica;
+    handOver(cpd, request);
+    return runReport(kind->type, request);
 }
 
 }  // namespace

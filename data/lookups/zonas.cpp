@@ -50,12 +50,14 @@ bool browseZones(Request request, Zonas& zon, bool inPlace, const char* name) {
     if (inPlace) {
         w.rows.typesInto(locator);
         enterGoesAcross(w.rows);
-        cellRefusal(w.rows, [&] { return std::string(zon.rid == typedRow ? "" : "Pulse Modificar para cambiar la zona."); });
+        cellRefusal(w.rows,
+                    [&] { return std::string(zon.rid == typedRow ? "" : "Pulse Modificar para cambiar la zona."); });
         for (Control* button : {&w.insertButton, &w.changeButton}) button->accepted([&] { typeIntoRow(w.rows); });
     }
     const bool chosen = w.run();
     for (Zonas& blank : added)  // those that were never given a name
-        if (qv::reread(blank) && blank.nombre.empty() && !(request == Request::Select && chosen && blank.rid == zon.rid))
+        if (qv::reread(blank) && blank.nombre.empty() &&
+            !(request == Request::Select && chosen && blank.rid == zon.rid))
             qv::remove(blank);
     return chosen;
 }

@@ -58,7 +58,8 @@ Account accountOf(const std::string& customer) {
         account.movements.push_back(row);
     }
     const auto place = [](const Movement& m) {
-        return std::tuple<const std::string&, bool, const std::string&>(m.controldoc, !(m.control == m.controldoc), m.control);
+        return std::tuple<const std::string&, bool, const std::string&>(m.controldoc, !(m.control == m.controldoc),
+                                                                        m.control);
     };
     if (!std::ranges::is_sorted(account.movements, {}, place)) std::ranges::sort(account.movements, {}, place);
     account.totals.movements = account.totals.debits + account.totals.credits;
@@ -74,10 +75,12 @@ std::vector<OpenItem> openItemsOf(const std::string& customer) {
         R"("MONTORETIMP","BASEIMPONIBLEIVA"+"BASEIMPONIBLER"+"BASEIMPONIBLEL","PORIMP","PORRETIMP")");
     std::vector<OpenItem> items;
     OpenItem item;
-    while (rows.next({item.control, item.tiptran, item.numref, item.com_fiscal, item.fecemis, item.fecvenc, item.descrip1,
-                      item.montosal, item.montotot, item.montoretimp, item.base, item.porimp, item.porretimp}))
+    while (
+        rows.next({item.control, item.tiptran, item.numref, item.com_fiscal, item.fecemis, item.fecvenc, item.descrip1,
+                   item.montosal, item.montotot, item.montoretimp, item.base, item.porimp, item.porretimp}))
         items.push_back(item);
-    std::ranges::sort(items, {}, [](const OpenItem& i) { return std::tie(i.tiptran.str(), i.numref.str(), i.control.str()); });
+    std::ranges::sort(items, {},
+                      [](const OpenItem& i) { return std::tie(i.tiptran.str(), i.numref.str(), i.control.str()); });
     return items;
 }
 

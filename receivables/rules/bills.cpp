@@ -56,9 +56,10 @@ qv::Verdict checkFinanceable(std::span<const OpenItem> documents) {
     return "Se seleccionaron giros o letras de cambio. El sistema no permite financiar giros o letras de cambio.";
 }
 
-Saved financeDocuments(const std::string& customer, const std::vector<OpenItem>& documents, const sales::Financing& plan,
-                       SaveAttempt& attempt) {
-    for (const qv::Verdict& verdict : {checkFinanceable(documents), checkPlan(plan), checkSettlingDate(documents, plan.fecha)})
+Saved financeDocuments(const std::string& customer, const std::vector<OpenItem>& documents,
+                       const sales::Financing& plan, SaveAttempt& attempt) {
+    for (const qv::Verdict& verdict :
+         {checkFinanceable(documents), checkPlan(plan), checkSettlingDate(documents, plan.fecha)})
         if (verdict.refused()) return Saved::refusal(verdict.why());
     Operation operation = billsOperation(customer, plan);
     operation.allowed = dct->actnccxc;

@@ -10,7 +10,7 @@ Saved issueBills(const std::string& customer, const sales::Financing& plan, Save
 /** Bills cannot be financed by other bills. */
 qv::Verdict checkFinanceable(std::span<const OpenItem> documents);
 /** Credit notes outside the tax book settle the marked documents, and the customer owes the bills instead. */
-Saved financeDocuments(const std::string& customer, const std::vector<OpenItem>& documents, const sales::Financing& plan,
-                       SaveAttempt& attempt);
+Saved financeDocuments(const std::string& customer, const std::vector<OpenItem>& documents,
+                       const sales::Financing& plan, SaveAttempt& attempt);
 
 }  // namespace shop::receivables

@@ -22,9 +22,13 @@ constexpr struct KindWords {
     const char *tiptran, *noDescription, *failure;
     TaxWords withheld;
 } kinds[] = {
-    {docKind::invoice, "No ha indicado la descripción del documento.", "Error: agregando factura. Error ",
+    {docKind::invoice,
+     "No ha indicado la descripción del documento.",
+     "Error: agregando factura. Error ",
      {"Retención no puede ser mayor a los impuestos.", withheldAboveHundred}},
-    {docKind::debitNote, "Indique la descripción del documento.", "Agregando Nota de Débito. Error ",
+    {docKind::debitNote,
+     "Indique la descripción del documento.",
+     "Agregando Nota de Débito. Error ",
      {"Retención no puede ser mayor al monto neto de la transacción.", withheldAboveHundred,
       "Retención no puede ser mayor al 100 %."}},
 };  // by EnteredDocument::Kind
@@ -196,7 +200,8 @@ qv::Verdict EnteredDocument::vatTyped() {
 qv::Verdict EnteredDocument::withheldTyped() { return withheld.typed(vatSum(), withheldLimit(), kinds[kind].withheld); }
 
 std::optional<Complaint> EnteredDocument::check(Need last, Need first) {
-    const bool unknownRate = kind == invoice && vat.rate && std::ranges::find(rates, vat.rate.units, &Rate::units) == std::end(rates);
+    const bool unknownRate =
+        kind == invoice && vat.rate && std::ranges::find(rates, vat.rate.units, &Rate::units) == std::end(rates);
     const struct {
         Need need;
         bool fails;
@@ -207,7 +212,8 @@ std::optional<Complaint> EnteredDocument::check(Need last, Need first) {
         {needsSeller, kind == invoice && seller.empty(), "Vendedor no puede dejarse en blanco", seller},
         {needsDescription, description.empty(), kinds[kind].noDescription, description},
         {needsDate, issued.empty(), "No ha indicado la fecha del documento.", issued},
-        {needsDueDate, due < issued, "La fecha de Vencimiento no puede ser menor a la fecha de emisión o expedición.", due},
+        {needsDueDate, due < issued, "La fecha de Vencimiento no puede ser menor a la fecha de emisión o expedición.",
+         due},
         {needsDueDate, days < 0 || days > 999, "Los días de crédito deben estar entre 0 y 999.", days},
         {needsAmount, !amount, "No se aceptan montos en cero.", amount},
         {needsAll, amount < 0, negativeAmount, amount},

@@ -44,7 +44,15 @@ struct EnteredDocument {
     std::int32_t ParameML::*counter() const { return inBook ? &ParameML::nro_nd_libro_cxc : &ParameML::nroinind; }
 
     /** What a document needs, in the order in which it is checked. */
-    enum Need : std::uint8_t { needsNumber, needsSeller, needsDescription, needsDate, needsDueDate, needsAmount, needsAll };
+    enum Need : std::uint8_t {
+        needsNumber,
+        needsSeller,
+        needsDescription,
+        needsDate,
+        needsDueDate,
+        needsAmount,
+        needsAll
+    };
     /** The first of the needs from `first` to `last` that it does not meet. */
     std::optional<Complaint> check(Need last = needsAll, Need first = needsNumber);
 

@@ -79,7 +79,8 @@ InvoiceWithholdings::InvoiceWithholdings(const CpdocuML& invoice, const ProCliML
 }
 
 qv::Verdict InvoiceWithholdings::vatTyped() {
-    const qv::Verdict typed = vat.typed(invoiceVat(), invoiceVat(), {aboveVat, "Porcentaje de retención no puede ser mayor al 100 %."});
+    const qv::Verdict typed =
+        vat.typed(invoiceVat(), invoiceVat(), {aboveVat, "Porcentaje de retención no puede ser mayor al 100 %."});
     const Number none, usual = usualRate_;
     const struct {
         bool fails;

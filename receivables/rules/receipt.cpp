@@ -42,7 +42,8 @@ std::optional<Complaint> checkAmounts(Receipt& receipt) {
         {receipt.mode == Receipt::advance && !receipt.advanceTaken,
          "No ha indicado el monto de la nota de crédito por pago anticipado.", receipt.advanceTaken},
         {!receipt.total(), "No ha indicado los documentos a cancelar.", split.montoefe},
-        {less.sum() && !receipt.takesDeductions(), "Anticipos y retenciones se aplican a un solo documento.", split.montoefe},
+        {less.sum() && !receipt.takesDeductions(), "Anticipos y retenciones se aplican a un solo documento.",
+         split.montoefe},
         {receipt.net() < 0, withheldTooMuch, less.incomeTax},
         {!receipt.withoutMoney && receipt.money() != receipt.net(), splitDiffers, split.montoefe},
     });
@@ -94,7 +95,8 @@ std::optional<CpdocuML> ReceiptRows::writeSettlements(std::span<const OpenItem> 
     for (const CpdocuML& document : writer_.documents) {
         if (!paysMoney) break;
         paidDocuments += " " + document.numref.str();
-        writer_.add(payment(document, std::ranges::find(items, document.control, &OpenItem::control)->montopag), paymentFailed);
+        writer_.add(payment(document, std::ranges::find(items, document.control, &OpenItem::control)->montopag),
+                    paymentFailed);
     }
     writeDeductions(writer_.documents.front());
     if (paysMoney) collect("CxC", paidDocuments);
@@ -198,7 +200,8 @@ Operation operationOf(const Receipt& receipt) {
     if (advance) {
         operation.change.advances = receipt.total();
     } else {
-        operation.change = {.credits = receipt.total(), .advances = -receipt.deductions.advance, .lastCredit = receipt.terms.date};
+        operation.change = {
+            .credits = receipt.total(), .advances = -receipt.deductions.advance, .lastCredit = receipt.terms.date};
         operation.settled = receipt.documents;
     }
     operation.paidOn = operation.date = receipt.terms.date;

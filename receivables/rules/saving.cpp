@@ -134,7 +134,8 @@ void Saving::store() {
     lowerBalances();
     writer_.step_ = operation_.failure;
     if (operation_.change.advances < 0) sales::useAdvanceNotes(customer_, -operation_.change.advances, "CxC");
-    if (operation_.paid) EstadisticaProCli({.date = operation_.date, .code = customer_.codigo, .paid = operation_.paid});
+    if (operation_.paid)
+        EstadisticaProCli({.date = operation_.date, .code = customer_.codigo, .paid = operation_.paid});
     operation_.write(writer_);
     writer_.flush();
     writer_.step_ = operation_.failure;
@@ -161,7 +162,8 @@ void Saving::lowerBalances() {
         const auto found = std::ranges::find(stored, item.control, &CpdocuML::control);
         if (found == stored.end()) throw outdated(item, "ya no existe");
         if (found->montosal < item.montopag)
-            throw outdated(item, "cambió en otra estación: su saldo es ahora " + qv::show(qv::Number(found->montosal), "n23.2"));
+            throw outdated(
+                item, "cambió en otra estación: su saldo es ahora " + qv::show(qv::Number(found->montosal), "n23.2"));
         CpdocuML& document = *found;
         writer_.documents.push_back(document);
         if (operation_.paidOn) document.fecultimopago = operation_.paidOn;
@@ -195,7 +197,8 @@ Saved Saving::failed(const qv::DbError& error) {
         if (std::optional<Saved> stored = storedAlready()) return *stored;
     } catch (const qv::DbError&) {}  // There is still no connection. The next try looks once more.
     if (error.kind != qv::Fail::refused)
-        return Saved::refusal(writer_.step_ + texts::reason(error) + "|Lo indicado sigue en pantalla: acepte de nuevo.");
+        return Saved::refusal(writer_.step_ + texts::reason(error) +
+                              "|Lo indicado sigue en pantalla: acepte de nuevo.");
     Saved saved = Saved::refusal(error.what());
     saved.outdated = dynamic_cast<const Outdated*>(&error) != nullptr;
     return saved;
@@ -203,7 +206,8 @@ Saved Saving::failed(const qv::DbError& error) {
 
 Saved save(Operation operation, SaveAttempt& attempt) {
     for (const OpenItem& item : operation.settled)
-        if (item.montopag <= 0) return Saved::refusal("El monto del documento " + item.numref.str() + " debe ser mayor que cero.");
+        if (item.montopag <= 0)
+            return Saved::refusal("El monto del documento " + item.numref.str() + " debe ser mayor que cero.");
     std::ranges::stable_sort(operation.settled, {}, [](const OpenItem& item) { return std::tie(item.numref.str()); });
     return Saving(operation, attempt).run();
 }

@@ -33,7 +33,8 @@ std::vector<std::int64_t> customersWithPhone() {
     const qv::Table& table = ProCliML::description();
     qv::Statement& query = qv::connectionOf(table).prepared(
         "SELECT " + qv::sql::identity(table) + " FROM " + qv::sql::name(table) +
-        R"( WHERE "TIPREG"=1 AND "PREFIJO_MOVIL"<>'' AND "NUMERO_MOVIL"<>'' AND "CODIGO"<>')" + std::string(reservedCustomer) + "'");
+        R"( WHERE "TIPREG"=1 AND "PREFIJO_MOVIL"<>'' AND "NUMERO_MOVIL"<>'' AND "CODIGO"<>')" +
+        std::string(reservedCustomer) + "'");
     query.run();
     std::vector<std::int64_t> all;
     for (qv::Count rid; query.next({rid});) all.push_back(static_cast<std::int64_t>(rid.units));

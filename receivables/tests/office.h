@@ -83,7 +83,9 @@ class Office : public Till {
         qv::getOrClear(cpd);
         return cpd;
     }
-    static OpenItem marked(const std::string& control, const qv::Number& amount) { return openItem(document(control), amount); }
+    static OpenItem marked(const std::string& control, const qv::Number& amount) {
+        return openItem(document(control), amount);
+    }
     static Terms terms() { return {"V1", "Abono", today, {}}; }
 
     static Receipt inCash(std::vector<OpenItem> documents) {
@@ -113,7 +115,8 @@ class Office : public Till {
     static std::vector<std::string> rows() {
         std::vector<std::string> all;
         for (const Movement& row : accountOf("C1").movements)
-            if (row.tiptran != "FAC") all.push_back(row.tiptran + " " + row.number.str() + " " + Money(row.debit - row.credit).text());
+            if (row.tiptran != "FAC")
+                all.push_back(row.tiptran + " " + row.number.str() + " " + Money(row.debit - row.credit).text());
         std::ranges::sort(all);
         return all;
     }
@@ -128,7 +131,8 @@ class Office : public Till {
         std::vector<std::string> all;
         CajaM cam;
         for (qv::View view(cam); view.next();)
-            all.push_back(cam.tiptran + " " + cam.numref.str() + " " + std::to_string(cam.tipocobro) + " " + cam.montocobrado.text());
+            all.push_back(cam.tiptran + " " + cam.numref.str() + " " + std::to_string(cam.tipocobro) + " " +
+                          cam.montocobrado.text());
         std::ranges::sort(all);
         return all;
     }

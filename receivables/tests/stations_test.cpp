@@ -59,7 +59,9 @@ TEST_P(Stations, AnAdvanceGoesToTheTillOrToTheReceipt) {
         Receipt receipt = inCash({marked(sold, 116)});
         receipt.split.montoefe = 0;
         receipt.deductions.advance = 116;
-        EXPECT_EQ(race({[&] { return static_cast<bool>(trySaving(receipt)); }, [] { return static_cast<bool>(sellOnCredit(1, 116)); }}), 1);
+        EXPECT_EQ(race({[&] { return static_cast<bool>(trySaving(receipt)); },
+                        [] { return static_cast<bool>(sellOnCredit(1, 116)); }}),
+                  1);
     }
     expectAccount(document(sold).montosal.text());
 }
@@ -97,7 +99,8 @@ TEST_P(Stations, AFailedStepIsNamedAndALostAnswerSavesOnce) {
     tests::Flaky line(*stores.business);
     stores.business = &line;
     SaveAttempt attempt;
-    const char* const told[] = {"Creando el pago . Error: ", "Creando el pago por anticipo", "Creando la retención", "retención sober IVA"};
+    const char* const told[] = {"Creando el pago . Error: ", "Creando el pago por anticipo", "Creando la retención",
+                                "retención sober IVA"};
     for (int row = 0; row < 4; ++row) {
         line.failing = "INSERT INTO \"DCHEADER\"";
         line.passes = row;

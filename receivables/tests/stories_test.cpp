@@ -39,7 +39,13 @@ TEST_P(Stories, OneInvoiceIsSettledByMoneyAdvanceAndWithholdings) {
     expectAccount("1160.00", "150.00");
 
     Receipt receipt = inCash({marked(sold, 1000)});
-    receipt.deductions = {120, 30, 1000, 3, "SERV", {120, 1000, 75, false, {}}, {{10, 1000, 1, true, "Timbre"}, {}, {20, 1000, 2, false, "Municipal"}}};
+    receipt.deductions = {120,
+                          30,
+                          1000,
+                          3,
+                          "SERV",
+                          {120, 1000, 75, false, {}},
+                          {{10, 1000, 1, true, "Timbre"}, {}, {20, 1000, 2, false, "Municipal"}}};
     CpdocuML& split = receipt.split;
     split.montoefe = 100;
     split.montoche = 200, split.numche = "77", split.codbanco = "B1";
@@ -47,10 +53,11 @@ TEST_P(Stories, OneInvoiceIsSettledByMoneyAdvanceAndWithholdings) {
     split.montoinstru1 = 150, split.codtarinstru1 = "CUP";
     const CpdocuML payment = saved(trySaving(receipt));
 
-    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000022 20.00", "N/CxFAC 000030 120.00", "N/CxFAC 000031 10.00", "N/CxIMP 000010 IMP 30.00",
-                             "N/CxP/A 000020 0.00", "N/CxP/A 000021 30.00", "P/AxFAC 000010 120.00", "PAGxFAC 000010 700.00"}));
-    EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 100.00", "CxC 10 1 200.00", "CxC 10 2 250.00", "CxC 10 6 150.00", "N/CxP/A 20 0 100.00",
-                                     "N/CxP/A 21 0 50.00"}));
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000022 20.00", "N/CxFAC 000030 120.00", "N/CxFAC 000031 10.00",
+                             "N/CxIMP 000010 IMP 30.00", "N/CxP/A 000020 0.00", "N/CxP/A 000021 30.00",
+                             "P/AxFAC 000010 120.00", "PAGxFAC 000010 700.00"}));
+    EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 100.00", "CxC 10 1 200.00", "CxC 10 2 250.00", "CxC 10 6 150.00",
+                                     "N/CxP/A 20 0 100.00", "N/CxP/A 21 0 50.00"}));
     expectAccount("160.00", "30.00");
     EXPECT_EQ(paidInStatistics(), "1150.00");
     EXPECT_EQ(lastDocument(lastReceipt), payment.control.str());
@@ -61,7 +68,8 @@ TEST_P(Stories, OneInvoiceIsSettledByMoneyAdvanceAndWithholdings) {
     EXPECT_TRUE(paid.fecultimopago == today && !paid.marca && !paid.montopag);
     EXPECT_EQ(stored.descrip2.str(), "Pago a factura 000100");
     EXPECT_EQ(stored.comiscob.text(), Money(paid.comiscob * 1000 / 1160).text());
-    EXPECT_TRUE(stored.contador == 2 && stored.montopa == 120 && stored.montoret == 30 && stored.funcion1 == 5 && stored.idcajero == "CAJA1");
+    EXPECT_TRUE(stored.contador == 2 && stored.montopa == 120 && stored.montoret == 30 && stored.funcion1 == 5 &&
+                stored.idcajero == "CAJA1");
     EXPECT_EQ(vat.descrip1.str(), "N/C Retención sobre IVA 000030");
     EXPECT_TRUE(!vat.afectalibro && vat.comoretimp && vat.nrocomret == "30" && vat.porretimp == 75 && vat.porimp == 16);
     EXPECT_TRUE(rowOf("N/CxFAC", "000022").afectalibro);
@@ -71,7 +79,8 @@ TEST_P(Stories, OneInvoiceIsSettledByMoneyAdvanceAndWithholdings) {
     const std::string paper = paperOf(payment);
     for (const char* text : {"000010", "1,000.00", "700.00", "180.00", "Cheque 77"}) EXPECT_TRUE(has(paper, text));
     EXPECT_EQ(paperOf(rowOf("P/AxFAC", "000010")), paper);
-    EXPECT_TRUE(has(printed([](reports::PrintRequest request) { reports::printStatement(1, "C1", request); }), "130.00"));
+    EXPECT_TRUE(
+        has(printed([](reports::PrintRequest request) { reports::printStatement(1, "C1", request); }), "130.00"));
 }
 
 TEST_P(Stories, SeveralDocumentsOfEachKindShareOneReceipt) {
@@ -79,9 +88,10 @@ TEST_P(Stories, SeveralDocumentsOfEachKindShareOneReceipt) {
     const CpdocuML note = saved(saveEntered(entered(EnteredDocument::debitNote, 500), attempt));
     const CpdocuML bill = saved(issueBills("C1", planOf(100, 3), attempt));
     expectAccount("796.00");
-    const CpdocuML payment = saved(trySaving(inCash({marked(sold, 116), marked(note.control, 80), marked(bill.control, 30)})));
-    EXPECT_EQ(rows(), (Lines{"GIRO 1/3 33.33", "GIRO 2/3 33.33", "GIRO 3/3 33.34", "N/D 000050 580.00", "PAGxFAC 000010 116.00",
-                             "PAGxGIRO 000010 30.00", "PAGxN/D 000010 80.00"}));
+    const CpdocuML payment =
+        saved(trySaving(inCash({marked(sold, 116), marked(note.control, 80), marked(bill.control, 30)})));
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/3 33.33", "GIRO 2/3 33.33", "GIRO 3/3 33.34", "N/D 000050 580.00",
+                             "PAGxFAC 000010 116.00", "PAGxGIRO 000010 30.00", "PAGxN/D 000010 80.00"}));
     EXPECT_EQ(registerRows(), Lines{"CxC 10 0 226.00"});
     EXPECT_EQ(rowOf("GIRO", "3/3").controlgir.str(), bill.controlgir.str());
     EXPECT_EQ(rowOf("GIRO", "3/3").fecvencs.str(), "20260608");
@@ -106,7 +116,8 @@ TEST_P(Stories, AReceiptWithoutMoneyLeavesTheRegisterAloneAndStillPrints) {
     byNote.mode = Receipt::creditNote;
     byNote.withoutMoney = true;
     EXPECT_EQ(saved(trySaving(byNote)).montoefe.text(), "0.00");
-    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000021 8.00", "N/CxFAC 000030 24.00", "N/CxP/A 000020 0.00", "P/AxFAC 000010 100.00"}));
+    EXPECT_EQ(rows(),
+              (Lines{"N/CxFAC 000021 8.00", "N/CxFAC 000030 24.00", "N/CxP/A 000020 0.00", "P/AxFAC 000010 100.00"}));
     EXPECT_EQ(registerRows(), Lines{"N/CxP/A 20 0 100.00"});
     expectAccount("100.00");
     createTheOthers();
@@ -135,7 +146,8 @@ TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
     note.asReceipt = true;
     note.documents = {marked(second, 100)};
     saved(saveCreditNote(note, attempt));
-    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000020 16.00", "N/CxFAC 000020 50.00", "N/CxFAC 000030 290.00", "N/CxFAC 000031 120.00", "PAGxFAC 000010 100.00"}));
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000020 16.00", "N/CxFAC 000020 50.00", "N/CxFAC 000030 290.00",
+                             "N/CxFAC 000031 120.00", "PAGxFAC 000010 100.00"}));
     EXPECT_EQ(registerRows(), Lines{});
     EXPECT_EQ(paidInStatistics(), "576.00");
     expectAccount("700.00");
@@ -154,7 +166,8 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     paper.base[1] = 300;
     EXPECT_EQ(paper.baseTyped(1).why(), "");
     const CpdocuML invoice = saved(saveEntered(paper, attempt));
-    EXPECT_TRUE(invoice.montotot == 1120 && invoice.montoimpr == 24 && invoice.totalexentas == 100 && !invoice.afectalibro);
+    EXPECT_TRUE(invoice.montotot == 1120 && invoice.montoimpr == 24 && invoice.totalexentas == 100 &&
+                !invoice.afectalibro);
     EXPECT_EQ(saveEntered(paper, attempt).refused, "Nro. de documento ya existe para este cliente.");
     EXPECT_EQ(rows(), (Lines{"N/CxRETIMP 000040R.IMP 60.00", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 580.00"}));
     EXPECT_TRUE(rowOf("N/CxRETIMP", "A-7R.IMP").afectalibro);
@@ -164,12 +177,14 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
 
 TEST_P(Stories, FinancingTurnsInvoicesIntoBills) {
     const std::string first = invoice(1), second = invoice(2);
-    const CpdocuML bill = saved(financeDocuments("C1", {marked(first, 116), marked(second, 200)}, planOf(356, 2), attempt));
+    const CpdocuML bill =
+        saved(financeDocuments("C1", {marked(first, 116), marked(second, 200)}, planOf(356, 2), attempt));
     EXPECT_EQ(rows(), (Lines{"GIRO 1/2 178.00", "GIRO 2/2 178.00", "N/CxFAC 000020 116.00", "N/CxFAC 000020 200.00"}));
     const CpdocuML note = rowOf("N/CxFAC", "000020");
     EXPECT_TRUE(note.afectalibro && note.controlgir == bill.controlgir && note.descrip1 == "Cuotas" && !note.montoimp);
     expectAccount("388.00");
-    EXPECT_TRUE(has(financeDocuments("C1", {marked(bill.control, 10)}, planOf(10, 1), attempt).refused, "no permite financiar"));
+    EXPECT_TRUE(has(financeDocuments("C1", {marked(bill.control, 10)}, planOf(10, 1), attempt).refused,
+                    "no permite financiar"));
 }
 
 TEST_P(Stories, WhatIsRefusedChangesNothing) {
@@ -182,7 +197,8 @@ TEST_P(Stories, WhatIsRefusedChangesNothing) {
         {[](Receipt& r) { r.split.montoefe = 101, r.deductions.vat.amount = -1; }, negativeAmount},
         {[](Receipt& r) { r.split.montoefe = 0, r.deductions.vat.amount = 101; }, withheldTooMuch},
         {[](Receipt& r) { r.terms.date = today - 1; }, "no puede ser menor a la fecha de emisión"},
-        {[](Receipt& r) { r.split.montoefe = 90, r.deductions.advance = 10; }, "FAC 000100 no se puede pagar con ese anticipo"},
+        {[](Receipt& r) { r.split.montoefe = 90, r.deductions.advance = 10; },
+         "FAC 000100 no se puede pagar con ese anticipo"},
         {[](Receipt& r) { r.documents[0].montopag = r.split.montoefe = 117; }, "su saldo es ahora 116.00"},
         {[](Receipt& r) { r.customer = "C9"; }, "El cliente C9 ya no existe"},
         {[](Receipt&) { setCompany([](ParameML& par) { par.nroinirec = 999999; }); }, "contador de recibos|Pida"},
@@ -204,7 +220,8 @@ TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
     const auto found = [](const AgingFilter& filter) {
         std::string all;
         for (const AgedBalance& row : agedBalances(filter, today))
-            all += std::to_string(row.diasven) + ":" + Number(row.byAge[row.age]).plain() + "/" + Number(row.montosal).plain() + " ";
+            all += std::to_string(row.diasven) + ":" + Number(row.byAge[row.age]).plain() + "/" +
+                   Number(row.montosal).plain() + " ";
         return all;
     };
     AgingFilter filter;
@@ -225,7 +242,8 @@ TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
     schedule.setAmount(0, 75);
     schedule.rows[1].collect(11);  // without a mark
     createTheOthers();
-    const std::string paper = printed([&](reports::PrintRequest request) { reports::printSchedule(1, schedule.printed(), request); });
+    const std::string paper =
+        printed([&](reports::PrintRequest request) { reports::printSchedule(1, schedule.printed(), request); });
     EXPECT_TRUE(has(paper.substr(paper.find("Total a Cobrar:")), "75.00"));
     EXPECT_FALSE(has(paper, "11.00"));
 }

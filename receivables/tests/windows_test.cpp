@@ -71,13 +71,13 @@ TEST_P(Clerk, TakesAnAdvanceAndCollectsAnInvoiceWithWithholdings) {
         EXPECT_EQ(u.value("En Efectivo:"), "980,000.00");
         describeAndAccept(u);
         EXPECT_EQ(u.value("Numero documento:"), "000011");
-        EXPECT_EQ(u.rows(), 0);
+        EXPECT_EQ(u.rows(2), 0);
         u.press(key::Esc);
         EXPECT_EQ(u.value("Saldo cliente:"), "0.00");
         u.shot("cxc-movimiento.png");
     });
-    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 120000.00", "N/CxIMP 000010 IMP 20000.00", "N/CxP/A 000020 0.00", "P/AxFAC 000010 40000.00",
-                             "PAGxFAC 000010 980000.00"}));
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 120000.00", "N/CxIMP 000010 IMP 20000.00", "N/CxP/A 000020 0.00",
+                             "P/AxFAC 000010 40000.00", "PAGxFAC 000010 980000.00"}));
     expectAccount("0.00");
 }
 
@@ -148,7 +148,8 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
         u.shot("cxc-totaliza.png");
         describeAndAccept(u);
     });
-    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 104.00", "N/CxRETIMP 000040R.IMP 0.04", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 0.38"}));
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 104.00", "N/CxRETIMP 000040R.IMP 0.04", "N/CxRETIMP A-7R.IMP 120.00",
+                             "N/D 000040 0.38"}));
     EXPECT_EQ(rowOf("N/D", "000040").porimp.text(), "16.00");
     EXPECT_EQ(rowOf("N/CxFAC", "000030").montoretimp.text(), "12.00");
     expectAccount("936.34");
@@ -186,7 +187,8 @@ TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {
         u.press(key::Esc);
         describeAndAccept(u);
     });
-    EXPECT_EQ(rows(), (Lines{"GIRO 1/1 120.00", "GIRO 1/2 400.00", "GIRO 2/2 500.00", "N/CxFAC 000020 116.00", "PAGxGIRO 000010 120.00"}));
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/1 120.00", "GIRO 1/2 400.00", "GIRO 2/2 500.00", "N/CxFAC 000020 116.00",
+                             "PAGxGIRO 000010 120.00"}));
     expectAccount("900.00");
 }
 
@@ -227,7 +229,8 @@ TEST_P(Clerk, RightsCreditAndFullCountersBarThePages) {
         EXPECT_EQ(u.focus(), "Cliente:");
         u.type("C1\n");
         u.press(key::Alt + 'P');
-        for (const char* caption : {"Totalizar", "Imp.Edo.Cta.", "Reimpresión", "Modificar", "Cambiar Vcto."}) EXPECT_FALSE(u.shows(caption));
+        for (const char* caption : {"Totalizar", "Imp.Edo.Cta.", "Reimpresión", "Modificar", "Cambiar Vcto."})
+            EXPECT_FALSE(u.shows(caption));
         for (const char letter : {'F', 'D', 'G'}) {
             u.press(key::Alt + letter);
             told(u, noCredit);
@@ -241,6 +244,12 @@ TEST_P(Clerk, RightsCreditAndFullCountersBarThePages) {
 
 TEST_P(Clerk, ANewCustomerWithANewZoneIsLoadedAtOnce) {
     createTheOthers();
+    for (const char* table : {"ENTIDADGEO1", "ENTIDADGEO2", "ENTIDADGEO3"}) {
+        const auto region = qv::findTable(table)->make();
+        for (int column = 0; column < std::ssize(region->table().columns); ++column)
+            if (region->field(column).isText()) region->field(column).write(noRegion);
+        qv::insert(*region);
+    }
     play(CuentasPorCobrar, [](User& u) {
         u.click("Incluir");
         u.type("C2\n\nLuisa Mora");
@@ -255,6 +264,7 @@ TEST_P(Clerk, ANewCustomerWithANewZoneIsLoadedAtOnce) {
         u.type("N\nNorte\n");
         u.click("Agregar");
         u.press(key::Esc);
+        u.shot("cxc-zonas.png");
         u.row("Norte");
         u.type("\n");
         u.click("Aceptar");
@@ -288,8 +298,8 @@ TEST_P(Clerk, PaysOneInvoiceWithItsWithholdingsWorkedOut) {
              EXPECT_EQ(u.focus(), "Clasificador:");
              u.type("\n\n\n");
          });
-    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000021 10.00", "N/CxFAC 000030 120.00", "N/CxIMP 000010 IMP 30.00", "N/CxP/A 000020 0.00",
-                             "P/AxFAC 000010 80.00", "PAGxFAC 000010 920.00"}));
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000021 10.00", "N/CxFAC 000030 120.00", "N/CxIMP 000010 IMP 30.00",
+                             "N/CxP/A 000020 0.00", "P/AxFAC 000010 80.00", "PAGxFAC 000010 920.00"}));
     EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 900.00", "CxC 10 6 20.00", "N/CxP/A 20 0 80.00"}));
     expectAccount("0.00");
 }
@@ -351,14 +361,17 @@ TEST_P(Clerk, AMessageThatFailsKeepsItsMark) {
         u.answer("Aceptar");
         setting("ServidorSMS", service.url(), "Sistemas");
         saved(trySaving(inCash({marked(paidMeanwhile, 116)})));
-        send("enviados: 1.|Omitidos por no tener ya saldo o teléfono: 1.|No enviados, que siguen marcados: 1.|Motivo: el servicio de mensajes lo rechazó");
+        send(
+            "enviados: 1.|Omitidos por no tener ya saldo o teléfono: 1.|No enviados, que siguen marcados: 1.|Motivo: "
+            "el servicio de mensajes lo rechazó");
         EXPECT_TRUE(u.shows("Total mensajes a enviar: 1"));
         send("no hay conexión");
         send("Mensajes enviados: 1.");
         u.click("Salir");
     });
     ASSERT_EQ(requests.size(), 4u);
-    EXPECT_TRUE(has(requests[1], "|Ud. presenta un saldo no vencido de Bs.F     232.00 factura nro. 000101|4145551234|"));
+    EXPECT_TRUE(
+        has(requests[1], "|Ud. presenta un saldo no vencido de Bs.F     232.00 factura nro. 000101|4145551234|"));
     EXPECT_TRUE(has(requests[3], "Bs.F 2,320,000.00 factura"));
 }
 

@@ -37,8 +37,9 @@ bool CambiaDescripcionCxC_FRM(Request request, CpdocuML& cpd) {
 }
 
 void Saldos_CXC_BC(const AccountTotals& totals) {
-    AccountTotals converted{inSecondCurrency(totals.debits), inSecondCurrency(totals.credits), inSecondCurrency(totals.movements),
-                            inSecondCurrency(totals.advances), inSecondCurrency(totals.customer)};
+    AccountTotals converted{inSecondCurrency(totals.debits), inSecondCurrency(totals.credits),
+                            inSecondCurrency(totals.movements), inSecondCurrency(totals.advances),
+                            inSecondCurrency(totals.customer)};
     Window w("Saldos otra moneda");
     w.group("Saldos en " + dct->nombremoneda);
     w.text("Débitos:", converted.debits, balancePicture);

@@ -73,7 +73,9 @@ void AccountWindow::addPages() {
 
 Control& AccountWindow::command(const std::string& caption, const std::function<void()>& pressed,
                                 const std::function<bool()>& also) {
-    return w.command(caption, pressed).showIf([this, page = pages_.size(), also] { return open_ == page && (!also || also()); });
+    return w.command(caption, pressed).showIf([this, page = pages_.size(), also] {
+        return open_ == page && (!also || also());
+    });
 }
 
 void AccountWindow::open(std::size_t page) {
@@ -108,7 +110,8 @@ std::optional<int> AccountWindow::comingNumberOrClose(std::int32_t ParameML::*co
         return comingNumber(counter);
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::refused) throw;
-        showError(error, error.what() + std::string("|Pida al administrador que ajuste el correlativo."), Icon::warning);
+        showError(error, error.what() + std::string("|Pida al administrador que ajuste el correlativo."),
+                  Icon::warning);
         w.close();
         return std::nullopt;
     }

@@ -29,7 +29,8 @@ class AccountWindow {
     bool hasCustomer() const { return customer.rid != 0; }
 
     /** A command of the page that is being described. It shows while that page is open and `also` holds. */
-    ui::Control& command(const std::string& caption, const std::function<void()>& pressed, const std::function<bool()>& also = {});
+    ui::Control& command(const std::string& caption, const std::function<void()>& pressed,
+                         const std::function<bool()>& also = {});
     void showMovements() { open(0); }
     /** Back to the customer's code, which empties the window. */
     void askCustomer();

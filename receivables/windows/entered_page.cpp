@@ -159,7 +159,8 @@ void EnteredPage::addFurtherTaxes() {
     if (dct->actimp3) add(dct->idimpuesto3, document_.tax3);
     const auto withholds = [this] { return document_.customer.conespecial; };
     const std::string caption = "Retenido sobre " + glo->idimpuesto + ":";
-    fields_.add(taxEntry(w_, caption, document_.withheld, [this] { return document_.withheldTyped(); })).showIf(withholds);
+    fields_.add(taxEntry(w_, caption, document_.withheld, [this] { return document_.withheldTyped(); }))
+        .showIf(withholds);
     percentBeside(w_, document_.withheld.rate).showIf(withholds);
 }
 
@@ -193,7 +194,11 @@ void EnteredPage::save() {
 
 }  // namespace
 
-std::unique_ptr<AccountPage> invoicePage(AccountWindow& account) { return std::make_unique<EnteredPage>(account, EnteredDocument::invoice); }
-std::unique_ptr<AccountPage> debitNotePage(AccountWindow& account) { return std::make_unique<EnteredPage>(account, EnteredDocument::debitNote); }
+std::unique_ptr<AccountPage> invoicePage(AccountWindow& account) {
+    return std::make_unique<EnteredPage>(account, EnteredDocument::invoice);
+}
+std::unique_ptr<AccountPage> debitNotePage(AccountWindow& account) {
+    return std::make_unique<EnteredPage>(account, EnteredDocument::debitNote);
+}
 
 }  // namespace shop::receivables

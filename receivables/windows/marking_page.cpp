@@ -102,9 +102,16 @@ void MarkingPage::addList() {
 
 void MarkingPage::addCommands() {
     window_.command(use_.markCaption, [this] { mark(); }).icon("pencil");
-    window_.command("&Totalizar", [this] { settle(); }, [this] { return !use_.creditNotes || total_; }).icon("receipt-text").main();
+    window_
+        .command(
+            "&Totalizar", [this] { settle(); }, [this] { return !use_.creditNotes || total_; })
+        .icon("receipt-text")
+        .main();
     if (use_.creditNotes) {
-        window_.command("N/C A&nticipos", [this] { takeAdvance(); }, [this] { return !total_; }).icon("banknote");
+        window_
+            .command(
+                "N/C A&nticipos", [this] { takeAdvance(); }, [this] { return !total_; })
+            .icon("banknote");
         window_.command("N/C G&iros", [this] { finance(); }).icon("list-ordered");
     }
     const auto reprint = [this] {
@@ -150,7 +157,8 @@ void MarkingPage::mark() {
 
 void MarkingPage::escape() {
     if (total_) return settle();
-    if (use_.creditNotes && ask("Desea Ud. crear una Nota de Crédito especial (pago anticipado).")) return takeAdvance();
+    if (use_.creditNotes && ask("Desea Ud. crear una Nota de Crédito especial (pago anticipado)."))
+        return takeAdvance();
     window_.showMovements();
 }
 
@@ -158,7 +166,8 @@ void MarkingPage::settle() {
     w_.focus(*rows_);
     if (!total_ || !window_.rereadCustomer()) return;
     const ProCliML& customer = window_.customer;
-    returned(use_.creditNotes ? totalpagoconNotaCredito(customer, marked()) : totalpago(customer, marked(), Receipt::payment));
+    returned(use_.creditNotes ? totalpagoconNotaCredito(customer, marked())
+                              : totalpago(customer, marked(), Receipt::payment));
 }
 
 void MarkingPage::takeAdvance() {
@@ -190,7 +199,11 @@ void MarkingPage::returned(bool saved) {
 
 }  // namespace
 
-std::unique_ptr<AccountPage> paymentPage(AccountWindow& account) { return std::make_unique<MarkingPage>(account, payments); }
-std::unique_ptr<AccountPage> creditNotePage(AccountWindow& account) { return std::make_unique<MarkingPage>(account, creditNotes); }
+std::unique_ptr<AccountPage> paymentPage(AccountWindow& account) {
+    return std::make_unique<MarkingPage>(account, payments);
+}
+std::unique_ptr<AccountPage> creditNotePage(AccountWindow& account) {
+    return std::make_unique<MarkingPage>(account, creditNotes);
+}
 
 }  // namespace shop::receivables

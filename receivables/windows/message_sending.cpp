@@ -8,6 +8,7 @@
 #include "receivables/rules/text_messages.h"
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
+#include "runtime/store/connection.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
@@ -42,7 +43,9 @@ class MessageMarks {
 };
 
 void MessageMarks::addCount(Window& w) {
-    w.text("").tone(Tone::accent).size(260).captionFrom([this] { return "Total mensajes a enviar: " + std::to_string(marks.size()); });
+    w.text("").tone(Tone::accent).size(260).captionFrom([this] {
+        return "Total mensajes a enviar: " + std::to_string(marks.size());
+    });
     w.text("Doble click o barra espaciadora para marcar registro a ser enviados").beside().wide().tone(Tone::muted);
 }
 
@@ -92,7 +95,8 @@ void MessageMarks::sendAll(Tally& tally) {
 
 void MessageMarks::send() {
     if (!canSendMessages())
-        return message("No se pueden enviar mensajes: falta ServidorSMS en la configuración de la estación (Quorvis.ini).");
+        return message(
+            "No se pueden enviar mensajes: falta ServidorSMS en la configuración de la estación (Quorvis.ini).");
     if (marks.empty()) return message("No hay registros marcados para enviar.");
     if (!confirm("Esta seguro de enviar mensaje de texto de los registros marcados ?")) return;
     Tally tally;
@@ -103,13 +107,16 @@ void MessageMarks::send() {
         tally.why = error.what();
     }
     std::string report = "Mensajes enviados: " + std::to_string(tally.sent) + ".";
-    if (tally.passedOver) report += "|Omitidos por no tener ya saldo o teléfono: " + std::to_string(tally.passedOver) + ".";
-    if (!marks.empty()) report += "|No enviados, que siguen marcados: " + std::to_string(marks.size()) + ".|Motivo: " + tally.why;
+    if (tally.passedOver)
+        report += "|Omitidos por no tener ya saldo o teléfono: " + std::to_string(tally.passedOver) + ".";
+    if (!marks.empty())
+        report += "|No enviados, que siguen marcados: " + std::to_string(marks.size()) + ".|Motivo: " + tally.why;
     message(report, marks.empty() ? Icon::done : Icon::warning);
 }
 
 List& balanceList(Window& w, AgedBalance& row, std::vector<AgedBalance>& rows) {
-    constexpr const char* ages[] = {"No Vencido", "Vencido a 30", "Vencido a 60", "Vencido a 90", "Vencido a 120", "Vencido mas de 120"};
+    constexpr const char* ages[] = {"No Vencido",   "Vencido a 30",  "Vencido a 60",
+                                    "Vencido a 90", "Vencido a 120", "Vencido mas de 120"};
     List& list = w.list(row, rows).empty("Sin documentos pendientes");
     list.column("Nombre", row.nombre).width(22);
     list.column("Documento", row.numref).width(9);
@@ -136,7 +143,9 @@ void SMS_Clientes_CxC() {
 
     AgedBalance row, otherRow;
     MessageMarks messages;
-    messages.compose = [&](std::int64_t mark) { return balanceMessage(withPhone[static_cast<std::size_t>(mark - 1)], dct->fechaproceso); };
+    messages.compose = [&](std::int64_t mark) {
+        return balanceMessage(withPhone[static_cast<std::size_t>(mark - 1)], dct->fechaproceso);
+    };
     Window w("SMS");
     w.full();
     w.tab("&1) Clientes con teléfono asignado");
@@ -155,7 +164,8 @@ void SMS_Clientes_CxC() {
         std::iota(messages.marks.begin(), messages.marks.end(), 1);
     };
     const auto unmarkAll = [&] {
-        if (MessageMarks::confirm("Esta seguro de quitar la marca a todos los registros para envío de mensaje ?")) messages.marks.clear();
+        if (MessageMarks::confirm("Esta seguro de quitar la marca a todos los registros para envío de mensaje ?"))
+            messages.marks.clear();
     };
     w.command("&Marcar todos", markAll).accepted(backToRows);
     w.command("&Desmarcar Todos", unmarkAll).accepted(backToRows);
@@ -188,7 +198,8 @@ void SMS_Clientes_Libre() {
         if (MessageMarks::confirm("Desea desmarcar todos los clientes?.")) messages.marks.clear();
     };
     const auto send = [&] {
-        if (text.empty()) return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
+        if (text.empty())
+            return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
         messages.send();
     };
     w.command("&Marcar todos", markAll).accepted(backToRows);

@@ -19,8 +19,12 @@ bool hasPaper(const CpdocuML& cpd) {
     const std::string& kind = cpd.tiptran.str();
     if (kind.starts_with("PAGx")) return true;
     if (kind.starts_with("P/Ax")) return cpd.desdemodulo == "CxC";
-    const auto printed = {+docKind::bill,           +docKind::debitNote,         +docKind::customerAdvance,
-                          +docKind::creditOnInvoice, +docKind::creditOnDebitNote, +docKind::creditOnBill};
+    const auto printed = {+docKind::bill,
+                          +docKind::debitNote,
+                          +docKind::customerAdvance,
+                          +docKind::creditOnInvoice,
+                          +docKind::creditOnDebitNote,
+                          +docKind::creditOnBill};
     return std::ranges::any_of(printed, [&](const char* each) { return cpd.tiptran == each; });
 }
 
@@ -79,7 +83,8 @@ void MovementsPage::addList() {
     });
     rows_->selected([this] { invoiceToMove_.clear(); }).accepted([] {});
     rows_->on(key::Esc, [this] { window_.askCustomer(); }).menu("", [this](int) {
-        if (rows_->any() && row_.tiptran == docKind::invoice && menu("Ver Detalle Factura")) VerdetalleFac(row_.control.str());
+        if (rows_->any() && row_.tiptran == docKind::invoice && menu("Ver Detalle Factura"))
+            VerdetalleFac(row_.control.str());
     });
 }
 
@@ -101,7 +106,8 @@ void MovementsPage::addBalances() {
 }
 
 void MovementsPage::addDeliveryDate() {
-    deliveredField_ = &w_.entry("Fecha entrega:", delivered_, "d06b").showIf([this] { return !invoiceToMove_.empty(); });
+    deliveredField_ =
+        &w_.entry("Fecha entrega:", delivered_, "d06b").showIf([this] { return !invoiceToMove_.empty(); });
     for (const int on : {key::Enter, key::Tab}) deliveredField_->on(on, [this] { deliveryDateTyped(); });
     onBack(*deliveredField_, [this] { leaveDeliveryDate(); });
 }
@@ -109,19 +115,37 @@ void MovementsPage::addDeliveryDate() {
 void MovementsPage::addCommands() {
     const auto any = [this] { return !account_.movements.empty(); };
     const auto mayPrint = [this] { return dct->actimpcxc && window_.hasCustomer(); };
-    window_.command("&Modificar", [this] { changeDescription(); }, [] { return dct->modifdescxc; })
-        .icon("pencil").enableIf(any).tip("Permite modificar la descripción del \ndocumento seleccionado.");
-    window_.command("Cambiar Vcto.", [this] { askDeliveryDate(); }, [] { return dct->modificavctocxc; })
-        .icon("clock").enableIf(any)
-        .tip("Permite Cambiar el vencimiento de la factura\nseleccionada en base a la fecha efectiva de entrega\nde la misma");
-    window_.command("&Imp.Edo.Cta.", [this] { printStatement(); }, mayPrint)
-        .icon("printer").tip("Imprimir el Estado de Cuenta del Cliente.");
-    window_.command("&Reimpresión", [this] { reprint(); }, mayPrint).icon("receipt-text").tip("Reimpresión de Documentos");
+    window_
+        .command(
+            "&Modificar", [this] { changeDescription(); }, [] { return dct->modifdescxc; })
+        .icon("pencil")
+        .enableIf(any)
+        .tip("Permite modificar la descripción del \ndocumento seleccionado.");
+    window_
+        .command(
+            "Cambiar Vcto.", [this] { askDeliveryDate(); }, [] { return dct->modificavctocxc; })
+        .icon("clock")
+        .enableIf(any)
+        .tip(
+            "Permite Cambiar el vencimiento de la factura\nseleccionada en base a la fecha efectiva de entrega\nde la "
+            "misma");
+    window_
+        .command(
+            "&Imp.Edo.Cta.", [this] { printStatement(); }, mayPrint)
+        .icon("printer")
+        .tip("Imprimir el Estado de Cuenta del Cliente.");
+    window_
+        .command(
+            "&Reimpresión", [this] { reprint(); }, mayPrint)
+        .icon("receipt-text")
+        .tip("Reimpresión de Documentos");
     const auto showSecondCurrency = [this] {
         Saldos_CXC_BC(account_.totals);
         w_.focus(*rows_);
     };
-    window_.command(withoutMnemonic(qv::clip(dct->nombremoneda.str())), showSecondCurrency, [] { return dct->reconversion != 0; })
+    window_
+        .command(withoutMnemonic(qv::clip(dct->nombremoneda.str())), showSecondCurrency,
+                 [] { return dct->reconversion != 0; })
         .icon("banknote");
 }
 

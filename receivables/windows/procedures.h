@@ -15,7 +15,8 @@ void CuentasPorCobrar();
 // The windows that it opens. Those that save answer whether they did.
 
 /** Takes the money for the marked documents, or an advance. `withoutMoney` settles them with nothing in the register. */
-bool totalpago(const ProCliML& customer, std::vector<OpenItem> documents, Receipt::Mode mode, bool withoutMoney = false);
+bool totalpago(const ProCliML& customer, std::vector<OpenItem> documents, Receipt::Mode mode,
+               bool withoutMoney = false);
 /** Settles the marked documents with a credit note or, `asReceipt`, with payment rows that carry no money. */
 bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> documents, bool asReceipt = false);
 /** Turns the marked documents into bills of exchange. */

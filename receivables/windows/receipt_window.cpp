@@ -78,7 +78,8 @@ class ReceiptWindow {
     Control *taken_ = nullptr, *advance_ = nullptr, *base_ = nullptr, *incomeTaxField_ = nullptr, *concept_ = nullptr;
 };
 
-ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt) : customer_(customer), receipt_(std::move(receipt)) {
+ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt)
+    : customer_(customer), receipt_(std::move(receipt)) {
     w_.arrowsMove();
     addTotals();
     w_.band();
@@ -126,7 +127,9 @@ void ReceiptWindow::addAdvanceTaken() {
 
 void ReceiptWindow::addAdvanceApplied() {
     advance_ = &fields_.add(w_.entry("Monto Anticipo:", less_.advance, money).size(deductionWidth).touched());
-    advance_->showIf([this] { return applied_; }).selected([this] { proposeAdvance(); }).accepted([this] { advanceTyped(); });
+    advance_->showIf([this] { return applied_; }).selected([this] { proposeAdvance(); }).accepted([this] {
+        advanceTyped();
+    });
     onBack(*advance_, [this] { w_.close(); });
 }
 
@@ -135,10 +138,13 @@ void ReceiptWindow::addIncomeTax() {
     base_->selected([this] { proposeIncomeTax(); }).accepted([this] { baseTyped(); });
     onBack(*base_, [this] { w_.close(); });
     incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_, "s20").size(deductionWidth).beside().touched();
-    incomeTaxField_->enable(withholds()).selected([this] { proposeIncomeTax(); }).accepted([this] { incomeTaxTyped(); });
+    incomeTaxField_->enable(withholds()).selected([this] { proposeIncomeTax(); }).accepted([this] {
+        incomeTaxTyped();
+    });
     onBack(*incomeTaxField_, [this] { w_.focus(applied_ ? *advance_ : *base_); });
     percentBeside(w_, less_.incomeTaxRate);
-    concept_ = &fields_.add(w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet));
+    concept_ =
+        &fields_.add(w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet));
     onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
 }
 
@@ -166,13 +172,16 @@ void ReceiptWindow::addFurtherNotes() {
 
 void ReceiptWindow::addMoney() {
     w_.group();
-    money_.offered = [this](PaymentSplit::Part part) { return !receipt_.withoutMoney || part == PaymentSplit::instrument1; };
+    money_.offered = [this](PaymentSplit::Part part) {
+        return !receipt_.withoutMoney || part == PaymentSplit::instrument1;
+    };
     money_.cashEntered = [this] { cashEntered(); };
     onBack(money_.addCash().caption("En &Efectivo:"), [this] { leaveCashBackwards(); });
     money_.addCheque();
     money_.addCard();
     money_.addInstrument(PaymentSplit::instrument1);
-    for (const char* name : {"MONTOEFE", "MONTOCHE", "NUMCHE", "CODBANCO", "MONTOTAR", "NUMTAR", "MONTOINSTRU1", "CODTARINSTRU1"})
+    for (const char* name :
+         {"MONTOEFE", "MONTOCHE", "NUMCHE", "CODBANCO", "MONTOTAR", "NUMTAR", "MONTOINSTRU1", "CODTARINSTRU1"})
         fields_.add(*money_.fieldOf(receipt_.split.field(name)));
 }
 
@@ -213,7 +222,8 @@ void ReceiptWindow::proposeAdvance() {
 }
 
 void ReceiptWindow::advanceTyped() {
-    const qv::Verdict verdict = sales::checkAppliedAdvance(less_.advance, customer_.anticipos, receipt_.total(), advanceWords);
+    const qv::Verdict verdict =
+        sales::checkAppliedAdvance(less_.advance, customer_.anticipos, receipt_.total(), advanceWords);
     if (refused(w_, *advance_, verdict)) return proposeAdvance();
     if (less_.advance == receipt_.total() && less_.incomeTax < less_.advance) less_.advance -= less_.incomeTax;
 }
@@ -240,7 +250,8 @@ qv::Verdict ReceiptWindow::checkIncomeTax(const sales::AmountOrPercent& typed, c
     if (typed.number < 0) return negativeAmount;
     if (typed.percent && typed.number > 100) return "% Retención no puede ser mayor al 100 %.";
     if (amount > receipt_.total()) return withheldTooMuch;
-    if (amount > receipt_.total() - less_.advance) return "Monto retención no pede ser mayor que el monto del pago menos el anticipo.";
+    if (amount > receipt_.total() - less_.advance)
+        return "Monto retención no pede ser mayor que el monto del pago menos el anticipo.";
     return {};
 }
 
@@ -249,7 +260,8 @@ void ReceiptWindow::incomeTaxTyped() {
     const sales::AmountOrPercent typed = sales::AmountOrPercent::of(incomeTax_.str());
     const Number base = less_.incomeTaxBase;
     const Money amount = typed.percent ? base * typed.number / 100 : typed.number;
-    if (!typed.percent && amount > receipt_.total()) message("Monto retención no puede ser mayor al monto de la transacción.");
+    if (!typed.percent && amount > receipt_.total())
+        message("Monto retención no puede ser mayor al monto de la transacción.");
     if (refused(w_, *incomeTaxField_, checkIncomeTax(typed, amount))) return proposeIncomeTax();
     if (typed.percent) return withholdIncomeTax(amount, typed.number);
     if (amount != less_.incomeTax) less_.incomeTaxRate = std::min<Number>(amount * 100 / base, 100);

@@ -52,8 +52,12 @@ std::optional<AgingFilter> Pedir_DatosA() {
     w.option("Elegir:", filter.by, {{"Por Vencimiento", 1}, {"Por Fecha", 2}}).enableIf(open);
     w.check(" Todos", filter.allAges).enableIf(byAge);
     w.drop("Antigüedad:", filter.age,
-           {{" No Vencidos", 0}, {" Vencida de 0 a 30 días", 1}, {" Vencida de 31 a 60 días", 2}, {" Vencida de 61 a 90 días", 3},
-            {" Vencida de 91 a 120 días", 4}, {"Vencida a mas de 120 días", 5}})
+           {{" No Vencidos", 0},
+            {" Vencida de 0 a 30 días", 1},
+            {" Vencida de 31 a 60 días", 2},
+            {" Vencida de 61 a 90 días", 3},
+            {" Vencida de 91 a 120 días", 4},
+            {"Vencida a mas de 120 días", 5}})
         .enableIf([&] { return byAge() && !filter.allAges; });
     w.entry("Desde :", filter.dueFrom, "d06b").enableIf(byDate);
     w.entry("Hasta :", filter.dueUntil, "d06b").beside().enableIf(byDate);
@@ -84,7 +88,8 @@ void Programador_de_Cobros() {
         w.focus(rows);
         if (!rows.any()) return;
         const auto place = static_cast<std::size_t>(rows.row());
-        if (Money amount = row.montoabono; ProgramadorCxc_Frm(schedule.rows[place], amount)) schedule.setAmount(place, amount);
+        if (Money amount = row.montoabono; ProgramadorCxc_Frm(schedule.rows[place], amount))
+            schedule.setAmount(place, amount);
         rows.reload();
     };
     const auto print = [&] {

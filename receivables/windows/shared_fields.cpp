@@ -27,7 +27,8 @@ Control& taxEntry(Window& w, const std::string& caption, TaxEntry& tax, const st
 }
 
 Control& TermsFields::addCollector() {
-    collector_ = &fields_.add(w_.entry("Cobrador:", terms_.collector).size(90).required().lookup(ven_, SeleccVendedores));
+    collector_ =
+        &fields_.add(w_.entry("Cobrador:", terms_.collector).size(90).required().lookup(ven_, SeleccVendedores));
     return *collector_;
 }
 
@@ -74,7 +75,8 @@ Saved saveAndTell(const std::function<Saved()>& saving, const char* notice) {
         return saving();
     }();
     if (!saved) message(saved.refused, Icon::error);
-    if (saved.earlier) message("Este documento se guardó antes de perderse la conexión.|No se guardó de nuevo.", Icon::info);
+    if (saved.earlier)
+        message("Este documento se guardó antes de perderse la conexión.|No se guardó de nuevo.", Icon::info);
     return saved;
 }
 

@@ -34,7 +34,8 @@ class CheckedFields {
 };
 
 /** The entry of a tax or withholding, with its rate beside it. `typed` judges what was typed. */
-ui::Control& taxEntry(ui::Window& w, const std::string& caption, TaxEntry& tax, const std::function<qv::Verdict()>& typed);
+ui::Control& taxEntry(ui::Window& w, const std::string& caption, TaxEntry& tax,
+                      const std::function<qv::Verdict()>& typed);
 
 /** Collector, description, date, classifier and copies of a receipt or a credit note. */
 class TermsFields {
@@ -63,7 +64,8 @@ class TermsFields {
 };
 
 /** Runs a saving under a notice, and tells why when nothing was saved. */
-Saved saveAndTell(const std::function<Saved()>& saving, const char* notice = "Un Momento por favor. Procesando el pago...");
+Saved saveAndTell(const std::function<Saved()>& saving,
+                  const char* notice = "Un Momento por favor. Procesando el pago...");
 /** Nothing is printed without copies. A paper that fails says so itself. */
 void printSaved(const Saved& saved, int copies);
 /** Asks, and prints the station's last document of that kind again. */

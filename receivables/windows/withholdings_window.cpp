@@ -116,7 +116,11 @@ void WithholdingsWindow::addGroup(const char* caption, InvoiceWithholdings::Grou
     ConceptWithholding& group = withheld_.group[which];
     w_.column(1);
     w_.group();
-    w_.entry(caption, group.code).size(64).enable(group.offered).locked(group.recorded).lookup(concepts_[which], SeleccConceptosRet);
+    w_.entry(caption, group.code)
+        .size(64)
+        .enable(group.offered)
+        .locked(group.recorded)
+        .lookup(concepts_[which], SeleccConceptosRet);
     const auto figure = [&](const char* name, qv::Variable value, void (ConceptWithholding::*typed)()) -> Control& {
         Control& field = w_.entry(name, value, money).size(figureWidth).enable(group.offered).locked(group.recorded);
         return field.accepted([this, &group, &field, value, typed] {
@@ -153,7 +157,8 @@ void WithholdingsWindow::paymentTyped() {
 void WithholdingsWindow::save() {
     Receipt receipt = withheld_.receipt(split_, date_, classifier_);
     if (const std::optional<Complaint> complaint = checkReceipt(receipt)) {
-        refused(w_, complaint->field.data == qv::Variable(receipt.terms.date).data ? *dateField_ : *payment_, complaint->text);
+        refused(w_, complaint->field.data == qv::Variable(receipt.terms.date).data ? *dateField_ : *payment_,
+                complaint->text);
         return;
     }
     saved_ = saveAndTell([&] { return saveReceipt(receipt, attempt_); });
@@ -196,7 +201,8 @@ bool DetallePagoCompras_UNO(CpdocuML& header, const ProCliML& customer) {
     };
     Control& advance = w.entry("Monto Anticipo:", header.montopa, money).size(amountWidth).touched();
     advance.showIf([&] { return applied; }).selected(propose).accepted([&] {
-        if (refused(w, advance, sales::checkAppliedAdvance(header.montopa, advances, header.montopag, advanceWords))) return propose();
+        if (refused(w, advance, sales::checkAppliedAdvance(header.montopa, advances, header.montopag, advanceWords)))
+            return propose();
         header.montoefe = split.rest(PaymentSplit::cash);
         w.refresh();
         if (header.montoefe) w.focus(fields.amountField(PaymentSplit::cash));

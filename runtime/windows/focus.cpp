@@ -274,10 +274,11 @@ void Panel::chosen(ControlState& c) {
 }
 
 void Panel::openPage(ControlState& tabs) {
+    if (tabs.accepted) tabs.accepted();  // a separate page sets the focus itself, and may lead to another one
     tabs.widget->refresh();
     place();
     reveal(tabs);  // a long page may have scrolled them away
-    if (tabs.accepted) return tabs.accepted();
+    if (tabs.accepted) return;
     for (auto& c : state_.controls)
         if (c->tabs == &tabs && c->tabPage == tabs.page && canFocus(*c) && !isButton(*c)) {
             moveTo(c.get(), false);

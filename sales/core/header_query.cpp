@@ -17,7 +17,8 @@ HeaderQuery& HeaderQuery::among(const char* name, std::span<const std::string> v
         places += (places.empty() ? "" : ",") + qv::sql::place(table_, column, dialect());
         values_.add(table_.columns[static_cast<std::size_t>(column)], value);
     }
-    return where(qv::sql::ordered(table_, column, dialect(), prefix_) + (wanted ? " IN (" : " NOT IN (") + places + ")");
+    return where(qv::sql::ordered(table_, column, dialect(), prefix_) + (wanted ? " IN (" : " NOT IN (") + places +
+                 ")");
 }
 
 HeaderQuery& HeaderQuery::where(const std::string& condition) {
