@@ -99,6 +99,8 @@ TEST_P(Stories, SeveralDocumentsOfEachKindShareOneReceipt) {
     createTheOthers();
     for (const char* text : {"Giro 1/3", "Factura 000100", "226.00"}) EXPECT_TRUE(has(paperOf(payment), text));
     EXPECT_FALSE(has(paperOf(payment), "Total aplicado"));
+    EXPECT_TRUE(has(paperOf(note), "580.00"));
+    EXPECT_TRUE(has(paperOf(bill), "33.34"));
 }
 
 TEST_P(Stories, AReceiptWithoutMoneyLeavesTheRegisterAloneAndStillPrints) {
@@ -122,6 +124,7 @@ TEST_P(Stories, AReceiptWithoutMoneyLeavesTheRegisterAloneAndStillPrints) {
     expectAccount("100.00");
     createTheOthers();
     for (const char* text : {"000010", "Factura 000100", "Anticipo", "100.00"}) EXPECT_TRUE(has(paperOf(first), text));
+    EXPECT_TRUE(has(paperOf(rowOf("N/CxP/A", "000020")), "100.00")) << "an advance prints as it was taken";
 }
 
 TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
@@ -151,6 +154,8 @@ TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
     EXPECT_EQ(registerRows(), Lines{});
     EXPECT_EQ(paidInStatistics(), "576.00");
     expectAccount("700.00");
+    createTheOthers();
+    EXPECT_TRUE(has(paperOf(part), "16 %  de 250.00"));
 }
 
 TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {

@@ -64,7 +64,8 @@ void AccountWindow::addPages() {
     for (const auto& page : all) {
         if (!page.allowed) continue;
         w.tab(page.caption);
-        pages_.push_back({page.make(*this), page.needsCredit});
+        pages_.push_back({nullptr, page.needsCredit});
+        pages_.back().content = page.make(*this);
     }
     tabs_ = &separatePages(w, [this] { open(static_cast<std::size_t>(pageOf(w) - 1)); });
     tabs_->enableIf([this] { return hasCustomer(); });
@@ -73,7 +74,7 @@ void AccountWindow::addPages() {
 
 Control& AccountWindow::command(const std::string& caption, const std::function<void()>& pressed,
                                 const std::function<bool()>& also) {
-    return w.command(caption, pressed).showIf([this, page = pages_.size(), also] {
+    return w.command(caption, pressed).showIf([this, page = pages_.size() - 1, also] {
         return open_ == page && (!also || also());
     });
 }
@@ -87,6 +88,7 @@ void AccountWindow::open(std::size_t page) {
     }
     open_ = page;
     tabs_->variable().write(static_cast<int>(page) + 1);
+    if (pages_[page].main) pages_[page].main->main();
     pages_[page].content->enter();
     w.refresh();
 }

@@ -31,6 +31,8 @@ class AccountWindow {
     /** A command of the page that is being described. It shows while that page is open and `also` holds. */
     ui::Control& command(const std::string& caption, const std::function<void()>& pressed,
                          const std::function<bool()>& also = {});
+    /** Makes a command the filled button while the page that is being described is open. */
+    ui::Control& asMain(ui::Control& command) { return *(pages_.back().main = &command); }
     void showMovements() { open(0); }
     /** Back to the customer's code, which empties the window. */
     void askCustomer();
@@ -43,6 +45,7 @@ class AccountWindow {
     struct Page {
         std::unique_ptr<AccountPage> content;
         bool needsCredit = false;
+        ui::Control* main = nullptr;
     };
     void addHeader();
     void addPages();

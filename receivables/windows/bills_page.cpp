@@ -44,7 +44,7 @@ BillsPage::BillsPage(AccountWindow& account) : window_(account), w_(account.w) {
     Control& print = w_.option("¿ Imprimir Giros o letras de cambio?:", print_, {{"Si", 1}, {"No", 0}});
     w_.column(1);
     bills_.addList();
-    Control& accept = window_.command("&Aceptar", [this] { issue(); }).icon("check").main();
+    Control& accept = window_.asMain(window_.command("&Aceptar", [this] { issue(); }).icon("check"));
     for (const int on : {key::Enter, key::Tab}) print.on(on, [this, &accept] { w_.focus(accept); });
     onBack(accept, [this, &print] { w_.focus(print); });
     window_.command("&Cancelar", [this] { window_.askCustomer(); }).icon("x");

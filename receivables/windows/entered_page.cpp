@@ -165,7 +165,7 @@ void EnteredPage::addFurtherTaxes() {
 }
 
 void EnteredPage::addCommands() {
-    window_.command("&Aceptar", [this] { save(); }).icon("check").main().selected([this] { meets(needsAll); });
+    window_.asMain(window_.command("&Aceptar", [this] { save(); }).icon("check")).selected([this] { meets(needsAll); });
     const auto reprint = [this] {
         reprintLast(lastDebitNote, "¿ Desea Ud. Imprimir la última Nota de Débito emitida ?");
         enter();

@@ -102,11 +102,10 @@ void MarkingPage::addList() {
 
 void MarkingPage::addCommands() {
     window_.command(use_.markCaption, [this] { mark(); }).icon("pencil");
-    window_
-        .command(
-            "&Totalizar", [this] { settle(); }, [this] { return !use_.creditNotes || total_; })
-        .icon("receipt-text")
-        .main();
+    window_.asMain(window_
+                       .command(
+                           "&Totalizar", [this] { settle(); }, [this] { return !use_.creditNotes || total_; })
+                       .icon("receipt-text"));
     if (use_.creditNotes) {
         window_
             .command(

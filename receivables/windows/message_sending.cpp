@@ -10,6 +10,7 @@
 #include "receivables/windows/shared_fields.h"
 #include "runtime/store/connection.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/list_editing.h"
 
 using namespace ui;
 
@@ -119,6 +120,7 @@ List& balanceList(Window& w, AgedBalance& row, std::vector<AgedBalance>& rows) {
                                     "Vencido a 90", "Vencido a 120", "Vencido mas de 120"};
     List& list = w.list(row, rows).empty("Sin documentos pendientes");
     list.column("Nombre", row.nombre).width(22);
+    keepWidth(list, 18);
     list.column("Documento", row.numref).width(9);
     list.column("Emisión", row.fecemis, "d05b");
     list.column("Vncto", row.fecvenc, "d05b");

@@ -68,15 +68,15 @@ MovementsPage::MovementsPage(AccountWindow& account) : window_(account), w_(acco
 void MovementsPage::addList() {
     rows_ = &w_.list(row_, account_.movements);
     rows_->column("", {});
-    rows_->column("Documento", row_.kind).width(11);
-    rows_->column("Número", row_.number).width(11);
+    rows_->column("Documento", row_.kind).width(9);
+    rows_->column("Número", row_.number).width(9);
     rows_->column("Com.Fiscal", row_.com_fiscal, "n08b");
     rows_->column("Emis", row_.fecemis, "d05");
     rows_->column("Vencimiento", row_.fecvenc, "d05");
     rows_->column("Descripción", row_.descrip1).width(30);
-    rows_->column("ODC", row_.odc).width(6);
-    rows_->column("Débito", row_.debit, "n17.2b").width(11);
-    rows_->column("Crédito", row_.credit, "n(19.2)b").width(12);
+    rows_->column("ODC", row_.odc).width(3);
+    rows_->column("Débito", row_.debit, "n17.2b").width(10);
+    rows_->column("Crédito", row_.credit, "n(19.2)b").width(10);
     rows_->rows(6).empty("Sin movimientos").row([this](Style& style) {
         if (row_.hasBalance()) style.icon = row_.montosal ? "clock" : "check";
         if (!row_.hasBalance()) style.colour = Tone::muted;

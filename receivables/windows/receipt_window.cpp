@@ -24,7 +24,7 @@ constexpr sales::SplitFields::Use splitWords{.cashTooMuch = "Monto en efectivo n
                                              .otherTown = "¿De otra plaza?",
                                              .oneRow = true};
 constexpr sales::AdvanceWords advanceWords{.aboveTotal = "Monto excede del total de lo pagado."};
-constexpr int deductionWidth = 120;
+constexpr int deductionWidth = 120, totalWidth = 160;
 
 /** How a receipt or an advance is paid. A receipt for a single document also takes an advance and withholdings. */
 class ReceiptWindow {
@@ -86,7 +86,6 @@ ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt)
     if (receipt_.mode == Receipt::advance) addAdvanceTaken();
     if (receipt_.takesDeductions()) {
         w_.group();
-        addAdvanceApplied();
         addIncomeTax();
         addFurtherNotes();
     }
@@ -109,11 +108,14 @@ bool ReceiptWindow::run() {
 void ReceiptWindow::addTotals() {
     w_.column(1);
     w_.group();
-    w_.total("Total operación:", total_, money).size(220);
+    w_.total("Total:", total_, money).size(totalWidth);
     if (!receipt_.takesDeductions()) return;
+    w_.column();
+    w_.group();
+    addAdvanceApplied();
     w_.column(1);
     w_.group();
-    w_.total("Neto a cobrar:", receipt_.split.montopag, money).size(220);
+    w_.total("Neto a cobrar:", receipt_.split.montopag, money).size(totalWidth);
 }
 
 void ReceiptWindow::addAdvanceTaken() {

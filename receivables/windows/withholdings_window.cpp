@@ -79,10 +79,11 @@ void WithholdingsWindow::addInvoice() {
     w_.column(2);
     w_.group();
     w_.text("Total Operación :", invoice_.montobru, money).size(figureWidth);
-    w_.text("Descuento global:", invoice_.montodes, money).size(figureWidth);
-    percentBeside(w_, invoice_.pordes);
-    w_.text("Recargo global:", invoice_.montoflete, money).size(figureWidth);
-    percentBeside(w_, invoice_.porflete);
+    const auto withRate = [](const char* caption, const qv::Number& rate) {
+        return rate ? caption + (" " + rate.plain() + " %") : caption;
+    };
+    w_.text(withRate("Descuento global:", invoice_.pordes), invoice_.montodes, money).size(figureWidth);
+    w_.text(withRate("Recargo global:", invoice_.porflete), invoice_.montoflete, money).size(figureWidth);
     w_.text("Sub total:", invoice_.montosub, money).size(figureWidth);
 }
 
@@ -93,9 +94,11 @@ void WithholdingsWindow::addTaxes() {
     const std::pair<Money*, Money*> lines[] = {{&invoice_.baseimponibleiva, &invoice_.montoimp},
                                                {&invoice_.baseimponibler, &invoice_.montoimpr},
                                                {&invoice_.baseimponiblel, &invoice_.montoimpl}};
+    Rate* const invoiceRates[] = {&invoice_.porimp, &invoice_.porimpr, &invoice_.porimpl};
     for (std::size_t rate = 0; rate < rates.size(); ++rate) {
         w_.text(glo->idimpuesto + "(" + rates[rate].plain() + "%)", *lines[rate].second, money).size(figureWidth);
         w_.text("Base imponible", *lines[rate].first, money).size(figureWidth).beside();
+        percentBeside(w_, *invoiceRates[rate]);
     }
     const auto further = [this](const qv::TextField& name, Money& amount, Rate& rate) {
         w_.text(name, amount, money).size(figureWidth);

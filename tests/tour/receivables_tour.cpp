@@ -1,6 +1,5 @@
 #include <stdexcept>
 
-#include "data/company/session.h"
 #include "data/documents/last_document.h"
 #include "mainprog/frame.h"
 #include "receivables/rules/saving.h"
@@ -37,23 +36,21 @@ void addCustomerWithCredit() {
     qv::insert(pro);
 }
 
-/** Enter through the fields of a window until it closes. A description is typed where it is asked for. */
-void confirm(User& u, const char* description = "") {
-    const std::string title = u.title();
-    for (int field = 0; field < 40 && u.title() == title; ++field)
-        u.type(u.focus() == "Descripción:" ? description + std::string("\n") : "\n");
-}
-
-/** Ten cans of paint for 324.80, of which nothing is paid. */
+/** Ten cans of paint, of which nothing is paid. The account can be reached from the sale too. */
 void sellOnCredit(User& u) {
     u.press(key::F5);
+    const std::string sale = u.title();
     u.type(builder + std::string("\n\n01\n7591001000017\n10\n\n"));
     u.press(key::Up);
     u.click("Totalizar");
     u.click("Monto a pagar:");
     u.type("0\n");
-    confirm(u);
-    if (u.title() == "Resumen") u.type("\n");
+    for (int field = 0; field < 60 && u.title() != sale; ++field) u.type("\n");
+    u.click("Ver");
+    u.click("Abo.-Anticp.");
+    expect(u.title() == "Cuentas por cobrar", "La venta no abre las cuentas por cobrar.");
+    u.press(key::Esc);
+    expect(u.title() == sale, "La venta no continúa.");
     u.press(key::Esc);
     u.answer("Sí");
 }
@@ -65,13 +62,14 @@ void takePartPayment(User& u, Album& album) {
     u.type("\n120\n\n");
     u.shot(album.next("cxc-pago"));
     u.press(key::Esc);
-    u.click("Base imponible:");
-    u.type("0\n");
+    u.type("0\n");  // nothing is withheld, so no base is needed
+    u.press(key::Alt + 'C');
+    u.type("01\nAbono a cuenta\n\n0\n");
     u.shot(album.next("cxc-totalizar"));
-    confirm(u, "Abono a cuenta");
+    u.press(key::Alt + 'A');
     u.press(key::Esc);
     u.shot(album.next("cxc-cuenta"));
-    expect(u.value("Saldo cliente:") == "204.80", "El saldo del cliente es " + u.value("Saldo cliente:"));
+    expect(u.value("Créditos:") == "(120.00)", "Los créditos del cliente son " + u.value("Créditos:"));
     u.click("Salir");
 }
 
@@ -86,8 +84,6 @@ reports::PrintRequest onPaper(Album& album, const char* name) {
 
 void showReceivables(Album& album) {
     addCustomerWithCredit();
-    dct->valcobrador = "01";
-    glo->copias = 0;
     play(mainprog::Main_Velmondo, [&](User& u) {
         sellOnCredit(u);
         takePartPayment(u, album);

@@ -29,8 +29,8 @@
 #include "runtime/store/records.h"
 #include "runtime/testing/scripted_user.h"
 #include "sales/core/saving.h"
-#include "tests/tour/stock_tour.h"
 #include "tests/tour/paper.h"
+#include "tests/tour/stock_tour.h"
 #include "tests/tour/tour.h"
 
 using namespace ui;
