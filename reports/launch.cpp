@@ -10,6 +10,7 @@
 #include "reports/functions.h"
 #include "reports/row_hooks.h"
 #include "runtime/store/records.h"
+#include "runtime/store/sql.h"
 #include "runtime/store/view.h"
 #include "runtime/values/sortkey.h"
 
@@ -84,6 +85,11 @@ class Filling final : public RowWork {
   private:
     std::function<void()> fill_;
 };
+
+/** The designer begins a run several times: once for its paper, and again for each preview. */
+void empty(const qv::Table& workTable) {
+    qv::connectionOf(workTable).execute("DELETE FROM " + qv::sql::name(workTable));
+}
 
 /** Any report can be made to ask for dates. */
 const ValueOf usualValues[] = {{"Cancelo", "text 2", "Cancelo Reporte Si ó No", "", "", ""},
@@ -269,6 +275,9 @@ void Launch::begin() {
     std::string_view company = record<ParameML>("PAR").nombre.str();
     company.remove_prefix(std::min(company.find_first_not_of(' '), company.size()));
     set("GLO:NOMSER", company);
+    for (const qv::Table* table : row.scratch) empty(*table);
+    for (const TableOf& told : row.tables)
+        if (told.use == TableOf::work) empty(*told.table);
     report.reads = needed_;
     for (const auto& work : work_) {
         work->begin();

@@ -8,6 +8,7 @@
 
 #include "data/company/station_file.h"
 #include "data/tables/detmovml.h"
+#include "data/tables/inventml.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/tables/tempdetmov.h"
 #include "reports/administrator.h"
@@ -240,6 +241,7 @@ struct Paper final : print::Output {
         const auto sample = report.sample();
         rows = sample->rows();
         sample->pages(*request.format, faults);
+        EXPECT_EQ(report.sample()->rows(), rows) << "a work table is filled anew, as for a preview";
     }
     std::size_t rows = 0;
     std::vector<print::Fault> faults;
@@ -461,6 +463,18 @@ TEST_P(Lists, ManyRowsOfAWorkTableFindTheirProducts) {
     const std::string head = "type Transacciones_Inventario\norder -DTM:CODPRO\nfilter ";
     EXPECT_EQ(rows(head + "\"INV:DESCRIP1 > 'P167'\"", "{INV:DESCRIP1}"), "P169|P168");
     EXPECT_TRUE(rows(head + "\"DTM:CANTIDAD = 1\"", "{INV:DESCRIP1}").ends_with("|P102|P101|P100"));
+
+    const WorkTables work{TEMPDETMOV::description()};
+    MovementChoice unnumbered;
+    unnumbered.ofPeriod = true;
+    for (int i = 0; i < 16; ++i) fillStockMovements(unnumbered, {june5, june5}, [](qv::Date) { return true; });
+    TEMPDETMOV row;
+    InventML product;
+    qv::View whole(row, TEMPDETMOV::keydtm02);
+    whole.join(product, {{product.codpro, row.codpro}});
+    ASSERT_TRUE(whole.next());
+    EXPECT_EQ(product.descrip1, "P100");
+    EXPECT_EQ(whole.sums({"DTM:CANTIDAD * INV:PRECIO1"}).front(), 16 * 70);
 }
 
 TEST_P(ListRules, LabelsAskOncePerProductAndStockIsSummedOverWarehouses) {

@@ -132,6 +132,7 @@ class ApartRows final : public ViewRows {
         std::vector<Value> values;  // of the order
     };
     void open();
+    void prepareMain(const Names& ofConditions);
     void openLookups(std::vector<Variable>& fields);
     void choose(const std::vector<Expression>& expressions, const Names& all);
     bool beside(const Variable& variable) const;  // a field of a joined record
@@ -142,6 +143,7 @@ class ApartRows final : public ViewRows {
     std::vector<Row> rows_;
     bool opened_ = false;
     bool passedOn_ = false;  // the main rows choose and order themselves
+    bool summing_ = false;   // formulas read the rows, and may name any field
 };
 
 bool ApartRows::beside(const Variable& variable) const {
@@ -164,6 +166,31 @@ void ApartRows::openLookups(std::vector<Variable>& fields) {
     }
 }
 
+/** Decides whether the main rows are passed on as they come, and tells them and the lookups what to read. */
+void ApartRows::prepareMain(const Names& ofConditions) {
+    constexpr std::int64_t few = 1000;
+    std::vector<Variable> deciding = summands;
+    deciding.insert(deciding.end(), ofConditions.used().begin(), ofConditions.used().end());
+    for (const View::Sort& sort : sorts) deciding.push_back(sort.field);
+    for (const Only& o : only) deciding.push_back(o.field);
+    main_->names = names;
+    main_->known = known;
+    main_->sorts.clear();
+    main_->conditions.clear();
+    main_->close();
+    passedOn_ = !summing_ && summands.empty() &&
+                std::ranges::none_of(deciding, [this](const Variable& field) { return beside(field); }) &&
+                (!needed.empty() || main_->count() > few);
+    main_->needed = summing_ ? std::vector<Variable>() : needed;
+    if (!main_->needed.empty()) main_->needed.insert(main_->needed.end(), deciding.begin(), deciding.end());
+    openLookups(main_->needed);
+    if (passedOn_) {
+        main_->sorts = sorts;
+        main_->conditions = conditions;
+    }
+    main_->close();
+}
+
 void ApartRows::open() {
     if (opened_) return;
     Names all = formulaNames();
@@ -178,20 +205,7 @@ void ApartRows::open() {
         if (o.from && !owns(o.from)) see(o.from);
         if (!beside(o.field)) main_->only.push_back(o);
     }
-    std::vector<Variable> deciding(all.used().begin(), all.used().end());
-    for (const View::Sort& sort : sorts) deciding.push_back(sort.field);
-    for (const Only& o : only) deciding.push_back(o.field);
-    deciding.insert(deciding.end(), summands.begin(), summands.end());
-    passedOn_ = !needed.empty() && summands.empty() &&
-                std::ranges::none_of(deciding, [this](const Variable& field) { return beside(field); });
-    main_->needed = needed;
-    if (!needed.empty()) main_->needed.insert(main_->needed.end(), deciding.begin(), deciding.end());
-    openLookups(main_->needed);
-    main_->names = names;
-    main_->known = known;
-    main_->sorts = passedOn_ ? sorts : decltype(sorts)();
-    main_->conditions = passedOn_ ? conditions : decltype(conditions)();
-    main_->close();
+    prepareMain(all);
     rows_.clear();
     if (!passedOn_) choose(expressions, all);
     std::ranges::stable_sort(rows_, [this](const Row& a, const Row& b) {
@@ -287,15 +301,15 @@ Position ApartRows::find(const Value& typed) {
 }
 
 std::vector<Number> ApartRows::sums(const std::vector<std::string>& formulas) {
-    if (!needed.empty()) {  // the formulas may read any field
-        std::vector<Variable> told = std::exchange(needed, {});
+    open();
+    if (!summing_ && (passedOn_ || !needed.empty())) {
+        summing_ = true;
         close();
         std::vector<Number> result = sums(formulas);
-        needed = std::move(told);
+        summing_ = false;
         close();
         return result;
     }
-    open();
     const Position before = main_->here();
     Names all = formulaNames();
     std::vector<Expression> expressions;

@@ -309,6 +309,7 @@ int shopTour(Album& album) {
     showCashRegister(album);
     showReceivables(album);
     tillTour(boss, album);
+    showReports(album);
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);
     configurationTour(album);

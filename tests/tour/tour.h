@@ -11,6 +11,8 @@ int portalTour(Album& album);
 void showCashRegister(Album& album);
 /** Within the same day: a sale on credit, the account that it opens, a part payment and its receipt. */
 void showReceivables(Album& album);
+/** After the first sale: a list is chosen in the menu "Reportes", asked for its days and looked at. */
+void showReports(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
 /** The company and the station window, in the shop that shopTour has opened. */

@@ -1,0 +1,233 @@
+// The shipped lists on a large shop: 100,000 products, 20,000 customers, and a year of 200,000 invoices of five lines.
+#include <malloc.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <fstream>
+#include <map>
+#include <thread>
+
+#include "data/company/first_rows.h"
+#include "data/company/session.h"
+#include "data/tables/cajam.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/procliml.h"
+#include "reports/administrator.h"
+#include "reports/rows/delivery_notes.h"
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
+#include "runtime/store/sql.h"
+#include "runtime/testing/scripted_user.h"
+#include "sales/core/customer.h"
+#include "sales/core/payment.h"
+#include "sales/core/saving.h"
+#include "tests/bench/bench.h"
+#include "tests/bench/goods.h"
+#include "tests/support/mariadb.h"
+
+using namespace shop;
+using namespace shop::reports;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+const qv::Date firstDay(2025, 1, 1), lastDay(2025, 12, 31);
+
+struct ToPdf final : print::Output {
+    void begin(const std::shared_ptr<const print::Pages>&, const print::Request&) override { firstPage = Clock::now(); }
+    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
+        bytes = print::pdf(*pages).size();
+    }
+    Clock::time_point firstPage;
+    std::size_t bytes = 0;
+};
+
+/** Has the database make copies of the one row of a table. In the formulas, N is the number of the copy. */
+void multiply(qv::Connection& connection, qv::Record&& row, int copies,
+              const std::map<std::string, std::string>& formulas) {
+    const qv::Table& table = row.table();
+    const bool sqlite = connection.dialect() == qv::Dialect::sqlite;
+    std::string names, values;
+    for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
+        const std::string name = table.columns[static_cast<std::size_t>(i)].name;
+        const std::string value = formulas.contains(name) ? formulas.at(name) : qv::sql::quotedName(name);
+        names += (i ? "," : "") + qv::sql::quotedName(name);
+        values += (i ? "," : "") + value;
+        if (!sqlite || !qv::sql::keyed(table, i)) continue;
+        names += "," + qv::sql::quotedName(name + "_K");
+        values += ",SORTKEY(" + value + ")";
+    }
+    const std::string last = std::to_string(copies - 1);
+    const std::string numbers =
+        sqlite ? "(WITH RECURSIVE s(N) AS (SELECT 0 UNION ALL SELECT N+1 FROM s WHERE N<" + last + ") SELECT N FROM s)"
+               : "(SELECT seq N FROM seq_0_to_" + last + ")";
+    qv::insert(row);
+    const std::string model = " WHERE " + qv::sql::identity(table) + "=" + std::to_string(row.rid);
+    connection.execute("INSERT INTO " + qv::sql::name(table) + " (" + names + ") SELECT " + values + " FROM " +
+                       qv::sql::name(table) + ", " + numbers + " numbers" + model);
+    connection.execute("DELETE FROM " + qv::sql::name(table) + model);
+}
+
+/** Invoices or delivery notes, spread over some days, with their lines. */
+void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::Date first, int days) {
+    const bool sqlite = connection.dialect() == qv::Dialect::sqlite;
+    const auto code = [&](const std::string& letters, const std::string& number) {
+        return sqlite ? "'" + letters + "'||(" + number + ")" : "CONCAT('" + letters + "'," + number + ")";
+    };
+    const std::string by = sqlite ? "/" : " DIV ", letter(1, kind[0]), document = "N" + by + "5";
+    const auto day = [&](const std::string& number) {
+        return std::to_string(first.day) + "+(" + number + ")*" + std::to_string(days) + by + std::to_string(count);
+    };
+    CpdocuML cpd;
+    cpd.control = "model", cpd.tiptran = kind, cpd.tipreg = 1, cpd.nombre = "Constructora Los Almendros, S.A.";
+    cpd.montosub = 100, cpd.montoimp = 16, cpd.montotot = 116;
+    multiply(connection, std::move(cpd), count,
+             {{"CONTROL", code(letter, "1000000+N")},
+              {"CONTROLDOC", code(letter, "1000000+N")},
+              {"NUMREF", code("", "100000+N")},
+              {"CODIGO", code("C", "10000+N%20000")},
+              {"CODVEN", code("V", "N%8")},
+              {"FECEMIS", day("N")}});
+    DetMovML det;
+    det.control = "model", det.fechora = "model", det.tiptran = kind, det.tipreg = 1,
+    det.descrip1 = "Tubo PVC sanitario";
+    det.cantidad = 2, det.precosuni = 10, det.total = 20, det.comisven = 1;
+    multiply(connection, std::move(det), count * 5,
+             {{"CONTROL", code(letter, "1000000+" + document)},
+              {"FECHORA", code(letter, "1000000+N")},
+              {"CODPRO", code("P", "1000000+(N%10000)*7919%100000")},
+              {"CODVEN", code("V", "(" + document + ")%8")},
+              {"FECEMIS", day(document)}});
+    if (kind[0] != 'F') return;
+    ProCliML pro;
+    pro.prime(), pro.tipreg = 1, pro.codigo = "model", pro.nombre = "Constructora Los Almendros, S.A.";
+    multiply(connection, std::move(pro), 20'000, {{"CODIGO", code("C", "10000+N")}});
+    CajaM cam;
+    cam.control = "model", cam.montocobrado = 116;
+    multiply(connection, std::move(cam), count,
+             {{"CONTROL", code("K", "1000000+N")}, {"CODCAJA", code("CAJA", "N%4")}, {"FECEMIS", day("N")}});
+}
+
+double millisecondsBetween(Clock::time_point from, Clock::time_point to) {
+    return std::chrono::duration<double, std::milli>(to - from).count();
+}
+
+/** Measures from the last answer to the PDF; answers the time until the first page was there. */
+double list(const std::string& what, const char* format, const char* target, ui::Hook<void(ui::User&)> answer,
+            bool leavesSellersOpen = false) {
+    PrintRequest request;
+    const auto pdf = std::make_shared<ToPdf>();
+    request.file = formatFile({}, format), request.output = pdf;
+    request.values = {{"FechaDesde", lastDay}, {"FechaHasta", lastDay}};
+    Clock::time_point start = Clock::now(), end;
+    ui::play([&] { runReport({}, request), end = Clock::now(); },
+             [&](ui::User& u) {
+                 if (!answer) return;
+                 answer(u);
+                 start = Clock::now();
+                 leavesSellersOpen ? u.press(ui::key::Esc) : u.click("Aceptar");
+             });
+    bench::figure(what + (pdf->bytes ? "" : " (NO ROWS)"), millisecondsBetween(start, end), "ms", target);
+    return millisecondsBetween(start, pdf->firstPage);
+}
+
+double saveInvoice() {
+    sales::SaleRules rules;
+    rules.iva[0] = 16, rules.date = lastDay + 1, rules.user = "CAJA";
+    sales::Draft draft(sales::SaleKind::invoice, rules);
+    draft.pro.tipreg = 1, draft.pro.codigo = "C10001";
+    qv::get(draft.pro);
+    takeCustomer(draft, sales::CustomerSource::code, sales::UserChoices());
+    draft.cpd.codalent = "01";
+    for (int i = 1; i <= 20; ++i) {
+        InventML inv;
+        inv.codpro = "A" + std::to_string(1'000'000 + i * 7919 % 100'000);
+        qv::get(inv);
+        Line line = draft.newLine();
+        line.det.codpro = inv.codpro, line.det.cantidad = 2;
+        sales::priceLine(line.det, inv, 1, rules);
+        sales::totalLine(line.det);
+        sales::completeLine(line, inv, "", rules);
+        draft.put(line);
+    }
+    const sales::Payment payment(draft);
+    const auto save = [&] {
+        if (const sales::SavedSale sale = saveSale(draft); !sale) throw std::runtime_error(sale.refused);
+    };
+    return bench::milliseconds(save, 1);
+}
+
+/** The most memory that the process has held since the last call. */
+double peakMegabytes() {
+    double kilobytes = 0;
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;)
+        if (word == "VmHWM:") status >> kilobytes;
+    malloc_trim(0);
+    std::ofstream("/proc/self/clear_refs") << "5";
+    return kilobytes / 1024;
+}
+
+/** The longest report, while another till saves an invoice four times a second. */
+void besideATill(const tests::Database& database, const std::string& name) {
+    std::atomic<bool> reporting = true;
+    std::vector<double> saves;
+    qv::Session session(qv::Session::current());
+    std::thread till([&] {
+        const qv::Session::Scope scope(session);
+        session.stores.business = session.own(database.open());
+        session.stores.station = nullptr;
+        for (; reporting; std::this_thread::sleep_for(std::chrono::milliseconds(250))) saves.push_back(saveInvoice());
+    });
+    peakMegabytes();
+    list("a month's movements of all products, " + name, "Kardex", "5000", [](ui::User&) {});
+    bench::figure("memory of the program meanwhile, " + name, peakMegabytes(), "MB", "300");
+    reporting = false;
+    till.join();
+    std::ranges::sort(saves);
+    bench::figure("20-line invoice saved meanwhile, median, " + name, saves[saves.size() / 2], "ms", "50");
+}
+
+void measure(qv::Dialect dialect, const std::string& name) {
+    const tests::Database database(dialect);
+    const std::unique_ptr<qv::Connection> connection = database.open();
+    qv::Stores& stores = qv::Session::current().stores;
+    stores.business = stores.station = connection.get();
+    for (const qv::Table* table : qv::allTables())
+        if (table->place == qv::Place::business) qv::createTable(*connection, *table);
+    firstRows();
+    bench::fillProducts(*connection);
+    fillDocuments(*connection, "FAC", 200'000, firstDay, 365);
+    const auto asProposed = [](ui::User&) {};
+
+    glo->coduser = "CAJA1", glo->fecprodes = glo->fecprohas = lastDay;
+    list("one day's sales, " + name, "VentasPorDia", "200", asProposed);
+    list("one cashier's closing, " + name, "CierreCaja", "200", {});
+    list("one customer's statement, " + name, "EstadosCuentaClientes", "200", [](ui::User& u) {
+        u.click("Cliente Desde:"), u.type("C10007\t"), u.click("Cliente Hasta:"), u.type("C10007\t");
+    });
+    glo->fecprodes = qv::Date(2025, 12, 1);
+    list("one product's card, " + name, "Kardex", "200",
+         [](ui::User& u) { u.click("Todos los Productos"), u.type("\tP1007919\tP1007919\t"); });
+    list("a month's sales by day, " + name, "VentasPorDia", "1000", asProposed);
+    list(
+        "a month's commissions by product, " + name, "ComisionesProducto", "3000",
+        [](ui::User& u) { u.click("Aceptar"); }, true);
+    besideATill(database, name);
+    const double firstPage = list("price list of 100,000 products, " + name, "ListaPrecios", "3000", asProposed);
+    bench::figure("its first page, " + name, firstPage, "ms", "500");
+
+    fillDocuments(*connection, "N/E", 5000, glo->fecprodes, 31);
+    const double check = bench::milliseconds([] { VerificarNE(1, {glo->fecprodes, glo->fecprohas}); });
+    bench::figure("check of 5,000 open delivery notes, " + name, check, "ms", "300");
+    completeReportMenu();
+    bench::figure("menu of reports found complete, " + name, bench::milliseconds(completeReportMenu), "ms", "30");
+    glo->prime();
+    stores = {};
+}
+
+const bench::Part onSqlite("lists-sqlite", [] { measure(qv::Dialect::sqlite, "SQLite"); });
+const bench::Part onServer("lists-mariadb", [] { measure(qv::Dialect::mariadb, "MariaDB"); });
+
+}  // namespace
