@@ -58,10 +58,13 @@ void multiply(qv::Connection& connection, qv::Record&& row, int copies,
         names += "," + qv::sql::quotedName(name + "_K");
         values += ",SORTKEY(" + value + ")";
     }
+    std::string thousand = "SELECT 0 D";
+    for (int i = 1; i < 1000; ++i) thousand += " UNION ALL SELECT " + std::to_string(i);
     const std::string last = std::to_string(copies - 1);
     const std::string numbers =
         sqlite ? "(WITH RECURSIVE s(N) AS (SELECT 0 UNION ALL SELECT N+1 FROM s WHERE N<" + last + ") SELECT N FROM s)"
-               : "(SELECT seq N FROM seq_0_to_" + last + ")";
+               : "(SELECT a.D*1000+b.D N FROM (" + thousand + ") a, (" + thousand + ") b WHERE a.D*1000<=" + last +
+                     " ORDER BY N LIMIT " + std::to_string(copies) + ")";
     qv::insert(row);
     const std::string model = " WHERE " + qv::sql::identity(table) + "=" + std::to_string(row.rid);
     connection.execute("INSERT INTO " + qv::sql::name(table) + " (" + names + ") SELECT " + values + " FROM " +
@@ -177,7 +180,6 @@ void besideATill(const tests::Database& database, const std::string& name) {
     std::thread till([&] {
         const qv::Session::Scope scope(session);
         session.stores.business = session.own(database.open());
-        session.stores.station = nullptr;
         for (; reporting; std::this_thread::sleep_for(std::chrono::milliseconds(250))) saves.push_back(saveInvoice());
     });
     peakMegabytes();
@@ -193,7 +195,7 @@ void measure(qv::Dialect dialect, const std::string& name) {
     const tests::Database database(dialect);
     const std::unique_ptr<qv::Connection> connection = database.open();
     qv::Stores& stores = qv::Session::current().stores;
-    stores.business = stores.station = connection.get();
+    stores.business = connection.get();
     for (const qv::Table* table : qv::allTables())
         if (table->place == qv::Place::business) qv::createTable(*connection, *table);
     firstRows();
