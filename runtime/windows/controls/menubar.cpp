@@ -169,6 +169,7 @@ class Cascade : public Widget {
             p.save();
             p.setClipRect(level.box.adjusted(1, edge, -1, -edge));
             for (int i = 0; i < static_cast<int>(level.items->size()); ++i) paintItem(p, level, i);
+            paintThumb(p, level);
             p.restore();
         }
     }
@@ -226,6 +227,14 @@ class Cascade : public Widget {
             scroll(std::max(0, inner.top() - r.top()) - std::max(0, r.bottom() - inner.bottom()));
         }
     };
+
+    /** A menu that is taller than the window shows that it scrolls. */
+    static void paintThumb(QPainter& p, const Level& level) {
+        const int all = level.height(), shown = level.box.height(), track = shown - 2 * edge;
+        if (all <= shown) return;
+        const int top = level.box.top() + edge + level.top * track / all;
+        look::box(p, {level.box.right() - 7, top, 5, shown * track / all}, look::edge, {}, 2);
+    }
 
     static void paintItem(QPainter& p, const Level& level, int i) {
         const MenuItem& item = level.item(i);
