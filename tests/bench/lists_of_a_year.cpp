@@ -193,7 +193,7 @@ void besideATill(const tests::Database& database, const std::string& name) {
 
 void measure(qv::Dialect dialect, const std::string& name) {
     const tests::Database database(dialect);
-    const std::unique_ptr<qv::Connection> connection = database.open();
+    const auto connection = database.open(qv::Access::upgrade);  // filling the shop takes minutes
     qv::Stores& stores = qv::Session::current().stores;
     stores.business = connection.get();
     for (const qv::Table* table : qv::allTables())
