@@ -18,6 +18,8 @@
 #include "data/users/store.h"
 #include "mainprog/about.h"
 #include "mainprog/configuration/configuration.h"
+#include "mainprog/exports/exports.h"
+#include "mainprog/utilities/utilities.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/home.h"
@@ -240,6 +242,8 @@ void Main_Velmondo() {
 
 void registerFrame() {
     registerConfiguration();
+    registerExports();
+    registerUtilities();
     registerProcedure("Salir", [] { running().window->close(); });
     registerProcedure("CambioUsuario", CambioUsuario);
     registerProcedure("Splashit", Splashit);

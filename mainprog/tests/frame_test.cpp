@@ -13,6 +13,7 @@
 #include "data/users/tests/shop.h"
 #include "mainprog/frame.h"
 #include "mainprog/opening.h"
+#include "mainprog/utilities/utilities.h"
 #include "reports/library.h"
 #include "reports/reports.h"
 #include "runtime/host/folders.h"
@@ -20,6 +21,7 @@
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/testing/scripted_user.h"
+#include "sales/core/sale_settings.h"
 
 using namespace ui;
 
@@ -47,6 +49,7 @@ struct Frame : testing::Test {
         loadStation();
         ASSERT_TRUE(openShop(qv::Session::current()));
         registerFrame();
+        removeProcedure("CambioFecha");  // its stand-in opens no window
         registerAll(menuText().root.rows);
         prepareWork();
         ParameML par = company();
@@ -244,6 +247,27 @@ TEST_F(Frame, KeepsTheWindowsOfReportsInReach) {
         u.press(key::F10);
     });
     ran.clear();
+}
+
+TEST_F(Frame, TheProcessingDateChangesOnlyForAUserWithTheRight) {
+    registerUtilities();
+    const qv::Date before = dct->fechaproceso;
+    only("PABLO", {&SecUsuML::accvlmulk});
+    play(Main_Velmondo, [](User& u) {
+        u.press(key::Alt + 'F');
+        EXPECT_EQ(u.title(), "Menu Velmondo");
+        u.press(key::F10);
+    });
+    only("ROSA", {&SecUsuML::accvlmulk, &SecUsuML::modiffec});
+    play(Main_Velmondo, [](User& u) {
+        u.press(key::Alt + 'F');
+        u.type("15/03/2026\n\n");
+        u.press(key::F10);
+    });
+    EXPECT_EQ(sales::SaleRules::now().date, qv::Date(2026, 3, 15));
+    dct->fechaproceso = before;
+    CargarPermisosUsuario(boss());
+    registerProcedure("CambioFecha", [] { ran = "CambioFecha"; });
 }
 
 TEST_F(Frame, TellsOfAReportWhoseFileIsGone) {

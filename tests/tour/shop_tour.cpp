@@ -310,6 +310,7 @@ int shopTour(Album& album) {
     showReceivables(album);
     tillTour(boss, album);
     showReports(album);
+    showPosting(album);
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);
     configurationTour(album);

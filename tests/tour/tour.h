@@ -13,6 +13,8 @@ void showCashRegister(Album& album);
 void showReceivables(Album& album);
 /** After the first sale: a list is chosen in the menu "Reportes", asked for its days and looked at. */
 void showReports(Album& album);
+/** After the day's sales: a bookkeeper sets the accounts and posts them. */
+void showPosting(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
 /** The company and the station window, in the shop that shopTour has opened. */
