@@ -208,6 +208,30 @@ TEST_P(Windows, NothingIsReplacedOrDeliveredWrongWithoutAsking) {
     EXPECT_EQ(books.read(books.file()).entries.size(), 2u);
 }
 
+TEST_P(Windows, EachGroupIsPostedWithTheKeyboardAlone) {
+    bankMovement("B1", "M1", "");
+    const std::pair<const char*, int> documents[] = {{"FAC", 0}, {"FAC", 1}, {"N/D", 1}, {"N/C", 0}, {"CAR", 1}};
+    for (const auto& [kind, side] : documents) {
+        CpdocuML cpd = document(kind, kind + std::to_string(side), 0);
+        cpd.tipreg = static_cast<std::uint8_t>(side);
+        qv::insert(cpd);
+    }
+    books.setUp(false, true);
+    int group = 0;
+    for (const char* type : {"06", "02", "01", "01", "02", "05"}) {
+        play(OPCIONESCONSOLIDAR_NEW, [&](User& u) {
+            u.type("01/03/2026\n31/03/2026\n");
+            for (int i = 0; i < group; ++i) u.press(key::Right);
+            u.type(group ? "\n\n" : "\n \n\n");
+            EXPECT_TRUE(u.message().starts_with("Se ha generado")) << u.message();
+            u.press(key::Enter);
+        });
+        EXPECT_TRUE(books.read(books.file()).headers.at(0).ends_with(type)) << group;
+        std::filesystem::remove(books.file());
+        ++group;
+    }
+}
+
 TEST_P(Windows, AMissingFolderSpendsNoNumber) {
     purchase("1", 10);
     for (const std::string folder : {"", "nada"}) {

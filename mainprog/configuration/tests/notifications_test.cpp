@@ -174,6 +174,23 @@ TEST_P(Recipients, ANewOneIsStoredBeforeHisFirstSubscription) {
     EXPECT_EQ(requests, "");
 }
 
+TEST_P(Recipients, AServiceThatHangsGivesOneMessageAndLosesNothing) {
+    registerShop();
+    addRegistered("ANA", 2);
+    SecUsuNotify secn = recipient();
+    const std::lock_guard keepsTheServiceFromAnswering(lock);
+    play([&] { Update_USU_NotiFy(Request::Change, secn, company()); },
+         [&](User& u) {
+             u.click("Actualizar notificaciones");
+             EXPECT_TRUE(has(u.message(), "No se registraron"));
+             u.answer("Aceptar");
+             EXPECT_EQ(u.message(), "");
+             u.click("Cancelar");
+         });
+    EXPECT_EQ(recipient().nroregistro, 33);
+    EXPECT_EQ(notifications::profileOf(recipient()), "1|2");
+}
+
 TEST_P(Recipients, ALongProfileIsSentWhole) {
     registerShop();
     addRegistered("ANA", 50);
