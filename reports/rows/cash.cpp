@@ -3,6 +3,7 @@
 
 #include "data/documents/kinds.h"
 #include "data/tables/cierrediariotmp.h"
+#include "data/tables/tipostar.h"
 #include "reports/rows/documents.h"
 #include "reports/rows/families.h"
 #include "reports/rows/filling.h"
@@ -32,10 +33,11 @@ auto& columnOf(CierreDiarioTMP& row, int function) {
     return function == cheque ? row.totalcheque : row.totalotro;
 }
 
-void addMoney(CierreDiarioTMP& row, const CpdocuML& cpd) {
+/** A receipt does not store the function of its card, so the instrument tells it. */
+void addMoney(CierreDiarioTMP& row, const CpdocuML& cpd, const TiposTar& card) {
     row.totefectivo = cpd.montoefe - cpd.cambio;
     row.totalcheque = qv::Number(cpd.montoche);
-    columnOf(row, cpd.funciontar) += cpd.montotar;
+    columnOf(row, card.rid ? card.funcion : cpd.funciontar) += cpd.montotar;
     columnOf(row, cpd.funcion1) += cpd.montoinstru1;
     columnOf(row, cpd.funcion2) += cpd.montoinstru2;
     row.montomov = row.totefectivo + row.totalcheque + row.totaldebito + row.totalcredito + row.totalotro;
@@ -46,11 +48,13 @@ void fillDailyClosing(Launch& run) {
     const DateRange days = run.dates();
     const qv::Snapshot oneState(qv::connectionOf(CpdocuML::description()));
     CpdocuML cpd;
+    TiposTar card;
     qv::View documents(cpd, CpdocuML::keycpd20);
+    documents.join(card, {{card.codtar, cpd.codtar}});
     documents.only(cpd.tipreg, docSide::customer).where("dias", within("CPD:FECEMIS", days));
     documents.need({cpd.control, cpd.tipreg, cpd.tiptran, cpd.codigo, cpd.fecemis, cpd.numref, cpd.numdoc, cpd.montoefe,
                     cpd.cambio, cpd.montoche, cpd.montotar, cpd.funciontar, cpd.montoinstru1, cpd.funcion1,
-                    cpd.montoinstru2, cpd.funcion2});
+                    cpd.montoinstru2, cpd.funcion2, card.funcion});
     std::map<std::string, std::string> products;
     LinesByMonth lines({"DESCRIP1"}, [&](const DetMovML& line, const InventML&) {
         appendDescription(products[line.control.str()], line, 1999);
@@ -70,7 +74,7 @@ void fillDailyClosing(Launch& run) {
         row.numdoc = qv::Number::of(numbered ? cpd.numdoc.str() : cpd.numref.str());
         row.tipomov = section == returns ? "D" : "A";
         row.sortrpt = section;
-        addMoney(row, cpd);
+        addMoney(row, cpd, card);
         if (section == receipts) continue;
         lines.readAround(cpd, days);
         row.lstproductos = products[cpd.control.str()];

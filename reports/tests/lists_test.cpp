@@ -333,6 +333,14 @@ TEST_P(ListRules, CommissionsBelongToTheirOwnRowAndSeller) {
     EXPECT_EQ(rows("type Formatos_ComisionesCV\norder +TPC:CODVEN", "{Base|}"), "112|112|64");
 }
 
+TEST_P(ListRules, AReceiptForSeveralDocumentsCountsOnceInTheDailyClosing) {
+    put("TiposTar", {{"CODTAR", "DB"}, {"FUNCION", 3}});
+    for (const char* invoice : {"1", "2"})
+        documentWith("PAGxFAC", invoice, {},
+                     {{"NUMDOC", "000009"}, {"MONTOEFE", 10}, {"MONTOTAR", 30}, {"CODTAR", "DB"}});
+    EXPECT_EQ(rows("type Formato_CierreCajaD", "{TTCD:NUMDOC|} {TTCD:TOTALDEBITO|} {TTCD:MONTOMOV|}"), "9 30 40");
+}
+
 TEST_P(ListRules, AClosingCountsItsStationAndRaisesOnlyItsCounter) {
     documentWith("FAC", "000007", {}, {{"CONTROL", "81600123456000101"}});
     documentWith("FAC", "000008", {}, {{"CONTROL", "8160012345678000202"}});
