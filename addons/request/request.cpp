@@ -19,12 +19,12 @@ const Fields<I> HEADER{
     &I::balance,        &I::flag,    &I::printCodes,     &I::twoLines,        &I::openDrawer,   &I::station,
     &I::comments,       &I::order,   &I::returnedNumber, &I::returnedSerial,  &I::returnedDate, &I::returnedTime,
     &I::customerKind,   &I::copies,  &I::unused};
-// The oldest form knows no surcharge, one flag fewer and nothing after the returned invoice.
+// The oldest form knows no surcharge, one flag fewer, no comments and nothing after the returned invoice.
 const Fields<I> HEADER_E{&I::sign,         &I::number,         &I::name,  &I::taxId,          &I::address1,
                          &I::address2,     &I::printReference, &I::phone, &I::discount,       &I::discountPercent,
                          &I::cash,         &I::cheques,        &I::cards, &I::advances,       &I::withheld,
                          &I::change,       &I::balance,        &I::flag,  &I::printCodes,     &I::openDrawer,
-                         &I::station,      &I::comments,       &I::order, &I::returnedNumber, &I::returnedSerial,
+                         &I::station,      std::monostate{},   &I::order, &I::returnedNumber, &I::returnedSerial,
                          &I::returnedDate, &I::returnedTime};
 
 using L = FiscalItem;
@@ -47,20 +47,36 @@ void readFields(Record& record, const Fields<Record>& fields, const Parts& value
     }
 }
 
-std::string writeRates(const FiscalInvoice& invoice) {
-    std::string text;
+/** Line 1: the rates and the last number. */
+std::string writeRates(const FiscalInvoice& invoice, Layout layout) {
+    const bool tabs = layout == Layout::A5 || layout == Layout::A2;
+    std::string rates;
     for (const std::string& rate : invoice.rates) {
         const std::string value = cents(millionths(rate));
-        text += std::string(value.size() < 5 ? 5 - value.size() : 0, ' ') + value + '\t';
+        rates += std::string(value.size() < 5 ? 5 - value.size() : 0, ' ') + value + (tabs ? '\t' : '|');
     }
-    return text;
+    const std::string last = clean(invoice.lastNumber);
+    if (!tabs) return rates + "0|" + last + '\r';
+    if (layout == Layout::A2) return last + '|' + rates + "0\r";
+    return last + '|' + rates + "0.0|" + clean(invoice.itemDigits) + '|' + clean(invoice.totalDigits) + "|5.3\r";
 }
 
-std::string writeItem(const FiscalItem& item) {
-    std::string line = writeFields(item, ITEM_A) + (item.usesSerials ? "|1|" : "|0");
-    if (item.usesSerials) {
-        for (const std::string& serial : item.serials) line += clean(serial) + '|';
+std::string writeHeader(const FiscalInvoice& invoice, Layout layout) {
+    if (layout != Layout::E) return writeFields(invoice, HEADER) + (layout == Layout::A5 ? "\r" : "|\r");
+    std::string line = writeFields(invoice, HEADER_E);
+    line.back() = '\r';  // no separator follows its last field
+    return line;
+}
+
+std::string writeItem(FiscalItem item, Layout layout) {
+    if (layout == Layout::E) {
+        item.sign = "1";
+        item.discount = plain(-millionths(item.discount));
     }
+    std::string line = writeFields(item, itemFields(layout)) + (layout == Layout::E ? "" : "|");
+    if (!item.usesSerials) return line + "0\r";
+    line += "1|";
+    for (const std::string& serial : item.serials) line += clean(serial) + '|';
     return line + '\r';
 }
 
@@ -91,7 +107,16 @@ void readSerials(FiscalItem& item, const Parts& values, std::size_t at) {
     }
 }
 
-FiscalItem readItem(const std::string& line, Layout layout) {
+/** The tax on the price before the discount, rounded to millionths. */
+std::string unitTax(const FiscalItem& item) {
+    constexpr std::int64_t percent = 100'000'000, most = 1'000'000'000'000'000'000;
+    const __int128 exact = __int128(millionths(item.price)) * millionths(item.rate);
+    const __int128 tax = (exact + (exact < 0 ? -percent : percent) / 2) / percent;
+    if (tax <= -most || tax >= most) throw Failure("El impuesto de un renglón de la factura es demasiado grande.");
+    return plain(static_cast<std::int64_t>(tax));
+}
+
+FiscalItem readItem(const std::string& line, Layout layout, const std::string& headerSign) {
     const Parts values = split(line, '|');
     const Fields<FiscalItem>& fields = itemFields(layout);
     if (values.size() < fields.size()) throw Failure("Un renglón de la factura está incompleto.");
@@ -99,8 +124,14 @@ FiscalItem readItem(const std::string& line, Layout layout) {
     readFields(item, fields, values);
     readSerials(item, values, fields.size());
     const std::int64_t net = millionths(item.net), discount = millionths(item.discount);
-    if (layout == Layout::E) item.price = plain(net + discount);
-    if (discount > 0) item.discount = plain(std::min<std::int64_t>(net - millionths(item.price), 0));
+    if (layout == Layout::E) {
+        item.sign = headerSign;
+        item.price = plain(net + discount);
+        item.discount = plain(-discount);
+    } else if (discount > 0) {
+        item.discount = plain(std::min<std::int64_t>(net - millionths(item.price), 0));
+    }
+    if (layout == Layout::B || layout == Layout::E) item.tax = unitTax(item);
     for (const std::string* number : {&item.quantity, &item.price, &item.tax, &item.rate}) millionths(*number);
     return item;
 }
@@ -156,14 +187,10 @@ std::string write(const Printer& printer, bool withExtra) {
 }
 
 std::string write(const FiscalInvoice& invoice, Layout layout) {
-    if (layout != Layout::A5 && layout != Layout::A2) throw Failure("Este formato de factura solo se lee.");
-    const bool five = layout == Layout::A5;
     Printer printer = invoice.printer;
-    if (!five && printer.command.empty()) printer.command = " ";
-    std::string text = write(printer) + clean(invoice.lastNumber) + '|' + writeRates(invoice);
-    text += five ? "0.0|" + clean(invoice.itemDigits) + '|' + clean(invoice.totalDigits) + "|5.3\r" : "0\r";
-    text += writeFields(invoice, HEADER) + (five ? "\r" : "|\r");
-    for (const FiscalItem& item : invoice.items) text += writeItem(item);
+    if (layout != Layout::A5 && printer.command.empty()) printer.command = " ";
+    std::string text = write(printer) + writeRates(invoice, layout) + writeHeader(invoice, layout);
+    for (const FiscalItem& item : invoice.items) text += writeItem(item, layout);
     return text;
 }
 
@@ -187,9 +214,10 @@ FiscalInvoice readInvoice(std::string_view request) {
                                                                    : Layout::B;
     readRates(invoice, lines[1]);
     readFields(invoice, layout == Layout::E ? HEADER_E : HEADER, header);
+    if (layout == Layout::E) invoice.twoLines = "0";
     if (invoice.sign != "1" && invoice.sign != "-1") throw Failure("La solicitud no dice si es factura o devolución.");
     for (std::size_t i = 3; i < lines.size(); ++i) {
-        if (!lines[i].empty()) invoice.items.push_back(readItem(lines[i], layout));
+        if (!lines[i].empty()) invoice.items.push_back(readItem(lines[i], layout, invoice.sign));
     }
     if (invoice.items.empty()) throw Failure("La factura no tiene renglones.");
     return invoice;

@@ -54,7 +54,10 @@ struct FiscalInvoice {
     bool isReturn() const { return sign == "-1"; }
 };
 
-/** The forms that invoices come in: A5 and A2 are written, B and E only read. */
+/**
+ * The arrangements of an invoice. B and E send no tax per unit, so the reader works it out. E sends no surcharge,
+ * comments or price before the discount, and only its header tells a return from a sale.
+ */
 enum class Layout { A5, A2, B, E };
 
 std::string write(const FiscalInvoice& invoice, Layout layout);

@@ -36,27 +36,31 @@ TEST(Request, IsWrittenFieldByField) {
     EXPECT_EQ(write(sample(), Layout::A2), printer + " |255|58\r41|16.00\t 8.00\t22.00\t0\r" + HEADER + "|\r" + ITEMS);
 }
 
-TEST(Request, EveryLayoutReadsTheSame) {
-    const std::string line0 = "40|1|9600|0|1|8|ABC1| |255|58\r", rates = "16.00| 8.00|22.00|0|41\r";
-    const std::string cases[] = {
-        write(sample(), Layout::A5), write(sample(), Layout::A2),
-        line0 + rates + HEADER + "|\r1|A1|Taza|0|2|12.5|12|16|-0.5|azul\x02|UND||1|S1|S2|\r1|B|Pan|1|1|3|3|0|0|||0\r",
-        line0 + rates +
-            "1|000123|Casa|J-1|||1||0|0|80|0|0|0|0|20|0|0|0|0|Caj: 1||ODC: ||||\r"
-            "1|A1|Taza|0|2|12|16|0.5||UND|1|S1\x02S2\r1|B|Pan|1|1|3|0|0|||0\r"};
-    for (const std::string& request : cases) {
-        SCOPED_TRACE(request);
-        const FiscalInvoice invoice = readInvoice(request);
-        EXPECT_EQ(invoice.lastNumber, "41");
-        EXPECT_EQ(invoice.rates, (std::array<std::string, 3>{"16", "8", "22"}));
-        EXPECT_EQ(invoice.cash + invoice.change, "8020");
-        ASSERT_EQ(invoice.items.size(), 2u);
-        const FiscalItem& item = invoice.items[0];
-        EXPECT_EQ(item.price + ' ' + item.net + ' ' + item.rate + ' ' + item.discount + ' ' + item.unit,
-                  "12.5 12 16 -0.5 UND");
-        EXPECT_EQ(item.serials, (Parts{"S1", "S2"}));
-        EXPECT_FALSE(invoice.items[1].usesSerials);
+/** The spool folder passes on in A5 whatever it was given. */
+TEST(Request, EveryLayoutReadsTheSameAsFarAsItCarriesIt) {
+    for (const char* sign : {"1", "-1"}) {
+        FiscalInvoice invoice = sample();
+        invoice.printer.command = " ";
+        invoice.sign = invoice.items[0].sign = invoice.items[1].sign = sign;
+        const auto passedOn = [&](Layout layout) { return write(readInvoice(write(invoice, layout)), Layout::A5); };
+        for (const Layout layout : {Layout::A5, Layout::A2, Layout::B})
+            EXPECT_EQ(passedOn(layout), write(invoice, Layout::A5));
+
+        FiscalInvoice carried = invoice;
+        carried.twoLines = "0";
+        carried.comments = carried.items[0].comments = {};
+        EXPECT_EQ(passedOn(Layout::E), write(carried, Layout::A5));
     }
+}
+
+TEST(Request, SerialsMayShareAFieldAndATaxMustFit) {
+    FiscalInvoice invoice = sample();
+    invoice.items.clear();
+    const std::string head = write(invoice, Layout::E);
+    const FiscalItem item = readInvoice(head + "1|A1|Taza|0|2|0.3|7.25|0.033333||UND|1|S1\x02S2\r").items.at(0);
+    EXPECT_EQ(item.serials, (Parts{"S1", "S2"}));
+    EXPECT_EQ(item.tax, "0.024167");
+    EXPECT_THROW(readInvoice(head + "1|A1|Taza|0|2|999999999999|999999999999|0||UND|0\r"), Failure);
 }
 
 TEST(Request, NumbersAreExactOrRefused) {

@@ -5,6 +5,7 @@
 
 #include "runtime/verdict.h"
 #include "sales/core/customer.h"
+#include "sales/core/sale_kinds.h"
 #include "sales/core/sale_variants.h"
 
 namespace shop::pos {
@@ -52,10 +53,14 @@ struct TillKind {
     bool keepsTaxId;  // of a fixed "?" customer
     bool asksBeforeRemoving;
     bool reprintsAtFiscalStation;
+    bool refocuses;  // after a change of page the focus goes back to the box or the list
 };
 
 std::span<const TillKind> tillKinds();
 const TillKind& tillOf(sales::SaleVariant variant);
+
+/** Refuses the held invoice, which is what sales::kindOf answers for numbers that name no kind. */
+qv::Verdict checkKind(sales::SaleKind kind);
 
 /** A till has no fields for customer, seller and warehouse, so it refuses a user who would have to choose them. */
 qv::Verdict checkFixedValues(const sales::UserChoices& user);

@@ -48,6 +48,14 @@ class Counter : public Till {
     static void wide(const ui::Hook<void(User&)>& script) { at(SaleVariant::pos, script); }
     static void compact(const ui::Hook<void(User&)>& script) { at(SaleVariant::posCompact, script); }
 
+    static constexpr auto shortWindow = "Total General:", fullWindow = "Total general:";
+
+    /** Through the full totals, and the detail of the payment where it opens. */
+    static void acceptFullTotals(User& u) {
+        ASSERT_TRUE(u.shows(fullWindow));
+        for (int window = 0; window < 3 && !u.shows("Totalizar"); ++window) u.click("Aceptar");
+    }
+
     static void scan(User& u, const std::string& code) { u.burst(code + "\n"); }
 
     static void addCustomer(const char* code, const char* name, const char* kind, int level = 0) {

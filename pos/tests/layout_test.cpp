@@ -19,6 +19,8 @@ TEST_P(Layout, NoTillScrollsAndAFingerMovesItsList) {
         SaleVariant till;
         int width, height;
     } screens[] = {{SaleVariant::posCompact, 800, 600},
+                   {SaleVariant::earlierPosCompact, 800, 600},
+                   {SaleVariant::newPrintingPos, 1024, 768},
                    {SaleVariant::pos, 800, 600},
                    {SaleVariant::pos, 1024, 768},
                    {SaleVariant::pos, 1920, 1080},

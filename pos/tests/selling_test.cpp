@@ -17,14 +17,6 @@ ON_BOTH_DATABASES(Selling);
 class Cashier : public Counter {};
 INSTANTIATE_TEST_SUITE_P(, Cashier, testing::Values(qv::Dialect::sqlite));
 
-constexpr auto shortWindow = "Total General:", fullWindow = "Total general:";
-
-/** Through the full totals, and the detail of the payment where it opens. */
-void acceptFullTotals(User& u) {
-    ASSERT_TRUE(u.shows(fullWindow));
-    for (int window = 0; window < 3 && !u.shows("Totalizar"); ++window) u.click("Aceptar");
-}
-
 }  // namespace
 
 TEST_P(Selling, ScanTapAndKeyAreLinesAndTheNextSaleWaits) {
@@ -55,7 +47,7 @@ TEST_P(Selling, ScanTapAndKeyAreLinesAndTheNextSaleWaits) {
     EXPECT_EQ(allLines()[0].nombre, "Luis");
 }
 
-TEST_P(Selling, EveryKindIsSavedFromBothTills) {
+TEST_P(Selling, EveryKindIsSavedFromEveryTill) {
     for (const TillKind& till : tillKinds())
         for (const SaleKind kind :
              {SaleKind::invoice, SaleKind::deliveryNote, SaleKind::quote, SaleKind::order, SaleKind::returned}) {
@@ -337,15 +329,16 @@ TEST_P(Cashier, EachWayOpensItsTotalsWindow) {
                 {[](User& u) { u.click("Agregar"), u.press(key::Shift + key::Esc); }, "FF", "FF"},
                 {[](User& u) { u.click("Agregar"), u.click("Total Contado"); }, "SS", "SS"},
                 {[](User& u) { u.click("Agregar"), u.click("Total Crédito"); }, "FF", "FF"}};
-    for (const SaleVariant till : {SaleVariant::pos, SaleVariant::posCompact})
+    for (const TillKind& till : tillKinds())
         for (const bool usualIsShort : {false, true}) {
             dct->acc_totalcorto_fac = usualIsShort;
-            at(till, [&](User& u) {
+            at(till.variant, [&](User& u) {
                 u.click("Café");
                 for (const auto& way : ways) {
                     way.go(u);
-                    const char expected = (till == SaleVariant::pos ? way.wide : way.compact)[usualIsShort];
-                    EXPECT_TRUE(u.shows(expected == 'S' ? shortWindow : fullWindow)) << &way - ways;
+                    const char* const compact = till.variant == SaleVariant::posCompact ? way.compact : "SS";
+                    const char expected = (till.quickEntry ? way.wide : compact)[usualIsShort];
+                    EXPECT_TRUE(u.shows(expected == 'S' ? shortWindow : fullWindow)) << till.name << &way - ways;
                     u.click("Salir");
                 }
             });

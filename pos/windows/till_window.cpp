@@ -16,12 +16,14 @@ using namespace shop::sales;
 
 namespace shop::pos {
 
-void openTill(const TillKind& till, SaleKind kind) { TillWindow(till, kind).run(); }
+void openTill(const TillKind& till, SaleKind kind) {
+    if (passes(checkKind(kind)) && passes(checkFixedValues(UserChoices::now()))) TillWindow(till, kind).run();
+}
 
 // One sale after the other
 
 void TillWindow::opened() {
-    if (!passes(checkFixedValues(user_)) || !sale_.after.opened()) return closeUnasked();
+    if (!sale_.after.opened()) return closeUnasked();
     warnIfOutsidePeriod();
     if (!sale_.resumeUnfinished()) return startNextSale();
     ready_ = true;

@@ -4,6 +4,7 @@
 #include "data/documents/line_store.h"
 #include "pos/windows/till_window.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/pages.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/touch.h"
 #include "sales/core/loading.h"
@@ -73,6 +74,7 @@ TillWindow::TillWindow(const TillKind& till, SaleKind kind)
     importTools();
     enquiryTools();
     stationTools();
+    if (till.refocuses) separatePages(w_, [this] { backToWork(); });
     w_.tab("");
     programmedKeys();
     if (hasBox_) foldsBelow(w_.keypad(), keypadNeeds);

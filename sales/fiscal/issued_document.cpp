@@ -30,10 +30,11 @@ const InventML& IssuedDocument::product(const Line& line) const {
     return found == products_.end() ? none_ : found->second;
 }
 
-std::string IssuedDocument::description(const Line& line, const char* joint) const {
+std::string IssuedDocument::description(const Line& line, const char* joint, bool withThird) const {
     const InventML& inv = product(line);
     if (inv.descrip1.empty() || isOpenProduct(inv)) return clipped(line.det.descrip1);
-    return std::string(qv::clip(clipped(inv.descrip1) + joint + clipped(inv.descrip2) + joint + clipped(inv.descrip3)));
+    const std::string third = withThird ? clipped(inv.descrip3) : "";
+    return std::string(qv::clip(clipped(inv.descrip1) + joint + clipped(inv.descrip2) + joint + third));
 }
 
 CpdocuML headerOf(const std::string& control) {

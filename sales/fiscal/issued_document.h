@@ -36,8 +36,8 @@ struct IssuedDocument {
     Buyer buyer() const;
 
     const InventML& product(const Line& line) const;  // an empty one when it is gone
-    /** The product's three descriptions, or the one typed on the line. */
-    std::string description(const Line& line, const char* joint) const;
+    /** The product's three descriptions, or its first two, or the one typed on the line. */
+    std::string description(const Line& line, const char* joint, bool withThird = true) const;
     static bool exempt(const Line& line) { return !line.det.imppor; }  // as sold: the product may have changed since
 
     bool isReturn() const { return cpd.tiptran != docKind::invoice; }
@@ -46,12 +46,12 @@ struct IssuedDocument {
 
     /** What a receipt and an electronic invoice tell alike of a line. */
     template <class Item>
-    Item item(const Line& line, const char* joint = " ") const {
+    Item item(const Line& line, const char* joint = " ", bool withThird = true) const {
         const DetMovML& det = line.det;
         Item item;
         item.sign = isReturn() ? "-1" : "1";
         item.code = clipped(det.codpro);
-        item.description = description(line, joint);
+        item.description = description(line, joint, withThird);
         item.exempt = exempt(line) ? "1" : "0";
         item.quantity = plainly(det.cantidad);
         item.price = plainly(det.precosuni);

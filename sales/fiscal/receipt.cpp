@@ -52,6 +52,29 @@ Issued answered(const Answer& answer) {
 
 // The request of a receipt
 
+/** What the arrangements say differently. Where their fields stand is known to fiscal::write. */
+struct Arrangement {
+    fiscal::Layout layout;
+    const char* cashier;       // before the cashier's code
+    std::size_t stationParts;  // that field has at least so many parts
+    bool phoneOfTyped;         // a "?" customer is sent with the phone of his record
+    bool alwaysThird;          // else the third description is left out where the printer has two lines for them
+};
+
+const Arrangement& arrangementOf(const SaleSwitches& window) {
+    constexpr bool yes = true, no = false;
+    // clang-format off
+    static constexpr Arrangement table[] = {  // by SaleSwitches::Layout
+    //   layout              cashier  parts  phone  third
+        {fiscal::Layout::A5, "CAJ: ", 3,     yes,   yes},
+        {fiscal::Layout::A2, "CAJ: ", 3,     yes,   yes},
+        {fiscal::Layout::B,  "CAJ: ", 1,     yes,   yes},
+        {fiscal::Layout::E,  "Caj: ", 1,     no,    no},
+    };
+    // clang-format on
+    return table[static_cast<int>(window.layout)];
+}
+
 /** Digits before and after the point, as the station has them, but not fewer than usual. */
 std::string digits(const host::Ini& station, const char* key, const char* least) {
     const Number told = Number::of(station.get("Sistemas", key)).rounded(1);
@@ -71,13 +94,13 @@ void stationInto(fiscal::FiscalInvoice& invoice, const ConfigFiscal& cfi) {
     invoice.totalDigits = digits(station, "NumTotales", "10.2");
 }
 
-void customerInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
+void customerInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold, const Arrangement& arrangement) {
     const IssuedDocument::Buyer buyer = sold.buyer();
     invoice.name = buyer.name;
     invoice.taxId = buyer.taxId;
     invoice.address1 = buyer.address1;
     invoice.address2 = buyer.address2;
-    invoice.phone = clipped(sold.pro.numtel);
+    if (!buyer.typed || arrangement.phoneOfTyped) invoice.phone = clipped(sold.pro.numtel);
 }
 
 void paymentInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
@@ -92,8 +115,9 @@ void paymentInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
     invoice.balance = plainly(cpd.montosal);
 }
 
-void textsInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold, int points) {
-    invoice.station = {"CAJ: " + clipped(sold.cpd.idcajero), "", ""};
+void textsInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold, int points, const Arrangement& arrangement) {
+    invoice.station = {arrangement.cashier + clipped(sold.cpd.idcajero)};
+    invoice.station.resize(points ? 3 : arrangement.stationParts);
     if (points) {
         invoice.station[1] = "*SE APLICO REBAJA DE " + std::to_string(points) + "% AL IVA*";
         invoice.station[2] = "*SEGUN DECRETO 3.085/G.O.41.239*";
@@ -114,9 +138,9 @@ void sourceInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
     invoice.returnedTime = qv::show(source.hora, "t04");
 }
 
-fiscal::FiscalItem itemOf(const IssuedDocument& sold, const Line& line, const char* joint) {
+fiscal::FiscalItem itemOf(const IssuedDocument& sold, const Line& line, const char* joint, bool withThird) {
     const Ampliada& amp = line.amp;
-    auto item = sold.item<fiscal::FiscalItem>(line, joint);
+    auto item = sold.item<fiscal::FiscalItem>(line, joint, withThird);
     item.tax = plainly((Number(line.det.precosuni) * line.det.imppor / 100).rounded(6));
     item.discount = plainly(netPrice(line.det) - line.det.precosuni);
     item.comments = {clipped(amp.desapliada), clipped(amp.desapliada2), clipped(amp.desapliada3),
@@ -129,8 +153,8 @@ fiscal::FiscalItem itemOf(const IssuedDocument& sold, const Line& line, const ch
 std::string requestOf(const IssuedDocument& sold, const ConfigFiscal& cfi, std::int32_t last, int points,
                       const SaleSwitches& window) {
     using Codes = SaleSwitches::Codes;
-    static constexpr fiscal::Layout layouts[] = {fiscal::Layout::A5, fiscal::Layout::A2, fiscal::Layout::B,
-                                                 fiscal::Layout::E};
+    const Arrangement& arrangement = arrangementOf(window);
+    const bool withThird = arrangement.alwaysThird || !cfi.doslineasdescrip;
     fiscal::FiscalInvoice invoice;
     invoice.lastNumber = std::to_string(last);
     invoice.sign = sold.isReturn() ? "-1" : "1";
@@ -139,13 +163,13 @@ std::string requestOf(const IssuedDocument& sold, const ConfigFiscal& cfi, std::
     invoice.printCodes = codes ? "1" : "0";
     invoice.twoLines = window.twoLines ? "1" : "0";
     stationInto(invoice, cfi);
-    customerInto(invoice, sold);
+    customerInto(invoice, sold, arrangement);
     paymentInto(invoice, sold);
-    textsInto(invoice, sold, points);
+    textsInto(invoice, sold, points, arrangement);
     if (window.till) invoice.returnedDate.clear();
     if (window.sourceInvoice) sourceInto(invoice, sold);
-    for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line, window.joint));
-    return write(invoice, layouts[static_cast<int>(window.layout)]);
+    for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line, window.joint, withThird));
+    return write(invoice, arrangement.layout);
 }
 
 // Its number

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "addons/request/request.h"
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
 #include "data/tables/inventml.h"
@@ -101,8 +102,8 @@ void fillShop(qv::Connection& business, qv::Connection& station) {
     dct->fechaproceso = qv::Date::today();
 }
 
-void atTheTill(const Hook<void(User&)>& work) {
-    play([] { openTill(tillOf(sales::SaleVariant::pos)); },
+void atTheTill(const Hook<void(User&)>& work, sales::SaleVariant variant = sales::SaleVariant::pos) {
+    play([=] { openTill(tillOf(variant)); },
          [&](User& u) {
              work(u);
              u.click("Salir");
@@ -116,17 +117,23 @@ double painted(User& u, Work work) {
     return bench::milliseconds([&] { work(), u.shot(""); }, 1);
 }
 
-void measureOpening(const std::string& on) {
+double openingTime(sales::SaleVariant variant) {
     std::vector<double> times;
     for (int i = 0; i < 5; ++i) {
         const auto start = std::chrono::steady_clock::now();
-        atTheTill([&](User& u) {
-            u.shot("");
-            times.push_back(
-                std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-        });
+        atTheTill(
+            [&](User& u) {
+                u.shot("");
+                times.push_back(
+                    std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+            },
+            variant);
     }
-    bench::figure("till open and painted, 50 photos" + on, median(times), "ms", "50");
+    return median(times);
+}
+
+void measureOpening(const std::string& on) {
+    bench::figure("till open and painted, 50 photos" + on, openingTime(sales::SaleVariant::pos), "ms", "50");
     const QuickButtons buttons = QuickButtons::read();
     bench::figure("prices of 50 buttons read" + on, bench::milliseconds([&] { productsOf(buttons); }), "ms", "10");
 }
@@ -195,6 +202,63 @@ void measureDay(const std::string& on) {
     });
 }
 
+constexpr std::pair<sales::SaleVariant, const char*> alternates[] = {
+    {sales::SaleVariant::earlierPos, "wide alternate"},
+    {sales::SaleVariant::newPrintingPosCompact, "compact alternate"}};
+
+void measureAlternates(const std::string& on) {
+    for (const auto& [variant, name] : alternates) {
+        bench::figure(name + (" open and painted" + on), openingTime(variant), "ms", "50");
+        std::vector<double> taps;
+        const auto tap = [&](User& u) {
+            for (int i = 0; i < 40; ++i)
+                taps.push_back(painted(u, [&] { u.click("Botón " + std::to_string(i % 20)); }));
+        };
+        atTheTill(tap, variant);
+        bench::figure("  tap until painted, median" + on, median(taps), "ms", "20");
+    }
+}
+
+void measureAlternatesDay(const std::string& on) {
+    for (const auto& [variant, name] : alternates) {
+        double growth = 0;
+        const auto sellAllDay = [&](User& u) {
+            double before = 0;
+            for (int i = 0; i < 2000; ++i) {
+                if (i == 100) before = megabytesInUse();
+                u.click("Botón 0");
+                u.click("Totalizar");
+                u.click("Grabar");
+            }
+            growth = megabytesInUse() - before;
+        };
+        atTheTill(sellAllDay, variant);
+        bench::figure(name + (", 2,000 sales: memory grows by" + on), growth, "MB", "5");
+    }
+}
+
+void measureRequests() {
+    fiscal::FiscalInvoice invoice;
+    invoice.items.assign(200, {"1",
+                               barcode(0),
+                               "Harina de maíz",
+                               "0",
+                               "3",
+                               "12.5",
+                               "12",
+                               "2",
+                               "16",
+                               "-0.5",
+                               {"", "", "", "", ""},
+                               "UND",
+                               true,
+                               {"S1", "S2"}});
+    for (const fiscal::Layout layout : {fiscal::Layout::B, fiscal::Layout::E})
+        bench::figure(
+            std::string("request of 200 lines written and read, ") + (layout == fiscal::Layout::B ? "B" : "E"),
+            bench::milliseconds([&] { fiscal::readInvoice(write(invoice, layout)); }), "ms", "5");
+}
+
 void onBothDatabases(std::initializer_list<void (*)(const std::string&)> measures) {
     const BorrowedStation borrowed;
     layOutButtons(borrowed.photos);
@@ -214,5 +278,10 @@ void onBothDatabases(std::initializer_list<void (*)(const std::string&)> measure
 
 const bench::Part till("till", [] { onBothDatabases({measureOpening, measureLines, measureSales, measureBurst}); });
 const bench::Part day("till-day", [] { onBothDatabases({measureDay}); });
+const bench::Part others("alternate-tills", [] {
+    measureRequests();
+    onBothDatabases({measureAlternates});
+});
+const bench::Part othersDay("alternate-tills-day", [] { onBothDatabases({measureAlternatesDay}); });
 
 }  // namespace

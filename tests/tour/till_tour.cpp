@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
+#include "data/menu/registry.h"
 #include "data/tables/inventml.h"
 #include "data/users/passwords.h"
 #include "data/users/rights.h"
@@ -88,13 +89,13 @@ SecUsuML atTheTill(const SecUsuML& boss, bool compact) {
 }
 
 void ringUp(User& u) {
-    u.press(key::F5);
     u.shot("");
     for (const char* name : {"Café con leche", "Pan de jamón", "Ensalada César", "Torta"}) u.click(name);
     u.wait(600);  // for the pictures
 }
 
 void sellWide(User& u, Album& album) {
+    u.press(key::F5);
     ringUp(u);
     u.burst("7591001000031\n");
     u.shot(album.next("pos"));
@@ -120,11 +121,28 @@ void sellWide(User& u, Album& album) {
 
 void sellCompact(User& u, Album& album) {
     u.screen(800, 600);
+    u.press(key::F5);
     ringUp(u);
     u.shot(album.next("pos-compacto"));
     u.click("Salir");
     u.answer("Sí");
     u.screen(1366, 768);
+}
+
+/** No menu leads to the alternate tills, so they are opened by name. */
+void showAlternate(const std::string& pair, const std::string& picture, bool compact, Album& album) {
+    Context invoice;
+    invoice.movimiento = 1;
+    const std::string name = (compact ? "FACTURACIONCONPOS800X600_FORM_" : "FACTURACIONCONPOS_FORM_") + pair;
+    play([&] { runProcedure(name, invoice); },
+         [&](User& u) {
+             u.screen(compact ? 800 : 1024, compact ? 600 : 768);
+             ringUp(u);
+             u.shot(album.next(compact ? picture + "-compacto" : picture));
+             u.screen(1366, 768);
+             u.click("Salir");
+             u.answer("Sí");
+         });
 }
 
 }  // namespace
@@ -147,5 +165,10 @@ void tillTour(const SecUsuML& boss, Album& album) {
         sellCompact(u, album);
         u.press(key::F10);
     });
+    for (const bool compact : {false, true}) {
+        showAlternate("ANTES_CAMBIO_FISCAL", "pos-anterior", compact, album);
+        showAlternate("NEW_IMPRESORAFISCAL", "pos-nueva-impresora", compact, album);
+        showAlternate("NEW_IMP", "pos-nueva-impresion", compact, album);
+    }
     CargarPermisosUsuario(boss);
 }

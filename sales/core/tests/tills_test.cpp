@@ -62,10 +62,11 @@ class Tills : public Shop {
     }
 
     /** A till that sells popular products in any order. */
-    static void sell(const tests::Database& database, int sales) {
+    static void sell(const tests::Database& database, int sales, SaleVariant variant) {
         const Station station(database);
         std::mt19937 any(std::random_device{}());
         Draft draft(SaleKind::invoice, rules());
+        static_cast<SaleSwitches&>(draft.rules) = switchesOf(variant);
         while (sales-- > 0) {
             draft.begin();
             welcome(draft);
@@ -128,9 +129,10 @@ class Tills : public Shop {
 
 TEST_P(Tills, SellTheSameGoodsAtOnceAndLeaveWholeDocumentsWhenKilled) {
     std::deque<tests::Child> tills;
-    for (int i = 0; i < 3; ++i) tills.emplace_back([&] { sell(database, 12); });
+    for (const SaleVariant variant : {SaleVariant::invoices, SaleVariant::pos, SaleVariant::earlierPos})
+        tills.emplace_back([&] { sell(database, 12, variant); });
     for (int i = 0; i < 6; ++i) {  // killed at any moment, again and again
-        const tests::Child till([&] { sell(database, 1000000); });
+        const tests::Child till([&] { sell(database, 1000000, SaleVariant::newPrintingPosCompact); });
         std::this_thread::sleep_for(std::chrono::milliseconds(60 + 23 * i));
     }
     for (tests::Child& till : tills) EXPECT_TRUE(till.finishes());

@@ -96,6 +96,81 @@ TEST_P(Receipts, TheRequestTellsEachLineByItself) {
     EXPECT_TRUE(has(printer.line(2), "|CAJ: CAJA1\x02\x02|\x02\x02\x02\x02|")) << "nothing of the document before";
 }
 
+TEST_P(Receipts, TheOlderArrangementsByteForByte) {
+    changeCustomer([](ProCliML& pro) { pro.nombre = "?Contado", pro.numtel = "555"; });
+    InventML phone = product("T1", 100, 5);
+    phone.usaserial = true;
+    phone.descrip2 = "5|G";
+    phone.descrip3 = "azul";
+    phone.unidad = "UND";
+    add(std::move(phone));
+    const auto requestOf = [&](SaleKind kind, SaleVariant till, const char* serial) {
+        Draft draft(kind, rules());
+        welcome(draft);
+        draft.cpd.nombre = "Eva|Ruiz\r";
+        draft.cpd.rif = "V-9";
+        draft.cpd.direccion = "Aquí";
+        draft.cpd.odc = "77";
+        draft.obs.obs2 = "frágil";
+        draft.put({typed(draft, "P2", 1), typed(draft, "P1", 2, "10%")});
+        Line withSerial = typed(draft, "T1", 1);
+        withSerial.serials = {serial};
+        withSerial.amp.desapliada = "caja";
+        draft.put(withSerial);
+        const std::string control = kind == SaleKind::invoice ? payAndSave(draft, 200) : saveSale(draft).control;
+        EXPECT_TRUE(issueReceipt(control, switchesOf(till), printer));
+        std::ranges::replace(printer.last, '\x02', '~');
+        return printer.last;
+    };
+    const std::string line0 = "0|0|0|0|0|0|| |255|\r";
+    EXPECT_EQ(requestOf(SaleKind::invoice, SaleVariant::newPrinterPos, "S1"),
+              line0 +
+                  "16.00| 8.00|31.00|0|0\r"
+                  "1|000100|Eva Ruiz |V-9|Aquí||1|555|0|0|0|0|158.48|0|0|0|0|41.52|0|0|1|1|0|CAJ: CAJA1|~frágil~~~|"
+                  "ODC: 77|||||0|1|0||\r"
+                  "1|P2|Producto P2|0|1|20|20|8|0|~~~~|||0\r"
+                  "1|P1|Producto P1|0|2|10|9|16|-1|~~~~|||0\r"
+                  "1|T1|Producto T15 Gazul|0|1|100|100|16|0|caja~~~~|UND||1|S1|\r");
+    EXPECT_EQ(requestOf(SaleKind::invoice, SaleVariant::earlierPos, "S2"),
+              line0 +
+                  "16.00| 8.00|31.00|0|1\r"
+                  "1|000101|Eva Ruiz |V-9|Aquí||1||0|0|158.48|0|0|0|0|41.52|0|0|0|0|Caj: CAJA1||ODC: 77||||\r"
+                  "1|P2|Producto P2|0|1|20|8|0|||0\r"
+                  "1|P1|Producto P1|0|2|9|16|1|||0\r"
+                  "1|T1|Producto T15 Gazul|0|1|100|16|0||UND|1|S2|\r");
+
+    ConfigFiscal cfi;
+    cfi.codigo = "1";
+    ASSERT_TRUE(qv::get(cfi));
+    cfi.doslineasdescrip = true;
+    qv::update(cfi);
+    const struct {
+        SaleVariant till;
+        const char *flags, *item;
+    } returns[] = {{SaleVariant::earlierPosCompact, "|0|0|0|Caj: ", "1|T1|Producto T15 G|"},
+                   {SaleVariant::newPrinterPosCompact, "|0|0|0|CAJ: ", "-1|T1|Producto T15 Gazul|"},
+                   {SaleVariant::newPrintingPos, "|1|1|0|CAJ: ", "-1|T1|Producto T1 5 G azul|"},
+                   {SaleVariant::newPrintingPosCompact, "|1|1|0|CAJ: ", "-1|T1|Producto T15 Gazul|"}};
+    for (const auto& one : returns) {
+        SCOPED_TRACE(requestOf(SaleKind::returned, one.till, ("R" + std::to_string(&one - returns)).c_str()));
+        EXPECT_TRUE(printer.line(2).starts_with("-1|"));
+        EXPECT_TRUE(has(printer.line(2), one.flags));
+        EXPECT_TRUE(has(printer.line(2), "|ODC: 77||||"));
+        EXPECT_TRUE(printer.line(5).starts_with(one.item));
+    }
+}
+
+TEST_P(Receipts, AWaitingReceiptTellsItsLowerVatInEveryArrangement) {
+    for (const SaleVariant till : {SaleVariant::earlierPos, SaleVariant::newPrinterPos}) {
+        const std::string control = sell("4.70");
+        pending::mark(control, 3);
+        std::filesystem::remove(file("ImpresoraSimulada.txt"));
+        ASSERT_TRUE(issueReceipt(control, switchesOf(till), printer));
+        EXPECT_TRUE(has(printer.line(2), ": CAJA1\x02*SE APLICO REBAJA DE 3% AL IVA*\x02*SEGUN DECRETO"));
+        EXPECT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +47.63\n"))) << paper();
+    }
+}
+
 TEST_P(Receipts, AReturnHasItsOwnNumbers) {
     ASSERT_TRUE(issue(sell()));
     Draft draft(SaleKind::returned, rules());

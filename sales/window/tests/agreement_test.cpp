@@ -3,14 +3,13 @@
 #include "addons/tests/standin.h"
 #include "data/documents/line_store.h"
 #include "data/tables/propro.h"
-#include "reports/reports.h"
-#include "runtime/print/pages.h"
 #include "runtime/testing/scripted_user.h"
 #include "sales/core/vat.h"
 #include "sales/fiscal/electronic.h"
 #include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/receipt.h"
 #include "sales/totals/windows.h"
+#include "tests/support/paper.h"
 #include "tests/support/till.h"
 
 using namespace ui;
@@ -43,14 +42,6 @@ const struct Case {
     {"one who withholds it", {{"P1", "10"}}, "0", "116.00", withholds},
     {"paid by electronic means", {{"P1", "10"}, {"P2", "1"}}, "0", "129.60", lowerVat},
     {"a second tax", {{"RUM", "1"}}, "10%", "108.90", secondTax},
-};
-
-/** Takes the pages instead of a printer. */
-struct Paper : print::Output {
-    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
-        for (std::size_t page = 0; page < pages->size(); ++page) text += pages->lines(page) + "\n";
-    }
-    std::string text;
 };
 
 Number amountIn(std::string text) {
@@ -121,15 +112,6 @@ class Agreement : public FiscalTill {
         for (const Line& line : lineStore::read(control))
             all = all + line.det.total + line.det.montoimp + line.det.montoimp2 + line.det.montoimp3;
         return all;
-    }
-    static std::string printed(const std::string& control, const char* format) {
-        const auto paper = std::make_shared<Paper>();
-        reports::PrintRequest request;
-        request.file = reports::formatFile({}, format);
-        request.documents = {control};
-        request.settled = true, request.output = paper;
-        reports::runReport("Formatos_Factura", request);
-        return paper->text;
     }
 
     StandIn service;
