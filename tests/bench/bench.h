@@ -1,6 +1,7 @@
 #pragma once
 #include <chrono>
 #include <string>
+#include <vector>
 
 /**
  * Speed as figures, one a line, beside the target where there is one. Each part of the system has a file here:
@@ -19,17 +20,18 @@ struct Part {
 
 void figure(const std::string& name, double value, const std::string& unit, const std::string& target = "");
 
-/** The shortest of some runs, since other work on the machine only ever adds. */
+double median(std::vector<double> values);
+
+/** The median of some runs: what a user meets most of the time. */
 template <class Work>
 double milliseconds(Work work, int runs = 5) {
-    double best = 1e300;
+    std::vector<double> times;
     while (runs-- > 0) {
         const auto start = std::chrono::steady_clock::now();
         work();
-        const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
-        if (took.count() < best) best = took.count();
+        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     }
-    return best;
+    return median(times);
 }
 
 }  // namespace bench

@@ -11,6 +11,7 @@
 #include "runtime/store/schema.h"
 #include "tests/bench/bench.h"
 #include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
 
 using namespace shop;
 
@@ -47,7 +48,7 @@ double stations(const tests::Database& database) {
 }
 
 void measure(qv::Dialect dialect, const std::string& name, const char* creation) {
-    const tests::Database database(dialect);
+    const tests::Database database(bench::durableServer(dialect));
     const std::unique_ptr<qv::Connection> connection = database.open();
     qv::Stores own;
     own.business = own.station = own.work = connection.get();

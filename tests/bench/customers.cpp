@@ -56,18 +56,18 @@ void fill(int from, int to) {
 /** Until the window is painted and waits for the user; then what he does in it. */
 void window(const std::string& name, const Hook<void()>& open, const Hook<void(User&)>& act,
             const char* target = "50") {
-    double best = 1e300;
+    std::vector<double> times;
     for (int run = 0; run < 3; ++run) {
         const auto start = std::chrono::steady_clock::now();
         play([&] { open(); },
              [&](User& u) {
                  act(u), u.shot("");
                  const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
-                 best = std::min(best, took.count());
+                 times.push_back(took.count());
                  u.press(key::Esc);
              });
     }
-    bench::figure(name, best, "ms", target);
+    bench::figure(name, bench::median(times), "ms", target);
 }
 
 void measure(const tests::Database& database, const std::string& on) {

@@ -12,6 +12,7 @@
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
 #include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
 
 using namespace ui;
 using namespace shop;
@@ -51,7 +52,7 @@ static ProductDetails belongings(const InventML& inv) {
 
 static void measure(qv::Dialect dialect) {
     const std::string on = dialect == qv::Dialect::sqlite ? ", SQLite" : ", MariaDB";
-    tests::Database database(dialect);
+    tests::Database database(bench::durableServer(dialect));
     const auto connection = database.open();
     qv::Session::current().stores.business = connection.get();
     for (const qv::Table* table : qv::allTables())

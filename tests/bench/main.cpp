@@ -2,6 +2,7 @@
 #include <map>
 #include <span>
 #include <string_view>
+#include <algorithm>
 
 #include "tests/bench/bench.h"
 #include "tests/system/system.h"
@@ -18,6 +19,11 @@ std::map<std::string, void (*)()>& parts() {
 namespace bench {
 
 Part::Part(const char* name, void (*run)()) { parts()[name] = run; }
+
+double median(std::vector<double> values) {
+    std::ranges::sort(values);
+    return values.empty() ? 0 : values[values.size() / 2];
+}
 
 void figure(const std::string& name, double value, const std::string& unit, const std::string& target) {
     std::printf("  %-60s %10.*f %-12s %s%s\n", name.c_str(), value < 10 ? 2 : 0, value, unit.c_str(),

@@ -1,6 +1,8 @@
 #include <atomic>
 #include <thread>
 #include <vector>
+#include <algorithm>
+#include <functional>
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
@@ -12,6 +14,7 @@
 #include "sales/core/saving.h"
 #include "tests/bench/bench.h"
 #include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
 
 using namespace shop;
 using namespace shop::sales;
@@ -22,6 +25,25 @@ constexpr int products = 100000;
 
 std::string codeOf(int number) { return "P" + std::to_string(number % products); }
 
+/** A till's connection and the station's own store, for the present thread while it lives. */
+class Station {
+  public:
+    explicit Station(std::unique_ptr<qv::Connection> business) : business_(std::move(business)) {
+        for (const qv::Table* table : qv::allTables())
+            if (table->place == qv::Place::station) qv::createTable(*own_, *table);
+        stores_.business = business_.get();
+        stores_.station = own_.get();
+        before_ = qv::useStores(&stores_);
+    }
+    ~Station() { qv::useStores(before_); }
+    Station(const Station&) = delete;
+
+  private:
+    const tests::Database file_{qv::Dialect::sqlite};
+    std::unique_ptr<qv::Connection> business_, own_ = file_.open();
+    qv::Stores stores_, *before_ = nullptr;
+};
+
 void fillShop() {
     firstRows();
     ProCliML pro;
@@ -29,6 +51,7 @@ void fillShop() {
     pro.tipreg = 1;
     pro.codigo = "C1";
     pro.nombre = "Ana Pérez";
+    pro.codven = "01";
     qv::insert(pro);
     std::vector<InventML> some(1000);
     std::vector<const qv::Record*> rows;
@@ -91,50 +114,52 @@ double save(Draft& draft) {
 }
 
 /** Four tills that sell the same 50 products; answers the longest wait. */
-double tills(const tests::Database& database) {
+double tills(const std::function<std::unique_ptr<qv::Connection>()>& connect) {
     std::vector<std::thread> all;
     std::atomic<double> longest = 0;
     for (int till = 0; till < 4; ++till)
         all.emplace_back([&, till] {
-            const std::unique_ptr<qv::Connection> connection = database.open();
-            qv::Stores own;
-            own.business = connection.get();
-            qv::useStores(&own);
+            const Station station(connect());
             Draft draft(SaleKind::invoice, rules());
             for (int i = 0; i < 25; ++i) {
                 write(draft, 20, i * 7 + till * 3, 50);
                 const double took = save(draft);
                 for (double known = longest; took > known && !longest.compare_exchange_weak(known, took);) continue;
             }
-            qv::useStores(nullptr);
         });
     for (std::thread& till : all) till.join();
     return longest;
 }
 
+void measureAcrossNetwork(const tests::Database& database) {
+    bench::Network network(database.server());
+    const Station station(network.open());
+    Draft draft(SaleKind::invoice, rules());
+    int from = 0;
+    network.report(
+        "20 lines saved", [&] { write(draft, 20, from += 100); }, [&] { save(draft); }, "15", "95");
+    network.setDelayed(true);
+    bench::figure("4 tills without pauses at 5 ms a trip, slowest save", tills([&] { return network.open(); }), "ms",
+                  "400");
+}
+
 void measure(const tests::Database& database, const std::string& name) {
-    const std::unique_ptr<qv::Connection> connection = database.open();
-    qv::Stores own;
-    own.business = connection.get();
-    qv::useStores(&own);
-    qv::inTransaction([&] {
+    const Station station(database.open());
+    qv::inTransaction([] {
         for (const qv::Table* table : qv::allTables())
-            if (table->place == qv::Place::business) qv::createTable(*connection, *table);
+            if (table->place == qv::Place::business) qv::createTable(*qv::stores().business, *table);
     });
     fillShop();
     Draft draft(SaleKind::invoice, rules());
-    double line = 1e300, saved = 1e300, usual = 0;
+    std::vector<double> lines, saves;
     for (int i = 0; i < 20; ++i) {
         write(draft, 19, i * 100);
         Line last = typed(draft, i);
-        line = std::min(line, bench::milliseconds([&] { draft.put(last); }, 1));
-        const double took = save(draft);
-        saved = std::min(saved, took);
-        usual += took / 20;
+        lines.push_back(bench::milliseconds([&] { draft.put(last); }, 1));
+        saves.push_back(save(draft));
     }
-    bench::figure("a line stored, " + name, line, "ms", "50");
-    bench::figure("20-line invoice saved, best, " + name, saved, "ms", "50");
-    bench::figure("20-line invoice saved, average, " + name, usual, "ms", "50");
+    bench::figure("a line stored, " + name, bench::median(lines), "ms", "50");
+    bench::figure("20-line invoice saved, " + name, bench::median(saves), "ms", "50");
 
     Draft quote(SaleKind::quote, rules());
     write(quote, 200, 0);
@@ -151,15 +176,14 @@ void measure(const tests::Database& database, const std::string& name) {
                       3),
                   "ms", "500");
     draft.discard();
-    bench::figure("4 tills saving at once, longest, " + name, tills(database), "ms", "200");
-    qv::useStores(nullptr);
+    bench::figure("4 tills saving at once, longest, " + name, tills([&] { return database.open(); }), "ms", "200");
+    if (database.file().empty()) measureAcrossNetwork(database);
 }
 
 const bench::Part part("sales", [] {
     glo->prime();
     dct->prime();
-    const tests::MariaDb server(true);
-    measure(tests::Database(server.settings()), "MariaDB");
+    measure(tests::Database(bench::durableServer(qv::Dialect::mariadb)), "MariaDB");
     measure(tests::Database(qv::Dialect::sqlite), "SQLite");
 });
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
@@ -12,6 +13,8 @@
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
 #include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
+#include "data/products/picker.h"
 
 using namespace ui;
 using namespace shop;
@@ -57,9 +60,58 @@ void sell(const Hook<void(User&)>& work) {
          });
 }
 
+/** Opens and leaves the list of the products with a text inside their names. */
+void searchInsideNames() {
+    play([] { findProduct(FindBy::name, "*de acero 12*"); },
+         [](User& u) {
+             u.shot("");
+             u.press(key::Esc);
+         });
+}
+
+/** The cashier names seller and warehouse, and going back to the customer begins the next sale. */
+void measureHeader(bench::Network& network) {
+    dct->actvendedor = dct->actdeposito = true;
+    sell([&](User& u) {
+        const auto take = [&] {
+            u.type("C1\n01\n01\n");
+            u.shot("");
+        };
+        const auto beginAgain = [&] {
+            if (u.focus() == "Producto:") u.press(key::Up);
+            u.click("Cliente:");
+        };
+        network.report(
+            "customer, seller and warehouse taken", beginAgain, take, "7", "50");
+        u.press(key::Up);
+    });
+    dct->actvendedor = dct->actdeposito = false;
+}
+
+void measureAcrossNetwork(const tests::Database& database) {
+    bench::Network network(database.server());
+    const auto connection = network.open();
+    qv::Connection*& business = qv::Session::current().stores.business;
+    qv::Connection* const direct = std::exchange(business, connection.get());
+    sell([&](User& u) {
+        u.type("C1\n");
+        int next = 0;
+        const auto scan = [&] {
+            u.burst(barcode(next++) + "\n");
+            u.press(key::Enter);
+            u.shot("");
+        };
+        network.report("a line scanned", {}, scan, "2", "20", 15);
+        u.press(key::Up);
+    });
+    measureHeader(network);
+    network.report("search for a text inside the names", {}, searchInsideNames, "4", "70");
+    business = direct;
+}
+
 void measure(qv::Dialect dialect) {
     const std::string on = dialect == qv::Dialect::sqlite ? ", SQLite" : ", MariaDB";
-    const tests::Database shared(dialect), own(qv::Dialect::sqlite);
+    const tests::Database shared(bench::durableServer(dialect)), own(qv::Dialect::sqlite);
     const auto business = shared.open(), station = own.open();
     qv::Stores& stores = qv::Session::current().stores;
     stores.business = business.get();
@@ -67,16 +119,16 @@ void measure(qv::Dialect dialect) {
     glo->prime(), dct->prime();
     fillShop(*business, *station);
 
-    double open = 1e300;
+    std::vector<double> open;
     for (int i = 0; i < 5; ++i) {
         const auto start = std::chrono::steady_clock::now();
         sell([&](User& u) {
             u.shot("");
             const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
-            open = std::min(open, took.count());
+            open.push_back(took.count());
         });
     }
-    bench::figure("sale window open and painted" + on, open, "ms", "50");
+    bench::figure("sale window open and painted" + on, bench::median(open), "ms", "50");
     sell([&](User& u) {
         u.type("C1\n");
         std::vector<double> lines;
@@ -98,6 +150,7 @@ void measure(qv::Dialect dialect) {
         bench::figure("200 scans, one every 28 ms: lost" + on, scanned - static_cast<int>(u.rows()), "scans", "0");
         bench::figure("  the last one taken after" + on, took - 2.0 * static_cast<double>(scans.size()), "ms");
     });
+    if (dialect == qv::Dialect::mariadb) measureAcrossNetwork(shared);
     stores = {};
 }
 

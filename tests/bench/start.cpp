@@ -18,6 +18,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
 
 using namespace ui;
 using namespace shop;
@@ -86,6 +87,29 @@ void measure(const std::string& where) {
     qv::Session::current().stores = {};
 }
 
+/** Each run connects anew and prepares its statements, as a program that has just been started. */
+void measureAcrossNetwork(const qv::Server& server) {
+    bench::Network network(server);
+    host::Ini station(host::programFolder() / "Quorvis.ini");
+    station.set("Sistemas", "port", network.server().port);
+    if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
+    prepareStation();
+    SecUsuML sec;
+    findUser(firstUser().code, sec);
+    std::vector<std::string> arguments;
+    const auto start = [&] {
+        untilReady(
+            [&] {
+                if (openProgram(arguments).refused()) throw qv::Error("El programa no abrió.");
+                Main_Velmondo();
+            },
+            [](User& u) { u.press(key::F10); });
+    };
+    network.report(
+        "start to the frame", [&] { arguments = mainArguments(sec); }, start, "30", "280");
+    qv::Session::current().stores = {};
+}
+
 }  // namespace
 
 static const bench::Part part("start", [] {
@@ -116,5 +140,6 @@ static const bench::Part part("start", [] {
         station.set("Sistemas", key, value);
     if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
     measure("MariaDB: ");
+    measureAcrossNetwork(s);
     std::filesystem::remove_all(folder);
 });

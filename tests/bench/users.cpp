@@ -14,6 +14,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
 
 using namespace ui;
 using namespace shop;
@@ -39,7 +40,7 @@ void fill(qv::Connection& connection) {
 }
 
 void measure(qv::Dialect dialect) {
-    const tests::Database database(dialect);
+    const tests::Database database(bench::durableServer(dialect));
     const auto connection = database.open();
     qv::Session::current().stores.business = connection.get();
     fill(*connection);

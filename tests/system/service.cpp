@@ -33,16 +33,8 @@ std::string requestFrom(Socket client, const std::atomic<bool>& stop) {
 }  // namespace
 
 Service::Service(Answer answer, std::chrono::milliseconds linger) {
-    const Socket listener = newSocket();
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    bind(listener, reinterpret_cast<sockaddr*>(&address), size);
-    listen(listener, 20);
-    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    const Socket listener = listenOnLoopback(port_);
     listener_ = static_cast<std::intptr_t>(listener);
-    port_ = ntohs(address.sin_port);
     thread_ = std::thread([this, listener, answer = std::move(answer), linger] {
         while (!stop_) {
             if (!readable(listener)) continue;
