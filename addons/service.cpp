@@ -1,6 +1,7 @@
 #include "addons/service.h"
 
 #include <algorithm>
+#include <pugixml.hpp>
 
 #include "addons/request/electronic.h"
 #include "addons/request/request.h"
@@ -68,29 +69,19 @@ void replaceAll(std::string& text, std::string_view old, std::string_view with) 
         text.replace(at, old.size(), with);
 }
 
-std::string unescape(std::string text) {
-    const std::pair<const char*, const char*> entities[] = {
-        {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&amp;", "&"}};
-    for (const auto& [entity, character] : entities) replaceAll(text, entity, character);
-    return text;
-}
-
 /** The text of the first element of that name, whatever its prefix; empty without one. As a field of our answer. */
-std::string value(const std::string& xml, std::string_view name) {
-    for (std::size_t at = 0; (at = xml.find('<', at)) != std::string::npos; ++at) {
-        const std::size_t end = xml.find('>', at);
-        if (end == std::string::npos) break;
-        std::string_view tag(xml.data() + at + 1, end - at - 1);
-        const bool empty = tag.ends_with('/');
-        tag = tag.substr(0, tag.find_first_of(" \t\r\n/"));
-        if (tag.substr(tag.find(':') + 1) != name) continue;
-        return empty ? "" : answerField(unescape(xml.substr(end + 1, xml.find('<', end) - end - 1)));
-    }
-    return "";
+std::string value(const pugi::xml_document& xml, std::string_view name) {
+    const pugi::xml_node found = xml.find_node([name](const pugi::xml_node& node) {
+        const std::string_view tag = node.name();
+        return node.type() == pugi::node_element && tag.substr(tag.find(':') + 1) == name;
+    });
+    std::string text;
+    for (const pugi::xml_node& piece : found.children()) text += piece.value();  // plain text and CDATA
+    return answerField(text);
 }
 
 /** A service may quote what it refuses; its words are shown to the cashier, and user, password and tokens must not be. */
-std::string words(const std::string& xml, std::string_view name, const Parts& service) {
+std::string words(const pugi::xml_document& xml, std::string_view name, const Parts& service) {
     std::string text = value(xml, name);
     Parts secrets(service.begin() + 2, service.begin() + 6);
     std::ranges::sort(secrets, std::greater(), &std::string::size);  // one may be part of another
@@ -100,7 +91,7 @@ std::string words(const std::string& xml, std::string_view name, const Parts& se
 }
 
 /** What the service answers; it always holds a code. */
-std::string ask(const char* operation, const std::string& content, const Parts& service,
+pugi::xml_document ask(const char* operation, const std::string& content, const Parts& service,
                 const std::filesystem::path& folder) {
     const Values settings(folder / "KelbAdds.ini");
     http::Request request{service[6], "POST"};
@@ -115,10 +106,12 @@ std::string ask(const char* operation, const std::string& content, const Parts& 
         operation + "></s:Body></s:Envelope>";
     const http::Answer answer = http::send(request);
     if (answer.trouble == http::Trouble::noConnection) throw Failure(OFFLINE);
-    const std::string code = answer.good() ? value(answer.body, CODE) : "";
+    pugi::xml_document xml;
+    if (!answer.good() || !xml.load_buffer(answer.body.data(), answer.body.size())) throw Failure(FAILED);
+    const std::string code = value(xml, CODE);
     if (code.empty() || code.size() > 9 || code.find_first_not_of("0123456789") != std::string::npos)
         throw Failure(FAILED);
-    return answer.body;
+    return xml;
 }
 
 Parts readService(const Parts& lines) {
@@ -138,7 +131,7 @@ std::string documentStatus(std::string_view request, const std::filesystem::path
     const Parts lines = split(request, '\r');
     const Parts service = readService(lines);
     const std::string document = lines[1].substr(0, lines[1].find('\n'));
-    const std::string answer = ask(STATUS, element(DOCUMENT, escape(document)), service, folder);
+    const pugi::xml_document answer = ask(STATUS, element(DOCUMENT, escape(document)), service, folder);
     const std::string status = value(answer, CODE) + '|' + words(answer, MESSAGE, service);
     const std::string identifier = value(answer, IDENTIFIER);
     return identifier.empty() ? status : status + '|' + identifier + '|' + value(answer, DATE);
@@ -159,7 +152,7 @@ std::string sendDocument(std::string_view request, const std::filesystem::path& 
     const std::string content =
         element(TAXES, taxes) + element(CUSTOMER, elements(CUSTOMER_FIELDS, split(lines[2], '|'))) +
         element(OPERATION, elements(OPERATION_FIELDS, split(lines[3], '|'))) + element(ITEMS, items);
-    const std::string answer = ask(SEND, content, service, folder);
+    const pugi::xml_document answer = ask(SEND, content, service, folder);
     return value(answer, CODE) + '|' + padded(value(answer, IDENTIFIER), 40) + '|' + padded(value(answer, DATE), 19) +
            '|' + words(answer, RESULT, service) + '|' + words(answer, MESSAGE, service) + '|' + value(answer, NUMBER);
 }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "addons/request/request.h"
+#include "addons/disk.h"
 
 namespace fiscal {
 namespace {
@@ -45,12 +46,8 @@ std::string answerField(std::string_view text) {
 void writeFile(const std::filesystem::path& file, std::string_view content) {
     std::filesystem::path temporary = file;
     temporary += ".tmp";
-    std::ofstream out(temporary, std::ios::binary);
-    out << content;
-    out.close();
+    if (disk::write(temporary, content) && disk::rename(temporary, file)) return;
     std::error_code error;
-    if (out) std::filesystem::rename(temporary, file, error);
-    if (out && !error) return;
     std::filesystem::remove(temporary, error);
     throw Failure("No se pudo escribir \"" + utf8(file) + "\". Revise que la carpeta exista y permita escribir.");
 }

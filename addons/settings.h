@@ -12,7 +12,7 @@ std::string utf8(const std::filesystem::path& path);
 /** A text as a field of an answer: Windows-1252, and nothing in it that would end the field. */
 std::string answerField(std::string_view utf8);
 
-/** Writes the whole file under another name first, so that nobody ever reads half of it. */
+/** Writes the whole file under another name first, so that nobody ever reads half of it, and waits for the disk. */
 void writeFile(const std::filesystem::path& file, std::string_view content);  // throws Failure
 
 /** A file of KEY=VALUE lines. */

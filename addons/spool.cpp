@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "addons/driver.h"
+#include "addons/disk.h"
 
 namespace fiscal {
 namespace {
@@ -47,7 +48,8 @@ class SpoolFolder : public Driver {
         memory_.set(key_ + ".archivo", utf8(waiting));
         memory_.set(key_ + ".numero", number);
         memory_.save();
-        std::filesystem::rename(waiting, file);
+        if (!disk::rename(waiting, file))
+            throw Failure("No se pudo entregar \"" + utf8(file) + "\" a la impresora fiscal. Revise su carpeta.");
         settle();
         return number;
     }

@@ -52,6 +52,20 @@ TEST_F(Service, TakesAnInvoiceAndKnowsItAfterwards) {
     EXPECT_EQ(status("12"), "200||id-FE12|2026-01-02 03:04:05");
 }
 
+TEST_F(Service, AnswersAreReadAsXml) {
+    const std::pair<std::string, const char*> cases[] = {
+        {"<r><!-- <Codigo>1</Codigo> --><Codigo><![CDATA[114]]></Codigo>"
+         "<Mensaje>Raz&#243;n <![CDATA[<a> &amp;]]></Mensaje></r>",
+         "114|Raz\xF3n <a> &amp;"},
+        {std::string(65536, '<') + ">", "-1|Error invocando servicio !"},
+        {"<r><Codigo>200</Codigo><UUID>cut off", "-1|Error invocando servicio !"}};
+    for (const auto& one : cases) {
+        const tests::Service other([&](const std::string&) { return tests::httpAnswer(one.first); });
+        invoice.service.address = other.url();
+        EXPECT_EQ(status("12"), one.second);
+    }
+}
+
 TEST_F(Service, EveryFailureIsAnAnswerThatTellsNoSecret) {
     const struct {
         StandIn::Mood mood;
