@@ -13,6 +13,7 @@
 #include "data/users/rights.h"
 #include "runtime/session.h"
 #include "runtime/windows/window.h"
+#include "data/company/tax_rates.h"
 
 namespace shop::mainprog {
 
@@ -48,6 +49,7 @@ qv::Verdict openProgram(const std::vector<std::string>& arguments) {
     prepareWork();
     CargarPermisosUsuario(sec);
     starting.reset();
+    if (const qv::Verdict rates = checkVatRates(); rates.refused()) ui::message(rates.why(), ui::Icon::error);
     remindOfMonth();
     return {};
 }

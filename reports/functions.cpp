@@ -11,6 +11,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/amount_in_words.h"
 #include "runtime/values/picture.h"
+#include "data/documents/questions.h"
 
 namespace shop::reports {
 
@@ -22,6 +23,11 @@ std::string figuresOf(std::string_view amount) {
     for (const char c : amount)
         if ((c >= '0' && c <= '9') || c == '.' || c == '-') plain += c;
     return plain;
+}
+
+std::string withoutPadding(std::string text) {
+    std::erase(text, ' ');
+    return text;
 }
 
 }  // namespace
@@ -37,16 +43,6 @@ std::string RellenarDerecha(std::string_view text) {
     const std::string_view words = qv::clip(text);
     const std::size_t length = qv::length(words);
     return std::string(words) + std::string(length < 120 ? 120 - length : 0, '*');
-}
-
-std::string ConvBC(std::string_view amount) {
-    const std::string plain = figuresOf(amount);
-    const bool valid = plain.find_first_of("0123456789") != plain.npos && plain.find('-', 1) == plain.npos &&
-                       std::ranges::count(plain, '.') <= 1;
-    const std::string_view sign = qv::clip(dct->multiplica_divide.str());
-    if (!valid || (!sign.empty() && sign != "*" && sign != "/")) return "Error";
-    const qv::Number factor = dct->factorconversion, value = qv::Number::of(plain);
-    return qv::Picture("n-_19.2").show((sign == "*" ? value * factor : value / factor).rounded(2));
 }
 
 std::string AtributoxProducto(std::string_view product, std::string_view attribute) {
@@ -74,7 +70,7 @@ constexpr struct {
                  {"RellenarDerecha", "Rellena de asteriscos solamente a la derecha", "@S120",
                   [](Launch&, const std::string& text) { return RellenarDerecha(text); }},
                  {"ConvBC", "Convierte monto a otra moneda", "@n-17.2",
-                  [](Launch&, const std::string& amount) { return ConvBC(amount); }},
+                  [](Launch&, const std::string& amount) { return withoutPadding(CONVBC(amount)); }},
                  {"AtributoxProducto", "Devuelve el valor del atributo de un producto", "@S80",
                   [](Launch& run, const std::string& number) {
                       return AtributoxProducto(run.record<InventML>("INV").codpro.str(), number);

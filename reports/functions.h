@@ -9,8 +9,6 @@ void addFunctions(Launch& run);
 /** What formats call on cheques: a text between asterisks, or with asterisks behind it up to 120 characters. */
 std::string Rellenar(std::string_view text);
 std::string RellenarDerecha(std::string_view text);
-/** An amount in the second currency, or "Error". */
-std::string ConvBC(std::string_view amount);
 /** The value of an attribute of a product; empty when it has none. */
 std::string AtributoxProducto(std::string_view product, std::string_view attribute);
 

@@ -5,6 +5,7 @@
 #include <sstream>
 #include <stdexcept>
 #include <vector>
+#include <algorithm>
 
 #include "data/company/countries.h"
 #include "data/company/session.h"
@@ -424,6 +425,39 @@ void add(const Rows& rows) {
     }
 }
 
+/** " WHERE …" for the primary key of a row, whose values are all written out above. */
+std::string byKey(const qv::Table& table, const Row& row, qv::Dialect dialect, qv::sql::Values& values) {
+    std::string condition;
+    for (const auto& [column, value] : row.fields) {
+        if (!std::ranges::count(table.primary()->parts, column, &qv::KeyPart::column)) continue;
+        condition += (condition.empty() ? " WHERE " : " AND ") + qv::sql::ordered(table, column, dialect) + "=" +
+                     qv::sql::place(table, column, dialect);
+        values.add(table.columns[static_cast<std::size_t>(column)], qv::Value(value));
+    }
+    if (const std::string present = qv::sql::present(table, *table.primary(), dialect); !present.empty())
+        condition += " AND " + present;
+    return condition;
+}
+
+/** Whether the shop's database has all its first rows, as at every start but the first. This is one round trip. */
+bool isComplete(const std::vector<Rows>& all, qv::Connection& business) {
+    std::string conditions = "1=1";
+    qv::sql::Values values;
+    for (const Rows& rows : all) {
+        if (rows.table->place == qv::Place::station || !installed(rows.program)) continue;
+        const std::string any = " AND EXISTS(SELECT 1 FROM " + qv::sql::name(*rows.table);
+        conditions += any + ")";
+        for (const Row& row : rows.rows)
+            if (row.always) conditions += any + byKey(*rows.table, row, business.dialect(), values) + ")";
+    }
+    qv::Statement& question = business.prepared("SELECT CASE WHEN " + conditions + " THEN 1 ELSE 0 END");
+    question.run(values);
+    std::int32_t complete = 0;
+    question.next({complete});
+    question.close();
+    return complete;
+}
+
 /** No other station is at it while this lives. The embedded database needs none: one transaction at a time writes. */
 class Turn {
   public:
@@ -461,7 +495,7 @@ void firstRows() {
             if ((rows.table->place == qv::Place::station) == station) add(rows);
     };
     qv::Connection& business = qv::connectionOf(ParameML::description());
-    {
+    if (!isComplete(all, business)) {
         const Turn turn(business);
         qv::inTransaction(business, [&] { addAll(false); });
     }

@@ -4,6 +4,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
+#include "runtime/host/files.h"
 
 namespace shop {
 
@@ -19,6 +20,18 @@ std::array<qv::Number, 3> vatRates() {
     }
     const auto rate = [&](const char* key) { return qv::Number::of(station.get("Sistemas", key)); };
     return {rate("IVAA"), rate("IVAB"), rate("IVAC")};
+}
+
+qv::Verdict checkVatRates() {
+    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
+    const host::Ini station(file);
+    for (const std::string key : {"IVAA", "IVAB", "IVAC"}) {
+        const std::string text = station.get("Sistemas", key);
+        if (qv::Number rate; text.empty() || (qv::Number::read(text, rate) && rate >= 0)) continue;
+        return "La tasa de impuesto " + key + "=" + text + " no es válida en el archivo|" + host::fromPath(file) +
+               "|Escríbala solo con cifras y punto decimal, como 7.00. Hasta entonces no se puede vender.";
+    }
+    return {};
 }
 
 }  // namespace shop

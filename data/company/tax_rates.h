@@ -2,6 +2,7 @@
 #include <array>
 
 #include "runtime/values/decimal.h"
+#include "runtime/verdict.h"
 
 namespace shop {
 
@@ -10,5 +11,7 @@ namespace shop {
  * nothing sold would be taxed.
  */
 std::array<qv::Number, 3> vatRates();
+/** Refuses a rate in that file that is no number, such as "7,00": it would count as 0, so nothing is sold on it. */
+qv::Verdict checkVatRates();
 
 }  // namespace shop

@@ -7,6 +7,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/store/sql.h"
+#include "runtime/store/unread_writes.h"
 
 namespace shop {
 
@@ -44,6 +45,19 @@ void removeFrom(const qv::Table& table, std::span<const Line* const> lines) {
         values.add(line->det, detail.column("FECHORA"));
     }
     connection.runMany("DELETE FROM " + qv::sql::name(table) + byStamp(table, connection.dialect()), 2, values);
+}
+
+void addDescriptions(std::span<const Line* const> lines) {
+    std::vector<Ampliada> texts;
+    for (const Line* line : lines) {
+        if (!described(line->amp)) continue;
+        Ampliada& amp = texts.emplace_back(line->amp);
+        amp.control = line->det.control;
+        amp.fechora = line->det.fechora;
+    }
+    std::vector<const qv::Record*> records;
+    for (const Ampliada& amp : texts) records.push_back(&amp);
+    qv::insert(records);
 }
 
 /** All rows that a condition finds; walking along a key asks the database once for each. */
@@ -95,6 +109,21 @@ void add(std::span<const Line* const> lines) {
     std::vector<const qv::Record*> records;
     for (const Line* line : lines) records.push_back(&line->det);
     qv::insert(records);
+    addDescriptions(lines);
+}
+
+void addOne(const Line& line) {
+    try {
+        if (!described(line.amp)) return qv::insertUnread(line.det);
+    } catch (const qv::DbError& error) {
+        using enum qv::Fail;
+        if (error.kind != lost && error.kind != duplicate && error.kind != deadlock) throw;
+    }
+    const Line* const one[] = {&line};
+    qv::inTransaction(qv::connectionOf(line.det.table()), [&] {
+        remove(one);  // an attempt whose answer got lost may have stored it
+        add(one);
+    });
 }
 
 void rewrite(std::span<const Line* const> lines) {
@@ -127,16 +156,7 @@ void remove(std::span<const Line* const> lines) {
 
 void describe(std::span<const Line* const> lines) {
     removeFrom(Ampliada::description(), lines);
-    std::vector<Ampliada> texts;
-    for (const Line* line : lines) {
-        if (!described(line->amp)) continue;
-        Ampliada& amp = texts.emplace_back(line->amp);
-        amp.control = line->det.control;
-        amp.fechora = line->det.fechora;
-    }
-    std::vector<const qv::Record*> records;
-    for (const Ampliada& amp : texts) records.push_back(&amp);
-    qv::insert(records);
+    addDescriptions(lines);
 }
 
 std::map<std::string, InventML> products(std::span<const Line* const> lines) {

@@ -16,7 +16,10 @@ namespace lineStore {
 /** The lines and their parts, flat. */
 std::vector<const Line*> all(std::span<const Line> lines);
 
+/** New rows with their descriptions. */
 void add(std::span<const Line* const> lines);
+/** The same for a line without parts, outside a transaction. One that has no description takes one round trip. */
+void addOne(const Line& line);
 /** Writes every field of rows that are there, found by their stamps. */
 void rewrite(std::span<const Line* const> lines);
 void remove(std::span<const Line* const> lines);

@@ -118,13 +118,16 @@ void OpenDocument::put(std::vector<Line> lines) {
     if (lines_.empty()) recovery::writeHeader(control(), cpd, valuesToNote());
     recovery::writeSerials(control(), replaced, lineStore::all(lines));
     try {
-        qv::inTransaction(database(), [&] {
-            lineStore::remove(oldParts);
-            lineStore::rewrite(kept);
-            lineStore::add(newRows);
-            lineStore::describe(kept);
-            lineStore::describe(newRows);
-        });
+        if (kept.empty() && newRows.size() == 1) {
+            lineStore::addOne(*newRows.front());
+        } else {
+            qv::inTransaction(database(), [&] {
+                lineStore::remove(oldParts);
+                lineStore::rewrite(kept);
+                lineStore::describe(kept);
+                lineStore::add(newRows);
+            });
+        }
     } catch (...) {
         recovery::writeSerials(control(), lineStore::all(lines), replaced);
         throw;

@@ -1,10 +1,16 @@
 #include "data/products/codes.h"
 
 #include <string>
+#include <vector>
 
 #include "data/tables/inventml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "data/documents/kinds.h"
+#include "data/tables/cpdocuml.h"
+#include "data/tables/detmovml.h"
+#include "runtime/store/view.h"
+#include "runtime/store/rows.h"
 
 namespace shop {
 
@@ -85,6 +91,38 @@ void eraseWords(const std::string& code) {
         .run({product});
 }
 
+/** The components of this kit on stored orders. */
+std::vector<DetMovML> orderedParts(const std::string& kit) {
+    std::vector<DetMovML> parts;
+    DetMovML line, part;
+    CpdocuML order;
+    qv::View kits(line, DetMovML::keydet04), ofLine(part, DetMovML::keydet01);
+    kits.only(line.tiptran, qv::Value(docKind::customerOrder)).only(line.codpro, qv::Value(kit));
+    kits.only(line.componente, 0).need({line.control, line.fechora});
+    ofLine.only(part.control, line.control).only(part.fhprodbase, line.fechora).only(part.componente, 1);
+    while (kits.next()) {
+        order.control = line.control;
+        if (!qv::get(order)) continue;  // it is still being typed, and has reserved nothing
+        while (ofLine.next()) parts.push_back(part);
+    }
+    return parts;
+}
+
+/** Without their kit nobody would see them on the order, and nothing would ever release them. */
+void releaseOrderedParts(const std::string& kit) {
+    InventML whole;
+    whole.codpro = kit;
+    if (!qv::get(whole) || !whole.procompuesto) return;
+    for (DetMovML& part : orderedParts(kit)) {
+        if (!qv::rows::read(business(), part, part.rid, true)) continue;  // a till has invoiced it meanwhile
+        InventML inv;
+        inv.codpro = part.codpro;
+        if (qv::get(inv)) qv::adjust(inv, {{inv.canreservada, -part.cantidad}});
+        if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
+        qv::remove(part);
+    }
+}
+
 [[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
 
 void expectOne(std::int64_t products, const std::string& code) {
@@ -98,6 +136,7 @@ std::span<const CodeColumn> productCodes() { return columns; }
 void deleteProduct(const std::string& code) {
     if (qv::clip(code).empty()) refuse("No ha indicado el producto a eliminar.");
     qv::inTransaction(business(), [&] {
+        releaseOrderedParts(code);
         eraseWords(code);
         std::int64_t rows = 0;
         for (const CodeColumn& column : columns)

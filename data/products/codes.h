@@ -19,7 +19,10 @@ struct CodeColumn {
 };
 std::span<const CodeColumn> productCodes();
 
-/** The product or service with all that is only its own. Issued documents lose its lines and keep their totals. */
+/**
+ * The product or service with all that is only its own. Issued documents lose its lines and keep their totals; orders
+ * lose a kit with its components, which are no longer reserved.
+ */
 void deleteProduct(const std::string& code);
 
 /** Whether a product can get this code. */

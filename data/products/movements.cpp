@@ -101,6 +101,7 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
     List& rows = w.list(det, DetMovML::keydet08);
     rows.view().join(cpd, {{cpd.control, det.control}}).only(det.codpro, std::string(product));
     rows.view().name("DESDE", from).name("HASTA", to).where("fechas", "DET:FECEMIS>=DESDE AND DET:FECEMIS<=HASTA");
+    rows.view().where("guardado", "CPD:CONTROL<>''");  // a sale that is still being typed has lines, but no header
     rows.column("Fecha", det.fecemis, "d06");
     rows.column("Nro. Doc.", cpd.numref, "s11");
     rows.column("Proveedor / Cliente", cpd.nombre, "s40");

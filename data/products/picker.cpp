@@ -12,6 +12,7 @@
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
+#include <map>
 
 using namespace ui;
 
@@ -131,6 +132,8 @@ class ProductList {
     InventML next_;
     std::unique_ptr<qv::View> matches_, view_;
     std::string wanted_;
+    qv::Text<15> lastFound_;                          // the code after which the search goes on
+    std::map<std::string, std::string> departments_;  // of those found, by their codes
     DepartML dep_;
     std::unique_ptr<ProductSearch> search_;
 
@@ -183,7 +186,7 @@ void ProductList::list() {
         inside();
     else
         table();
-    if (member_.panel) view_->join(dep_, {{dep_.codigo, inv_.codigo}});
+    if (member_.panel && !member_.most) view_->join(dep_, {{dep_.codigo, inv_.codigo}});
     if (member_.onlyProducts) view_->only(inv_.tipinv, 0);
     rows_ = &w_.list(*view_).rows(13);
     rows_->empty("No se encontró ningún producto");
@@ -225,6 +228,8 @@ void ProductList::inside() {
     wanted_ = inv_.descrip1;
     matches_ = std::make_unique<qv::View>(next_, InventML::keyinv01);
     matches_->name("BUSCADO", wanted_).where("buscado", holds("DESCRIP1", wanted_));
+    matches_->name("ULTIMO", lastFound_).searchAtMost(member_.most);
+    if (member_.panel) matches_->join(dep_, {{dep_.codigo, next_.codigo}});
     view_ = std::make_unique<qv::View>(inv_, found_);
     view_->sort({{inv_.descrip1}});
     findMore();
@@ -324,10 +329,16 @@ void ProductList::commands() {
 
 /** The next matches by code. */
 void ProductList::findMore() {
-    for (int i = 0; i < member_.most && more_; ++i) {
-        more_ = matches_->next();
-        if (more_) found_.push_back(next_);
+    matches_->where("siguientes", found_.empty() ? "" : "INV:CODPRO>ULTIMO");
+    matches_->restart();
+    const qv::View::Page page = matches_->page({}, qv::View::after, member_.most);
+    for (std::size_t row = 0; row < page.size(); ++row) {
+        matches_->load(page, row);
+        found_.push_back(next_);
+        departments_[next_.codigo.str()] = dep_.nombre.str();
+        lastFound_ = next_.codpro;
     }
+    more_ = static_cast<int>(page.size()) == member_.most;
 }
 
 void ProductList::order() {
@@ -373,6 +384,7 @@ void ProductList::compute() {
     if (replaced_ != inv_.rid) replacement_.clear();
     stock_ = totalStock(inv_);
     if (!member_.panel) return;
+    if (member_.most) dep_.nombre = departments_[inv_.codigo.str()];
     rate_ = taxOf(inv_);
     for (int i = 0; i < 3; ++i) withTax_[i] = priceWithTax(inv_, i + 1);
 }

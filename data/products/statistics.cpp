@@ -14,6 +14,8 @@
 #include "runtime/host/log.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "data/products/details.h"
+#include "data/products/stock.h"
 
 using qv::Number;
 
@@ -63,6 +65,13 @@ void withoutStopping(const Work& work) {
 struct Month {
     HisPro row;
     Number moved;  // by the documents posted now
+    bool opened = false;  // the row has its opening stock
+
+    void open(const StockValue& stock) {
+        row.caninvinicial = stock.quantity;
+        row.montoinvinicial = stock.quantity * stock.cost;
+        opened = true;
+    }
 };
 struct MonthKey {
     int year, month;
@@ -83,6 +92,7 @@ Month& monthOf(Months& months, const LineFigures& line) {
 
 /** A month begins with what the warehouses held before the document. */
 void setOpeningStock(Months& months) {
+    if (std::ranges::all_of(months, [](const auto& month) { return month.second.opened; })) return;
     InventML inv;
     const qv::Table& table = inv.table();
     qv::Connection& connection = qv::connectionOf(table);
@@ -94,20 +104,17 @@ void setOpeningStock(Months& months) {
         codes.add(month.row, month.row.table().column("CODPRO"));
     }
     qv::Statement& products = connection.prepared(
-        "SELECT \"CODPRO\",\"TIPINV\",\"COSTOPRO\","
+        "SELECT \"CODPRO\",\"TIPINV\",\"DESCRIP1\",\"COSTOPRO\","
         "\"EXISTENCIA\"+\"EXISTENCIA2\"+\"EXISTENCIA3\"+\"EXISTENCIA4\"+\"EXISTENCIA5\" FROM \"IVPROSER\" WHERE " +
         qv::sql::ordered(table, codpro, connection.dialect()) + " IN (" + marks + ") AND " +
         qv::sql::present(table, *table.primary(), connection.dialect()));
     products.run(codes);
     Quantity stock;
-    while (products.next({inv.codpro, inv.tipinv, inv.costopro, stock})) {
-        if (inv.tipinv) continue;
+    while (products.next({inv.codpro, inv.tipinv, inv.descrip1, inv.costopro, stock})) {
+        if (inv.tipinv || isOpenProduct(inv)) continue;
         const std::string code = comparable(inv.codpro);
-        for (auto& [key, month] : months) {
-            if (key.product != code) continue;
-            month.row.caninvinicial = stock - month.moved;
-            month.row.montoinvinicial = month.row.caninvinicial * inv.costopro;
-        }
+        for (auto& [key, month] : months)
+            if (key.product == code && !month.opened) month.open({stock - month.moved, inv.costopro});
     }
 }
 
@@ -129,6 +136,11 @@ void add(Row& row, const PartyFigures& figures) {
 }
 
 }  // namespace
+
+StockValue stockValueOf(const InventML& inv) {
+    if (inv.tipinv || isOpenProduct(inv)) return {};
+    return {totalStock(inv), inv.costopro};
+}
 
 bool fromDeliveryNote(const DetMovML& det, std::uint8_t side) {
     return det.tiptran == docKind::invoice && (side ? det.origen == 1 : det.tipodet == 1);
@@ -158,6 +170,7 @@ void EstadisticaPro(const std::vector<LineFigures>& lines) {
         if (line.product.empty()) continue;
         Month& month = monthOf(months, line);
         month.moved = month.moved + line.moved;
+        if (line.before) month.open(*line.before);
         const Goal* goal = goalOf(qv::clip(line.kind.str()), line.side);
         if (!goal || (line.service && !goal->services)) continue;
         month.row.*goal->quantity += line.quantity;

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <vector>
+#include <optional>
 
 #include "data/money.h"
 #include "runtime/values/date.h"
@@ -9,6 +10,7 @@
 
 struct CpdocuML;
 struct DetMovML;
+struct InventML;
 
 namespace shop {
 
@@ -25,6 +27,14 @@ namespace shop {
  * A deadlock or a lost connection goes through to the save; any other trouble is logged and stops no sale.
  */
 
+/** What all warehouses hold of a product, and the average cost of one. */
+struct StockValue {
+    qv::Decimal<3, 17> quantity;
+    Money cost;
+};
+/** Services and open ("?") products have none. */
+StockValue stockValueOf(const InventML& inv);
+
 /** What one line adds to the month of its own date. */
 struct LineFigures {
     qv::Text<15> product;
@@ -35,6 +45,7 @@ struct LineFigures {
     qv::Decimal<3, 17> quantity;
     Money amount;
     qv::Decimal<3, 17> moved;  // what the document has added to the stock, or taken (-): the month opens without it
+    std::optional<StockValue> before = {};  // the document, if the caller has read the product: that spares a round trip
 };
 /** An invoice line whose goods moved with their delivery note already. */
 bool fromDeliveryNote(const DetMovML& det, std::uint8_t side);

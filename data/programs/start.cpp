@@ -24,16 +24,20 @@ int reportFolders() {
     return folders;
 }
 
-/** Without these a further station of the shop would sell without tax and have no reports. */
+/** Without these a further station of the shop would sell without tax, print no invoice and have no reports. */
 void completeStation() {
     host::Ini file = stationFile();
     const auto missing = [&](const char* key) { return file.get("Sistemas", key, "\t") == "\t"; };
     const bool tax = missing("IVAA");
     const int folders = missing("CanTMenu") ? reportFolders() : 0;
-    if (!tax && !folders) return;
+    const bool copies = missing("Copias");
+    if (!tax && !folders && !copies) return;
+    if (copies) file.set("Sistemas", "Copias", 1);
     if (tax) file.set("Sistemas", "IVAA", qv::show(qv::Value(company().imppor), "n_7.2"));
     if (folders) file.set("Sistemas", "CanTMenu", folders);
     if (file.save()) return loadStation();
+    if (copies) glo->copias = 1;
+    if (!tax && !folders) return;
     ui::message(std::string("A esta estación le falta ") + (tax ? "la tasa de impuesto" : "el menú de reportes") +
                 ", y no se pudo escribir Quorvis.ini en|" + host::fromPath(host::programFolder()) +
                 "|Revise los permisos de la carpeta.");

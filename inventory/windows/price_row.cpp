@@ -17,11 +17,11 @@ std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int s
     price.tip("Indique el Precio " + number + " del producto");
     margin.tip("Porcentaje de Utilidad Precio " + number);
     withTax.tip("Precio con impuesto incluido");
-    price.accepted(whenTyped(w, [&prices, scale] { prices.priceTyped(scale); }));
+    acceptAmount(w, price, whenTyped(w, [&prices, scale] { prices.priceTyped(scale); }));
     margin.accepted(whenTyped(w, [&, scale] {
         if (!prices.marginTyped(scale)) w.focus(margin);
     }));
-    withTax.accepted(whenTyped(w, [&, scale] {
+    acceptAmount(w, withTax, whenTyped(w, [&, scale] {
         const qv::Verdict verdict = prices.withTaxTyped(scale);
         if (verdict.ok()) return;
         message(verdict.why());

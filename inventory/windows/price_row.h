@@ -17,6 +17,15 @@ auto whenTyped(ui::Window& w, Work work) {
     };
 }
 
+/** Gives a price or a cost the handler of what is typed into it. A negative amount is refused in the field instead. */
+template <class Work>
+ui::Control& acceptAmount(ui::Window& w, ui::Control& field, Work work) {
+    return field.accepted([&w, &field, work] {
+        if (field.variable().read().asNumber() < 0) return w.refuse(field, "El monto no puede ser negativo.");
+        work();
+    });
+}
+
 /** One price in a row of a form, with its margin and its price with tax, which follow each other. */
 std::array<ui::Control*, 3> priceRow(ui::Window& w, InventML& inv, Prices& prices, int scale, ui::Label price,
                                      ui::Label margin);

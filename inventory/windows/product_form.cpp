@@ -432,7 +432,7 @@ void GoodsForm::imported() {
     auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
     for (Control* field : {&factor, &cost}) {
         field->size(amountWidth).showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
-        field->accepted(costTyped([this] { prices_->importTyped(); }));
+        acceptAmount(w_, *field, costTyped([this] { prices_->importTyped(); }));
     }
 }
 
@@ -444,16 +444,17 @@ void GoodsForm::costs() {
     auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_);
     auto& previous = w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").beside();
     for (Control* field : {&current, &average, &previous}) field->size(amountWidth).enableIf(mayChange);
-    current.accepted(costTyped([this] { prices_->currentCostTyped(adding_); }));
-    average.accepted(costTyped([this] { prices_->averageCostTyped(adding_); }));
+    acceptAmount(w_, current, costTyped([this] { prices_->currentCostTyped(adding_); }));
+    acceptAmount(w_, previous, [] {});
+    acceptAmount(w_, average, costTyped([this] { prices_->averageCostTyped(adding_); }));
 }
 
 void GoodsForm::serviceCost() {
     w_.group("Costo");
     auto& amount = w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos);
     auto& percent = w_.entry("Costo en %:", inv_.costopor, "n-6.2").enable(dct->modifcostos).beside();
-    amount.accepted(costTyped([this] { prices_->serviceCostTyped(adding_); }));
-    percent.accepted(costTyped([this] { prices_->servicePercentTyped(adding_); }));
+    acceptAmount(w_, amount, costTyped([this] { prices_->serviceCostTyped(adding_); }));
+    acceptAmount(w_, percent, costTyped([this] { prices_->servicePercentTyped(adding_); }));
 }
 
 void GoodsForm::priceRows() {

@@ -95,6 +95,7 @@ TEST_P(Start, AsksOnceAndKnowsTheCountry) {
     EXPECT_EQ(glo->moneda, "Balboa");
     EXPECT_EQ(setting("pais"), "507");
     EXPECT_EQ(setting("IVAA"), "7.00");
+    EXPECT_EQ(setting("Copias"), "1");
     EXPECT_EQ(setting("CanTMenu"), "(none)");
     const auto written = host::readFile(station);
     ASSERT_TRUE(begin([](User&) {})) << "the next start asks nothing";

@@ -105,6 +105,12 @@ View& View::need(std::vector<Variable> fields) {
     return *this;
 }
 
+View& View::searchAtMost(int rows) {
+    rows_->mostFound = rows;
+    restart();
+    return *this;
+}
+
 Variable View::leading() const { return rows_->leading(); }
 bool View::stale() const { return rows_->stale(); }
 

@@ -92,6 +92,8 @@ class View {
     Variable leading() const;  // the first field of the order: what find() looks at
 
     View& need(std::vector<Variable> fields);  // read only these; otherwise all
+    /** A search inside texts stops after so many rows, instead of fetching the identities of all that match. */
+    View& searchAtMost(int rows);
 
     /** The next row into the records; false: that was the last one, and the next call begins anew. */
     bool next();

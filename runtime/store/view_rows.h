@@ -88,6 +88,7 @@ struct ViewRows {
     std::vector<View::Sort> sorts;   // instead of the key
     std::vector<Variable> summands;  // an order "+A&B&C" goes by their sum; `sorts` then holds the first of them
     std::vector<Variable> needed;
+    int mostFound = 0;  // by a search; 0 = all
 
     View::Page ahead;  // of next()
     std::size_t at = 0;

@@ -196,6 +196,7 @@ void TableRows::numberRows() {
     BoundSql query = query_.select(row, false);
     query_.orderBy(query, 0, false);
     for (const std::size_t source : query_.many) query += "," + query_.identity(source);
+    if (mostFound && query_.rest.empty()) query_.limit(query, mostFound);
     // Read to the end first: a condition may call functions that read something themselves.
     View::Page all = PageAccess::start(row.layout);
     take(query, row, all, true);

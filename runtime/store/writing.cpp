@@ -3,6 +3,7 @@
 #include "runtime/store/link.h"
 #include "runtime/store/rows.h"
 #include "runtime/store/table_hooks.h"
+#include "runtime/store/unread_writes.h"
 
 namespace qv {
 namespace {
@@ -114,6 +115,16 @@ void insert(std::span<const Record* const> records) {
                 throw DbError(Fail::other, usualText(Fail::other), "rows are missing · " + insertion.sql);
         }
     });
+}
+
+void insertUnread(const Record& record) {
+    Connection& connection = connectionOf(record.table());
+    const Insertion insertion(record, connection.dialect());
+    rows::check(record, insertion.columns);
+    sql::Values values;
+    insertion.values(record, values);
+    if (connection.prepared(insertion.sql).run(values) != 1)
+        throw DbError(Fail::other, usualText(Fail::other), "inserted nothing · " + insertion.sql);
 }
 
 void update(Record& record) {
@@ -264,23 +275,7 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
         RecordAccess::written(*row.record, row.record->rid, connection.transaction(), columns);
 }
 
-}  // namespace
-
-void accumulate(std::span<const Record* const> records, std::initializer_list<std::string_view> once) {
-    if (records.empty()) return;
-    const Table& table = records[0]->table();
-    insertOr(records, sumsInstead(table, once, connectionOf(table).dialect()));
-}
-
-void replace(std::span<const Record* const> records, std::initializer_list<std::string_view> fields) {
-    if (records.empty()) return;
-    const Table& table = records[0]->table();
-    insertOr(records, fieldsInstead(table, fields, connectionOf(table).dialect()));
-}
-
-void adjust(Record& record, std::initializer_list<Delta> deltas) { adjust({{&record, deltas}}); }
-
-void adjust(std::vector<Adjustment> rows) {
+void addDeltas(std::vector<Adjustment> rows, bool showSums) {
     if (rows.empty()) return;
     const Table& table = rows[0].record->table();
     Connection& connection = connectionOf(table);
@@ -298,10 +293,34 @@ void adjust(std::vector<Adjustment> rows) {
         const std::int64_t found = connection.runMany(adding(table, columns, set, connection.dialect()),
                                                       columns.size() + set.size() + 1, values);
         if (found != static_cast<std::int64_t>(rows.size())) tellGone(*rows[0].record);
-        readSums(connection, rows, columns);
+        if (showSums) readSums(connection, rows, columns);
         for (const Adjustment& row : rows)
             if (!set.empty()) RecordAccess::written(*row.record, row.record->rid, connection.transaction(), set);
     });
+}
+
+}  // namespace
+
+void accumulate(std::span<const Record* const> records, std::initializer_list<std::string_view> once) {
+    if (records.empty()) return;
+    const Table& table = records[0]->table();
+    insertOr(records, sumsInstead(table, once, connectionOf(table).dialect()));
+}
+
+void replace(std::span<const Record* const> records, std::initializer_list<std::string_view> fields) {
+    if (records.empty()) return;
+    const Table& table = records[0]->table();
+    insertOr(records, fieldsInstead(table, fields, connectionOf(table).dialect()));
+}
+
+void adjust(Record& record, std::initializer_list<Delta> deltas) { adjust({{&record, deltas}}); }
+
+void adjust(std::vector<Adjustment> rows) { addDeltas(std::move(rows), true); }
+
+/** A server refuses a sum that is too large by itself. SQLite would store it, and is asked at no cost. */
+void adjustUnread(std::vector<Adjustment> rows) {
+    const bool embedded = !rows.empty() && connectionOf(rows[0].record->table()).dialect() == Dialect::sqlite;
+    addDeltas(std::move(rows), embedded);
 }
 
 }  // namespace qv

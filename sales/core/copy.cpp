@@ -1,6 +1,7 @@
 #include "sales/core/copy.h"
 
 #include <algorithm>
+#include <map>
 
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
@@ -15,6 +16,9 @@
 #include "runtime/store/records.h"
 #include "runtime/values/expression.h"
 #include "sales/core/customer.h"
+#include "data/tables/servidores.h"
+#include "data/tables/vendedores.h"
+#include "runtime/values/picture.h"
 
 using qv::Number;
 
@@ -40,6 +44,13 @@ bool usedSince(const DetMovML& source, const std::string& serial) {
     return lastInvoiced > own;
 }
 
+bool isInAnyWarehouse(const DetMovML& det, const std::string& serial) {
+    Seriales ser;
+    ser.codpro = det.codpro;
+    ser.serial = serial;
+    return qv::get(ser, Seriales::keyser05);
+}
+
 /** Whoever gives back what he bought gets what he paid: with its share of the global discount, at the taxes of then. */
 void asSold(DetMovML& det, const DetMovML& sold) {
     const Money whole = det.cantidad * det.precosuni;
@@ -60,6 +71,22 @@ void withoutAmounts(DetMovML& det) {
     for (const char* name : {"PRECOSUNI", "TOTAL", "PORDES", "MONTODESCUENTO", "IMPPOR", "MONTOIMP", "IMPPOR2",
                              "MONTOIMP2", "IMPPOR3", "MONTOIMP3"})
         det.field(name).clear();
+}
+
+/** The row with this code, or an empty one. Each code is asked for once. */
+template <class Row, class Code>
+const Row& readOnce(std::map<std::string, Row>& known, Code Row::*key, const std::string& code) {
+    const auto [place, isNew] = known.try_emplace(code);
+    if (isNew) {
+        place->second.*key = code;
+        qv::getOrClear(place->second);
+    }
+    return place->second;
+}
+
+void copyListPrices(const InventML& inv, DetMovML& det) {
+    for (const char* name : {"PRECIO1", "PRECIO2", "PRECIO3", "UTILPRECIO1", "UTILPRECIO2", "UTILPRECIO3"})
+        det.field(name).write(inv.field(name).read());
 }
 
 [[noreturn]] void refuse(const std::string& why) { throw qv::DbError(qv::Fail::refused, why); }
@@ -104,6 +131,7 @@ class Copying {
     DetMovML fresh(const DetMovML& from);
     void takeSerials(const Line& from, Line& to);
     void price(Line& line, const DetMovML& from, const InventML& inv) const;
+    void renewCommission(DetMovML& det, const InventML& inv);
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
     std::string reference() const { return prefixes[static_cast<int>(kind_)] + source_.numref.str(); }
     bool returns() const { return draft_.kind == SaleKind::returned; }
@@ -116,6 +144,8 @@ class Copying {
     Source kind_;
     bool todaysPrices_;
     std::map<std::string, InventML> products_;
+    std::map<std::string, Servidores> servers_;
+    std::map<std::string, Vendedores> sellers_;
     Copied result_;
 };
 
@@ -133,6 +163,10 @@ Copied Copying::run(bool withHeader) {
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
     result_.lines = static_cast<int>(copies.size());
     draft_.put(std::move(copies));
+    if (source_.montodes && kind_ != Source::invoice)
+        result_.messages.push_back("El documento de origen tenía un descuento global de " +
+                                   qv::show(Number(source_.montodes), "n23.2") +
+                                   ", que no se copia.|Indíquelo de nuevo al totalizar.");
     draft_.cpd.numpre = source_.numref;
     draft_.nrosne += (draft_.nrosne.empty() ? "" : ",") + reference();
     draft_.noteChange();  // or a program that dies now would forget the source
@@ -174,7 +208,8 @@ DetMovML Copying::fresh(const DetMovML& from) {
                              "PROCESADO", "FACTORCAMBIO", "SIGNOMONEDA", "CODALREC", "CANTIDADDEV", "CANTIDADFAC",
                              "DEVUELTA", "PORDESGLO", "MONTODESCUENTOGLO"})
         det.field(name).write(base.field(name).read());
-    if (det.codalent.empty()) det.codalent = base.codalent;
+    if (det.codalent.empty() || (returns() && !base.codalent.empty())) det.codalent = base.codalent;
+    if (draft_.rules.sellerPerLine && !from.codven.empty()) det.codven = from.codven;
     det.fhimportar = from.fechora;
     if (kind_ == Source::invoice && !returnsInvoice()) det.fhimportar.clear();  // it is only a pattern
     det.origen = static_cast<std::uint8_t>(kind_);
@@ -199,11 +234,13 @@ std::optional<Line> Copying::copy(const Line& from) {
     Line line;
     line.det = fresh(from.det);
     line.det.cantidad = left;
+    line.pendingInSource = left;
     qv::copyFields(from.amp, line.amp);
     const InventML& inv = products_[line.det.codpro.str()];
     for (const Line& part : from.parts) line.parts.push_back(copyPart(part, line.det, from.det.cantidad));
     if (inv.usaserial) takeSerials(from, line);
     price(line, from.det, inv);
+    if (todaysPrices_ || left != from.det.cantidad) renewCommission(line.det, inv);
     line.det.tipodet = stateOf(line, from.det, inv);
     return line;
 }
@@ -214,6 +251,7 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& 
     part.det = fresh(from.det);
     part.det.fhprodbase = kitLine.fechora;
     part.det.componente = true;
+    part.pendingInSource = from.det.cantidad;
     if (kitLine.cantidad != ofKits) {
         part.det.cantidad = from.det.cantidad * kitLine.cantidad / ofKits;
         totalLine(part.det);
@@ -231,7 +269,8 @@ void Copying::takeSerials(const Line& from, Line& to) {
     const bool withCustomer = invoicesNote() || returns();
     for (const std::string& serial : from.serials) {
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        const bool inStock = isOnHand(to.det.codpro.str(), to.det.codalent.str(), serial);
+        const bool inStock = returns() ? isInAnyWarehouse(to.det, serial)
+                                       : isOnHand(to.det.codpro.str(), to.det.codalent.str(), serial);
         const bool available = withCustomer ? !inStock && !usedSince(from.det, serial) : inStock;
         if (available)
             to.serials.push_back(serial);
@@ -260,12 +299,23 @@ void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const
     if (todaysPrices_ && withoutPrices() && kind_ >= Source::quote) withoutAmounts(det);
 }
 
+/** A line with another price or quantity earns what a typed one would. Of somebody who is gone the old amount stays. */
+void Copying::renewCommission(DetMovML& det, const InventML& inv) {
+    if (!det.codser.empty()) {
+        const Servidores& svd = readOnce(servers_, &Servidores::codser, det.codser.str());
+        if (svd.rid) serveLine(det, inv, svd);
+    } else if (draft_.rules.sellerPerLine && det.comistip) {
+        const Vendedores& ven = readOnce(sellers_, &Vendedores::codven, det.codven.str());
+        if (ven.rid) sellLine(det, inv, ven);
+    }
+}
+
 std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const InventML& inv) const {
     const bool unpriced = !line.det.precosuni && (todaysPrices_ || from.tipodet == withoutPrice);
     if (invoicesNote()) return unpriced ? withoutPrice : fromNote;
     const bool lacks = lacksSerials(line, inv) ||
                        std::ranges::any_of(line.parts, [](const Line& p) { return p.det.tipodet == withoutSerials; });
-    if (lacks && kindOf(draft_.kind).complete) return withoutSerials;
+    if (lacks && kindOf(draft_.kind).needsSerials()) return withoutSerials;
     if (inv.procompuesto) return LineState::kit;
     const bool needsNone =
         returns() || withoutPrices() || (draft_.kind == SaleKind::deliveryNote && kind_ <= Source::deliveryNote);
@@ -304,6 +354,7 @@ Copied copyRepairOrder(Draft& draft, std::string_view claim) {
         det.cantidad = Number(part.cantidad);
         det.precosuni = Number(part.costouni);
         det.precio = draft.precio;
+        copyListPrices(inv, det);
         totalLine(det);
         completeLine(line, inv, draft.pro.tipocli.str(), draft.rules);
         det.tipodet = !det.precosuni ? withoutPrice : inv.usaserial ? withoutSerials : plain;
@@ -324,8 +375,7 @@ Line automaticService(Draft& draft) {
     det.cantidad = 1;
     det.precosuni = price;
     det.precio = 3;
-    for (const char* name : {"PRECIO1", "PRECIO2", "PRECIO3", "UTILPRECIO1", "UTILPRECIO2", "UTILPRECIO3"})
-        det.field(name).write(inv.field(name).read());
+    copyListPrices(inv, det);
     totalLine(det);
     completeLine(line, inv, draft.pro.tipocli.str(), rules);
     return line;

@@ -11,7 +11,7 @@ enum class Source : std::uint8_t { invoice, deliveryNote, quote, order, held };
 
 struct Copied {
     int lines = 0;
-    std::vector<std::string> messages;  // serials of components that are no longer in stock
+    std::vector<std::string> messages;  // what did not come along: serials that are gone, a global discount
 };
 
 /**

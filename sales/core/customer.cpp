@@ -70,25 +70,46 @@ void taxAnew(Draft& draft) {
                       what + " asignado por el módulo de configuración del usuario" + stop + "|No existe.");
 }
 
-/** Open documents of a customer: FROM and WHERE, with the values to bind. */
-struct OpenDocuments {
-    OpenDocuments(std::string_view customer, std::initializer_list<const char*> kinds) {
-        const qv::Table& table = CpdocuML::description();
-        const int codigo = table.column("CODIGO"), tiptran = table.column("TIPTRAN");
-        const qv::Dialect dialect = connection.dialect();
-        sql = " FROM " + qv::sql::name(table) + " WHERE \"TIPREG\"=1 AND " + qv::sql::ordered(table, codigo, dialect) +
-              "=" + qv::sql::place(table, codigo, dialect) + " AND " + qv::sql::ordered(table, tiptran, dialect) +
-              " IN (";
-        values.add(table.columns[static_cast<std::size_t>(codigo)], customer);
-        for (const char* kind : kinds) {
-            sql += (kind == *kinds.begin() ? "" : ",") + qv::sql::place(table, tiptran, dialect);
-            values.add(table.columns[static_cast<std::size_t>(tiptran)], kind);
-        }
-        sql += ") AND " + qv::sql::present(table, *table.key("KEYCPD18"), dialect);
+/**
+ * Selections among a customer's documents by the key of their balances, which passes over the paid ones. Several
+ * selections are joined into one statement, since only MariaDB finds "not 0" or "one of these kinds" in a key by itself.
+ */
+class OpenDocuments {
+  public:
+    explicit OpenDocuments(std::string_view customer) : customer_(customer) {}
+
+    void select(const char* columns, const char* kind, const std::string& condition) {
+        const qv::Key& key = *table_.key("KEYCPD_SALDO");
+        if (!sql_.empty()) sql_ += " UNION ALL ";
+        sql_ += "SELECT " + std::string(columns) + " FROM " + qv::sql::name(table_) +
+                qv::sql::hint(table_, key, dialect_) + " WHERE \"TIPREG\"=1";
+        equal("CODIGO", customer_);
+        equal("TIPTRAN", kind);
+        sql_ += " AND " + qv::sql::present(table_, key, dialect_) + " AND " + condition;
     }
-    qv::Connection& connection = qv::connectionOf(CpdocuML::description());
-    std::string sql;
-    qv::sql::Values values;
+    qv::Statement& run(const std::string& ending) {
+        qv::Statement& query = connection_.prepared(sql_ + ending);
+        query.run(values_);
+        return query;
+    }
+    /** The value for the next "?" of the last condition. */
+    void bind(const char* column, const qv::Value& value) {
+        values_.add(table_.columns[static_cast<std::size_t>(table_.column(column))], value);
+    }
+
+  private:
+    void equal(const char* name, std::string_view value) {
+        const int column = table_.column(name);
+        sql_ += " AND " + qv::sql::ordered(table_, column, dialect_) + "=" + qv::sql::place(table_, column, dialect_);
+        bind(name, value);
+    }
+
+    std::string_view customer_;
+    const qv::Table& table_ = CpdocuML::description();
+    qv::Connection& connection_ = qv::connectionOf(table_);
+    qv::Dialect dialect_ = connection_.dialect();
+    std::string sql_;
+    qv::sql::Values values_;
 };
 
 }  // namespace
@@ -188,11 +209,11 @@ int ageOf(int overdue) {
 }
 
 Balances balancesOf(std::string_view customer, qv::Date today) {
-    OpenDocuments open(customer, {docKind::invoice, docKind::debitNote, docKind::bill});
-    qv::Statement& query =
-        open.connection.prepared("SELECT \"NUMREF\",\"FECEMIS\",\"FECVENC\",\"MONTOSAL\"" + open.sql +
-                                 " AND \"MONTOSAL\"<>0 ORDER BY \"FECVENC\" DESC,\"NUMREF\"");
-    query.run(open.values);
+    OpenDocuments open(customer);
+    for (const char* kind : {docKind::invoice, docKind::debitNote, docKind::bill})
+        for (const char* unsettled : {"\"MONTOSAL\">0", "\"MONTOSAL\"<0"})
+            open.select("\"NUMREF\",\"FECEMIS\",\"FECVENC\",\"MONTOSAL\"", kind, unsettled);
+    qv::Statement& query = open.run(" ORDER BY \"FECVENC\" DESC,\"NUMREF\"");
     Balances balances;
     Balances::Document found;
     while (query.next({found.number, found.issued, found.due, found.balance})) {
@@ -206,17 +227,14 @@ Balances balancesOf(std::string_view customer, qv::Date today) {
 }
 
 bool hasOverdue(const ProCliML& pro) {
-    OpenDocuments open(pro.codigo.str(), {docKind::invoice});
-    const qv::Date limit = qv::Date::today() - pro.diasbloqueo;
-    open.values.add(
-        CpdocuML::description().columns[static_cast<std::size_t>(CpdocuML::description().column("FECVENC"))], limit);
-    qv::Statement& query = open.connection.prepared("SELECT COUNT(*)" + open.sql +
-                                                    " AND \"DEVUELTA\"=0 AND \"MONTOSAL\">0 AND \"FECVENC\"<?");
-    query.run(open.values);
-    std::int32_t count = 0;
-    query.next({count});
+    OpenDocuments open(pro.codigo.str());
+    open.select("1", docKind::invoice, "\"MONTOSAL\">0 AND \"DEVUELTA\"=0 AND \"FECVENC\"<?");
+    open.bind("FECVENC", qv::Date::today() - pro.diasbloqueo);
+    qv::Statement& query = open.run(" LIMIT 1");
+    std::int32_t one = 0;
+    const bool found = query.next({one});
     query.close();
-    return count > 0;
+    return found;
 }
 
 std::string shortProduct(const Draft& draft) {

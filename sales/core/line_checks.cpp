@@ -78,9 +78,11 @@ qv::Verdict checkLineLimit(const Draft& draft, int more, const SellerLimits& lim
 }
 
 qv::Verdict checkLinesComplete(const Draft& draft) {
-    if (!kindOf(draft.kind).complete) return {};
-    if (draft.totals().missingSerials) return "Existen productos a los cuales no se le han asignados los seriales.";
-    if (draft.totals().missingPrices) return "Existen productos a los cuales no se le han asignado precio.";
+    const SaleKindTraits& kind = kindOf(draft.kind);
+    if (kind.needsSerials() && draft.totals().missingSerials)
+        return "Existen productos a los cuales no se le han asignados los seriales.";
+    if (kind.complete && draft.totals().missingPrices)
+        return "Existen productos a los cuales no se le han asignado precio.";
     return {};
 }
 

@@ -17,6 +17,7 @@
 #include "runtime/store/records.h"
 #include "sales/core/commissions.h"
 #include "sales/core/copy.h"
+#include "runtime/store/unread_writes.h"
 
 using qv::Number;
 
@@ -32,6 +33,14 @@ qv::Text<3> warehouseOf(const DetMovML& det) {
 }
 
 bool comesFromNote(const DetMovML& det) { return static_cast<Source>(det.origen) == Source::deliveryNote; }
+
+/** The commission that a line was given for its own seller is what a return takes from him. */
+void takeCommissionBack(DetMovML& det) {
+    const auto negative = [](const Number& amount) { return amount > 0 ? -amount : amount; };
+    det.comisven = negative(det.comisven);
+    det.comiscob = negative(det.comiscob);
+    if (det.codser.empty()) det.montocomision = negative(det.montocomision);
+}
 
 /** A held invoice shows the product's own taxes; they are worked out anew when it is taken up. */
 void taxAtProductRates(DetMovML& det, const InventML& inv) {
@@ -81,12 +90,13 @@ void LineEffects::complete(const CpdocuML& cpd, const Vendedores* seller) {
         det.fhimportar.clear();
         det.procesado = false;
         if (kind_.figures) withholdCard(det, cpd);
+        if (receives() && rules_.sellerPerLine) takeCommissionBack(det);
     }
 }
 
 void LineEffects::completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const {
     DetMovML& det = line.det;
-    const qv::Text<3> place = warehouseOf(det);
+    const qv::Text<3> place = receives() && !cpd.codalrec.empty() ? cpd.codalrec : warehouseOf(det);
     det.codalrec.clear();
     det.codalent.clear();
     (receives() ? det.codalrec : det.codalent) = place;
@@ -178,13 +188,16 @@ void LineEffects::moveStock() const {
         else if (kind_.kind == SaleKind::invoice)
             services.push_back({&inv, {}, {inv.movmes}});
     }
-    qv::adjust(std::move(products));
-    qv::adjust(std::move(services));
+    qv::adjustUnread(std::move(products));
+    qv::adjustUnread(std::move(services));
 }
 
 void LineEffects::addFigures(const CpdocuML& cpd) const {
     std::vector<LineFigures> figures;
-    for (const Posted& posted : posted_) figures.push_back(figuresOf(posted.line->det, 1, cpd.pordes));
+    for (const Posted& posted : posted_) {
+        figures.push_back(figuresOf(posted.line->det, 1, cpd.pordes));
+        figures.back().before = stockValueOf(posted.inv);
+    }
     EstadisticaPro(figures);
 }
 

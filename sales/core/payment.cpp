@@ -63,7 +63,10 @@ Number Payment::taxable() const {
 void Payment::offerDiscount() {
     reset();
     const ProCliML& pro = draft_.pro;
-    if (pro.aplicadstofac && pro.pormaxdesglo && !draft_.rules.payer) montodes = Number(pro.pormaxdesglo).plain() + "%";
+    if (!pro.aplicadstofac || !pro.pormaxdesglo || draft_.rules.payer) return;
+    const std::string usual = Number(pro.pormaxdesglo).plain() + "%";
+    montodes = usual;
+    if (discountTyped().ok()) montodes = usual;  // it stays a percentage until it is confirmed
 }
 
 qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {

@@ -29,7 +29,7 @@ class Payment : public PaymentSplit {
     Money baseimponible;                     // of that
 
     void reset();          // no discount, as when the window opens
-    void offerDiscount();  // the same, with the one that the customer always gets ready to be confirmed
+    void offerDiscount();  // the same, but the one that the customer always gets is shown and in the totals
     qv::Verdict discountTyped();
     qv::Verdict taxWithheldTyped();
     /** CPD:MONTOPAG was typed: change, balance, days of credit and cash follow. */

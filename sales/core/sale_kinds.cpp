@@ -21,7 +21,7 @@ constexpr SaleKindTraits kinds[] = {
     {deliveryNote, docKind::deliveryNote,     1, 1, &P::nroinitra,         less,      nothing, no,     no,     yes,     yes,    2,    "N/E o remisión ",      "Creando Nota de Entrega o remisión"},
     {quote,        docKind::quote,     2, 0, &P::nroinipre,         untouched, typed,   no,     no,     no,      no,     3,    "Cotizaciones ",        "Creando cotizaciones"},
     {order,        docKind::customerOrder, 4, 0, &P::nropedcli,         reserved,  typed,   no,     no,     no,      yes,    0,    "Pedido cliente ",      "Creando cotización"},
-    {returned,     docKind::invoiceReturn, 3, 0, &P::nro_nc_dev_ventas, more,      typed,   no,     yes,    no,      no,     4,    "Devolución Factura ",  "Creando devolución factura"},
+    {returned,     docKind::invoiceReturn, 3, 0, &P::nro_nc_dev_ventas, more,      net,     no,     yes,    no,      no,     4,    "Devolución Factura ",  "Creando devolución factura"},
     {held,         docKind::heldInvoice, 1, 0, &P::nrofacesp,         untouched, nothing, no,     no,     yes,     no,     0,    "Factura sin Reserva ", "Creando factura"},
 };
 // clang-format on

@@ -25,6 +25,9 @@ struct SaleKindTraits {
     std::uint8_t last;    // row of the last documents, 0 = none
     const char* title;    // "Factura": description and messages
     const char* failure;  // "Creando factura"
+
+    /** Goods that leave or come back have their serials before the totals. */
+    bool needsSerials() const { return complete || stock == more; }
 };
 const SaleKindTraits& kindOf(SaleKind kind);
 const SaleKindTraits& kindOf(std::uint8_t movimiento, std::uint8_t tipsalida);  // as menus name it

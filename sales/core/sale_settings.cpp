@@ -17,6 +17,7 @@ SaleRules SaleRules::now(SaleVariant variant) {
     SaleRules rules;
     static_cast<SaleSwitches&>(rules) = switchesOf(variant);
     const ParameML par = company();
+    if (const qv::Verdict rates = checkVatRates(); rates.refused()) throw qv::DbError(qv::Fail::refused, rates.why());
     std::ranges::copy(vatRates(), std::begin(rules.iva));
     rules.tax2 = d.actimp2;
     rules.tax3 = d.actimp3;

@@ -148,7 +148,7 @@ qv::Verdict Saving::checkComplete() const {
     if (!totals.lines) return "El documento no tiene renglones.";
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";
     if (kind_.kind == SaleKind::held) return checkHolding(draft_);
-    if (kind_.complete && totals.missingSerials)
+    if (kind_.needsSerials() && totals.missingSerials)
         return "Existen productos a los cuales no se le han asignado los seriales.";
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
         return "El serial " + serial + " está más de una vez en el documento.";
@@ -159,7 +159,10 @@ qv::Verdict Saving::checkComplete() const {
     if (!invoice()) return {};
     const Number parts = cpd_.montopa + cpd_.montoret + cpd_.montoefe + cpd_.montoche + cpd_.montotar +
                          cpd_.montoinstru1 + cpd_.montoinstru2 + cpd_.montogiros;
-    return parts == cpd_.montopag ? "" : "Diferencia en la distribución del pago. Verifique.";
+    if (parts != cpd_.montopag) return "Diferencia en la distribución del pago. Verifique.";
+    if (cpd_.montopa + cpd_.montoret + cpd_.montogiros > cpd_.montopag - cpd_.cambio)
+        return "El cambio no puede salir de un anticipo, una retención o un financiamiento.|Corrija el monto a pagar.";
+    return {};
 }
 
 qv::Verdict Saving::checkSourceInvoice() const {

@@ -9,6 +9,9 @@
 #include "data/tables/observaciones.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
+#include "runtime/store/view.h"
 
 using qv::Number;
 
@@ -37,20 +40,63 @@ void removeDocument(std::string_view control) {
     if (qv::get(obs)) qv::remove(obs);
 }
 
-/** A document goes with its last line, and is closed when all its lines are used up. */
-void closeIfUsedUp(const std::string& control) {
+std::vector<Line> lockLines(const std::string& control) {
+    std::vector<Line> lines;
+    DetMovML seen;
+    qv::View rows(seen, DetMovML::keydet01);
+    rows.only(seen.control, qv::Value(control)).need({seen.fechora});
+    while (rows.next())
+        if (Line line; readLocked(line.det, seen.rid)) lines.push_back(std::move(line));
+    return lines;
+}
+
+/** The amounts of a line follow the quantity that is left of it. */
+void shrink(DetMovML& det, const Number& left) {
+    const Number before = det.cantidad;
+    const auto share = [&](const Number& amount) { return amount * left / before; };
+    det.cantidad = left;
+    det.montodescuento = share(det.montodescuento);
+    det.montodescuentoglo = share(det.montodescuentoglo);
+    det.montorecarga = share(det.montorecarga);
+    det.total = Money(left * det.precosuni) - det.montodescuento - det.montodescuentoglo + det.montorecarga;
+    det.montocos = left * det.costopro;
+    det.comisven = share(det.comisven);
+    if (det.porcomision || det.codser.empty()) det.montocomision = share(det.montocomision);  // a fee is per line
+    taxLine(det);
+}
+
+/** The header of a quote, order or held invoice adds up the lines that are left, at the rates that it was saved with. */
+void addUpAgain(CpdocuML& cpd, std::vector<Line> lines) {
+    std::erase_if(lines, [](const Line& line) { return line.det.componente; });
+    std::map<std::string, InventML> products;
+    if (cpd.totalexentas) products = lineStore::products(lineStore::all(lines));
+    for (Line& line : lines) {
+        line.exempt = products[line.det.codpro.str()].exento;
+        taxLine(line.det);
+    }
+    SaleRules rates;
+    rates.iva[0] = cpd.porimp;
+    rates.iva[1] = cpd.porimpr;
+    rates.iva[2] = cpd.porimpl;
+    const Totals totals = totalsOf(lines, rates);
+    const bool keepsCost = cpd.montocos != 0;
+    totals.into(cpd);
+    if (!keepsCost) cpd.montocos = 0;
+    cpd.montoretimp = totals.vatSum() * cpd.porretimp / 100;
+    const Number due = cpd.montotot - cpd.montoretimp;
+    cpd.montopagf = std::min<Number>(cpd.montopagf, due);
+    if (cpd.montosal) cpd.montosal = due - cpd.montopagf;
+}
+
+/** A document goes with its last line, and is closed when all its lines are used up. One that has shrunk is added up. */
+void followLines(const std::string& control) {
     CpdocuML cpd;
     if (!lockHeader(cpd, control)) return;
-    bool hasLines = false;
-    DetMovML seen, det;
-    seen.control = control;
-    for (bool more = qv::first(seen, DetMovML::keydet01, 1); more; more = qv::next(seen, DetMovML::keydet01, 1)) {
-        if (!readLocked(det, seen.rid)) continue;
-        if (!det.devuelta && !det.componente) return;
-        hasLines = true;
-    }
-    if (!hasLines) return removeDocument(control);
-    cpd.devuelta = true;
+    std::vector<Line> lines = lockLines(control);
+    if (lines.empty()) return removeDocument(control);
+    if (std::ranges::all_of(lines, [](const Line& line) { return line.det.devuelta || line.det.componente; }))
+        cpd.devuelta = true;
+    if (cpd.tiptran != docKind::invoice && cpd.tiptran != docKind::deliveryNote) addUpAgain(cpd, std::move(lines));
     qv::update(cpd);
 }
 
@@ -84,6 +130,11 @@ void takeBack(DetMovML& source, const Line& line) {
     source.cantidaddev += line.det.cantidad;
     source.devuelta = line.det.cantidad == pending;
     qv::update(source);
+}
+
+/** Whether another till has left too little of the source. A cashier may well sell more than it ever had. */
+bool wasTakenMeanwhile(const DetMovML& source, const Line& line) {
+    return line.det.cantidad > source.cantidad && line.pendingInSource != source.cantidad;
 }
 
 /** Only an invoice consumes a delivery note, and a return nothing but its invoice. */
@@ -136,7 +187,7 @@ void Sources::consume() const {
     for (const std::string& control : documents) lockHeader(header, control);
     for (const Copy& copy : copies_)
         if (!kept(copy)) take(copy);
-    for (const std::string& control : documents) closeIfUsedUp(control);
+    for (const std::string& control : documents) followLines(control);
 }
 
 void Sources::take(const Copy& copy) const {
@@ -151,9 +202,11 @@ void Sources::take(const Copy& copy) const {
     if (copy.kind == Source::invoice) return takeBack(source, *copy.line);
     if (copy.kind == Source::deliveryNote) return invoiceNote(source, det);
     if (copy.kind == Source::quote && wholeQuotes_) return removeDocument(source.control.str());
+    if (copy.kind != Source::quote && !answers_.usedUp && wasTakenMeanwhile(source, *copy.line))
+        throw UsedUp{det.nrosnedet.str()};
     if (copy.kind == Source::order) release(source, det.cantidad);
     if (source.cantidad > det.cantidad) {
-        source.cantidad -= det.cantidad;
+        shrink(source, source.cantidad - det.cantidad);
         return qv::update(source);
     }
     qv::remove(source);  // with its serials and its description

@@ -10,12 +10,24 @@
 
 namespace shop::sales {
 
+namespace {
+
+/** A line at a VAT rate that the station did not know added no tax to its document, and is issued without any. */
+void dropUnchargedVat(DetMovML& det, const CpdocuML& cpd) {
+    if (!det.montoimp || det.imppor == cpd.porimp || det.imppor == cpd.porimpr || det.imppor == cpd.porimpl) return;
+    det.imppor = 0;
+    det.montoimp = 0;
+}
+
+}  // namespace
+
 IssuedDocument::IssuedDocument(const std::string& control) : cpd(headerOf(control)), lines(lineStore::read(control)) {
     pro.tipreg = docSide::customer;
     pro.codigo = cpd.codigo;
     qv::getOrClear(pro);
     obs.control = control;
     qv::getOrClear(obs);
+    for (Line& line : lines) dropUnchargedVat(line.det, cpd);
     products_ = lineStore::products(lineStore::all(lines));
 }
 

@@ -92,7 +92,7 @@ void FullTotals::sums() {
         w_.text("Recargos parciales:", cpd_.montorecargo, money).size(figureWidth()).wide();
     }
     w_.text("Sub total:", cpd_.montobru, money).size(figureWidth()).wide();
-    discount_ = &discountEntry(w_, draft_, payment_).selected([this] { payment_.offerDiscount(); });
+    discount_ = &discountEntry(w_, draft_, payment_);
     if (!amounts()) discount_->enable(false);
     w_.text("Sub total:", cpd_.montosub, money).size(figureWidth()).wide();
 }

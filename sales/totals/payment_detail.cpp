@@ -144,13 +144,14 @@ void PaymentDetail::opened() {
 
 void PaymentDetail::offerAdvance() {
     payment_.clearFrom(Payment::advance);
-    cpd_.montopa = std::min<Number>(advances_, cpd_.montopag);
+    cpd_.montopa = std::min<Number>(advances_, cpd_.montopag - cpd_.cambio);
     payment_.offerIncomeTax();
 }
 
 void PaymentDetail::advanceTyped() {
     advances_ = payment_.advances();  // another till may have used them
-    if (refused(w_, *advance_, checkAppliedAdvance(cpd_.montopa, advances_, cpd_.montopag))) return offerAdvance();
+    const Number kept = cpd_.montopag - cpd_.cambio;  // an advance never pays the change
+    if (refused(w_, *advance_, checkAppliedAdvance(cpd_.montopa, advances_, kept))) return offerAdvance();
     payment_.offerIncomeTax();
     if (cpd_.montopa < cpd_.montopag) return w_.refresh();
     payment_.clearFrom(Payment::withheld);  // the advance pays it all

@@ -30,6 +30,11 @@ Control& percentBeside(Window& w, qv::Variable percent) {
 Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
     Control& field = w.entry(draft.rules.payer ? "Monto paciente:" : "Descuento global:", payment.montodes, "s20");
     field.size(amountWidth).tip("10 es un monto, 10% un porcentaje").touched().enable(dct->actdesctoglobal);
+    field.selected([&] {
+        const Money before = draft.cpd.montotot;
+        payment.offerDiscount();
+        if (draft.cpd.montotot != before) showTotal(draft.cpd);
+    });
     field.accepted([&] {
         if (!refused(w, field, payment.discountTyped())) showTotal(draft.cpd);
     });

@@ -70,7 +70,7 @@ void ShortTotals::amounts() {
     w_.group();
     w_.text("Cliente:", cpd_.nombre);
     w_.text("Descuento parcial:", cpd_.montodescuento, money).wide();
-    discount_ = &discountEntry(w_, draft_, payment_).selected([this] { payment_.offerDiscount(); });
+    discount_ = &discountEntry(w_, draft_, payment_);
     w_.total("Total General:", cpd_.montotot, money);
 }
 

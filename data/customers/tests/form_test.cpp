@@ -261,6 +261,13 @@ TEST_P(CustomersOn, GetCreditOnlyFromThoseWhoMayGiveIt) {
     EXPECT_EQ(stored("C1").limitecre, qv::Number(500));
 }
 
+TEST_P(CustomersOn, GetTheSpecialRegimeAsCustomersSpellIt) {
+    glo->cliraptipoclien = "Regimen Especias";
+    ProCliML pro;
+    beginCustomer(pro, uses::express);
+    EXPECT_EQ(pro.tipocli, "Regimen Especial");
+}
+
 TEST_P(CustomersOn, BeginAsEachOfTheirWindowsWants) {
     create({"SERBaremosA"});
     glo->clirappercred = true, glo->clirapmtocred = 900, glo->clirapdiascred = 15, glo->clirapcodzona = "Z9";

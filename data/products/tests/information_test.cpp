@@ -120,6 +120,9 @@ TEST_P(ProductWindowsOn, ListMovementsBetweenTwoDays) {
     noted.codigo = "P1";
     for (DetMovML* det : {&first, &second, &noted}) add(std::move(*det));
     add(line("CAR", 0, "1", 5, 5));
+    DetMovML beingTyped = line("FAC", 1, "9", 10, 5);
+    beingTyped.control = "without header";
+    add(std::move(beingTyped));
     ProCliML pro;
     pro.prime();
     pro.tipreg = 0, pro.codigo = "P1", pro.nombre = "Aceros del Caribe";

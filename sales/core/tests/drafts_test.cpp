@@ -7,6 +7,8 @@
 #include "runtime/host/folders.h"
 #include "sales/core/copy.h"
 #include "tests/support/shop.h"
+#include "tests/support/interrupted.h"
+#include "runtime/store/unread_writes.h"
 
 namespace shop::sales {
 
@@ -54,6 +56,19 @@ TEST_P(Drafts, AProgramThatDiedLeavesItsDocument) {
     Payment payment(next);
     EXPECT_TRUE(saveSale(next));
     EXPECT_TRUE(next.recoverable().empty());
+}
+
+TEST_P(Drafts, AProgramThatDiesAtItsFirstLineHasNotedTheDocument) {
+    Draft lost(SaleKind::invoice, rules());
+    welcome(lost);
+    const Line line = typed(lost, "P", 2);
+    tests::Interrupted dies(*business, 1, [] { throw qv::DbError(qv::Fail::other, "Falló."); });
+    stores.business = &dies;
+    EXPECT_THROW(lost.put(line), qv::DbError);
+    stores.business = business;
+    qv::insertUnread(line.det);  // the row had reached the server
+    killWriter();
+    EXPECT_EQ(Draft(SaleKind::invoice, rules()).recoverable().size(), 1u);
 }
 
 TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
@@ -263,6 +278,7 @@ TEST_P(Drafts, ARepairOrderBringsItsParts) {
     EXPECT_EQ(copied.lines, 1);
     ASSERT_EQ(copied.messages.size(), 1u);  // the unknown product
     EXPECT_EQ(draft.totals().gross.text(), "24.00");
+    EXPECT_EQ(draft.lines().at(0).det.precio2.text(), "9.00");
     EXPECT_THROW(copyRepairOrder(draft, "SIN-8"), qv::DbError);
 }
 

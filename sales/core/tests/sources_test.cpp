@@ -9,6 +9,11 @@
 #include "sales/core/copy.h"
 #include "sales/core/vat.h"
 #include "tests/support/shop.h"
+#include "data/products/codes.h"
+#include "data/tables/hispro.h"
+#include "data/tables/hisresumen.h"
+#include "data/tables/servidores.h"
+#include "sales/core/line_checks.h"
 
 using qv::Number;
 
@@ -180,6 +185,127 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     sale.put(given);
     EXPECT_EQ(save(sale).montobru.text(), "323.00");
     EXPECT_TRUE(headerOf(quote.control).control.empty() && headerOf(held.control).control.empty());
+}
+
+TEST_P(Copies, WhatATillLeavesOfASourceIsAddedUpAndNotSoldTwice) {
+    add(product("P", 10, 50));
+    add(product("R", 5, 50, 8));
+    const SaleAnswers consume{.orders = SaleAnswers::Consume::consume};
+    for (const Source kind : {Source::held, Source::order}) {
+        Draft source(kind == Source::held ? SaleKind::invoice : SaleKind::order, rules());
+        welcome(source);
+        source.put(typed(source, "P", 5, "10%"));
+        source.put(typed(source, "R", 1));
+        const std::string control = (kind == Source::held ? holdSale(source) : saveSale(source)).control;
+        Draft first(SaleKind::invoice, rules()), second(SaleKind::invoice, rules());
+        for (Draft* till : {&first, &second}) copyDocument(*till, headerOf(control), kind, false);
+        keep(first, 4);
+        second.remove(second.lines().at(1).det.fechora.str());
+        for (Draft* till : {&first, &second}) Payment(*till).payAll();
+        ASSERT_TRUE(saveSale(first, consume));
+        const DetMovML left = lineStore::read(control).at(0).det;
+        EXPECT_EQ(left.cantidad.text() + " " + left.total.text() + " " + left.montoimp.text(), "1.000 9.00 1.44");
+        const CpdocuML header = headerOf(control);
+        EXPECT_EQ(header.montosub.text() + " " + header.montoimpr.text() + " " + header.montotot.text(),
+                  "9.00 0.00 10.44");
+        EXPECT_EQ(saveSale(second, consume).ask, SavedSale::aboutUsedUp);
+
+        second.begin();
+        copyDocument(second, header, kind, false);
+        keep(second, 3);
+        Payment(second).payAll();
+        EXPECT_TRUE(saveSale(second, consume)) << "the customer may take more than he had asked for";
+    }
+}
+
+TEST_P(Copies, AReturnGoesToTheWarehouseShownWithSerialsAndCountsWhatWasPaidOut) {
+    const CpdocuML invoice = sellPhones("0");
+    Draft back(SaleKind::returned, rules());
+    welcome(back);
+    back.cpd.codalent = "02";
+    copyDocument(back, invoice, Source::invoice, false);
+    Payment payment(back);
+    back.cpd.montopag = 300;
+    std::ignore = payment.paidTyped();
+    EXPECT_EQ(headerOf(saveSale(back).control).montopagf.text(), "232.00");
+    EXPECT_EQ(stored("TEL").existencia.text() + " " + stored("TEL").existencia2.text(), "0.000 2.000");
+    HisResumen month;
+    ASSERT_TRUE(qv::first(month, {}));
+    EXPECT_EQ(month.contado.text(), "0.00");
+
+    back.begin();
+    copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_TRUE(checkLinesComplete(back).refused()) << "its serials are back already";
+    EXPECT_EQ(saveSale(back).refused, "Existen productos a los cuales no se le han asignado los seriales.");
+}
+
+TEST_P(Copies, CommissionsStayWithWhoEarnedThemAndFollowThePrice) {
+    add(product("P", 100, 50));
+    Vendedores ven;
+    ven.codven = "V2", ven.nombre = "Eva", ven.porvenp1 = 10;
+    qv::insert(ven);
+    Servidores svd;
+    svd.codser = "S1", svd.porcomision = 20;
+    qv::insert(svd);
+    SaleRules perLine = rules();
+    perLine.sellerPerLine = true;
+    Draft draft(SaleKind::invoice, perLine), back(SaleKind::returned, perLine);
+    welcome(draft);
+    Line sold = typed(draft, "P", 1), served = typed(draft, "P", 1);
+    sellLine(sold.det, stored("P"), ven);
+    serveLine(served.det, stored("P"), svd);
+    draft.put({sold, served});
+    Payment payment(draft, true);
+    payment.montodes = "5";
+    std::ignore = payment.discountTyped();
+    const CpdocuML held = headerOf(holdSale(draft).control);
+
+    InventML dearer = stored("P");
+    dearer.precio1 = 200;
+    qv::update(dearer);
+    draft.begin();
+    EXPECT_EQ(copyDocument(draft, held, Source::held, true).messages,
+              std::vector<std::string>{"El documento de origen tenía un descuento global de 5.00, que no se "
+                                       "copia.|Indíquelo de nuevo al totalizar."});
+    const CpdocuML invoice = save(draft);
+    const std::vector<Line> lines = lineStore::read(invoice.control.str());
+    EXPECT_EQ(lines.at(0).det.codven + " " + lines[0].det.comisven.text(), "V2 20.00");
+    EXPECT_EQ(lines.at(1).det.montocomision.text(), "40.00");
+
+    copyDocument(back, invoice, Source::invoice, false);
+    const DetMovML returned = lineStore::read(save(back).control.str()).at(0).det;
+    EXPECT_EQ(returned.codven + " " + returned.comisven.text() + " " + returned.montocomision.text(),
+              "V2 -20.00 -20.00");
+}
+
+TEST_P(Copies, ADeletedKitTakesItsComponentsOffTheOrder) {
+    createTheOthers();
+    for (const qv::Table* table : qv::allTables())
+        if (table->place == qv::Place::invoices) qv::createTable(*business, *table);
+    addKit();
+    Draft order(SaleKind::order, rules());
+    welcome(order);
+    order.put({typed(order, "K", 1), typed(order, "A", 1)});
+    DetMovML det;
+    det.control = save(order).control;
+    ASSERT_EQ(stored("A").canreservada, 3);
+    deleteProduct("K");
+    EXPECT_EQ(stored("A").canreservada, 1);
+    EXPECT_EQ(rowsOf(det, DetMovML::keydet01, 1).size(), 1u);
+}
+
+TEST_P(Copies, AnOpenProductOpensItsMonthWithoutStock) {
+    InventML open = product("X", 10, 0);
+    open.descrip1 = "?Modificable";
+    add(std::move(open));
+    add(product("P", 10, 50));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put({typed(draft, "P", 3), typed(draft, "X", 3)});
+    save(draft);
+    std::string opening;
+    for (const HisPro& month : rowsOf(HisPro(), {}, 0)) opening += month.codpro + " " + month.caninvinicial.text() + " ";
+    EXPECT_EQ(opening, "P 50.000 X 0.000 ");
 }
 
 TEST_P(Copies, AProgramThatDiesRightAfterCopyingStillKnowsTheSource) {

@@ -45,6 +45,29 @@ TEST_P(Receipts, TotalOfTheReceiptIsThatOfTheDocument) {
     }
 }
 
+TEST_P(Receipts, ALineAtAnUnknownRateIsPrintedWithoutTax) {
+    add(product("ODD", 100, 5, 12));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put({typed(draft, "ODD", 1), typed(draft, "P1", 1)});
+    const Issued receipt = issue(payAndSave(draft, 200));
+    ASSERT_TRUE(receipt) << receipt.refused;
+    EXPECT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +111.60\n"))) << paper();
+}
+
+TEST_P(Receipts, NothingIsSoldAtARateThatIsNoNumber) {
+    setting("IVAB", "7,00", "Sistemas");
+    try {
+        SaleRules::now();
+        ADD_FAILURE() << "it counted as 0";
+    } catch (const qv::DbError& error) {
+        EXPECT_TRUE(has(error.what(), "IVAB=7,00"));
+        EXPECT_TRUE(has(error.what(), "Quorvis.ini"));
+    }
+    setting("IVAB", "", "Sistemas");
+    EXPECT_NO_THROW(SaleRules::now());
+}
+
 TEST_P(Receipts, OddPricesQuantitiesAndDiscountsAddUpAlikeInThePrinter) {
     std::mt19937 any(8);
     const auto upTo = [&](unsigned most, int parts) { return qv::Number(1 + static_cast<int>(any() % most)) / parts; };

@@ -130,6 +130,23 @@ TEST_P(PaymentDetail, AnAdvanceEndsItOnlyWhenNothingIsLeft) {
     EXPECT_EQ(saved({"MONTOPA", "MONTORET", "MONTOEFE", "TOTCONTADOR"}), "232 0 0 3");
 }
 
+TEST_P(PaymentDetail, AnAdvanceNeverPaysTheChange) {
+    customer([](ProCliML& pro) { pro.anticipos = 500; });
+    full([](User& u) {
+        u.type("\n300\n");
+        u.answer("Sí");
+        EXPECT_EQ(u.value("Monto Anticipo:"), "232.00");
+        u.type("300\n");
+        EXPECT_EQ(refusalAndFocus(u),
+                  "Monto excede del total del monto pagado.|El monto de pagos anticipados es de 500.00 > "
+                  "Monto Anticipo: 232.00");
+        u.type("\n\n");
+        u.click("Aceptar");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"MONTOPA", "MONTOEFE", "CAMBIO"}), "232 68 68");
+}
+
 TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
     dct->girfac = true;
     full([](User& u) {

@@ -53,6 +53,22 @@ TEST_P(ShortTotals, CashLeavesItsRestToChequeAndCard) {
     EXPECT_EQ(saved({"MONTOTOT", "MONTOEFE", "MONTOCHE", "MONTOTAR", "CAMBIO"}), "116 60 10 50 4");
 }
 
+TEST_P(ShortTotals, TheCustomersUsualDiscountIsInTheTotalThatIsShownAndSaved) {
+    customer([](ProCliML& pro) { pro.pormaxdesglo = 10, pro.aplicadstofac = true; });
+    brief([](User& u) {
+        EXPECT_EQ(u.value("Descuento global:") + " " + u.value("Total General:"), "10% 208.80");
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"MONTOTOT"}), "208.8");
+    draft.begin();
+    write(draft);
+    full([](User& u) {
+        EXPECT_EQ(u.value("Descuento global:") + " " + u.value("Total general:"), "10% 208.80");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"MONTOTOT"}), "208.8");
+}
+
 TEST_P(ShortTotals, WhoMayGiveNoDiscountBeginsWithTheAmount) {
     dct->actdesctoglobal = false;
     brief([](User& u) {
