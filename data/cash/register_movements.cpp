@@ -2,6 +2,7 @@
 
 #include "data/tables/cajah.h"
 #include "runtime/store/records.h"
+#include <vector>
 
 namespace shop {
 
@@ -18,9 +19,7 @@ void makeRegister(const CajaM& cam) {
     }
 }
 
-}  // namespace
-
-void addToRegister(CajaM& cam) {
+void complete(CajaM& cam) {
     if (!cam.tipocobro) {
         cam.numchetar.clear();
         cam.codbanco.clear();
@@ -28,6 +27,25 @@ void addToRegister(CajaM& cam) {
         cam.otraplaza = false;
     }
     cam.hora = qv::Time::now();
+}
+
+}  // namespace
+
+void addToRegister(std::span<CajaM> movements, bool registerExists) {
+    if (movements.empty()) return;
+    std::vector<const qv::Record*> rows;
+    for (CajaM& cam : movements) {
+        complete(cam);
+        rows.push_back(&cam);
+    }
+    qv::inTransaction(qv::connectionOf(CajaM::description()), [&] {
+        if (!registerExists) makeRegister(movements.front());
+        qv::insert(rows);
+    });
+}
+
+void addToRegister(CajaM& cam) {
+    complete(cam);
     qv::inTransaction(qv::connectionOf(cam.table()), [&] {
         makeRegister(cam);
         qv::insert(cam);

@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "data/tables/cajam.h"
 
 namespace shop {
@@ -9,5 +11,10 @@ namespace shop {
  * instrument. The register is made when it is missing; its stored cash amount stays.
  */
 void addToRegister(CajaM& cam);
+/**
+ * The collections of one document in one register, which travel together. `registerExists`: the caller has just read the
+ * register, which spares a round trip.
+ */
+void addToRegister(std::span<CajaM> movements, bool registerExists);
 
 }  // namespace shop

@@ -28,6 +28,12 @@ TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
              EXPECT_EQ(u.message(), "No ha indicado la categoria Departamento");
              u.answer("Aceptar");
              u.type("fer\tTORNILLERÍA\t\tT-100\tTornillo 1/4 pulg.\t");
+             for (const char* amount : {"Costo Actual:", "Mayor:"}) {
+                 type(u, amount, "-5");
+                 EXPECT_EQ(u.message(), "El monto no puede ser negativo.");
+                 u.answer("Aceptar");
+                 EXPECT_EQ(u.focus() + u.value(amount), amount + std::string("0.00"));
+             }
              type(u, "Costo Actual:", "10");
              EXPECT_EQ(u.value("Costo Promedio:"), "10.00");
              type(u, "Mayor:", "12.50");

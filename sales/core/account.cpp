@@ -6,6 +6,7 @@
 #include "runtime/store/records.h"
 #include "sales/core/header_query.h"
 #include "sales/core/settlements.h"
+#include "runtime/store/unread_writes.h"
 
 using qv::Number;
 
@@ -24,8 +25,9 @@ void moveAccount(ProCliML pro, const AccountChange& change) {
         pro.fecha2s = yyyymmdd(change.lastDebit);
         totals.set.insert(totals.set.end(), {pro.fecha2, pro.fecha2s});
     }
+    if (change.advances >= 0) return qv::adjustUnread({std::move(totals)});
     qv::adjust({std::move(totals)});
-    if (change.advances < 0 && pro.anticipos < 0)
+    if (pro.anticipos < 0)
         throw qv::DbError(qv::Fail::refused,
                           "Otra estación utilizó los anticipos del cliente. Distribuya el pago de nuevo.");
 }

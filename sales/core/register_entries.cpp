@@ -22,9 +22,9 @@ qv::Verdict checkRegisterOpen(const SaleRules& rules) {
     return isRegisterOpen(rules.user.str()) ? "" : registerNotOpen;
 }
 
-void collect(const CpdocuML& cpd, std::span<const std::string> keys) {
+void collect(const CpdocuML& cpd, std::span<const std::string> keys, bool registerExists) {
     const bool returned = cpd.tiptran == kindOf(SaleKind::returned).tiptran;
-    collect(cpd, {cpd.numref.str() + "R", cpd.tiptran.str(), cpd.numref.str(), returned}, keys);
+    collect(cpd, {cpd.numref.str() + "R", cpd.tiptran.str(), cpd.numref.str(), returned, registerExists}, keys);
 }
 
 void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<const std::string> keys) {
@@ -41,10 +41,11 @@ void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<
         {cpd.montoinstru1, collectionOf(cpd.funcion1), cpd.numinstru1, cpd.codbaninstru1, cpd.codtarinstru1},
         {cpd.montoinstru2, collectionOf(cpd.funcion2), cpd.numinstru2, cpd.codbaninstru2, cpd.codtarinstru2},
     };
+    std::vector<CajaM> movements;
     auto key = keys.begin();
     for (const auto& part : parts) {
         if (!part.amount || part.kind < 0) continue;
-        CajaM cam;
+        CajaM& cam = movements.emplace_back();
         cam.control = *key++;
         cam.codcaja = cpd.idcajero;
         cam.numref = reference.numref;
@@ -60,8 +61,8 @@ void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<
         cam.numdoc = reference.numdoc;
         cam.codigo = cpd.codigo;
         cam.descrip1 = cpd.descrip1;
-        addToRegister(cam);
     }
+    addToRegister(movements, reference.registerExists);
 }
 
 std::vector<CashFlow> cashFlowOf(const CpdocuML& cpd) {

@@ -17,11 +17,12 @@ qv::Verdict checkRegisterOpen(const SaleRules& rules);
 struct RegisterReference {
     std::string numref, tiptran, numdoc;
     bool paidOut = false;  // the money leaves the register
+    bool registerExists = false;  // the caller has just read it
 };
 /** Each part of the payment in a header passes through the register of CPD:IDCAJERO, with one of `keys`. */
 void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<const std::string> keys);
 /** The same for a sale, which is its own reference. A return's money leaves the register. */
-void collect(const CpdocuML& cpd, std::span<const std::string> keys);
+void collect(const CpdocuML& cpd, std::span<const std::string> keys, bool registerExists = false);
 
 /** Notes and coins that enter or leave the drawer, to be counted by denominations. */
 struct CashFlow {

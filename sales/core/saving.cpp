@@ -20,6 +20,8 @@
 #include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
+#include "data/tables/cajah.h"
+#include "runtime/store/view.h"
 
 using qv::Number;
 
@@ -38,10 +40,16 @@ std::string repeatedSerial(const std::vector<Line>& lines) {
     return {};
 }
 
-/** Uses the bulk insert, which does not fetch the new row's id: we do not need it. */
-void insertHeader(const CpdocuML& cpd) {
-    const qv::Record* const rows[] = {&cpd};
-    qv::insert(rows);
+/** A row of CPDOCUML that a save adds, and the step that a failure names. */
+struct NewHeader {
+    CpdocuML cpd;
+    const char* failure;
+};
+
+bool isStored(const CpdocuML& header) {
+    CpdocuML cpd;
+    cpd.control = header.control;
+    return qv::get(cpd);
 }
 
 SavedSale refusal(std::string why) {
@@ -86,7 +94,7 @@ class Saving {
   private:
     qv::Verdict checkComplete() const;
     qv::Verdict checkSourceInvoice() const;
-    void readCustomer();
+    void readParties();
     std::vector<std::string> freshKeys(std::size_t count);
     void drawKeys();
     void addUp();
@@ -96,7 +104,8 @@ class Saving {
     void completeLines(LineEffects& effects);
     SavedSale store(const LineEffects& effects, const Sources& sources);
     void storeHeaders(CpdocuML& cpd);
-    void storeSettlements(const CpdocuML& cpd);
+    void addSettlements(const CpdocuML& cpd, std::vector<NewHeader>& headers);
+    void insertTogether(const std::vector<NewHeader>& headers);
     SavedSale ended(SavedSale sale);
     void addReferences(const CpdocuML& cpd) const;
     SavedSale answer(const CpdocuML& cpd) const;
@@ -111,6 +120,7 @@ class Saving {
     CpdocuML cpd_;
     ProCliML pro_;
     Vendedores ven_;
+    CajaH register_;  // the user's; empty before his first collection
     std::vector<Line> lines_;
     Money total_, paid_, withheld_;  // the document's, less change, of VAT
     std::vector<std::string> documentKeys_, registerKeys_;
@@ -120,9 +130,10 @@ class Saving {
 SavedSale Saving::run() {
     if (qv::Verdict verdict = checkComplete(); verdict.refused()) return refusal(verdict.why());
     try {
-        if (const std::optional<SavedSale> earlier = storedAlready()) return *earlier;
+        // Without a lost answer nothing is looked up: a key that is stored all the same is refused as a duplicate.
+        if (const auto earlier = draft_.perhapsSaved_ ? storedAlready() : std::nullopt) return *earlier;
         if (qv::Verdict verdict = checkRegisterOpen(draft_.rules); verdict.refused()) return refusal(verdict.why());
-        readCustomer();
+        readParties();
         addUp();
         fillHeader();
         const Sources sources(lineStore::all(lines_), kind_, draft_.rules, answers_);
@@ -172,14 +183,17 @@ qv::Verdict Saving::checkSourceInvoice() const {
     return cpd_.coddev.empty() ? "No ha indicado el tipo de devolución." : "";
 }
 
-void Saving::readCustomer() {
-    pro_.tipreg = docSide::customer;
-    pro_.codigo = cpd_.codigo;
-    if (!qv::get(pro_))
+/** Customer, seller and cash register come in one round trip. */
+void Saving::readParties() {
+    qv::Text<10> user = draft_.rules.user;
+    qv::View parties(pro_);
+    parties.only(pro_.tipreg, docSide::customer).only(pro_.codigo, cpd_.codigo);
+    parties.join(ven_, {{ven_.codven, cpd_.codven}}).join(register_, {{register_.codcaja, user}});
+    const qv::View::Page found = parties.page({}, qv::View::after, 1);
+    if (found.empty())
         throw qv::DbError(qv::Fail::refused, std::string(kind_.failure) + ". Error: El cliente " + cpd_.codigo.str() +
                                                  " ya no existe.|Créelo de nuevo o elija otro, y totalice otra vez.");
-    ven_.codven = cpd_.codven;
-    if (!qv::get(ven_)) ven_.clear();
+    parties.load(found, 0);
     cpd_.tipocli = pro_.tipocli;
     cpd_.tipopro = pro_.tipopro;
     if (isOccasional(pro_)) return;  // his data were typed
@@ -301,7 +315,7 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
         if (invoice()) settleAccount(pro_, cpd, draft_.financing);
         if (kind_.figures) EstadisticaProCli(figuresOf(cpd));
         storeHeaders(cpd);
-        if (!registerKeys_.empty()) collect(cpd, registerKeys_);
+        if (!registerKeys_.empty()) collect(cpd, registerKeys_, register_.rid != 0);
         if (kind_.kind != SaleKind::order && kind_.kind != SaleKind::quote) effects.storeSerials(cpd);
         if (invoice()) effects.noteLastSales(cpd);
         addReferences(cpd);
@@ -316,19 +330,35 @@ void Saving::storeHeaders(CpdocuML& cpd) {
     const bool second = kind_.kind == SaleKind::invoice && cpd.tiporegimen == 2;
     cpd.numref = sixDigits(nextNumber(second ? &ParameML::nroinifac2 : kind_.counter));
     cpd.descrip1 = kind_.title + (kind_.kind == SaleKind::held ? draft_.cpd.numref.str() : cpd.numref.str());
+    std::vector<NewHeader> headers{{cpd, kind_.failure}};
+    if (invoice()) addSettlements(cpd, headers);
     step_ = Step::document(kind_.failure);
-    insertHeader(cpd);
-    if (invoice()) storeSettlements(cpd);
-    step_ = Step::document(kind_.failure);
+    insertTogether(headers);
 }
 
-void Saving::storeSettlements(const CpdocuML& cpd) {
+/** All tills wait for the counter meanwhile. Rows that are refused together are tried alone, to name the one at fault. */
+void Saving::insertTogether(const std::vector<NewHeader>& headers) {
+    std::vector<const qv::Record*> rows;
+    for (const NewHeader& header : headers) rows.push_back(&header.cpd);
+    try {
+        qv::insert(rows);
+    } catch (const qv::DbError& error) {
+        if (error.kind == qv::Fail::lost || error.kind == qv::Fail::deadlock || error.kind == qv::Fail::lockWait) throw;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            step_ = Step::document(headers[i].failure);
+            if (!isStored(headers[i].cpd)) qv::insert(std::span(rows).subspan(i, 1));
+        }
+        step_ = Step::document(kind_.failure);
+        throw;
+    }
+}
+
+void Saving::addSettlements(const CpdocuML& cpd, std::vector<NewHeader>& headers) {
     auto key = documentKeys_.begin();
     const auto keep = [&](CpdocuML document, const char* what) {
-        step_ = Step::document(what);
         document.control = *key++;
         if (document.controldoc.empty()) document.controldoc = document.control;
-        insertHeader(document);
+        headers.push_back({document, what});
     };
     const auto plain = [&](Settlement::Part part, const Money& amount) {
         if (amount) keep(settle(cpd, part, amount, amount), settlementOf(part).failure);

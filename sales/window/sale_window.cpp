@@ -44,7 +44,7 @@ void SaleWindow::opened() {
 bool SaleWindow::begin() {
     stage_ = Stage::header;
     asksData_ = info_ = false;
-    taken_ = overdueTold_ = claimTaken_ = "";
+    taken_ = overdueTold_ = claimTaken_ = sellerRead_ = warehouseRead_ = "";
     sale_.habits.scans.clear();
     Greeting greeting;
     try {
@@ -198,19 +198,20 @@ void SaleWindow::refuseCustomer() {
 // Seller and warehouse: what is missing is asked for in its list
 
 bool SaleWindow::ensureSeller() {
+    if (!cpd_.codven.empty() && cpd_.codven == sellerRead_) return true;
     ven_.codven = cpd_.codven;
-    if (!cpd_.codven.empty() && qv::get(ven_)) return true;
-    const bool chosen = SelectVendedor(Request::Select, ven_);
-    cpd_.codven = chosen ? ven_.codven.str() : "";
+    const bool chosen = (!cpd_.codven.empty() && qv::get(ven_)) || SelectVendedor(Request::Select, ven_);
+    cpd_.codven = sellerRead_ = chosen ? ven_.codven.str() : "";
     return chosen;
 }
 
 bool SaleWindow::ensureWarehouse() {
+    if (!cpd_.codalent.empty() && cpd_.codalent == warehouseRead_) return true;
     alm_.codigo = cpd_.codalent;
     const bool known = (!cpd_.codalent.empty() && qv::get(alm_)) || SelectDepostio(Request::Select, alm_);
     const qv::Verdict verdict = known ? checkWarehouse(alm_.codigo.str()) : qv::Verdict();
     if (verdict.refused()) message(verdict.why());
-    cpd_.codalent = known && verdict.ok() ? alm_.codigo.str() : "";
+    cpd_.codalent = warehouseRead_ = known && verdict.ok() ? alm_.codigo.str() : "";
     return !cpd_.codalent.empty();
 }
 

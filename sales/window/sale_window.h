@@ -135,6 +135,7 @@ class SaleWindow final : SaleView {
     bool unasked_ = false;     // the window closes without a question
     std::string taken_;        // the customer whose data it holds
     std::string overdueTold_;  // the customer whose overdue invoices were accepted
+    std::string sellerRead_, warehouseRead_;  // found in the database for this document, so not asked for again
     std::string claimTaken_;
 
     // What is shown

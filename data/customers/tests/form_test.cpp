@@ -264,7 +264,7 @@ TEST_P(CustomersOn, GetCreditOnlyFromThoseWhoMayGiveIt) {
 TEST_P(CustomersOn, GetTheSpecialRegimeAsCustomersSpellIt) {
     glo->cliraptipoclien = "Regimen Especias";
     ProCliML pro;
-    beginCustomer(pro, uses::express);
+    beginCustomer(pro, customerUses::express);
     EXPECT_EQ(pro.tipocli, "Regimen Especial");
 }
 
