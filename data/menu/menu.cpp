@@ -12,6 +12,7 @@
 #include "runtime/error.h"
 #include "runtime/session.h"
 #include "runtime/values/expression.h"
+#include "runtime/store/view.h"
 
 namespace shop {
 
@@ -79,7 +80,7 @@ void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when
     };
     std::map<int, Folder> folders;
     QfMenRpt rpt;
-    for (bool more = qv::first(rpt, QfMenRpt::keyrpt01); more; more = qv::next(rpt, QfMenRpt::keyrpt01)) {
+    for (qv::View rows(rpt, QfMenRpt::keyrpt01); rows.next();) {
         if (rpt.nivelmenurpt <= printFormats) continue;
         Folder& folder = folders[rpt.nivelmenurpt];
         if (rpt.nomrptcorto.empty()) {

@@ -11,6 +11,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
+#include "runtime/store/view.h"
 
 namespace shop {
 
@@ -19,7 +20,7 @@ namespace {
 int reportFolders() {
     int folders = 0;
     QfMenRpt rpt;
-    for (bool more = qv::first(rpt, QfMenRpt::keyrpt01); more; more = qv::next(rpt, QfMenRpt::keyrpt01))
+    for (qv::View rows(rpt, QfMenRpt::keyrpt01); rows.next();)
         folders += rpt.nomrptcorto.empty();
     return folders;
 }

@@ -97,6 +97,7 @@ TEST_P(Runners, FunctionsOfFormats) {
                    "{ConvBC(1)} {ConvBC('x')}",
                    {control}),
               "1234.5 05/07/2023 Rojo[] 1.24 Error");
+    dct->multiplica_divide = "/";
     dct->factorconversion = 0;
     EXPECT_EQ(rows("Formatos_Factura", "{ConvBC(1)} {CONVBC(1)}", {control}), "Error Error");
     EXPECT_EQ(RellenarDerecha("  ñ  "), "  ñ" + std::string(117, '*'));

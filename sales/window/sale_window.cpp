@@ -206,9 +206,9 @@ bool SaleWindow::ensureSeller() {
 }
 
 bool SaleWindow::ensureWarehouse() {
-    if (!cpd_.codalent.empty() && cpd_.codalent == warehouseRead_) return true;
     alm_.codigo = cpd_.codalent;
-    const bool known = (!cpd_.codalent.empty() && qv::get(alm_)) || SelectDepostio(Request::Select, alm_);
+    const bool exists = !cpd_.codalent.empty() && (cpd_.codalent == warehouseRead_ || qv::get(alm_));
+    const bool known = exists || SelectDepostio(Request::Select, alm_);
     const qv::Verdict verdict = known ? checkWarehouse(alm_.codigo.str()) : qv::Verdict();
     if (verdict.refused()) message(verdict.why());
     cpd_.codalent = warehouseRead_ = known && verdict.ok() ? alm_.codigo.str() : "";

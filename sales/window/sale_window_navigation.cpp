@@ -27,6 +27,8 @@ Control& SaleWindow::stop(Stop which, Control& field) {
     }
     return field.touched().accepted([this, which] {
         if (which == customer) customerTyped();
+        if (which == seller) sellerRead_ = cpd_.codven;  // the field's lookup has just found it
+        if (which == warehouse) warehouseRead_ = cpd_.codalent;
         if (!forwards() && !std::exchange(picked_, false)) return;
         mayPass(which) ? goOn(which) : w_.focus(*fields_[which]);
     });

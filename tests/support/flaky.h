@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 #include <utility>
+#include <algorithm>
 
 #include "runtime/store/connection.h"
 
@@ -11,13 +12,16 @@ struct Flaky : qv::Connection {
     explicit Flaky(qv::Connection& real) : real(real) {}
     void pass(const std::string& sql) {
         if (down) throw qv::DbError(qv::Fail::lost, "Sin conexión.");
-        if (!failing.empty() && sql.starts_with(failing) && passes-- == 0) throw qv::DbError(qv::Fail::denied, "No.");
+        if (failing.empty() || !sql.starts_with(failing)) return;
+        if (!onlyWith.empty() || passes-- == 0) throw qv::DbError(qv::Fail::denied, "No.");
     }
     qv::Dialect dialect() const override { return real.dialect(); }
     qv::Statement& prepared(const std::string& sql) override { return pass(sql), real.prepared(sql); }
     qv::Statement& preparedAnew(const std::string& sql) override { return pass(sql), real.preparedAnew(sql); }
     std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const qv::Variable> rows) override {
-        return pass(sql), real.runMany(sql, columns, rows);
+        const auto marks = [this](const qv::Variable& value) { return value.read().asText() == onlyWith; };
+        pass(onlyWith.empty() || std::ranges::any_of(rows, marks) ? sql : "");
+        return real.runMany(sql, columns, rows);
     }
     void execute(const std::string& sql) override { real.execute(sql); }
     void begin() override { pass(""), real.begin(), transaction_ = real.transaction(); }
@@ -32,6 +36,7 @@ struct Flaky : qv::Connection {
 
     qv::Connection& real;
     std::string failing;
+    std::string onlyWith;  // if given, the statement fails whenever its rows hold this value
     int passes = 0, commitsBeforeCut = 0;
     bool cutAfterCommit = false, down = false;
 };

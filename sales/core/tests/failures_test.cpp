@@ -31,21 +31,21 @@ ON_BOTH_DATABASES(Failures);
 TEST_P(Failures, AnyStepThatFailsIsNamedAndLeavesNothing) {
     const struct {
         const char *verb, *table;
-        int passes;
-        const char* told;
+        const char *onlyWith, *told;
     } cases[] = {
-        {"UPDATE", "INVENTML", 0, "Error actualizando inventario factura"},
-        {"UPDATE", "DETMOVML", 0, "Error actualizando movimiento factura"},
-        {"UPDATE", "PARAMEML", 0, "Error al leer contador de facturas"},
-        {"INSERT INTO", "CPDOCUML", 0, "Creando factura"},
-        {"INSERT INTO", "CPDOCUML", 1, "Creando el pago de factura"},
-        {"INSERT INTO", "CAJAM", 0, "Creando factura"},
+        {"UPDATE", "INVENTML", "", "Error actualizando inventario factura"},
+        {"UPDATE", "DETMOVML", "", "Error actualizando movimiento factura"},
+        {"UPDATE", "PARAMEML", "", "Error al leer contador de facturas"},
+        {"INSERT INTO", "CPDOCUML", "", "Creando factura"},
+        {"INSERT INTO", "CPDOCUML", "PAGxFAC", "Creando el pago de factura"},
+        {"INSERT INTO", "CAJAM", "", "Creando factura"},
     };
     const auto log = host::dataFolder() / "EroresVentas.txt";
     std::filesystem::remove(log);
     for (const auto& c : cases) {
         line.failing = std::string(c.verb) + " \"" + qv::findTable(c.table)->stored + "\"";
-        line.passes = c.passes;
+        line.onlyWith = c.onlyWith;
+        line.passes = 0;
         EXPECT_EQ(saveSale(draft).refused,
                   std::string(c.told) + ". Error: Acceso denegado|Intente totalizar de nuevo la operación en proceso");
     }

@@ -133,7 +133,7 @@ TEST_P(PaymentDetail, AnAdvanceEndsItOnlyWhenNothingIsLeft) {
 TEST_P(PaymentDetail, AnAdvanceNeverPaysTheChange) {
     customer([](ProCliML& pro) { pro.anticipos = 500; });
     full([](User& u) {
-        u.type("\n300\n");
+        u.type("300\n");
         u.answer("Sí");
         EXPECT_EQ(u.value("Monto Anticipo:"), "232.00");
         u.type("300\n");

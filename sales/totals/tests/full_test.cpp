@@ -43,7 +43,7 @@ TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
         u.press(key::Up);
         EXPECT_EQ(u.focus(), "IVA Retenido:");
         u.press(key::Esc);
-        EXPECT_EQ(u.value("Total general:"), "248.80") << "no discount, and his usual withholding";
+        EXPECT_EQ(u.value("Total general:"), "223.92") << "his usual discount and withholding";
         u.type("\n\n");
         pictures(u, "full");
         u.type("\n");
