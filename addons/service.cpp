@@ -92,7 +92,7 @@ std::string words(const pugi::xml_document& xml, std::string_view name, const Pa
 
 /** What the service answers; it always holds a code. */
 pugi::xml_document ask(const char* operation, const std::string& content, const Parts& service,
-                const std::filesystem::path& folder) {
+                       const std::filesystem::path& folder) {
     const Values settings(folder / "KelbAdds.ini");
     http::Request request{service[6], "POST"};
     request.headers = {"Content-Type: text/xml; charset=utf-8",

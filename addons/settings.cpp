@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "addons/request/request.h"
 #include "addons/disk.h"
+#include "addons/request/request.h"
 
 namespace fiscal {
 namespace {

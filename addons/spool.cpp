@@ -1,8 +1,8 @@
 #include <chrono>
 #include <fstream>
 
-#include "addons/driver.h"
 #include "addons/disk.h"
+#include "addons/driver.h"
 
 namespace fiscal {
 namespace {

@@ -5,6 +5,7 @@
 #include "data/company/company.h"
 #include "data/company/period.h"
 #include "data/company/station.h"
+#include "data/company/tax_rates.h"
 #include "data/company/texts.h"
 #include "data/database/open.h"
 #include "data/database/opening_dialogs.h"
@@ -13,7 +14,6 @@
 #include "data/users/rights.h"
 #include "runtime/session.h"
 #include "runtime/windows/window.h"
-#include "data/company/tax_rates.h"
 
 namespace shop::mainprog {
 

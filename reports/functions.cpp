@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "data/company/session.h"
+#include "data/documents/questions.h"
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/inventml.h"
 #include "reports/dialogs/dialogs.h"
@@ -11,7 +12,6 @@
 #include "runtime/store/records.h"
 #include "runtime/values/amount_in_words.h"
 #include "runtime/values/picture.h"
-#include "data/documents/questions.h"
 
 namespace shop::reports {
 

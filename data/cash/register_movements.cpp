@@ -1,8 +1,8 @@
 #include "data/cash/register_movements.h"
 
+#include <vector>
 #include "data/tables/cajah.h"
 #include "runtime/store/records.h"
-#include <vector>
 
 namespace shop {
 

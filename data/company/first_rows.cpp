@@ -1,11 +1,11 @@
 #include "data/company/first_rows.h"
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <sstream>
 #include <stdexcept>
 #include <vector>
-#include <algorithm>
 
 #include "data/company/countries.h"
 #include "data/company/session.h"

@@ -1,10 +1,10 @@
 #include "data/company/tax_rates.h"
 
 #include "data/tables/parameml.h"
+#include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/store/records.h"
-#include "runtime/host/files.h"
 
 namespace shop {
 

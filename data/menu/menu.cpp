@@ -11,8 +11,8 @@
 #include "data/tables/qfmenrpt.h"
 #include "runtime/error.h"
 #include "runtime/session.h"
-#include "runtime/values/expression.h"
 #include "runtime/store/view.h"
+#include "runtime/values/expression.h"
 
 namespace shop {
 

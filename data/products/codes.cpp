@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "data/tables/inventml.h"
-#include "runtime/store/records.h"
-#include "runtime/store/sql.h"
 #include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
-#include "runtime/store/view.h"
+#include "data/tables/inventml.h"
+#include "runtime/store/records.h"
 #include "runtime/store/rows.h"
+#include "runtime/store/sql.h"
+#include "runtime/store/view.h"
 
 namespace shop {
 

@@ -1,5 +1,6 @@
 #include "data/products/picker.h"
 
+#include <map>
 #include "data/company/session.h"
 #include "data/money.h"
 #include "data/products/alternatives.h"
@@ -12,7 +13,6 @@
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
-#include <map>
 
 using namespace ui;
 

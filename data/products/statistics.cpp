@@ -5,6 +5,8 @@
 
 #include "data/documents/kinds.h"
 #include "data/money.h"
+#include "data/products/details.h"
+#include "data/products/stock.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/hispro.h"
@@ -14,8 +16,6 @@
 #include "runtime/host/log.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
-#include "data/products/details.h"
-#include "data/products/stock.h"
 
 using qv::Number;
 
@@ -64,7 +64,7 @@ void withoutStopping(const Work& work) {
 
 struct Month {
     HisPro row;
-    Number moved;  // by the documents posted now
+    Number moved;         // by the documents posted now
     bool opened = false;  // the row has its opening stock
 
     void open(const StockValue& stock) {

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
-#include <vector>
 #include <optional>
+#include <vector>
 
 #include "data/money.h"
 #include "runtime/values/date.h"
@@ -45,7 +45,8 @@ struct LineFigures {
     qv::Decimal<3, 17> quantity;
     Money amount;
     qv::Decimal<3, 17> moved;  // what the document has added to the stock, or taken (-): the month opens without it
-    std::optional<StockValue> before = {};  // the document, if the caller has read the product: that spares a round trip
+    std::optional<StockValue> before =
+        {};  // the document, if the caller has read the product: that spares a round trip
 };
 /** An invoice line whose goods moved with their delivery note already. */
 bool fromDeliveryNote(const DetMovML& det, std::uint8_t side);

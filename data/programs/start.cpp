@@ -9,9 +9,9 @@
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/store/records.h"
+#include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
-#include "runtime/store/view.h"
 
 namespace shop {
 
@@ -20,8 +20,7 @@ namespace {
 int reportFolders() {
     int folders = 0;
     QfMenRpt rpt;
-    for (qv::View rows(rpt, QfMenRpt::keyrpt01); rows.next();)
-        folders += rpt.nomrptcorto.empty();
+    for (qv::View rows(rpt, QfMenRpt::keyrpt01); rows.next();) folders += rpt.nomrptcorto.empty();
     return folders;
 }
 

@@ -22,11 +22,11 @@ std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int s
         if (!prices.marginTyped(scale)) w.focus(margin);
     }));
     acceptAmount(w, withTax, whenTyped(w, [&, scale] {
-        const qv::Verdict verdict = prices.withTaxTyped(scale);
-        if (verdict.ok()) return;
-        message(verdict.why());
-        w.focus(withTax);
-    }));
+                     const qv::Verdict verdict = prices.withTaxTyped(scale);
+                     if (verdict.ok()) return;
+                     message(verdict.why());
+                     w.focus(withTax);
+                 }));
     return {&price, &margin, &withTax};
 }
 

@@ -545,10 +545,10 @@ TEST_P(Cashier, AServiceAsksWhoServedAndTheLimitHoldsOnEveryWay) {
 TEST_P(Cashier, ALineThatCannotBeWrittenIsToldAndTheOthersStay) {
     wide([this](User& u) {
         scan(u, coffee);
-        tests::Interrupted away(*business, 2, [] { throw qv::DbError(qv::Fail::lost, "Sin conexión."); });
+        tests::Interrupted away(*business, 2, [] { throw qv::DbError(qv::Fail::full, "Disco lleno."); });
         session.stores.business = stores.business = &away;
         scan(u, bread);
-        told(u, "Sin conexión.");
+        told(u, "Disco lleno.");
         session.stores.business = stores.business = business;
         EXPECT_EQ(u.rows(), 1);
         scan(u, bread);

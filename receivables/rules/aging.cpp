@@ -59,7 +59,7 @@ void AgedBalance::collect(const qv::Number& amount) {
 
 std::vector<AgedBalance> agedBalances(const AgingFilter& filter, qv::Date today) {
     // A key that holds the balance spares reading the documents that are paid.
-    sales::HeaderQuery query(CpdocuML::description().key("KEYCPD_SALDO") ? "KEYCPD_SALDO" : "KEYCPD03", "d");
+    sales::HeaderQuery query("KEYCPD_SALDO", "d");
     query.where(R"(d."TIPREG"=1 AND d."MONTOSAL"<>0)").among("TIPTRAN", owedKinds());
     qv::Statement& found =
         query.select(R"(d."CONTROL",d."CODIGO",d."NOMBRE",d."TIPTRAN",d."NUMREF",d."CODVEN",d."FECEMIS",d."FECVENC",)"

@@ -4,9 +4,9 @@
 
 #include "data/documents/kinds.h"
 #include "runtime/store/records.h"
+#include "runtime/store/unread_writes.h"
 #include "sales/core/header_query.h"
 #include "sales/core/settlements.h"
-#include "runtime/store/unread_writes.h"
 
 using qv::Number;
 

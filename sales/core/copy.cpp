@@ -11,14 +11,14 @@
 #include "data/products/stock.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/seriales.h"
+#include "data/tables/servidores.h"
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
+#include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/values/expression.h"
-#include "sales/core/customer.h"
-#include "data/tables/servidores.h"
-#include "data/tables/vendedores.h"
 #include "runtime/values/picture.h"
+#include "sales/core/customer.h"
 
 using qv::Number;
 
@@ -269,8 +269,8 @@ void Copying::takeSerials(const Line& from, Line& to) {
     const bool withCustomer = invoicesNote() || returns();
     for (const std::string& serial : from.serials) {
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        const bool inStock = returns() ? isInAnyWarehouse(to.det, serial)
-                                       : isOnHand(to.det.codpro.str(), to.det.codalent.str(), serial);
+        const bool inStock =
+            returns() ? isInAnyWarehouse(to.det, serial) : isOnHand(to.det.codpro.str(), to.det.codalent.str(), serial);
         const bool available = withCustomer ? !inStock && !usedSince(from.det, serial) : inStock;
         if (available)
             to.serials.push_back(serial);

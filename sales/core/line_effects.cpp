@@ -15,9 +15,9 @@
 #include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
+#include "runtime/store/unread_writes.h"
 #include "sales/core/commissions.h"
 #include "sales/core/copy.h"
-#include "runtime/store/unread_writes.h"
 
 using qv::Number;
 

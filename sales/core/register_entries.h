@@ -16,7 +16,7 @@ qv::Verdict checkRegisterOpen(const SaleRules& rules);
 /** What the movements of the register tell of the document that brought the money. */
 struct RegisterReference {
     std::string numref, tiptran, numdoc;
-    bool paidOut = false;  // the money leaves the register
+    bool paidOut = false;         // the money leaves the register
     bool registerExists = false;  // the caller has just read it
 };
 /** Each part of the payment in a header passes through the register of CPD:IDCAJERO, with one of `keys`. */

@@ -10,9 +10,11 @@
 #include "data/documents/observations.h"
 #include "data/money.h"
 #include "data/products/statistics.h"
+#include "data/tables/cajah.h"
 #include "data/tables/cpdocuaux.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
+#include "runtime/store/view.h"
 #include "sales/core/account.h"
 #include "sales/core/customer.h"
 #include "sales/core/line_effects.h"
@@ -20,8 +22,6 @@
 #include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
-#include "data/tables/cajah.h"
-#include "runtime/store/view.h"
 
 using qv::Number;
 

@@ -4,13 +4,13 @@
 #include <set>
 
 #include "data/documents/documents.h"
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/observaciones.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
-#include "data/documents/kinds.h"
-#include "data/documents/line_store.h"
 #include "runtime/store/view.h"
 
 using qv::Number;

@@ -149,7 +149,7 @@ void PaymentDetail::offerAdvance() {
 }
 
 void PaymentDetail::advanceTyped() {
-    advances_ = payment_.advances();  // another till may have used them
+    advances_ = payment_.advances();                  // another till may have used them
     const Number kept = cpd_.montopag - cpd_.cambio;  // an advance never pays the change
     if (refused(w_, *advance_, checkAppliedAdvance(cpd_.montopa, advances_, kept))) return offerAdvance();
     payment_.offerIncomeTax();

@@ -130,11 +130,11 @@ class SaleWindow final : SaleView {
     // As far as the document has come
     Stop at_ = customer;
     Stage stage_ = Stage::header;
-    bool picked_ = false;      // its customer was just chosen in a list or added
-    bool asksData_ = false;    // name, tax id and address of a "?" customer are being typed
-    bool unasked_ = false;     // the window closes without a question
-    std::string taken_;        // the customer whose data it holds
-    std::string overdueTold_;  // the customer whose overdue invoices were accepted
+    bool picked_ = false;                     // its customer was just chosen in a list or added
+    bool asksData_ = false;                   // name, tax id and address of a "?" customer are being typed
+    bool unasked_ = false;                    // the window closes without a question
+    std::string taken_;                       // the customer whose data it holds
+    std::string overdueTold_;                 // the customer whose overdue invoices were accepted
     std::string sellerRead_, warehouseRead_;  // found in the database for this document, so not asked for again
     std::string claimTaken_;
 

@@ -10,8 +10,8 @@
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "tests/bench/bench.h"
-#include "tests/support/mariadb.h"
 #include "tests/bench/network.h"
+#include "tests/support/mariadb.h"
 
 using namespace shop;
 

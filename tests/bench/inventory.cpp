@@ -11,8 +11,8 @@
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
-#include "tests/support/mariadb.h"
 #include "tests/bench/network.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
 using namespace shop;

@@ -1,8 +1,8 @@
+#include <algorithm>
 #include <cstdio>
 #include <map>
 #include <span>
 #include <string_view>
-#include <algorithm>
 
 #include "tests/bench/bench.h"
 #include "tests/system/system.h"

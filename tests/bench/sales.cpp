@@ -1,8 +1,8 @@
+#include <algorithm>
 #include <atomic>
+#include <functional>
 #include <thread>
 #include <vector>
-#include <algorithm>
-#include <functional>
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
@@ -13,8 +13,8 @@
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
 #include "tests/bench/bench.h"
-#include "tests/support/mariadb.h"
 #include "tests/bench/network.h"
+#include "tests/support/mariadb.h"
 
 using namespace shop;
 using namespace shop::sales;
@@ -102,10 +102,10 @@ void write(Draft& draft, int lines, int from, int among = products) {
     std::vector<Line> all;
     for (int i = 0; i < lines; ++i) all.push_back(typed(draft, (from + i * 37) % among));
     draft.put(std::move(all));
+    Payment(draft).payAll();
 }
 
 double save(Draft& draft) {
-    Payment payment(draft);
     return bench::milliseconds(
         [&] {
             if (const SavedSale sale = saveSale(draft); !sale) throw std::runtime_error(sale.refused);
@@ -156,6 +156,7 @@ void measure(const tests::Database& database, const std::string& name) {
         write(draft, 19, i * 100);
         Line last = typed(draft, i);
         lines.push_back(bench::milliseconds([&] { draft.put(last); }, 1));
+        Payment(draft).payAll();
         saves.push_back(save(draft));
     }
     bench::figure("a line stored, " + name, bench::median(lines), "ms", "50");
@@ -163,7 +164,6 @@ void measure(const tests::Database& database, const std::string& name) {
 
     Draft quote(SaleKind::quote, rules());
     write(quote, 200, 0);
-    Payment payment(quote);
     CpdocuML source;
     source.control = saveSale(quote).control;
     qv::get(source);

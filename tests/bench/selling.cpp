@@ -3,6 +3,7 @@
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
+#include "data/products/picker.h"
 #include "data/tables/inventml.h"
 #include "data/tables/procliml.h"
 #include "runtime/session.h"
@@ -12,9 +13,8 @@
 #include "sales/window/sale_procedures.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
-#include "tests/support/mariadb.h"
 #include "tests/bench/network.h"
-#include "data/products/picker.h"
+#include "tests/support/mariadb.h"
 
 using namespace ui;
 using namespace shop;
@@ -81,8 +81,7 @@ void measureHeader(bench::Network& network) {
             if (u.focus() == "Producto:") u.press(key::Up);
             u.click("Cliente:");
         };
-        network.report(
-            "customer, seller and warehouse taken", beginAgain, take, "7", "50");
+        network.report("customer, seller and warehouse taken", beginAgain, take, "7", "50");
         u.press(key::Up);
     });
     dct->actvendedor = dct->actdeposito = false;

@@ -1,7 +1,7 @@
 #pragma once
+#include <algorithm>
 #include <string>
 #include <utility>
-#include <algorithm>
 
 #include "runtime/store/connection.h"
 

@@ -5,10 +5,10 @@
 #include "data/tables/vehodch.h"
 #include "data/tables/ventasabiertas.h"
 #include "runtime/host/folders.h"
-#include "sales/core/copy.h"
-#include "tests/support/shop.h"
-#include "tests/support/interrupted.h"
 #include "runtime/store/unread_writes.h"
+#include "sales/core/copy.h"
+#include "tests/support/interrupted.h"
+#include "tests/support/shop.h"
 
 namespace shop::sales {
 

@@ -1,19 +1,19 @@
 #include <tuple>
 
 #include "data/documents/line_store.h"
+#include "data/products/codes.h"
 #include "data/tables/cajam.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/hcmdiagnosticos.h"
-#include "data/tables/propro.h"
-#include "data/tables/seriales.h"
-#include "sales/core/copy.h"
-#include "sales/core/vat.h"
-#include "tests/support/shop.h"
-#include "data/products/codes.h"
 #include "data/tables/hispro.h"
 #include "data/tables/hisresumen.h"
+#include "data/tables/propro.h"
+#include "data/tables/seriales.h"
 #include "data/tables/servidores.h"
+#include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
+#include "sales/core/vat.h"
+#include "tests/support/shop.h"
 
 using qv::Number;
 
@@ -304,7 +304,8 @@ TEST_P(Copies, AnOpenProductOpensItsMonthWithoutStock) {
     draft.put({typed(draft, "P", 3), typed(draft, "X", 3)});
     save(draft);
     std::string opening;
-    for (const HisPro& month : rowsOf(HisPro(), {}, 0)) opening += month.codpro + " " + month.caninvinicial.text() + " ";
+    for (const HisPro& month : rowsOf(HisPro(), {}, 0))
+        opening += month.codpro + " " + month.caninvinicial.text() + " ";
     EXPECT_EQ(opening, "P 50.000 X 0.000 ");
 }
 
