@@ -70,6 +70,8 @@ std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
 bool savedTogether(const CpdocuML& one, const CpdocuML& other) {
     const DocumentKind *kind = kindOf(one), *otherKind = kindOf(other);
     if (!kind || !otherKind || kind->format != otherKind->format) return one.control == other.control;
+    constexpr int noteOfReturn = 3;  // CPD:TIPODOC of a note that has the number of its return
+    if ((one.tipodoc == noteOfReturn) != (other.tipodoc == noteOfReturn)) return false;
     return one.fecemis == other.fecemis && one.afectalibro == other.afectalibro && one.devuelta == other.devuelta;
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/database/upgrade.h"
+#include "data/tables/detmovml.h"
 #include "data/tables/secusuml.h"
 #include "runtime/store/sql.h"
 
@@ -43,9 +44,26 @@ void keepRightToChangeCodes(const StoredTables& stored, Statements& statements) 
                              " SET \"MODIFCODIGOS\"=1 WHERE UPPER(\"CODUSER\")='KAPI'");
 }
 
+/**
+ * Returned and invoiced quantities went from two decimals to three. A server widens its columns by itself, but a file
+ * stores whole units of the last decimal. A file's upgrade is one transaction, so this never runs twice.
+ */
+void giveQuantitiesAThirdDecimal(const StoredTables& stored, Statements& statements) {
+    const auto lines = stored.find(DetMovML::description().stored);
+    if (lines == stored.end()) return;
+    for (const char* column : {"CANTIDADDEV", "CANTIDADFAC"}) {
+        const qv::StoredColumn* there = lines->second.column(column);
+        if (!there || there->type != "integer") continue;
+        const std::string name = sql::quotedName(there->name);
+        statements.push_back("UPDATE " + sql::quotedName(lines->second.name) + " SET " + name + "=" + name +
+                             "*10 WHERE " + name + "<>0");
+    }
+}
+
 constexpr void (*steps[])(const StoredTables&, Statements&) = {
     fillEmptyValues,
     keepRightToChangeCodes,
+    giveQuantitiesAThirdDecimal,
 };
 
 }  // namespace

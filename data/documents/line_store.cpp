@@ -82,7 +82,7 @@ std::vector<Row> select(const std::string& condition, const qv::sql::Values& val
 
 /** The rows that belong to a document, in the order of this column. */
 template <class Row>
-std::vector<Row> ofDocument(std::string_view control, const char* order) {
+std::vector<Row> ofDocument(std::string_view control, const char* order, bool locked = false) {
     const qv::Table& table = Row::description();
     const qv::Dialect dialect = qv::connectionOf(table).dialect();
     const int column = table.column("CONTROL");
@@ -90,7 +90,8 @@ std::vector<Row> ofDocument(std::string_view control, const char* order) {
     values.add(table.columns[static_cast<std::size_t>(column)], control);
     return select<Row>(qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect) +
                            indexed(table, dialect) + " ORDER BY " +
-                           qv::sql::ordered(table, table.column(order), dialect),
+                           qv::sql::ordered(table, table.column(order), dialect) +
+                           (locked && dialect == qv::Dialect::mariadb ? " FOR UPDATE" : ""),
                        values);
 }
 
@@ -201,6 +202,12 @@ std::vector<Line> read(std::string_view control) {
     for (const Line& part : parts)
         if (Line* kit = owner(part.det.fhprodbase)) kit->parts.push_back(part);
     return lines;
+}
+
+std::vector<DetMovML> lockLines(std::string_view control) { return ofDocument<DetMovML>(control, "FECHORA", true); }
+
+std::vector<DetSeriales> lockSerials(std::string_view control) {
+    return ofDocument<DetSeriales>(control, "SERIAL", true);
 }
 
 }  // namespace lineStore

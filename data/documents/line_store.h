@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/documents/line.h"
+#include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 
 namespace shop {
@@ -31,6 +32,10 @@ std::map<std::string, InventML> products(std::span<const Line* const> lines);
 
 /** The lines of a stored document in the order of their entry, each with parts, description and serials. */
 std::vector<Line> read(std::string_view control);
+
+/** Inside a transaction: the rows of a stored document as they are now, held until the transaction ends. */
+std::vector<DetMovML> lockLines(std::string_view control);
+std::vector<DetSeriales> lockSerials(std::string_view control);
 
 }  // namespace lineStore
 

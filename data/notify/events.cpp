@@ -97,6 +97,20 @@ constexpr EventText all[] = {
     {Event::payee, 91, "Notificación de cambio de beneficiario",
      "Se cambió el beneficiario en pago con cheque numero {document}, beneficiario original {old} nuevo beneficiario, "
      "{new}, banco {bank}, monto {amount}. Usuario: {user} Fecha: {date} Hora: {time}"},
+    {Event::purchaseReturned, 53, "Notificación de devolución de compra",
+     "Se procesó la devolución numero {document} de la factura de compra {source}, proveedor código {code}, nombre "
+     "{name}, "
+     "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
+    {Event::supplierNoteReturned, 54, "Notificación de devolución de nota de entrega a proveedor",
+     "Se procesó la devolución numero {document} de la nota de entrega {source}, proveedor código {code}, nombre "
+     "{name}, "
+     "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
+    {Event::invoiceReturned, 63, "Notificación de devolución de venta",
+     "Se procesó la devolución numero {document} de la factura {source}, cliente código {code}, nombre {name}, "
+     "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
+    {Event::deliveryNoteReturned, 64, "Notificación de devolución de nota de entrega de cliente",
+     "Se procesó la devolución numero {document} de la nota de entrega {source}, cliente código {code}, nombre {name}, "
+     "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
 };
 
 }  // namespace

@@ -47,6 +47,10 @@ enum class Event : unsigned char {
     dueDate,
     chequeAboveMaximum,
     payee,
+    purchaseReturned,
+    supplierNoteReturned,
+    invoiceReturned,
+    deliveryNoteReturned,
 };
 using EventValues = std::vector<std::pair<const char*, std::string>>;
 void notify(Event event, const EventValues& values);

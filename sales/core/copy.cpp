@@ -51,18 +51,6 @@ bool isInAnyWarehouse(const DetMovML& det, const std::string& serial) {
     return qv::get(ser, Seriales::keyser05);
 }
 
-/** Whoever gives back what he bought gets what he paid: with its share of the global discount, at the taxes of then. */
-void asSold(DetMovML& det, const DetMovML& sold) {
-    const Money whole = det.cantidad * det.precosuni;
-    det.total = sold.total * det.cantidad / sold.cantidad;
-    det.montodescuento = whole - det.total;
-    det.pordes = det.montodescuento * 100 / whole;
-    det.imppor = sold.imppor;
-    det.imppor2 = sold.imppor2;
-    det.imppor3 = sold.imppor3;
-    taxLine(det);
-}
-
 bool lacksSerials(const Line& line, const InventML& inv) {
     return inv.usaserial && !isOpenProduct(inv) && !hasItsSerials(line);
 }
@@ -124,7 +112,6 @@ class Copying {
 
   private:
     void takeHeader();
-    void returnInvoice();
     Number leftOf(const DetMovML& from) const;
     std::optional<Line> copy(const Line& from);
     Line copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits);
@@ -135,7 +122,6 @@ class Copying {
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
     std::string reference() const { return prefixes[static_cast<int>(kind_)] + source_.numref.str(); }
     bool returns() const { return draft_.kind == SaleKind::returned; }
-    bool returnsInvoice() const { return returns() && kind_ == Source::invoice && draft_.rules.sourceInvoice; }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
 
@@ -154,10 +140,7 @@ Copied Copying::run(bool withHeader) {
     products_ = lineStore::products(lineStore::all(lines));
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
-    if (returnsInvoice())
-        returnInvoice();
-    else if (withHeader)
-        takeHeader();
+    if (withHeader) takeHeader();
     std::vector<Line> copies;
     for (const Line& line : lines)
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
@@ -192,13 +175,6 @@ void Copying::takeHeader() {
     draft_.obs.control.clear();
 }
 
-void Copying::returnInvoice() {
-    if (!draft_.lines().empty()) refuse("Una devolución corresponde a una sola factura.");
-    takeHeader();
-    draft_.cpd.controldev = source_.control;
-    draft_.cpd.numrefdev = source_.numref;
-}
-
 /** What a copied row never keeps of its source. */
 DetMovML Copying::fresh(const DetMovML& from) {
     const DetMovML base = draft_.newLine().det;
@@ -211,17 +187,17 @@ DetMovML Copying::fresh(const DetMovML& from) {
     if (det.codalent.empty() || (returns() && !base.codalent.empty())) det.codalent = base.codalent;
     if (draft_.rules.sellerPerLine && !from.codven.empty()) det.codven = from.codven;
     det.fhimportar = from.fechora;
-    if (kind_ == Source::invoice && !returnsInvoice()) det.fhimportar.clear();  // it is only a pattern
+    if (kind_ == Source::invoice) det.fhimportar.clear();  // it is only a pattern
     det.origen = static_cast<std::uint8_t>(kind_);
     det.nrosnedet = reference();
     return det;
 }
 
-/** Negative: the line is passed over. Its mark tells better than the quantities, which keep two decimals only. */
+/** Negative: the line is passed over. Its mark tells better than old quantities, which kept two decimals only. */
 Number Copying::leftOf(const DetMovML& from) const {
     const Number invoiced = kind_ == Source::deliveryNote ? Number(from.cantidadfac) : Number();
     const Number left = from.cantidad - from.cantidaddev - invoiced;
-    return (invoiced || returnsInvoice()) && (!left || from.devuelta) ? Number(-1) : left;
+    return invoiced && (!left || from.devuelta) ? Number(-1) : left;
 }
 
 std::optional<Line> Copying::copy(const Line& from) {
@@ -295,7 +271,6 @@ void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const
     else
         totalLine(det);
     completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules, true);
-    if (returnsInvoice()) asSold(det, from);
     if (todaysPrices_ && withoutPrices() && kind_ >= Source::quote) withoutAmounts(det);
 }
 

@@ -17,7 +17,7 @@ struct Copied {
 /**
  * The lines of a stored document become lines of the draft: what is left of each, with texts, components and serials, at
  * today's prices or at those of the source. `withHeader`: its customer, seller, warehouse and observations come
- * along. The draft remembers the source; a return with a source invoice takes what was paid for it. All or nothing; throws DbError.
+ * along. The draft remembers the source. All or nothing; throws DbError.
  */
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices, bool withHeader);
 /** The same; the header comes along when the draft has no customer yet. */

@@ -17,7 +17,7 @@ Draft::Draft(SaleKind k, SaleRules r) : kind(k), rules(std::move(r)) { begin(); 
 void Draft::begin() {
     discard();
     cpd.prime();
-    cpd.tipreg = docSide::customer;
+    cpd.tipreg = kindOf(kind).side;
     cpd.tiptran = kindOf(kind).tiptran;
     cpd.fecemis = cpd.fecvenc = rules.date;
     pro.clear();
@@ -26,6 +26,7 @@ void Draft::begin() {
     financing = {};
     nrosne.clear();
     puntosrebajaiva = 0;
+    sourceBalance = 0;
 }
 
 Line Draft::newLine() {
@@ -33,7 +34,7 @@ Line Draft::newLine() {
     DetMovML& det = line.det;
     det.tiptran = kindOf(kind).tiptran;
     det.procesado = kind == SaleKind::invoice;
-    det.tipreg = docSide::customer;
+    det.tipreg = kindOf(kind).side;
     det.codigo = cpd.codigo;
     det.codven = cpd.codven;
     det.codalent = cpd.codalent;

@@ -45,6 +45,10 @@ class Draft : public OpenDocument {
     Financing financing;
     qv::Text<255> nrosne;              // "PRE=000012,PEDxCLI=000007": what it was copied from
     std::uint8_t puntosrebajaiva = 0;  // of VAT that an electronic payment saves
+    Money sourceBalance;               // of a return: what its source still owed when the cashier saw the totals
+
+    /** Whether this is a return of goods that a stored document names. Its lines are stored only when it is saved. */
+    bool returnsSource() const { return kindOf(kind).isReturn() && rules.sourceInvoice; }
 
     /** A new document: what is left of the one before is discarded, unless it was saved or held. */
     void begin();
@@ -70,6 +74,7 @@ class Draft : public OpenDocument {
   private:
     friend class Saving;
     friend class Copying;
+    friend class GoodsReturn;
     friend class ReducedVat;
     void linesChanged() override;
     recovery::Values valuesToNote() const override;

@@ -79,6 +79,10 @@ void LineEffects::complete(const CpdocuML& cpd, const Vendedores* seller) {
     for (const Posted& posted : posted_) {
         DetMovML& det = posted.line->det;
         completeLine(*posted.line, posted.inv, cpd, seller);
+        if (asSold()) {
+            det.fhimportar.clear();
+            continue;
+        }
         if (posted.service && !posted.inv.costopro)
             det.costopro = netPrice(det, cpd.pordes) * posted.inv.costopor / 100;
         if (!det.costoact) det.costoact = det.costopro;
@@ -96,22 +100,24 @@ void LineEffects::complete(const CpdocuML& cpd, const Vendedores* seller) {
 
 void LineEffects::completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const {
     DetMovML& det = line.det;
-    const qv::Text<3> place = receives() && !cpd.codalrec.empty() ? cpd.codalrec : warehouseOf(det);
+    const qv::Text<3>& ofHeader = receives() ? cpd.codalrec : cpd.codalent;
+    const qv::Text<3> place = kind_.isReturn() && !ofHeader.empty() ? ofHeader : warehouseOf(det);
     det.codalrec.clear();
     det.codalent.clear();
     (receives() ? det.codalrec : det.codalent) = place;
-    det.costoact = inv.costoact;
-    det.costopro = inv.costopro;
     det.tiptran = kind_.tiptran;
     det.fecemis = cpd.fecemis;
     det.fecemiss = cpd.fecemiss;
     det.tipinv = inv.tipinv;
     det.tippro = inv.tippro;
-    det.tipreg = docSide::customer;
+    det.tipreg = kind_.side;
     det.codigo = cpd.codigo;
     det.codigodep = inv.codigo;
     det.grupoinv = inv.grupoinv;
     det.lineaoinv = inv.lineainv;
+    if (asSold()) return;
+    det.costoact = inv.costoact;
+    det.costopro = inv.costopro;
     if (rules_.sellerPerLine && !det.codven.empty() && det.codven != cpd.codven) return;  // with his name
     det.codven = cpd.codven;
     det.nombre = seller ? seller->nombre.str() : "***";
@@ -188,14 +194,29 @@ void LineEffects::moveStock() const {
         else if (kind_.kind == SaleKind::invoice)
             services.push_back({&inv, {}, {inv.movmes}});
     }
+    if (kind_.side == docSide::supplier) {
+        qv::adjust(std::move(products));
+        return expectStock(goods);
+    }
     qv::adjustUnread(std::move(products));
     qv::adjustUnread(std::move(services));
+}
+
+/** What goes back to a supplier must have been in the warehouse. The products show their stock without it. */
+void LineEffects::expectStock(std::vector<Posted>& goods) const {
+    for (auto& [line, inv, service] : goods) {
+        const std::string warehouse = warehouseOf(line->det).str();
+        if (!service && stockIn(inv, warehouse).read().asNumber() < 0)
+            throw qv::DbError(qv::Fail::refused, "El almacén " + warehouse +
+                                                     " no tiene existencia suficiente del producto " +
+                                                     inv.codpro.str() + ".|Corrija la cantidad o el almacén.");
+    }
 }
 
 void LineEffects::addFigures(const CpdocuML& cpd) const {
     std::vector<LineFigures> figures;
     for (const Posted& posted : posted_) {
-        figures.push_back(figuresOf(posted.line->det, 1, cpd.pordes));
+        figures.push_back(figuresOf(posted.line->det, kind_.side, cpd.pordes));
         figures.back().before = stockValueOf(posted.inv);
     }
     EstadisticaPro(figures);
@@ -208,12 +229,16 @@ std::vector<std::string> LineEffects::moveSerials() const {
     for (const Posted& posted : posted_) {
         if (!posted.inv.usaserial) continue;
         const DetMovML& det = posted.line->det;
-        SerialsAt& list = !receives() && comesFromNote(det) ? delivered : serials;
+        SerialsAt& list = !kind_.isReturn() && comesFromNote(det) ? delivered : serials;
         for (const std::string& serial : posted.line->serials) list.push_back({det.codpro, warehouseOf(det), serial});
     }
     std::ignore = takeFromStock(delivered);
-    for (const SerialAt& odd : receives() ? putIntoStock(serials) : takeFromStock(serials))
+    for (const SerialAt& odd : receives() ? putIntoStock(serials) : takeFromStock(serials)) {
+        if (kind_.side == docSide::supplier)
+            throw qv::DbError(qv::Fail::refused,
+                              "El serial " + odd.serial + " no está en el almacén " + odd.warehouse + ".");
         notes.push_back("El serial " + odd.serial + (receives() ? " ya estaba" : " ya no estaba") + " en inventario.");
+    }
     return notes;
 }
 

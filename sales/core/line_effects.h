@@ -41,6 +41,9 @@ class LineEffects {
     void completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const;
     void withholdCard(DetMovML& det, const CpdocuML& cpd) const;
     qv::Adjustment movement(const DetMovML& det, InventML& inv) const;
+    void expectStock(std::vector<Posted>& goods) const;
+    /** Goods that come back on a stored document keep its costs, sellers and commissions. */
+    bool asSold() const { return kind_.isReturn() && rules_.sourceInvoice; }
     bool receives() const { return kind_.stock == SaleKindTraits::more; }
 
     std::vector<Posted> posted_;

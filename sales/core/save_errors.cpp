@@ -18,6 +18,9 @@ constexpr struct Words {
     {"PED", "pedidos", "pedidos", "Error actualizando empresa 5"},
     {"DEV", "devolución", "devolución", "Error actualizando empresa 4"},
     {"ESP", "factura", "factura", "Error al leer contador de facturas"},
+    {"DEV", "devolución", "devolución", "Error actualizando empresa 4"},
+    {"DEV", "devolución", "devolución", "Error actualizando empresa 4"},
+    {"DEV", "devolución", "devolución", "Error actualizando empresa 4"},
 };  // by SaleKind
 
 const Words& wordsOf(SaleKind kind) { return words[static_cast<int>(kind)]; }

@@ -1,6 +1,7 @@
 #include "sales/core/saving.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 
 #include "data/company/numbers.h"
@@ -19,6 +20,7 @@
 #include "sales/core/customer.h"
 #include "sales/core/line_effects.h"
 #include "sales/core/payment_split.h"
+#include "sales/core/return_effects.h"
 #include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
@@ -93,10 +95,11 @@ class Saving {
 
   private:
     qv::Verdict checkComplete() const;
-    qv::Verdict checkSourceInvoice() const;
+    qv::Verdict checkReturn() const;
     void readParties();
     std::vector<std::string> freshKeys(std::size_t count);
     void drawKeys();
+    void stampLines();
     void addUp();
     void fillHeader();
     void fillInvoice();
@@ -124,6 +127,7 @@ class Saving {
     std::vector<Line> lines_;
     Money total_, paid_, withheld_;  // the document's, less change, of VAT
     std::vector<std::string> documentKeys_, registerKeys_;
+    std::optional<ReturnEffects> return_;  // of goods that come back on a stored document
     Step step_ = Step::document(kind_.failure);
 };
 
@@ -136,6 +140,10 @@ SavedSale Saving::run() {
         readParties();
         addUp();
         fillHeader();
+        if (draft_.returnsSource()) {
+            return_.emplace(draft_, cpd_);
+            stampLines();
+        }
         const Sources sources(lineStore::all(lines_), kind_, draft_.rules, answers_);
         if (const std::optional<SavedSale> open = openQuestion(sources)) return *open;
         LineEffects effects(lines_, kind_, draft_.rules);
@@ -144,6 +152,10 @@ SavedSale Saving::run() {
         return ended(store(effects, sources));
     } catch (const UsedUp& used) {
         return question(SavedSale::aboutUsedUp, used.what() + std::string("|¿Desea guardar éste de todas formas?"));
+    } catch (const SourceChanged& changed) {
+        SavedSale sale = refusal(changed.what());
+        sale.outdated = true;
+        return sale;
     } catch (const qv::DbError& error) { return failed(error); }
 }
 
@@ -164,9 +176,9 @@ qv::Verdict Saving::checkComplete() const {
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
         return "El serial " + serial + " está más de una vez en el documento.";
     if (kind_.complete && totals.missingPrices) return "Existen productos a los cuales no se le han asignado precio.";
+    if (draft_.returnsSource()) return checkReturn();
     if (!draft_.rules.kits && std::ranges::any_of(draft_.lines(), [](const Line& l) { return !l.parts.empty(); }))
         return "Aquí no se admiten productos compuestos.";
-    if (kind_.kind == SaleKind::returned && draft_.rules.sourceInvoice) return checkSourceInvoice();
     if (!invoice()) return {};
     const Number parts = cpd_.montopa + cpd_.montoret + cpd_.montoefe + cpd_.montoche + cpd_.montotar +
                          cpd_.montoinstru1 + cpd_.montoinstru2 + cpd_.montogiros;
@@ -176,10 +188,12 @@ qv::Verdict Saving::checkComplete() const {
     return {};
 }
 
-qv::Verdict Saving::checkSourceInvoice() const {
+qv::Verdict Saving::checkReturn() const {
     for (const Line& line : draft_.lines())
         if (line.det.fhimportar.empty())
-            return "El producto " + line.det.codpro.str() + " no proviene de la factura que se devuelve.";
+            return "El producto " + line.det.codpro.str() + " no proviene del documento que se devuelve.";
+    if (cpd_.montoefe + cpd_.montoche + cpd_.montotar + cpd_.montoinstru1 + cpd_.montoinstru2 != cpd_.montopag)
+        return "Diferencia en la distribución del pago. Verifique.";
     return cpd_.coddev.empty() ? "No ha indicado el tipo de devolución." : "";
 }
 
@@ -187,7 +201,7 @@ qv::Verdict Saving::checkSourceInvoice() const {
 void Saving::readParties() {
     qv::Text<10> user = draft_.rules.user;
     qv::View parties(pro_);
-    parties.only(pro_.tipreg, docSide::customer).only(pro_.codigo, cpd_.codigo);
+    parties.only(pro_.tipreg, qv::Value(kind_.side)).only(pro_.codigo, cpd_.codigo);
     parties.join(ven_, {{ven_.codven, cpd_.codven}}).join(register_, {{register_.codcaja, user}});
     const qv::View::Page found = parties.page({}, qv::View::after, 1);
     if (found.empty())
@@ -207,7 +221,8 @@ void Saving::readParties() {
 
 /** The stored amounts are those of the stored lines, whatever a window showed. */
 void Saving::addUp() {
-    lines_ = cpd_.montodes ? discounted(draft_.lines(), cpd_.pordes, cpd_.montodes) : draft_.lines();
+    const bool spreadsDiscount = cpd_.montodes && !draft_.returnsSource();  // returned lines bring their share
+    lines_ = spreadsDiscount ? discounted(draft_.lines(), cpd_.pordes, cpd_.montodes) : draft_.lines();
     const Totals totals = totalsOf(lines_, draft_.rules);
     totals.into(cpd_);
     total_ = totals.total();
@@ -222,7 +237,7 @@ void Saving::addUp() {
 void Saving::fillHeader() {
     const SaleRules& rules = draft_.rules;
     cpd_.control = cpd_.controldoc = draft_.control();
-    cpd_.tipreg = docSide::customer;
+    cpd_.tipreg = kind_.side;
     cpd_.tiptran = kind_.tiptran;
     cpd_.contador = 1;
     cpd_.numdoc.clear();
@@ -237,7 +252,7 @@ void Saving::fillHeader() {
     cpd_.nroptoemision = rules.issuePoint;
     cpd_.coduser = rules.user;
     if (!rules.regimes) cpd_.tiporegimen = 0;
-    if (rules.usesRegister && kind_.figures) cpd_.idcajero = rules.user;
+    if (rules.usesRegister && kind_.figures && kind_.side == docSide::customer) cpd_.idcajero = rules.user;
     if (kind_.stock == SaleKindTraits::more) {
         cpd_.codalrec = cpd_.codalent;
         cpd_.codalent.clear();
@@ -274,7 +289,7 @@ void Saving::completeLines(LineEffects& effects) {
     effects.complete(cpd_, seller);
     if (!kind_.figures) return;
     cpd_.montocos = effects.cost();
-    if (seller && !draft_.rules.sellerPerLine) effects.addCommissions(cpd_, *seller);
+    if (seller && !draft_.rules.sellerPerLine && !return_) effects.addCommissions(cpd_, *seller);
 }
 
 std::vector<std::string> Saving::freshKeys(std::size_t count) {
@@ -284,8 +299,24 @@ std::vector<std::string> Saving::freshKeys(std::size_t count) {
     return keys;
 }
 
+/** The lines of a return have no rows yet, and so no stamps. */
+void Saving::stampLines() {
+    const std::vector<std::string> stamps = freshKeys(lineStore::all(lines_).size());
+    auto next = stamps.begin();
+    const auto stamp = [&](DetMovML& det, const DetMovML& whole) {
+        det.control = cpd_.control;
+        det.fechora = *next++;
+        det.fhprodbase = whole.fechora;
+    };
+    for (Line& line : lines_) {
+        stamp(line.det, line.det);
+        for (Line& part : line.parts) stamp(part.det, line.det);
+    }
+}
+
 /** Of payment documents, bills and movements of the register: drawn inside, they would lock the company record early. */
 void Saving::drawKeys() {
+    if (return_) documentKeys_ = freshKeys(return_->rowCount());
     if (invoice())
         documentKeys_ = freshKeys(notZero({paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_}) +
                                   draft_.financing.bills.size());
@@ -304,16 +335,21 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
     qv::inTransaction([&] {
         cpd = cpd_;
         step_ = Step::lines(kind_.kind);
-        lineStore::rewrite(lineStore::all(lines_));
+        if (return_)
+            lineStore::add(lineStore::all(lines_));
+        else
+            lineStore::rewrite(lineStore::all(lines_));
         step_ = Step::stock(kind_.kind);
         effects.moveStock();
         if (kind_.figures) effects.addFigures(cpd);
         step_ = Step::lines(kind_.kind);
         sources.consume();
+        if (return_) return_->takeBack(pro_);
         notes = effects.moveSerials();
         step_ = Step::document(kind_.failure);
         if (invoice()) settleAccount(pro_, cpd, draft_.financing);
-        if (kind_.figures) EstadisticaProCli(figuresOf(cpd));
+        if (kind_.figures && return_) return_->addFigures(cpd);
+        if (kind_.figures && !return_) EstadisticaProCli(figuresOf(cpd));
         storeHeaders(cpd);
         if (!registerKeys_.empty()) collect(cpd, registerKeys_, register_.rid != 0);
         if (kind_.kind != SaleKind::order && kind_.kind != SaleKind::quote) effects.storeSerials(cpd);
@@ -332,6 +368,8 @@ void Saving::storeHeaders(CpdocuML& cpd) {
     cpd.descrip1 = kind_.title + (kind_.kind == SaleKind::held ? draft_.cpd.numref.str() : cpd.numref.str());
     std::vector<NewHeader> headers{{cpd, kind_.failure}};
     if (invoice()) addSettlements(cpd, headers);
+    if (return_)
+        for (const CpdocuML& row : return_->rows(cpd, pro_, documentKeys_)) headers.push_back({row, kind_.failure});
     step_ = Step::document(kind_.failure);
     insertTogether(headers);
 }

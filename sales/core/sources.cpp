@@ -7,7 +7,6 @@
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/tables/cpdocuml.h"
-#include "data/tables/detseriales.h"
 #include "data/tables/observaciones.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
@@ -96,7 +95,7 @@ void followLines(const std::string& control) {
     if (lines.empty()) return removeDocument(control);
     if (std::ranges::all_of(lines, [](const Line& line) { return line.det.devuelta || line.det.componente; }))
         cpd.devuelta = true;
-    if (cpd.tiptran != docKind::invoice && cpd.tiptran != docKind::deliveryNote) addUpAgain(cpd, std::move(lines));
+    if (cpd.tiptran != docKind::deliveryNote) addUpAgain(cpd, std::move(lines));
     qv::update(cpd);
 }
 
@@ -109,38 +108,14 @@ void release(const DetMovML& source, const Number& sold) {
     if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
 }
 
-[[noreturn]] void refuseReturn(const std::string& what, const DetMovML& det) {
-    throw qv::DbError(qv::Fail::refused, what + " del producto " + det.codpro.str() + " no está pendiente en " +
-                                             det.nrosnedet.str() + ".|Corrija el renglón y totalice de nuevo.");
-}
-
-/** Nothing comes back twice, whichever till takes it. */
-void takeBack(DetMovML& source, const Line& line) {
-    const Number pending = source.cantidad - source.cantidaddev;
-    if (source.devuelta || line.det.cantidad > pending) refuseReturn("La cantidad", line.det);
-    for (const std::string& serial : line.serials) {
-        DetSeriales des;
-        des.control = source.control;
-        des.codpro = source.codpro;
-        des.serial = serial;
-        if (!qv::get(des, DetSeriales::keydes03) || des.devuelta) refuseReturn("El serial " + serial, line.det);
-        des.devuelta = true;
-        qv::update(des);
-    }
-    source.cantidaddev += line.det.cantidad;
-    source.devuelta = line.det.cantidad == pending;
-    qv::update(source);
-}
-
 /** Whether another till has left too little of the source. A cashier may well sell more than it ever had. */
 bool wasTakenMeanwhile(const DetMovML& source, const Line& line) {
     return line.det.cantidad > source.cantidad && line.pendingInSource != source.cantidad;
 }
 
-/** Only an invoice consumes a delivery note, and a return nothing but its invoice. */
+/** Only an invoice consumes a delivery note. What a return does to its source is in ReturnEffects. */
 bool consumes(SaleKind kind, Source source) {
-    if (kind == SaleKind::returned || source == Source::invoice)
-        return kind == SaleKind::returned && source == Source::invoice;
+    if (kindOf(kind).isReturn() || source == Source::invoice) return false;
     return source != Source::deliveryNote || kind == SaleKind::invoice;
 }
 
@@ -194,12 +169,10 @@ void Sources::take(const Copy& copy) const {
     const DetMovML& det = copy.line->det;
     DetMovML source;
     if (!readLocked(source, copy.rid)) {
-        if (copy.kind == Source::invoice) refuseReturn("La cantidad", det);
         // A quote promises nothing: it may go at any time, also with an earlier line of this document.
         if (copy.kind == Source::quote || answers_.usedUp) return;
         throw UsedUp{det.nrosnedet.str()};
     }
-    if (copy.kind == Source::invoice) return takeBack(source, *copy.line);
     if (copy.kind == Source::deliveryNote) return invoiceNote(source, det);
     if (copy.kind == Source::quote && wholeQuotes_) return removeDocument(source.control.str());
     if (copy.kind != Source::quote && !answers_.usedUp && wasTakenMeanwhile(source, *copy.line))

@@ -16,7 +16,7 @@ struct UsedUp : qv::Error {
 
 /**
  * The stored lines that a document was copied from, and what its saving does to them: orders, quotes and held invoices
- * get smaller and go, a delivery note remembers how much of it was invoiced, an invoice how much came back.
+ * get smaller and go, and a delivery note remembers how much of it was invoiced.
  */
 class Sources {
   public:

@@ -20,6 +20,7 @@ namespace shop::sales {
 namespace {
 
 constexpr int unknownNumber = 105, accepted = 200;
+constexpr auto goodsReturned = "1";  // the reason of a credit note
 
 /** The numbers that this station may give to one kind of document. */
 struct Series {
@@ -216,6 +217,18 @@ Issued takeNumber(FECorrel& fec, Caller& caller) {
             .unreachable = true};
 }
 
+/** Gives a credit note the number, identifier and date of its invoice. False: the service does not have that yet. */
+bool nameInvoice(FECorrel& note, const CpdocuML& returned) {
+    FECorrel invoice;
+    invoice.control = returned.controldev;
+    if (!qv::get(invoice) || !invoice.estatus) return false;
+    note.precon = invoice.precon;
+    note.uuid = invoice.uuid;
+    note.fechoraemisamodificar = invoice.fechoraemis;
+    qv::update(note);
+    return true;
+}
+
 /** The service has the document. */
 Issued store(const FECorrel& sent, const std::string& identifier, const std::string& date) {
     qv::inTransaction([&] {
@@ -225,7 +238,6 @@ Issued store(const FECorrel& sent, const std::string& identifier, const std::str
         if (!date.empty()) fec.fechoraemis = date;
         fec.estatus = true;
         qv::update(fec);
-        if (!isInvoice(fec)) return;
         CpdocuML cpd = headerOf(sent.control);
         cpd.com_fiscal = sent.numero;
         qv::update(cpd);
@@ -280,8 +292,10 @@ FECorrel electronicRecord(const std::string& control) {
     fec.control = control;
     if (qv::get(fec)) return fec;
     const CpdocuML cpd = headerOf(control);
-    fec.tipofac = "A";
-    fec.desde = dct->desdefactelect;
+    const bool creditNote = cpd.tiptran == docKind::invoiceReturn;
+    fec.tipofac = creditNote ? "B" : "A";
+    if (creditNote) fec.motivonc = goodsReturned;
+    fec.desde = (*dct).*seriesOf(fec).first;
     fec.fechoraemis = moment(cpd.fecemis, cpd.hora);
     fec.fechoravenc = moment(cpd.fecvenc, cpd.hora);
     qv::insert(fec);
@@ -299,6 +313,8 @@ Issued sendElectronic(const std::string& control, Caller& caller) {
     FECorrel fec = electronicRecord(control);
     if (fec.estatus) return {fec.numero};
     const IssuedDocument sold(control);
+    if (!isInvoice(fec) && fec.precon.empty() && !nameInvoice(fec, sold.cpd))
+        return {.refused = waitsForInvoice(sold.cpd)};
     if (fec.numero) return send(sold, fec, true, caller);
     const Issued taken = takeNumber(fec, caller);
     if (!taken) return taken;

@@ -12,13 +12,14 @@ namespace shop::sales {
 /** The last number of this station's invoices that the service knows; it is the one shown from then on. */
 Issued findLastInvoice(Caller& caller);
 
-/** The record of a stored invoice, as not yet sent when it had none. Whoever makes a credit note writes its record. */
+/** The record of a stored invoice or return, as not yet sent when it had none. */
 FECorrel electronicRecord(const std::string& control);
 std::vector<std::string> unsentDocuments();  // of all stations
 
 /**
  * Sends an invoice or credit note, once. Its number is noted before it goes out and stays its own until the service has
  * answered: no other document gets it, and the next try, from any station, first asks whether the service knows it.
+ * A credit note is refused until its invoice has been accepted.
  */
 Issued sendElectronic(const std::string& control, Caller& caller);
 

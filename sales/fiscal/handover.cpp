@@ -131,6 +131,22 @@ std::set<std::int32_t> numbers(const qv::Table& table, const char* column, const
     return all;
 }
 
+/** Gives a credit note the key and date under which its invoice was written. False: it has not been written yet. */
+bool referToInvoice(EncabezadoCR& enc, const CpdocuML& returned) {
+    FECorrel_EncabezadoCR invoice;
+    invoice.control = returned.controldev;
+    if (!qv::get(invoice) || !invoice.estatus) return false;
+    qv::Statement& written =
+        qv::connectionOf(enc.table()).prepared("SELECT CLAVE,FECHA FROM " + qv::sql::name(enc.table()) + " WHERE ID=?");
+    written.run({invoice.controlcr});
+    const bool found = written.next({enc.ref_clave, enc.ref_fecha});
+    written.close();
+    if (!found)
+        throw qv::DbError(qv::Fail::gone,
+                          "El otro sistema ya no tiene la factura " + clipped(returned.numrefdev) + ".");
+    return true;
+}
+
 /** Answers the header's identity. `again`: a try before may have got further than its link tells. */
 std::int32_t write(const IssuedDocument& sold, EncabezadoCR enc, std::int32_t linked, bool again) {
     if (!linked && again) {
@@ -194,11 +210,12 @@ std::vector<FECorrel_LineaCR> unwrittenLines() { return unwritten<FECorrel_Linea
 Issued handOver(const std::string& control) {
     const IssuedDocument sold(control);
     Issued issued{static_cast<std::int32_t>(Number::of(sold.cpd.numref.str()).whole())};
-    const EncabezadoCR enc = headerRow(sold, issued);
+    EncabezadoCR enc = headerRow(sold, issued);
     FECorrel_EncabezadoCR fed;
     fed.control = control;
     bool again = qv::get(fed);
     const std::int64_t rid = handoverLink(control).rid;
+    if (!sold.cpd.controldev.empty() && !referToInvoice(enc, sold.cpd)) return {.refused = waitsForInvoice(sold.cpd)};
     try {
         qv::inTransaction([&] {
             qv::rows::read(qv::connectionOf(fed.table()), fed, rid, true);  // two stations that repeat it take turns

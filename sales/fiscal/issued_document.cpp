@@ -56,6 +56,10 @@ CpdocuML headerOf(const std::string& control) {
     return cpd;
 }
 
+std::string waitsForInvoice(const CpdocuML& returned) {
+    return "La nota de crédito espera a que se envíe la factura " + clipped(returned.numrefdev) + ".";
+}
+
 qv::Number netPrice(const DetMovML& det) {
     const qv::Number net = det.precosuni - (qv::Number(det.montodescuento) / det.cantidad).rounded(6);
     const qv::Number total = det.total + det.montodescuentoglo;

@@ -12,6 +12,8 @@
 namespace shop::sales {
 
 CpdocuML headerOf(const std::string& control);  // throws DbError
+/** Why the credit note of this return cannot be issued yet. */
+std::string waitsForInvoice(const CpdocuML& returned);
 /** The price less its share of the line's discount. Times the quantity it gives the line's total, to the cent. */
 qv::Number netPrice(const DetMovML& det);
 std::string moment(qv::Date date, qv::Time time);  // "2026-03-10 14:05:00"

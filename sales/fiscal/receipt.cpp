@@ -167,7 +167,7 @@ std::string requestOf(const IssuedDocument& sold, const ConfigFiscal& cfi, std::
     paymentInto(invoice, sold);
     textsInto(invoice, sold, points, arrangement);
     if (window.till) invoice.returnedDate.clear();
-    if (window.sourceInvoice) sourceInto(invoice, sold);
+    sourceInto(invoice, sold);
     for (const Line& line : sold.lines) invoice.items.push_back(itemOf(sold, line, window.joint, withThird));
     return write(invoice, arrangement.layout);
 }

@@ -85,12 +85,16 @@ void resendToTables(Resending& resending) {
             fed1.controlcr ? nullptr : "La línea no posee un id de encabezado, por favor sincronizar encabezados.");
 }
 
-/** An invoice whose program died right after saving has only the station's mark. */
+/** A document whose program died right after saving has only the station's mark. */
 Issued prepare(Issuing way, Caller& caller) {
     readElectronicSettings();
-    for (const pending::Document& one : pending::documents(SaleKind::invoice))
-        if (way == Issuing::tables ? handoverLink(one.control).estatus : electronicRecord(one.control).estatus)
-            pending::unmark(one.control);
+    const auto record = [way](const std::string& control) {
+        if (way == Issuing::tables ? handoverLink(control).estatus : electronicRecord(control).estatus)
+            pending::unmark(control);
+    };
+    for (const pending::Document& one : pending::documents(SaleKind::invoice)) record(one.control);
+    for (const pending::Document& one : pending::documents(SaleKind::returned))
+        if (isElectronic(headerOf(one.control).controldev, way)) record(one.control);
     return way == Issuing::service ? findLastInvoice(caller) : Issued();
 }
 

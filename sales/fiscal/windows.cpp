@@ -1,6 +1,8 @@
 #include "sales/fiscal/windows.h"
 
 #include "data/company/session.h"
+#include "data/tables/fecorrel_encabezadocr.h"
+#include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 #include "sales/fiscal/electronic.h"
 #include "sales/fiscal/pending.h"
@@ -51,10 +53,19 @@ void report(char kind, const char* detail) {
 
 }  // namespace
 
-Issuing issuingOf(SaleKind kind) {
+Issuing issuingOf(SaleKind kind, const SaleSwitches& window) {
     if (glo->impfiscal && (kind == SaleKind::invoice || kind == SaleKind::returned)) return Issuing::receipt;
-    if (!glo->impelectronica || kind != SaleKind::invoice) return Issuing::none;
+    const bool creditNote = kind == SaleKind::returned && window.sourceInvoice;
+    if (!glo->impelectronica || (kind != SaleKind::invoice && !creditNote)) return Issuing::none;
     return qv::Number::of(dct->paislicencia.str()) == byTables ? Issuing::tables : Issuing::service;
+}
+
+bool isElectronic(const std::string& invoice, Issuing way) {
+    FECorrel record;
+    FECorrel_EncabezadoCR link;
+    PorEmitir mark;  // all that there is of an invoice whose program died right after saving it
+    record.control = link.control = mark.control = invoice;
+    return (way == Issuing::tables ? qv::get(link) : qv::get(record)) || qv::get(mark);
 }
 
 bool readyToIssue(SaleKind kind) {
@@ -64,7 +75,7 @@ bool readyToIssue(SaleKind kind) {
 }
 
 void issueSaved(const std::string& control, SaleKind kind, const SaleSwitches& window) {
-    const Issuing way = issuingOf(kind);
+    const Issuing way = issuingOf(kind, window);
     if (way == Issuing::none) return;
     const Issued issued = issue(control, way, window);
     if (issued && way == Issuing::service)
@@ -74,12 +85,13 @@ void issueSaved(const std::string& control, SaleKind kind, const SaleSwitches& w
         message("Recibo fiscal pendiente.|" + issued.refused +
                 "|El documento está guardado. Para emitir su recibo use el botón Imprimir.");
     else
-        message(issued.refused + "|La factura está guardada. Para enviarla de nuevo use el botón Imprimir.",
+        message(issued.refused + (kind == SaleKind::invoice ? "|La factura" : "|La devolución") +
+                    " está guardada. Para enviarla de nuevo use el botón Imprimir.",
                 Icon::warning, "Informe del proceso");
 }
 
 bool issuePending(SaleKind kind, const SaleSwitches& window) {
-    const Issuing way = issuingOf(kind);
+    const Issuing way = issuingOf(kind, window);
     std::vector<pending::Document> all = pending::documents(kind);
     pending::Document row;
 

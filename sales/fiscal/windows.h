@@ -12,7 +12,10 @@ namespace shop::sales {
 
 /** How this station makes a document legal. */
 enum class Issuing : std::uint8_t { none, receipt, service, tables };
-Issuing issuingOf(SaleKind kind);
+/** Of returns, only those of a `window` that names their invoice can be electronic. */
+Issuing issuingOf(SaleKind kind, const SaleSwitches& window = {});
+/** Whether the invoice was sent in this electronic way, or waits for it. Only then its credit note is. Throws. */
+bool isElectronic(const std::string& invoice, Issuing way);
 
 /** When a sale window opens: the last number of printer or service. False: it cannot sell as it is set. */
 bool readyToIssue(SaleKind kind);

@@ -6,10 +6,12 @@
 #include "data/menu/registry.h"
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
+#include "data/tables/tiposdevolucion.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 #include "sales/core/register_entries.h"
+#include "sales/core/return_effects.h"
 #include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/windows.h"
@@ -71,6 +73,27 @@ void countCash(const SavedSale& sale, const SaleRules& rules) {
     }
 }
 
+Event eventOfReturn(SaleKind kind) {
+    if (kind == SaleKind::purchaseReturned) return Event::purchaseReturned;
+    if (kind == SaleKind::supplierNoteReturned) return Event::supplierNoteReturned;
+    return kind == SaleKind::noteReturned ? Event::deliveryNoteReturned : Event::invoiceReturned;
+}
+
+/** The notification of a return on a stored document, and the papers of its note and its advance. */
+void afterReturn(SaleKind kind, const CpdocuML& cpd, int copies) {
+    TiposDevolucion reason;
+    reason.coddev = cpd.coddev;
+    qv::getOrClear(reason);
+    notify(eventOfReturn(kind), {{"document", cpd.numref},
+                                 {"source", cpd.numrefdev},
+                                 {"code", cpd.codigo},
+                                 {"name", cpd.nombre},
+                                 {"amount", cpd.montotot.text()},
+                                 {"reason", reason.nombre}});
+    if (!copies) return;
+    for (const std::string& control : papersOfReturn(cpd)) reports::printDocument(control, copies);
+}
+
 const char* lastOf(SaleKind kind) {
     switch (kind) {
         case SaleKind::deliveryNote:
@@ -79,6 +102,10 @@ const char* lastOf(SaleKind kind) {
             return "¿Desea imprimir la última cotización emitida?";
         case SaleKind::returned:
             return "¿Desea imprimir la última Devolución de factura emitida?";
+        case SaleKind::noteReturned:
+        case SaleKind::purchaseReturned:
+        case SaleKind::supplierNoteReturned:
+            return "¿Desea imprimir la última devolución emitida?";
         default:
             return "¿Desea imprimir la última factura emitida?";
     }
@@ -86,7 +113,7 @@ const char* lastOf(SaleKind kind) {
 
 /** Where documents have a legal form, a second paper of the other kinds could pass for one. */
 bool reprints(SaleKind kind) {
-    if (kind == SaleKind::invoice) return true;
+    if (kind == SaleKind::invoice || kindOf(kind).side == docSide::supplier) return true;
     return !glo->impfiscal && !(glo->impelectronica && kind == SaleKind::deliveryNote);
 }
 
@@ -116,7 +143,7 @@ void offerToPrintBills(const std::string& group) {
 AfterSale::AfterSale(Draft& draft) : draft_(draft) { readElectronicSettings(); }
 
 bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
-    const Issuing way = draft_.kind == SaleKind::invoice ? issuingOf(draft_.kind) : Issuing::none;
+    const Issuing way = draft_.kind == SaleKind::invoice ? issuingOf(draft_.kind, draft_.rules) : Issuing::none;
     if (way == Issuing::receipt)
         w.text("Ult. Control Fiscal:", dct->ultimocontrolfiscal, "n08");
     else if (way != Issuing::none)
@@ -125,7 +152,7 @@ bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
 }
 
 void AfterSale::showPending(Window& w) {
-    if (issuingOf(draft_.kind) == Issuing::none) return;
+    if (issuingOf(draft_.kind, draft_.rules) == Issuing::none) return;
     w.text("Por emitir:", pending_).tone(Tone::warning).showIf([this] { return !pending_.empty(); });
 }
 
@@ -147,7 +174,7 @@ void AfterSale::addCommands(Window& w, const std::function<void()>& done) {
 }
 
 bool AfterSale::synchronises() const {
-    const Issuing way = issuingOf(draft_.kind);
+    const Issuing way = issuingOf(draft_.kind, draft_.rules);
     return way == Issuing::service || way == Issuing::tables;
 }
 
@@ -162,17 +189,25 @@ bool AfterSale::opened() {
     return ready;
 }
 
+/** The return of an invoice that never was electronic is not sent. */
+bool AfterSale::isToBeIssued() const {
+    if (!synchronises()) return issuingOf(draft_.kind, draft_.rules) != Issuing::none;
+    return !draft_.returnsSource() || isElectronic(draft_.cpd.controldev, issuingOf(draft_.kind, draft_.rules));
+}
+
 void AfterSale::totalling() {
-    if (issuingOf(draft_.kind) != Issuing::none) pending::mark(draft_.control(), draft_.puntosrebajaiva);
+    if (isToBeIssued()) pending::mark(draft_.control(), draft_.puntosrebajaiva);
 }
 
 void AfterSale::saved(const SaleEnd& end) {
     if (end.sale.held) return;
     const SavedSale& sale = end.sale;
     const bool invoice = draft_.kind == SaleKind::invoice;
-    const Issuing way = issuingOf(draft_.kind);
+    const Issuing way = issuingOf(draft_.kind, draft_.rules);
     if (invoice) openDrawer();
-    issueSaved(sale.control, draft_.kind, draft_.rules);
+    afterSaving(sale, [&] {
+        if (isToBeIssued()) issueSaved(sale.control, draft_.kind, draft_.rules);
+    });
     afterSaving(sale, [&] {
         countPending();
         if (invoice && way != Issuing::none)
@@ -180,6 +215,8 @@ void AfterSale::saved(const SaleEnd& end) {
     });
     if (end.copies && way != Issuing::receipt) reports::printDocument(sale.control, end.copies);
     if (invoice) afterSaving(sale, [&] { papers(end, headerOf(sale.control)); });
+    if (draft_.returnsSource())
+        afterSaving(sale, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
     afterSaving(sale, [&] { countCash(sale, draft_.rules); });
     if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }
@@ -204,7 +241,8 @@ void AfterSale::issueWaiting() {
 }
 
 void AfterSale::countPending() {
-    const std::size_t count = issuingOf(draft_.kind) == Issuing::none ? 0 : pending::documents(draft_.kind).size();
+    const std::size_t count =
+        issuingOf(draft_.kind, draft_.rules) == Issuing::none ? 0 : pending::documents(draft_.kind).size();
     pending_ = count ? std::to_string(count) + (count == 1 ? " documento" : " documentos") + " (botón Imprimir)" : "";
 }
 

@@ -34,6 +34,7 @@ class AfterSale {
 
   private:
     void countPending();
+    bool isToBeIssued() const;
 
     Draft& draft_;
     qv::Text<36> pending_;

@@ -3,6 +3,7 @@
 #include "data/menu/registry.h"
 #include "sales/fiscal/windows.h"
 #include "sales/selling/product_browser.h"
+#include "sales/window/returns/return_window.h"
 #include "sales/window/sale_procedures.h"
 
 using namespace shop;
@@ -14,6 +15,9 @@ void VLMVENTAS_INIT() {
     registerProcedure("FACTURACIONCONINFO_EIP", FacturacionconINFO_EIP);
     registerProcedure("FACTURACIONCONINFO_FORM",
                       [](const Context& context) { FacturacionconINFO_Form(context.movimiento, context.tipsalida); });
+    registerProcedure("DEVOLUCIONCOMPRAS_FORM",
+                      [](const Context& context) { DevolucionCompras_Form(context.tipreg, context.compraventa); });
+    registerProcedure("DEVOLUCIONCOMPRAVENTAS_FORM", DevolucionCompraVentas_Form);
     registerProcedure("ReporteX", ReporteX);
     registerProcedure("ReporteZ", ReporteZ);
 }
@@ -22,6 +26,8 @@ void VLMVENTAS_KILL() {
     removeProcedure("INVENTARIO_FAC_BRW");
     removeProcedure("FACTURACIONCONINFO_EIP");
     removeProcedure("FACTURACIONCONINFO_FORM");
+    removeProcedure("DEVOLUCIONCOMPRAS_FORM");
+    removeProcedure("DEVOLUCIONCOMPRAVENTAS_FORM");
     removeProcedure("ReporteX");
     removeProcedure("ReporteZ");
 }

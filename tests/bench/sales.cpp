@@ -6,12 +6,16 @@
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
+#include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
+#include "runtime/testing/scripted_user.h"
 #include "sales/core/copy.h"
 #include "sales/core/customer.h"
+#include "sales/core/goods_return.h"
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
+#include "sales/window/returns/return_window.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/network.h"
 #include "tests/support/mariadb.h"
@@ -143,12 +147,16 @@ void measureAcrossNetwork(const tests::Database& database) {
                   "400");
 }
 
-void measure(const tests::Database& database, const std::string& name) {
-    const Station station(database.open());
+void createTables() {
     qv::inTransaction([] {
         for (const qv::Table* table : qv::allTables())
             if (table->place == qv::Place::business) qv::createTable(*qv::stores().business, *table);
     });
+}
+
+void measure(const tests::Database& database, const std::string& name) {
+    const Station station(database.open());
+    createTables();
     fillShop();
     Draft draft(SaleKind::invoice, rules());
     std::vector<double> lines, saves;
@@ -185,6 +193,80 @@ const bench::Part part("sales", [] {
     dct->prime();
     measure(tests::Database(bench::durableServer(qv::Dialect::mariadb)), "MariaDB");
     measure(tests::Database(qv::Dialect::sqlite), "SQLite");
+});
+
+// Returns
+
+/** An invoice of so many lines, of which 10.00 are still owed. */
+CpdocuML sellOnCredit(int lines, int from) {
+    Draft draft(SaleKind::invoice, rules());
+    write(draft, lines, from);
+    draft.cpd.montoefe = draft.cpd.montopag = draft.cpd.montotot - 10;
+    CpdocuML invoice;
+    invoice.control = saveSale(draft).control;
+    if (!qv::get(invoice)) throw std::runtime_error("The invoice was not saved.");
+    return invoice;
+}
+
+/** All of an invoice of 20 lines comes back: the balance falls, money is paid out and an advance remains. */
+struct WholeReturn {
+    WholeReturn() { static_cast<SaleSwitches&>(draft.rules) = switchesOf(SaleVariant::returns); }
+    void prepare() {
+        if (back.open(sellOnCredit(20, from += 1000)).refused()) throw std::runtime_error("Nothing can come back.");
+        back.returnEverything();
+        draft.cpd.coddev = "MD";
+        back.proposeRefund();
+        back.payOut(50);
+    }
+    Draft draft{SaleKind::returned, rules()};
+    GoodsReturn back{draft};
+    int from = 0;
+};
+
+void measureReturnWindow() {
+    const CpdocuML invoice = sellOnCredit(200, 0);
+    qv::Session::current().stores = qv::stores();
+    std::vector<double> times;
+    ui::play([] { window::DevolucionCompras_Form(1, 0); },
+             [&](ui::User& u) {
+                 const auto show = [&] {
+                     u.type("\n");
+                     u.shot("");
+                 };
+                 for (int run = 0; run < 5; ++run) {
+                     u.type(invoice.numref.str());
+                     times.push_back(bench::milliseconds(show, 1));
+                     if (u.rows() != 200) throw std::runtime_error("The invoice is not shown.");
+                     u.click("Nueva");
+                 }
+                 u.press(ui::key::Esc);
+             });
+    qv::Session::current().stores = {};
+    bench::figure("an invoice of 200 lines found and shown", bench::median(times), "ms", "100");
+}
+
+const bench::Part returns("returns", [] {
+    glo->prime();
+    dct->prime();
+    const tests::Database database(bench::durableServer(qv::Dialect::mariadb));
+    const Station station(database.open(qv::Access::upgrade));
+    createTables();
+    fillShop();
+    qv::stores().business->execute(
+        "INSERT INTO DCHEADER (CONTROL,CONTROLDOC,TIPREG,CODIGO,TIPTRAN,NUMREF) "
+        "SELECT 1000000+seq,1000000+seq,1,'C1','FAC',1000000+seq FROM seq_1_to_500000");
+    measureReturnWindow();
+    WholeReturn whole;
+    std::vector<double> saves;
+    for (int run = 0; run < 11; ++run) {
+        whole.prepare();
+        saves.push_back(save(whole.draft));
+    }
+    bench::figure("a return of 20 lines saved, among 500,000 documents", bench::median(saves), "ms", "25");
+    bench::Network network(database.server());
+    const Station across(network.open());
+    network.report(
+        "a return of 20 lines saved", [&] { whole.prepare(); }, [&] { save(whole.draft); });
 });
 
 }  // namespace

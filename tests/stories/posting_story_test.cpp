@@ -7,8 +7,10 @@
 #include "data/tables/bancos.h"
 #include "data/tables/departml.h"
 #include "data/tables/propro.h"
+#include "receivables/rules/account.h"
 #include "receivables/tests/office.h"
 #include "runtime/store/view.h"
+#include "sales/core/goods_return.h"
 #include "tests/support/books.h"
 #include "tests/support/stock_room.h"
 #include "tests/support/till.h"
@@ -141,6 +143,34 @@ TEST_P(PostingStory, ASaleLineByLine) {
                      "VENIMP|Impuesto IVA|VENFIS|-25.92", "RETIMPVEN|Retencion Impuesto IVA|VENFIS|19.44",
                      "INVCOM|Costos Inventario|VENFIS|95.00", "INVREAL|Inventario|VENFIS|-95.00"}));
     EXPECT_EQ(books.post(Group::receivables).headers, Lines{}) << "the note of the bills only mirrors the sale";
+}
+
+TEST_P(PostingStory, AReturnOnAnInvoiceIsPostedOnceAndTheAccountShowsItsNoteAndAdvance) {
+    Draft sale(SaleKind::invoice, withAllTaxes()), draft(SaleKind::returned, withAllTaxes());
+    welcome(sale);
+    sale.put(typed(sale, "A", 2));
+    CpdocuML invoice;
+    invoice.control = FiscalTill::payAndSave(sale, 202);  // 30 of 232 are owed
+    ASSERT_TRUE(qv::get(invoice));
+    draft.rules.sourceInvoice = true;
+    GoodsReturn back(draft);
+    ASSERT_EQ(back.open(invoice).why(), "");
+    back.setQuantity(0, 1);
+    draft.cpd.coddev = "MD";
+    back.proposeRefund();
+    back.payOut(66);
+    ASSERT_EQ(saveSale(draft).refused, "");
+
+    const auto posted = books.post(Group::sales);
+    EXPECT_EQ(posted.unbalanced(), Lines{});
+    EXPECT_EQ(posted.sum("VENIMP").text() + " " + posted.sum("VENCAJA").text() + " " + posted.sum("1.C1").text(),
+              "-16.00 136.00 -20.00");
+    EXPECT_EQ(books.post(Group::receivables).headers, Lines{});
+    const receivables::Account account = receivables::accountOf("C1");
+    Lines credits;
+    for (const receivables::Movement& row : account.movements)
+        if (row.credit) credits.push_back(row.tiptran + " " + row.credit.text());
+    EXPECT_EQ(credits, (Lines{"PAGxFAC -202.00", "N/CxFAC -30.00", "N/CxP/A -20.00"}));
 }
 
 TEST_P(PostingStory, AMonthOfSalesAndReturnsAgreesWithItsHeaders) {

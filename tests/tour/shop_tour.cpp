@@ -236,15 +236,18 @@ void showProducts(Album& album) {
          });
 }
 
+void printLast(SaleKind kind, const char* format, const std::string& picture) {
+    PrintRequest request;
+    request.file = formatFile({}, format);
+    request.settled = true;
+    request.output = std::make_shared<Paper>(picture);
+    if (printDocument(lastSaved(kind), request) != print::Outcome::done)
+        throw std::runtime_error(std::string("No se imprimió ") + format);
+}
+
 void printSale(Album& album) {
-    for (const auto& [format, name] : {std::pair("Factura", "papel"), std::pair("Recibo80", "recibo")}) {
-        PrintRequest request;
-        request.file = formatFile({}, format);
-        request.settled = true;
-        request.output = std::make_shared<Paper>(album.next(name));
-        if (printDocument(lastSaved(SaleKind::invoice), request) != print::Outcome::done)
-            throw std::runtime_error(std::string("No se imprimió ") + format);
-    }
+    printLast(SaleKind::invoice, "Factura", album.next("papel"));
+    printLast(SaleKind::invoice, "Recibo80", album.next("recibo"));
 }
 
 /** The frame with its menu, a list and its form, and the form of a user. */
@@ -311,6 +314,9 @@ int shopTour(Album& album) {
     tillTour(boss, album);
     showReports(album);
     showPosting(album);
+    CargarPermisosUsuario(boss);
+    returnTour(album);
+    printLast(SaleKind::returned, "DevolucionFactura", album.next("devolucion-papel"));
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);
     configurationTour(album);

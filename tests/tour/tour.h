@@ -15,6 +15,8 @@ void showReceivables(Album& album);
 void showReports(Album& album);
 /** After the day's sales: a bookkeeper sets the accounts and posts them. */
 void showPosting(Album& album);
+/** Part of that day: a can of paint comes back, partly for cash and partly as an advance. */
+void returnTour(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
 /** The company and the station window, in the shop that shopTour has opened. */

@@ -5,6 +5,7 @@
 #include "data/database/open.h"
 #include "data/database/work_tables.h"
 #include "data/tables/cfesquema.h"
+#include "data/tables/detmovml.h"
 #include "data/tables/encabezadocr.h"
 #include "data/tables/secusuml.h"
 #include "data/tables/tempgiros.h"
@@ -13,6 +14,7 @@
 #include "data/tables/zonas.h"
 #include "runtime/host/files.h"
 #include "runtime/store/schema.h"
+#include "runtime/store/view.h"
 #include "tests/support/mariadb.h"
 #include "tests/system/system.h"
 
@@ -159,6 +161,30 @@ TEST_P(Open, GrowsWhileAnOlderProgramGoesOn) {
     Zonas zon = zone("02");
     insert(zon);
     older->stores.business->execute("INSERT INTO CFUSUARI (CODUSER) VALUES ('MAS')");
+}
+
+TEST_P(Open, ReturnedQuantitiesKeepTheirValueWithAThirdDecimal) {
+    ASSERT_TRUE(open());
+    const bool file = GetParam() == Dialect::sqlite;
+    if (!file) run({"ALTER TABLE DCDETALL MODIFY CANTIDADDEV DECIMAL(17,2), MODIFY CANTIDADFAC DECIMAL(17,2)"});
+    {
+        const Session::Scope scope(*session);
+        DetMovML det;
+        det.control = "1";
+        det.fechora = "1";
+        insert(det);
+    }
+    run({file ? "UPDATE DCDETALL SET CANTIDADDEV=125,CANTIDADFAC=200"
+              : "UPDATE DCDETALL SET CANTIDADDEV=1.25,CANTIDADFAC=2",
+         "UPDATE CFESQUEMA SET PASO=2,HUELLA='vieja'"});
+    for (int start = 0; start < 2; ++start) {
+        ASSERT_TRUE(open());
+        const Session::Scope scope(*session);
+        DetMovML det;
+        ASSERT_TRUE(View(det).next());
+        EXPECT_EQ(det.cantidaddev.text() + " " + det.cantidadfac.text(), start ? "1.255 2.000" : "1.250 2.000");
+        adjust(det, {{det.cantidaddev, Number::of("0.005")}});
+    }
 }
 
 TEST_P(Open, FinishesWhatWasCutOff) {

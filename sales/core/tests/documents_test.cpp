@@ -207,7 +207,7 @@ TEST_P(Documents, ADeliveryNoteStaysAndClosesWhenAllIsInvoiced) {
     const SavedSale part = copyAndSave(note.control, Source::deliveryNote, SaleKind::invoice, 4);
     ASSERT_TRUE(part) << part.refused << part.question;
     EXPECT_EQ(stored("P").existencia.text(), "40.000");
-    EXPECT_EQ(linesOf(note.control)[0].cantidadfac.text(), "4.00");
+    EXPECT_EQ(linesOf(note.control)[0].cantidadfac.text(), "4.000");
     EXPECT_FALSE(header(note.control).devuelta);
 
     Draft aside(SaleKind::invoice, rules());

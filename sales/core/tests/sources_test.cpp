@@ -83,45 +83,6 @@ ON_BOTH_DATABASES(Copies);
 
 }  // namespace
 
-TEST_P(Copies, AReturnGivesBackWhatWasPaidAndNothingTwice) {
-    const CpdocuML invoice = sellPhones("10%");
-    InventML dearer = stored("TEL");
-    dearer.imppor = 31;
-    qv::update(dearer);
-
-    Draft first(SaleKind::returned, at(SaleVariant::returns)), late(SaleKind::returned, at(SaleVariant::returns));
-    copyDocument(first, invoice, Source::invoice, false);
-    copyDocument(late, invoice, Source::invoice, false);
-    EXPECT_EQ(first.totals().total().text(), invoice.montotot.text());
-    keep(first, 1);
-    EXPECT_EQ(saveSale(first).refused, "No ha indicado el tipo de devolución.");
-    first.cpd.coddev = late.cpd.coddev = "MD";
-    const CpdocuML back = save(first);
-    EXPECT_EQ(back.controldev + " " + back.numrefdev.str() + " " + back.coddev.str() + " " + back.montotot.text(),
-              invoice.control + " 000100 MD 104.40");
-    EXPECT_EQ(lineStore::read(invoice.control.str()).at(0).det.cantidaddev.text(), "1.00");
-    EXPECT_FALSE(headerOf(invoice.control).devuelta);
-
-    EXPECT_TRUE(saveSale(late).refused.starts_with("La cantidad del producto TEL no está pendiente en FAC=000100."));
-    keep(late, 1);
-    EXPECT_TRUE(saveSale(late).refused.starts_with("El serial S1 del producto TEL no está pendiente"));
-    late.begin();
-    copyDocument(late, invoice, Source::invoice, false);
-    EXPECT_EQ(late.lines().at(0).serials, std::vector<std::string>{"S2"});
-    late.cpd.coddev = "MD";
-    save(late);
-    EXPECT_TRUE(headerOf(invoice.control).devuelta);
-    EXPECT_EQ(stored("TEL").existencia.text(), "2.000");
-    Seriales ser;
-    ser.codpro = "TEL", ser.codigo = "01";
-    EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).size(), 2u);
-    CajaM cam;
-    cam.codcaja = "CAJA1";
-    Number inRegister;
-    for (const CajaM& row : rowsOf(cam, CajaM::keycajm03, 1)) inRegister = inRegister + row.montocobrado;
-    EXPECT_EQ(inRegister, 0);
-}
-
 TEST_P(Copies, SoldSerialsComeBackButAreNotDeliveredAgain) {
     const CpdocuML invoice = sellPhones("0");
     Draft note(SaleKind::deliveryNote, rules()), back(SaleKind::returned, rules());
@@ -129,7 +90,7 @@ TEST_P(Copies, SoldSerialsComeBackButAreNotDeliveredAgain) {
     EXPECT_EQ(note.totals().missingSerials, 1);
     copyDocument(back, invoice, Source::invoice, false);
     EXPECT_EQ(save(back).coddev, "SINFACTURA");
-    EXPECT_EQ(lineStore::read(invoice.control.str()).at(0).det.cantidaddev.text(), "0.00") << "it was only copied";
+    EXPECT_EQ(lineStore::read(invoice.control.str()).at(0).det.cantidaddev.text(), "0.000") << "it was only copied";
 
     note.begin();
     copyDocument(note, invoice, Source::invoice, false);

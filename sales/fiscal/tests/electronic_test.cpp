@@ -185,7 +185,7 @@ TEST_P(Electronic, ACreditNoteInTestModeUsesItsOwnNumbersAndAddress) {
               "B-1 FE10 id-FE10 2 pruebas@example.com");
     EXPECT_EQ(lastUsed("UltCorrelativo_NC", demo), "5");
     EXPECT_EQ(lastUsed("UltCorrelativo_NC"), "");
-    EXPECT_EQ(headerOf(fec.control).com_fiscal, 0);
+    EXPECT_EQ(headerOf(fec.control).com_fiscal, 5);
 }
 
 }  // namespace shop::sales

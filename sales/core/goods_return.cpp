@@ -1,0 +1,402 @@
+#include "sales/core/goods_return.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "data/documents/documents.h"
+#include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
+#include "data/products/serial_ledger.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
+#include "runtime/values/picture.h"
+#include "sales/core/copy.h"
+#include "sales/core/customer.h"
+#include "sales/core/settlement_rows.h"
+
+using qv::Number;
+
+namespace shop::sales {
+
+namespace {
+
+bool ofDeliveryNote(const SaleKindTraits& kind) { return std::string_view(kind.tiptran) == docKind::deliveryReturn; }
+
+std::string shown(const Number& amount) { return qv::show(amount, "n23.2"); }
+
+/**
+ * What a quantity takes of a line: the share of all that will have come back, less the share that had come back before.
+ * However many returns there are, their shares add up to the line exactly.
+ */
+struct Share {
+    Number sold, before, quantity;
+
+    Number of(const Number& whole, int places = 2) const {
+        return (whole * (before + quantity) / sold).rounded(places) - (whole * before / sold).rounded(places);
+    }
+};
+
+Share shareOf(const ReturnLine& line) { return {line.sold.cantidad, line.sold.cantidaddev, line.quantity}; }
+
+/** A return takes commissions from the seller. That of a service's provider stays positive, as on every return. */
+void takeShares(DetMovML& det, const Share& share) {
+    for (Money* amount :
+         {&det.total, &det.montodescuento, &det.montodescuentoglo, &det.montorecarga, &det.montorecargoglo,
+          &det.montoimp, &det.montoimp2, &det.montoimp3, &det.montocos, &det.montocomision, &det.montorettar})
+        *amount = share.of(*amount);
+    det.mtocomisdetail = share.of(det.mtocomisdetail);
+    det.comisven = -share.of(det.comisven);
+    det.comiscob = -share.of(det.comiscob);
+    if (det.codser.empty()) det.montocomision = -Number(det.montocomision);
+}
+
+/** Older installations kept the global discount in the header alone. */
+void spreadGlobalDiscount(std::vector<Line>& lines, const CpdocuML& source) {
+    Money sum;
+    for (const Line& line : lines) sum += line.det.total;
+    if (source.montodes && sum == source.montobru) lines = discounted(lines, source.pordes, source.montodes);
+}
+
+ReturnLine returnLineOf(const Line& line, const std::map<std::string, InventML>& products) {
+    ReturnLine result;
+    result.sold = line.det;
+    result.amp = line.amp;
+    result.soldSerials = line.serials;
+    const auto product = products.find(line.det.codpro.str());
+    result.exempt = product != products.end() && product->second.exento && !line.det.imppor;
+    for (const Line& part : line.parts) result.parts.push_back(returnLineOf(part, products));
+    return result;
+}
+
+/** The keys of a line's serials that came back on it, or that a later invoice has sold. */
+std::set<std::string> serialsUsedSince(const ReturnLine& line) {
+    DetSeriales des;
+    CpdocuML cpd;
+    qv::Text<30> first = line.soldSerials.front(), last = line.soldSerials.back();
+    qv::View rows(des, DetSeriales::keydes05);
+    rows.join(cpd, {{cpd.control, des.control}}).only(des.codpro, line.sold.codpro.str());
+    rows.name("DESDE", first).name("HASTA", last).where("seriales", "DES:SERIAL >= DESDE AND DES:SERIAL <= HASTA");
+    std::map<std::string, std::int64_t> own, lastInvoiced;
+    std::set<std::string> used;
+    while (rows.next()) {
+        const std::string key = serialKey(des.serial.str());
+        if (des.control == line.sold.control) {
+            own[key] = des.rid;
+            if (des.devuelta) used.insert(key);
+        } else if (cpd.tiptran == docKind::invoice && cpd.tipreg == line.sold.tipreg) {
+            lastInvoiced[key] = std::max(lastInvoiced[key], des.rid);
+        }
+    }
+    for (const auto& [key, row] : own)
+        if (lastInvoiced[key] > row) used.insert(key);
+    return used;
+}
+
+/** A customer can bring back what no warehouse has, and only what a warehouse has can go back to a supplier. */
+std::vector<std::string> serialsOut(const ReturnLine& line, std::uint8_t side) {
+    constexpr const char* warehouses[] = {"01", "02", "03", "04", "05"};
+    SerialsAt places;
+    for (const std::string& serial : line.soldSerials)
+        for (const char* warehouse : warehouses) places.push_back({line.sold.codpro.str(), warehouse, serial});
+    const std::vector<bool> there = areOnHand(places);
+    std::set<std::string> onHand;
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (there[i]) onHand.insert(places[i].serial);
+    const std::set<std::string> used = serialsUsedSince(line);
+    std::vector<std::string> out;
+    for (const std::string& serial : line.soldSerials)
+        if (!used.contains(serialKey(serial)) && onHand.contains(serial) == (side == docSide::supplier))
+            out.push_back(serial);
+    return out;
+}
+
+/** The bills of an invoice carry its key, or the key that a financing note on it names. */
+Money owedByBills(const CpdocuML& source) {
+    std::set<std::string> groups{source.control.str()};
+    CpdocuML row;
+    qv::View notes(row, CpdocuML::keycpd11);
+    for (notes.only(row.controldoc, source.control.str()).need({row.controlgir}); notes.next();)
+        if (!row.controlgir.empty()) groups.insert(row.controlgir.str());
+    Money owed;
+    qv::View bills(row, CpdocuML::keycpd03);
+    bills.only(row.tipreg, qv::Value(source.tipreg)).only(row.codigo, source.codigo.str());
+    bills.only(row.tiptran, docKind::bill).where("abiertos", "MONTOSAL > 0").need({row.controlgir, row.montosal});
+    while (bills.next())
+        if (groups.contains(row.controlgir.str())) owed += row.montosal;
+    return owed;
+}
+
+qv::Verdict checkSerials(const ReturnLine& line) {
+    for (const ReturnLine& part : line.parts)
+        if (qv::Verdict verdict = checkSerials(part); verdict.refused()) return verdict;
+    const std::string product = line.sold.codpro.str();
+    for (const std::string& serial : line.serials)
+        if (!std::ranges::count(line.out, serial))
+            return "El serial " + serial + " del producto " + product + " no está pendiente en este documento.";
+    if (line.serials.size() == line.serialsNeeded()) return {};
+    return "El producto " + product + " lleva " + std::to_string(line.serialsNeeded()) +
+           " serial(es), y se han indicado " + std::to_string(line.serials.size()) + ".";
+}
+
+}  // namespace
+
+SaleKind returnKind(std::uint8_t side, bool ofDeliveryNote) {
+    if (side == docSide::supplier) return ofDeliveryNote ? SaleKind::supplierNoteReturned : SaleKind::purchaseReturned;
+    return ofDeliveryNote ? SaleKind::noteReturned : SaleKind::returned;
+}
+
+std::vector<CpdocuML> sourcesNumbered(SaleKind kind, std::string_view number) {
+    std::set<std::string> spellings{std::string(number)};
+    if (number.size() < 6) spellings.insert(std::string(6 - number.size(), '0').append(number));
+    std::vector<CpdocuML> found;
+    for (const std::string& spelling : spellings) {
+        CpdocuML cpd;
+        qv::View rows(cpd, CpdocuML::keycpd12);
+        rows.only(cpd.tipreg, qv::Value(kindOf(kind).side)).only(cpd.numref, qv::Value(spelling));
+        rows.only(cpd.tiptran, std::string(ofDeliveryNote(kindOf(kind)) ? docKind::deliveryNote : docKind::invoice));
+        while (rows.next())
+            if (!cpd.tipodoc) found.push_back(cpd);
+    }
+    return found;
+}
+
+Number pendingReturn(const DetMovML& sold, const SaleKindTraits& kind) {
+    if (sold.devuelta) return 0;
+    return std::max(ofDeliveryNote(kind) ? openQuantity(sold) : sold.cantidad - sold.cantidaddev, Number());
+}
+
+std::size_t ReturnLine::serialsNeeded() const {
+    if (quantity <= 0) return 0;
+    const auto pieces = static_cast<std::size_t>(quantity.whole());
+    const bool namesAll = Number(static_cast<int>(soldSerials.size())) >= sold.cantidad;
+    return namesAll ? pieces : std::min(pieces, out.size());
+}
+
+bool ReturnLine::lacksSerials() const { return checkSerials(*this).refused(); }
+
+// The source
+
+void GoodsReturn::close() {
+    draft_.begin();
+    source_.clear();
+    lines_.clear();
+    refund_ = {};
+}
+
+qv::Verdict GoodsReturn::open(const CpdocuML& source) {
+    const CpdocuML chosen = source;  // it may be our own
+    close();
+    draft_.pro.tipreg = chosen.tipreg;
+    draft_.pro.codigo = chosen.codigo;
+    if (!qv::get(draft_.pro))
+        return (kind_.side == docSide::customer ? "El cliente " : "El proveedor ") + chosen.codigo.str() +
+               " de este documento ya no existe.";
+    source_ = chosen;
+    readSource();
+    if (lines_.empty()) {
+        close();
+        return "El documento " + chosen.numref.str() + " no tiene nada pendiente por devolver.";
+    }
+    takeHeader();
+    return {};
+}
+
+void GoodsReturn::readSource() {
+    std::vector<Line> sold = lineStore::read(source_.control.str());
+    spreadGlobalDiscount(sold, source_);
+    std::map<std::string, InventML> products;
+    if (source_.totalexentas) products = lineStore::products(lineStore::all(sold));
+    lines_.clear();
+    for (const Line& line : sold) {
+        const Number pending = pendingReturn(line.det, kind_);
+        if (!pending) continue;
+        lines_.push_back(returnLineOf(line, products));
+        lines_.back().pending = pending;
+    }
+}
+
+/** The VAT rates are the source's. Only where it names a tax without its rate does the station's rate stand in. */
+void GoodsReturn::takeHeader() {
+    CpdocuML& cpd = draft_.cpd;
+    for (const char* name : {"CODIGO", "NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV",
+                             "IDTABLAADICIONAL", "CODVEN", "PORDES", "OPERACIONES"})
+        cpd.field(name).write(source_.field(name).read());
+    cpd.codalent = source_.codalent.empty() ? source_.codalrec : source_.codalent;
+    cpd.controldev = source_.control;
+    cpd.numrefdev = source_.numref;
+    cpd.numpre = source_.numref;
+    draft_.nrosne = source_.tiptran.str() + "=" + source_.numref.str();
+    const std::pair<Number, Number> charged[] = {
+        {source_.porimp, source_.montoimp}, {source_.porimpr, source_.montoimpr}, {source_.porimpl, source_.montoimpl}};
+    for (std::size_t i = 0; i < std::size(charged); ++i)
+        if (const auto& [rate, tax] = charged[i]; rate || !tax) draft_.rules.iva[i] = rate;
+}
+
+bool GoodsReturn::refresh() {
+    draft_.expectUnsaved();
+    const std::vector<ReturnLine> before = lines_;
+    readSource();
+    bool changed = before.size() != lines_.size();
+    for (ReturnLine& line : lines_) {
+        const auto same =
+            std::ranges::find_if(before, [&](const ReturnLine& old) { return old.sold.fechora == line.sold.fechora; });
+        if (same == before.end()) continue;
+        changed = changed || same->pending != line.pending;
+        line.serials = same->serials;
+        for (std::size_t i = 0; i < std::min(line.parts.size(), same->parts.size()); ++i)
+            line.parts[i].serials = same->parts[i].serials;
+        assign(line, same->quantity);
+    }
+    fillDraft();
+    return changed;
+}
+
+// What comes back
+
+void GoodsReturn::setQuantity(std::size_t line, const Number& quantity) {
+    draft_.expectUnsaved();
+    assign(lines_.at(line), quantity);
+    fillDraft();
+}
+
+void GoodsReturn::returnEverything() {
+    draft_.expectUnsaved();
+    for (ReturnLine& line : lines_) assign(line, line.pending);
+    fillDraft();
+}
+
+void GoodsReturn::setSerials(std::size_t line, int part, std::vector<std::string> serials) {
+    draft_.expectUnsaved();
+    ReturnLine& whole = lines_.at(line);
+    (part < 0 ? whole : whole.parts.at(static_cast<std::size_t>(part))).serials = std::move(serials);
+    fillDraft();
+}
+
+void GoodsReturn::assign(ReturnLine& line, const Number& quantity) const {
+    line.quantity = quantity;
+    proposeSerials(line);
+    for (ReturnLine& part : line.parts) {
+        part.quantity = shareOf(line).of(part.sold.cantidad, 3);
+        proposeSerials(part);
+    }
+}
+
+/** When all serials that are out come back, nobody has to choose them. */
+void GoodsReturn::proposeSerials(ReturnLine& line) const {
+    if (line.quantity > 0 && !line.soldSerials.empty() && line.out.empty()) line.out = serialsOut(line, kind_.side);
+    std::erase_if(line.serials, [&](const std::string& serial) { return !std::ranges::count(line.out, serial); });
+    if (line.serials.size() > line.serialsNeeded()) line.serials.clear();
+    if (line.out.size() == line.serialsNeeded()) line.serials = line.out;
+}
+
+/** `whole` is the line itself, or the kit of a component. */
+Line GoodsReturn::comingBack(const ReturnLine& line, const ReturnLine& whole) const {
+    Line back;
+    DetMovML& det = back.det;
+    qv::copyFields(line.sold, det);
+    qv::copyFields(line.amp, back.amp);
+    takeShares(det, shareOf(whole));
+    det.cantidad = line.quantity;
+    det.cantidaddev = det.cantidadfac = 0;
+    det.devuelta = false;
+    det.fhimportar = line.sold.fechora;
+    det.origen = static_cast<std::uint8_t>(ofDeliveryNote(kind_) ? Source::deliveryNote : Source::invoice);
+    det.nrosnedet = draft_.nrosne;
+    det.tipodet = line.parts.empty() ? plain : kit;
+    if (line.lacksSerials()) det.tipodet = withoutSerials;
+    det.factorcambio = draft_.rules.exchange;
+    det.signomoneda = draft_.rules.currency;
+    back.serials = line.serials;
+    back.exempt = line.exempt;
+    back.pendingInSource = line.pending;
+    for (const ReturnLine& part : line.parts) back.parts.push_back(comingBack(part, whole));
+    return back;
+}
+
+void GoodsReturn::fillDraft() {
+    draft_.lines_.clear();
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
+        ReturnLine& line = lines_[i];
+        line.amount = 0;
+        if (!line.quantity || checkQuantity(i).refused()) continue;
+        line.amount = draft_.lines_.emplace_back(comingBack(line, line)).det.total;
+    }
+    draft_.linesChanged();
+    CpdocuML& cpd = draft_.cpd;
+    cpd.comisven = cpd.comiscob = 0;
+    for (const Line* line : lineStore::all(draft_.lines_)) {
+        if (source_.comisven) cpd.comisven += line->det.comisven;  // a header without them leaves them to its lines
+        if (source_.comiscob) cpd.comiscob += line->det.comiscob;
+    }
+}
+
+qv::Verdict GoodsReturn::checkQuantity(std::size_t index) const {
+    const ReturnLine& line = lines_.at(index);
+    const std::string product = line.sold.codpro.str();
+    if (line.quantity < 0) return "La cantidad a devolver del producto " + product + " no puede ser negativa.";
+    if (line.quantity > line.pending)
+        return "Del producto " + product + " solo se puede devolver hasta " + line.pending.plain() + ".";
+    const bool inPieces = !line.parts.empty() || !line.soldSerials.empty();
+    if (inPieces && line.quantity != line.pending && line.quantity != line.quantity.truncated(0))
+        return "El producto " + product + " solo se devuelve en unidades enteras.";
+    return {};
+}
+
+qv::Verdict GoodsReturn::check() const {
+    if (!isOpen()) return "No ha indicado el documento que se devuelve.";
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
+        if (qv::Verdict verdict = checkQuantity(i); verdict.refused()) return verdict;
+        if (qv::Verdict verdict = checkSerials(lines_[i]); verdict.refused()) return verdict;
+    }
+    const CpdocuML& cpd = draft_.cpd;
+    if (draft_.lines().empty()) return "No ha indicado ninguna cantidad a devolver.";
+    if (cpd.coddev.empty()) return "No ha indicado el tipo de devolución.";
+    if (cpd.codalent.empty()) return "No ha indicado el almacén.";
+    if (cpd.fecemis < source_.fecemis)
+        return "La fecha de la devolución no puede ser anterior a la del documento, " +
+               qv::show(source_.fecemis, "d06") + ".";
+    return checkWarehouse(cpd.codalent.str());
+}
+
+// The money
+
+void GoodsReturn::proposeRefund() {
+    refund_ = {};
+    refund_.total = draft_.totals().total();
+    if (!kind_.figures) return;  // a delivery note was never charged
+    if (!qv::get(source_)) throw qv::DbError(qv::Fail::gone, "El documento que se devuelve ya no existe.");
+    draft_.sourceBalance = source_.montosal;
+    refund_.lowered = std::min<Number>(std::max<Number>(source_.montosal, 0), refund_.total);
+    const Number rest = refund_.total - refund_.lowered;
+    if (rest && kind_.paid == SaleKindTraits::net) {
+        refund_.billsOwed = owedByBills(source_);
+        refund_.payable = std::max<Number>(rest - refund_.billsOwed, 0);
+    }
+    payOut(refund_.payable);
+}
+
+void GoodsReturn::payOut(const Number& amount) {
+    refund_.paidOut = amount;
+    refund_.advance = refund_.total - refund_.lowered - amount;
+    CpdocuML cash;
+    cash.montoefe = amount;
+    payOutAs(cash);
+    draft_.cpd.montopag = amount;
+    draft_.cpd.montosal = refund_.advance;
+}
+
+void GoodsReturn::payOutAs(const CpdocuML& parts) { copyMoney(parts, draft_.cpd); }
+
+qv::Verdict GoodsReturn::checkRefund() const {
+    if (refund_.paidOut < 0) return "El monto a reembolsar no puede ser negativo.";
+    if (refund_.paidOut > refund_.payable) {
+        const std::string bills = "|Los giros de esta factura aún deben " + shown(refund_.billsOwed) + ".";
+        return "Solo se puede reembolsar hasta " + shown(refund_.payable) + "." + (refund_.billsOwed ? bills : "");
+    }
+    if (refund_.paidOut < refund_.payable && isOccasional(draft_.pro))
+        return "A un cliente eventual no le quedan anticipos: reembolse " + shown(refund_.payable) + ".";
+    return {};
+}
+
+}  // namespace shop::sales

@@ -1,0 +1,127 @@
+#include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "sales/totals/shared_fields.h"
+#include "sales/window/returns/return_dialogs.h"
+
+using namespace ui;
+
+namespace shop::sales::window {
+
+using namespace paying;
+
+namespace {
+
+/** The total of a return, and how it splits into balance lowered, money paid out and advance. Enter saves. */
+class ReturnTotals {
+  public:
+    ReturnTotals(Draft& draft, GoodsReturn& back, AfterSale& after);
+    SaleEnd run() {
+        w_.run();
+        return end_;
+    }
+
+  private:
+    void split();
+    void propose();
+    void follow();
+    std::string means() const;
+    bool ensureRefund();
+    void chooseMeans();
+    void save();
+
+    bool paysOut() const { return refund_.payable > 0; }
+
+    Draft& draft_;
+    GoodsReturn& back_;
+    AfterSale& after_;
+    GoodsReturn::Refund refund_;  // as it is shown
+    Money typed_;                 // to pay out
+    std::uint8_t copies_ = static_cast<std::uint8_t>(glo->copias);
+    SaleEnd end_;
+    Window w_{"Totalizar devolución", "TotalDevolucion"};
+    Control *paidOut_ = nullptr, *save_ = nullptr;
+};
+
+ReturnTotals::ReturnTotals(Draft& draft, GoodsReturn& back, AfterSale& after)
+    : draft_(draft), back_(back), after_(after) {
+    propose();
+    w_.group();
+    w_.text(kindOf(draft.kind).side == docSide::customer ? "Cliente:" : "Proveedor:", draft.cpd.nombre).size(320);
+    w_.total("Total devolución:", refund_.total, money);
+    if (kindOf(draft.kind).figures) split();
+    w_.group();
+    Control& copies = w_.entry("&Copias:", copies_, "n2").size(64);
+    if (kindOf(draft.kind).paid == SaleKindTraits::net)
+        w_.command("&Forma de pago", [this] { chooseMeans(); }).icon("wallet").enableIf([this] { return typed_ > 0; });
+    save_ = &w_.command("&Grabar", [this] { save(); }).icon("check").main().tip("[Enter]");
+    w_.cancel("&Salir");
+    for (Control* entry : {paidOut_, &copies})
+        if (entry) entry->on(key::Enter, [this] { w_.post(*save_); });
+    w_.computed([this] { follow(); });
+    w_.opened([this] { w_.focus(paysOut() ? *paidOut_ : *save_); });
+}
+
+void ReturnTotals::split() {
+    const auto pays = [this] { return paysOut(); };
+    const auto financed = [this] { return refund_.billsOwed > 0; };
+    w_.group();
+    w_.text("Rebaja del saldo:", refund_.lowered, money).size(amountWidth);
+    w_.text("Giros por cobrar:", refund_.billsOwed, money).size(amountWidth).tone(Tone::warning).showIf(financed);
+    paidOut_ = &w_.entry("&Reembolso:", typed_, money).size(amountWidth).showIf(pays);
+    w_.text("").beside().size(150).tone(Tone::muted).showIf(pays).captionFrom([this] { return means(); });
+    w_.text("Queda como anticipo:", refund_.advance, money).size(amountWidth);
+}
+
+void ReturnTotals::propose() {
+    back_.proposeRefund();
+    refund_ = back_.refund();
+    typed_ = refund_.paidOut;
+}
+
+void ReturnTotals::follow() {
+    if (typed_ != back_.refund().paidOut) back_.payOut(typed_);
+    if (back_.checkRefund().ok()) refund_ = back_.refund();
+}
+
+std::string ReturnTotals::means() const {
+    const CpdocuML& cpd = draft_.cpd;
+    if (!cpd.montopag) return "";
+    if (cpd.montoefe == cpd.montopag) return "en efectivo";
+    if (cpd.montoche == cpd.montopag) return "en cheque";
+    return cpd.montotar == cpd.montopag ? "en tarjeta" : "en otras formas";
+}
+
+bool ReturnTotals::ensureRefund() {
+    follow();
+    return !paidOut_ || !refused(w_, *paidOut_, back_.checkRefund());
+}
+
+/** The detail works on a draft without customer, so it offers no advances and no withholdings. */
+void ReturnTotals::chooseMeans() {
+    if (!ensureRefund()) return;
+    Draft money(SaleKind::returned, draft_.rules);
+    Payment payment(money);
+    money.cpd.montopag = typed_;
+    if (DetallePagoFAC(money, payment)) back_.payOutAs(money.cpd);
+    w_.focus(*save_);
+}
+
+void ReturnTotals::save() {
+    if (!ensureRefund() || !inPeriod(draft_.cpd.fecemis)) return;
+    after_.totalling();
+    end_ = {saveAsking(draft_), copies_};
+    if (end_) return w_.close(true);
+    if (!end_.sale.outdated) return;
+    if (back_.refresh()) return w_.close();  // its lines have to be looked at again
+    propose();
+    w_.refresh();
+    if (paysOut()) w_.focus(*paidOut_);
+}
+
+}  // namespace
+
+SaleEnd totalReturn(Draft& draft, GoodsReturn& back, AfterSale& after) {
+    return ReturnTotals(draft, back, after).run();
+}
+
+}  // namespace shop::sales::window
