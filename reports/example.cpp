@@ -15,7 +15,7 @@ namespace {
 using Fields = std::vector<std::pair<const char*, qv::Value>>;
 
 constexpr const char *invoice = "E1", *party = "Comercial de Ejemplo, S.A.";
-constexpr int rate = 10;
+constexpr int rate = ExampleShop::vatRate;
 constexpr struct {
     const char *code, *name;
     int units, price;
@@ -28,7 +28,7 @@ constexpr int net = 100, tax = net * rate / 100;
 std::vector<std::pair<const char*, Fields>> masters(int side) {
     return {
         {"ProCliML",
-         {{"TIPREG", side}, {"CODIGO", "C001"}, {"NOMBRE", party}, {"RIF", "000-000-0000"}, {"NUMTEL", "555-0100"}}},
+         {{"TIPREG", side}, {"CODIGO", "C001"}, {"NOMBRE", party}, {"RIF", "000-000-0000"}, {"NUMTEL", "555-0100"}, {"TIPOCLI", "Contribuyente"}}},
         {"Vendedores", {{"CODVEN", "V1"}, {"NOMBRE", "Ana Pérez"}, {"NUMTEL", "555-0101"}}},
         {"Servidores", {{"CODSER", "S1"}, {"NOMBRE", "Luis Gómez"}, {"NUMTEL", "555-0102"}}},
         {"Almacen", {{"CODIGO", "01"}, {"NOMBRE", "Mostrador"}}},

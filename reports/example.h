@@ -12,6 +12,8 @@ namespace shop::reports {
  */
 class ExampleShop {
   public:
+    static constexpr int vatRate = 10;  // of all its goods
+
     ExampleShop(const std::string& kind, int side);
 
   private:

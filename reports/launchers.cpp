@@ -57,6 +57,7 @@ constexpr Launcher all[] = {
     {47, "Formatos_ComisionesCV", "Ventas - Comisiones x Cobranza", Launcher::menu},
     {48, "Formato_CierreCajaD", "Ventas - Cierre diario", Launcher::menu},
     {49, "Categorias_Inventario", "Categorías de inventario", Launcher::menu},
+    {50, "Libros_Compras", "Compras - CxP - Libros", Launcher::menu},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "data/menu/registry.h"
 #include "reports/administrator.h"
+#include "reports/books/spreadsheets.h"
 #include "reports/reports.h"
 #include "reports/reprint.h"
 #include "runtime/print/preview/output.h"
@@ -17,6 +18,7 @@ void VLMREPORTES_INIT() {
     registerProcedure("ConfigurarImpresora", print::chooseUsualPrinter);
     registerProcedure("REIMPRIMEFACTURA_BRW", ReimprimeFactura_Brw);
     registerProcedure("REIMPRESIONNEPRE", ReimpresionNEPRE);
+    registerSpreadsheets();
 }
 
 void VLMREPORTES_KILL() { print::Output::usual = nullptr; }

@@ -8,6 +8,7 @@
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
+#include "reports/books/printed_books.h"
 #include "reports/rows/documents.h"
 #include "reports/rows/families.h"
 #include "runtime/host/files.h"
@@ -214,6 +215,8 @@ void addWork(Launch& run) {
         {"Movimientos_Clientes", partyAccountWork},
         {"Movimiento_Proveedores", partyAccountWork},
         {"Compras", purchasesWork},
+        {"Libros_Ventas", salesBookWork},
+        {"Libros_Compras", purchasesBookWork},
         {"Comisiones", documentCommissionsWork},
         {"Formatos_ComisionesCV", collectedCommissionsWork},
         {"Caja", registerMovementsWork},

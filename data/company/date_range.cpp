@@ -9,10 +9,14 @@ namespace shop {
 bool PideFechadesdeHasta(qv::Date& from, qv::Date& to, DateRangeOptions options) {
     ui::Window w(options.title);
     if (!options.note.empty()) w.text(options.note);
-    dateEntry(w, options.fromCaption, from);
-    dateEntry(w, options.toCaption, to);
+    ui::Control& first = dateEntry(w, options.fromCaption, from);
+    ui::Control& last = dateEntry(w, options.toCaption, to);
     if (options.more) options.more(w);
-    w.save("&Aceptar", [&] { return !options.accept || options.accept(); });
+    w.save("&Aceptar", [&] {
+        if (!options.accept || options.accept()) return true;
+        if (options.returnsToWrongDate) w.focus(from && !to ? last : first);
+        return false;
+    });
     w.cancel("&Cancelar");
     return w.run();
 }

@@ -12,6 +12,7 @@ struct DateRangeOptions {
     std::string note = {};                  // a line above the dates
     ui::Hook<void(ui::Window&)> more = {};  // adds controls below them
     ui::Hook<bool()> accept = {};           // the work of "Aceptar"; false keeps the window open
+    bool returnsToWrongDate = false;        // the user then stands in the last date if it is missing, else in the first
 };
 
 /** Asks for two dates, and tests nothing about them by itself. True: the user accepted. */

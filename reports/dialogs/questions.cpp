@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/company/texts.h"
 #include "data/documents/kinds.h"
+#include "reports/books/printed_books.h"
 #include "reports/dialogs/dialogs.h"
 #include "reports/rows/day_closing.h"
 #include "runtime/store/records.h"
@@ -50,6 +51,7 @@ struct Questions {
     enum {
         range,        // it answers 0
         strictRange,  // and an empty last day comes before every other
+        closedRange,  // and both days must be given
         value,        // it answers what its field holds
         datedValue    // and gives a run that has no dates the usual ones
     } kind = range;
@@ -154,8 +156,9 @@ class Asking {
                 return;
             case Asked::until:
                 usualDates(run_);
-                w_.entry(asked.caption, value, "d06b").accepted([this] {
-                    if (questions_.kind == Questions::strictRange && !w_.accepting()) inOrder();
+                until_ = &w_.entry(asked.caption, value, "d06b").accepted([this] {
+                    if (isStrict() && !w_.accepting() && (questions_.kind != Questions::closedRange || !until_->variable().empty()))
+ inOrder();
                 });
                 return;
             case Asked::entry:
@@ -171,6 +174,9 @@ class Asking {
 
     /** False: the user stands in the field that is missing. */
     bool isComplete() {
+        if (questions_.kind == Questions::closedRange)
+            return ensureGiven(*since_, "No ha indicado la fecha inicial del proceso.") &&
+                   ensureGiven(*until_, "No ha indicado la fecha final del proceso.");
         if (day_ && day_->variable().empty()) {
             ui::message("No indicó la fecha del proceso...", ui::Icon::warning, "Mensaje al usuario");
             w_.focus(*day_);
@@ -182,9 +188,19 @@ class Asking {
         return false;
     }
 
+    /** False: the user was told, and stands in the field. */
+    bool ensureGiven(ui::Control& date, const char* complaint) {
+        if (!date.variable().empty()) return true;
+        ui::message(complaint, ui::Icon::warning, "Mensaje de Advertencia");
+        w_.focus(date);
+        return false;
+    }
+
+    bool isStrict() const { return questions_.kind == Questions::strictRange || questions_.kind == Questions::closedRange; }
+
     bool inOrder() {
         if (!since_) return true;
-        const bool strict = questions_.kind == Questions::strictRange;
+        const bool strict = isStrict();
         const qv::Value first = run_.shared(firstDay, "date").read(), last = run_.shared(lastDay, "date").read();
         if (last.empty() && !strict) return true;
         return ensureDatesInOrder(w_, *since_, first, last, strict ? "Mensaje de Advertencia" : "Mensaje al Usuario");
@@ -211,7 +227,7 @@ class Asking {
     const Questions& questions_;
     bool everyone_ = false;
     ui::Window w_;
-    ui::Control *since_ = nullptr, *day_ = nullptr;
+    ui::Control *since_ = nullptr, *until_ = nullptr, *day_ = nullptr;
     std::vector<ui::Control*> banks_;
 };
 
@@ -284,6 +300,17 @@ bool closeTheDay(Launch& run, bool) {
     return true;
 }
 
+/** The window of one of the four sales books. */
+template <SalesBookChoice choice>
+Questions salesBook(const char* name, const char* text, const char* label) {
+    return {.name = name,
+            .caption = text,
+            .title = "Fechas del libro de ventas",
+            .fields = {{Asked::note, text}, {Asked::since, "Fecha Desde :"}, {Asked::until, "Fecha Hasta :"}, {Asked::note, label}},
+            .kind = Questions::closedRange,
+            .also = [](Launch& run) { run.answers<SalesBookChoice>() = choice; }};
+}
+
 const Questions* questionsOf(std::string_view name) {
     using enum Asked::Kind;
     constexpr Asked order{entry, "Orden de Compra:", "GLO:NUMEROODC", "text 20", "s20", true};
@@ -349,6 +376,14 @@ const Questions* questionsOf(std::string_view name) {
          {{note, "Proceso de cierre definitivo de jornada, y emisión de reporte."},
           {day, "Indique fecha de cierre:", "GLO:FECHA_COLOMBIA", "date"}},
          Questions::range, closeTheDay<Closing::definitive>},
+        salesBook<SalesBookChoice{.chosen = true}>(
+            "Opciones2", "Seleccionar Desde-Hasta para detalle No Fiscal", "Opciones(2)"),
+        salesBook<SalesBookChoice{.chosen = true, .summed = true}>(
+            "Opciones3", "Seleccionar Desde-Hasta para resumen No Fiscal", "Opciones(3)"),
+        salesBook<SalesBookChoice{.chosen = true, .fiscalPrinter = true}>(
+            "Opciones4", "Seleccionar Desde-Hasta para detalle (Maquina fiscal)", "Opciones(4)"),
+        salesBook<SalesBookChoice{.chosen = true, .summed = true, .fiscalPrinter = true}>(
+            "Opciones5", "Seleccionar Desde-Hasta para resumen (Maquina fiscal)", "Opciones(5)"),
         {"PantallaGeneral", "Opciones Genericas", "Opciones",
          {{entry, "Fecha 1:", "GLO:TIPOFECHADESDE", "date", "d06b", true, "Tipo de dato Fecha desde"},
           {entry, "Fecha 2:", "GLO:TIPOFECHAHASTA", "date", "d06b", true, "Tipo de dato fecha hasta"},

@@ -151,7 +151,6 @@ const std::pair<const char*, Steps> shipped[] = {
     {"Cuestionario", {"Enter"}}, {"InformeMedico", {}}, {"Recipe", {}}};
 // clang-format on
 
-/** QUORVIS_PAGES=folder writes the pages there as pictures, and the texts that hold from then on beside this file. */
 class Lists : public tests::OnBoth {
   protected:
     Lists() {
@@ -190,18 +189,6 @@ class Lists : public tests::OnBoth {
         std::ranges::replace(all, '\n', '|');
         return all;
     }
-
-    static void compare(const std::string& format, const Caught& caught) {
-        std::string text = caught.text() + "\n";
-        const std::string today = qv::show(qv::Date::today(), "d06");
-        for (std::size_t at; (at = text.find(today)) != text.npos;) text.replace(at, today.size(), "(hoy)");
-        const auto file = std::filesystem::path(PAGES) / (format + ".txt");
-        if (const char* folder = std::getenv("QUORVIS_PAGES"); folder && caught.pages) {
-            std::ofstream(file) << text;
-            std::ofstream(std::filesystem::path(folder) / (format + "1.png")) << print::png(*caught.pages, 0, 96);
-        }
-        EXPECT_EQ(text, host::readFile(file).value_or("")) << format;
-    }
 };
 ON_BOTH_DATABASES(Lists);
 
@@ -214,7 +201,7 @@ TEST_P(Lists, EachPrintsItsPagesFromStoredRows) {
     for (const auto& [format, steps] : shipped) {
         const auto caught = std::make_shared<Caught>();
         EXPECT_EQ(run(shippedFormat(format), steps, caught), print::Outcome::done) << format;
-        compare(format, *caught);
+        caught->compareWithStored(format);
     }
 }
 

@@ -1,5 +1,9 @@
 #include "reports/tests/stored.h"
 
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
 #include <map>
 
 #include "data/tables/almacen.h"
@@ -9,6 +13,9 @@
 #include "data/tables/parameml.h"
 #include "data/tables/procliml.h"
 #include "data/tables/vendedores.h"
+#include "runtime/host/files.h"
+#include "runtime/print/preview/paint.h"
+#include "runtime/values/picture.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
@@ -19,6 +26,18 @@ std::string Caught::text() const {
     std::string all;
     for (std::size_t page = 0; pages && page < pages->size(); ++page) all += (page ? "\n" : "") + pages->lines(page);
     return all;
+}
+
+void Caught::compareWithStored(const std::string& format) const {
+    std::string all = text() + "\n";
+    const std::string today = qv::show(qv::Date::today(), "d06");
+    for (std::size_t at; (at = all.find(today)) != all.npos;) all.replace(at, today.size(), "(hoy)");
+    const auto file = std::filesystem::path(PAGES) / (format + ".txt");
+    if (const char* folder = std::getenv("QUORVIS_PAGES"); folder && pages) {
+        std::ofstream(file) << all;
+        std::ofstream(std::filesystem::path(folder) / (format + "1.png")) << print::png(*pages, 0, 144);
+    }
+    EXPECT_EQ(all, host::readFile(file).value_or("")) << format;
 }
 
 namespace stored {

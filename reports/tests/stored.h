@@ -12,6 +12,8 @@ namespace shop::reports {
 struct Caught final : print::Output {
     void end(const std::shared_ptr<const print::Pages>& all, const print::Request&) override { pages = all; }
     std::string text() const;  // of all pages
+    /** Expects the texts of pages/FORMAT.txt. QUORVIS_PAGES=folder writes that file anew, and a picture into the folder. */
+    void compareWithStored(const std::string& format) const;
     std::shared_ptr<const print::Pages> pages;
 };
 

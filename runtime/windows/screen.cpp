@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QPainter>
 #include <QThread>
+#include <clocale>
 
 #include "runtime/windows/look.h"
 
@@ -22,6 +23,7 @@ QApplication& application() {
 Screen& Screen::get() {
     static Screen* screen = [] {
         application();
+        std::setlocale(LC_NUMERIC, "C");  // Qt took the user's; C libraries would write "1,5" into their files
         look::start();
         return new Screen;  // the application deletes no widgets, and nothing may outlive it: it stays
     }();

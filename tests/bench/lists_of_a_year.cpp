@@ -1,19 +1,23 @@
-// The shipped lists on a large shop: 100,000 products, 20,000 customers, and a year of 200,000 invoices of five lines.
+// The shipped lists and the tax books on a large shop: 100,000 products, 20,000 customers, and a year of 200,000 invoices of five lines.
 #include <malloc.h>
 
 #include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <thread>
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/tables/cajam.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/procliml.h"
 #include "reports/administrator.h"
+#include "reports/books/sales_book.h"
+#include "reports/books/spreadsheets.h"
 #include "reports/rows/delivery_notes.h"
 #include "runtime/session.h"
 #include "runtime/store/schema.h"
@@ -25,6 +29,7 @@
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
 #include "tests/support/mariadb.h"
+#include "tests/system/system.h"
 
 using namespace shop;
 using namespace shop::reports;
@@ -96,6 +101,8 @@ void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::
     det.control = "model", det.fechora = "model", det.tiptran = kind, det.tipreg = 1,
     det.descrip1 = "Tubo PVC sanitario";
     det.cantidad = 2, det.precosuni = 10, det.total = 20, det.comisven = 1;
+    det.imppor = 16;
+    det.montoimp = 3.2;
     multiply(connection, std::move(det), count * 5,
              {{"CONTROL", code(letter, "1000000+" + document)},
               {"FECHORA", code(letter, "1000000+N")},
@@ -105,6 +112,7 @@ void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::
     if (kind[0] != 'F') return;
     ProCliML pro;
     pro.prime(), pro.tipreg = 1, pro.codigo = "model", pro.nombre = "Constructora Los Almendros, S.A.";
+    pro.tipocli = "Contribuyente";
     multiply(connection, std::move(pro), 20'000, {{"CODIGO", code("C", "10000+N")}});
     CajaM cam;
     cam.control = "model", cam.montocobrado = 116;
@@ -172,8 +180,8 @@ double peakMegabytes() {
     return kilobytes / 1024;
 }
 
-/** The longest report, while another till saves an invoice four times a second. */
-void besideATill(const tests::Database& database, const std::string& name) {
+/** Does long work while another till saves an invoice four times a second. */
+void besideATill(const tests::Database& database, const std::string& name, const std::function<void()>& work) {
     std::atomic<bool> reporting = true;
     std::vector<double> saves;
     qv::Session session(qv::Session::current());
@@ -183,7 +191,7 @@ void besideATill(const tests::Database& database, const std::string& name) {
         for (; reporting; std::this_thread::sleep_for(std::chrono::milliseconds(250))) saves.push_back(saveInvoice());
     });
     peakMegabytes();
-    list("a month's movements of all products, " + name, "Kardex", "5000", [](ui::User&) {});
+    work();
     bench::figure("memory of the program meanwhile, " + name, peakMegabytes(), "MB", "300");
     reporting = false;
     till.join();
@@ -191,7 +199,9 @@ void besideATill(const tests::Database& database, const std::string& name) {
     bench::figure("20-line invoice saved meanwhile, median, " + name, saves[saves.size() / 2], "ms", "50");
 }
 
-void measure(qv::Dialect dialect, const std::string& name) {
+using Measuring = void (*)(const tests::Database&, qv::Connection&, const std::string& name);
+
+void onLargeShop(qv::Dialect dialect, Measuring measure) {
     const tests::Database database(dialect);
     const auto connection = database.open(qv::Access::upgrade);  // filling the shop takes minutes
     qv::Stores& stores = qv::Session::current().stores;
@@ -201,6 +211,12 @@ void measure(qv::Dialect dialect, const std::string& name) {
     firstRows();
     bench::fillProducts(*connection);
     fillDocuments(*connection, "FAC", 200'000, firstDay, 365);
+    measure(database, *connection, dialect == qv::Dialect::sqlite ? "SQLite" : "MariaDB");
+    glo->prime();
+    stores = {};
+}
+
+void measureLists(const tests::Database& database, qv::Connection& connection, const std::string& name) {
     const auto asProposed = [](ui::User&) {};
 
     glo->coduser = "CAJA1", glo->fecprodes = glo->fecprohas = lastDay;
@@ -216,20 +232,45 @@ void measure(qv::Dialect dialect, const std::string& name) {
     list(
         "a month's commissions by product, " + name, "ComisionesProducto", "3000",
         [](ui::User& u) { u.click("Aceptar"); }, true);
-    besideATill(database, name);
+    besideATill(database, name, [&] { list("a month's movements of all products, " + name, "Kardex", "5000", asProposed); });
     const double firstPage = list("price list of 100,000 products, " + name, "ListaPrecios", "3000", asProposed);
     bench::figure("its first page, " + name, firstPage, "ms", "500");
 
-    fillDocuments(*connection, "N/E", 5000, glo->fecprodes, 31);
+    fillDocuments(connection, "N/E", 5000, glo->fecprodes, 31);
     const double check = bench::milliseconds([] { VerificarNE(1, {glo->fecprodes, glo->fecprohas}); });
     bench::figure("check of 5,000 open delivery notes, " + name, check, "ms", "300");
     completeReportMenu();
     bench::figure("menu of reports found complete, " + name, bench::milliseconds(completeReportMenu), "ms", "30");
-    glo->prime();
-    stores = {};
 }
 
-const bench::Part onSqlite("lists-sqlite", [] { measure(qv::Dialect::sqlite, "SQLite"); });
-const bench::Part onServer("lists-mariadb", [] { measure(qv::Dialect::mariadb, "MariaDB"); });
+void measureBooks(const tests::Database& database, qv::Connection&, const std::string& name) {
+    host::Ini station = stationFile();
+    station.set("Sistemas", "IVAA", "16");
+    station.saveOrLog();
+    const DateRange month{qv::Date(2025, 12, 1), lastDay};
+    glo->fecprodes = month.from;
+    glo->fecprohas = month.to;
+    std::size_t rows = 0;
+    const double reading = bench::milliseconds([&] { rows = readSalesBook(month, {16})->rows.size(); }, 3);
+    bench::figure("the " + std::to_string(rows) + " rows of a month's sales book, " + name, reading, "ms", "1000");
+    list("that book to PDF, " + name, "LibroVentas", "2000", [](ui::User&) {});
+    list("its summary, " + name, "LibroVentasResumen", "1200", [](ui::User&) {});
+
+    const tests::Folder folder;
+    const auto spreadsheet = [&](const std::string& what, Spreadsheet book, DateRange days, const char* target) {
+        const auto write = [&] { writeSpreadsheet(book, days, folder.path).value(); };
+        bench::figure(what + ", " + name, bench::milliseconds(write, 1), "ms", target);
+    };
+    spreadsheet("that book as a spreadsheet", Spreadsheet::salesBook, month, "2000");
+    spreadsheet("spreadsheet of all products", Spreadsheet::products, month, "5000");
+    besideATill(database, name, [&] {
+        spreadsheet("the year's sales book as a spreadsheet", Spreadsheet::salesBook, {firstDay, lastDay}, "20000");
+    });
+}
+
+const bench::Part onSqlite("lists-sqlite", [] { onLargeShop(qv::Dialect::sqlite, measureLists); });
+const bench::Part onServer("lists-mariadb", [] { onLargeShop(qv::Dialect::mariadb, measureLists); });
+const bench::Part booksOnSqlite("books-sqlite", [] { onLargeShop(qv::Dialect::sqlite, measureBooks); });
+const bench::Part booksOnServer("books-mariadb", [] { onLargeShop(qv::Dialect::mariadb, measureBooks); });
 
 }  // namespace

@@ -317,6 +317,7 @@ int shopTour(Album& album) {
     CargarPermisosUsuario(boss);
     returnTour(album);
     printLast(SaleKind::returned, "DevolucionFactura", album.next("devolucion-papel"));
+    showTaxBooks(album);
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);
     configurationTour(album);

@@ -17,6 +17,8 @@ void showReports(Album& album);
 void showPosting(Album& album);
 /** Part of that day: a can of paint comes back, partly for cash and partly as an advance. */
 void returnTour(Album& album);
+/** The sales book of that day, from the menu and as a spreadsheet. */
+void showTaxBooks(Album& album);
 /** A day in the main program. It asks for no password, so it refuses data that any password protects. */
 int shopTour(Album& album);
 /** The company and the station window, in the shop that shopTour has opened. */

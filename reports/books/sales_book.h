@@ -1,0 +1,91 @@
+#pragma once
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/money.h"
+#include "reports/launch.h"
+
+// The sales VAT book as a rule, without a window. The printed book, its summaries and its spreadsheet all come from here.
+namespace shop::reports {
+
+/** The percentages A, B and C. */
+using VatRates = std::array<qv::Number, 3>;
+
+/** What was sold to one kind of customer. */
+struct VatAmounts {
+    Money exempt;
+    std::array<Money, 3> base, tax;  // by rate
+
+    Money total() const;
+    bool empty() const;
+    VatAmounts& operator+=(const VatAmounts& more);
+    VatAmounts operator-() const;
+};
+
+/** A document, or in a summary several of them. The amounts of what lowers the sales are negative. */
+struct SalesBookRow {
+    enum Class : std::uint8_t { none, raisesSales, lowersSales };
+
+    qv::Date date;
+    Class documentClass = none;
+    std::int32_t zNumber = 0;
+    qv::Text<19> cashRegister, printerModel, printerSerial;
+    qv::Text<19> number;      // in a summary, that of the first document
+    qv::Text<19> lastNumber;  // only in a summary
+    qv::Text<19> affected, controlNumber;
+    qv::Text<10> kind;
+    qv::Text<19> customerKind, taxNumber;
+    qv::Text<60> name;
+    VatAmounts taxpayers, consumers;
+    Money withheld;      // on a return; it is never negated
+    Money withholdings;  // the part of the taxpayers' VAT A that comes from notes of withholding, and has no base
+};
+using SalesBookRows = std::deque<SalesBookRow>;
+
+/** What belongs in the book but has no column there, for one reason. */
+struct LeftOut {
+    enum Reason : std::uint8_t { missingCustomer, otherKindOfCustomer, otherRate, untaxedNote, reasons };
+
+    int documents = 0;
+    Money amount;  // with its tax, and with the sign that it would have in the book
+    std::vector<std::string> firstNumbers;
+};
+
+struct SalesBook {
+    SalesBookRows rows;  // by date and control key
+    std::array<LeftOut, LeftOut::reasons> leftOut;
+
+    /** One message about all that was left out; empty when the book is whole. */
+    std::string leftOutMessage() const;
+};
+
+/** It is told the day that a long reading has reached, and answers false to cancel it. */
+using GoesOn = std::function<bool(qv::Date)>;
+
+/** Reads one state of the database and holds up no till. No book: it was cancelled. Throws what the store throws. */
+std::optional<SalesBook> readSalesBook(DateRange days, const VatRates& rates, const GoesOn& goesOn = {});
+
+enum class SummedBy : std::uint8_t { day, dayAndRegister };
+
+/** One row for each group and class of document. A book without documents gives one row of zeros. */
+SalesBookRows summarize(const SalesBookRows& documents, SummedBy groups);
+
+/** The rows in another order; those with equal keys stay as they were. */
+template <class Key>
+std::vector<const SalesBookRow*> sortedBy(const SalesBookRows& rows, Key key) {
+    std::vector<const SalesBookRow*> sorted;
+    for (const SalesBookRow& row : rows) sorted.push_back(&row);
+    std::ranges::stable_sort(sorted, [&](auto* one, auto* other) { return key(*one) < key(*other); });
+    return sorted;
+}
+
+/** The digits at the beginning of a text, filled up to ten with zeros. */
+std::string tenDigits(std::string_view text);
+
+}  // namespace shop::reports
