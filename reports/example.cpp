@@ -28,7 +28,12 @@ constexpr int net = 100, tax = net * rate / 100;
 std::vector<std::pair<const char*, Fields>> masters(int side) {
     return {
         {"ProCliML",
-         {{"TIPREG", side}, {"CODIGO", "C001"}, {"NOMBRE", party}, {"RIF", "000-000-0000"}, {"NUMTEL", "555-0100"}, {"TIPOCLI", "Contribuyente"}}},
+         {{"TIPREG", side},
+          {"CODIGO", "C001"},
+          {"NOMBRE", party},
+          {"RIF", "000-000-0000"},
+          {"NUMTEL", "555-0100"},
+          {"TIPOCLI", "Contribuyente"}}},
         {"Vendedores", {{"CODVEN", "V1"}, {"NOMBRE", "Ana Pérez"}, {"NUMTEL", "555-0101"}}},
         {"Servidores", {{"CODSER", "S1"}, {"NOMBRE", "Luis Gómez"}, {"NUMTEL", "555-0102"}}},
         {"Almacen", {{"CODIGO", "01"}, {"NOMBRE", "Mostrador"}}},

@@ -5,7 +5,7 @@ set(CMAKE_SHARED_LIBRARY_PREFIX "")
 set(CMAKE_SHARED_MODULE_PREFIX "")
 add_compile_definitions(SODIUM_STATIC)
 # A library offers all it has, but for the parts that several take in.
-add_link_options(-Wl,--exclude-libs,libsqlite3.a:libzint.a:libpugixml.a:libsodium.a:libFiscalRequest.a:libQuorvisHttp.a:libQuorvisSerial.a)
+add_link_options(-Wl,--exclude-libs,libsqlite3.a:libzint.a:libxlsxwriter.a:libpugixml.a:libsodium.a:libFiscalRequest.a:libQuorvisHttp.a:libQuorvisSerial.a)
 include_directories(SYSTEM ${WINDOWS_LIBRARIES}/include)
 link_directories(${WINDOWS_LIBRARIES}/lib)
 list(APPEND CMAKE_FIND_ROOT_PATH ${WINDOWS_LIBRARIES} ${WINDOWS_LIBRARIES}/qt)
@@ -57,7 +57,7 @@ windows_takes(${WINDOWS_LIBRARIES}/qt/plugins/platforms/qoffscreen.dll platforms
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/formatos DESTINATION .)
 install(FILES ${WINDOWS_TOOLS}/LEAME.txt DESTINATION .)
 foreach(package Qt:qt6-base-dev Zint:libzint-dev libsodium:libsodium-dev zlib:libz-mingw-w64 Inter:fonts-inter
-        pugixml:libpugixml-dev GCC:gcc-mingw-w64-base MinGW-w64:mingw-w64-common)
+        pugixml:libpugixml-dev libxlsxwriter:libxlsxwriter-dev GCC:gcc-mingw-w64-base MinGW-w64:mingw-w64-common)
   string(REPLACE : ";" package ${package})
   list(POP_FRONT package name)
   file(REAL_PATH /usr/share/doc/${package}/copyright licence)

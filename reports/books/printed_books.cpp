@@ -90,7 +90,8 @@ void fillSalesBook(Launch& run) {
     }();
     if (!book || (run.designs() && book->rows.empty())) return;
     if (choice.summed) {
-        const SalesBookRows sums = summarize(book->rows, choice.fiscalPrinter ? SummedBy::dayAndRegister : SummedBy::day);
+        const SalesBookRows sums =
+            summarize(book->rows, choice.fiscalPrinter ? SummedBy::dayAndRegister : SummedBy::day);
         fillWorkTable<TEMPLIBROVENTAS>(sums, choice);
         fillWorkTable<TEMPLIBROVENTAS1>(sums, choice);
     } else {
@@ -115,8 +116,7 @@ void purchasesBookWork(Launch& run) {
 }
 
 void tellLeftOut(const std::string& message) {
-    if (!message.empty())
-        ui::message(message, ui::Icon::warning, "Mensaje de Advertencia");
+    if (!message.empty()) ui::message(message, ui::Icon::warning, "Mensaje de Advertencia");
 }
 
 }  // namespace shop::reports

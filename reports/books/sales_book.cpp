@@ -104,12 +104,13 @@ class Reader {
 
     std::vector<qv::Variable> headerFields() {
         std::vector<qv::Variable> fields{pro_.codigo, pro_.tipreg, pro_.tipocli};
-        for (const char* name :
-             {"CONTROL",        "TIPTRAN",          "FECEMIS",        "NUMREF",    "NUMDOC",       "NUMREFDEV",
-              "NOMBRE",         "RIF",              "MODELOIMP",      "SERIALIMP", "COM_FISCAL",   "COM_FISCAL_Z",
-              "COMORETIMP",     "NROCONTROLCOMPRA", "MONTORETIMP",    "MONTOTOT",  "TOTALEXENTAS", "BASEIMPONIBLEIVA",
-              "PORIMP",         "MONTOIMP",         "BASEIMPONIBLER", "PORIMPR",   "MONTOIMPR",    "PORIMPL",
-              "BASEIMPONIBLEL", "MONTOIMPL"})
+        for (const char* name : {"CONTROL",        "TIPTRAN",          "FECEMIS",     "NUMREF",
+                                 "NUMDOC",         "NUMREFDEV",        "NOMBRE",      "RIF",
+                                 "MODELOIMP",      "SERIALIMP",        "COM_FISCAL",  "COM_FISCAL_Z",
+                                 "COMORETIMP",     "NROCONTROLCOMPRA", "MONTORETIMP", "MONTOTOT",
+                                 "TOTALEXENTAS",   "BASEIMPONIBLEIVA", "PORIMP",      "MONTOIMP",
+                                 "BASEIMPONIBLER", "PORIMPR",          "MONTOIMPR",   "PORIMPL",
+                                 "BASEIMPONIBLEL", "MONTOIMPL"})
             fields.push_back(cpd_.field(name));
         return fields;
     }

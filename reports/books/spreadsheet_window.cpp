@@ -66,11 +66,11 @@ bool exportSpreadsheet(const SpreadsheetWindow& window) {
         return written.has_value();
     };
     DateRangeOptions options{.title = window.title,
-                                   .fromCaption = "Fecha Desde:",
-                                   .toCaption = "Fecha Hasta:",
-                                   .note = window.note,
-                                   .accept = accept,
-                                   .returnsToWrongDate = true};
+                             .fromCaption = "Fecha Desde:",
+                             .toCaption = "Fecha Hasta:",
+                             .note = window.note,
+                             .accept = accept,
+                             .returnsToWrongDate = true};
     if (!PideFechadesdeHasta(days.from, days.to, std::move(options))) return false;
     tellLeftOut(written->leftOut);
     if (const std::string file = host::fromPath(written->file); !host::open(file))

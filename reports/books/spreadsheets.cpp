@@ -85,14 +85,16 @@ std::vector<Column<Sale>> saleDescriptionColumns() {
 std::vector<Column<Sale>> saleAmountColumns(const VatRates& rates) {
     std::vector<Column<Sale>> columns;
     const auto add = [&](const std::string& header, auto amount) {
-        columns.push_back({header, [amount](const Sale& sale) { return Number(amount(sale.amounts)); }, shortAmountFormat});
+        columns.push_back(
+            {header, [amount](const Sale& sale) { return Number(amount(sale.amounts)); }, shortAmountFormat});
     };
     add("Exentas", [](const VatAmounts& amounts) { return amounts.exempt; });
     for (std::size_t rate = 0; rate < ratesShown(rates); ++rate) {
         add("BI " + rates[rate].plain() + "%", [rate](const VatAmounts& amounts) { return amounts.base[rate]; });
         add("Alicuota " + rates[rate].plain() + "%", [rate](const VatAmounts& amounts) { return amounts.tax[rate]; });
     }
-    add("Base mas " + glo->idimpuesto.str(), [](const VatAmounts& amounts) { return amounts.total() - amounts.exempt; });
+    add("Base mas " + glo->idimpuesto.str(),
+        [](const VatAmounts& amounts) { return amounts.total() - amounts.exempt; });
     add("Total Ventas", [](const VatAmounts& amounts) { return amounts.total(); });
     return columns;
 }
@@ -221,10 +223,10 @@ struct Listed {
     }
 
     std::vector<qv::Variable> fields() {
-        return {cpd.tiptran,          cpd.tipodoc,   cpd.afectalibro, cpd.fecemis,     cpd.rif,
-                cpd.nombre,           cpd.numref,    cpd.numdoc,      cpd.numrefdev,   cpd.nrocomret,
-                cpd.com_fiscal,       cpd.serialimp, cpd.montotot,    cpd.montoretimp, cpd.totalexentas,
-                cpd.baseimponibleiva, cpd.porimp,    cpd.montoimp,    cpd.porimpr,     cpd.baseimponibler,
+        return {cpd.tiptran,          cpd.tipodoc,   cpd.afectalibro, cpd.fecemis,        cpd.rif,
+                cpd.nombre,           cpd.numref,    cpd.numdoc,      cpd.numrefdev,      cpd.nrocomret,
+                cpd.com_fiscal,       cpd.serialimp, cpd.montotot,    cpd.montoretimp,    cpd.totalexentas,
+                cpd.baseimponibleiva, cpd.porimp,    cpd.montoimp,    cpd.porimpr,        cpd.baseimponibler,
                 cpd.montoimpr,        cpd.porimpl,   cpd.montoimpl,   cpd.baseimponiblel, pro.tipoproveedor};
     }
 };
@@ -234,15 +236,19 @@ std::vector<Column<Listed>> listColumns(int side) {
     using Of = Column<Listed>;
     constexpr int fiscalWidth = 30;
     const bool sales = side == docSide::customer;
-    const auto numberAs = [](ListedKind::Role role) { return [role](const Listed& row) { return row.numberAs(role); }; };
+    const auto numberAs = [](ListedKind::Role role) {
+        return [role](const Listed& row) { return row.numberAs(role); };
+    };
     return {{"Oper. Nro.", [](const Listed& row) { return Number(row.operation); }},
-            {sales ? "Fecha" : "Fecha de la Factura", [](const Listed& row) { return row.cpd.fecemis; }, dateFormat, dateWidth},
+            {sales ? "Fecha" : "Fecha de la Factura", [](const Listed& row) { return row.cpd.fecemis; }, dateFormat,
+             dateWidth},
             {"RIF", [](const Listed& row) { return row.cpd.rif.str(); }},
             {"Nombre o Razón Social", [](const Listed& row) { return row.cpd.nombre.str(); }, "", nameWidth},
             sales ? Of{"", {}} : Of{"Tip.Pro.", &Listed::supplierType},
             sales ? Of{"Serial Imp Fiscal", [](const Listed& row) { return row.cpd.serialimp.str(); }, "", fiscalWidth}
                   : Of{"Nro.Comp.", [](const Listed& row) { return row.cpd.nrocomret.str(); }},
-            sales ? Of{"Factura /Control Fiscal", &Listed::fiscalNumber, "", fiscalWidth} : Of{"Nro.Fac.", numberAs(invoice)},
+            sales ? Of{"Factura /Control Fiscal", &Listed::fiscalNumber, "", fiscalWidth}
+                  : Of{"Nro.Fac.", numberAs(invoice)},
             {"Nro.ND", numberAs(sales ? raises : lowers)},
             {"Nro.NC", numberAs(sales ? lowers : raises)},
             {"Tipo", [](const Listed& row) { return std::string(row.kind->type); }},
@@ -347,7 +353,8 @@ bool writeRows(Spreadsheet book, Writing& writing) {
 std::string fileNameOf(Spreadsheet book, DateRange days) {
     constexpr const char* names[] = {"Libro de ventas", "Ventas", "Compras", "Libro de compras", "Inventario"};
     const auto written = [](qv::Date day) {
-        return qv::show(day.year(), "n04") + "-" + qv::show(day.month(), "n02") + "-" + qv::show(day.dayOfMonth(), "n02");
+        return qv::show(day.year(), "n04") + "-" + qv::show(day.month(), "n02") + "-" +
+               qv::show(day.dayOfMonth(), "n02");
     };
     const std::string name = names[static_cast<std::size_t>(book)];
     if (book == Spreadsheet::products) return name + " " + written(qv::Date::today());

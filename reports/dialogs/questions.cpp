@@ -157,8 +157,9 @@ class Asking {
             case Asked::until:
                 usualDates(run_);
                 until_ = &w_.entry(asked.caption, value, "d06b").accepted([this] {
-                    if (isStrict() && !w_.accepting() && (questions_.kind != Questions::closedRange || !until_->variable().empty()))
- inOrder();
+                    if (isStrict() && !w_.accepting() &&
+                        (questions_.kind != Questions::closedRange || !until_->variable().empty()))
+                        inOrder();
                 });
                 return;
             case Asked::entry:
@@ -196,7 +197,9 @@ class Asking {
         return false;
     }
 
-    bool isStrict() const { return questions_.kind == Questions::strictRange || questions_.kind == Questions::closedRange; }
+    bool isStrict() const {
+        return questions_.kind == Questions::strictRange || questions_.kind == Questions::closedRange;
+    }
 
     bool inOrder() {
         if (!since_) return true;
@@ -306,7 +309,10 @@ Questions salesBook(const char* name, const char* text, const char* label) {
     return {.name = name,
             .caption = text,
             .title = "Fechas del libro de ventas",
-            .fields = {{Asked::note, text}, {Asked::since, "Fecha Desde :"}, {Asked::until, "Fecha Hasta :"}, {Asked::note, label}},
+            .fields = {{Asked::note, text},
+                       {Asked::since, "Fecha Desde :"},
+                       {Asked::until, "Fecha Hasta :"},
+                       {Asked::note, label}},
             .kind = Questions::closedRange,
             .also = [](Launch& run) { run.answers<SalesBookChoice>() = choice; }};
 }

@@ -171,8 +171,9 @@ TEST_P(Books, EachFormatPrintsItsPagesAndSaysWhatItLeavesOut) {
 }
 
 TEST_P(Books, TheWorkTableHoldsWhatItsWindowAskedFor) {
-    const std::string text = "{MaquinaFiscal} {MesProceso} {AnioProceso} {LIBV:TIPODOC} {LIBV:COM_FISCAL_Z|} "
-                             "[{LIBV:NROCAJA}] [{LIBV:NRODOC_HASTA}] [{LIBV:NROCONTROLCOMPRA}]";
+    const std::string text =
+        "{MaquinaFiscal} {MesProceso} {AnioProceso} {LIBV:TIPODOC} {LIBV:COM_FISCAL_Z|} "
+        "[{LIBV:NROCAJA}] [{LIBV:NRODOC_HASTA}] [{LIBV:NROCONTROLCOMPRA}]";
     EXPECT_EQ(print(rowsOf("start Opciones3()", text))->text(), "0 Junio 2024 0 0 [] [] []");
     EXPECT_FALSE(print(rowsOf("start Opciones2()", text))->pages);
     EXPECT_NE(print(shipped("LibroVentasResumenFiscal"))->text().find("Sin operaciones"), std::string::npos);
@@ -273,7 +274,8 @@ TEST_P(Books, ASaleSavedMeanwhileIsNotInTheBookAndDoesNotWait) {
 TEST_P(Books, TwoLongMonthsAtOnceDoNotMix) {
     qv::inTransaction([] {
         for (int i = 0; i < 1200; ++i)  // more than are read at a time
-            storeSale("FAC", std::to_string(i).c_str(), "TAX", {general}, {{"FECEMIS", june.from + i % 32}, {"MONTOIMP", 0}});
+            storeSale("FAC", std::to_string(i).c_str(), "TAX", {general},
+                      {{"FECEMIS", june.from + i % 32}, {"MONTOIMP", 0}});
     });
     const auto station = [&](qv::Session& session, DateRange days, int invoices) {
         const qv::Session::Scope scope(session);

@@ -15,10 +15,10 @@
 #include "data/tables/vendedores.h"
 #include "runtime/host/files.h"
 #include "runtime/print/preview/paint.h"
-#include "runtime/values/picture.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
+#include "runtime/values/picture.h"
 
 namespace shop::reports {
 

@@ -208,7 +208,9 @@ class Sheet::Writer {
             if (text.empty()) return false;
             check(worksheet_write_string(sheet_, row, column, readable(text).c_str(), formatOf(cell)));
             if (cell.wraps)  // not every program makes the row higher by itself
-                check(worksheet_set_row(sheet_, row, LXW_DEF_ROW_HEIGHT * linesOf(text, std::max(width(column).given, narrowestColumn)), nullptr));
+                check(worksheet_set_row(
+                    sheet_, row, LXW_DEF_ROW_HEIGHT * linesOf(text, std::max(width(column).given, narrowestColumn)),
+                    nullptr));
             else
                 widen(column, static_cast<int>(qv::length(text)));
         }

@@ -1,11 +1,11 @@
 #include "runtime/windows/screen.h"
 
 #include <algorithm>
+#include <clocale>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QPainter>
 #include <QThread>
-#include <clocale>
 
 #include "runtime/windows/look.h"
 

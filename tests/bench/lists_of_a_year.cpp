@@ -232,7 +232,8 @@ void measureLists(const tests::Database& database, qv::Connection& connection, c
     list(
         "a month's commissions by product, " + name, "ComisionesProducto", "3000",
         [](ui::User& u) { u.click("Aceptar"); }, true);
-    besideATill(database, name, [&] { list("a month's movements of all products, " + name, "Kardex", "5000", asProposed); });
+    besideATill(database, name,
+                [&] { list("a month's movements of all products, " + name, "Kardex", "5000", asProposed); });
     const double firstPage = list("price list of 100,000 products, " + name, "ListaPrecios", "3000", asProposed);
     bench::figure("its first page, " + name, firstPage, "ms", "500");
 

@@ -137,7 +137,8 @@ class TaxedMonth : public Till {
     }
     static std::string basesAndTaxes(const VatAmounts& amounts) {
         std::string all;
-        for (std::size_t rate = 0; rate < 3; ++rate) all += amounts.base[rate].text() + " " + amounts.tax[rate].text() + " ";
+        for (std::size_t rate = 0; rate < 3; ++rate)
+            all += amounts.base[rate].text() + " " + amounts.tax[rate].text() + " ";
         return all;
     }
 };
@@ -145,7 +146,8 @@ ON_BOTH_DATABASES(TaxedMonth);
 
 TEST_P(TaxedMonth, TheBookItsSummariesAndItsSpreadsheetAgreeWithTheDocuments) {
     glo->imppor = 16;
-    const std::vector<Item> mixed{{"A", "1.005", "3%"}, {"B", "3", "1"}, {"C", "0.335", "7%"}, {"E", "2.5"}, {"K", "2"}};
+    const std::vector<Item> mixed{
+        {"A", "1.005", "3%"}, {"B", "3", "1"}, {"C", "0.335", "7%"}, {"E", "2.5"}, {"K", "2"}};
     std::vector<CpdocuML> documents{save(SaleKind::invoice, "TAX", march.from, mixed, "13.33"),
                                     save(SaleKind::invoice, "END", march.to, mixed, "5%", bills),
                                     save(SaleKind::invoice, "TAX", rules().date, {{"A", "50"}}, "0", credit),

@@ -1,10 +1,10 @@
 #include <stdexcept>
 
 #include "data/company/session.h"
+#include "data/company/tax_rates.h"
 #include "mainprog/frame.h"
 #include "reports/books/sales_book.h"
 #include "reports/books/spreadsheets.h"
-#include "data/company/tax_rates.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/tour/tour.h"
 
