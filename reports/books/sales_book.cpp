@@ -11,6 +11,7 @@
 #include "reports/rows/filling.h"
 #include "runtime/store/records.h"
 #include "runtime/store/snapshot.h"
+#include "runtime/store/sql.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 
@@ -68,6 +69,23 @@ qv::Number baseOf(const DetMovML& line) {
     if (!line.imppor) return line.total;
     const qv::Number base = Money(line.cantidad * line.precosuni) - line.montodescuento - line.montodescuentoglo;
     return abs(base - line.total) <= qv::Number(2, 2) ? qv::Number(line.total) : base;
+}
+
+/** The lines of the customers' documents between two days, in one pass. A view would read them twice. */
+std::string linesOfDays(qv::Dialect dialect) {
+    const qv::Table &headers = CpdocuML::description(), &lines = DetMovML::description();
+    const qv::Key& byDate = *headers.key("KEYCPD20");
+    const auto control = [dialect](const qv::Table& table, const char* alias) {
+        return qv::sql::ordered(table, table.column("CONTROL"), dialect, alias);
+    };
+    std::string sql = R"(SELECT d."CONTROL",d."COMPONENTE",d."IMPPOR",d."CANTIDAD",d."PRECOSUNI",d."MONTODESCUENTO",)"
+                      R"(d."MONTODESCUENTOGLO",d."TOTAL",d."MONTOIMP" FROM )";
+    sql += qv::sql::name(headers) + " c" + qv::sql::hint(headers, byDate, dialect);
+    sql += " CROSS JOIN " + qv::sql::name(lines) + " d WHERE " + control(lines, "d.") + "=" + control(headers, "c.");
+    sql += R"( AND c."TIPREG"=1 AND c."FECEMIS" BETWEEN ? AND ?)";
+    if (const std::string inKey = qv::sql::present(headers, byDate, dialect, "c."); !inKey.empty())
+        sql += " AND " + inKey;
+    return sql;
 }
 
 /** A document whose lines may still have to be read. */
@@ -161,15 +179,12 @@ class Reader {
     }
 
     void readLines() {
-        CpdocuML cpd;
         DetMovML det;
-        qv::View lines(cpd, CpdocuML::keycpd20);
-        lines.join(det, {{det.control, cpd.control}}).only(cpd.tipreg, +docSide::customer);
-        lines.where("dias", within("CPD:FECEMIS", {waiting_.front().row.date, waiting_.back().row.date}));
-        lines.where("tipo", "CPD:TIPTRAN = 'FAC' or CPD:TIPTRAN = 'DEVxFAC'");
-        lines.need({det.control, det.componente, det.imppor, det.cantidad, det.precosuni, det.montodescuento,
-                    det.montodescuentoglo, det.total, det.montoimp});
-        while (lines.next()) {
+        qv::Connection& connection = qv::connectionOf(CpdocuML::description());
+        qv::Statement& lines = connection.prepared(linesOfDays(connection.dialect()));
+        lines.run({waiting_.front().row.date, waiting_.back().row.date});
+        while (lines.next({det.control, det.componente, det.imppor, det.cantidad, det.precosuni, det.montodescuento,
+                           det.montodescuentoglo, det.total, det.montoimp})) {
             const auto place = withLines_.find(det.control.str());
             if (place == withLines_.end() || det.componente) continue;
             std::optional<SortedAmounts>& amounts = waiting_[place->second].ofLines;

@@ -2,6 +2,9 @@
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
+#include "data/tables/procliml.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
 #include "mainprog/frame.h"
 #include "reports/books/sales_book.h"
 #include "reports/books/spreadsheets.h"
@@ -13,6 +16,16 @@ using namespace shop;
 using namespace shop::reports;
 
 namespace {
+
+/** The book goes by the kind that a customer has today. */
+void classifyCustomers() {
+    ProCliML pro;
+    qv::View customers(pro);
+    for (customers.only(pro.tipreg, 1); customers.next();) {
+        pro.tipocli = pro.rif.empty() ? "Consumidor Final" : "Contribuyente";
+        qv::update(pro);
+    }
+}
 
 void previewSalesBook(User& u, Album& album, bool leavesOut) {
     u.click("Reportes");
@@ -36,6 +49,7 @@ void previewSalesBook(User& u, Album& album, bool leavesOut) {
 }  // namespace
 
 void showTaxBooks(Album& album) {
+    classifyCustomers();
     const DateRange period{glo->fecprodes, glo->fecprohas};
     const SalesBook book = readSalesBook(period, vatRates()).value();
     if (book.rows.empty()) throw std::runtime_error("El libro de ventas está vacío. " + book.leftOutMessage());
