@@ -5,6 +5,7 @@
 #include "data/tables/procliml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
+#include "data/menu/registry.h"
 #include "mainprog/frame.h"
 #include "reports/books/sales_book.h"
 #include "reports/books/spreadsheets.h"
@@ -56,11 +57,15 @@ void showTaxBooks(Album& album) {
     play(mainprog::Main_Velmondo, [&](User& u) {
         previewSalesBook(u, album, !book.leftOutMessage().empty());
         u.click("Operaciones especiales");
-        u.click("Pasar libro de ventas a excel");
-        u.shot(album.next("hoja-fechas"));
-        u.press(key::Esc);  // "Aceptar" would start the spreadsheet program of this desktop
+        u.shot(album.next("menu-hojas"));
+        u.press(key::Esc);
         u.press(key::F10);
     });
+    play([] { runProcedure("Excel_Libro_Ventas_Win"); },
+         [&](User& u) {
+             u.shot(album.next("hoja-fechas"));
+             u.click("Cancelar");  // "Aceptar" would start the spreadsheet program of this desktop
+         });
     if (!writeSpreadsheet(Spreadsheet::salesBook, period, spreadsheetFolder()))
         throw std::runtime_error("No se escribió la hoja de cálculo.");
 }
