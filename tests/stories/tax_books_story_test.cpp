@@ -1,11 +1,13 @@
 // A month that the real saving routines have stored: its sales book, both summaries and the spreadsheet agree to the cent.
 #include "data/documents/kinds.h"
 #include "data/tables/propro.h"
+#include "data/tables/tiposdevolucion.h"
 #include "receivables/rules/credit_note.h"
 #include "receivables/rules/entered_document.h"
 #include "reports/books/sales_book.h"
 #include "reports/books/spreadsheets.h"
 #include "runtime/store/view.h"
+#include "sales/core/goods_return.h"
 #include "tests/support/spreadsheet.h"
 #include "tests/support/till.h"
 #include "tests/system/system.h"
@@ -100,6 +102,24 @@ class TaxedMonth : public Till {
         return header(sale.control);
     }
 
+    static CpdocuML returnPartOf(const CpdocuML& invoice, const std::vector<const char*>& quantities) {
+        TiposDevolucion reason;
+        reason.coddev = reason.nombre = "MD";
+        qv::insert(reason);
+        SaleRules ofReturns = rules();
+        static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
+        Draft draft(returnKind(docSide::customer, false), ofReturns);
+        GoodsReturn back(draft);
+        EXPECT_EQ(back.open(invoice).why(), "");
+        for (std::size_t line = 0; line < quantities.size(); ++line)
+            back.setQuantity(line, Number::of(quantities[line]));
+        draft.cpd.coddev = "MD";
+        back.proposeRefund();
+        const SavedSale sale = saveSale(draft);
+        EXPECT_EQ(sale.refused, "");
+        return header(sale.control);
+    }
+
     static CpdocuML enter(EnteredDocument::Kind kind, bool inBook) {
         EnteredDocument document(kind);
         document.begin(customer("TAX"));
@@ -153,7 +173,7 @@ TEST_P(TaxedMonth, TheBookItsSummariesAndItsSpreadsheetAgreeWithTheDocuments) {
                                     save(SaleKind::invoice, "TAX", rules().date, {{"A", "50"}}, "0", credit),
                                     save(SaleKind::returned, "AGENT", rules().date, {{"B", "5"}}),
                                     enter(EnteredDocument::invoice, true)};
-    // PARTIAL
+    documents.push_back(returnPartOf(documents[0], {"0.335", "1", "0.111", "1", "1"}));
     const CpdocuML exempt = save(SaleKind::invoice, "FREE", rules().date, {{"A", "3"}});
     const CpdocuML debitNote = enter(EnteredDocument::debitNote, true);
     enter(EnteredDocument::debitNote, false);

@@ -2,13 +2,13 @@
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
-#include "data/tables/procliml.h"
-#include "runtime/store/records.h"
-#include "runtime/store/view.h"
 #include "data/menu/registry.h"
+#include "data/tables/procliml.h"
 #include "mainprog/frame.h"
 #include "reports/books/sales_book.h"
 #include "reports/books/spreadsheets.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/tour/tour.h"
 
