@@ -56,9 +56,6 @@ void showTaxBooks(Album& album) {
     if (book.rows.empty()) throw std::runtime_error("El libro de ventas está vacío. " + book.leftOutMessage());
     play(mainprog::Main_Velmondo, [&](User& u) {
         previewSalesBook(u, album, !book.leftOutMessage().empty());
-        u.click("Operaciones especiales");
-        u.shot(album.next("menu-hojas"));
-        u.press(key::Esc);
         u.press(key::F10);
     });
     play([] { runProcedure("Excel_Libro_Ventas_Win"); },
