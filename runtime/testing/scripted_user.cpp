@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
+#include <deque>
 #include <mutex>
 #include <QApplication>
 #include <QDir>
@@ -44,6 +45,13 @@ struct Stage {
     std::string problem;      // of an act or a question
     Panel* chosen = nullptr;  // another window than the one with the keyboard
 
+    struct PacedKey {
+        int key;
+        QString text;
+        qint64 time;
+    };
+    std::deque<PacedKey> paced;  // of a burst, still to be sent
+
     void turn(const std::function<void()>& act);
     bool turnUnlessEnded(const std::function<void()>& act);
     void perform(const std::function<void()>& act);
@@ -59,6 +67,7 @@ struct Stage {
     void clickOn(ControlState& control, const QRect& place, Qt::MouseButton button = Qt::LeftButton,
                  bool twice = false);
     void send(int key, const QString& text, qint64 time = 0);  // 0: now, after a user's time to think
+    void schedulePaced();
 };
 
 void Stage::turn(const std::function<void()>& act) {
@@ -94,7 +103,7 @@ void Stage::perform(const std::function<void()>& act) {
 /** The program waits for input: nothing calculates, no key is under way, no window is closing. */
 bool Stage::idle() const {
     const Panel* const keyboard = Screen::get().keyboard();
-    if (InputFilter::get().paused() || atWork()) return false;
+    if (InputFilter::get().paused() || atWork() || !paced.empty()) return false;
     return !keyboard || (!keyboard->busy() && !keyboard->done() && InputFilter::get().empty());
 }
 
@@ -184,6 +193,18 @@ void Stage::send(int key, const QString& text, qint64 time) {
     post(QEvent::KeyPress, key & ~(key::Shift | key::Ctrl | key::Alt), modifiers);
 }
 
+/** The next key is scheduled before this one is sent, since a key can open a window and not return for long. */
+void Stage::schedulePaced() {
+    if (paced.empty()) return;
+    const auto wait = std::chrono::milliseconds(std::max<qint64>(0, paced.front().time - InputFilter::get().clock()));
+    QTimer::singleShot(wait, Qt::PreciseTimer, &here, [this] {
+        const PacedKey next = paced.front();
+        paced.pop_front();
+        schedulePaced();
+        send(next.key, next.text, next.time);
+    });
+}
+
 namespace {
 
 std::vector<std::pair<int, QString>> keys(std::string_view text) {
@@ -214,27 +235,25 @@ void User::press(int key) {
     });
 }
 
+/**
+ * Paced keys are sent by timers of the windows' own thread. So a busy machine delays them together with the timer that
+ * waits for the next key of a scan, and never cuts a scan in two.
+ */
 void User::burst(std::string_view text, int milliseconds) {
     const auto all = keys(text);
-    qint64 start = 0;
     stage_.turn([&] {
         InputFilter::get().skip(thinking);
-        start = InputFilter::get().clock();
-        if (milliseconds) return;
+        const qint64 start = InputFilter::get().clock();
+        if (milliseconds) {
+            for (std::size_t i = 0; i < all.size(); ++i)
+                stage_.paced.push_back({all[i].first, all[i].second, start + static_cast<qint64>(i) * milliseconds});
+            return stage_.schedulePaced();
+        }
         InputFilter::get().pause(true);
         for (const auto& [key, typed] : all) stage_.send(key, typed, start);
         InputFilter::get().pause(false);
         InputFilter::get().pump();
     });
-    if (!milliseconds) return;
-    QElapsedTimer pace;
-    pace.start();
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        const qint64 due = static_cast<qint64>(i) * milliseconds;
-        std::this_thread::sleep_for(std::chrono::milliseconds(std::max<qint64>(0, due - pace.elapsed())));
-        onScreen([this, start, due, key = all[i]] { stage_.send(key.first, key.second, start + due); });
-    }
-    stage_.turnUnlessEnded([] {});  // the last key may have ended it
 }
 
 void User::click(std::string_view caption) {
@@ -298,6 +317,19 @@ void swipe(User& user, int rows) {
         send(QEvent::MouseButtonPress, from, Qt::LeftButton, Qt::LeftButton);
         send(QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton);
         send(QEvent::MouseButtonRelease, to, Qt::LeftButton, {});
+    });
+}
+
+void stalledScan(User& user, std::string_view before, std::string_view after) {
+    Stage& stage = Stage::of(user);
+    stage.turn([&] {
+        InputFilter::get().skip(thinking);
+        qint64 time = InputFilter::get().clock();
+        for (const std::string_view part : {before, after}) {
+            for (const auto& [key, typed] : keys(part)) stage.paced.push_back({key, typed, time});
+            time += 100;
+        }
+        stage.schedulePaced();
     });
 }
 
