@@ -14,6 +14,7 @@ constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
 constexpr qint64 patience = 40;  // then the screen gets its turn to paint
 
 constexpr int scannersPace = 35;  // milliseconds from key to key; no hand keeps that up
+constexpr int longestStall = 250;  // of a wireless scanner within a code; no hand gets from a key to a scan so fast
 constexpr std::size_t shortestScan = 3;
 
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
@@ -175,7 +176,9 @@ bool InputFilter::giveNext(Panel& panel) {
         return true;
     }
     const ControlState* const focus = panel.state().focus;
-    if (held ? !isBox(panel) : focus && focus->scanned) {
+    // After a stall the field holds the beginning of a code. Its end, read as a scan, could be another product.
+    const bool endsCode = inWord_ && keys_.front().time >= lastKey_ && keys_.front().time < lastKey_ + longestStall;
+    if (held ? !isBox(panel) : focus && focus->scanned && !endsCode) {
         const std::optional<std::size_t> length = scanAhead();
         if (!length) return false;
         if (*length && giveScan(panel, held, *length)) return true;
@@ -253,7 +256,10 @@ void InputFilter::hold(Panel& panel) {
     }
 }
 
+/** Scans that waited for a till go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
+    if (panel.state().fingers && panel.state().keepsScans)
+        while (const std::size_t scan = scanAt(keys_, 0)) takeKeys(scan);
     if (held_.empty() || held_.back().panel != &panel) return;
     auto kept = std::move(held_.back().keys);
     held_.pop_back();
