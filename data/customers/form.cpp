@@ -49,6 +49,7 @@ class CustomerForm {
   private:
     void twoPages();
     void onePage();
+    void quickSide();
 
     // Groups of controls
     void code();
@@ -139,7 +140,8 @@ void CustomerForm::onePage() {
     w_.column();
     w_.group("Identificación");
     code();
-    w_.entry("F.Nacimiento:", pro_.fechanac).beside();
+    Control& birth = w_.entry("F.Nacimiento:", pro_.fechanac);
+    if (has(CustomerUse::business)) birth.beside();
     if (has(CustomerUse::tariff)) w_.entry("Aplica Baremo:", pro_.nombrebaremo).lookup(bara_, pickTariff);
     names();
     if (has(CustomerUse::business))
@@ -147,19 +149,28 @@ void CustomerForm::onePage() {
     address();
     if (has(CustomerUse::terms)) alternateAddress();
     phones();
+    if (!has(CustomerUse::business)) return quickSide();
+    seller();
+    taxIds();
+    w_.column();
+    w_.group("Datos fiscales");
+    if (has(CustomerUse::terms)) types();
+    withholdings();
+    if (has(CustomerUse::terms)) terms();
+    portrait();
+}
+
+/** The quick forms are wide and low, so that they fit above the keyboard of a small touch screen. */
+void CustomerForm::quickSide() {
+    w_.column();
+    w_.group("Datos comerciales");
     seller();
     taxIds();
     if (has(CustomerUse::ownDiscounts)) {
         w_.entry("% máximo dscto. parcial:", pro_.pormaxdespar).hidden(!dct->pormaxdespar);
         w_.entry("% máximo dscto. global:", pro_.pormaxdesglo).hidden(!dct->pormaxdesglo);
     }
-    w_.column();
-    if (has(CustomerUse::business)) {
-        w_.group("Datos fiscales");
-        if (has(CustomerUse::terms)) types();
-        withholdings();
-    }
-    if (has(CustomerUse::terms)) terms();
+    w_.band();
     portrait();
 }
 
@@ -226,7 +237,8 @@ void CustomerForm::taxIds() {
         if (!zonePicker()(Request::Select, zon_)) return w_.focus(*zone_);
         pro_.codzon = zon_.codzon;
     });
-    w_.entry(named(glo->idfiscal2, "Id. fiscal 2:"), pro_.nit).beside();
+    Control& second = w_.entry(named(glo->idfiscal2, "Id. fiscal 2:"), pro_.nit);
+    if (has(CustomerUse::business)) second.beside();
 }
 
 void CustomerForm::types() {
@@ -299,7 +311,7 @@ void CustomerForm::notices() {
 void CustomerForm::portrait() {
     photo(w_, pro_.foto, *code_,
           {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente",
-           has(CustomerUse::terms) && !has(CustomerUse::twoPages)});
+           !has(CustomerUse::business) || (has(CustomerUse::terms) && !has(CustomerUse::twoPages))});
 }
 
 /** The name is typed in parts for some types of commerce, and for all while electronic invoices are being tried. */

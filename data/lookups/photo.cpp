@@ -4,6 +4,7 @@
 #include "data/programs/programs.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/windows/touch.h"
 
 using namespace ui;
 
@@ -43,6 +44,7 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     w.group("Foto");
     const int side = of.compact ? 84 : 180;
     auto& picture = w.image(file).size(side, side).caption("Foto").tip("Supr quita la foto");
+    foldsBelow(picture, besideKeyboard);
     picture.on(key::Delete, [file] { file.clear(); }).enableIf([file] { return !file.empty(); });
     const auto find = [file, of] {
         std::string path = glo->rutafotos.empty() ? "" : folder();
@@ -56,6 +58,7 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
         take(of.letter + name, file);
     };
     const auto place = [&](Control& button) {
+        foldsBelow(button, besideKeyboard);
         if (of.compact) button.beside();
     };
     place(w.button(of.find, find).icon("folder-open"));

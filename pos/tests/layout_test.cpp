@@ -35,13 +35,17 @@ TEST_P(Layout, NoTillScrollsAndAFingerMovesItsList) {
             u.shot(std::string(tillOf(s.till).name) + "-" + std::to_string(s.width) + ".png");
             swipe(u, -3);
             EXPECT_FALSE(has(u.lines().back(), "CARO"));
+            callKeyboard(u);
+            EXPECT_FALSE(scrolls(u)) << s.width << " with the keyboard";
+            u.shot(std::string(tillOf(s.till).name) + "-" + std::to_string(s.width) + "-keys.png");
+            u.tap("Cerrar");
         });
 }
 
 TEST_P(Layout, TheWindowsAboveATillFitTheSmallestScreenWithTheKeyboard) {
     createTheOthers();
     addPhoneAndKit();
-    dct->actdesctoglobal = true;
+    dct->actdesctoglobal = dct->actespera = true;
     const auto fits = [](User& u, const std::string& name) {
         EXPECT_FALSE(scrolls(u)) << name;
         u.shot("pos-" + name + ".png");
@@ -74,6 +78,20 @@ TEST_P(Layout, TheWindowsAboveATillFitTheSmallestScreenWithTheKeyboard) {
         fits(u, "payment");
         u.click("Cancelar");
         u.click("Salir");
+        u.press(key::Ctrl + 'G');
+        u.answer("Sí");
+        u.press(key::F5);
+        callKeyboard(u);
+        fits(u, "held");
+        u.click("Salir");
+        u.press(key::F12);
+        callKeyboard(u);
+        fits(u, "prices");
+        u.press(key::Esc);
+        u.press(key::Alt + 'V');
+        callKeyboard(u);
+        fits(u, "products");
+        u.press(key::Esc);
         u.screen(1366, 768);
     });
 }

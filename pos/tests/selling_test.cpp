@@ -1,6 +1,11 @@
 #include "data/cash/register_events.h"
+#include "data/lookups/lookups.h"
+#include "data/tables/entidadgeo1.h"
+#include "data/tables/entidadgeo2.h"
+#include "data/tables/entidadgeo3.h"
 #include "data/tables/servidores.h"
 #include "data/tables/ventasabiertas.h"
+#include "data/tables/zonas.h"
 #include "data/users/passwords.h"
 #include "pos/tests/counter.h"
 #include "sales/core/loading.h"
@@ -219,21 +224,83 @@ TEST_P(Cashier, EveryWayToALineGivesTheSameTotalOnScreenHeaderAndReceipt) {
     }
 }
 
-TEST_P(Cashier, TheFormOfANewCustomerOpensWhilePayingAndACreditSaleIsReprinted) {
+TEST_P(Cashier, ANewCustomerIsAddedWhilePayingOnTheSmallestScreenAndPaysInThreeWays) {
     createTheOthers();
     connectFiscalPrinter();
     glo->impfiscal = 1;
-    dct->creacliente = dct->actcredito = true;
-    wide([](User& u) {
+    dct->creacliente = true;
+    dct->pormaxdespar = dct->pormaxdesglo = 10;
+    Vendedores ven;
+    ven.codven = ven.nombre = "01";
+    add(std::move(ven));
+    Zonas zon;
+    zon.codzon = zon.nombre = "Z1";
+    add(std::move(zon));
+    EntidadGeo1 country;
+    EntidadGeo2 state;
+    EntidadGeo3 city;
+    country.nombreegeo1 = state.nombreegeo1 = state.nombreegeo2 = city.nombreegeo2 = city.nombreegeo3 = noRegion;
+    for (qv::Record* region : std::initializer_list<qv::Record*>{&country, &state, &city}) qv::insert(*region);
+    compact([](User& u) {
+        u.screen(800, 600);
         u.click("Café");
-        u.click("Totalizar");
+        u.click("Pan");
+        u.press(key::Esc);
         u.click("Cambio cliente");
         u.click("Agregar");
-        EXPECT_EQ(u.title(), "Incluyendo cliente");
-        u.screen(800, 600);
+        EXPECT_FALSE(scrolls(u));
+        u.type("V-77\n\nCarla Ruiz\nCalle 7\n\n555\n\nZ1\n");
         u.shot("pos-new-customer.png");
+        u.tap("Cerrar");
+        EXPECT_FALSE(scrolls(u));
+        u.shot("pos-new-customer-photo.png");
+        u.click("Aceptar");
+        u.click("Grabar");
+        EXPECT_EQ(u.value("Cliente:"), "Carla Ruiz");
+        u.type("\n10\n20\n");
+        EXPECT_EQ(u.value("Tarjeta:"), "3.20");
+        payCash(u);
         u.screen(1366, 768);
-        for (int step = 0; step < 9 && !u.shows("Totalizar"); ++step) u.press(key::Esc);
+    });
+    const CpdocuML cpd = documents("FAC", "V-77").at(0);
+    EXPECT_EQ(cpd.montoefe, 10);
+    EXPECT_EQ(cpd.montoche, 20);
+    EXPECT_EQ(cpd.montotar.text(), "3.20");
+    EXPECT_EQ(cpd.montosal, 0);
+    EXPECT_TRUE(has(qv::upper(paper()), "CARLA RUIZ"));
+}
+
+TEST_P(Cashier, TheWideTillAsksTheRegimeOfEachSaleAndCountsTheSecondOneApart) {
+    dct->facxregimen = true;
+    dct->nomregimen1 = "General";
+    dct->nomregimen2 = "Simple";
+    setCompany([](ParameML& par) { par.nroinifac2 = 500; });
+    ui::play([] { openTill(tillOf(SaleVariant::pos)); },
+             [](User& u) {
+                 for (const char* regime : {"General", "Simple", "General"}) {
+                     ASSERT_EQ(u.title(), "Régimen");
+                     scan(u, coffee);  // waits for the sale
+                     u.click(regime);
+                     u.click("Aceptar");
+                     EXPECT_TRUE(has(u.title(), regime));
+                     pay(u);
+                 }
+                 u.press(key::Esc);
+                 u.press(key::Esc);
+             });
+    std::multimap<int, int> numbers;
+    for (const CpdocuML& cpd : invoices()) numbers.emplace(cpd.tiporegimen, std::stoi(cpd.numref.str()));
+    EXPECT_EQ(numbers, (std::multimap<int, int>{{1, 100}, {1, 101}, {2, 500}}));
+    compact([](User& u) { EXPECT_TRUE(u.shows("Totalizar")); });
+}
+
+TEST_P(Cashier, ACreditSaleIsReprinted) {
+    createTheOthers();
+    connectFiscalPrinter();
+    glo->impfiscal = 1;
+    dct->actcredito = true;
+    wide([](User& u) {
+        u.click("Café");
         u.press(key::Shift + key::Esc);
         u.type("0\n");
         acceptFullTotals(u);
@@ -315,6 +382,39 @@ TEST_P(Cashier, AUserWithoutFixedValuesOrAFullCounterIsTurnedAway) {
     dct->valcliente = "C1";
     setCompany([](ParameML& par) { par.nroinifac = 999999; });
     refused("Se ha excedido el contador de facturas");
+}
+
+TEST_P(Cashier, ScansThatWaitedForATillThatClosesChooseNothingInTheMenu) {
+    setCompany([](ParameML& par) { par.nroinifac = 999999; });
+    int opened = 0;
+    const auto menu = [&] {
+        ui::Window w("Menú");
+        w.command("Vender", [&] { 
+++opened;
+openTill(tillOf(SaleVariant::pos));
+ });
+        w.cancel("Salir");
+        w.run();
+    };
+    ui::play(menu, [&](User& u) {
+        u.press(key::Enter);
+        scan(u, coffee);
+        scan(u, bread);
+        told(u, "Se ha excedido el contador de facturas");
+        EXPECT_EQ(opened, 1);
+        u.click("Salir");
+    });
+}
+
+TEST_P(Cashier, AScannerThatStallsSellsTheWholeCodeAndNotItsEnd) {
+    add(product("017", 500, 9));
+    for (const SaleVariant till : {SaleVariant::pos, SaleVariant::posCompact})
+        at(till, [](User& u) {
+            u.click("Pan");
+            stalledScan(u, "7591000000", "017\n");
+            if (!u.shows("Totalizar")) u.press(key::Up);  // leaves the line editor
+            EXPECT_EQ(u.value("Total:"), "33.20");
+        });
 }
 
 TEST_P(Cashier, EachWayOpensItsTotalsWindow) {

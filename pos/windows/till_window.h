@@ -81,7 +81,7 @@ class TillWindow final : sales::SaleView {
     void enquiryTools();
     void stationTools();
     void keys();
-    void addImport(sales::Source source, const char* caption, const char* icon, int key);
+    ui::Control& addImport(sales::Source source, const char* caption, const char* icon, int key);
     void addEnquiry(const char* procedure, const char* caption, const char* icon, const char* tip, int key);
     const char* captionOf(const char* usual, const char* brief) const { return till_.shortCaptions ? brief : usual; }
     void changeQuantity();

@@ -48,24 +48,28 @@ Control& TillWindow::add(Command command) {
     return actionTile(w_, command.caption, command.icon, run).tip(command.tip).showIf(command.offered);
 }
 
+/** It makes room for the keyboard of a small screen; its keys work meanwhile. */
 void TillWindow::toolbar() {
+    const auto tool = [this](Command command) -> Control& {
+        return foldsBelow(add(std::move(command)), besideKeyboard);
+    };
     strip(w_);
-    add({"&Agregar", "plus", "[Insertar]", key::Insert, always, [this] { addLines(); }});
-    add({"&Modificar", "pencil", "", 0, [this] { return sale_.mayChangeLine(); }, [this] { sale_.changeLine(); }});
-    add({"Cambi&o cantidad", "hash", "", 0, when(till_.changes), [this] { changeQuantity(); }});
-    add({"&Borrar", "trash-2", "", 0, [this] { return sale_.mayRemoveLine(); }, [this] { sale_.removeLine(); }});
-    add({"Más", "ellipsis", "Seriales, componentes, foto y autorización del renglón|[F10]", key::F10, always,
+    tool({"&Agregar", "plus", "[Insertar]", key::Insert, always, [this] { addLines(); }});
+    tool({"&Modificar", "pencil", "", 0, [this] { return sale_.mayChangeLine(); }, [this] { sale_.changeLine(); }});
+    tool({"Cambi&o cantidad", "hash", "", 0, when(till_.changes), [this] { changeQuantity(); }});
+    tool({"&Borrar", "trash-2", "", 0, [this] { return sale_.mayRemoveLine(); }, [this] { sale_.removeLine(); }});
+    tool({"Más", "ellipsis", "Seriales, componentes, foto y autorización del renglón|[F10]", key::F10, always,
          [this] { sale_.lineMenu([this] { addLines(); }); }});
-    add({"Cambio c&liente", "user", "", 0, when(till_.changes), [this] { changeCustomer(); }});
-    add({"&Guardar", "pause", "Permite crear una factura en espera.|[Ctrl+G]", key::Ctrl + 'G', when(sale_.mayHold()),
+    tool({"Cambio c&liente", "user", "", 0, when(till_.changes), [this] { changeCustomer(); }});
+    tool({"&Guardar", "pause", "Permite crear una factura en espera.|[Ctrl+G]", key::Ctrl + 'G', when(sale_.mayHold()),
          [this] { sale_.hold(); }});
-    addImport(Source::held, captionOf("F. &Espera\tF5", "F.&Espera\tF5"), "clock", key::F5);
-    add({"Consulta &PVP", "tag", "[F12]", key::F12, always,
+    foldsBelow(addImport(Source::held, captionOf("F. &Espera\tF5", "F.&Espera\tF5"), "clock", key::F5), besideKeyboard);
+    tool({"Consulta &PVP", "tag", "[F12]", key::F12, always,
          [this] { ConsultaPRECIOS_Frm(sale_.habits, draft_.kind == SaleKind::returned); }});
-    add({"&Salir", "log-out", "", 0, always, [this] { leave(); }});
-    add({"Total c&rédito", "credit-card", "", 0, when(till_.changes),
+    tool({"&Salir", "log-out", "", 0, always, [this] { leave(); }});
+    tool({"Total c&rédito", "credit-card", "", 0, when(till_.changes),
          [this] { total(till_.totals.creditButton, true); }});
-    add({"&Totalizar", "receipt-text", "Presione para Totalizar|ó Presione tecla [Esc]", 0, always,
+    tool({"&Totalizar", "receipt-text", "Presione para Totalizar|ó Presione tecla [Esc]", 0, always,
          [this] { total(till_.totals.totalButton); }})
         .main();
 }
@@ -112,8 +116,8 @@ void TillWindow::keys() {
     if (glo->gaveta) w_.on(key::Alt + 'G', [this] { sale_.askForDrawer(); });  // else it is the letter of "&Guardar"
 }
 
-void TillWindow::addImport(Source source, const char* caption, const char* icon, int key) {
-    add({caption, icon, "", key, [this, source] { return importOf(source).offeredFor(draft_.kind); },
+Control& TillWindow::addImport(Source source, const char* caption, const char* icon, int key) {
+    return add({caption, icon, "", key, [this, source] { return importOf(source).offeredFor(draft_.kind); },
          [this, source] { copyFrom(source); }});
 }
 

@@ -143,7 +143,7 @@ void TillWindow::lineList() {
 
     list_ = &w_.list(row_, rows_).rows(2).locate(sought_).empty("Lea un código o toque un producto");
     list_->column("", {});
-    list_->column("Código", row_.code).width(14);
+    givesWay(list_->column("Código", row_.code));
     list_->column("Descripción", row_.description).width(24);
     list_->column("Cantidad", row_.quantity, dct->maskcant).width(5);
     till_.columns == TillKind::Columns::main ? mainColumns() : listColumns();
@@ -162,9 +162,9 @@ void TillWindow::lineList() {
 }
 
 void TillWindow::mainColumns() {
+    givesWay(list_->column("Precio unitario", row_.price, money));
+    givesWay(list_->column("", row_.discount, moneyOrBlank));
     list_->column("Total", row_.total, money).width(8);
-    beyondEdge(list_->column("", row_.discount, moneyOrBlank).width(6));
-    beyondEdge(list_->column("Precio unitario", row_.price, money).width(8));
 }
 
 void TillWindow::listColumns() {
@@ -204,9 +204,10 @@ void TillWindow::sums() {
     w_.group();
     for (std::size_t i = 0; i < amounts.size(); ++i) {
         Control& amount = w_.text(withoutMnemonic(amounts[i].first) + ":", amounts[i].second, money).size(64);
+        foldsBelow(amount, besideKeyboard);
         if (i % 2) amount.beside();
     }
-    if (amounts.size() % 2) w_.text("").beside();
+    if (amounts.size() % 2) foldsBelow(w_.text("").beside(), besideKeyboard);
     counts();
     w_.total("Total:", sum_, money);
 }
@@ -250,7 +251,7 @@ void TillWindow::programmedKeys() {
         const std::string name = "F" + std::to_string(number), code = codeOf(number);
         const auto press = [this, code] { load(code); };
         Control& tile = actionTile(w_, name, "", press).enable(!code.empty()).hidden(!any);
-        tile.tip(till_.altKeys ? "Teclas programadas [Alt]" : "Teclas programadas");
+        foldsBelow(tile, besideKeyboard).tip(till_.altKeys ? "Teclas programadas [Alt]" : "Teclas programadas");
         if (till_.altKeys) w_.on(key::Alt + key::F1 + number - 1, press);
     }
 }

@@ -29,6 +29,11 @@ Control& foldsBelow(Control& control, int height) {
     return control;
 }
 
+List& givesWay(List& list) {
+    list.state().list->columns.back().givesWay = true;
+    return list;
+}
+
 List& beyondEdge(List& list) {
     list.state().list->columns.back().beyondEdge = true;
     return list;

@@ -36,6 +36,15 @@ void strip(Window& window);
 /** The control is there only while the windows have at least this height, in pixels. */
 Control& foldsBelow(Control& control, int height);
 
+/** Below this height are only the windows of a small screen that shows its keyboard. */
+inline constexpr int besideKeyboard = 500;
+
+/**
+ * The list's last column is as wide as its cells need, and is left out rather than cut where the list is narrow. Of
+ * several such columns the first one goes first.
+ */
+List& givesWay(List& list);
+
 /** The list's last column takes no room from those before it: where the list is narrow, it is reached by scrolling. */
 List& beyondEdge(List& list);
 

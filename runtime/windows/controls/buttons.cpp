@@ -136,11 +136,12 @@ class ActionTile : public Button {
         QColor ink = face.main ? look::paper : look::ink, strong = face.main ? look::paper : look::accent;
         if (!face.enabled) ink = strong = look::hint;
         const bool large = height() >= 80;
-        const QFont& font = look::font(face.main                 ? 16
-                                       : large || width() >= 104 ? 13
-                                                                 : 12,
-                                       face.main ? look::semibold : look::medium);
-        const QStringList lines = captionLines(font);
+        const look::Weight weight = face.main ? look::semibold : look::medium;
+        int size = large || width() >= 104 ? 13 : 12;
+        if (face.main) size = 16;
+        const QStringList lines = captionLines(look::font(size, weight));
+        for (const QString& line : lines) size = look::fitting(look::plain(line), width() - 6, size, weight).pixelSize();
+        const QFont& font = look::font(size, weight);
         const int icon = control.icon.empty() ? 0 : large ? 28 : 20, pitch = font.pixelSize() + 2;
         const int gap = !icon ? 0 : large ? 4 : 1;
         const int room = icon ? 2 * (look::captionSize + 1) : pitch;  // icons stand in line, however long the captions
@@ -202,11 +203,15 @@ class PictureTile : public Button {
     QString caption() const { return look::plain(words(control.caption)); }
     int letters() const { return width() >= 140 ? 15 : width() >= 100 ? 13 : 12; }
 
+    /** An amount that lost its first figures would read as another, so it shrinks further than any caption. */
     void paintAmount(QPainter& p) const {
+        constexpr int smallest = 7;
         if (amount_.isEmpty()) return;
-        const QFont& font = look::fitting(amount_, width() - 22, letters() + 1, look::semibold);
-        const int wide = look::width(amount_, font) + 12;
-        const QRect place(width() - 4 - wide, 4, wide, font.pixelSize() + 8);
+        int size = look::fitting(amount_, width() - 22, letters() + 1, look::semibold).pixelSize();
+        while (size > smallest && look::width(amount_, look::font(size, look::semibold)) > width() - 8) --size;
+        const QFont& font = look::font(size, look::semibold);
+        const int wide = std::min(look::width(amount_, font) + 12, width() - 4);
+        const QRect place(std::max(2, width() - 4 - wide), 4, wide, size + 8);
         if (!picture_.isNull()) look::box(p, place, look::paper, QColor(), 5);
         look::text(p, place, amount_, look::accent, font, Qt::AlignHCenter);
     }

@@ -30,23 +30,24 @@ int headingWidth(const ListColumn& column, const WindowState& window) {
 }
 
 /**
- * Beside the tiles of a till the amounts matter most, then the description. So the first text column, the code, gives way
- * before the second, and goes altogether when that is not enough. Answers the pixels that were won.
+ * Beside the tiles of a till the amounts matter most, then the description. It is narrowed while it stays readable, then
+ * columns that give way are left out, and only then is it narrowed further. Answers the pixels that were won.
  */
-int narrowTexts(const std::vector<ListColumn>& columns, std::vector<int>& widths, int missing) {
-    std::vector<int*> texts;
-    for (std::size_t i = 0; i < columns.size(); ++i)
-        if (columns[i].field.isText() && !columns[i].beyondEdge) texts.push_back(&widths[i]);
-    if (texts.size() < 2) return 0;
+int makeRoom(const std::vector<ListColumn>& columns, std::vector<int>& widths, int missing) {
+    constexpr int readable = 150, narrowest = 100;
+    const auto description = std::ranges::find_if(
+        columns, [](const ListColumn& c) { return c.field.isText() && !c.givesWay && !c.beyondEdge; });
+    if (description == columns.end()) return 0;
     int won = 0;
-    const auto narrow = [&](int& width, int keeps) {
+    const auto narrowTo = [&, &width = widths[description - columns.begin()]](int keeps) {
         const int given = std::max(0, std::min(width - keeps, missing - won));
         width -= given;
         won += given;
     };
-    narrow(*texts[0], 68);
-    narrow(*texts[1], 100);
-    if (won < missing) won += std::exchange(*texts[0], 0);
+    narrowTo(readable);
+    for (std::size_t i = 0; i < columns.size() && won < missing; ++i)
+        if (columns[i].givesWay) won += std::exchange(widths[i], 0);
+    narrowTo(narrowest);
     return won;
 }
 
@@ -120,26 +121,31 @@ QRect ListWidget::body() const {
 }
 int ListWidget::page() const { return std::max(1, body().height() / rowHeight()); }
 
-/** Notes how wide the numbers on the screen are. True: a column needs more room than it did so far. */
+/** Notes how wide the numbers on the screen are. True: a column needs another width than so far. */
 bool ListWidget::measureNumbers() {
     numberWidths_.resize(list_.columns.size());
-    bool grown = false;
+    bool changed = false;
+    if (control.window.fingers && !list_.rows().kept(top_))  // one large sale must not narrow the till for the day
+        for (std::size_t i = 0; i < numberWidths_.size(); ++i)
+            if (showsNumbers(list_.columns[i])) changed |= std::exchange(numberWidths_[i], 0) != 0;
     for (std::int64_t row = top_; row <= top_ + page(); ++row) {
         const Line* line = list_.rows().kept(row);
         if (!line) break;
         const QFont& font = look::font(look::textSize, line->style.bold ? look::semibold : look::regular);
         for (std::size_t i = 0; i < numberWidths_.size() && i < line->cells.size(); ++i) {
-            if (!showsNumbers(list_.columns[i])) continue;
+            const ListColumn& column = list_.columns[i];
+            if (line->cells[i].empty() || !(showsNumbers(column) || column.givesWay)) continue;
             const int needed = look::width(text(line->cells[i]), font) + 2 * look::cellEdge + 1;
-            grown |= needed > numberWidths_[i];
+            changed |= needed > numberWidths_[i];
             numberWidths_[i] = std::max(numberWidths_[i], needed);
         }
     }
-    return grown;
+    return changed;
 }
 
 int ListWidget::natural(const ListColumn& column) const {
     if (column.width) return column.width;
+    if (column.givesWay) return column.heading.empty() ? 0 : headingWidth(column, control.window);
     if (!column.field) return control.window.fingers ? 28 : look::headerHeight;
     const int letters = column.characters ? column.characters : column.picture.width();
     const int cells = look::width("0", look::font()) * letters + 2 * look::cellEdge;
@@ -171,7 +177,7 @@ void ListWidget::layColumns() {
     const auto most = [&] {
         int found = -1;
         for (int i = 0; i < inSight; ++i)
-            if (list_.columns[i].field.isText() && !list_.columns[i].width &&
+            if (list_.columns[i].field.isText() && !list_.columns[i].width && !list_.columns[i].givesWay &&
                 (left >= 0 || widths_[i] > letter * list_.columns[i].least) &&
                 (found < 0 || widths_[i] > widths_[found]))
                 found = i;
@@ -184,13 +190,13 @@ void ListWidget::layColumns() {
     }
     for (int i = 0; i < inSight && left < 0; ++i) {
         const ListColumn& column = list_.columns[i];
-        if (!showsNumbers(column) || column.width) continue;
+        if (!showsNumbers(column) || column.width || column.givesWay) continue;
         const int given =
             std::clamp(widths_[i] - std::max(numberWidths_[i], headingWidth(column, control.window)), 0, -left);
         widths_[i] -= given;
         left += given;
     }
-    if (left < 0 && control.window.fingers) left += narrowTexts(list_.columns, widths_, -left);
+    if (left < 0 && control.window.fingers) left += makeRoom(list_.columns, widths_, -left);
     if (left > 0 && inSight) widths_[static_cast<std::size_t>(most() < 0 ? inSight - 1 : most())] += left;
     hidden_ = std::max(0, -left) + beyond;
     left_ = std::clamp(left_, 0, hidden_);
