@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <regex>
 #include <string>
 
 #include "reports/reports.h"
@@ -21,4 +22,15 @@ inline std::string printed(const std::string& control, const char* format) {
     request.output = paper;
     shop::reports::runReport("Formatos_Factura", request);
     return paper->text;
+}
+
+inline qv::Number amountIn(std::string text) {
+    std::erase(text, ',');
+    return qv::Number::of(text);
+}
+
+/** The amount that follows this word; -1 when there is none. */
+inline qv::Number amountAfter(const std::string& word, const std::string& text) {
+    std::smatch found;
+    return std::regex_search(text, found, std::regex("\\s" + word + "\\s+([0-9,.]+)\n")) ? amountIn(found.str(1)) : -1;
 }

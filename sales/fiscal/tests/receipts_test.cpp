@@ -194,6 +194,14 @@ TEST_P(Receipts, AWaitingReceiptTellsItsLowerVatInEveryArrangement) {
     }
 }
 
+TEST_P(Receipts, TheTillsLeaveTheDateOfAReturnedInvoiceEmpty) {
+    for (const auto& [window, date] :
+         {std::pair(SaleVariant::invoices, "0"), {SaleVariant::pos, ""}, {SaleVariant::posCompact, ""}}) {
+        ASSERT_TRUE(issueReceipt(sell(), switchesOf(window), printer));
+        EXPECT_EQ(fiscal::split(printer.line(2), '|').at(28), date);
+    }
+}
+
 TEST_P(Receipts, AReturnHasItsOwnNumbers) {
     ASSERT_TRUE(issue(sell()));
     Draft draft(SaleKind::returned, rules());

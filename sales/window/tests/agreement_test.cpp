@@ -1,5 +1,3 @@
-#include <regex>
-
 #include "addons/tests/standin.h"
 #include "data/documents/line_store.h"
 #include "data/tables/propro.h"
@@ -43,17 +41,6 @@ const struct Case {
     {"paid by electronic means", {{"P1", "10"}, {"P2", "1"}}, "0", "129.60", lowerVat},
     {"a second tax", {{"RUM", "1"}}, "10%", "108.90", secondTax},
 };
-
-Number amountIn(std::string text) {
-    std::erase(text, ',');
-    return Number::of(text);
-}
-
-/** The amount that follows this word; -1 when there is none. */
-Number amountAfter(const std::string& word, const std::string& text) {
-    std::smatch found;
-    return std::regex_search(text, found, std::regex("\\s" + word + "\\s+([0-9,.]+)\n")) ? amountIn(found.str(1)) : -1;
-}
 
 class Agreement : public FiscalTill {
   protected:
