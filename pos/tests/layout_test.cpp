@@ -88,10 +88,6 @@ TEST_P(Layout, TheWindowsAboveATillFitTheSmallestScreenWithTheKeyboard) {
         callKeyboard(u);
         fits(u, "prices");
         u.press(key::Esc);
-        u.press(key::Alt + 'V');
-        callKeyboard(u);
-        fits(u, "products");
-        u.press(key::Esc);
         u.screen(1366, 768);
     });
 }

@@ -389,10 +389,10 @@ TEST_P(Cashier, ScansThatWaitedForATillThatClosesChooseNothingInTheMenu) {
     int opened = 0;
     const auto menu = [&] {
         ui::Window w("Menú");
-        w.command("Vender", [&] { 
-++opened;
-openTill(tillOf(SaleVariant::pos));
- });
+        w.command("Vender", [&] {
+            ++opened;
+            openTill(tillOf(SaleVariant::pos));
+        });
         w.cancel("Salir");
         w.run();
     };

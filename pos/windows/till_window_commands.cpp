@@ -59,18 +59,18 @@ void TillWindow::toolbar() {
     tool({"Cambi&o cantidad", "hash", "", 0, when(till_.changes), [this] { changeQuantity(); }});
     tool({"&Borrar", "trash-2", "", 0, [this] { return sale_.mayRemoveLine(); }, [this] { sale_.removeLine(); }});
     tool({"Más", "ellipsis", "Seriales, componentes, foto y autorización del renglón|[F10]", key::F10, always,
-         [this] { sale_.lineMenu([this] { addLines(); }); }});
+          [this] { sale_.lineMenu([this] { addLines(); }); }});
     tool({"Cambio c&liente", "user", "", 0, when(till_.changes), [this] { changeCustomer(); }});
     tool({"&Guardar", "pause", "Permite crear una factura en espera.|[Ctrl+G]", key::Ctrl + 'G', when(sale_.mayHold()),
-         [this] { sale_.hold(); }});
+          [this] { sale_.hold(); }});
     foldsBelow(addImport(Source::held, captionOf("F. &Espera\tF5", "F.&Espera\tF5"), "clock", key::F5), besideKeyboard);
     tool({"Consulta &PVP", "tag", "[F12]", key::F12, always,
-         [this] { ConsultaPRECIOS_Frm(sale_.habits, draft_.kind == SaleKind::returned); }});
+          [this] { ConsultaPRECIOS_Frm(sale_.habits, draft_.kind == SaleKind::returned); }});
     tool({"&Salir", "log-out", "", 0, always, [this] { leave(); }});
     tool({"Total c&rédito", "credit-card", "", 0, when(till_.changes),
-         [this] { total(till_.totals.creditButton, true); }});
+          [this] { total(till_.totals.creditButton, true); }});
     tool({"&Totalizar", "receipt-text", "Presione para Totalizar|ó Presione tecla [Esc]", 0, always,
-         [this] { total(till_.totals.totalButton); }})
+          [this] { total(till_.totals.totalButton); }})
         .main();
 }
 
@@ -118,7 +118,7 @@ void TillWindow::keys() {
 
 Control& TillWindow::addImport(Source source, const char* caption, const char* icon, int key) {
     return add({caption, icon, "", key, [this, source] { return importOf(source).offeredFor(draft_.kind); },
-         [this, source] { copyFrom(source); }});
+                [this, source] { copyFrom(source); }});
 }
 
 /** A window of another library. The user's right is read again when he opens it. */

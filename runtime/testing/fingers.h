@@ -8,6 +8,6 @@ void doubleTap(User& user, std::string_view caption);  // a tile, twice in a mom
 void callKeyboard(User& user);                         // by the button beside the title of a touch window
 void swipe(User& user, int rows);                      // pushes the window's first list up by so many rows
 void stalledScan(User& user, std::string_view before, std::string_view after);  // with a tenth of a second between
-bool scrolls(User& user);                              // the window is too high for the screen
+bool scrolls(User& user);                                                       // the window is too high for the screen
 
 }  // namespace ui

@@ -13,7 +13,7 @@ namespace {
 constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
 constexpr qint64 patience = 40;  // then the screen gets its turn to paint
 
-constexpr int scannersPace = 35;  // milliseconds from key to key; no hand keeps that up
+constexpr int scannersPace = 35;   // milliseconds from key to key; no hand keeps that up
 constexpr int longestStall = 250;  // of a wireless scanner within a code; no hand gets from a key to a scan so fast
 constexpr std::size_t shortestScan = 3;
 

@@ -140,7 +140,8 @@ class ActionTile : public Button {
         int size = large || width() >= 104 ? 13 : 12;
         if (face.main) size = 16;
         const QStringList lines = captionLines(look::font(size, weight));
-        for (const QString& line : lines) size = look::fitting(look::plain(line), width() - 6, size, weight).pixelSize();
+        for (const QString& line : lines)
+            size = look::fitting(look::plain(line), width() - 6, size, weight).pixelSize();
         const QFont& font = look::font(size, weight);
         const int icon = control.icon.empty() ? 0 : large ? 28 : 20, pitch = font.pixelSize() + 2;
         const int gap = !icon ? 0 : large ? 4 : 1;
