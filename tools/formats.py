@@ -63,7 +63,9 @@ def write(target, name, all_lines):
     body = "\n".join(placed(all_lines))
     if left := re.search(r"\$[a-z]\w*", body):
         sys.exit(f"{name}: {left[0]} is not told")
-    (target / f"{name}.rpt").write_text(re.sub(r"\n{3,}", "\n\n", body).strip() + "\n", encoding="utf-8")
+    first, rest = re.sub(r"\n{3,}", "\n\n", body).strip().split("\n", 1)
+    # The word "closed" and the last line let the program notice a copy that was cut off.
+    (target / f"{name}.rpt").write_text(f"{first} closed\n{rest}\nend\n", encoding="utf-8")
 
 
 def main(folder, target):

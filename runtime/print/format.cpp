@@ -18,6 +18,10 @@ constexpr std::string_view settingNames[] = {"type", "title", "page", "order", "
 constexpr std::string_view objectKinds[] = {"text", "line", "box", "image", "code"};
 constexpr std::size_t mostObjects = 60'000;  // pages name them with 16 bits
 
+// A saved file says in its first line that it closes with a last one, so that a copy which was cut off is noticed.
+// A file written by hand needs neither.
+constexpr std::string_view closedMark = " closed", closingLine = "end";
+
 bool isSpace(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 
 std::string_view trimmed(std::string_view text) {
@@ -283,10 +287,14 @@ const Named* Format::group(std::string_view name) const { return find(groups, na
 
 Format Format::read(std::string_view text) {
     Reader reader;
-    bool first = true;
+    bool first = true, awaitsClosingLine = false;
     std::size_t objects = 0;
     eachLine(text, [&](std::string_view line, int number) {
-        if (std::exchange(first, false)) return checkVersion(line);
+        if (std::exchange(first, false)) {
+            awaitsClosingLine = line.ends_with(closedMark);
+            return checkVersion(line);
+        }
+        if (line == closingLine && std::exchange(awaitsClosingLine, false)) return;
         try {
             reader.line(line);
             if (++objects > mostObjects) throw Trouble("es demasiado largo");
@@ -295,6 +303,7 @@ Format Format::read(std::string_view text) {
         }
     });
     if (first) throw Trouble("El archivo no es un formato de impresión.");
+    if (awaitsClosingLine) throw Trouble("El formato está incompleto: le falta el final.");
     reader.end();
     return std::move(reader.format);
 }
@@ -327,7 +336,9 @@ std::string Format::write() const {
 }
 
 void Format::save(const std::filesystem::path& file) const {
-    if (!host::replaceFile(file, write()))
+    std::string text = write();
+    text.insert(text.find('\n'), closedMark);
+    if (!host::replaceFile(file, text + std::string(closingLine) + "\n"))
         throw Trouble("No se pudo guardar el formato en «" + host::fromPath(file) +
                       "». Revise que la carpeta exista, que tenga espacio y que se pueda escribir en ella.");
 }

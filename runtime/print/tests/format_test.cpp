@@ -4,6 +4,7 @@
 
 #include "runtime/host/files.h"
 #include "runtime/print/tests/rows.h"
+#include "tests/system/system.h"
 
 using namespace print;
 
@@ -48,6 +49,16 @@ TEST(FormatFile, ObjectsTravelByTheClipboard) {
     const Format format = Format::read(customers);
     const std::vector<Object>& objects = format.bands[0].objects;
     EXPECT_EQ(readObjects("text copied elsewhere\n" + writeObjects(objects)), objects);
+}
+
+TEST(FormatFile, ASavedFileIsRefusedWhereverItIsCutOff) {
+    const tests::Folder folder;
+    const Format format = Format::read(customers);
+    format.save(folder.path / "Clientes.rpt");
+    EXPECT_EQ(Format::load(folder.path / "Clientes.rpt"), format);
+    const std::string saved = *host::readFile(folder.path / "Clientes.rpt");
+    for (std::size_t size = saved.find('\n'); size < saved.size() - 1; ++size)
+        EXPECT_THROW(Format::read(saved.substr(0, size)), Trouble) << size;
 }
 
 TEST(FormatFile, WhatCannotBeReadIsToldInOneSentence) {
