@@ -37,10 +37,23 @@ std::vector<const PrintedKind*> kindsOn(PrintedKind::Tab tab) {
     return kinds;
 }
 
+using PrinterList = std::shared_future<std::vector<std::string>>;
+
+bool hasCome(const PrinterList& list) { return list.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+
+/**
+ * Asks the system for its printers in the background. The last owner of a future waits for it, so one copy is kept here:
+ * the window then closes at once, however slow the printing system is.
+ */
+PrinterList askForPrinters() {
+    static PrinterList latest;
+    if (!latest.valid() || hasCome(latest)) latest = std::async(std::launch::async, host::printers);
+    return latest;
+}
+
 }  // namespace
 
-PrintingPages::PrintingPages(SettingsWindow& w)
-    : w_(w), systemPrinters_(std::async(std::launch::async, host::printers)) {
+PrintingPages::PrintingPages(SettingsWindow& w) : w_(w), systemPrinters_(askForPrinters()) {
     if (!dct->facxregimen) dct->factura2 = dct->impfactura2 = "";
     w.timer(500, [] {});  // shows the missing printers once the system has answered, also while no key is pressed
     addPage(PrintedKind::sales, "&Ventas", "Formatos de Venta");
@@ -107,7 +120,7 @@ Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
 
 bool PrintingPages::isMissing(const PrintedKind& kind) {
     const std::string_view printer = qv::clip(((*dct).*kind.printer).str());
-    if (printer.empty() || systemPrinters_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+    if (printer.empty() || !hasCome(systemPrinters_)) return false;
     return !std::ranges::count(systemPrinters_.get(), printer);
 }
 
