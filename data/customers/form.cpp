@@ -19,6 +19,7 @@
 #include "data/tables/zonas.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/screen_size.h"
 
 using namespace ui;
 
@@ -62,6 +63,7 @@ class CustomerForm {
     void types();
     void withholdings();
     void terms();
+    void taxesAndTerms();
     void alternateAddress();
     void people();
     void notices();
@@ -80,6 +82,7 @@ class CustomerForm {
 
     const Request request_;
     const bool adding_ = request_ == Request::Insert;
+    const bool narrow_ = isScreenNarrow();  // what stands in the second column gets a page of its own then
     ProCliML& pro_;
     ProCliML before_;
     const CustomerUse& use_;
@@ -119,21 +122,32 @@ void CustomerForm::twoPages() {
     regions();
     phones();
     seller();
-    w_.column();
-    w_.group("Datos fiscales");
+    if (!narrow_) {
+        w_.column();
+        w_.group("Datos fiscales");
+    }
     taxIds();
-    w_.option("Tipo identificación:", pro_.serfuma,
-              {{"Física", 1}, {"Jurídica", 2}, {"DIMEX", 3}, {"NITE", 4}, {"Pasaporte", 9}});
-    types();
-    withholdings();
-    terms();
+    if (!narrow_) taxesAndTerms();
     w_.tab("&2) Datos adicionales");
     w_.column(3);
     people();
     notices();
     w_.column(1);
     portrait();
+    if (narrow_) {
+        w_.tab("&3) Datos fiscales y crédito");
+        w_.group("Datos fiscales");
+        taxesAndTerms();
+    }
     w_.tab("");
+}
+
+void CustomerForm::taxesAndTerms() {
+    w_.option("Tipo identificación:", pro_.serfuma,
+              {{"Física", 1}, {"Jurídica", 2}, {"DIMEX", 3}, {"NITE", 4}, {"Pasaporte", 9}});
+    types();
+    withholdings();
+    terms();
 }
 
 void CustomerForm::onePage() {
@@ -229,6 +243,7 @@ void CustomerForm::seller() {
         if (!sellerPicker()(Request::Select, ven_)) return w_.focus(*seller_);
         pro_.codven = ven_.codven;
     });
+    if (narrow_ && has(CustomerUse::twoPages)) zone_->beside();
 }
 
 void CustomerForm::taxIds() {

@@ -6,6 +6,7 @@
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
 #include "inventory/tests/fixture.h"
+#include "runtime/testing/fingers.h"
 
 using namespace ui;
 
@@ -17,6 +18,22 @@ struct GoodsFormOn : GoodsOn {};
 ON_BOTH_DATABASES(GoodsFormOn);
 
 }  // namespace
+
+TEST_P(GoodsFormOn, FitsASmallScreen) {
+    play([] { Inventario_Brw(); },
+         [](User& u) {
+             u.screen(1024, 768);
+             u.click("Agregar");
+             u.type("fer\tTORNILLERÍA\t\tT-100\tTornillo\t");
+             EXPECT_FALSE(scrolls(u));
+             u.click("2) Existencias-Impuestos-Servidor");
+             EXPECT_TRUE(u.shows("Buscar imagen"));
+             EXPECT_FALSE(scrolls(u));
+             u.screen(1366, 768);
+             u.click("Cancelar");
+             u.click("Salir");
+         });
+}
 
 TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
     play([] { Inventario_Brw(); },

@@ -23,6 +23,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/screen_size.h"
 #include "runtime/windows/window_options.h"
 
 using namespace ui;
@@ -81,7 +82,7 @@ class GoodsForm {
     void begin();
     void ownCategories();
     void general();
-    void picture();
+    void portrait();
     void identity();
     void categories();
     void texts();
@@ -132,6 +133,7 @@ class GoodsForm {
     const Kind& kind_;
     const Request request_;
     const bool adding_;
+    const bool photoOnStockPage_ = kind_.stock && isScreenNarrow();  // the first page has no room for a third column
     InventML& inv_;
     Form w_;
     const std::array<qv::Number, 3> rates_ = vatRates();
@@ -224,13 +226,16 @@ void GoodsForm::general() {
         taxes();
         provider();
     }
-    if (kind_.photo) picture();
+    if (kind_.photo && !photoOnStockPage_) {
+        w_.column(7);
+        portrait();
+    }
 }
 
-void GoodsForm::picture() {
-    w_.column(7);
-    photo(w_, inv_.foto, *code_,
-          {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto"});
+void GoodsForm::portrait() {
+    photo(
+        w_, inv_.foto, *code_,
+        {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto", photoOnStockPage_});
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
     larger.icon("zoom-in").tip("F10").enableIf([this] { return !inv_.foto.empty(); });
     w_.on(key::F10, [this] {
@@ -527,6 +532,7 @@ void GoodsForm::warehouses() {
     w_.column(4);
     taxes();
     provider();
+    if (kind_.photo && photoOnStockPage_) portrait();
 }
 
 bool GoodsForm::limitsWrong() {

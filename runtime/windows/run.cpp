@@ -11,6 +11,7 @@
 #include "runtime/windows/home.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
+#include "runtime/windows/screen_size.h"
 
 /** How windows run: on the thread of the windows in a loop of their own, for a report while its thread sleeps. */
 namespace ui {
@@ -134,6 +135,11 @@ std::string withoutMnemonic(std::string_view text) {
     std::string caption;
     for (const char c : text) caption.append(c == '&' ? 2 : 1, c);
     return caption;
+}
+
+bool isScreenNarrow() {
+    constexpr int widestForm = 1200;
+    return Screen::here() && Screen::get().width() < widestForm;
 }
 
 void topBar(Label company, std::vector<Fact> right) {

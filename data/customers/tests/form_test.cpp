@@ -17,6 +17,7 @@
 #include "data/tables/zonas.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/testing/fingers.h"
 #include "runtime/testing/scripted_user.h"
 
 using namespace ui;
@@ -92,6 +93,26 @@ class CustomersOn : public CustomerTables {
 ON_BOTH_DATABASES(CustomersOn);
 
 }  // namespace
+
+TEST_P(CustomersOn, FitASmallScreen) {
+    ProCliML pro;
+    pro.codigo = "C-100";
+    play(
+        [&] {
+            message("The form is laid out for the screen that it opens on.");
+            Clientes_Frm(Request::Insert, pro);
+        },
+        [](User& u) {
+            u.screen(1024, 768);
+            u.answer("Aceptar");
+            EXPECT_FALSE(scrolls(u));
+            u.click("3) Datos fiscales y crédito");
+            EXPECT_TRUE(u.shows("¿Permite crédito?"));
+            EXPECT_FALSE(scrolls(u));
+            u.screen(1366, 768);
+            u.click("Salir");
+        });
+}
 
 TEST_P(CustomersOn, AreEnteredWithWhatTheyMiss) {
     customer("OLD");

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace ui {
+
+/** The program's window is too narrow for the widest forms, as at 1024×768. They move a group to another page then. */
+bool isScreenNarrow();
+
+}  // namespace ui
