@@ -7,6 +7,7 @@
 #include "data/tables/inventml.h"
 #include "data/tables/lineas.h"
 #include "inventory/windows/product_lists.h"
+#include "inventory/windows/provider_lists.h"
 #include "inventory/windows/stock_procedures.h"
 
 using namespace shop;
@@ -25,6 +26,13 @@ void VLMINVENTARIO_INIT() {
     registerProcedure("DESCARGOS_BRW", Descargos_Brw);
     registerProcedure("TRASLADOS", Traslados);
     registerProcedure("REIMPRIMEMOVINV_BRW", ReimprimeMovInv_Brw);
+    registerProcedure("INVENTARIO_MEDICO_BRW", [] { Inventario_Medico_Brw(); });
+    registerProcedure("SERVIDORES_MEDICOS_BRW", Servidores_Medicos_Brw);
+    registerProcedure("INVENTARIO_GYM_BRW", [] { Inventario_GYM_Brw(); });
+    registerProcedure("SERVICIOS_GYM_BRW", Servicios_GYM_Brw);
+    registerProcedure("SERVIDORES_GYM_BRW", Servidores_GYM_Brw);
+    registerProcedure("CARGOS_GYM_BRW", Cargos_GYM_Brw);
+    registerProcedure("DESCARGOS_GYM_BRW", Descargos_GYM_Brw);
 }
 
 void VLMINVENTARIO_KILL() {}

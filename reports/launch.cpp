@@ -1,4 +1,5 @@
 #include "reports/launch.h"
+#include "data/tables/servidores.h"
 
 #include <algorithm>
 #include <charconv>
@@ -212,6 +213,8 @@ void Launch::take(const CpdocuML& document) const {
 void Launch::table(const TableOf& told) {
     if (told.table == &CpdocuML::description())  // it appears under several prefixes
         records_.push_back(std::make_unique<CpdocuML>(told.prefix.c_str()));
+    else if (told.table == &Servidores::description())  // of a line, and the specialist of its document
+        records_.push_back(std::make_unique<Servidores>(told.prefix.c_str()));
     else
         records_.push_back(told.table->make());
     qv::Record& record = *records_.back();

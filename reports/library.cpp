@@ -17,6 +17,7 @@ void VLMREPORTES_INIT() {
     registerProcedure("CompletarMenuReportes", completeReportMenu);
     registerProcedure("ConfigurarImpresora", print::chooseUsualPrinter);
     registerProcedure("REIMPRIMEFACTURA_BRW", ReimprimeFactura_Brw);
+    registerProcedure("REIMPRIMEFACTURA_SER_BRW", ReimprimeFactura_SER_Brw);
     registerProcedure("REIMPRESIONNEPRE", ReimpresionNEPRE);
     registerSpreadsheets();
 }

@@ -11,6 +11,7 @@
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
+#include "data/tables/vendedores.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
@@ -245,19 +246,48 @@ void Documents::run() {
     w_.run();
 }
 
+std::vector<Reprint::Kind> invoiceKinds() {
+    return {{"&Facturas", {docKind::invoice}},
+            {"Facturas/&Espera", {docKind::heldInvoice, docKind::reservedInvoice}},
+            {"&Devoluciones", {docKind::invoiceReturn}}};
+}
+
+print::Outcome printInClinic(const CpdocuML& cpd) {
+    if (cpd.tiptran == docKind::invoice &&
+        !ensureSellerHasFormat(cpd, "El facturador no tiene formato de factura asignado."))
+        return print::Outcome::cancelled;
+    return printDocument(cpd.control.str());
+}
+
 }  // namespace
+
+bool ensureSellerHasFormat(const CpdocuML& cpd, const std::string& complaint) {
+    Vendedores ven;
+    ven.codven = cpd.codven;
+    if (qv::get(ven) && !ven.nombreformatofac.empty()) return true;
+    message(complaint + "|Indíquelo en «Vendedores - Cobradores», campo «Formato de factura:» del vendedor " +
+            cpd.codven + ".");
+    return false;
+}
 
 void reprint(const Reprint& of) { Documents(of).run(); }
 
 void ReimprimeFactura_Brw() {
     reprint({.name = "ReimprimeFactura_Brw",
              .title = "Impresión de facturas emitidas, espera y devoluciones - NE facturas...",
-             .kinds = {{"&Facturas", {docKind::invoice}},
-                       {"Facturas/&Espera", {docKind::heldInvoice, docKind::reservedInvoice}},
-                       {"&Devoluciones", {docKind::invoiceReturn}}},
+             .kinds = invoiceKinds(),
              .details = Reprint::dates | Reprint::amounts | Reprint::regime | Reprint::invoiced |
                         Reprint::deliveryNotes | Reprint::cashDetail,
              .button = "&Imprimir FAC"});
+}
+
+void ReimprimeFactura_SER_Brw() {
+    reprint({.name = "ReimprimeFactura_SER_Brw",
+             .title = "Impresión de facturas emitidas, espera y devoluciones",
+             .kinds = invoiceKinds(),
+             .details = Reprint::dates | Reprint::amounts | Reprint::invoiced,
+             .button = "&Imprimir FAC",
+             .prints = printInClinic});
 }
 
 void ReimpresionNEPRE() {

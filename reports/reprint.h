@@ -13,8 +13,12 @@ namespace shop::reports {
  * Documents that are stored already, marked and printed again with the format of their kind. The marks are those of this
  * window alone.
  */
-void ReimprimeFactura_Brw();  // invoices, those on hold, returns; delivery notes of invoices
-void ReimpresionNEPRE();      // delivery notes, quotes, orders, returned notes: with what of them is still open
+void ReimprimeFactura_Brw();      // invoices, those on hold, returns; delivery notes of invoices
+void ReimprimeFactura_SER_Brw();  // the same in a clinic, where an invoice has its seller's format or none
+void ReimpresionNEPRE();          // delivery notes, quotes, orders, returned notes: with what of them is still open
+
+/** Whether the document's seller has an invoice format of his own. If not, the user is told `complaint` and the remedy. */
+bool ensureSellerHasFormat(const CpdocuML& cpd, const std::string& complaint);
 
 /** What tells such windows apart; a library with documents of its own describes its window and calls reprint(). */
 struct Reprint {

@@ -8,6 +8,7 @@
 #include "data/customers/customers.h"
 #include "data/customers/notices.h"
 #include "data/customers/rules.h"
+#include "data/lookups/clinic_pickers.h"
 #include "data/lookups/lookups.h"
 #include "data/lookups/photo.h"
 #include "data/tables/entidadgeo1.h"
@@ -33,12 +34,6 @@ constexpr const char *noCode = "No ha indicado el código", *noPhone = "Indique 
 std::string named(const qv::TextField& name, const char* otherwise) {
     const std::string own(qv::clip(name.str()));
     return own.empty() ? otherwise : own.ends_with(':') ? own : own + ':';
-}
-
-bool pickTariff(Request request, SERBaremosA& bara) {
-    Browse w("Baremos", request, bara);
-    w.rows.column("Nombre", bara.nombrebaremo);
-    return w.run();
 }
 
 /** The one form of customers; CustomerUse says what a window of it has. */
@@ -156,7 +151,7 @@ void CustomerForm::onePage() {
     code();
     Control& birth = w_.entry("F.Nacimiento:", pro_.fechanac);
     if (has(CustomerUse::business)) birth.beside();
-    if (has(CustomerUse::tariff)) w_.entry("Aplica Baremo:", pro_.nombrebaremo).lookup(bara_, pickTariff);
+    if (has(CustomerUse::tariff)) w_.entry("Aplica Baremo:", pro_.nombrebaremo).lookup(bara_, Seleccionar_Baremos_EX);
     names();
     if (has(CustomerUse::business))
         w_.entry("Representante:", pro_.represen).selected([this] { codeless() || nameless(); });

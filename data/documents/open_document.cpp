@@ -28,6 +28,11 @@ void deleteRows(std::string_view control) {
     });
 }
 
+std::string editionOf(const recovery::Values& values) {
+    const auto found = values.find("EDICION");
+    return found == values.end() ? "" : found->second;
+}
+
 bool same(const Line& line, std::string_view fechora) { return line.det.fechora == fechora; }
 
 }  // namespace
@@ -159,10 +164,15 @@ bool OpenDocument::holdsSerial(const DetMovML& det, const std::string& serial) c
     });
 }
 
-/** A program can die between the commit and taking its note away: that document is saved, and is not offered. */
+/**
+ * A program can die between the commit and taking its note away: that document is saved, and is not offered. A window
+ * of the clinic or the gym notes the value EDICION, and is offered only the documents that have the same.
+ */
 std::vector<recovery::Unfinished> OpenDocument::recoverable() const {
     std::vector<recovery::Unfinished> unfinished;
     for (recovery::Unfinished& left : recovery::unfinished(cpd.tiptran.str())) {
+        if (CpdocuML header; editionOf(recovery::readHeader(left.control, header)) != editionOf(valuesToNote()))
+            continue;
         if (!storedDocument(left.control)) left.lines = static_cast<int>(lineStore::read(left.control).size());
         if (left.lines)
             unfinished.push_back(std::move(left));

@@ -114,7 +114,9 @@ void listParties(ui::Browse& w, ProCliML& pro);  // what all their lists do: sea
 
 // Service providers and their specialities
 bool Servidores_Brw(ui::Request request, Servidores& svd);
-bool Servidores_Frm(ui::Request request, Servidores& svd, bool clinic = false);  // there with a speciality
+bool Servidores_Frm(ui::Request request, Servidores& svd);
+bool Servidores_Medicos_Frm(ui::Request request, Servidores& svd);  // also adds his seller and his supplier
+bool Servidores_GYM_Frm(ui::Request request, Servidores& svd);
 bool Seleccionar_Espec_Brw(ui::Request request, SEREspecialidad& sesp);
 
 // What accounting refers to: ledger accounts, payees, cost centres, withholding concepts

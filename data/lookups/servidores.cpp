@@ -1,8 +1,11 @@
 #include "data/tables/servidores.h"
+#include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "data/lookups/photo.h"
 #include "data/tables/detmovml.h"
+#include "data/tables/procliml.h"
 #include "data/tables/serespecialidad.h"
+#include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 
 using namespace ui;
@@ -11,65 +14,180 @@ namespace shop {
 
 bool Seleccionar_Espec_Brw(Request request, SEREspecialidad& sesp) {
     Browse w("Especialidades", request, sesp, SEREspecialidad::keysesp01);
-    w.rows.column("Especialidades", sesp.especialidad_me);
+    w.rows.column("Especialidades", sesp.especialidad_me).empty("No hay especialidades registradas");
     return w.run();
 }
 
-static constexpr const char* inUse = "El servidor seleccionado posee movimientos, no puede ser eliminado.";
+namespace {
 
-static bool onDocuments(const Servidores& svd) {
+/** What tells the forms of service providers apart. */
+struct ProviderKind {
+    const char *name, *title;
+    struct Captions {
+        const char *code, *percent, *amount, *certificate;
+    } captions;
+    const char* firstSpeciality = "";
+    bool knownSpeciality = true;  // it is looked up; otherwise it is any text
+    bool practice = true;         // fax, class, registration, certificate and hours
+    bool business = false;        // representative, withholding and photo; address and phones are required
+    bool user = false;
+    bool oneCommission = false;  // of percent and amount, the later one holds
+    bool staysOpen = false;      // for the next new provider
+    bool sellsAndSupplies = false;
+};
+constexpr ProviderKind::Captions editionCaptions{
+    "Cód/Doc.Fiscal:", "% Comisión:", "Monto comisión (fijo):", "Certifícado:"};
+constexpr ProviderKind providers{.name = "Servidores_Frm",
+                                 .title = "Servidores",
+                                 .captions = {"Código:", "Comisión %:", "Monto comisión:", "Certificado:"},
+                                 .business = true,
+                                 .oneCommission = true,
+                                 .staysOpen = true};
+constexpr ProviderKind specialists{.name = "Servidores_Medicos_Frm",
+                                   .title = "Servidores especialistas",
+                                   .captions = editionCaptions,
+                                   .firstSpeciality = "SELECCIONE",
+                                   .user = true,
+                                   .sellsAndSupplies = true};
+constexpr ProviderKind instructors{.name = "Servidores_GYM_Frm",
+                                   .title = "Servidores",
+                                   .captions = editionCaptions,
+                                   .firstSpeciality = "SELECCIONE",
+                                   .knownSpeciality = false,
+                                   .practice = false};
+
+constexpr const char* inUse = "El servidor seleccionado posee movimientos, no puede ser eliminado.";
+
+bool onDocuments(const Servidores& svd) {
     DetMovML det;
     det.codser = svd.codser;
     return qv::first(det, DetMovML::keydet06, 1);
 }
 
-bool Servidores_Frm(Request request, Servidores& svd, bool clinic) {
-    SEREspecialidad sesp;
-    Form w("Servidores", request, svd);
-    w.column(3);
-    w.group("Datos generales");
-    auto& code = w.entry("Código:", svd.codser).needed("No se permite código del servidor en blanco.");
-    w.entry("Nombre:", svd.nombre).needed("No se permite nombre del servidor en blanco.");
-    w.entry("Representante:", svd.represen);
-    w.entry("Dirección:", svd.direcc1).needed("No ha indicado la dirección.");
-    w.entry("", svd.direcc2);
-    w.entry("Teléfonos:", svd.numtel).needed("No ha indicado el número de teléfono.");
-    w.entry("Fax:", svd.numfax);
-    w.entry("e-mail:", svd.dircorreo);
-    w.entry("Clase:", svd.clase);
-    w.group("Comisión");
-    auto& percent = w.entry("Comisión %:", svd.porcomision, "n6.2");
-    auto& amount = w.entry("Monto comisión:", svd.montocomision, "n12.2").beside();
-    w.check("¿Se afecta por la retención por pago de tarjeta?", svd.loafectaret);
-    w.column(2);
-    w.group("Especialidad");
-    w.entry("Especialidad:", svd.especialidad_me).required(clinic).lookup(sesp, Seleccionar_Espec_Brw);
-    w.entry("Registro colegiado:", svd.regcolegio);
-    w.entry("Certificado:", svd.certificado);
-    w.memo("Horario de atención:", svd.horario_me, 3);
-    photo(w, svd.foto, code, {'S', "Indique el código del servidor."});
+void addSellerIfMissing(const Servidores& svd) {
+    Vendedores ven;
+    ven.codven = svd.codser;
+    if (qv::get(ven)) return;
+    ven.nombre = qv::first(svd.nombre.str(), 40);
+    ven.direcc1 = svd.direcc1;
+    ven.direcc2 = svd.direcc2;
+    ven.numtel = svd.numtel;
+    ven.numfax = svd.numfax;
+    ven.dircorreo = svd.dircorreo;
+    qv::insert(ven);
+}
 
+void addSupplierIfMissing(const Servidores& svd) {
+    ProCliML pro;
+    pro.tipreg = docSide::supplier;
+    pro.codigo = svd.codser;
+    if (qv::get(pro)) return;
+    pro.nombre = svd.nombre;
+    pro.direcc1 = svd.direcc1;
+    pro.direcc2 = svd.direcc2;
+    pro.numtel = svd.numtel;
+    pro.rif = svd.codser;
+    pro.tipopro = "Nacional";
+    pro.nombreegeo1 = pro.nombreegeo2 = pro.nombreegeo3 = noRegion;
+    qv::insert(pro);
+}
+
+/** Stores the specialist with his seller and his supplier, or throws and leaves the record as it was typed. */
+void storeSpecialist(Request request, Servidores& svd) {
+    Servidores stored;
+    qv::inTransaction([&] {
+        stored = svd;
+        if (request == Request::Insert)
+            qv::insert(stored);
+        else
+            qv::update(stored);
+        addSellerIfMissing(stored);
+        addSupplierIfMissing(stored);
+    });
+    svd = stored;
+}
+
+/** Answers the field of the code. */
+Control& generalFields(Form& w, const ProviderKind& kind, Servidores& svd) {
+    w.group("Datos generales");
+    auto& code = w.entry(kind.captions.code, svd.codser).needed("No se permite código del servidor en blanco.");
+    w.entry("Nombre:", svd.nombre).needed("No se permite nombre del servidor en blanco.");
+    if (kind.business) w.entry("Representante:", svd.represen);
+    auto& address = w.entry("Dirección:", svd.direcc1);
+    w.entry("", svd.direcc2);
+    auto& phones = w.entry("Teléfonos:", svd.numtel);
+    if (kind.business) {
+        address.needed("No ha indicado la dirección.");
+        phones.needed("No ha indicado el número de teléfono.");
+    }
+    if (kind.practice) w.entry("Fax:", svd.numfax);
+    w.entry("e-mail:", svd.dircorreo);
+    if (kind.practice) w.entry("Clase:", svd.clase);
+    return code;
+}
+
+/** Answers the field of the percentage. */
+Control& commissionFields(Form& w, const ProviderKind& kind, Servidores& svd) {
+    w.group("Comisión");
+    auto& percent = w.entry(kind.captions.percent, svd.porcomision, "n6.2");
+    auto& amount = w.entry(kind.captions.amount, svd.montocomision, "n12.2").beside();
+    if (kind.business) w.check("¿Se afecta por la retención por pago de tarjeta?", svd.loafectaret);
+    if (!kind.oneCommission) return percent;
     percent.accepted([&] {
         if (svd.porcomision && !w.accepting()) svd.montocomision = {};
     });
     amount.accepted([&] {
         if (svd.montocomision && !w.accepting()) svd.porcomision = {};
     });
-    w.save("&Aceptar", {}).selected([&] {
-        if (!svd.porcomision || !svd.montocomision) return;
+    return percent;
+}
+
+void specialityFields(Form& w, const ProviderKind& kind, Servidores& svd, SEREspecialidad& sesp) {
+    if (kind.practice) w.column(2);
+    w.group("Especialidad");
+    auto& speciality = w.entry("Especialidad:", svd.especialidad_me);
+    if (kind.knownSpeciality) speciality.lookup(sesp, Seleccionar_Espec_Brw);
+    if (!kind.practice) return;
+    w.entry("Registro colegiado:", svd.regcolegio);
+    w.entry(kind.captions.certificate, svd.certificado);
+    w.memo("Horario de atención:", svd.horario_me, 3);
+    if (!kind.user) return;
+    w.group();
+    w.entry("Usuario para acceso a 'consulta':", svd.coduser);
+}
+
+bool providerForm(const ProviderKind& kind, Request request, Servidores& svd) {
+    SEREspecialidad sesp;
+    Form w(kind.title, request, svd, kind.name);
+    if (request == Request::Insert && svd.especialidad_me.empty()) svd.especialidad_me = kind.firstSpeciality;
+    w.column(3);
+    auto& code = generalFields(w, kind, svd);
+    auto& percent = commissionFields(w, kind, svd);
+    specialityFields(w, kind, svd, sesp);
+    if (kind.business) photo(w, svd.foto, code, {'S', "Indique el código del servidor."});
+
+    Hook<bool()> store;
+    if (kind.sellsAndSupplies) store = [&] { storeSpecialist(request, svd); };
+    w.save("&Aceptar", std::move(store)).selected([&] {
+        if (!kind.oneCommission || !svd.porcomision || !svd.montocomision) return;
         message("No se permite porcentaje y monto de comisión juntos. Seleccione uno solamente.");
         w.focus(percent);
     });
     w.taken("Este código ya existe", true);
     w.keeps([&] { return onDocuments(svd) ? inUse : ""; }).inUse(inUse);
     w.asks("¿Desea Ud. eliminar a " + svd.nombre + "?");
-    w.stays();
+    if (kind.staysOpen) w.stays();
     return w.run();
 }
 
+}  // namespace
+
+bool Servidores_Frm(Request request, Servidores& svd) { return providerForm(providers, request, svd); }
+bool Servidores_Medicos_Frm(Request request, Servidores& svd) { return providerForm(specialists, request, svd); }
+bool Servidores_GYM_Frm(Request request, Servidores& svd) { return providerForm(instructors, request, svd); }
+
 bool Servidores_Brw(Request request, Servidores& svd) {
-    Browse w(
-        "Servidores", request, svd, {}, +[](Request wanted, Servidores& row) { return Servidores_Frm(wanted, row); });
+    Browse w("Servidores", request, svd, {}, Servidores_Frm);
     w.rows.column("Código", svd.codser);
     w.rows.column("Descripción", svd.nombre, "s40");
     w.order("&1) Por código", Servidores::keysvd01);

@@ -1,5 +1,6 @@
 #include "data/tables/vendedores.h"
 
+#include "data/company/format_files.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/lookups/photo.h"
@@ -33,6 +34,14 @@ void ranges(Form& w, Vendedores& ven, const std::string& of, const std::string& 
     }
 }
 
+/** The search begins at the clinic's format while the seller has none. */
+bool chooseInvoiceFormat(Vendedores& ven) {
+    std::string file = formatFile(ven.nombreformatofac.str(), "FacturaClinica");
+    if (!chooseFile(file, "Elegir formato", "Formatos (*.rpt)")) return false;
+    ven.nombreformatofac = storedFormatName(file);
+    return true;
+}
+
 }  // namespace
 
 bool Vendedores_New_Upd(Request request, Vendedores& ven) {
@@ -49,6 +58,10 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     w.entry("Fax:", ven.numfax);
     w.entry("Dirección E-Mail:", ven.dircorreo);
     w.entry("Clase:", ven.clase);
+    auto& format = w.entry("Formato de factura:", ven.nombreformatofac).size(280);
+    format.pick([&] { return chooseInvoiceFormat(ven); });
+    format.tip(
+        "Sus facturas se imprimen con este formato en vez del de la estación.|En una clínica: FacturaClinica.rpt");
     w.column(1);
     photo(w, ven.foto, code, {'V', "Indique el identificador del vendedor."});
     w.tab("&2) Cálculo simple de comisiones");

@@ -39,6 +39,7 @@ struct Member {
     Patterns patterns = Patterns::none;
     bool eachWarehouse = false;  // its stock, in place of the sum; the field that is searched comes first
     bool onlyProducts = false;
+    int warehouses = 5;  // how many of them have a column of their own
 };
 // clang-format off
 constexpr Member members[] = {
@@ -60,6 +61,7 @@ constexpr Member members[] = {
     {"CARDES_NOMBRE_RAPIDA",             By::name,      Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true, true},
     {"CARDESEstandar_RAPIDA",            By::code,      Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true, true},
     {"CARDESEstandar_REFERENCIA_RAPIDA", By::reference, Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true},
+    {"CARDES_GYM_Brw",                   By::name,      Box::jumps,   Tabs::one,    false, Replacement::none,   false, 0, Patterns::none, true, true, 1},
 };
 // clang-format on
 
@@ -219,7 +221,7 @@ void ProductList::columns(List& rows) {
         rows.column("Existencias", stock_, dct->maskcant).orderBy(byTotalStock);
         return;
     }
-    for (int i = 0; i < 5; ++i)
+    for (int i = 0; i < member_.warehouses; ++i)
         rows.column("Existencia 0" + std::to_string(i + 1), inv_.*stockFields[i], dct->maskcant).width(9);
 }
 
@@ -476,6 +478,7 @@ EXPORTED(SeleccInventarioAliasEstandarINV_RAPIDA, fastComponent)
 EXPORTED(SeleccInventarioCARDES_NOMBRE_RAPIDA, stockName)
 EXPORTED(SeleccInventarioCARDESEstandar_RAPIDA, stockCode)
 EXPORTED(SeleccInventarioCARDESEstandar_REFERENCIA_RAPIDA, stockReference)
+EXPORTED(SeleccInventarioCARDES_GYM_Brw, gymStock)
 #undef EXPORTED
 
 }  // namespace shop

@@ -40,6 +40,7 @@ enum class ProductPicker {
     stockName,
     stockCode,
     stockReference,
+    gymStock,
 };
 std::string pickProduct(ProductPicker picker, const std::string& typed = {});
 
@@ -64,5 +65,6 @@ bool SeleccInventarioAliasEstandarINV_RAPIDA(ui::Request request, InventML& inv)
 bool SeleccInventarioCARDES_NOMBRE_RAPIDA(ui::Request request, InventML& inv);
 bool SeleccInventarioCARDESEstandar_RAPIDA(ui::Request request, InventML& inv);
 bool SeleccInventarioCARDESEstandar_REFERENCIA_RAPIDA(ui::Request request, InventML& inv);
+bool SeleccInventarioCARDES_GYM_Brw(ui::Request request, InventML& inv);
 
 }  // namespace shop

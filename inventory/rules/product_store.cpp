@@ -16,6 +16,8 @@
 #include "data/products/stock.h"
 #include "data/tables/atributos.h"
 #include "data/tables/departml.h"
+#include "data/tables/grupos.h"
+#include "data/tables/inventmlin.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/store/view.h"
@@ -74,7 +76,20 @@ void store(const Attached<Row>& attached, const std::string& product) {
     }
 }
 
+/** An empty text removes the row. */
+void store(const Dosage& dosage, const std::string& product) {
+    if (dosage.text == dosage.given) return;
+    InventMLIN row;
+    row.codpro = product;
+    row.indicaciones = dosage.text;
+    if (!dosage.text.empty())
+        qv::replace(std::array<const qv::Record*, 1>{&row}, {"INDICACIONES"});
+    else if (qv::get(row))
+        qv::remove(row);
+}
+
 void store(const ProductDetails& with, const std::string& product) {
+    store(with.dosage, product);
     store(with.parts, product);
     store(with.attributes, product);
     store(with.replacements, product);
@@ -167,6 +182,26 @@ std::string drawCode(const std::string& category) {
     return code;
 }
 
+/** The sole department and group, as far as a new product names them and the shop lacks them. */
+class MissingCategories {
+  public:
+    explicit MissingCategories(const InventML& inv) {
+        dep_.codigo = dep_.nombre = gru_.grupoinv = soleCategory;
+        department_ = inv.codigo == soleCategory && !qv::get(dep_);
+        group_ = inv.grupoinv == soleCategory && !qv::get(gru_);
+    }
+    /** Another station may add them at the same moment; its counter stays. */
+    void add() const {
+        if (department_) qv::replace(std::array<const qv::Record*, 1>{&dep_}, {"NOMBRE"});
+        if (group_) qv::replace(std::array<const qv::Record*, 1>{&gru_}, {"GRUPOINV"});
+    }
+
+  private:
+    DepartML dep_;
+    Grupos gru_;
+    bool department_, group_;
+};
+
 /** What was typed stays in the record when it could not be stored. */
 void storeOrKeep(InventML& inv, const std::function<void()>& work) {
     const InventML typed = inv;
@@ -212,6 +247,13 @@ bool sameRow(const qv::Record& a, const qv::Record& b) {
     return a.rid == b.rid;
 }
 
+void Dosage::load(const std::string& product) {
+    InventMLIN row;
+    row.codpro = product;
+    qv::getOrClear(row);
+    text = given = row.indicaciones.str();
+}
+
 void ProductDetails::load(const std::string& product) {
     read(parts, product);
     read(attributes, product);
@@ -255,7 +297,7 @@ std::string comingCode(const InventML& inv) {
     if (inv.tipinv) return qv::show(qv::Number(comingNumber(&ParameML::contadorser)), "n06");
     DepartML dep;
     dep.codigo = inv.codigo;
-    return qv::get(dep) ? numbered(inv.codigo, dep.contador + 1) : "";
+    return qv::get(dep) || inv.codigo == soleCategory ? numbered(inv.codigo, dep.contador + 1) : "";
 }
 
 void addGoods(InventML& inv, const Prices& prices, const ProductDetails& typed) {
@@ -265,7 +307,9 @@ void addGoods(InventML& inv, const Prices& prices, const ProductDetails& typed) 
     if (!inv.procompuesto) with.parts = {};
     std::string code = inv.codpro;
     if (codesItself(inv) && inv.tipinv) code = qv::show(qv::Number(nextNumber(&ParameML::contadorser)), "n06");
+    const MissingCategories missing(inv);
     storeOrKeep(inv, [&] {
+        missing.add();
         inv.codpro = codesItself(inv) && !inv.tipinv ? drawCode(inv.codigo) : code;
         qv::insert(inv);
         storeReferences(inv, prices, with.references);

@@ -24,6 +24,17 @@ struct WarehouseSerials {
     std::vector<std::string> now, given;  // only the difference is written
 };
 
+/** How a medicine is taken. It is written only when the user changed it. */
+struct Dosage {
+    qv::Text<255> text;
+    std::string given;
+
+    void load(const std::string& product);
+};
+
+/** The department and the group of products whose form shows no categories. They are added with the first one. */
+inline constexpr char soleCategory[] = "UNICO";
+
 /** All that is stored with a product or service, in one transaction. */
 struct ProductDetails {
     Attached<ProPro> parts;  // of a kit
@@ -32,6 +43,7 @@ struct ProductDetails {
     Attached<ProdEquivalencias> equivalents;
     std::map<std::string, WarehouseSerials> serials;  // of the warehouses whose list was opened
     InventIm references;                              // the prices in a foreign currency, as they were read
+    Dosage dosage;                                    // read only by a form that shows it
 
     void load(const std::string& product);
     /** The list of a warehouse. That of a stored product is read when it is first asked for. */

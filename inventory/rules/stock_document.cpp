@@ -146,7 +146,10 @@ std::unordered_set<std::string> StockDocument::serialsBeside(const Line& line) c
 }
 
 recovery::Values StockDocument::valuesToNote() const {
-    return {{"ALMACEN", warehouse.str()}, {"DESTINO", destination.str()}, {"IMPUESTO", taxed ? "1" : ""}};
+    return {{"ALMACEN", warehouse.str()},
+            {"DESTINO", destination.str()},
+            {"IMPUESTO", taxed ? "1" : ""},
+            {"EDICION", edition}};
 }
 
 void StockDocument::restoreValues(const recovery::Values& values) {

@@ -34,6 +34,7 @@ class StockDocument : public OpenDocument {
     qv::Text<15> destination;  // of a transfer
     bool taxed = false;        // counts only for a kind that is taxable
     Observaciones obs;
+    std::string edition;  // after a crash only a window of the same one is offered the document
 
     const StockKind& kind() const { return *kind_; }
     /** A new document with an empty header. What is left of the one before is discarded; the warehouses stay. */

@@ -319,4 +319,40 @@ TEST_P(StockWindows, TakingTheTickFromANewProductDropsItsSerials) {
          });
 }
 
+TEST_P(StockWindows, TheGymChargesAtATypedCostAndDischargesFromItsFirstWarehouse) {
+    play(Cargos_GYM_Brw, [](User& u) {
+        EXPECT_FALSE(u.shows("Tipo Movimiento:") || u.shows("Centro costo para consumo interno:"));
+        u.type("\n");
+        EXPECT_EQ(u.focus() + u.value("Almacen:"), "Recibido por:01");
+        u.type("Rosa\n\n\nA\n");
+        EXPECT_EQ(u.value("Costo:"), "33.35");
+        u.type("4\n20\n");
+        u.click("Cantidad:"), u.type("5\n");
+        EXPECT_EQ(u.value("Total:"), "100.00") << "the typed cost stays";
+        u.type("\n45\n");
+        u.press(key::F2);
+        EXPECT_EQ(u.rows(), 4) << "no services";
+        u.shot("editions/gym-picker.png");
+        u.row("Televisor"), u.press(key::Enter);
+        u.click("Cantidad:"), u.type("1\n\n\nS-1\n\n");
+        u.press(key::Esc);
+        EXPECT_FALSE(u.shows("Copias:"));
+        u.click("Aceptar");
+        EXPECT_EQ(u.value("Número:"), "000999");
+        u.click("Salir");
+    });
+    const DetMovML charged = all<DetMovML>().at(0);
+    EXPECT_EQ(charged.precosuni.text() + " " + charged.precio1.text(), "20.00 45.00");
+    EXPECT_EQ(productOf("A")->inv.costopro.text() + " " + productOf("A")->inv.precio1.text(), "33.35 0.00");
+    play(Descargos_GYM_Brw, [](User& u) {
+        EXPECT_EQ(u.value("Almacen:"), "01");
+        u.type("\nRosa\n\n\nA\n");
+        EXPECT_FALSE(u.shows("Precio venta (1):"));
+        u.type("3\n");
+        u.press(key::Esc), u.click("Aceptar"), u.click("Salir");
+    });
+    EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "12|0, 1 S-1|0");
+    EXPECT_EQ(all<DetMovML>().back().codalent + "|" + all<DetMovML>().back().codalrec, "01|");
+}
+
 }  // namespace shop::inventory

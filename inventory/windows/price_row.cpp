@@ -7,26 +7,32 @@ using namespace ui;
 
 namespace shop::inventory {
 
+Control& priceEntry(Window& w, InventML& inv, Prices& prices, int scale, Label caption) {
+    auto& price = w.entry(caption, inv.*priceFields[scale - 1], "n-15.2").size(amountWidth).touched();
+    price.tip("Indique el Precio " + std::to_string(scale) + " del producto");
+    return acceptAmount(w, price, whenTyped(w, [&prices, scale] { prices.priceTyped(scale); }));
+}
+
+Control& priceWithTaxEntry(Window& w, Prices& prices, int scale, Label caption) {
+    auto& withTax = w.entry(caption, prices.withTax[scale - 1], "n-15.2").size(amountWidth);
+    withTax.tip("Precio con impuesto incluido");
+    return acceptAmount(w, withTax, whenTyped(w, [&, scale] {
+                            const qv::Verdict verdict = prices.withTaxTyped(scale);
+                            if (verdict.ok()) return;
+                            message(verdict.why());
+                            w.focus(withTax);
+                        }));
+}
+
 std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int scale, Label priceCaption,
                                  Label marginCaption) {
-    const int i = scale - 1;
-    const std::string number = std::to_string(scale);
-    auto& price = w.entry(priceCaption, inv.*priceFields[i], "n-15.2").size(amountWidth).touched();
-    auto& margin = w.entry(marginCaption, inv.*marginFields[i], "n-8.2").beside().size(72);
-    auto& withTax = w.entry("Con " + glo->idimpuesto + ":", prices.withTax[i], "n-15.2").size(amountWidth).beside();
-    price.tip("Indique el Precio " + number + " del producto");
-    margin.tip("Porcentaje de Utilidad Precio " + number);
-    withTax.tip("Precio con impuesto incluido");
-    acceptAmount(w, price, whenTyped(w, [&prices, scale] { prices.priceTyped(scale); }));
+    auto& price = priceEntry(w, inv, prices, scale, priceCaption);
+    auto& margin = w.entry(marginCaption, inv.*marginFields[scale - 1], "n-8.2").beside().size(72);
+    margin.tip("Porcentaje de Utilidad Precio " + std::to_string(scale));
     margin.accepted(whenTyped(w, [&, scale] {
         if (!prices.marginTyped(scale)) w.focus(margin);
     }));
-    acceptAmount(w, withTax, whenTyped(w, [&, scale] {
-                     const qv::Verdict verdict = prices.withTaxTyped(scale);
-                     if (verdict.ok()) return;
-                     message(verdict.why());
-                     w.focus(withTax);
-                 }));
+    auto& withTax = priceWithTaxEntry(w, prices, scale, "Con " + glo->idimpuesto + ":").beside();
     return {&price, &margin, &withTax};
 }
 

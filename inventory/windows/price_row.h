@@ -26,6 +26,9 @@ ui::Control& acceptAmount(ui::Window& w, ui::Control& field, Work work) {
     });
 }
 
+ui::Control& priceEntry(ui::Window& w, InventML& inv, Prices& prices, int scale, ui::Label caption);
+ui::Control& priceWithTaxEntry(ui::Window& w, Prices& prices, int scale, ui::Label caption);
+
 /** One price in a row of a form, with its margin and its price with tax, which follow each other. */
 std::array<ui::Control*, 3> priceRow(ui::Window& w, InventML& inv, Prices& prices, int scale, ui::Label price,
                                      ui::Label margin);

@@ -32,43 +32,83 @@ namespace shop::inventory {
 
 namespace {
 
-/** What tells the forms apart: each group of fields is there or not. */
+enum class Categories { chosen, kept, hidden };  // kept: they can be added and changed on the way
+enum class Costs { none, amountOrPercent, three };
+enum class Stock { none, firstWarehouse, page };
+
+/** What tells the forms apart: each group of fields is there or not. A form leaves what it does not show as it is. */
 struct Kind {
-    const char *name, *title, *one;  // "producto" in messages
-    const char* taken;               // said of a code that one of these has
-    bool service = false;            // what its rows are
-    bool keepsCategories = false;    // they can be added and changed on the way, not only chosen
-    bool oneCost = false;            // as an amount or a percent
-    bool checksCommission = false;   // two kinds for the provider are refused; otherwise the later one holds
-    bool packing = false;            // unit, maker, active mark
-    bool photo = false;
-    bool made = false;  // kit, serials, imported
+    const char *name, *title;
+    bool service = false;  // what its rows are
+    Categories categories = Categories::chosen;
+    bool dosage = false;
+    bool packing = false;  // unit and pack
+    bool maker = false;    // and the active mark
+    bool made = false;     // kit, serials, imported
+    Costs costs = Costs::none;
+    bool threePrices = false;  // with their margins; otherwise price 1 alone
     bool scales = false;
     bool commission = false;  // of the seller, by price
     bool weighing = false;
-    bool stock = false;     // a page of warehouses
-    bool attached = false;  // pages of attributes, replacements, equivalents
+    bool photo = false;
+    Stock stock = Stock::none;
+    const char* stockPage = nullptr;
+    bool threeTaxes = false;
+    const char* provider = nullptr;  // the caption of its box
+    bool checksCommission = false;   // two kinds for the provider are refused; otherwise the later one holds
+    bool attached = false;           // pages of attributes, replacements, equivalents
+
+    std::string one() const { return service ? "servicio" : "producto"; }
 };
 constexpr Kind products{.name = "Updateproductos",
                         .title = "Productos",
-                        .one = "producto",
-                        .taken = "El producto ya existe en el inventario. ",
-                        .keepsCategories = true,
-                        .checksCommission = true,
+                        .categories = Categories::kept,
                         .packing = true,
-                        .photo = true,
+                        .maker = true,
                         .made = true,
+                        .costs = Costs::three,
+                        .threePrices = true,
                         .scales = true,
                         .commission = true,
                         .weighing = true,
-                        .stock = true,
+                        .photo = true,
+                        .stock = Stock::page,
+                        .stockPage = "&2) Existencias-Impuestos-Servidor",
+                        .threeTaxes = true,
+                        .provider = "¿Usa servidor?",
+                        .checksCommission = true,
                         .attached = true};
+constexpr Kind clinicProducts{.name = "Updateproductos_Medico",
+                              .title = "Productos",
+                              .categories = Categories::kept,
+                              .dosage = true,
+                              .packing = true,
+                              .made = true,
+                              .costs = Costs::three,
+                              .threePrices = true,
+                              .scales = true,
+                              .commission = true,
+                              .photo = true,
+                              .stock = Stock::page,
+                              .stockPage = "&2) Existencias-Impuestos",
+                              .threeTaxes = true};
+constexpr Kind gymProducts{.name = "Updateproductos_GYM",
+                           .title = "Productos",
+                           .categories = Categories::hidden,
+                           .photo = true,
+                           .stock = Stock::firstWarehouse};
 constexpr Kind services{.name = "UpdateServicios",
                         .title = "Servicios",
-                        .one = "servicio",
-                        .taken = "El código indicado ya existe en servicios. ",
                         .service = true,
-                        .oneCost = true};
+                        .costs = Costs::amountOrPercent,
+                        .threePrices = true,
+                        .threeTaxes = true,
+                        .provider = "¿Usa servidor?"};
+constexpr Kind gymServices{.name = "UpdateServicios_GYM",
+                           .title = "Servicios",
+                           .service = true,
+                           .categories = Categories::hidden,
+                           .provider = "¿Usa servidor / instructor?"};
 
 class GoodsForm {
   public:
@@ -91,6 +131,8 @@ class GoodsForm {
     void costs();
     void serviceCost();
     void priceRows();
+    void onePrice();
+    void firstWarehouse();
     void scales();
     void commission();
     void weighing();
@@ -106,6 +148,7 @@ class GoodsForm {
     void previewCode();
     bool demands(bool missing, Control& field, const std::string& words);
     bool lacksBefore(Step step);
+    bool lacksCategoryBefore(Step step);
     bool limitsWrong();
     void codeTyped();
     void nameReached();
@@ -128,12 +171,15 @@ class GoodsForm {
     void merge();
     void updateKitOf();
     bool isKit() const { return inv_.procompuesto; }
-    bool paged() const { return kind_.stock || kind_.attached; }
+    bool paged() const { return kind_.stock == Stock::page || kind_.attached; }
+    /** Where the way back ends in a new row. */
+    Control& firstField() const;
 
     const Kind& kind_;
     const Request request_;
     const bool adding_;
-    const bool photoOnStockPage_ = kind_.stock && isScreenNarrow();  // the first page has no room for a third column
+    const bool photoOnStockPage_ =
+        kind_.stock == Stock::page && isScreenNarrow();  // the first page has no room for a third column
     InventML& inv_;
     Form w_;
     const std::array<qv::Number, 3> rates_ = vatRates();
@@ -162,11 +208,11 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
       w_(kind.title, request, inv, kind.name) {
     inv.tipinv = kind.service;
     autoCoded_ = codesItself(inv);
-    const std::string one = kind.one;
+    const std::string one = kind.one();
     w_.titles("Incluyendo " + one, "Modificando " + one, "Consultando " + one);
     begin();
     general();
-    if (kind.stock) warehouses();
+    if (kind.stock == Stock::page) warehouses();
     if (kind.attached) pages_ = std::make_unique<AttachedPages>(w_, request, inv_, with_);
     if (paged()) w_.tab("");
     commands();
@@ -181,13 +227,15 @@ void GoodsForm::begin() {
         inv_.imppor3 = qv::Number(dct->imppor3);
         inv_.unidad = "UND";
         inv_.cantempaque = 1;
+        if (kind_.categories == Categories::hidden) inv_.codigo = inv_.grupoinv = soleCategory;
         ownCategories();
         previewCode();
     } else {
         with_.load(inv_.codpro);
+        if (kind_.dosage) with_.dosage.load(inv_.codpro);
     }
-    if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
-    if (isKit()) inv_.usaserial = inv_.garantia = false;
+    if (kind_.weighing && !inv_.leer_can_pre) inv_.can_decimales_medida = 0;
+    if (kind_.made && isKit()) inv_.usaserial = inv_.garantia = false;
     prices_ = std::make_unique<Prices>(inv_);
     shown_ = inv_;
     if (!inv_.tippro) return;
@@ -215,17 +263,22 @@ void GoodsForm::general() {
     w_.column(15);
     identity();
     if (kind_.made) nature();
-    w_.column(19);
-    kind_.oneCost ? serviceCost() : costs();
-    priceRows();
+    w_.column(kind_.threePrices ? 19 : 11);
+    if (kind_.costs == Costs::three) costs();
+    if (kind_.costs == Costs::amountOrPercent) serviceCost();
+    if (kind_.threePrices)
+        priceRows();
+    else
+        onePrice();
     if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");
     if (kind_.scales) scales();
     if (kind_.commission) commission();
     if (kind_.weighing) weighing();
-    if (!kind_.stock) {  // there is no second page for them
+    if (kind_.stock != Stock::page) {  // there is no second page for them
         taxes();
-        provider();
+        if (kind_.provider) provider();
     }
+    if (kind_.stock == Stock::firstWarehouse) firstWarehouse();
     if (kind_.photo && !photoOnStockPage_) {
         w_.column(7);
         portrait();
@@ -243,11 +296,16 @@ void GoodsForm::portrait() {
     });
 }
 
+Control& GoodsForm::firstField() const {
+    if (level1_) return *level1_;
+    return autoCoded_ ? *name_ : *code_;
+}
+
 void GoodsForm::keys() {
     w_.closing([this] { return mayClose(); });
     const auto backFromName = [this] {
         if (adding_)
-            w_.focus(autoCoded_ ? *level1_ : *code_);
+            w_.focus(autoCoded_ ? firstField() : *code_);
         else
             w_.close();
     };
@@ -266,14 +324,15 @@ bool GoodsForm::mayClose() {
         return false;
     }
     const bool byArrow = w_.key() == key::Up || w_.key() == key::BackTab;
-    return !byArrow || sameRow(inv_, shown_) || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
+    const bool untouched = sameRow(inv_, shown_) && with_.dosage.text == with_.dosage.given;
+    return !byArrow || untouched || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
 }
 
 // Identity
 
 void GoodsForm::identity() {
     w_.group();
-    categories();
+    if (kind_.categories != Categories::hidden) categories();
     code_ = &w_.entry("Código:", inv_.codpro, "s15");
     if (autoCoded_ && adding_) {
         code_->locked();
@@ -286,7 +345,7 @@ void GoodsForm::identity() {
 }
 
 void GoodsForm::categories() {
-    const bool keeps = kind_.keepsCategories;
+    const bool keeps = kind_.categories == Categories::kept;
     level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).required();
     level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv).required();
     level2_->accepted([this] { level2_->required(!w_.accepting()); });  // asked for on the way, not when saving
@@ -312,17 +371,21 @@ void GoodsForm::previewCode() {
  */
 bool GoodsForm::lacksBefore(Step step) {
     if (w_.back() || request_ == Request::View) return false;
-    const std::string ofIt = " del " + std::string(kind_.one) + ".";
-    std::string noLevel1 = "No ha indicado el código de " + categoryCaption(1);
-    if (step == Step::name) noLevel1 = "No ha indicado la categoria " + categoryCaption(1);
-    if (step == Step::saving) noLevel1 = "No ha indicado el departamento" + ofIt;
-    const bool needsLevel2 = step >= Step::level3 && step <= Step::name;
-    return demands(inv_.codigo.empty(), *level1_, noLevel1) ||
-           demands(needsLevel2 && inv_.grupoinv.empty(), *level2_,
-                   "No ha indicado el código de " + categoryCaption(2)) ||
+    const std::string ofIt = " del " + kind_.one() + ".";
+    return lacksCategoryBefore(step) ||
            demands(step >= Step::name && !autoCoded_ && inv_.codpro.empty(), *code_,
                    "No ha indicado el código" + ofIt) ||
            demands(step > Step::name && inv_.descrip1.empty(), *name_, "No se ha indicado la descripción" + ofIt);
+}
+
+bool GoodsForm::lacksCategoryBefore(Step step) {
+    if (kind_.categories == Categories::hidden) return false;
+    std::string noLevel1 = "No ha indicado el código de " + categoryCaption(1);
+    if (step == Step::name) noLevel1 = "No ha indicado la categoria " + categoryCaption(1);
+    if (step == Step::saving) noLevel1 = "No ha indicado el departamento del " + kind_.one() + ".";
+    const bool needsLevel2 = step >= Step::level3 && step <= Step::name;
+    return demands(inv_.codigo.empty(), *level1_, noLevel1) ||
+           demands(needsLevel2 && inv_.grupoinv.empty(), *level2_, "No ha indicado el código de " + categoryCaption(2));
 }
 
 bool GoodsForm::demands(bool missing, Control& field, const std::string& words) {
@@ -345,8 +408,9 @@ void GoodsForm::texts() {
     auto& third = detail(w_.entry("Descripción 3:", inv_.descrip3));
     auto& reference = detail(w_.entry("Referencia:", inv_.codref));
     second.on(key::Enter, [&] { w_.focus(inv_.descrip2.empty() ? reference : third); });
+    if (kind_.dosage) w_.memo("Dosificación:", with_.dosage.text, 2);
+    if (kind_.maker) w_.entry("Código fabricante:", inv_.codfabricante);
     if (!kind_.packing) return;
-    w_.entry("Código fabricante:", inv_.codfabricante);
     detail(w_.entry("Unidad Empaque:", inv_.unidad));
     w_.entry("Cantidad:", inv_.cantempaque, "n-11.2").beside().size(76);
 }
@@ -354,14 +418,15 @@ void GoodsForm::texts() {
 void GoodsForm::codeTyped() {
     if (w_.accepting() || !adding_ || inv_.codpro.empty()) return;
     if (const InventML other = productCoded(inv_.codpro); other.rid)
-        w_.refuse(*code_, other.tipinv ? services.taken : products.taken);
+        w_.refuse(*code_, other.tipinv ? "El código indicado ya existe en servicios. "
+                                       : "El producto ya existe en el inventario. ");
 }
 
 void GoodsForm::nameReached() {
     if (lacksBefore(Step::name) || !adding_) return;
     if (autoCoded_) return previewCode();
     const InventML other = productCoded(inv_.codpro);  // that another station stored since the code was typed
-    demands(other.rid && other.codigo == inv_.codigo, *level1_, "El producto ya existe para el departamento");
+    demands(other.rid && other.codigo == inv_.codigo, firstField(), "El producto ya existe para el departamento");
 }
 
 void GoodsForm::nameTyped() {
@@ -378,7 +443,7 @@ void GoodsForm::nameTyped() {
 
 void GoodsForm::nature() {
     const auto no = [](const bool& flag) { return [&flag] { return !flag; }; };
-    w_.check("¿Activo?", inv_.activo);
+    if (kind_.maker) w_.check("¿Activo?", inv_.activo);
     auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
     w_.check("¿Seriales con garantia?", inv_.garantia).showIf([this] { return inv_.usaserial; });
     auto& kit = w_.check("¿Kit o producto compuesto?", inv_.procompuesto).showIf(no(inv_.usaserial));
@@ -478,6 +543,19 @@ void GoodsForm::priceRows() {
     }
 }
 
+/** Without a rate the price with tax only repeats the price, so that it can never make the price 0. */
+void GoodsForm::onePrice() {
+    w_.group("Precio");
+    price1_ = &priceEntry(w_, inv_, *prices_, 1, "Precio (1):");
+    Control& withTax = priceWithTaxEntry(w_, *prices_, 1, "Precio con " + glo->idimpuesto + ":");
+    for (Control* field : {price1_, &withTax})
+        detail(*field).enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
+    withTax.enableIf([this] { return inv_.imppor != 0; });
+    w_.computed([this] {
+        if (!inv_.imppor) prices_->withTax[0] = inv_.precio1;
+    });
+}
+
 void GoodsForm::scales() {
     w_.check("¿Precios por escala?", inv_.pvpporescala);
     const auto used = [this] { return inv_.pvpporescala; };
@@ -504,10 +582,15 @@ void GoodsForm::weighing() {
 
 // Stock, taxes, service provider
 
+void GoodsForm::firstWarehouse() {
+    w_.group();
+    w_.text("Existencia:", inv_.existencia, dct->maskcant).tip("Existencia del producto en el almacén 01");
+}
+
 void GoodsForm::warehouses() {
     const Warehouses warehouses;
     const std::string picture = dct->maskcant;
-    w_.tab("&2) Existencias-Impuestos-Servidor");
+    w_.tab(kind_.stockPage);
     w_.column(7);
     w_.group("Existencias");
     for (int i = 0; i < 5; ++i) {
@@ -531,7 +614,7 @@ void GoodsForm::warehouses() {
     w_.entry("Existencia máxima:", inv_.eximaxima, picture).beside();
     w_.column(4);
     taxes();
-    provider();
+    if (kind_.provider) provider();
     if (kind_.photo && photoOnStockPage_) portrait();
 }
 
@@ -558,6 +641,7 @@ void GoodsForm::taxes() {
         if (!limitsWrong()) lacksBefore(Step::details);
     };
     for (Control* field : {&exempt, rate_}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
+    if (!kind_.threeTaxes) return;
     if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2}));
     if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
 }
@@ -565,7 +649,7 @@ void GoodsForm::taxes() {
 void GoodsForm::provider() {
     w_.group("Servidor");
     const auto used = [this] { return inv_.usaservidor; };
-    w_.check("¿Usa servidor?", inv_.usaservidor).accepted([this] {
+    w_.check(kind_.provider, inv_.usaservidor).accepted([this] {
         if (!inv_.usaservidor) clearCommission();
     });
     percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used);
@@ -603,13 +687,14 @@ void GoodsForm::commands() {
 
 /** Values of groups that are switched off go. */
 void GoodsForm::tidy() {
-    if (!inv_.activarcomxmonto) inv_.montocom1 = inv_.montocom2 = inv_.montocom3 = 0;
-    if (!inv_.leer_can_pre) inv_.can_decimales_medida = 0;
+    if (kind_.commission && !inv_.activarcomxmonto) inv_.montocom1 = inv_.montocom2 = inv_.montocom3 = 0;
+    if (kind_.weighing && !inv_.leer_can_pre) inv_.can_decimales_medida = 0;
     if (kind_.weighing) inv_.tipomedida = "Cantidad";
-    if (!inv_.usaservidor) clearCommission();
-    if (!inv_.pvpporescala)
+    if (kind_.provider && !inv_.usaservidor) clearCommission();
+    if (kind_.scales && !inv_.pvpporescala)
         inv_.descala1 = inv_.hescala1 = inv_.descala2 = inv_.hescala2 = inv_.descala3 = inv_.hescala3 = 0;
     if (inv_.exento) inv_.imppor = 0;
+    if (!kind_.threeTaxes && !adding_) return;
     if (!dct->actimp2) inv_.imppor2 = 0;
     if (!dct->actimp3) inv_.imppor3 = 0;
 }
@@ -661,7 +746,7 @@ void GoodsForm::warn() const {
 }
 
 bool GoodsForm::save() {
-    if (kind_.stock) warn();
+    if (kind_.stock != Stock::none) warn();
     if (!hasPrices(inv_)) prices_->clear();
     try {
         if (adding_)
@@ -675,7 +760,7 @@ bool GoodsForm::save() {
         }
         if (!dct->modifprecios && !hasPrices(inv_)) prices_->hold(shown_);  // he could not type them again
         if (!adding_) throw;
-        showError(error, "Agregando " + std::string(kind_.one) + " Error: " + texts::reason(error));
+        showError(error, "Agregando " + kind_.one() + " Error: " + texts::reason(error));
         w_.focus(autoCoded_ ? *name_ : *code_);
         return false;
     }
@@ -706,13 +791,16 @@ void GoodsForm::updateKitOf() {
 
 bool GoodsForm::run() {
     const bool stored = w_.run();
-    if (request_ == Request::Change && kind_.made && dct->modifprecios && dct->modifcostos) updateKitOf();
+    if (request_ == Request::Change && !kind_.service && dct->modifprecios && dct->modifcostos) updateKitOf();
     return stored;
 }
 
 }  // namespace
 
 bool Updateproductos(Request request, InventML& inv) { return GoodsForm(products, request, inv).run(); }
+bool Updateproductos_Medico(Request request, InventML& inv) { return GoodsForm(clinicProducts, request, inv).run(); }
+bool Updateproductos_GYM(Request request, InventML& inv) { return GoodsForm(gymProducts, request, inv).run(); }
+bool UpdateServicios_GYM(Request request, InventML& inv) { return GoodsForm(gymServices, request, inv).run(); }
 bool UpdateServicios(Request request, InventML& inv) { return GoodsForm(services, request, inv).run(); }
 
 }  // namespace shop::inventory

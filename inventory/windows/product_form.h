@@ -9,4 +9,9 @@ namespace shop::inventory {
 bool Updateproductos(ui::Request request, InventML& inv);
 bool UpdateServicios(ui::Request request, InventML& inv);  // also deletes
 
+/** The same in a clinic, with the dosage, and in a gym, with one price and no categories. */
+bool Updateproductos_Medico(ui::Request request, InventML& inv);
+bool Updateproductos_GYM(ui::Request request, InventML& inv);
+bool UpdateServicios_GYM(ui::Request request, InventML& inv);
+
 }  // namespace shop::inventory

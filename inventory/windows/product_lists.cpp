@@ -75,12 +75,6 @@ bool deleted(const InventML& inv) {
            done("Un momento por favor ....", "Eliminando producto", [&] { deleteProduct(inv.codpro); });
 }
 
-bool change(Request request, InventML& inv) {
-    if (request == Request::Delete) return deleted(inv);
-    if (request == Request::Change && isService(inv, "modificado")) return false;
-    return Updateproductos(request, inv);
-}
-
 /** The code of the copy; empty: there is none. */
 std::string copied(InventML inv) {
     if (!ask("Esta Ud. Seguro de copiar el producto " + inv.descrip1, true) || !qv::reread(inv)) return {};
@@ -111,6 +105,134 @@ std::string renamed(const std::string& from) {
     return changed ? to : from;
 }
 
+/** A list of all rows begins in the order of their codes; the others begin with the descriptions. */
+enum class Rows { all, products, services };
+
+/** What tells the lists of products and services apart. */
+struct ListKind {
+    const char *name, *title;
+    bool (*form)(Request, InventML&);
+    Rows rows;
+    bool categories = false, supplier = false;  // columns of a list of one kind of rows
+    bool tools = false;                         // copy, purchases, change of code
+    bool information = false;                   // and the searches by attributes
+};
+constexpr ListKind standardProducts{.name = "Inventario_Brw",
+                                    .title = "Productos",
+                                    .form = Updateproductos,
+                                    .rows = Rows::all,
+                                    .tools = true,
+                                    .information = true};
+constexpr ListKind clinicProducts{.name = "Inventario_Medico_Brw",
+                                  .title = "Inventario",
+                                  .form = Updateproductos_Medico,
+                                  .rows = Rows::products,
+                                  .categories = true,
+                                  .supplier = true,
+                                  .tools = true};
+constexpr ListKind gymProducts{.name = "Inventario_GYM_Brw",
+                               .title = "Productos y servicios",
+                               .form = Updateproductos_GYM,
+                               .rows = Rows::products};
+constexpr ListKind standardServices{
+    .name = "Servicios_Brw", .title = "Servicios", .form = UpdateServicios, .rows = Rows::services, .categories = true};
+constexpr ListKind gymServices{.name = "Servicios_GYM_Brw",
+                               .title = "Servicios",
+                               .form = UpdateServicios_GYM,
+                               .rows = Rows::services,
+                               .categories = true};
+
+bool change(const ListKind& kind, Request request, InventML& inv) {
+    if (kind.rows == Rows::services) return (request != Request::Delete || mayDelete()) && kind.form(request, inv);
+    if (request == Request::Delete) return deleted(inv);
+    if (request == Request::Change && isService(inv, "modificado")) return false;
+    return kind.form(request, inv);
+}
+
+List& allRows(ProductBrowse& w, InventML& inv) {
+    List& rows = w.products({By::code, By::name, By::reference});
+    w.icon();
+    keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
+    keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
+    rows.column("Referencia", inv.codref, "s12");
+    rows.column("Nivel 1", inv.codigo, "s6");
+    rows.column("Nivel 2", inv.grupoinv, "s11");
+    rows.column("Nivel 3", inv.lineainv, "s8");
+    return rows.column("Proveedor", inv.codigoprov, "s8");
+}
+
+List& rowsOfOneKind(ProductBrowse& w, const ListKind& kind, InventML& inv) {
+    w.nameOrders({"&1) Por descripción", "&2) Por código"});
+    List& rows = w.products({By::name, By::code});
+    rows.view().only(inv.tipinv, kind.rows == Rows::services ? 1 : 0);
+    if (kind.rows == Rows::services) w.sparse();
+    w.icon();
+    rows.column("Descripcion", inv.descrip1, "s60").column("Código", inv.codpro, "s15");
+    if (kind.categories) {
+        rows.column("Departamento", inv.codigo, "s10");
+        rows.column("Grupo", inv.grupoinv, "s14");
+        rows.column("Linea", inv.lineainv, "s14");
+    }
+    if (kind.supplier) rows.column("Proveedor", inv.codigoprov, "s8");
+    return rows;
+}
+
+void productCommands(ProductBrowse& w, const ListKind& kind, Request request, List& rows, InventML& inv) {
+    const auto some = [&rows] { return rows.any(); };
+    const bool views = request == Request::View;
+    if (kind.tools) {
+        auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some).hidden(views);
+        if (!views) rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
+    }
+    w.searchCommand();
+    if (kind.information) {
+        w.attributeSearches();
+        w.about("&Información", ConsultaInfoProducto).icon("info");
+    }
+    if (!kind.tools) return;
+    w.about("Com&pras", Ver_compras).icon("shopping-cart");
+    auto& rename = w.command("Cambiar códi&go", [&] { w.go(renamed(inv.codpro)); });
+    rename.icon("replace").enableIf(some).hidden(views || !mayChangeCodes());
+}
+
+void offerSelection(ProductBrowse& w, List& rows, InventML& inv) {
+    auto& select = w.command("S&eleccionar", [&] {
+        if (qv::reread(inv)) w.close(true);
+    });
+    select.icon("check").main().enableIf([&rows] { return rows.any(); });
+    rows.accepted([&] { w.post(select); });
+}
+
+bool goodsList(const ListKind& kind, Request request, InventML& inv) {
+    const bool services = kind.rows == Rows::services, selecting = request == Request::Select;
+    if (!(services ? anyCategory("No posee departamentos definidos, No se pueden crear el servicio.") : anyCategory()))
+        return false;
+    const InventML before = inv;
+    ProductBrowse w(kind.title, inv, kind.name);
+    List& rows = kind.rows == Rows::all ? allRows(w, inv) : rowsOfOneKind(w, kind, inv);
+    if (services)
+        w.searchCommand();
+    else
+        w.commandsRight();
+    w.maintained(request, [&](Request wanted) { return change(kind, wanted, inv); });
+    if (!dct->prodel) w.remove->hidden();
+    if (!services) productCommands(w, kind, request, rows, inv);
+    if (selecting) {
+        offerSelection(w, rows, inv);
+        w.go(before.codpro);
+    }
+    Control& leave = w.cancel("&Salir");
+    if (!services) leave.icon("log-out");
+    const bool chosen = w.run();
+    if (!chosen) inv = before;
+    return chosen || !selecting;
+}
+
+void productList(const ListKind& kind, Request request) {
+    InventML inv;
+    goodsList(kind, request, inv);
+}
+
 }  // namespace
 
 std::string notForServices(const std::string& done) {
@@ -122,69 +244,10 @@ std::string PidenuevoPro(const std::string& from) {
     return askCode(from, "s29", "No se indicó el nuevo código de producto.", "PidenuevoPro");
 }
 
-void Inventario_Brw(Request request) {
-    if (!anyCategory()) return;
-    InventML inv;
-    ProductBrowse w("Productos", inv);
-    List& rows = w.products({By::code, By::name, By::reference});
-    w.icon();
-    keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
-    keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
-    rows.column("Referencia", inv.codref, "s12");
-    rows.column("Nivel 1", inv.codigo, "s6")
-        .column("Nivel 2", inv.grupoinv, "s11")
-        .column("Nivel 3", inv.lineainv, "s8");
-    rows.column("Proveedor", inv.codigoprov, "s8");
-    w.commandsRight();
-    const auto some = [&] { return rows.any(); };
-    const bool views = request == Request::View;
-
-    w.maintained(request, [&](Request wanted) { return change(wanted, inv); });
-    if (!dct->prodel) w.remove->hidden();
-    auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some).hidden(views);
-    if (!views) rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
-    w.searchCommand();
-    w.attributeSearches();
-    w.about("&Información", ConsultaInfoProducto).icon("info");
-    w.about("Com&pras", Ver_compras).icon("shopping-cart");
-    auto& rename = w.command("Cambiar códi&go", [&] { w.go(renamed(inv.codpro)); });
-    rename.icon("replace").enableIf(some).hidden(views || !mayChangeCodes());
-    w.cancel("&Salir").icon("log-out");
-    w.run();
-}
-
-bool Servicios_Brw(Request request, InventML& inv) {
-    if (!anyCategory("No posee departamentos definidos, No se pueden crear el servicio.")) return false;
-    const InventML before = inv;
-    ProductBrowse w("Servicios", inv);
-    w.nameOrders({"&1) Por descripción", "&2) Por código"});
-    List& rows = w.products({By::name, By::code});
-    rows.view().only(inv.tipinv, 1);
-    w.sparse();
-    w.icon();
-    rows.column("Descripcion", inv.descrip1, "s60").column("Código", inv.codpro, "s15");
-    rows.column("Departamento", inv.codigo, "s10")
-        .column("Grupo", inv.grupoinv, "s14")
-        .column("Linea", inv.lineainv, "s14");
-    w.searchCommand();
-    w.maintained(request, [&](Request wanted) {
-        return (wanted != Request::Delete || mayDelete()) && UpdateServicios(wanted, inv);
-    });
-    if (!dct->prodel) w.remove->hidden();
-    const bool selecting = request == Request::Select;
-    auto& select = w.command("S&eleccionar", [&] {
-        if (qv::reread(inv)) w.close(true);
-    });
-    select.icon("check").hidden(!selecting).enableIf([&] { return rows.any(); });
-    if (selecting) {
-        select.main();
-        rows.accepted([&] { w.post(select); });
-        w.go(before.codpro);
-    }
-    w.cancel("&Salir");
-    const bool chosen = w.run();
-    if (!chosen) inv = before;
-    return chosen || !selecting;
-}
+void Inventario_Brw(Request request) { productList(standardProducts, request); }
+void Inventario_Medico_Brw(Request request) { productList(clinicProducts, request); }
+void Inventario_GYM_Brw(Request request) { productList(gymProducts, request); }
+bool Servicios_Brw(Request request, InventML& inv) { return goodsList(standardServices, request, inv); }
+bool Servicios_GYM_Brw(Request request, InventML& inv) { return goodsList(gymServices, request, inv); }
 
 }  // namespace shop::inventory

@@ -8,6 +8,9 @@ namespace shop::inventory {
 /** The lists in which products and services are kept. */
 void Inventario_Brw(ui::Request request = ui::Request::Change);  // View: nothing is added, changed or deleted
 bool Servicios_Brw(ui::Request request, InventML& inv);          // Select: the chosen service is in the record
+void Inventario_Medico_Brw(ui::Request request = ui::Request::Change);
+void Inventario_GYM_Brw(ui::Request request = ui::Request::Change);
+bool Servicios_GYM_Brw(ui::Request request, InventML& inv);
 
 /** Said to who wants a service "modificado" or "eliminado" in a list of products. */
 std::string notForServices(const std::string& done);

@@ -22,6 +22,10 @@ std::string pickForCharge(FindBy by, const std::string& /*typed*/) {
     return pickProduct(by == FindBy::code ? ProductPicker::stockCode : ProductPicker::stockReference);
 }
 
+std::string pickForGym(FindBy by, const std::string& typed) {
+    return pickProduct(ProductPicker::gymStock, by == FindBy::name ? typed : "");
+}
+
 qv::Verdict checkForCharge(const InventML& inv, FindBy by) {
     const std::string unusable =
         by == FindBy::name ? " no puede ser utilizado en compras." : " no puede ser utilizado.";
@@ -43,18 +47,21 @@ class StockLineForm {
 
   private:
     void layout();
+    void amountFields();
     void keys();
     void follow();
     void startOver();
     void take(const InventML& inv);
     bool store();
     bool ensureQuantity();
+    bool ensureAmounts();
     bool ensureSerials();
     bool scanned(const std::string& text, bool fast);
     void nextScan();
     void leave(StockLineEnd end);
 
     bool hasProduct() const { return !inv_.codpro.empty() && inv_.codpro == finder_->code.variable().read().text; }
+    bool typesAmounts() const { return kind_.typesAmounts && !document_.kind().delivers; }
     bool isProduct(const std::string& scan) const { return productScanned(scan, kind_.finder, habits_).has_value(); }
 
     const StockLineKind& kind_;
@@ -70,7 +77,7 @@ class StockLineForm {
     StockLineEnd end_ = StockLineEnd::left;
     Window w_;
     std::optional<ProductFinder> finder_;
-    Control *quantity_ = nullptr, *ok_ = nullptr;
+    Control *quantity_ = nullptr, *cost_ = nullptr, *price_ = nullptr, *ok_ = nullptr;
 };
 
 StockLineForm::StockLineForm(const StockLineKind& kind, Request request, StockDocument& document, Line line,
@@ -111,14 +118,24 @@ void StockLineForm::layout() {
     const std::string picture = kind_.quantityPicture ? kind_.quantityPicture : dct->maskcant.str();
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched();
     w_.text("Unidad:", inv_.unidad).beside();
-    if (kind_.showsCost) {
-        w_.column(3);
-        w_.group();
-        w_.text("Costo promedio:", det_.precosuni, "n-23.2").size(130, 32);
-        w_.text("Total:", total_, "n-23.2").size(130, 32).tone(Tone::accent);
-    }
+    if (kind_.cost) amountFields();
     ok_ = &w_.save("&Aceptar", [this] { return store(); });
     w_.cancel("&Salir");
+}
+
+void StockLineForm::amountFields() {
+    if (typesAmounts()) {
+        w_.column(4);
+        w_.group();
+        cost_ = &w_.entry(kind_.cost, det_.precosuni, "n-17.2").size(130).tip("Precio o Costo Unitario");
+        price_ = &w_.entry("Precio venta (1):", det_.precio1, "n16.2").size(130);
+        w_.text("(sin " + withoutMnemonic(glo->idimpuesto.str()) + ")").tone(Tone::muted).beside();
+    } else {
+        w_.column(3);
+        w_.group();
+        w_.text(kind_.cost, det_.precosuni, "n-23.2").size(130, 32);
+    }
+    w_.text("Total:", total_, "n-23.2").size(130, 32).tone(Tone::accent);
 }
 
 void StockLineForm::keys() {
@@ -130,8 +147,15 @@ void StockLineForm::keys() {
         if (!hasProduct()) w_.focus(adding_ ? finder_->code : finder_->name);
     });
     quantity_->accepted([this] {
-        if (!w_.accepting() && w_.key() == key::Enter) w_.post(*ok_);
+        if (!w_.accepting() && w_.key() == key::Enter && !typesAmounts()) w_.post(*ok_);
     });
+    if (typesAmounts()) {
+        price_->on(key::Enter, [this] { w_.post(*ok_); });
+        for (Control* field : {cost_, price_}) {
+            field->on(key::Esc, [this] { w_.focus(*quantity_); });
+            onScan(*field, [this](const std::string& text, bool fast) { return fast && scanned(text, fast); });
+        }
+    }
     onScan(*quantity_, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
 }
@@ -157,6 +181,7 @@ void StockLineForm::startOver() {
     finder_->show("");
     document_.takeProduct(line_, inv_);
     det_.cantidad = 0;
+    det_.precio1 = 0;
     refused_ = false;
 }
 
@@ -177,8 +202,10 @@ bool StockLineForm::store() {
         return false;
     }
     inv_ = now->inv;
+    const Money typedCost = det_.precosuni;
     document_.takeProduct(line_, inv_);
-    if (ensureQuantity() && ensureSerials()) {
+    if (typesAmounts()) det_.precosuni = typedCost;
+    if (ensureQuantity() && ensureAmounts() && ensureSerials()) {
         try {
             document_.completeLine(line_, inv_);
             document_.put(line_);
@@ -197,6 +224,12 @@ bool StockLineForm::store() {
 bool StockLineForm::ensureQuantity() {
     if (passes(document_.checkQuantity(line_, inv_))) return true;
     det_.cantidad = 0;
+    return false;
+}
+
+bool StockLineForm::ensureAmounts() {
+    if (!typesAmounts() || det_.precosuni >= 0) return true;
+    message("El costo no puede ser negativo.");
     return false;
 }
 
@@ -255,7 +288,20 @@ const StockLineKind& MovimientoCARDES_Frm() {
                    .pick = pickForCharge,
                    .check = checkForCharge},
         .quantityPicture = "n-13.2",
-        .showsCost = true};
+        .cost = "Costo promedio:"};
+    return kind;
+}
+
+const StockLineKind& MovimientoCARDES_GYM_Frm() {
+    static const StockLineKind kind = [] {
+        StockLineKind gym = MovimientoCARDES_Frm();
+        gym.name = "MovimientoCARDES_GYM_Frm";
+        gym.finder.pick = pickForGym;
+        gym.firstQuantity = 0;
+        gym.cost = "Costo:";
+        gym.typesAmounts = true;
+        return gym;
+    }();
     return kind;
 }
 

@@ -10,9 +10,11 @@ struct StockLineKind {
     FinderRules finder;
     const char* quantityPicture = nullptr;  // without one, the company's
     int firstQuantity = 1;                  // of a product that was just taken
-    bool showsCost = false;
+    const char* cost = nullptr;             // the caption of the cost, where it is shown
+    bool typesAmounts = false;              // on a charge, the cost and the sale price of the line are typed
 };
 const StockLineKind& MovimientoCARDES_Frm();
+const StockLineKind& MovimientoCARDES_GYM_Frm();
 const StockLineKind& MovimientoTRAS();
 
 enum class StockLineEnd { stored, left, totals };

@@ -40,6 +40,32 @@ void Traslados() {
         .run();
 }
 
+void Cargos_GYM_Brw() {
+    StockWindow({.name = "Cargos_GYM_Brw",
+                 .title = "Cargos",
+                 .kinds = {&stockKind::charge()},
+                 .line = MovimientoCARDES_GYM_Frm(),
+                 .totals = totalfacCARDES_GYM,
+                 .costCentre = false,
+                 .picksWarehouse = false,
+                 .person = "&Recibido por:",
+                 .edition = "GIMNASIO"})
+        .run();
+}
+
+void Descargos_GYM_Brw() {
+    StockWindow({.name = "Descargos_GYM_Brw",
+                 .title = "Descargos",
+                 .kinds = {&stockKind::discharge()},
+                 .line = MovimientoCARDES_GYM_Frm(),
+                 .totals = totalfacCARDES_GYM,
+                 .costCentre = false,
+                 .picksWarehouse = false,
+                 .firstWarehouse = "01",
+                 .edition = "GIMNASIO"})
+        .run();
+}
+
 void ReimprimeMovInv_Brw() {
     reports::reprint({.name = "ReimprimeMovInv_Brw",
                       .title = "Reimpresión cargos, descargos y traslados o traspasos",

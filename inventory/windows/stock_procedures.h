@@ -7,6 +7,8 @@ namespace shop::inventory {
 void Cargos_Brw();
 void Descargos_Brw();
 void Traslados();
+void Cargos_GYM_Brw();
+void Descargos_GYM_Brw();
 /** Stored charges, discharges, adjustments and transfers, to look at and to print again. */
 void ReimprimeMovInv_Brw();
 

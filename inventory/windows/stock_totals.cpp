@@ -20,9 +20,9 @@ bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, co
     Window w(kind.title, kind.name);
     w.arrowsMove();
     w.group();
-    Control& date = w.entry("Fecha de Emisión o expedición:", cpd.fecemis, "d06b").required();
+    Control& date = w.entry(kind.date, cpd.fecemis, "d06b").required();
     date.tip("Fecha de Emisión o expedición del Documento");
-    Control& copiesField = w.entry("Copias:", copies, "n02").touched();
+    Control& copiesField = w.entry("Copias:", copies, "n02").touched().hidden(!kind.asksCopies);
     if (document.kind().valued) w.total("Total:", total, "n-23.2");
 
     const auto ensureDate = [&] {

@@ -51,7 +51,7 @@ bool StockWindow::begin() {
     habits_.scans.clear();
     listEntered_ = false;
     showLines(-1);
-    if (!kind_.keepsWarehouses) first_.code.clear();
+    if (!kind_.keepsWarehouses) first_.code = kind_.firstWarehouse;
     readWarehouse(first_);
     if (showNumber()) return true;
     w_.close();
@@ -125,7 +125,7 @@ bool StockWindow::readWarehouse(Warehouse& warehouse) {
 
 /** An unknown code opens the list of warehouses. Answers false when the focus has to stay. */
 bool StockWindow::ensureWarehouse(Warehouse& warehouse) {
-    if (readWarehouse(warehouse) || warehouse.code.empty()) return true;
+    if (readWarehouse(warehouse) || warehouse.code.empty() || !kind_.picksWarehouse) return true;
     Almacen chosen;
     const bool found = !w_.back() && SelectDepostio_CARDES(Request::Select, chosen);
     warehouse.code = found ? chosen.codigo.str() : "";
@@ -155,6 +155,10 @@ void StockWindow::reachAuthorised() {
     if (transfers() && first_.code == second_.code) {
         passes(document_.checkWarehouses());
         return w_.focus(*second_.field);
+    }
+    if (!kind_.picksWarehouse && first_.code.empty()) {
+        first_.code = "01";
+        readWarehouse(first_);
     }
     if (!kind_.asksForWarehouse) return;
     if (first_.code.empty())

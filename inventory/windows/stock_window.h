@@ -18,8 +18,12 @@ struct StockWindowKind {
     const char* number = "Número:";
     const char* observationTip = "Observaciones de cargo o descargo.";
     bool costCentre = true;
-    bool asksForWarehouse = false;  // the list of warehouses opens when one was passed empty
-    bool keepsWarehouses = false;   // from one document to the next
+    bool asksForWarehouse = false;    // the list of warehouses opens when one was passed empty
+    bool keepsWarehouses = false;     // from one document to the next
+    bool picksWarehouse = true;       // otherwise it is only typed, and one that was passed empty is "01"
+    const char* firstWarehouse = "";  // of each new document
+    const char* person = "A&utorizado:";
+    const char* edition = "";
 };
 
 /** One stock document after the other: its header above, its lines below. */

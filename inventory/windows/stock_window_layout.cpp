@@ -17,6 +17,7 @@ constexpr int backKeys[] = {key::Up, key::Esc, key::BackTab};
 
 StockWindow::StockWindow(StockWindowKind kind)
     : kind_(std::move(kind)), choice_(kind_.ownKind), document_(chosenKind()), w_(kind_.title, kind_.name) {
+    document_.edition = kind_.edition;
     w_.full();
     w_.commandsRight();
     w_.arrowsMove();
@@ -56,7 +57,7 @@ void StockWindow::kindField() {
 void StockWindow::warehouseField(Warehouse& warehouse, const char* caption) {
     warehouse.field = &w_.entry(caption, warehouse.code).size(96).touched();
     warehouse.field->tip("Indique el código del deposito o almacen a buscar.");
-    warehouse.field->pick([this, &warehouse] { return pickWarehouse(warehouse); });
+    if (kind_.picksWarehouse) warehouse.field->pick([this, &warehouse] { return pickWarehouse(warehouse); });
     warehouse.field->accepted([this, &warehouse] { ensureWarehouse(warehouse); });
     w_.text("", warehouse.alm.nombre).beside().size(90).wide();
 }
@@ -67,7 +68,7 @@ void StockWindow::headerFields() {
             .size(170)
             .wide()
             .lookup(cen_, CentrosCosto_Brw);
-    authorised_ = &w_.entry("A&utorizado:", cpd_.nombre, "s40").size(170).wide();
+    authorised_ = &w_.entry(kind_.person, cpd_.nombre, "s40").size(170).wide();
     authorised_->tip("Indique el Nombre de la persona autorizada.").selected([this] { reachAuthorised(); });
     w_.entry("&Observaciones:", cpd_.descrip1, "s40").size(170).wide().tip(kind_.observationTip);
     Control& last = w_.entry("", cpd_.descrip2, "s40").size(170).wide().tip(kind_.observationTip);

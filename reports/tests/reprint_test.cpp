@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
+#include "data/tables/vendedores.h"
 #include "reports/reports.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/files.h"
@@ -156,29 +157,26 @@ TEST_P(ReprintOn, NotesShowWhatIsOpenAndSerials) {
          });
 }
 
-TEST_P(ReprintOn, OtherLibrariesDescribeTheirOwn) {
-    document("FAC", "000043");
-    const Reprint clinic{.name = "ReimprimeFactura_SER_Brw",
-                         .title = "Impresión de facturas emitidas, espera y devoluciones",
-                         .kinds = {{"&Facturas", {"FAC"}}},
-                         .details = Reprint::dates | Reprint::amounts | Reprint::invoiced,
-                         .prints = [](const CpdocuML& cpd) {  // in the format of its seller
-                             PrintRequest request;
-                             request.file = formatFile({}, "FacturaEspecial");
-                             return printDocument(cpd.control.str(), request);
-                         }};
-    const auto print = [](const Reprint& of, const std::vector<const char*>& kinds) {
-        play([&] { reprint(of); },
-             [&](User& u) {
-                 for (const char* kind : kinds) u.click(kind), u.press(key::Space);
-                 u.shot(std::string("reprint/") + of.name + ".png");
-                 u.click("Imprimir");
-                 u.answer("Sí");
-                 u.click("Salir");
-             });
-    };
-    print(clinic, {"Facturas"});
-    EXPECT_EQ(papers->all, "FacturaEspecial 000043 x1\n");
+TEST_P(ReprintOn, AClinicPrintsAnInvoiceInItsSellersFormatOrNotAtAll) {
+    Vendedores ven;
+    ven.codven = "DRA", ven.nombreformatofac = "FacturaClinica.rpt";
+    qv::insert(ven);
+    CpdocuML cpd;
+    cpd.control = document("FAC", "000043");
+    ASSERT_TRUE(qv::get(cpd));
+    cpd.codven = "DRA";
+    qv::update(cpd);
+    document("FAC", "000041");
+    play(ReimprimeFactura_SER_Brw, [](User& u) {
+        u.click("Facturas"), u.press(key::Space), u.row("000043");
+        EXPECT_FALSE(u.shows("Imprimir NE"));
+        u.shot("reprint/ReimprimeFactura_SER_Brw.png");
+        u.click("Imprimir FAC"), u.answer("Sí");
+        EXPECT_TRUE(u.message().starts_with("El facturador no tiene formato de factura asignado.")) << u.message();
+        u.answer("Aceptar"), u.answer("Sí");
+        u.click("Salir");
+    });
+    EXPECT_EQ(papers->all, "FacturaClinica 000043 x1\n");
 }
 
 }  // namespace shop::reports

@@ -96,7 +96,9 @@ void Draft::resume(const std::string& control) {
 
 void Draft::linesChanged() { totals_ = totalsOf(lines_, rules); }
 
-recovery::Values Draft::valuesToNote() const { return {{"PRECIO", std::to_string(precio)}, {"NROSNE", nrosne.str()}}; }
+recovery::Values Draft::valuesToNote() const {
+    return {{"PRECIO", std::to_string(precio)}, {"NROSNE", nrosne.str()}, {"EDICION", rules.payer ? "CLINICA" : ""}};
+}
 
 void Draft::restoreValues(const recovery::Values& values) {
     for (const auto& [name, value] : values) {

@@ -1,7 +1,10 @@
 #include "sales/core/line_checks.h"
 
+#include <algorithm>
+
 #include "data/company/company.h"
 #include "data/company/session.h"
+#include "data/documents/line_store.h"
 #include "data/money.h"
 #include "data/products/fields.h"
 #include "data/products/prices.h"
@@ -11,6 +14,20 @@
 #include "sales/core/customer.h"
 
 namespace shop::sales {
+
+namespace {
+
+/** Whether a line names nobody although its product wants a service provider. The products are read in one question. */
+bool lacksProvider(const Draft& draft) {
+    std::vector<const Line*> unserved;
+    for (const Line& line : draft.lines())
+        if (line.det.codser.empty()) unserved.push_back(&line);
+    if (unserved.empty()) return false;
+    return std::ranges::any_of(lineStore::products(unserved),
+                               [](const auto& coded) { return coded.second.usaservidor; });
+}
+
+}  // namespace
 
 SellerLimits SellerLimits::now() {
     return {.belowCost = dct->ventamenos != 0,
@@ -83,6 +100,8 @@ qv::Verdict checkLinesComplete(const Draft& draft) {
         return "Existen productos a los cuales no se le han asignados los seriales.";
     if (kind.complete && draft.totals().missingPrices)
         return "Existen productos a los cuales no se le han asignado precio.";
+    if (draft.rules.server == SaleRules::Server::required && lacksProvider(draft))
+        return "Existen servicios a los cuales no se le a asignado el médico (servidor).";
     return {};
 }
 

@@ -29,7 +29,7 @@ constexpr SaleSwitches table[] = {
     {0, 0,  tested,   Server::asked,    none, yes, Reduction::never,        rateA,    no,  yes, no,   Layout::b,  Codes::printed, yes,    " ",   no,    no,   no,     yes},  // newPrintingPos
     {0, 0,  untested, Server::asked,    none, yes, Reduction::never,        rateA,    no,  no,  yes,  Layout::b,  Codes::printed, yes,    "",    no,    no,   no,     yes},  // newPrintingPosCompact
     {0, 0,  lineForm, Server::never,    own,  no,  Reduction::never,        rateA,    no,  no,  yes,  Layout::a2, Codes::printed, yes,    " ",   no,    no,   yes,    no},   // returns
-    {1, 0,  labTests, Server::required, own,  yes, Reduction::always,       rateA,    no,  no,  yes,  Layout::a2, Codes::printed, yes,    " ",   yes,   yes,  no,     no},   // clinic
+    {1, 3,  labTests, Server::required, own,  yes, Reduction::always,       rateA,    no,  no,  yes,  Layout::a2, Codes::printed, yes,    " ",   yes,   yes,  no,     no},   // clinic
 };
 // clang-format on
 

@@ -8,6 +8,7 @@
 #include "data/tables/bancos.h"
 #include "data/tables/tiposdevolucion.h"
 #include "reports/reports.h"
+#include "reports/reprint.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 #include "sales/core/register_entries.h"
@@ -117,13 +118,21 @@ bool reprints(SaleKind kind) {
     return !glo->impfiscal && !(glo->impelectronica && kind == SaleKind::deliveryNote);
 }
 
+/** Where an invoice has its seller's format or none, the user is told when there is none. */
+bool ensureFormat(const Draft& draft, const std::string& control) {
+    if (!draft.rules.sellersFormat || draft.kind != SaleKind::invoice) return true;
+    return reports::ensureSellerHasFormat(headerOf(control), "El facturador no posee formato de factura asignada.");
+}
+
 /** An invoice comes in the currency in use now. */
-void printLast(SaleKind kind) {
+void printLast(const Draft& draft) {
+    const SaleKind kind = draft.kind;
     CpdocuML cpd;
     cpd.control = lastSaved(kind);
     if (cpd.control.empty()) return message("Esta estación no ha emitido ningún documento de este tipo.");
     if (!qv::get(cpd)) return message("El último documento de este tipo ya no existe: fue consumido o eliminado.");
     if (issuingOf(kind) == Issuing::receipt) return ReimprimirFacturaFiscal(cpd.control);
+    if (!ensureFormat(draft, cpd.control)) return;
     reports::PrintRequest request;
     if (kind == SaleKind::invoice) {
         cpd.factorcambio = dct->factorcambio;
@@ -213,11 +222,17 @@ void AfterSale::saved(const SaleEnd& end) {
         if (invoice && way != Issuing::none)
             notifyAbove(Event::saleAboveMaximum, sale.total, {{"document", sale.number}, {"code", sale.customer}});
     });
-    if (end.copies && way != Issuing::receipt) reports::printDocument(sale.control, end.copies);
+    afterSaving(sale, [&] {
+        if (end.copies && way != Issuing::receipt && ensureFormat(draft_, sale.control))
+            reports::printDocument(sale.control, end.copies);
+    });
     if (invoice) afterSaving(sale, [&] { papers(end, headerOf(sale.control)); });
     if (draft_.returnsSource())
         afterSaving(sale, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
     afterSaving(sale, [&] { countCash(sale, draft_.rules); });
+    if (sale.patientShare)
+        message("Recuerda generar la factura a cargo del paciente por un monto de " + sale.patientShare.text(),
+                Icon::warning, "Mensaje al usuario");
     if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }
 
@@ -232,7 +247,7 @@ void AfterSale::reprint() {
     }
     if (!reprints(kind))
         return message("Esta estación emite documentos fiscales: desde aquí solo se reimprimen facturas.", Icon::info);
-    if (ask(lastOf(kind), false, confirm)) printLast(kind);
+    if (ask(lastOf(kind), false, confirm)) printLast(draft_);
 }
 
 void AfterSale::issueWaiting() {

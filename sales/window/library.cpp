@@ -18,6 +18,9 @@ void VLMVENTAS_INIT() {
     registerProcedure("DEVOLUCIONCOMPRAS_FORM",
                       [](const Context& context) { DevolucionCompras_Form(context.tipreg, context.compraventa); });
     registerProcedure("DEVOLUCIONCOMPRAVENTAS_FORM", DevolucionCompraVentas_Form);
+    registerProcedure("FACTURACIONCONCONSULTORIOS_FORM", [](const Context& context) {
+        FacturacionconCONSULTORIOS_Form(context.movimiento, context.tipsalida);
+    });
     registerProcedure("ReporteX", ReporteX);
     registerProcedure("ReporteZ", ReporteZ);
 }
@@ -28,6 +31,7 @@ void VLMVENTAS_KILL() {
     removeProcedure("FACTURACIONCONINFO_FORM");
     removeProcedure("DEVOLUCIONCOMPRAS_FORM");
     removeProcedure("DEVOLUCIONCOMPRAVENTAS_FORM");
+    removeProcedure("FACTURACIONCONCONSULTORIOS_FORM");
     removeProcedure("ReporteX");
     removeProcedure("ReporteZ");
 }

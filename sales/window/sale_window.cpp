@@ -50,10 +50,11 @@ bool SaleWindow::begin() {
     try {
         draft_.begin();  // first: whatever fails next, nothing of the last document is left
         showLines(-1);
-        draft_.rules = SaleRules::now(variant_);
+        draft_.rules = SaleRules::now(kind_.variant);
         dct->pvpmenor = company().pvpmenor;
         greeting = newDocument(draft_, user_);
-        if (kindOf(draft_.kind).movimiento == 1 && dct->facxregimen) cpd_.tiporegimen = Pide_Regimen_Win();
+        if (draft_.rules.regimes && kindOf(draft_.kind).movimiento == 1 && dct->facxregimen)
+            cpd_.tiporegimen = Pide_Regimen_Win();
         number_ = numberToCome(draft_);
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::gone && error.kind != qv::Fail::refused) throw;
@@ -104,7 +105,7 @@ bool SaleWindow::pickCustomer() {
     if (forwards() && code == "..........") return false;
     if (forwards() && readCustomer(draft_.pro, code)) return true;
     const bool adds = forwards() && dct->creacliente && code != "*";
-    picked_ = adds ? newCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
+    picked_ = adds ? kind_.addsCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
     return picked_;
 }
 
@@ -124,7 +125,7 @@ void SaleWindow::customerTyped() {
 void SaleWindow::addCustomer(CustomerSource road, bool whole) {
     if (!dct->creacliente) return;
     ProCliML pro;
-    if (!(whole ? Clientes_Frm(Request::Insert, pro) : newCustomer(pro))) return backToWork();
+    if (!(whole ? Clientes_Frm(Request::Insert, pro) : kind_.addsCustomer(pro, {}))) return backToWork();
     draft_.pro = pro;
     take(road);
     if (asksData_ || road == CustomerSource::add) goOn(customer);

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,8 @@
 #include "sales/selling/product_panel.h"
 #include "sales/selling/sale_controller.h"
 #include "sales/totals/windows.h"
+#include "sales/window/patient_fields.h"
+#include "sales/window/sale_window_kind.h"
 
 namespace shop::sales::window {
 
@@ -24,7 +27,7 @@ namespace shop::sales::window {
  */
 class SaleWindow final : SaleView {
   public:
-    SaleWindow(SaleKind kind, SaleVariant variant, const char* name);
+    SaleWindow(SaleKind document, SaleWindowKind kind);
     void run() { w_.run(); }
 
   private:
@@ -47,6 +50,7 @@ class SaleWindow final : SaleView {
     void sellerFields();
     void claimField();
     void numberFields();
+    void patientFields();
     void lineList();
     void productPanel();
     void sums();
@@ -108,6 +112,7 @@ class SaleWindow final : SaleView {
     std::vector<View> views();
     void keys();
     void import();
+    bool offers(const DocumentImport& import) const;
     bool importsAny() const;
     bool hasCustomer();
     void copyFrom(Source source);
@@ -118,10 +123,15 @@ class SaleWindow final : SaleView {
     void enquire();
     void addService();
     void addClaim();
+    void addTests();
 
     bool invoice() const { return draft_.kind == SaleKind::invoice; }
+    bool sellsTelephones() const { return kind_.telephones && dct->activartelefonos; }
+    bool hasProductPanel() const;
+    /** Whether a scan names a product, as the window's line form would read it. */
+    bool namesProduct(const std::string& scan) const;
 
-    const SaleVariant variant_;
+    const SaleWindowKind kind_;
     Draft draft_;
     CpdocuML& cpd_ = draft_.cpd;
     SaleController sale_{draft_, *this};
@@ -149,9 +159,11 @@ class SaleWindow final : SaleView {
     Money sum_;
     std::int32_t items_ = 0, number_ = 0;
     bool info_ = false;  // the highlighted line's product takes the place of the sums
+    bool lineFormOpen_ = false;
     InventML inv_;
     ui::Window w_;
     ProductPanel panel_{w_, inv_};
+    std::optional<PatientFields> patient_;
     std::array<ui::Control*, stops> fields_{};
     ui::Control* add_ = nullptr;
     ui::List* list_ = nullptr;

@@ -4,8 +4,11 @@
 #include "data/company/session.h"
 #include "data/customers/customers.h"
 #include "data/users/selling_rights.h"
+#include "sales/core/lab_tests.h"
+#include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/selling/price_enquiry.h"
+#include "sales/window/lab_test_picker.h"
 #include "sales/window/sale_window.h"
 
 using namespace ui;
@@ -29,7 +32,7 @@ const Item* chooseAmong(const std::vector<Item>& items) {
 std::vector<SaleWindow::View> SaleWindow::views() {
     std::vector<View> all = sale_.summaries();
     if (may::seeCustomerBalances()) all.push_back({"&Saldo cliente\tF9", key::F9, [this] { balances(); }});
-    if (may::seeProductDetails())
+    if (hasProductPanel())
         all.push_back({info_ ? "Quitar In&fo\tF10" : "Ver In&fo\tF10", key::F10, [this] { toggleProduct(); }});
     std::ranges::copy(sale_.accounts(stage_ < Stage::headerComplete), std::back_inserter(all));
     all.push_back({"C&lientes", 0, [] {
@@ -66,14 +69,17 @@ void SaleWindow::view() {
 void SaleWindow::import() {
     std::vector<DocumentImport> open;
     std::ranges::copy_if(documentImports(), std::back_inserter(open),
-                         [this](const DocumentImport& i) { return i.offeredFor(draft_.kind); });
+                         [this](const DocumentImport& i) { return offers(i); });
     backToWork();
     if (const DocumentImport* import = chooseAmong(open)) copyFrom(import->source);
 }
 
+bool SaleWindow::offers(const DocumentImport& import) const {
+    return std::ranges::count(kind_.sources, import.source) && import.offeredFor(draft_.kind);
+}
+
 bool SaleWindow::importsAny() const {
-    return std::ranges::any_of(documentImports(),
-                               [this](const DocumentImport& import) { return import.offeredFor(draft_.kind); });
+    return std::ranges::any_of(documentImports(), [this](const DocumentImport& import) { return offers(import); });
 }
 
 bool SaleWindow::hasCustomer() {
@@ -84,7 +90,7 @@ bool SaleWindow::hasCustomer() {
 }
 
 void SaleWindow::copyFrom(Source source) {
-    if (!importOf(source).offeredFor(draft_.kind) || !sale_.ensureRoom(1)) return;
+    if (!offers(importOf(source)) || !sale_.ensureRoom(1)) return;
     if (source == Source::invoice && (!hasCustomer() || !ensureHeader())) return;
     if (const std::optional<ChosenImport> chosen = chooseImport(source, draft_)) copy(*chosen, source);
 }
@@ -125,7 +131,17 @@ void SaleWindow::addClaim() {
     for (const std::string& text : copied.messages) message(text);
 }
 
+void SaleWindow::addTests() {
+    if (!ensureHeader()) return;
+    stayOnList();
+    std::vector<std::string> codes = SeleccionarExamenes(LoadRules::direct(draft_.rules).levelOf(draft_));
+    if (codes.empty() || !ask("Desea incluir en esta factura los elementos seleccionanos.", true)) return;
+    if (passes(addLabTests(draft_, std::move(codes), SellerLimits::now()))) showLines(-1);
+}
+
 // To look at
+
+bool SaleWindow::hasProductPanel() const { return kind_.productPanel && may::seeProductDetails(); }
 
 void SaleWindow::balances() {
     if (hasCustomer()) sale_.showBalances();

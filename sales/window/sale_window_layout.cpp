@@ -49,8 +49,8 @@ bool SeleccOrdenReparacion(Request request, VehODCH& order) {
 
 }  // namespace
 
-SaleWindow::SaleWindow(SaleKind kind, SaleVariant variant, const char* procedure)
-    : variant_(variant), draft_(kind, SaleRules::now(variant)), w_(textsOf(kind).title, procedure) {
+SaleWindow::SaleWindow(SaleKind document, SaleWindowKind kind)
+    : kind_(std::move(kind)), draft_(document, SaleRules::now(kind_.variant)), w_(textsOf(document).title, kind_.name) {
     w_.full();
     w_.commandsRight();
     w_.arrowsMove();
@@ -62,6 +62,7 @@ SaleWindow::SaleWindow(SaleKind kind, SaleVariant variant, const char* procedure
     claimField();
     w_.column(2);
     numberFields();
+    if (draft_.rules.payer) patientFields();
     w_.band();
     lineList();
     w_.band();
@@ -97,15 +98,15 @@ void SaleWindow::follow() {
 }
 
 void SaleWindow::customerField() {
-    Control& code = stop(customer, w_.entry("&Cliente:", cpd_.codigo).size(codeWidth).required());
+    Control& code = stop(customer, w_.entry(kind_.customer, cpd_.codigo).size(codeWidth).required());
     code.lookup(
         draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
     code.within(draft_.pro.tipreg, docSide::customer);
     code.on(key::Insert, [this] { addCustomer(CustomerSource::insert, false); });
     code.on(key::Ctrl + key::Insert, [this] { addCustomer(CustomerSource::insert, true); });
-    code.tip(
-        "Código del cliente.|[Insertar] para agregar un nuevo cliente,|ventana express o completa, según "
-        "configuración.|[Ctrl+Insertar] para agregar un nuevo cliente|ventana completa.|[F2] para buscar");
+    code.tip(std::string(kind_.customerTip) +
+             "|[Insertar] para agregar un nuevo cliente,|ventana express o completa, según "
+             "configuración.|[Ctrl+Insertar] para agregar un nuevo cliente|ventana completa.|[F2] para buscar");
 }
 
 void SaleWindow::typedCustomerFields() {
@@ -117,13 +118,13 @@ void SaleWindow::typedCustomerFields() {
 }
 
 void SaleWindow::sellerFields() {
-    stop(seller, w_.entry("Vendedor:", cpd_.codven).size(codeWidth).lookup(ven_, SelectVendedor));
-    stop(warehouse, w_.entry("Almacén:", cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio));
+    stop(seller, w_.entry(kind_.seller, cpd_.codven).size(codeWidth).lookup(ven_, SelectVendedor));
+    stop(warehouse, w_.entry(kind_.warehouse, cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio));
 }
 
 /** Where insurers order repairs, a claim brings the parts of its order. */
 void SaleWindow::claimField() {
-    if (VehODCH any; !qv::first(any, VehODCH::keyvehsh03)) return;
+    if (VehODCH any; !kind_.claims || !qv::first(any, VehODCH::keyvehsh03)) return;
     stop(claim, w_.entry("Nro. Siniestro:", cpd_.nrosiniestro).size(codeWidth))
         .lookup(claim_, SeleccOrdenReparacion, claim_.nrosiniestro, claim_.placa);
 }
@@ -135,6 +136,12 @@ void SaleWindow::numberFields() {
     sale_.after.showPending(w_);
     stop(price,
          w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));
+}
+
+void SaleWindow::patientFields() {
+    const auto folded = [this] { return lineFormOpen_; };
+    patient_.emplace(
+        w_, draft_, [this] { goTo(lines); }, [this] { backToWork(); }, folded);
 }
 
 void SaleWindow::lineList() {
@@ -150,8 +157,9 @@ void SaleWindow::lineList() {
     list_->column("Descripción", row_.descrip1);
     list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);
     list_->column("Precio", row_.precosuni, "n-23.2").width(10);
-    list_->column("Desc/Recarg.", row_.montodescuento, "n-17.2").width(8);
-    list_->column("Subtotal", row_.total, "n-23.2").width(11);
+    if (kind_.discountPercent) list_->column("%", row_.pordes, "n6.2").width(5);
+    list_->column(kind_.discountPercent ? "Descuento" : "Desc/Recarg.", row_.montodescuento, "n-17.2").width(8);
+    list_->column(kind_.discountPercent ? "Total" : "Subtotal", row_.total, "n-23.2").width(11);
     list_->row([this](Style& style) { markLine(row_, style); });
     stop(lines, *list_).accepted([this] {
         if (!scanned(sought_, false)) sale_.changeLine();
@@ -166,7 +174,7 @@ void SaleWindow::lineList() {
 
 /** F10: prices and stock of the highlighted line's product. */
 void SaleWindow::productPanel() {
-    if (!may::seeProductDetails()) return;
+    if (!hasProductPanel()) return;
     panel_.showIf(info_);
     w_.text("").tone(Tone::muted).size(300).wide().showIf([this] { return info_; }).captionFrom([this] {
         return withoutMnemonic(inv_.codpro + "  ·  " + inv_.descrip1 + "  ·  " + panel_.summary());
@@ -210,15 +218,17 @@ void SaleWindow::commands() {
     if (sale_.mayHold())
         w_.command("&Guardar", [this] { sale_.hold(); }).icon("pause").tip("Permite crear una factura en espera.");
     sale_.after.addCommands(w_, [this] { backToWork(); });
+    if (draft_.rules.loading == SaleRules::Loading::labTests)
+        w_.command("P&lantilla", [this] { addTests(); }).icon("check").tip("Llama la plantilla pre diseñada");
     if (importsAny())
-        w_.command("Im&portar", [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
+        w_.command(kind_.import, [this] { import(); }).icon("copy").tip("Copia los renglones de otro documento");
     w_.command("&Ver", [this] { view(); }).icon("eye");
     Control& enquiry = w_.command("C&onsulta PVP", [this] {
         backToWork();
         enquire();
     });
     enquiry.icon("tag").tip("[F12]");
-    if (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty())
+    if (kind_.automaticService && (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty()))
         w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automatico");
     if (user_.customer && dct->creacliente)
         w_.command("&Nuevo cliente", [this] { addCustomer(CustomerSource::add, false); })

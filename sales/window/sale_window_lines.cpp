@@ -31,19 +31,30 @@ void SaleWindow::add() {
 }
 
 LineEnd SaleWindow::editLine(Request request, Line line) {
-    const Stage before = stage_;
+    const struct Restore {  // also after a failure of the database
+        SaleWindow& window;
+        Stage stage;
+        ~Restore() {
+            window.stage_ = stage;
+            window.lineFormOpen_ = false;
+        }
+    } restore{*this, stage_};
     if (request == Request::Insert) stage_ = Stage::typingLine;
-    const LineEnd end = MovimientoINFO_Frm(request, draft_, std::move(line), sale_.habits);
-    stage_ = before;
-    return end;
+    lineFormOpen_ = true;
+    const auto form = sellsTelephones() ? MovimientoINFO_TELEFONO_Frm : MovimientoINFO_Frm;
+    return form(request, draft_, std::move(line), sale_.habits);
 }
 
 const Line* SaleWindow::currentLine() const { return list_->any() ? draft_.line(row_.fechora.str()) : nullptr; }
 
+bool SaleWindow::namesProduct(const std::string& scan) const {
+    return productScanned(scan, (sellsTelephones() ? forms::telephone : forms::usual).search(), sale_.habits)
+        .has_value();
+}
+
 /** A product that is scanned on the list begins a new line. False: it is a text to look for. */
 bool SaleWindow::scanned(const std::string& text, bool fast) {
-    if (!looksLikeBarcode(text, fast) && !(fast && productScanned(text, forms::usual.search(), sale_.habits)))
-        return false;
+    if (!looksLikeBarcode(text, fast) && !(fast && namesProduct(text))) return false;
     sale_.habits.scans.push_back(text);
     sought_.clear();
     add();
@@ -68,6 +79,7 @@ void SaleWindow::escape(bool other) {
 
 bool SaleWindow::confirmTotals() {
     if (!ensureOverdueAccepted()) return false;
+    if (!kind_.automaticService) return true;
     if (const qv::Verdict service = checkAutomaticService(draft_); service.refused())
         message(service.why(), Icon::warning, "Mensaje de advertencia");
     return true;

@@ -91,7 +91,7 @@ void SaleWindow::requireCustomerFirst(Stop which) {
 
 /** A product's barcode is no customer, seller or warehouse: it is the first line, as soon as the header is complete. */
 bool SaleWindow::scannedEarly(Stop which, const std::string& text) {
-    if (!looksLikeBarcode(text, true) || !productScanned(text, forms::usual.search(), sale_.habits)) return false;
+    if (!looksLikeBarcode(text, true) || !namesProduct(text)) return false;
     ProCliML holder;  // of a card with the same code
     holder.tipreg = docSide::customer;
     holder.codigo = text;

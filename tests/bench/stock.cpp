@@ -9,6 +9,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
+#include "tests/bench/many_rows.h"
 #include "tests/support/mariadb.h"
 #include "tests/support/stock_room.h"
 
@@ -21,21 +22,6 @@ namespace {
 
 std::string barcode(int number) { return std::to_string(7591000000000 + number); }
 
-/** Stores so many rows in thousands; `fill` gets each with its number. */
-template <class Row, class Fill>
-void addRows(int count, Fill fill) {
-    std::vector<Row> rows(1000);
-    for (int first = 0; first < count; first += 1000) {
-        std::vector<const qv::Record*> records;
-        for (Row& row : rows) {
-            row.prime();
-            fill(row, first + static_cast<int>(records.size()));
-            records.push_back(&row);
-        }
-        qv::insert(records);
-    }
-}
-
 /** Products 0 to 999 have no serials, and 1000 to 1999 have. Product 1000 has 50,000 of them. */
 void fillShop(qv::Connection& business, qv::Connection& station) {
     for (const qv::Table* table : qv::allTables())
@@ -46,14 +32,14 @@ void fillShop(qv::Connection& business, qv::Connection& station) {
     signInStorekeeper();
     dct->fechaproceso = qv::Date::today();
     qv::inTransaction([] {
-        addRows<InventML>(2000, [](InventML& inv, int i) {
+        bench::addRows<InventML>(2000, [](InventML& inv, int i) {
             inv.codpro = barcode(i), inv.descrip1 = "Producto " + barcode(i), inv.codigo = "D0";
             inv.costopro = 10, inv.existencia = 50'000, inv.usaserial = i >= 1000;
         });
-        addRows<Seriales>(50'000, [](Seriales& ser, int i) {
+        bench::addRows<Seriales>(50'000, [](Seriales& ser, int i) {
             ser.codigo = "01", ser.codpro = barcode(1000), ser.serial = "SN" + std::to_string(100'000 + i);
         });
-        addRows<CpdocuML>(100'000, [](CpdocuML& cpd, int i) {
+        bench::addRows<CpdocuML>(100'000, [](CpdocuML& cpd, int i) {
             cpd.control = "V" + std::to_string(i), cpd.numref = std::to_string(100'000 + i);
             cpd.tipreg = 1, cpd.tiptran = i % 2 ? "CAR" : "FAC", cpd.codigo = noParty, cpd.fecemis = qv::Date::today();
         });

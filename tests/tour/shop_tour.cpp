@@ -318,6 +318,7 @@ int shopTour(Album& album) {
     returnTour(album);
     printLast(SaleKind::returned, "DevolucionFactura", album.next("devolucion-papel"));
     showTaxBooks(album);
+    editionsTour(boss, album);
     showOtherUsers(boss, album);
     CargarPermisosUsuario(boss);
     configurationTour(album);

@@ -25,3 +25,5 @@ int shopTour(Album& album);
 void configurationTour(Album& album);
 /** Part of that day: the owner lays out the buttons of a café, and sells at both tills. */
 void tillTour(const SecUsuML& boss, Album& album);
+/** The shop is made a clinic and a gym for a while: a payer is invoiced for a patient, and a product is charged. */
+void editionsTour(const SecUsuML& boss, Album& album);

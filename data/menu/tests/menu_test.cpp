@@ -183,6 +183,19 @@ TEST_F(MenuFor, RowsOfLibrariesStandAmongTheOthers) {
     EXPECT_FALSE(find(menuOf(sec, {}).bar, "Factura de &gimnasio"));
 }
 
+TEST_F(MenuFor, AnEditionShowsOnlyOnceItIsSwitchedOn) {
+    SecUsuML sec = administrator();
+    ParameML par;
+    sec.serfactura = sec.serpresup = sec.serdevfac = false;
+    EXPECT_FALSE(find(menuOf(sec, par).bar, "Clínica") || find(menuOf(sec, par).bar, "Gimnasio"));
+    sec.serpresup = par.activargym = true;
+    const Menu menu = menuOf(sec, par);
+    EXPECT_EQ(listed(find(find(menu.bar, "&Movimientos")->rows, "Clínica")->rows),
+              "E&mitir Cotizaciones, -, &Impresión de facturas emitidas, espera y devoluciones");
+    EXPECT_TRUE(offers(menu, "INVENTARIO_MEDICO_BRW") && offers(menu, "SERVICIOS_GYM_BRW") &&
+                offers(menu, "CARGOS_GYM_BRW"));
+}
+
 TEST_F(MenuFor, CaptionsTakeTheNamesOfTheCompany) {
     ParameML par;
     EXPECT_TRUE(find(menuOf(administrator(), par).bar, "Categoria 1"));
