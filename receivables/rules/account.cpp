@@ -20,9 +20,10 @@ bool isOwed(const qv::TextField& kind) {
     return kind == docKind::invoice || kind == docKind::debitNote || kind == docKind::bill;
 }
 
-void addTo(AccountTotals& totals, const Movement& row) {
-    totals.debits += row.debit;
-    (row.tiptran == docKind::customerAdvance ? totals.advances : totals.credits) += row.credit;
+std::span<const std::string> unlistedKinds() {
+    static const std::string kinds[] = {docKind::invoiceReturn, docKind::deliveryNote,  docKind::quote,
+                                        docKind::heldInvoice,   docKind::customerOrder, docKind::deliveryReturn};
+    return kinds;
 }
 
 }  // namespace
@@ -36,41 +37,62 @@ bool Movement::hasBalance() const {
     return isOwed(tiptran) || tiptran == docKind::customerAdvance || tiptran == docKind::creditNote;
 }
 
-Account accountOf(const std::string& customer) {
-    const std::string unlisted[] = {docKind::invoiceReturn, docKind::deliveryNote,  docKind::quote,
-                                    docKind::heldInvoice,   docKind::customerOrder, docKind::deliveryReturn};
-    sales::HeaderQuery query("KEYCPD02");
-    query.where(R"("TIPREG"=1)").equal("CODIGO", customer).among("TIPTRAN", unlisted, false);
-    qv::Statement& rows = query.select(R"("CONTROL","CONTROLDOC","TIPTRAN","NUMREF","NUMDOC","COM_FISCAL","FECEMIS",)"
-                                       R"("FECVENC","DESCRIP1","ODC","MONTOTOT","MONTOSAL")");
-    Account account;
-    Movement row;
-    qv::Text<30> numdoc;
-    Money total;
-    while (rows.next({row.control, row.controldoc, row.tiptran, row.number, numdoc, row.com_fiscal, row.fecemis,
-                      row.fecvenc, row.descrip1, row.odc, total, row.montosal})) {
-        const bool owed = isOwed(row.tiptran), own = owed || row.tiptran == docKind::customerAdvance;
-        row.kind = (own ? "" : "  ") + row.tiptran.str();
-        if (!own && !numdoc.empty()) row.number = numdoc;
-        row.debit = owed ? total : Money();
-        row.credit = owed ? Number() : -total;
-        addTo(account.totals, row);
-        account.movements.push_back(row);
+AccountTotals totalsOf(const std::string& customer) {
+    sales::HeaderQuery query("KEYCPD_SALDO");
+    query.where(R"("TIPREG"=1)").equal("CODIGO", customer).among("TIPTRAN", unlistedKinds(), false);
+    AccountTotals totals;
+    qv::Text<10> kind;
+    Money sum;
+    for (qv::Statement& kinds = query.sumByKey(R"sql("TIPTRAN",SUM("MONTOTOT"))sql", 3); kinds.next({kind, sum});) {
+        if (isOwed(kind))
+            totals.debits += sum;
+        else
+            (kind == docKind::customerAdvance ? totals.advances : totals.credits) -= sum;
     }
-    const auto place = [](const Movement& m) {
-        return std::tuple<const std::string&, bool, const std::string&>(m.controldoc, !(m.control == m.controldoc),
-                                                                        m.control);
-    };
-    if (!std::ranges::is_sorted(account.movements, {}, place)) std::ranges::sort(account.movements, {}, place);
-    account.totals.movements = account.totals.debits + account.totals.credits;
-    account.totals.customer = account.totals.movements + account.totals.advances;
+    totals.movements = totals.debits + totals.credits;
+    totals.customer = totals.movements + totals.advances;
+    return totals;
+}
+
+void selectMovements(qv::View& view, CpdocuML& cpd, qv::Text<25>& customer) {
+    std::string listed = "CPD:CODIGO <> ''";
+    for (const std::string& kind : unlistedKinds()) listed += " and CPD:TIPTRAN <> '" + kind + "'";
+    view.only(cpd.tipreg, docSide::customer).only(cpd.codigo, customer).where("kinds", listed);
+    view.need({cpd.control, cpd.controldoc, cpd.tiptran, cpd.numref, cpd.numdoc, cpd.com_fiscal, cpd.fecemis,
+               cpd.fecvenc, cpd.descrip1, cpd.odc, cpd.montotot, cpd.montosal});
+}
+
+Movement movementOf(const CpdocuML& cpd) {
+    const bool owed = isOwed(cpd.tiptran), own = owed || cpd.tiptran == docKind::customerAdvance;
+    return {.control = cpd.control,
+            .controldoc = cpd.controldoc,
+            .tiptran = cpd.tiptran,
+            .kind = (own ? "" : "  ") + cpd.tiptran.str(),
+            .number = own || cpd.numdoc.empty() ? cpd.numref.str() : cpd.numdoc.str(),
+            .com_fiscal = cpd.com_fiscal,
+            .fecemis = cpd.fecemis,
+            .fecvenc = cpd.fecvenc,
+            .descrip1 = cpd.descrip1,
+            .odc = cpd.odc,
+            .debit = owed ? Number(cpd.montotot) : Number(),
+            .credit = owed ? Number() : -cpd.montotot,
+            .montosal = cpd.montosal};
+}
+
+Account accountOf(const std::string& customer) {
+    Account account{{}, totalsOf(customer)};
+    CpdocuML cpd;
+    qv::Text<25> code = customer;
+    qv::View view(cpd, CpdocuML::keycpd02);
+    selectMovements(view, cpd, code);
+    while (view.next()) account.movements.push_back(movementOf(cpd));
     return account;
 }
 
 std::vector<OpenItem> openItemsOf(const std::string& customer) {
-    sales::HeaderQuery query("KEYCPD03");
+    sales::HeaderQuery query("KEYCPD_SALDO");
     query.where(R"("TIPREG"=1 AND "MONTOSAL"<>0)").equal("CODIGO", customer).among("TIPTRAN", owedKinds());
-    qv::Statement& rows = query.select(
+    qv::Statement& rows = query.selectByKey(
         R"("CONTROL","TIPTRAN","NUMREF","COM_FISCAL","FECEMIS","FECVENC","DESCRIP1","MONTOSAL","MONTOTOT",)"
         R"("MONTORETIMP","BASEIMPONIBLEIVA"+"BASEIMPONIBLER"+"BASEIMPONIBLEL","PORIMP","PORRETIMP")");
     std::vector<OpenItem> items;

@@ -6,6 +6,7 @@
 
 #include "data/money.h"
 #include "data/tables/cpdocuml.h"
+#include "runtime/store/view.h"
 #include "runtime/verdict.h"
 
 /** A customer's account as it is read. Looking at it writes nothing. */
@@ -38,10 +39,21 @@ struct AccountTotals {
     Money advances, customer;          // advances are negative; the customer's balance includes them
 };
 
+/** The database adds them up, so that a customer's rows need not be read. */
+AccountTotals totalsOf(const std::string& customer);
+
+/**
+ * Makes a view of `cpd` by CpdocuML::keycpd02 show the account of whoever `customer` names when it is opened. Each
+ * document is followed by what settles it.
+ */
+void selectMovements(qv::View& view, CpdocuML& cpd, qv::Text<25>& customer);
+Movement movementOf(const CpdocuML& cpd);
+
 struct Account {
-    std::vector<Movement> movements;  // each document is followed by what settles it
+    std::vector<Movement> movements;
     AccountTotals totals;
 };
+/** All of it at once. A window reads only the rows that it shows. */
 Account accountOf(const std::string& customer);
 
 /** An invoice, debit note or bill with a balance. */

@@ -20,6 +20,27 @@ std::string customerJoin(qv::Dialect dialect) {
            qv::sql::present(parties, *parties.primary(), dialect, "p.");
 }
 
+/** Where the customer is gone, the name is the one on his document. */
+std::string customerName() {
+    const qv::Table& headers = CpdocuML::description();
+    const std::string identity = qv::sql::identity(headers);
+    return R"(COALESCE(NULLIF(p."NOMBRE",''),(SELECT o."NOMBRE" FROM )" + qv::sql::name(headers) + " o WHERE o." +
+           identity + "=d." + identity + "))";
+}
+
+/** The rows of each customer follow each other, and are ordered among themselves. */
+void putLargestFirst(std::vector<AgedBalance>& rows) {
+    for (auto first = rows.begin(); first != rows.end();) {
+        const auto end = std::find_if(first, rows.end(), [&](const AgedBalance& row) {
+            return !qv::sameText(row.codigo.str(), first->codigo.str());
+        });
+        std::sort(first, end, [](const AgedBalance& a, const AgedBalance& b) {
+            return a.montosal != b.montosal ? a.montosal > b.montosal : a.control < b.control;
+        });
+        first = end;
+    }
+}
+
 bool passes(const AgedBalance& row, const AgingFilter& filter) {
     if (filter.bySeller && !filter.seller.empty() && !qv::sameText(row.codven.str(), filter.seller.str())) return false;
     if (!filter.bySeller && qv::compareTexts(row.codigo.str(), filter.fromCustomer.str()) < 0) return false;
@@ -58,20 +79,18 @@ void AgedBalance::collect(const qv::Number& amount) {
 }
 
 std::vector<AgedBalance> agedBalances(const AgingFilter& filter, qv::Date today) {
-    // A key that holds the balance spares reading the documents that are paid.
+    // The key holds every field that is taken from the headers, so none of them is read.
     sales::HeaderQuery query("KEYCPD_SALDO", "d");
     query.where(R"(d."TIPREG"=1 AND d."MONTOSAL"<>0)").among("TIPTRAN", owedKinds());
-    qv::Statement& found =
-        query.select(R"(d."CONTROL",d."CODIGO",d."NOMBRE",d."TIPTRAN",d."NUMREF",d."CODVEN",d."FECEMIS",d."FECVENC",)"
-                     R"(d."MONTOSAL",p."NOMBRE",p."CODVEN",p."PREFIJO_MOVIL",p."NUMERO_MOVIL")",
-                     customerJoin(query.dialect()));
+    qv::Statement& found = query.selectByKey(
+        R"(d."CONTROL",d."CODIGO",d."TIPTRAN",d."NUMREF",d."CODVEN",d."FECEMIS",d."FECVENC",d."MONTOSAL",)"
+        R"(p."CODVEN",p."PREFIJO_MOVIL",p."NUMERO_MOVIL",)" + customerName(),
+        customerJoin(query.dialect()));
     std::vector<AgedBalance> rows;
     AgedBalance row;
-    qv::Text<100> documentName, customerName;
     qv::Text<15> customerSeller, prefix, number;
-    while (found.next({row.control, row.codigo, documentName, row.tiptran, row.numref, row.codven, row.fecemis,
-                       row.fecvenc, row.montosal, customerName, customerSeller, prefix, number})) {
-        row.nombre = customerName.empty() ? documentName : customerName;
+    while (found.next({row.control, row.codigo, row.tiptran, row.numref, row.codven, row.fecemis, row.fecvenc,
+                       row.montosal, customerSeller, prefix, number, row.nombre})) {
         if (row.codven.empty()) row.codven = customerSeller;
         row.contelefono = !prefix.empty() && !number.empty();
         row.diasven = today - row.fecvenc;
@@ -81,10 +100,7 @@ std::vector<AgedBalance> agedBalances(const AgingFilter& filter, qv::Date today)
         kept.byAge[row.age] = row.montosal;
         kept.collect(0);
     }
-    std::ranges::sort(rows, [](const AgedBalance& a, const AgedBalance& b) {
-        if (const int order = qv::compareTexts(a.codigo.str(), b.codigo.str())) return order < 0;
-        return a.montosal != b.montosal ? a.montosal > b.montosal : a.control < b.control;
-    });
+    putLargestFirst(rows);
     if (filter.summarised) return summarise(rows);
     return rows;
 }

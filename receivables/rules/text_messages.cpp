@@ -31,9 +31,10 @@ bool canGetMessages(const ProCliML& pro) {
 
 std::vector<std::int64_t> customersWithPhone() {
     const qv::Table& table = ProCliML::description();
+    // Nearly every row is wanted: "+0" keeps the database from going through a key and back to each row.
     qv::Statement& query = qv::connectionOf(table).prepared(
         "SELECT " + qv::sql::identity(table) + " FROM " + qv::sql::name(table) +
-        R"( WHERE "TIPREG"=1 AND "PREFIJO_MOVIL"<>'' AND "NUMERO_MOVIL"<>'' AND "CODIGO"<>')" +
+        R"( WHERE "TIPREG"+0=1 AND "PREFIJO_MOVIL"<>'' AND "NUMERO_MOVIL"<>'' AND "CODIGO"<>')" +
         std::string(reservedCustomer) + "'");
     query.run();
     std::vector<std::int64_t> all;

@@ -16,7 +16,7 @@ using namespace ui;
 
 namespace shop::receivables {
 
-AccountWindow::AccountWindow() {
+AccountWindow::AccountWindow(Request request) : viewOnly(request == Request::View) {
     w.full();
     w.arrowsMove();
     addHeader();
@@ -39,7 +39,7 @@ void AccountWindow::addHeader() {
     for (const int on : {key::Enter, key::Tab}) codeField_->on(on, [this] { codeTyped(); });
     for (const int on : {key::Esc, key::Up}) codeField_->on(on, [this] { w.close(); });
     Control& add = w.button("Incluir", [this] { addCustomer(); }).beside().icon("user-plus");
-    add.tip("Permite incluir un cliente").enableIf(onMovements);
+    add.tip("Permite incluir un cliente").enableIf(onMovements).hidden(viewOnly);
     w.text("Nombre:", customer.nombre).size(200).wide();
     w.column(2);
     w.group();
@@ -62,7 +62,7 @@ void AccountWindow::addPages() {
         {"Emisión &Giros o letras de cambio", dct->actgircxc, true, billsPage},
     };
     for (const auto& page : all) {
-        if (!page.allowed) continue;
+        if (!page.allowed || (viewOnly && page.make != movementsPage)) continue;
         w.tab(page.caption);
         pages_.push_back({nullptr, page.needsCredit});
         pages_.back().content = page.make(*this);
@@ -156,6 +156,8 @@ void AccountWindow::load(const ProCliML& pro) {
     showMovements();
 }
 
-void CuentasPorCobrar() { AccountWindow().run(); }
+void CuentasPorCobrar() { AccountWindow(Request::Change).run(); }
+
+void viewAccounts() { AccountWindow(Request::View).run(); }
 
 }  // namespace shop::receivables

@@ -21,10 +21,11 @@ class AccountPage {
 /** The customer's header and the pages below it. Pages for which the user has no right do not exist. */
 class AccountWindow {
   public:
-    AccountWindow();
+    explicit AccountWindow(ui::Request request);
     void run() { w.run(); }
 
     ui::Window w{"Cuentas por cobrar", "CuentasPorCobrar"};
+    const bool viewOnly;  // nothing that writes is offered
     ProCliML customer;
     bool hasCustomer() const { return customer.rid != 0; }
 

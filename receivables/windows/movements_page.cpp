@@ -51,8 +51,10 @@ class MovementsPage : public AccountPage {
 
     AccountWindow& window_;
     Window& w_;
-    Account account_;
-    Movement row_;
+    qv::Text<25> listed_;  // the code of the customer whose rows are shown
+    CpdocuML cpd_;
+    Movement row_;  // what the columns show of the row that is being read
+    AccountTotals totals_;
     qv::Date delivered_;
     std::string invoiceToMove_;  // its key, while its delivery date is being typed
     List* rows_ = nullptr;
@@ -66,30 +68,32 @@ MovementsPage::MovementsPage(AccountWindow& account) : window_(account), w_(acco
 }
 
 void MovementsPage::addList() {
-    rows_ = &w_.list(row_, account_.movements);
+    rows_ = &w_.list(cpd_, CpdocuML::keycpd02);
+    selectMovements(rows_->view(), cpd_, listed_);
     rows_->column("", {});
-    rows_->column("Documento", row_.kind).width(9);
-    rows_->column("Número", row_.number).width(9);
-    rows_->column("Com.Fiscal", row_.com_fiscal, "n08b");
-    rows_->column("Emis", row_.fecemis, "d05");
-    rows_->column("Vencimiento", row_.fecvenc, "d05");
-    rows_->column("Descripción", row_.descrip1).width(30);
-    rows_->column("ODC", row_.odc).width(3);
-    rows_->column("Débito", row_.debit, "n17.2b").width(10);
-    rows_->column("Crédito", row_.credit, "n(19.2)b").width(10);
+    rows_->column("Documento", row_.kind).width(9).orderBy("+CPD:TIPTRAN");
+    rows_->column("Número", row_.number).width(9).orderBy("+CPD:NUMREF,+CPD:NUMDOC");
+    rows_->column("Com.Fiscal", cpd_.com_fiscal, "n08b");
+    rows_->column("Emis", cpd_.fecemis, "d05");
+    rows_->column("Vencimiento", cpd_.fecvenc, "d05");
+    rows_->column("Descripción", cpd_.descrip1).width(30);
+    rows_->column("ODC", cpd_.odc).width(3);
+    rows_->column("Débito", row_.debit, "n17.2b").width(10).orderBy("+CPD:MONTOTOT");
+    rows_->column("Crédito", row_.credit, "n(19.2)b").width(10).orderBy("+CPD:MONTOTOT");
     rows_->rows(6).empty("Sin movimientos").row([this](Style& style) {
+        row_ = movementOf(cpd_);
         if (row_.hasBalance()) style.icon = row_.montosal ? "clock" : "check";
         if (!row_.hasBalance()) style.colour = Tone::muted;
     });
     rows_->selected([this] { invoiceToMove_.clear(); }).accepted([] {});
     rows_->on(key::Esc, [this] { window_.askCustomer(); }).menu("", [this](int) {
-        if (rows_->any() && row_.tiptran == docKind::invoice && menu("Ver Detalle Factura"))
-            VerdetalleFac(row_.control.str());
+        if (rows_->any() && cpd_.tiptran == docKind::invoice && menu("Ver Detalle Factura"))
+            VerdetalleFac(cpd_.control.str());
     });
 }
 
 void MovementsPage::addBalances() {
-    AccountTotals& totals = account_.totals;
+    AccountTotals& totals = totals_;
     w_.band();
     w_.column(3);
     w_.group();
@@ -113,17 +117,17 @@ void MovementsPage::addDeliveryDate() {
 }
 
 void MovementsPage::addCommands() {
-    const auto any = [this] { return !account_.movements.empty(); };
+    const auto any = [this] { return rows_->any(); };
     const auto mayPrint = [this] { return dct->actimpcxc && window_.hasCustomer(); };
     window_
         .command(
-            "&Modificar", [this] { changeDescription(); }, [] { return dct->modifdescxc; })
+            "&Modificar", [this] { changeDescription(); }, [this] { return dct->modifdescxc && !window_.viewOnly; })
         .icon("pencil")
         .enableIf(any)
         .tip("Permite modificar la descripción del \ndocumento seleccionado.");
     window_
         .command(
-            "Cambiar Vcto.", [this] { askDeliveryDate(); }, [] { return dct->modificavctocxc; })
+            "Cambiar Vcto.", [this] { askDeliveryDate(); }, [this] { return dct->modificavctocxc && !window_.viewOnly; })
         .icon("clock")
         .enableIf(any)
         .tip(
@@ -140,7 +144,7 @@ void MovementsPage::addCommands() {
         .icon("receipt-text")
         .tip("Reimpresión de Documentos");
     const auto showSecondCurrency = [this] {
-        Saldos_CXC_BC(account_.totals);
+        Saldos_CXC_BC(totals_);
         w_.focus(*rows_);
     };
     window_
@@ -152,13 +156,15 @@ void MovementsPage::addCommands() {
 void MovementsPage::enter() {
     w_.focus(*rows_);
     invoiceToMove_.clear();
-    account_ = accountOf(window_.customer.codigo.str());
+    listed_ = window_.customer.codigo;
+    totals_ = totalsOf(listed_.str());
     rows_->reload();
 }
 
 void MovementsPage::clear() {
     invoiceToMove_.clear();
-    account_ = {};
+    totals_ = {};
+    listed_.clear();
     rows_->reload();
 }
 
@@ -166,7 +172,7 @@ void MovementsPage::clear() {
 std::optional<CpdocuML> MovementsPage::highlighted() {
     w_.focus(*rows_);
     CpdocuML cpd;
-    cpd.control = row_.control;
+    cpd.control = cpd_.control;
     if (!rows_->any() || !qv::get(cpd)) return std::nullopt;
     return cpd;
 }

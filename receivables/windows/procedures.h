@@ -11,6 +11,8 @@ namespace shop::receivables {
 
 /** One customer's account, with a page for each thing that can be done with it. */
 void CuentasPorCobrar();
+/** The same window to view only: it shows and prints the account, and changes nothing. */
+void viewAccounts();
 
 // The windows that it opens. Those that save answer whether they did.
 

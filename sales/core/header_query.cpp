@@ -26,11 +26,34 @@ HeaderQuery& HeaderQuery::where(const std::string& condition) {
     return *this;
 }
 
-qv::Statement& HeaderQuery::select(const std::string& columns, const std::string& join) {
-    qv::Statement& query = connection_.prepared("SELECT " + columns + " FROM " + qv::sql::name(table_) + " " + alias_ +
-                                                qv::sql::hint(table_, key_, dialect()) + join + where_);
+std::string HeaderQuery::selection(const std::string& columns, const std::string& join) const {
+    return "SELECT " + columns + " FROM " + qv::sql::name(table_) + " " + alias_ +
+           qv::sql::hint(table_, key_, dialect()) + join + where_;
+}
+
+std::string HeaderQuery::keyFields(std::size_t parts) const {
+    std::string fields;
+    for (const qv::KeyPart& part : key_.parts.first(parts))
+        fields += (fields.empty() ? "" : ",") + qv::sql::ordered(table_, part.column, dialect(), prefix_);
+    return fields;
+}
+
+qv::Statement& HeaderQuery::run(qv::Statement& query) {
     query.run(values_);
     return query;
+}
+
+qv::Statement& HeaderQuery::select(const std::string& columns, const std::string& join) {
+    return run(connection_.prepared(selection(columns, join)));
+}
+
+/** SQLite takes no hint, but it chooses the key that gives the order. */
+qv::Statement& HeaderQuery::selectByKey(const std::string& columns, const std::string& join) {
+    return run(connection_.preparedAnew(selection(columns, join) + " ORDER BY " + keyFields(key_.parts.size())));
+}
+
+qv::Statement& HeaderQuery::sumByKey(const std::string& columns, std::size_t parts) {
+    return run(connection_.preparedAnew(selection(columns, {}) + " GROUP BY " + keyFields(parts)));
 }
 
 std::vector<CpdocuML> HeaderQuery::lock() {

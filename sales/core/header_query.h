@@ -26,12 +26,23 @@ class HeaderQuery {
     HeaderQuery& where(const std::string& condition);
 
     qv::Statement& select(const std::string& columns, const std::string& join = {});
+    /**
+     * The same for a selection that must go through the key, or that the key answers without the rows being read. They
+     * come in the key's order.
+     */
+    qv::Statement& selectByKey(const std::string& columns, const std::string& join = {});
+    /** One row for each value of the key's first `parts` fields. `columns` are fields of the key and their sums. */
+    qv::Statement& sumByKey(const std::string& columns, std::size_t parts);
     /** The whole rows, which no other station can change until the transaction ends. */
     std::vector<CpdocuML> lock();
 
     qv::Dialect dialect() const { return connection_.dialect(); }
 
   private:
+    std::string selection(const std::string& columns, const std::string& join) const;
+    std::string keyFields(std::size_t parts) const;
+    qv::Statement& run(qv::Statement& query);
+
     const qv::Table& table_ = CpdocuML::description();
     qv::Connection& connection_ = qv::connectionOf(table_);
     const qv::Key& key_;

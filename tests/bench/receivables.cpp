@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <thread>
+#include <tuple>
 #include <vector>
 
 #include "data/company/first_rows.h"
@@ -110,55 +111,85 @@ void measureSaving() {
 /** Two stations collect from a customer while two others sell to him. */
 void measureStations(const tests::Database& database) {
     const Receipt receipt = receiptOf("C2", 1);
-    double longest[4] = {};
+    std::vector<double> times(100);
     std::vector<std::thread> all;
-    for (int station = 0; station < 4; ++station)
+    for (std::size_t station = 0; station < 4; ++station)
         all.emplace_back([&, station] {
             const std::unique_ptr<qv::Connection> connection = database.open();
             qv::Stores own;
             own.business = connection.get();
             qv::useStores(&own);
-            for (int i = 0; i < 25; ++i) {
-                const double took = bench::milliseconds([&] { station % 2 ? sell("C2") : store(receipt); }, 1);
-                longest[station] = std::max(longest[station], took);
-            }
+            for (std::size_t i = station; i < times.size(); i += 4)
+                times[i] = bench::milliseconds([&] { station % 2 ? sell("C2") : store(receipt); }, 1);
             qv::useStores(nullptr);
         });
     for (std::thread& station : all) station.join();
-    bench::figure("4 stations collecting and selling, longest", std::ranges::max(longest), "ms", "100");
+    bench::figure("4 stations collecting and selling, longest", std::ranges::max(times), "ms", "100");
+    bench::figure("  the median", bench::median(times), "ms");
 }
 
-void step(const char* name, const char* target, const std::function<void()>& work) {
-    bench::figure(name, bench::milliseconds(work, 1), "ms", target);
+/** Prints the median of some runs, and the first one, which finds nothing in the server's memory. */
+void step(const std::string& name, const char* target, const std::function<void()>& work,
+          const std::function<void()>& back) {
+    std::vector<double> times;
+    for (int run = 0; run < 5; ++run) {
+        times.push_back(bench::milliseconds(work, 1));
+        back();
+    }
+    bench::figure(name, bench::median(times), "ms", target);
+    bench::figure("  the first time", times.front(), "ms");
 }
 
 void measureAccount() {
     const auto openAndClose = [] { ui::play(CuentasPorCobrar, [](ui::User& u) { u.press(ui::key::Esc); }); };
     bench::figure("window opened and closed", bench::milliseconds(openAndClose), "ms", "30");
     ui::play(CuentasPorCobrar, [](ui::User& u) {
-        u.type("C2");
-        step("customer with 20,000 documents loaded", "150", [&] { u.type("\n"); });
-        u.press(ui::key::Esc);
-        u.type("C1");
-        step("customer with 200 documents loaded", "20", [&] { u.type("\n"); });
-        step("tab changed", "20", [&] { u.press(ui::key::Alt + 'P'); });
-        step("document marked", "20", [&] { u.type("\n\n\n"); });
+        const auto escape = [&] { u.press(ui::key::Esc); };
+        const auto enter = [&] { u.type("\n"); };
+        for (const auto& [code, documents, target] : {std::tuple("C2", "20,000", "150"), {"C1", "200", "20"}}) {
+            u.type(code);
+            step("customer with " + std::string(documents) + " documents loaded", target, enter, [&, typed = code] {
+                escape();
+                u.type(typed);
+            });
+            enter();
+            escape();
+        }
+        u.type("C1\n");
+        const auto openPayments = [&] { u.press(ui::key::Alt + 'P'); };
+        step("tab changed", "20", openPayments, escape);
+        openPayments();
+        step("amount form opened", "", enter, escape);
+        u.type("\n\n");
+        step("document marked", "20", enter, [&] { u.type("\n\n"); });
+        enter();
         u.click("Salir");
     });
 }
 
 void measureScheduler() {
+    std::vector<double> times;
+    for (int run = 0; run < 3; ++run)
+        ui::play(Programador_de_Cobros, [&](ui::User& u) {
+            u.type(" ");
+            times.push_back(bench::milliseconds([&] { u.click("Aceptar"); }, 1));
+            u.click("Salir");
+        });
+    bench::figure("scheduler filled", bench::median(times), "ms", "1000");
+    bench::figure("  the first time", times.front(), "ms");
     ui::play(Programador_de_Cobros, [](ui::User& u) {
-        step("scheduler filled", "1000", [&] { u.click("Aceptar"); });
+        u.click("Aceptar");
         bench::figure("its rows", static_cast<double>(u.rows()), "");
         bench::figure("their size without long texts", static_cast<double>(u.rows()) * sizeof(AgedBalance) / 1e6, "MB",
                       "50");
-        step("a mark with its total", "20", [&] { u.type(" "); });
+        bench::figure("a mark with its total", bench::milliseconds([&] { u.type(" "); }), "ms", "20");
         u.click("Salir");
     });
     ui::play(SMS_Clientes_Libre, [](ui::User& u) {
-        u.click("Marcar todos");
-        step("all customers marked", "300", [&] { u.answer("Sí"); });
+        const auto askToMarkAll = [&] { u.click("Marcar todos"); };
+        askToMarkAll();
+        step("all customers marked", "300", [&] { u.answer("Sí"); }, askToMarkAll);
+        u.answer("No");
         u.click("Salir");
     });
 }
