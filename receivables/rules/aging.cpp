@@ -84,7 +84,8 @@ std::vector<AgedBalance> agedBalances(const AgingFilter& filter, qv::Date today)
     query.where(R"(d."TIPREG"=1 AND d."MONTOSAL"<>0)").among("TIPTRAN", owedKinds());
     qv::Statement& found = query.selectByKey(
         R"(d."CONTROL",d."CODIGO",d."TIPTRAN",d."NUMREF",d."CODVEN",d."FECEMIS",d."FECVENC",d."MONTOSAL",)"
-        R"(p."CODVEN",p."PREFIJO_MOVIL",p."NUMERO_MOVIL",)" + customerName(),
+        R"(p."CODVEN",p."PREFIJO_MOVIL",p."NUMERO_MOVIL",)" +
+            customerName(),
         customerJoin(query.dialect()));
     std::vector<AgedBalance> rows;
     AgedBalance row;

@@ -28,6 +28,20 @@ class Stations : public Office {
         for (std::thread& each : all) each.join();
         return succeeded;
     }
+    /** Saves in a program of its own, which is killed when it comes to that statement. */
+    bool finishesBefore(int statement, const std::function<Saved()>& save) {
+        connection.reset();  // an open file must not be inherited
+        tests::Child station([&] {
+            const auto own = database.open();
+            tests::Interrupted dies(*own, statement, [] { tests::killSelf(); });
+            stores.business = &dies;
+            saved(save());
+        });
+        const bool finished = station.finishes();
+        connection = database.open();
+        session.stores.business = stores.business = connection.get();
+        return finished;
+    }
     static Receipt withEverything(const std::string& sold) {
         Receipt receipt = inCash({marked(sold, 10)});
         receipt.deductions = {2, 1, 10, 10, "SERV", {1, 10, 75, true, {}}, {}};
@@ -68,28 +82,36 @@ TEST_P(Stations, AnAdvanceGoesToTheTillOrToTheReceipt) {
 
 TEST_P(Stations, AProgramKilledBeforeAnyStatementLeavesNothing) {
     const std::string sold = invoice(1);
-    saved(trySaving(advanceOf(50)));
-    const Receipt receipt = withEverything(sold);
-    const Lines before = rows();
-    int statement = 1;
-    for (;; ++statement) {
-        connection.reset();  // an open file must not be inherited
-        tests::Child station([&] {
-            const auto own = database.open();
-            tests::Interrupted dies(*own, statement, [] { tests::killSelf(); });
-            stores.business = &dies;
-            saved(trySaving(receipt));
-        });
-        const bool finished = station.finishes();
-        connection = database.open();
-        session.stores.business = stores.business = connection.get();
-        if (finished) break;
-        ASSERT_EQ(rows(), before) << statement;
-        expectAccount("116.00", "50.00");
+    EnteredDocument debit(EnteredDocument::debitNote);
+    debit.begin(customer());
+    debit.description = "Intereses";
+    debit.amount = 7;
+    CreditNote credit;
+    credit.customer = customer();
+    credit.documents = {marked(sold, 3)};
+    credit.terms = terms();
+    const sales::Financing plan{"Cuotas", today, 30, "V1", planOfBills(40, 2, today, 30)};
+    SaveAttempt attempt;
+    const struct {
+        std::function<Saved()> save;
+        const char *balance, *advances;  // afterwards
+    } operations[] = {
+        {[] { return trySaving(advanceOf(50)); }, "116.00", "50.00"},
+        {[&] { return trySaving(withEverything(sold)); }, "106.00", "48.00"},
+        {[&] { return saveEntered(debit, attempt); }, "113.00", "48.00"},
+        {[&] { return saveCreditNote(credit, attempt); }, "110.00", "48.00"},
+        {[&] { return issueBills("C1", plan, attempt); }, "150.00", "48.00"},
+        {[&] { return financeDocuments("C1", {marked(sold, 30)}, plan, attempt); }, "160.00", "48.00"},
+    };
+    for (const auto& operation : operations) {
+        const Lines before = rows();
+        int statement = 1;
+        for (; !finishesBefore(statement, operation.save); ++statement)
+            ASSERT_EQ(rows(), before) << operation.balance << " " << statement;
+        EXPECT_GT(statement, 4);
+        expectAccount(operation.balance, operation.advances);
     }
-    EXPECT_GT(statement, 15);
     EXPECT_EQ(registerRows(), (Lines{"CxC 10 0 6.00", "N/CxP/A 20 0 50.00"}));
-    expectAccount("106.00", "48.00");
 }
 
 TEST_P(Stations, AFailedStepIsNamedAndALostAnswerSavesOnce) {

@@ -2,6 +2,7 @@
 #include "data/documents/last_document.h"
 #include "data/tables/hisprocli.h"
 #include "receivables/tests/office.h"
+#include "runtime/store/sql.h"
 
 namespace shop::receivables {
 namespace {
@@ -178,6 +179,10 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     EXPECT_TRUE(rowOf("N/CxRETIMP", "A-7R.IMP").afectalibro);
     EXPECT_EQ(paidInStatistics(), "");
     expectAccount("1520.00");
+    createTheOthers();
+    const std::string printed = paperOf(note);
+    EXPECT_LT(printed.find("580.00"), printed.find("-60.00")) << "what is withheld comes off the total, not before it";
+    EXPECT_TRUE(has(printed, "520.00"));
 }
 
 TEST_P(Stories, FinancingTurnsInvoicesIntoBills) {
@@ -251,6 +256,21 @@ TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
         printed([&](reports::PrintRequest request) { reports::printSchedule(1, schedule.printed(), request); });
     EXPECT_TRUE(has(paper.substr(paper.find("Total a Cobrar:")), "75.00"));
     EXPECT_FALSE(has(paper, "11.00"));
+}
+
+TEST_P(Stories, TheSchedulerListsTheLargestBalanceFirstAndNamesACustomerWhoIsGone) {
+    invoice(1);
+    invoice(3);
+    CpdocuML moved = document(invoice(2));
+    moved.codigo = "A0";
+    moved.nombre = "Cliente borrado";
+    qv::connectionOf(moved.table())
+        .execute("DELETE FROM " + qv::sql::name(moved.table()) + " WHERE \"NUMREF\"='000102'");
+    qv::insert(std::vector<const qv::Record*>{&moved});
+    Lines found;
+    for (const AgedBalance& row : agedBalances({}, today)) found.push_back(row.nombre + " " + row.montosal.text());
+    const std::string name = customer().nombre.str();
+    EXPECT_EQ(found, (Lines{"Cliente borrado 232.00", name + " 348.00", name + " 116.00"}));
 }
 
 TEST(TaxEntry, TakesAmountsAndRates) {

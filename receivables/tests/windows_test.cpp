@@ -17,7 +17,7 @@ class Clerk : public Office {
     /** Opens the account of C1, and leaves the window afterwards. */
     static void inAccount(const std::function<void(User&)>& script) {
         play(CuentasPorCobrar, [&](User& u) {
-            u.screen(1024, 768);
+            u.screen(1024, 745);  // below a title bar
             u.type("C1\n");
             script(u);
             EXPECT_EQ(u.message(), "");
@@ -155,6 +155,19 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
     expectAccount("936.34");
 }
 
+TEST_P(Clerk, AVisitToTheAmountKeepsATypedVatAndItsRateTogether) {
+    inAccount([](User& u) {
+        u.press(key::Alt + 'D');
+        u.type("Intereses");
+        goTo(u, "Monto:");
+        u.type("1000\n\n8%\n");
+        u.click("Monto:");
+        u.click("Aceptar");
+    });
+    const CpdocuML note = rowOf("N/D", "000050");
+    EXPECT_EQ(note.montoimp.text() + " " + note.porimp.text(), "80.00 8.00");
+}
+
 TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {
     changeCustomer([](ProCliML& pro) { pro.limitecre = 500; });
     invoice(1);
@@ -239,6 +252,29 @@ TEST_P(Clerk, RightsCreditAndFullCountersBarThePages) {
         u.press(key::Alt + 'N');
         EXPECT_TRUE(has(u.message(), "Se ha excedido el contador de notas de crédito"));
         u.answer("Aceptar");
+    });
+}
+
+TEST_P(Clerk, OpenedToViewItShowsALongAccountAndOffersNothingThatWrites) {
+    SaveAttempt attempt;
+    saved(issueBills("C1", {"Cuotas", today, 1, "V1", planOfBills(2500, 250, today, 1)}, attempt));
+    saved(trySaving(inCash({marked(invoice(1), 16)})));
+    play(viewAccounts, [](User& u) {
+        EXPECT_EQ(u.rows(), 0);
+        u.type("C1\n");
+        EXPECT_EQ(u.rows(), 252);
+        EXPECT_EQ(u.value("Saldo cliente:"), "2,600.00");
+        u.press(key::End);
+        EXPECT_TRUE(has(u.row(), "PAGxFAC\t000010"));
+        u.heading("Débito");
+        u.heading("Número");
+        u.press(key::Alt + 'P');
+        for (const char* caption : {"Incluir", "Modificar", "Cambiar Vcto.", "Totalizar", "Factura"})
+            EXPECT_FALSE(u.shows(caption)) << caption;
+        EXPECT_TRUE(u.shows("Imp.Edo.Cta."));
+        u.press(key::Esc);
+        EXPECT_EQ(u.rows(), 0);
+        u.press(key::Esc);
     });
 }
 

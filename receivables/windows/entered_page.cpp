@@ -120,22 +120,22 @@ void EnteredPage::addBookBox() {
 
 void EnteredPage::addAmount() {
     Control& amount = fields_.add(w_.entry("Monto:", document_.amount, money).size(amountWidth).required());
-    amount.accepted([this, &amount] { refused(w_, amount, document_.amountTyped()); }).selected([this] {
-        document_.proposeRates();
-        meets(needsDueDate);
+    amount.selected([this] { meets(needsDueDate); }).accepted([this, &amount] {
+        document_.proposeRates();  // not before the taxes follow them: a rate must never part from its amount
+        refused(w_, amount, document_.amountTyped());
     });
 }
 
 Control& EnteredPage::addBase(int rate) {
     Control& base = fields_.add(w_.entry("Base imponible:", document_.base[rate], money).size(amountWidth));
-    return base.accepted([this, &base, rate] { refused(w_, base, document_.baseTyped(rate)); });
+    return base.accepted([this, &base, rate] {
+        if (rate == 0) document_.proposeRates();
+        refused(w_, base, document_.baseTyped(rate));
+    });
 }
 
 void EnteredPage::addVat() {
-    addBase(0).touched().selected([this] {
-        document_.proposeRates();
-        fields_.passes(document_.check(needsAmount, needsAmount));
-    });
+    addBase(0).touched().selected([this] { fields_.passes(document_.check(needsAmount, needsAmount)); });
     Control& vat = taxEntry(w_, glo->idimpuesto + ":", document_.vat, [this] { return document_.vatTyped(); });
     vat.selected([this] {
         if (meets(needsAmount)) document_.proposeVat();

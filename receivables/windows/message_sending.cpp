@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 
 #include "data/company/session.h"
@@ -139,9 +140,11 @@ void SMS_Clientes_CxC() {
     if (!filter) return;
     filter->summarised = false;
     std::vector<AgedBalance> withPhone = agedBalances(*filter, dct->fechaproceso), without;
-    for (const AgedBalance& each : withPhone)
-        if (!each.contelefono) without.push_back(each);
-    std::erase_if(withPhone, [](const AgedBalance& each) { return !each.contelefono; });
+    const auto unreachable = [](const AgedBalance& each) {
+        return !each.contelefono || each.codigo == reservedCustomer;
+    };
+    std::ranges::copy_if(withPhone, std::back_inserter(without), unreachable);
+    std::erase_if(withPhone, unreachable);
 
     AgedBalance row, otherRow;
     MessageMarks messages;

@@ -127,7 +127,8 @@ void MovementsPage::addCommands() {
         .tip("Permite modificar la descripción del \ndocumento seleccionado.");
     window_
         .command(
-            "Cambiar Vcto.", [this] { askDeliveryDate(); }, [this] { return dct->modificavctocxc && !window_.viewOnly; })
+            "Cambiar Vcto.", [this] { askDeliveryDate(); },
+            [this] { return dct->modificavctocxc && !window_.viewOnly; })
         .icon("clock")
         .enableIf(any)
         .tip(

@@ -136,7 +136,7 @@ void ReceiptWindow::addAdvanceApplied() {
 }
 
 void ReceiptWindow::addIncomeTax() {
-    base_ = &fields_.add(w_.entry("Base imponible:", less_.incomeTaxBase, money).size(deductionWidth).touched());
+    base_ = &fields_.add(w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth).touched());
     base_->selected([this] { proposeIncomeTax(); }).accepted([this] { baseTyped(); });
     onBack(*base_, [this] { w_.close(); });
     incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_, "s20").size(deductionWidth).beside().touched();
@@ -151,7 +151,7 @@ void ReceiptWindow::addIncomeTax() {
 }
 
 void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note) {
-    Control& amount = fields_.add(w_.entry(caption, note.amount, money).size(deductionWidth));
+    Control& amount = fields_.add(w_.entry(caption, note.amount, money).size(amountWidth));
     amount.accepted([this, &amount, &note] {
         if (note.amount < 0) return w_.refuse(amount, negativeAmount);
         if (note.amount && receipt_.net() < 0) w_.refuse(amount, withheldTooMuch);
@@ -173,7 +173,7 @@ void ReceiptWindow::addFurtherNotes() {
 }
 
 void ReceiptWindow::addMoney() {
-    w_.group();
+    if (!receipt_.takesDeductions()) w_.group();  // one card for both, or the window is too high for a small screen
     money_.offered = [this](PaymentSplit::Part part) {
         return !receipt_.withoutMoney || part == PaymentSplit::instrument1;
     };
