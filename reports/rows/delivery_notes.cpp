@@ -57,10 +57,8 @@ class NoteCheck {
     std::string equals(const qv::Table& table, const char* column) const {
         return text(table, column) + "=" + qv::sql::place(table, table.column(column), dialect_);
     }
-    /** SQLite stores amounts as whole numbers, and the quantity has one decimal place more than the other two. */
-    std::string covered() const {
-        return std::string("CANTIDAD<=(CANTIDADFAC+CANTIDADDEV)") + (dialect_ == qv::Dialect::sqlite ? "*10" : "");
-    }
+    /** SQLite stores amounts as whole numbers, so this needs all three columns to have the same decimal places. */
+    static std::string covered() { return "CANTIDAD<=CANTIDADFAC+CANTIDADDEV"; }
 
     const qv::Table &headers_ = CpdocuML::description(), &lines_ = DetMovML::description();
     qv::Connection& connection_ = qv::connectionOf(headers_);
