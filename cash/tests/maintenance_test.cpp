@@ -1,5 +1,6 @@
 #include "cash/tests/fixture.h"
 #include "data/tables/cajah.h"
+#include "runtime/print/report.h"
 #include "runtime/values/picture.h"
 
 using namespace ui;
@@ -7,6 +8,19 @@ using namespace ui;
 namespace shop::cash {
 
 namespace {
+
+/** While it lives, it keeps the text of what would come out of the printer. */
+struct Printer {
+    struct Sheet final : print::Output {
+        void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
+            text = pages->lines(0);
+        }
+        std::string text;
+    };
+    Printer() { print::Output::usual = sheet; }
+    ~Printer() { print::Output::usual = nullptr; }
+    std::shared_ptr<Sheet> sheet = std::make_shared<Sheet>();
+};
 
 class MaintenanceOn : public CashShop {
   protected:
@@ -115,6 +129,30 @@ TEST_P(MaintenanceOn, AMovementThatIsNotPendingIsOnlyViewed) {
         u.press(key::Esc);
     });
     EXPECT_EQ(all<CajaM>().at(0).montocobrado.text(), "10.00");
+}
+
+TEST_P(MaintenanceOn, TheCashiersReportAddsUpToHerList) {
+    create({"ProCliML"});
+    collect("M1", 0, 100);
+    collect("M2", 4, 20);
+    collect("M3", 6, 3);
+    collect("AJENO", 0, 5000, oddUser);
+    CajaM later = collect("FUTURO", 0, 7000);
+    later.fecemis = qv::Date::today() + 1;
+    qv::update(later);
+    const Printer printer;
+    run("MANTENIMIENTOCAJAFACTURA_BRW", [](User& u) {
+        enterWithdrawal(u, "30");
+        u.click("Fecha hasta:");
+        u.press(key::Ctrl + 'A');
+        u.press(key::Delete);
+        u.press(key::Alt + 'I');
+        u.answer("Sí");
+        EXPECT_EQ(u.rows(), 4);
+        u.press(key::Esc);
+    });
+    const std::string& paper = printer.sheet->text;
+    for (const char* sum : {"70.00", "23.00", "93.00"}) EXPECT_NE(paper.find(sum), std::string::npos) << paper;
 }
 
 TEST_P(MaintenanceOn, ACashierOnlyAddsToHerOwnRegister) {

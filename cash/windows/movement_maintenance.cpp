@@ -157,7 +157,9 @@ void MaintenanceWindow::addChoice() {
     }
     w_.text("").tone(Tone::accent).wide().beside().captionFrom([this] { return withoutMnemonic(cashier_.str()); });
     w_.entry("Fecha &desde:", from_, "d06b");
-    w_.entry("Fecha &hasta:", to_, "d06b").beside();
+    w_.entry("Fecha &hasta:", to_, "d06b").beside().accepted([this] {
+        if (!to_) to_ = qv::Date::today();  // without it the list would show nothing, and the report everything
+    });
     w_.button("Aplicar &fechas", [this] { showRows(); }).icon("refresh-cw").beside();
 }
 

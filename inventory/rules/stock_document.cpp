@@ -13,6 +13,9 @@ namespace shop::inventory {
 
 namespace {
 
+/** A charge or discharge stays below this. A larger number is a product's code, typed into the wrong field. */
+constexpr int quantityLimit = 10'000'000;
+
 bool isOtherLineOfProduct(const Line& other, const Line& line) {
     return other.det.codpro == line.det.codpro && other.det.fechora != line.det.fechora;
 }
@@ -118,6 +121,8 @@ qv::Verdict StockDocument::checkAuthorised() const {
 qv::Verdict StockDocument::checkQuantity(const Line& line, InventML inv) const {
     const Number quantity = line.det.cantidad;
     if (!quantity) return "Cantidad no puede se cero (0).";
+    if (!kind_->transfers() && qv::abs(quantity) >= quantityLimit)
+        return "La cantidad " + quantity.plain() + " es demasiado grande.|Un renglón admite hasta 9,999,999.99.";
     if (kind_->transfers() && quantity < 0) return "La cantidad a trasladar debe ser mayor que cero (0).";
     if (!kind_->delivers || inv.tipinv) return {};
     if (!holdsStock(warehouse.str())) return checkWarehouses();

@@ -3,6 +3,7 @@
 #include "data/tables/serialesabiertos.h"
 #include "inventory/rules/product_store.h"
 #include "inventory/tests/stock_fixture.h"
+#include "tests/support/flaky.h"
 #include "tests/support/interrupted.h"
 
 using qv::Number;
@@ -116,6 +117,35 @@ TEST_P(StockSavingOn, ATransferThatFailsOrIsKilledLeavesNothing) {
         throw qv::DbError(qv::Fail::other, saved.refused);
     });
     EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "7|3, 0|2 T1 T2");
+}
+
+TEST_P(StockSavingOn, AChargeOrDischargeThatFailsOrIsKilledLeavesNothing) {
+    const auto saveWhole = [this](const StockKind& kind, const Item& withSerials) {
+        StockDocument document(kind);
+        write(document, "01", {{"A", 3}, withSerials});
+        const auto save = [&] {
+            if (const SavedStock saved = saveStockDocument(document); !saved)
+                throw qv::DbError(qv::Fail::other, saved.refused);
+        };
+        tests::expectAllOrNothing(*this, save, tests::cancelStatement);  // the statistics pass over lesser failures
+    };
+    saveWhole(stockKind::charge(), {"TV", 2, {"T1", "T2"}});
+    saveWhole(stockKind::discharge(), {"TV", 1, {"T1"}});
+    EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "10|0, 1 T2|0");
+}
+
+TEST_P(StockSavingOn, AConnectionLostAtTheCommitChargesOnce) {
+    StockDocument document(stockKind::charge());
+    write(document, "01", {{"A", 3}, {"TV", 1, {"T1"}}});
+    tests::Flaky line(*connection);
+    qv::Connection*& business = qv::Session::current().stores.business;
+    business = &line;
+    line.cutAfterCommit = true;
+    EXPECT_FALSE(saveStockDocument(document));
+    business = connection.get();
+    EXPECT_THROW(document.discard(), qv::DbError) << "the stored document must keep its lines";
+    EXPECT_EQ(saveStockDocument(document).number, "000998");
+    EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "13|0, 1 T1|0");
 }
 
 TEST_P(StockSavingOn, OneKeySavedTwiceIsOneDocument) {

@@ -163,6 +163,36 @@ TEST_P(StockWindows, NoWayOutLosesLinesUnasked) {
     EXPECT_TRUE(all<DetMovML>().empty() && all<VentasAbiertas>().empty());
 }
 
+TEST_P(StockWindows, AWrongKeyNeitherLosesSerialsNorChargesACodeAsQuantity) {
+    play(Cargos_Brw, [](User& u) {
+        u.type("\n1\n\nRosa\n\n\n\nTor\n");
+        EXPECT_NE(u.row().find("Tornillo"), std::string::npos) << "the list begins at the typed name";
+        u.type("\n75910001\n");
+        EXPECT_TOLD(u, "demasiado grande");
+        u.type("2\nTV\n3\nT1\nT2\n");
+        u.press(key::Esc);
+        EXPECT_TOLD(u, "Cantidad de Seriales seleccionados diferente");
+        for (const int wrongKey : {key::Esc, key::Up, key::BackTab}) {
+            u.press(wrongKey);
+            EXPECT_NE(told(u, "No").find("seriales indicados"), std::string::npos) << wrongKey;
+            EXPECT_EQ(u.focus(), "Cantidad:");
+        }
+        u.type("\nT3\n\nTV\n2\nT4\n");
+        u.press(key::Esc);
+        told(u);
+        u.press(key::Up);
+        told(u, "Sí");
+        EXPECT_EQ(u.rows(), 2);
+        u.press(key::Enter);
+        u.press(key::Up);  // the serials of this line are stored, so nothing is asked
+        u.press(key::Esc);
+        told(u);
+        u.type("\n\n\n");
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "12|0, 3 T1 T2 T3|0");
+}
+
 TEST_P(StockWindows, RightsAndCountersDecideWhatCanBeWritten) {
     play(Cargos_Brw, [](User& u) {
         EXPECT_FALSE(u.shows("¿Se calcula IVA?"));

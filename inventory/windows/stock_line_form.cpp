@@ -17,8 +17,8 @@ namespace shop::inventory {
 
 namespace {
 
-std::string pickForCharge(FindBy by, const std::string& /*typed*/) {
-    if (by == FindBy::name) return pickProduct(ProductPicker::stockName);
+std::string pickForCharge(FindBy by, const std::string& typed) {
+    if (by == FindBy::name) return pickProduct(ProductPicker::stockName, typed);
     return pickProduct(by == FindBy::code ? ProductPicker::stockCode : ProductPicker::stockReference);
 }
 
@@ -59,6 +59,8 @@ class StockLineForm {
     bool scanned(const std::string& text, bool fast);
     void nextScan();
     void leave(StockLineEnd end);
+    bool mayLeave();
+    bool mayDropSerials() const;
 
     bool hasProduct() const { return !inv_.codpro.empty() && inv_.codpro == finder_->code.variable().read().text; }
     bool typesAmounts() const { return kind_.typesAmounts && !document_.kind().delivers; }
@@ -98,6 +100,7 @@ StockLineForm::StockLineForm(const StockLineKind& kind, Request request, StockDo
     }
     w_.computed([this] { follow(); });
     w_.opened([this] { nextScan(); });
+    w_.closing([this] { return mayLeave(); });
 }
 
 StockLineEnd StockLineForm::run() {
@@ -176,6 +179,7 @@ void StockLineForm::follow() {
 /** Coming back to the code of a new line empties the line. */
 void StockLineForm::startOver() {
     if (!adding_) return;
+    if (!mayDropSerials()) return w_.focus(*quantity_);
     inv_.clear();
     name_.clear();
     finder_->show("");
@@ -272,6 +276,19 @@ void StockLineForm::nextScan() {
 void StockLineForm::leave(StockLineEnd end) {
     end_ = end;
     w_.close();
+}
+
+bool StockLineForm::mayLeave() {
+    if (end_ == StockLineEnd::stored || mayDropSerials()) return true;
+    end_ = StockLineEnd::left;
+    return false;
+}
+
+/** A line may hold hundreds of scanned serials that are not stored yet, and one wrong key must not lose them. */
+bool StockLineForm::mayDropSerials() const {
+    const Line* stored = document_.line(det_.fechora.str());
+    if (line_.serials.empty() || (stored && stored->serials == line_.serials)) return true;
+    return ask("Los seriales indicados en este renglón no se guardarán.|¿Desea descartarlos?");
 }
 
 }  // namespace

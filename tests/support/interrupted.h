@@ -60,11 +60,14 @@ inline std::string contentOf(EmptyShop& shop) {
     return text;
 }
 
+inline void failStatement() { throw qv::DbError(qv::Fail::other, "Falló."); }
+inline void cancelStatement() { throw qv::DbError(qv::Fail::cancelled, "Cancelado."); }
+
 /**
  * The work is stopped before each of its statements in turn, by a failure of the database and by killing its program,
  * and must leave everything as it was. In the end it has run whole, once.
  */
-inline void expectAllOrNothing(EmptyShop& shop, const std::function<void()>& work) {
+inline void expectAllOrNothing(EmptyShop& shop, const std::function<void()>& work, void (*failure)() = failStatement) {
     qv::Connection*& business = qv::Session::current().stores.business;
     const std::string before = contentOf(shop);
     const auto killed = [&](int statement) {
@@ -79,7 +82,7 @@ inline void expectAllOrNothing(EmptyShop& shop, const std::function<void()>& wor
         shop.connection = shop.database.open();
     };
     for (int statement = 1;; ++statement) {
-        Interrupted fails(*shop.connection, statement, [] { throw qv::DbError(qv::Fail::other, "Falló."); });
+        Interrupted fails(*shop.connection, statement, failure);
         business = &fails;
         bool told = false;
         try {
