@@ -79,7 +79,7 @@ std::string observations(const Observaciones& obs) {
 EncabezadoCR headerRow(const IssuedDocument& sold, Issued& issued) {
     const CpdocuML& cpd = sold.cpd;
     EncabezadoCR enc;
-    enc.tipo_documento = "01";
+    enc.tipo_documento = "01";  // of credit notes too: the other system knows them by REF_TIPO_DOC
     enc.fecha = moment(cpd.fecemis, cpd.hora);
     enc.consecutivo_completo = std::to_string(issued.number);
     enc.clave = code(dct->sucursal, "n03") + code(dct->estacion, "n05") + enc.tipo_documento + enc.consecutivo_completo;
@@ -150,7 +150,9 @@ bool referToInvoice(EncabezadoCR& enc, const CpdocuML& returned) {
 /** Answers the header's identity. `again`: a try before may have got further than its link tells. */
 std::int32_t write(const IssuedDocument& sold, EncabezadoCR enc, std::int32_t linked, bool again) {
     if (!linked && again) {
-        const auto same = numbers(enc.table(), "ID", "CLAVE=? AND FECHA=?", {enc.clave, enc.fecha});
+        // A credit note has the key of the invoice with the same number: only its mark tells them apart.
+        const auto same = numbers(enc.table(), "ID", "CLAVE=? AND FECHA=? AND COALESCE(REF_TIPO_DOC,'')=?",
+                                  {enc.clave, enc.fecha, enc.ref_tipo_doc});
         if (!same.empty()) linked = *same.begin();
     }
     std::set<std::int32_t> there;

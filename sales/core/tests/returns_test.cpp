@@ -9,6 +9,7 @@
 #include "sales/core/account.h"
 #include "sales/core/copy.h"
 #include "sales/core/return_effects.h"
+#include "tests/support/flaky.h"
 #include "tests/support/interrupted.h"
 
 using qv::Number;
@@ -165,6 +166,48 @@ TEST_P(Returns, SerialsAreThoseStillOutAndNothingComesBackTwice) {
     late.save();
     EXPECT_EQ(serialsOnHand("TEL", "01"), (std::vector<std::string>{"S1", "S3"}));
     EXPECT_EQ(stored("TEL").existencia, 3);
+}
+
+TEST_P(Returns, AKitComesBackWithTheSerialsOfItsComponents) {
+    ProPro phone;
+    phone.codpro = "K";
+    phone.codpropro = "TEL";
+    phone.cantidad = 1;
+    add(std::move(phone));
+    Draft sale(SaleKind::invoice, rules());
+    welcome(sale);
+    Line kits = typed(sale, "K", 2);
+    kits.parts.at(1).serials = {"S1", "S3"};
+    kits.parts.at(1).det.tipodet = plain;
+    sale.put(kits);
+    const CpdocuML invoice = headerOf(payAndSave(sale, 0));
+
+    Returning first(invoice, {1});
+    EXPECT_TRUE(has(first.back.check().why(), "TEL lleva 1 serial(es)"));
+    EXPECT_FALSE(saveSale(first.draft));
+    first.back.setSerials(0, 1, {"S3"});
+    first.save();
+    EXPECT_EQ(serialsOnHand("TEL", "01"), (std::vector<std::string>{"S2", "S3"}));
+    Returning(invoice, {1}).save();
+    EXPECT_EQ(countOnHand("TEL", "01"), 3);
+    EXPECT_EQ(stored("TEL").existencia, 3);
+}
+
+TEST_P(Returns, AReturnWhoseAnswerWasLostIsSavedOnce) {
+    const CpdocuML invoice = sold({{"P1", 10}}, 86);
+    tests::Flaky line(*stores.business);
+    stores.business = &line;
+    Returning five(invoice, {5});
+    std::ignore = five.draft.control();  // or drawing its keys would be the commit that is cut
+    line.cutAfterCommit = true;
+    EXPECT_TRUE(saveSale(five.draft).unanswered);
+    line.down = false;
+    EXPECT_THROW(five.back.setQuantity(0, 4), qv::DbError);
+    five.back.proposeRefund();  // the cashier left the totals and came back
+    EXPECT_EQ(five.save().montopagf, 28);
+    EXPECT_EQ(documents(docKind::invoiceReturn).size(), 1u);
+    EXPECT_EQ(inRegister(), "58.00");
+    stores.business = business;
 }
 
 TEST_P(Returns, ADeliveryNoteIsPartlyReturnedAndItsRestInvoiced) {

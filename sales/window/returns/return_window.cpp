@@ -302,7 +302,11 @@ void ReturnWindow::showSums() {
 /** The list stores `row_` afterwards, so it is filled in last. */
 void ReturnWindow::quantityTyped() {
     const std::size_t line = highlighted();
-    back_.setQuantity(line, row_.quantity);
+    // A weight can have more places than the station shows and takes: 0.34 then stands for all of 0.335.
+    const qv::Number typed = row_.quantity, pending = back_.lines()[line].pending;
+    const qv::Picture mask(dct->maskcant.str());
+    const bool whole = typed > 0 && mask.show(typed) == mask.show(pending);
+    back_.setQuantity(line, whole ? pending : typed);
     rows_[line] = rowOf(line);
     showSums();
     if (passes(back_.checkQuantity(line))) askSerials(line, true);

@@ -135,6 +135,39 @@ TEST_P(ReturnWindows, EachMistakeGetsOneMessageAndWhatWasTypedStays) {
     EXPECT_TRUE(documents(docKind::invoiceReturn).empty());
 }
 
+TEST_P(ReturnWindows, ASharedNumberOpensThePickerAndNoReturnPrecedesItsInvoice) {
+    sold({{"P1", 10}}, 0);
+    CpdocuML later = sold({{"P2", 1}}, 0);
+    later.numref = "000100";
+    later.fecemis = rules().date + 1;
+    qv::update(later);
+    play(ofInvoices, [&](User& u) {
+        u.type("100\n");
+        EXPECT_EQ(u.rows(), 2);
+        u.row("11/03/2026");
+        u.press(key::Enter);
+        u.type("MD\n\n1\n");
+        u.press(key::Esc);
+        told(u, "no puede ser anterior a la del documento, 11/03/2026.");
+        u.press(key::Alt + 'S');
+        told(u, "¿Desea salir sin guardar", "Sí");
+    });
+    EXPECT_TRUE(documents(docKind::invoiceReturn).empty());
+}
+
+TEST_P(ReturnWindows, AWeightComesBackWholeWhenItIsTypedAsShown) {
+    const CpdocuML invoice = sold({{"P1", qv::Number::of("0.335")}}, 0);
+    play(ofInvoices, [&](User& u) {
+        open(u, "100");
+        u.type("0.34\n");
+        u.press(key::Esc);
+        u.press(key::Enter);
+        u.press(key::Esc);
+    });
+    EXPECT_TRUE(headerOf(invoice.control).devuelta);
+    EXPECT_EQ(stored("P1").existencia, 500);
+}
+
 TEST_P(ReturnWindows, APaymentMeanwhileShowsTheSplitAgainAndAChequeCanPayOut) {
     CpdocuML invoice = sold({{"P1", 10}}, 0);
     Bancos bank;
@@ -275,11 +308,16 @@ TEST_P(ReturnWindows, ACreditNoteByTablesNamesKeyAndDateOfItsInvoice) {
     setting("Activa", "1");
     dct->paislicencia = "502";
     handoverLink(invoice.control);
+    setCompany([](ParameML& par) { par.nro_nc_dev_ventas = 100; });
     play(ofInvoices, [&](User& u) {
         returnOne(u);
         told(u, "espera a que se envíe la factura 000100");
         u.press(key::Esc);
     });
+    CpdocuML twin = lastReturn();  // even with the invoice's number and moment it gets a row of its own
+    ASSERT_EQ(twin.numref, invoice.numref);
+    twin.hora = invoice.hora;
+    qv::update(twin);
     ASSERT_TRUE(handOver(invoice.control));
     ASSERT_TRUE(handOver(lastReturn().control));
     ASSERT_TRUE(handOver(lastReturn().control));
