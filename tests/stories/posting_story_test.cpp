@@ -100,7 +100,7 @@ class PostingStory : public Till {
         if (kind == SaleKind::invoice && quarter && chance() % 2) finance(draft, payment, quarter);
         if (kind == SaleKind::invoice && quarter && chance() % 2) {
             payment.amount(Payment::cash) -= quarter;
-            payment.amount(Payment::advance) = quarter;
+            (chance() % 2 ? draft.cpd.montopa : draft.cpd.montoret) = quarter;  // an advance, or income tax withheld
         }
         ASSERT_EQ(saveSale(draft).refused, "");
     }

@@ -105,7 +105,7 @@ class TaxedMonth : public Till {
     static CpdocuML returnPartOf(const CpdocuML& invoice, const std::vector<const char*>& quantities) {
         TiposDevolucion reason;
         reason.coddev = reason.nombre = "MD";
-        qv::insert(reason);
+        if (!qv::get(reason)) qv::insert(reason);
         SaleRules ofReturns = rules();
         static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
         Draft draft(returnKind(docSide::customer, false), ofReturns);
@@ -174,6 +174,7 @@ TEST_P(TaxedMonth, TheBookItsSummariesAndItsSpreadsheetAgreeWithTheDocuments) {
                                     save(SaleKind::returned, "AGENT", rules().date, {{"B", "5"}}),
                                     enter(EnteredDocument::invoice, true)};
     documents.push_back(returnPartOf(documents[0], {"0.335", "1", "0.111", "1", "1"}));
+    documents.push_back(returnPartOf(documents[2], {"5"}));  // its note on the invoice has no row of its own
     const CpdocuML exempt = save(SaleKind::invoice, "FREE", rules().date, {{"A", "3"}});
     const CpdocuML debitNote = enter(EnteredDocument::debitNote, true);
     enter(EnteredDocument::debitNote, false);
