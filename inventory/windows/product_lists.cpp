@@ -167,7 +167,8 @@ List& rowsOfOneKind(ProductBrowse& w, const ListKind& kind, InventML& inv) {
     rows.view().only(inv.tipinv, kind.rows == Rows::services ? 1 : 0);
     if (kind.rows == Rows::services) w.sparse();
     w.icon();
-    rows.column("Descripcion", inv.descrip1, "s60").column("Código", inv.codpro, "s15");
+    keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
+    keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
     if (kind.categories) {
         rows.column("Departamento", inv.codigo, "s10");
         rows.column("Grupo", inv.grupoinv, "s14");

@@ -154,6 +154,9 @@ void StockLineForm::keys() {
     });
     if (typesAmounts()) {
         price_->on(key::Enter, [this] { w_.post(*ok_); });
+        price_->on(key::Up, [this] { w_.focus(*cost_); });
+        cost_->on(key::Up, [this] { w_.focus(*quantity_); });
+        cost_->on(key::Down, [this] { w_.focus(*price_); });
         for (Control* field : {cost_, price_}) {
             field->on(key::Esc, [this] { w_.focus(*quantity_); });
             onScan(*field, [this](const std::string& text, bool fast) { return fast && scanned(text, fast); });
@@ -193,6 +196,7 @@ void StockLineForm::take(const InventML& inv) {
     inv_ = inv;
     document_.takeProduct(line_, inv_);
     det_.cantidad = kind_.firstQuantity;
+    det_.precio1 = 0;  // what was typed belonged to the product before
     follow();
     w_.refresh();  // the total is worked out from what the quantity field shows
     if (w_.key() != key::F2) w_.focus(*quantity_);

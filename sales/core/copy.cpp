@@ -19,6 +19,7 @@
 #include "runtime/values/expression.h"
 #include "runtime/values/picture.h"
 #include "sales/core/customer.h"
+#include "sales/core/patient.h"
 
 using qv::Number;
 
@@ -165,10 +166,7 @@ void Copying::takeHeader() {
     takeCustomer(draft_, CustomerSource::copied);
     for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
         draft_.cpd.field(name).write(source_.field(name).read());
-    if (kind_ == Source::held && draft_.rules.payer)
-        for (const char* name :
-             {"CEDPACIENTE", "NOMPACIENTE", "DIRPACIENTE", "CEDTIT", "NOMTIT", "NOMMED", "NROCLAVE", "CODCLI"})
-            draft_.cpd.field(name).write(source_.field(name).read());
+    if (kind_ == Source::held && draft_.rules.payer) copyPatient(source_, draft_.cpd);
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
     const auto& warehouse = source_.codalent.empty() ? source_.codalrec : source_.codalent;
     if (!warehouse.empty()) draft_.cpd.codalent = warehouse;

@@ -1,7 +1,5 @@
 #include "sales/core/line_checks.h"
 
-#include <algorithm>
-
 #include "data/company/company.h"
 #include "data/company/session.h"
 #include "data/documents/line_store.h"
@@ -17,14 +15,18 @@ namespace shop::sales {
 
 namespace {
 
-/** Whether a line names nobody although its product wants a service provider. The products are read in one question. */
-bool lacksProvider(const Draft& draft) {
+/** Refuses the first line that names nobody although its product wants a provider. The products are read at once. */
+qv::Verdict checkProviders(const Draft& draft) {
     std::vector<const Line*> unserved;
     for (const Line& line : draft.lines())
         if (line.det.codser.empty()) unserved.push_back(&line);
-    if (unserved.empty()) return false;
-    return std::ranges::any_of(lineStore::products(unserved),
-                               [](const auto& coded) { return coded.second.usaservidor; });
+    if (unserved.empty()) return {};
+    auto products = lineStore::products(unserved);
+    for (const Line* line : unserved)
+        if (products[line->det.codpro.str()].usaservidor)
+            return "Existen servicios a los cuales no se le a asignado el médico (servidor).|Modifique el renglón " +
+                   line->det.codpro.str() + ", " + line->det.descrip1.str();
+    return {};
 }
 
 }  // namespace
@@ -100,8 +102,7 @@ qv::Verdict checkLinesComplete(const Draft& draft) {
         return "Existen productos a los cuales no se le han asignados los seriales.";
     if (kind.complete && draft.totals().missingPrices)
         return "Existen productos a los cuales no se le han asignado precio.";
-    if (draft.rules.server == SaleRules::Server::required && lacksProvider(draft))
-        return "Existen servicios a los cuales no se le a asignado el médico (servidor).";
+    if (draft.rules.server == SaleRules::Server::required) return checkProviders(draft);
     return {};
 }
 

@@ -32,7 +32,7 @@ std::string captionOf(int tab) {
 class LabTestPicker {
   public:
     explicit LabTestPicker(int priceLevel);
-    std::vector<std::string> run();
+    void run(const std::function<bool(std::vector<std::string>)>& take);
 
   private:
     struct Test {
@@ -85,13 +85,13 @@ void LabTestPicker::tabs(int first, int last) {
 
 void LabTestPicker::list() {
     rows_ = &w_.list(inv_, InventML::keyinv08).rows(10).marks(ticks_).empty("No hay pruebas en este grupo");
-    rows_->column("Código", inv_.codpro, "s15").width(10);
+    rows_->column("Código", inv_.codpro, "s15").width(8);
     keepWidth(rows_->column("Descripción", inv_.descrip1, "s60").width(34), 28);
     rows_->column("Precio 1", inv_.precio1, "n-17.2").width(8);
     rows_->column("Precio 2", inv_.precio2, "n-17.2").width(8);
     rows_->column("Precio 3", inv_.precio3, "n-17.2").width(8);
     rows_->column("Departamento", inv_.codigo, "s15").width(11);
-    rows_->column("Grupo", inv_.grupoinv, "s19").width(13);
+    rows_->column("Grupo", inv_.grupoinv, "s19").width(10);
     rows_->view().need({inv_.codpro, inv_.descrip1, inv_.precio1, inv_.precio2, inv_.precio3, inv_.codigo,
                         inv_.grupoinv, inv_.lineainv});
     rows_->only(inv_.codigo, std::string(qv::clip(dct->departamento.str())));
@@ -125,16 +125,22 @@ void LabTestPicker::addUp() {
     for (const std::int64_t row : ticks_) sum_ += testOf(row).price;
 }
 
-std::vector<std::string> LabTestPicker::run() {
+void LabTestPicker::run(const std::function<bool(std::vector<std::string>)>& take) {
+    w_.closing([this, &take] {
+        std::vector<std::string> codes;
+        for (const std::int64_t row : ticks_)
+            if (const Test& test = testOf(row); !test.code.empty()) codes.push_back(test.code);
+        if (codes.empty() || take(std::move(codes))) return true;
+        w_.focus(*rows_);
+        return false;
+    });
     w_.run();
-    std::vector<std::string> codes;
-    for (const std::int64_t row : ticks_)
-        if (const Test& test = testOf(row); !test.code.empty()) codes.push_back(test.code);
-    return codes;
 }
 
 }  // namespace
 
-std::vector<std::string> SeleccionarExamenes(int priceLevel) { return LabTestPicker(priceLevel).run(); }
+void SeleccionarExamenes(int priceLevel, const std::function<bool(std::vector<std::string>)>& take) {
+    LabTestPicker(priceLevel).run(take);
+}
 
 }  // namespace shop::sales::window

@@ -29,7 +29,7 @@ PatientFields::PatientFields(Window& w, Draft& draft, Hook<void()> toLines, Hook
 }
 
 void PatientFields::patient() {
-    group("Datos Paciente", 5);
+    group("Datos Paciente", 7);
     historyField_ =
         &entry("&Historia:", cpd_.cedpaciente).size(codeWidth).wide().pick([this] { return pickPatient(); });
     historyField_->selected([this] { history_ = cpd_.cedpaciente; });
@@ -69,7 +69,8 @@ Control& PatientFields::copyButton(const char* caption, const char* tip, int key
     };
     for (std::size_t i = groupStart_; i < entries_.size(); ++i) entries_[i]->on(key, work);
     Control& button = w_.button(caption, work).showIf([this] { return !folded_(); });
-    if (!*caption) button.icon("copy").size(40);
+    button.size(*caption ? 76 : 40);
+    if (!*caption) button.icon("copy");
     return button.tip(std::string(tip) + (key == key::F4 ? " [F4]" : " [F6]"));
 }
 

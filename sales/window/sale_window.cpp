@@ -11,6 +11,7 @@
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "runtime/store/records.h"
+#include "sales/core/patient.h"
 
 using namespace ui;
 
@@ -72,6 +73,15 @@ bool SaleWindow::begin() {
 /** The next document waits at the first field that is open; where all are fixed, at its first line. */
 void SaleWindow::startNextSale() {
     if (begin()) user_.customer ? goTo(customer) : goOn(customer);
+}
+
+/** Without lines nothing is asked: the user only corrects the header, so what he typed of the patient stays. */
+void SaleWindow::startAgain() {
+    if (!sale_.confirmDiscard()) return w_.focus(*list_);
+    const CpdocuML typed = rows_.empty() ? cpd_ : CpdocuML();
+    if (!begin()) return;
+    copyPatient(typed, cpd_);
+    user_.customer ? goTo(customer) : goOn(customer);
 }
 
 bool SaleWindow::mayLeave() {

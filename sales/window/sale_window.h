@@ -77,6 +77,7 @@ class SaleWindow final : SaleView {
     void opened();
     bool begin();
     void startNextSale() override;
+    void startAgain();
     bool mayLeave();
     void closeUnasked();
     void proposeCustomer();

@@ -134,9 +134,12 @@ void SaleWindow::addClaim() {
 void SaleWindow::addTests() {
     if (!ensureHeader()) return;
     stayOnList();
-    std::vector<std::string> codes = SeleccionarExamenes(LoadRules::direct(draft_.rules).levelOf(draft_));
-    if (codes.empty() || !ask("Desea incluir en esta factura los elementos seleccionanos.", true)) return;
-    if (passes(addLabTests(draft_, std::move(codes), SellerLimits::now()))) showLines(-1);
+    SeleccionarExamenes(LoadRules::direct(draft_.rules).levelOf(draft_), [this](std::vector<std::string> codes) {
+        if (!ask("Desea incluir en esta factura los elementos seleccionanos.", true)) return true;
+        if (!passes(addLabTests(draft_, std::move(codes), SellerLimits::now()))) return false;
+        showLines(-1);
+        return true;
+    });
 }
 
 // To look at

@@ -153,7 +153,7 @@ void SaleWindow::lineList() {
             backToWork();
         });
     list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Sin renglones");
-    list_->column("Código", row_.codpro).width(14);
+    list_->column("Código", row_.codpro).width(kind_.discountPercent ? 9 : 14);
     list_->column("Descripción", row_.descrip1);
     list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);
     list_->column("Precio", row_.precosuni, "n-23.2").width(10);

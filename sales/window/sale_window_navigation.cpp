@@ -64,10 +64,7 @@ void SaleWindow::arrive(Stop which) {
     picked_ = false;
     if (which > seller && cpd_.codigo.empty() && user_.customer) return requireCustomerFirst(which);
     if (which == lines) return enterList();
-    if (stage_ != Stage::untouched && (which == customer || (which == seller && !user_.customer))) {
-        if (!sale_.confirmDiscard()) return w_.focus(*list_);
-        return startNextSale();
-    }
+    if (stage_ != Stage::untouched && (which == customer || (which == seller && !user_.customer))) return startAgain();
     if (which < seller) return;
     stage_ = std::min(stage_, Stage::headerComplete);
     if (!ensureCustomer()) return;

@@ -117,7 +117,7 @@ void measureWindows(const std::string& on) {
     opening("patients opened" + on, "30", withRow(Selecct_Paciente_Alias_SER, Request::Select),
             turning("  turned to tax ids"));
     opening(
-        "tests opened" + on, "30", [] { window::SeleccionarExamenes(1); },
+        "tests opened" + on, "30", [] { window::SeleccionarExamenes(1, [](const auto&) { return true; }); },
         [&](User& u) {
             turning("  turned to another group")(u);
             bench::figure("  a tick" + on, bench::milliseconds([&] { u.press(key::Space), u.shot(""); }), "ms", "10");

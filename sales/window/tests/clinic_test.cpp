@@ -203,7 +203,8 @@ TEST_P(Clinic, ATestWaitsForItsSpecialistAndAnInvoiceIsSavedWithoutFormat) {
         u.type("C1\n"), u.press(key::Up);
         u.click("Plantilla"), u.press(key::Space), u.click("Cerrar"), u.answer("Sí");
         u.press(key::Esc);
-        told(u, "Existen servicios a los cuales no se le a asignado el médico (servidor).");
+        told(u, "Existen servicios a los cuales no se le a asignado el médico (servidor).|Modifique el renglón T1, " +
+                    stored("T1").descrip1.str());
         u.press(key::Enter);
         for (int i = 0; i < 6 && u.title() != "Datos de servidor"; ++i) u.type("\n");
         u.type("M1\n\n");
@@ -215,6 +216,25 @@ TEST_P(Clinic, ATestWaitsForItsSpecialistAndAnInvoiceIsSavedWithoutFormat) {
     });
     EXPECT_EQ(invoices().size(), 1u);
     EXPECT_EQ(papers->all, "");
+}
+
+TEST_P(Clinic, NeitherACorrectedPayerNorARefusalLosesWhatWasTyped) {
+    dct->canmaxitem = 1;
+    invoice([](User& u) {
+        u.type("C1\n"), u.press(key::Up);
+        u.press(key::Alt + 'H'), u.type("H1\n");
+        u.press(key::Alt + 'P');
+        EXPECT_EQ(u.value("Pagador:") + "/" + u.value("Historia:"), "/H1");
+        u.type("C1\n"), u.press(key::Up);
+        u.click("Plantilla"), u.press(key::Space), u.press(key::Down), u.press(key::Space);
+        u.press(key::Esc), u.answer("Sí"), u.answer("Aceptar");
+        ASSERT_EQ(u.title(), "Pruebas laboratorio") << "two lines are over the limit";
+        u.press(key::Space), u.press(key::Esc), u.answer("Sí");
+        EXPECT_EQ(u.rows(), 1);
+        u.press(key::Alt + 'P'), u.answer("Sí");
+        EXPECT_EQ(u.value("Historia:"), "") << "an annulled document takes its patient along";
+        leave(u);
+    });
 }
 
 TEST_P(Clinic, TickedTestsFollowTheRuleOfTypedLines) {
