@@ -27,14 +27,16 @@ bool pickFrom(Browse& w, const char* whenEmpty) {
 }  // namespace
 
 bool Selecct_Paciente_Alias_SER(Request request, ProCliML& pro) {
-    Browse w("Pacientes", request, pro, ProCliML::keypro02);
-    w.rows.only(pro.tipreg, docSide::customer).where("reservado", "CODIGO <> '" + std::string(reservedCustomer) + "'");
+    Browse w("Pacientes", request, pro, ProCliML::keypro05);
+    // The sum keeps SQLite from the index of sides, after which it would sort all customers by their tax ids.
+    w.rows.where("clientes", "TIPREG + 0 = " + std::to_string(docSide::customer));
+    w.rows.where("reservado", "CODIGO <> '" + std::string(reservedCustomer) + "'");
     w.rows.column("Nombre", pro.nombre, "s60").width(36);
     w.rows.column("Id fiscal", pro.rif, "s15");
     w.rows.column("Código/Id fiscal", pro.codigo, "s15");
-    w.order("&1) Por Nombre", ProCliML::keypro02, locate);
+    w.order("&1) Por Nombre", ProCliML::keypro05, locate);
     w.order("&2) Por Id. Fiscal", ProCliML::keypro06, locate);
-    w.order("&3) Por Código/Id.Fiscal", ProCliML::keypro01, locate);
+    w.order("&3) Por Código/Id.Fiscal", ProCliML::keypro03, locate);
     w.column();
     w.image(pro.foto).size(160, 160);
     return pickFrom(w, "No hay pacientes registrados");

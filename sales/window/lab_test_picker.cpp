@@ -86,7 +86,7 @@ void LabTestPicker::tabs(int first, int last) {
 void LabTestPicker::list() {
     rows_ = &w_.list(inv_, InventML::keyinv08).rows(10).marks(ticks_).empty("No hay pruebas en este grupo");
     rows_->column("Código", inv_.codpro, "s15").width(8);
-    keepWidth(rows_->column("Descripción", inv_.descrip1, "s60").width(34), 28);
+    keepWidth(rows_->column("Descripción", inv_.descrip1, "s60").width(34), 24);
     rows_->column("Precio 1", inv_.precio1, "n-17.2").width(8);
     rows_->column("Precio 2", inv_.precio2, "n-17.2").width(8);
     rows_->column("Precio 3", inv_.precio3, "n-17.2").width(8);
