@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <QImage>
 #include <QPainter>
 
@@ -17,6 +18,9 @@ constexpr int side = 116, smallWidth = 88, gap = 16, barWidth = 12, smallGap = 2
 constexpr double leastScale = 0.8, mostScale = 24, widestFit = 5.6;
 constexpr double cellWidth = 2.1, cellHeight = 4.2;  // of text pages, millimetres
 constexpr QColor found = look::rgb(0xFDEBB5), present = look::rgb(0xFBBF3C), presentEdge = look::rgb(0xB97F0A);
+
+/** With thousands of pages the product does not fit an int. */
+int scaled(int value, int times, int over) { return static_cast<int>(std::int64_t{value} * times / std::max(1, over)); }
 
 }  // namespace
 
@@ -56,6 +60,9 @@ void PageView::place() {
     scroll(0);
 }
 
+/** A report that still runs adds pages at any moment. Only those that place() has seen have a position. */
+int PageView::placedPages() const { return std::max(0, static_cast<int>(tops_.size()) - 1); }
+
 QRect PageView::leaf(int page) const {
     const QSizeF size = this->size(page) * scale_;
     const int wide = room_.width() - side - barWidth;
@@ -83,7 +90,7 @@ int PageView::current() const {
 void PageView::go(int page) {
     place();
     if (tops_.empty()) return;
-    top_ = tops_[static_cast<std::size_t>(std::clamp(page, 0, count() - 1))] - gap;
+    top_ = tops_[static_cast<std::size_t>(std::clamp(page, 0, placedPages() - 1))] - gap;
     scroll(0);
 }
 
@@ -147,7 +154,7 @@ PageView::Bar PageView::bar(const QRect& area, int all, int at) const {
     if (!bar.most) return bar;
     const int length = std::max(36, area.height() * area.height() / all);
     bar.handle = {bar.track.left() + 3,
-                  area.top() + 2 + (area.height() - length - 4) * std::min(at, bar.most) / bar.most, 6, length};
+                  area.top() + 2 + scaled(area.height() - length - 4, std::min(at, bar.most), bar.most), 6, length};
     return bar;
 }
 
@@ -162,7 +169,7 @@ void PageView::paint(QPainter& p, int width, int height) {
     for (int i = std::max(0, smallTop_ / (smallHeight() + smallGap)); i < count() && small(i).top() < height; ++i)
         paintSmall(p, i);
     p.setClipRect(side, 0, width - side, height);
-    for (int i = 0; i < count(); ++i)
+    for (int i = 0; i < placedPages(); ++i)
         if (const QRect paper = leaf(i); paper.bottom() >= 0 && paper.top() < height) paintLeaf(p, i);
     p.restore();
     const int smalls = 10 + count() * (smallHeight() + smallGap);
@@ -231,7 +238,7 @@ void PageView::paintSmall(QPainter& p, int page) {
 // ---- keys and mouse
 
 int PageView::objectAt(int x, int y) const {
-    for (int i = 0; i < count() && !asText(); ++i) {
+    for (int i = 0; i < placedPages() && !asText(); ++i) {
         const QRect paper = leaf(i);
         if (!paper.contains(x, y)) continue;
         const int left = static_cast<int>((x - paper.left()) * 100 / scale_);
@@ -283,10 +290,10 @@ bool PageView::mouse(const ui::Mouse& m) {
             grab_ = m.y;
             if (dragged_ == PageView::smalls)
                 smallTop_ =
-                    std::clamp(smallTop_ + by * smalls.most / std::max(1, room_.height() - smalls.handle.height()), 0,
+                    std::clamp(smallTop_ + scaled(by, smalls.most, room_.height() - smalls.handle.height()), 0,
                                smalls.most);
             else if (m.x >= large.track.left())
-                scroll(by * large.most / std::max(1, room_.height() - large.handle.height()));
+                scroll(scaled(by, large.most, room_.height() - large.handle.height()));
             else
                 scroll(-by);  // the paper follows the hand
             return true;

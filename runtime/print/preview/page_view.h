@@ -45,6 +45,7 @@ class PageView : public ui::Drawing {
     const QStringList& lines() const;  // of text pages
     QSizeF size(int page) const;       // millimetres
     void place();
+    int placedPages() const;
     QRect leaf(int page) const;
     QRect small(int page) const;
     Bar bar(const QRect& area, int all, int at) const;
