@@ -323,6 +323,12 @@ Reading ViewQuery::reading(std::vector<Field> fields, bool places) const {
 }
 
 BoundSql ViewQuery::select(const Reading& reading, bool byKey) const {
+    BoundSql query = selectUnfiltered(reading, byKey);
+    filter(query);
+    return query;
+}
+
+BoundSql ViewQuery::selectUnfiltered(const Reading& reading, bool byKey) const {
     BoundSql query;
     std::uint64_t used = filtered_;
     for (const Field& field : reading.fields) {
@@ -331,7 +337,6 @@ BoundSql ViewQuery::select(const Reading& reading, bool byKey) const {
     }
     for (const Part& part : parts) used |= bit(part.field.source);
     from(query, used, byKey && index ? index : through_);
-    filter(query);
     return query;
 }
 

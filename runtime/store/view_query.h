@@ -82,6 +82,9 @@ class ViewQuery {
 
     /** `byKey`: led by the index of the order; otherwise by whatever finds the rows soonest. */
     BoundSql select(const Reading& reading, bool byKey) const;
+    /** The same without its conditions, which filter() adds. */
+    BoundSql selectUnfiltered(const Reading& reading, bool byKey) const;
+    void filter(BoundSql& query) const;
     BoundSql aggregate(const std::vector<Field>& sums, bool byKey) const;
     /** Rows that share the first `level` values with a place, and go on from the next one. */
     void past(BoundSql& query, const std::vector<Value>& place, std::size_t level, bool back, bool including) const;
@@ -106,7 +109,6 @@ class ViewQuery {
     void satisfy(const std::string& condition);
     void satisfySql(const std::string& condition);
     void from(BoundSql& query, std::uint64_t used, const Key* leading) const;
-    void filter(BoundSql& query) const;
 
     const ViewRows& told_;
     Dialect dialect_ = Dialect::sqlite;

@@ -171,9 +171,11 @@ View::Page TableRows::byKey(const Position& place, View::Way way, std::size_t co
     const std::vector<Value> values = valuesOf(place);
     View::Page page = PageAccess::start(needed_.layout);
     for (std::size_t given = values.size(); page.size() < count; --given) {
-        BoundSql query = query_.select(needed_, true);
+        BoundSql query = query_.selectUnfiltered(needed_, true);
         const std::size_t level = given ? given - 1 : 0;
         if (given) query_.past(query, values, level, back, way == View::from && given == values.size());
+        // Of two limits on one column SQLite seeks by the first. After the filter's, each page would pass all before it.
+        query_.filter(query);
         query_.orderBy(query, level, back);
         query_.limit(query, static_cast<std::int64_t>(count - page.size()));
         take(query, needed_, page);
