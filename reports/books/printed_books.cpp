@@ -38,10 +38,12 @@ void storeAmounts(Stored& stored, const SalesBookRow& row) {
     stored.montoretencion = row.withheld;
 }
 
+/** False: it was cancelled. */
 template <class Stored>
-void fillWorkTable(const SalesBookRows& rows, SalesBookChoice choice) {
+bool fillWorkTable(const SalesBookRows& rows, SalesBookChoice choice, const GoesOn& goesOn) {
     RowWriter<Stored> writer;
     for (const SalesBookRow& row : rows) {
+        if (!goesOn(row.date)) return false;
         Stored& stored = writer.add();
         stored.tipreg = docSide::customer;
         stored.fechalibro = row.date;
@@ -62,6 +64,13 @@ void fillWorkTable(const SalesBookRows& rows, SalesBookChoice choice) {
         storeAmounts(stored, row);
     }
     writer.flush();
+    return true;
+}
+
+bool fillWorkTables(const SalesBookRows& documents, SalesBookChoice choice, const GoesOn& goesOn) {
+    if (!choice.summed) return fillWorkTable<TEMPLIBROVENTAS>(documents, choice, goesOn);
+    const SalesBookRows sums = summarize(documents, choice.fiscalPrinter ? SummedBy::dayAndRegister : SummedBy::day);
+    return fillWorkTable<TEMPLIBROVENTAS>(sums, choice, goesOn) && fillWorkTable<TEMPLIBROVENTAS1>(sums, choice, goesOn);
 }
 
 /** The designer opens no window, so its paper goes by the one that the format names. */
@@ -84,18 +93,12 @@ void fillSalesBook(Launch& run) {
     run.set("MaquinaFiscal", choice.fiscalPrinter);
     run.set("MesProceso", days.from ? texts::month(days.from.month()) : "");
     run.set("AnioProceso", days.from ? days.from.year() : 0);
-    const std::optional<SalesBook> book = [&] {
+    std::optional<SalesBook> book;
+    {
         FillingProgress progress(run);
-        return readSalesBook(days, rates, [&](qv::Date day) { return progress.goesOn(day, days); });
-    }();
-    if (!book || (run.designs() && book->rows.empty())) return;
-    if (choice.summed) {
-        const SalesBookRows sums =
-            summarize(book->rows, choice.fiscalPrinter ? SummedBy::dayAndRegister : SummedBy::day);
-        fillWorkTable<TEMPLIBROVENTAS>(sums, choice);
-        fillWorkTable<TEMPLIBROVENTAS1>(sums, choice);
-    } else {
-        fillWorkTable<TEMPLIBROVENTAS>(book->rows, choice);
+        const GoesOn goesOn = [&](qv::Date day) { return progress.goesOn(day, days); };
+        book = readSalesBook(days, rates, goesOn);
+        if (!book || (run.designs() && book->rows.empty()) || !fillWorkTables(book->rows, choice, goesOn)) return;
     }
     if (!run.designs()) tellLeftOut(book->leftOutMessage());
 }

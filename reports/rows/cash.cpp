@@ -16,13 +16,16 @@ namespace {
 /** TTCD:SORTRPT */
 enum Section : std::uint8_t { none, invoices, returns, receipts };
 
-/** The payment that is stored with an invoice repeats the invoice's own money, and an advance may have moved none. */
+/**
+ * The payment that is stored with an invoice repeats the invoice's own money. An advance or a credit note is a receipt
+ * only when it moved money.
+ */
 Section sectionOf(const CpdocuML& cpd) {
     if (cpd.tiptran == docKind::invoice) return invoices;
     if (cpd.tiptran == docKind::invoiceReturn) return returns;
     if (cpd.tiptran == docKind::paymentOfInvoice && cpd.numdoc.str() == cpd.numref.str() + "R") return none;
     const bool paid = cpd.montoefe || cpd.montoche || cpd.montotar || cpd.montoinstru1 || cpd.montoinstru2;
-    return cpd.tiptran.str().starts_with("PAGx") || (cpd.tiptran == docKind::customerAdvance && paid) ? receipts : none;
+    return cpd.tiptran.str().starts_with("PAGx") || (cpd.tiptran.str().starts_with("N/Cx") && paid) ? receipts : none;
 }
 
 /** The column of an instrument by its TAR:FUNCION. */
@@ -59,14 +62,16 @@ void fillDailyClosing(Launch& run) {
     LinesByMonth lines({"DESCRIP1"}, [&](const DetMovML& line, const InventML&) {
         appendDescription(products[line.control.str()], line, 1999);
     });
-    std::set<std::tuple<qv::Date, std::string, std::string>> seenReceipts;
+    std::set<std::tuple<qv::Date, std::string, bool, std::string>> seenReceipts;
     FillingProgress progress(run);
     RowWriter<CierreDiarioTMP> rows;
     while (documents.next() && progress.goesOn(cpd.fecemis, days)) {
         const Section section = sectionOf(cpd);
-        const bool numbered = cpd.tiptran.str().starts_with("PAGx") && !cpd.numdoc.empty();
         if (section == none) continue;
-        if (numbered && !seenReceipts.emplace(cpd.fecemis, cpd.codigo.str(), cpd.numdoc.str()).second) continue;
+        const bool numbered = section == receipts && !cpd.numdoc.empty();
+        const bool payment = cpd.tiptran.str().starts_with("PAGx");  // credit notes have a counter of their own
+        if (numbered && !seenReceipts.emplace(cpd.fecemis, cpd.codigo.str(), payment, cpd.numdoc.str()).second)
+            continue;
         CierreDiarioTMP& row = rows.add();
         row.identificador = cpd.control.str();
         row.tiptran = cpd.tiptran.str();
