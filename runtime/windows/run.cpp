@@ -215,7 +215,8 @@ int menu(Label items) {
     std::int32_t chosen = 0;
     ControlState& list = add(w, Part::menu, "", chosen);
     int number = 0;
-    for (const std::string& item : parted(items)) list.choices.push_back({item, item == "-" ? 0 : ++number});
+    constexpr int separator = -1;  // with the value of `chosen`, the menu would open on it
+    for (const std::string& item : parted(items)) list.choices.push_back({item, item == "-" ? separator : ++number});
     list.accepted = [&w] { w.close(true); };
     w.state().popup = true;
     w.state().at = InputFilter::get().pointer();
