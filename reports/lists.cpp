@@ -13,6 +13,7 @@ print::Format newFormat(std::string_view type) {
     const print::Listing listing{row->type, print::NLS("Report Manager", "NewReportName"), row->columns};
     print::Format format = print::formatOf(listing, run.report.catalogue());
     format.set("order", "+" + row->columns.front());
+    if (!row->firstFilter.empty()) format.set("filter", row->firstFilter);
     return format;
 }
 

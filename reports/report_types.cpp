@@ -165,6 +165,8 @@ std::vector<ReportType> readRows(std::string_view text) {
             rows.back().conditions.push_back(line.word());
         else if (first == "columns")
             while (line.more()) rows.back().columns.push_back(line.word());
+        else if (first == "shows")
+            rows.back().firstFilter = line.word();
         else if (first == "scratch")
             rows.back().scratch.push_back(&scratchIn(line));
         else

@@ -40,6 +40,7 @@ struct ReportType {
     std::vector<const qv::Table*> scratch;  // further tables of a run, which no format names
     std::vector<std::string> conditions;    // for its rows
     std::vector<std::string> columns;       // of a new report
+    std::string firstFilter;                // of a new report
     std::string key, choiceName;
     bool sql = false, fit = false, asks = false;
     std::optional<int> side;

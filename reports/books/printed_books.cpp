@@ -70,7 +70,8 @@ bool fillWorkTable(const SalesBookRows& rows, SalesBookChoice choice, const Goes
 bool fillWorkTables(const SalesBookRows& documents, SalesBookChoice choice, const GoesOn& goesOn) {
     if (!choice.summed) return fillWorkTable<TEMPLIBROVENTAS>(documents, choice, goesOn);
     const SalesBookRows sums = summarize(documents, choice.fiscalPrinter ? SummedBy::dayAndRegister : SummedBy::day);
-    return fillWorkTable<TEMPLIBROVENTAS>(sums, choice, goesOn) && fillWorkTable<TEMPLIBROVENTAS1>(sums, choice, goesOn);
+    return fillWorkTable<TEMPLIBROVENTAS>(sums, choice, goesOn) &&
+           fillWorkTable<TEMPLIBROVENTAS1>(sums, choice, goesOn);
 }
 
 /** The designer opens no window, so its paper goes by the one that the format names. */

@@ -139,14 +139,14 @@ class ReportedMonth : public Shop {
     }
 
     static void expectSalesAgree() {
-    const Summary month = summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas);
-    EXPECT_EQ(qv::Number(month.total), month.net + month.tax) << "the tax of all three rates";
-    EXPECT_EQ(line("VentasPorDia", all), amounts({month.net, month.tax, month.total}));
-    EXPECT_EQ(line("VentasPorVendedor", all), amounts({month.net, month.tax, month.total}));
-    EXPECT_EQ(line("VentasPorProducto", all), amounts({month.net, month.costs, month.profit}));
-    EXPECT_EQ(line("ResumenOperaciones", all),
-              amounts({month.cash, month.credit, month.net, month.costs, month.profit, month.tax, 0, month.tax}));
-    EXPECT_EQ(line("ComisionesProducto", all, 2).back(), line("ComisionesVendedor", all, 2).front());
+        const Summary month = summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas);
+        EXPECT_EQ(qv::Number(month.total), month.net + month.tax) << "the tax of all three rates";
+        EXPECT_EQ(line("VentasPorDia", all), amounts({month.net, month.tax, month.total}));
+        EXPECT_EQ(line("VentasPorVendedor", all), amounts({month.net, month.tax, month.total}));
+        EXPECT_EQ(line("VentasPorProducto", all), amounts({month.net, month.costs, month.profit}));
+        EXPECT_EQ(line("ResumenOperaciones", all),
+                  amounts({month.cash, month.credit, month.net, month.costs, month.profit, month.tax, 0, month.tax}));
+        EXPECT_EQ(line("ComisionesProducto", all, 2).back(), line("ComisionesVendedor", all, 2).front());
     }
 
     static void expectStockAgrees(const std::string& code, int opening) {
@@ -246,7 +246,8 @@ TEST_P(ReportedMonth, ReturnsAndReceiptsCountOnceEverywhere) {
     reports::VatAmounts sum;
     for (const reports::SalesBookRow& row : book.rows) sum += row.taxpayers;
     EXPECT_EQ(book.rows.size(), 8u) << "four invoices, three returns and the withheld VAT";
-    EXPECT_EQ(amounts({sum.total(), sum.tax[0] + sum.tax[1] + sum.tax[2]}), amounts({month.total - 12, month.tax - 12}));
+    EXPECT_EQ(amounts({sum.total(), sum.tax[0] + sum.tax[1] + sum.tax[2]}),
+              amounts({month.total - 12, month.tax - 12}));
     EXPECT_EQ(book.leftOut[reports::LeftOut::untaxedNote].amount.text(), "-30.00");
 }
 

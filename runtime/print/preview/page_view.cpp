@@ -289,9 +289,8 @@ bool PageView::mouse(const ui::Mouse& m) {
             const int by = m.y - grab_;
             grab_ = m.y;
             if (dragged_ == PageView::smalls)
-                smallTop_ =
-                    std::clamp(smallTop_ + scaled(by, smalls.most, room_.height() - smalls.handle.height()), 0,
-                               smalls.most);
+                smallTop_ = std::clamp(smallTop_ + scaled(by, smalls.most, room_.height() - smalls.handle.height()), 0,
+                                       smalls.most);
             else if (m.x >= large.track.left())
                 scroll(scaled(by, large.most, room_.height() - large.handle.height()));
             else
