@@ -1,0 +1,218 @@
+// Every procedure that a library registers, opened by somebody who does not know it.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <iostream>
+#include <optional>
+#include <set>
+
+#include "data/company/company.h"
+#include "data/company/station.h"
+#include "data/database/open.h"
+#include "data/menu/menu.h"
+#include "data/users/rights.h"
+#include "mainprog/frame.h"
+#include "mainprog/libraries.h"
+#include "mainprog/opening.h"
+#include "tests/stories/every_window/visitor.h"
+#include "tests/support/till.h"
+#include "tests/system/system.h"
+
+/** Takes the place of the system's clock for all libraries of this process: every run begins on 10 March 2026 at noon. */
+extern "C" std::time_t time(std::time_t* copy) noexcept {
+    static const auto begun = std::chrono::steady_clock::now();
+    const std::time_t now = 1'773'162'000 + (std::chrono::steady_clock::now() - begun) / std::chrono::seconds(1);
+    if (copy) *copy = now;
+    return now;
+}
+
+namespace shop::mainprog {
+namespace {
+
+namespace fs = std::filesystem;
+
+/** These two end the main window, whose own tests run them. */
+const std::set<std::string> ofTheFrame = {"SALIR", "CAMBIOUSUARIO"};
+
+/** What is typed in these names a server, a device or a program, which a random user must not reach. */
+bool reachesOutside(const std::string& name) {
+    return name.starts_with("UPDATEPARAESTACION") || name.starts_with("SMS_") || name == "FACTURAELECTRONICACONFIG";
+}
+
+int numberFrom(const char* variable, int usual) {
+    const char* told = std::getenv(variable);
+    return told ? std::atoi(told) : usual;
+}
+
+struct Call {
+    std::string name;
+    Context context;
+};
+
+void addCalls(const std::vector<MenuRow>& rows, std::vector<Call>& calls) {
+    for (const MenuRow& row : rows) {
+        addCalls(row.rows, calls);
+        if (!row.procedure.empty()) calls.push_back({qv::upper(row.procedure), row.context});
+    }
+}
+
+struct ShopKind {
+    const char* name;
+    qv::Dialect dialect;
+    bool full;
+};
+
+std::uint32_t seed() { return static_cast<std::uint32_t>(numberFrom("QUORVIS_RANDOM_SEED", 1)); }
+
+/** All is written below one folder, and no program is found to print with or to show a file. */
+class Confinement : public testing::Environment {
+    void SetUp() override {
+        const tests::Database first(qv::Dialect::mariadb);  // starts the server while its program is still found
+        const fs::path folder =
+            host::executableFolder().parent_path() / "home" / "every_window" / ("seed" + std::to_string(seed()));
+        fs::remove_all(folder);
+        host::useFolder(folder);
+        fs::current_path(host::programFolder());
+        tests::setVariable("HOME", folder.string().c_str());
+        tests::setVariable("PATH", folder.string().c_str());
+        startLibraries();
+        registerFrame();
+    }
+    void TearDown() override { endLibraries(); }
+};
+const auto* const confinement = testing::AddGlobalTestEnvironment(new Confinement);
+
+class EveryWindow : public testing::TestWithParam<ShopKind> {
+  protected:
+    void TearDown() override { qv::Session::current().stores = {}; }
+    void SetUp() override {
+        glo->prime(), dct->prime();
+        std::ofstream(Till::file("Quorvis.ini")) << "[Sistemas]\npais=507\nEstacion=01\nIVAA=16\nIVAB=8\nIVAC=31\n";
+        loadStation();
+        ShopData data = stationData();
+        data.station = host::programFolder() / ("shop" + std::to_string(++shops));
+        fs::create_directories(data.station);
+        if (GetParam().dialect == qv::Dialect::mariadb)
+            data.server = newServer();
+        else
+            data.folder = data.station.string();
+        const Opened opened = openShop(qv::Session::current(), data);
+        ASSERT_TRUE(opened) << opened.message;
+        prepareWork();
+        ParameML par = company();
+        par.feccierre = qv::Date(2026, 2, 28);
+        qv::update(par);
+        signIn();
+        if (GetParam().full) fill();
+        takeLog();
+    }
+
+    /** A station does not connect without a password. */
+    qv::Server newServer() {
+        qv::Server settings = server.emplace(qv::Dialect::mariadb).server();
+        const auto root = server->open();
+        root->execute("CREATE USER IF NOT EXISTS 'ventanas'@'%' IDENTIFIED BY 'secreto'");
+        root->execute("GRANT ALL ON \"" + settings.database + "\".* TO 'ventanas'@'%'");
+        settings.user = "ventanas", settings.password = "secreto";
+        return settings;
+    }
+
+    /** The first user begins his day. It is always the same day. */
+    void signIn() {
+        prepareWork();
+        ASSERT_TRUE(qv::first(boss, SecUsuML::keysec01));
+        CargarPermisosUsuario(boss);
+        EXPECT_EQ(qv::Date::today().month(), 3);
+        dct->fechaproceso = Shop::rules().date;
+    }
+
+    /** Products, a seller, and a customer who has bought for cash and on credit. */
+    static void fill() {
+        for (int i = 1; i <= 60; ++i) Shop::add(Shop::product("P" + std::to_string(i), 10 * i, 500, i % 2 ? 16 : 8));
+        Vendedores ven;
+        ven.codven = "V1", ven.nombre = "Luis";
+        qv::insert(ven);
+        ProCliML pro;
+        pro.prime();
+        pro.tipreg = docSide::customer;
+        pro.codigo = "C1", pro.nombre = "Ana Pérez", pro.rif = "J-1", pro.codven = "V1";
+        pro.percredito = true;
+        pro.precio = 1;
+        qv::insert(pro);
+        for (int sale = 0; sale < 6; ++sale) {
+            Draft draft(SaleKind::invoice, Shop::rules());
+            Shop::welcome(draft);
+            draft.put(Shop::typed(draft, "P1", 3));
+            draft.put(Shop::typed(draft, "P2", 1));
+            FiscalTill::payAndSave(draft, sale % 2 ? 60 : 0);
+        }
+    }
+
+    /** Each row of the menu with what it passes on, then the procedures that the menu does not show. */
+    std::vector<Call> calls() const {
+        runProcedure("CompletarMenuReportes");
+        std::vector<Call> all;
+        addCalls(menuOf(boss, company()).bar, all);
+        for (const std::string& name : procedureNames())
+            if (std::ranges::find(all, name, &Call::name) == all.end()) all.push_back({name, {}});
+        std::erase_if(all, [](const Call& call) { return ofTheFrame.contains(call.name); });
+        return all;
+    }
+
+    static std::string takeLog() {
+        const fs::path file = host::configFolder() / "Quorvis.log";
+        const std::string log = host::readFile(file).value_or("");
+        fs::remove(file);
+        return log;
+    }
+
+    static inline int shops = 0;
+    std::optional<tests::Database> server;
+    SecUsuML boss;
+};
+
+TEST_P(EveryWindow, OpensAndIsLeftByKeyboardWithNothingInTheLog) {
+    int opened = 0;
+    for (const Call& call : calls()) {
+        SCOPED_TRACE(call.name + " " + call.context.reporte);
+        EXPECT_NO_THROW(opened += tests::openAndLeave([&] { runProcedure(call.name, call.context); }));
+        EXPECT_EQ(takeLog(), "");
+    }
+    EXPECT_GT(opened, 100);
+}
+
+class AnyWindow : public EveryWindow {};
+
+// A long run: QUORVIS_RANDOM_STEPS=500 QUORVIS_RANDOM_SEED=7 test_every_window --gtest_filter='*AnyWindow*'
+// QUORVIS_RANDOM_ONLY=FACTURA keeps him to the procedures with that in their name.
+// The log is shown and not judged, since a random user earns refusals: he prints, and there is no printer.
+TEST_P(AnyWindow, OutlivesRandomKeysAndClicks) {
+    const int steps = numberFrom("QUORVIS_RANDOM_STEPS", 6);
+    const char* const only = std::getenv("QUORVIS_RANDOM_ONLY");
+    std::uint32_t dice = seed() * 1000;
+    for (const Call& call : calls()) {
+        ++dice;
+        if (reachesOutside(call.name) || (only && call.name.find(only) == std::string::npos)) continue;
+        std::ofstream(Till::file("last_procedure.txt")) << call.name << '\n';  // tells where a crash happened
+        SCOPED_TRACE(call.name);
+        EXPECT_NO_THROW(tests::useAtRandom([&] { runProcedure(call.name, call.context); }, dice, steps));
+        if (const std::string log = takeLog(); !log.empty()) std::cout << call.name << ": " << log << std::flush;
+    }
+}
+
+const auto nameOf = [](const auto& info) { return info.param.name; };
+INSTANTIATE_TEST_SUITE_P(, EveryWindow,
+                         testing::Values(ShopKind{"EmptyOnSQLite", qv::Dialect::sqlite, false},
+                                         ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
+                                         ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
+                         nameOf);
+INSTANTIATE_TEST_SUITE_P(, AnyWindow,
+                         testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
+                                         ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
+                         nameOf);
+
+}  // namespace
+}  // namespace shop::mainprog

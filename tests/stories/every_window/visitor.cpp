@@ -1,0 +1,173 @@
+#include "tests/stories/every_window/visitor.h"
+
+#include <future>
+#include <iterator>
+#include <QCoreApplication>
+#include <QMouseEvent>
+#include <QWindow>
+#include <random>
+#include <vector>
+
+#include "runtime/error.h"
+#include "runtime/testing/scripted_user.h"
+#include "runtime/windows/screen.h"
+
+using namespace ui;
+
+namespace tests {
+namespace {
+
+constexpr int startKey = key::Ctrl + key::Shift + key::F12;
+
+/** Stands for the main window: one key runs the procedure. */
+void showGround(const std::function<void()>& procedure) {
+    Window w("Fondo");
+    w.text("Fondo");
+    w.on(startKey, [&] { procedure(); });
+    w.on(key::Esc, [] {});
+    w.run();
+}
+
+/** What is seen of the window that has the keyboard. */
+struct Sight {
+    bool open = false;  // any window but the ground
+    bool asks = false;  // it is a message box
+    bool choosesFile = false;
+    std::string title;
+    std::vector<QRect> controls;  // in the program's window
+};
+
+Sight sightNow() {
+    Screen& screen = Screen::get();
+    Sight sight;
+    sight.open = screen.panels().size() > 1;
+    if (!sight.open) return sight;
+    if (screen.keyboard() == screen.panels().front()) screen.give(*screen.panels().back());  // of a report
+    const WindowState& window = screen.keyboard()->state();
+    sight.asks = window.icon != Icon::none;
+    sight.choosesFile = window.name == "ElegirArchivo";
+    sight.title = window.title + (sight.asks ? ": " + window.controls.front()->caption : "");
+    for (const auto& control : window.controls)
+        if (const Widget* widget = control->widget; widget && widget->isVisible() && !widget->size().isEmpty())
+            if (control->enabled && control->part != Part::text)
+                sight.controls.emplace_back(widget->mapTo(&screen, QPoint()), widget->size());
+    return sight;
+}
+
+Sight look(User& u) {
+    u.title();  // waits until the program waits for input
+    std::promise<Sight> sight;
+    onScreen([&] { sight.set_value(sightNow()); });
+    return sight.get_future().get();
+}
+
+void clickAt(QPoint at, Qt::MouseButton button, bool twice) {
+    onScreen([=] {
+        InputFilter::get().skip(1000);  // a user's time to think
+        QWindow* const window = Screen::get().windowHandle();
+        const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
+            QMouseEvent event(type, at, window->mapToGlobal(at), button, held, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &event);
+        };
+        send(QEvent::MouseButtonPress, button);
+        if (twice) {
+            send(QEvent::MouseButtonRelease, {});
+            send(QEvent::MouseButtonDblClick, button);
+        }
+        send(QEvent::MouseButtonRelease, {});
+    });
+}
+
+class RandomUser {
+  public:
+    RandomUser(User& user, std::uint32_t seed) : u_(user), dice_(seed) {}
+
+    void step() {
+        const Sight sight = look(u_);
+        if (!sight.open) return u_.press(startKey);
+        if (sight.choosesFile) return u_.press(key::Esc);  // it leads to every folder of the computer
+        const int roll = below(100);
+        if (roll < 25 && !sight.controls.empty()) return click(oneOf(sight.controls));
+        if (roll < 40) return u_.press(key::Enter);
+        if (roll < 55) return u_.type(oneOf(texts));
+        if (roll < 75) return typeAtLength(oneOf(habits));
+        if (roll < 90) return u_.press(oneOf(keys));
+        if (roll < 96) return pressFunctionKey();
+        const int modifier = below(2) ? key::Ctrl : key::Alt;
+        u_.press(modifier + 'A' + below(26));
+    }
+
+  private:
+    // No text names another folder or a program.
+    static constexpr const char* texts[] = {"P1\n", "P2\n", "C1\n", "V1\n", "01\n", "1\n", "2",   "0\n",
+                                            "-1\n", "0.5",  "10%",  "Ñ'",   " ",    "s",   "*\n", "999999999999\n"};
+    // What a cashier types all day: without it hardly a document would be saved. The last one goes to the totals by Esc.
+    static constexpr const char* habits[] = {"C1\n\n01\n", "P1\n2\n\n\n", "P2\n\n\n\n", "\n\n\n\n\n\n",
+                                             "P1\n\n\n\n\x1b\n\n\n\n\n\n\n"};
+    static constexpr int keys[] = {key::Esc,  key::Tab,   key::Tab,  key::BackTab, key::Insert, key::Delete,   key::Up,
+                                   key::Down, key::Right, key::Left, key::Home,    key::End,    key::Backspace};
+    static constexpr int modifiers[] = {0, 0, 0, key::Shift, key::Ctrl};
+
+    /** The standard distributions differ between compilers; the remainder does not. */
+    int below(int limit) { return static_cast<int>(dice_() % static_cast<unsigned>(limit)); }
+    template <class All>
+    auto oneOf(const All& all) -> decltype(all[0]) {
+        return all[static_cast<std::size_t>(below(static_cast<int>(std::size(all))))];
+    }
+    void pressFunctionKey() {
+        const int modifier = oneOf(modifiers);
+        u_.press(modifier + key::F1 + below(12));
+    }
+    void typeAtLength(std::string_view text) {
+        for (const char letter : text) {
+            if (const Sight sight = look(u_); !sight.open || sight.choosesFile) return;
+            if (letter == '\x1b')
+                u_.press(key::Esc);
+            else
+                u_.type(std::string(1, letter));
+        }
+    }
+    void click(const QRect& control) {
+        const int x = below(control.width()), y = below(control.height()), how = below(10);
+        clickAt(control.topLeft() + QPoint(x, y), how == 0 ? Qt::RightButton : Qt::LeftButton, how == 1);
+    }
+
+    User& u_;
+    std::mt19937 dice_;
+};
+
+}  // namespace
+
+bool openAndLeave(const std::function<void()>& procedure) {
+    bool opened = false;
+    play([&] { showGround(procedure); },
+         [&](User& u) {
+             u.press(startKey);
+             std::string way;
+             for (int presses = 0;; ++presses) {
+                 const Sight sight = look(u);
+                 if (!sight.open) break;
+                 way += " > " + sight.title;
+                 if (presses == 12) throw qv::Error("no key leaves" + way);
+                 if (!opened) u.shot("");
+                 opened = true;
+                 // Esc says no. A question that keeps coming back asks whether to leave.
+                 const bool yes = sight.asks && presses > 3 && u.shows("Sí");
+                 u.press(yes ? key::Alt + 'S' : key::Esc);
+             }
+             onScreen([] { Screen::get().endAll(); });
+         });
+    return opened;
+}
+
+void useAtRandom(const std::function<void()>& procedure, std::uint32_t seed, int steps) {
+    play([&] { showGround(procedure); },
+         [&](User& u) {
+             RandomUser user(u, seed);
+             for (int step = 0; step < steps; ++step) user.step();
+             u.shot("");
+             onScreen([] { Screen::get().endAll(); });
+         });
+}
+
+}  // namespace tests

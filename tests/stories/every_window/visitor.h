@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+
+/** Scripted users who know nothing of the windows that they meet. Both throw when a window does not do its share. */
+namespace tests {
+
+/** Runs the procedure, paints what it opens and leaves it by keyboard. Answers whether it opened any window. */
+bool openAndLeave(const std::function<void()>& procedure);
+
+/**
+ * Presses keys and clicks at random in the windows of the procedure, which is run again whenever it ends. After the last
+ * step the program ends, with whatever is open then.
+ */
+void useAtRandom(const std::function<void()>& procedure, std::uint32_t seed, int steps);
+
+}  // namespace tests
