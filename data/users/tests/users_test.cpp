@@ -158,8 +158,6 @@ TEST_P(Users, EveryFieldOfTheFormIsStoredAndReachesTheSession) {
             u.click("Aceptar");
         }));
         EXPECT_TRUE(holds(stored("LUIS").field(right.column), wanted));
-        const std::string_view field = name;  // The menu and the clinic's window read these three from the stored user.
-        if (field == "SERFACTURA" || field == "SERPRESUP" || field == "SERDEVFAC") continue;
         CargarPermisosUsuario(stored("LUIS"));
         const qv::Variable copy = copyInSession(right.column);
         EXPECT_TRUE(copy && holds(copy, wanted));
