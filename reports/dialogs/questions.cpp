@@ -276,10 +276,10 @@ void count(Launch& run) {
 
 /** "CH" to "ND" spans the four kinds of bank movement. */
 void setBankKinds(Launch& run) {
-    const std::string kind = run.shared("LOC:TIPOBANCO", "text 2").read().text;
-    const bool all = kind.empty() || kind == "*";
-    run.set("TipoDesde", all ? "CH" : kind);
-    run.set("TipoHasta", all ? "ND" : kind);
+    const qv::Value kind = run.shared("LOC:TIPOBANCO", "text 2").read();
+    const bool all = kind.text.empty() || kind.text.starts_with('*');
+    run.set("TipoDesde", all ? "CH" : kind.text);
+    run.set("TipoHasta", all ? "ND" : kind.text);
 }
 
 void setBankMonth(Launch& run) {

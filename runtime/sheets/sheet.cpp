@@ -3,13 +3,12 @@
 #include <xlsxwriter.h>
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <fstream>
+#include <future>
 #include <map>
 #include <random>
-#include <thread>
 #include <utility>
 
 #include "runtime/host/files.h"
@@ -171,18 +170,11 @@ class Sheet::Writer {
             const int needed = std::clamp(width.needed + 2, narrowestColumn, widestColumn);
             check(worksheet_set_column(sheet_, column, column, width.given ? width.given : needed, nullptr));
         }
-        lxw_error error = LXW_NO_ERROR;
-        std::atomic<bool> packed = false;
+        auto packing = std::async(std::launch::async, workbook_close, book_.release());
         bool wanted = true;
-        {
-            const std::jthread packing([&, book = book_.release()] {
-                error = workbook_close(book);
-                packed = true;
-            });
-            for (; !packed; std::this_thread::sleep_for(10ms)) wanted = wanted && (!goesOn || goesOn());
-        }
+        do { wanted = wanted && (!goesOn || goesOn()); } while (packing.wait_for(10ms) != std::future_status::ready);
         if (!wanted) return std::nullopt;
-        check(error);
+        check(packing.get());
         // The library reports success although its scratch files could not grow.
         const std::string content = host::readFile(unfinished_.path).value_or("");
         if (!isWhole(content, filledRows_)) fail("the sheet is cut off");
