@@ -30,10 +30,10 @@ Operation billsOperation(const std::string& customer, const sales::Financing& pl
 /** Answers the key of their group. */
 std::string writeBills(const sales::Financing& plan, RowWriter& writer) {
     const std::string firstKey = writer.takeKey(), group = writer.takeKey();
-    sales::Issuing issuing = sales::Issuing::now(plan.fecha);
-    issuing.cashier.clear();
+    sales::WrittenBy writtenBy = sales::WrittenBy::now(plan.fecha);
+    writtenBy.cashier.clear();
     for (const TEMPGIROS& bill : plan.bills) {
-        CpdocuML row = sales::billRow(writer.customer, plan, bill, group, issuing);
+        CpdocuML row = sales::billRow(writer.customer, plan, bill, group, writtenBy);
         if (&bill == &plan.bills.front()) row.control = firstKey;
         writer.add(row, billFailed);
     }
@@ -70,10 +70,10 @@ Saved financeDocuments(const std::string& customer, const std::vector<OpenItem>&
     operation.write = [&](RowWriter& writer) {
         const std::string number = writer.drawNumber(&ParameML::nroininc);
         const std::string group = writeBills(plan, writer);
-        const sales::Issuing issuing = sales::Issuing::now(plan.fecha);
+        const sales::WrittenBy writtenBy = sales::WrittenBy::now(plan.fecha);
         for (const CpdocuML& document : writer.documents) {
             const Money amount = std::ranges::find(documents, document.control, &OpenItem::control)->montopag;
-            CpdocuML note = sales::creditNoteRow(document, writer.customer, amount, number, issuing);
+            CpdocuML note = sales::creditNoteRow(document, writer.customer, amount, number, writtenBy);
             note.descrip1 = plan.descripgir;
             note.codven = plan.vendedor;
             note.afectalibro = true;  // it is no credit note of the tax book

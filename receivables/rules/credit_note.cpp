@@ -33,13 +33,13 @@ void addVat(CpdocuML& row, const CreditNote& note, const CpdocuML& document, con
 void writeRows(const CreditNote& note, RowWriter& writer) {
     const auto ofNotes = note.inBook ? &ParameML::nro_nc_dev_ventas : &ParameML::nroininc;
     const std::string number = writer.drawNumber(note.asReceipt ? &ParameML::nroinirec : ofNotes);
-    sales::Issuing issuing = sales::Issuing::now(note.terms.date);
-    issuing.classifier = note.terms.classifier;
+    sales::WrittenBy writtenBy = sales::WrittenBy::now(note.terms.date);
+    writtenBy.classifier = note.terms.classifier;
     for (const CpdocuML& document : writer.documents) {
         const Money amount = std::ranges::find(note.documents, document.control, &OpenItem::control)->montopag;
-        CpdocuML row = sales::creditNoteRow(document, writer.customer, amount, number, issuing);
+        CpdocuML row = sales::creditNoteRow(document, writer.customer, amount, number, writtenBy);
         if (note.asReceipt) {
-            const CpdocuML payment = sales::settlingRow(document, sales::SettledBy::payment, amount, issuing);
+            const CpdocuML payment = sales::settlingRow(document, sales::SettledBy::payment, amount, writtenBy);
             row.tiptran = payment.tiptran;
             row.descrip2 = payment.descrip2;
         }

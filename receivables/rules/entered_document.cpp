@@ -64,7 +64,7 @@ void fillInvoice(CpdocuML& cpd, const EnteredDocument& document, const ProCliML&
 }
 
 CpdocuML headerOf(const EnteredDocument& document, const ProCliML& customer, const std::string& number) {
-    CpdocuML cpd = sales::newHeader(customer, sales::Issuing::now(document.issued));
+    CpdocuML cpd = sales::newHeader(customer, sales::WrittenBy::now(document.issued));
     cpd.tiptran = kinds[document.kind].tiptran;
     cpd.numref = number;
     cpd.nrocomret = number;

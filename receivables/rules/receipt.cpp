@@ -72,7 +72,7 @@ class ReceiptRows {
     const Receipt& receipt_;
     const Deductions& less_;
     RowWriter& writer_;
-    sales::Issuing issuing_ = sales::Issuing::now(receipt_.terms.date, "CxC");
+    sales::WrittenBy issuing_ = sales::WrittenBy::now(receipt_.terms.date, "CxC");
     std::string number_;
 };
 

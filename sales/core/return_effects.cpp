@@ -135,7 +135,7 @@ std::vector<CpdocuML> ReturnEffects::rows(const CpdocuML& header, ProCliML party
     if (lowered_) {
         const std::string number =
             ofCustomer() ? header.numref.str() : sixDigits(nextNumber(&ParameML::nro_nd_dev_compras));
-        CpdocuML& note = rows.emplace_back(creditNoteRow(source_, party, lowered_, number, Issuing::of(header)));
+        CpdocuML& note = rows.emplace_back(creditNoteRow(source_, party, lowered_, number, WrittenBy::of(header)));
         note.control = keys.front();
         note.tipodoc = noteOfReturn;
         note.afectalibro = true;
@@ -146,7 +146,7 @@ std::vector<CpdocuML> ReturnEffects::rows(const CpdocuML& header, ProCliML party
     }
     if (advance_) {
         const std::string number = sixDigits(nextNumber(ofCustomer() ? &ParameML::nroininc : &ParameML::nroinind));
-        CpdocuML& advance = rows.emplace_back(advanceRow(party, advance_, number, Issuing::of(header)));
+        CpdocuML& advance = rows.emplace_back(advanceRow(party, advance_, number, WrittenBy::of(header)));
         advance.control = advance.controldoc = keys.back();
         if (!ofCustomer()) advance.descrip2 = "N/D pago anticipado ";
     }

@@ -31,17 +31,17 @@ int columnOf(const CpdocuML& document) {
     return document.tiptran == docKind::bill ? 2 : 0;
 }
 
-CpdocuML issued(const Issuing& issuing) {
+CpdocuML issued(const WrittenBy& writtenBy) {
     CpdocuML cpd;
-    setIssueDate(cpd, issuing.date);
-    setDueDate(cpd, issuing.date);
-    cpd.hora = issuing.time;
-    cpd.coduser = issuing.user;
-    cpd.idcajero = issuing.cashier;
-    cpd.factorcambio = issuing.exchange;
-    cpd.signomoneda = issuing.currency;
-    cpd.desdemodulo = issuing.module;
-    cpd.operaciones = issuing.classifier;
+    setIssueDate(cpd, writtenBy.date);
+    setDueDate(cpd, writtenBy.date);
+    cpd.hora = writtenBy.time;
+    cpd.coduser = writtenBy.user;
+    cpd.idcajero = writtenBy.cashier;
+    cpd.factorcambio = writtenBy.exchange;
+    cpd.signomoneda = writtenBy.currency;
+    cpd.desdemodulo = writtenBy.module;
+    cpd.operaciones = writtenBy.classifier;
     return cpd;
 }
 
@@ -51,20 +51,20 @@ void copyFields(const CpdocuML& from, CpdocuML& to, std::initializer_list<const 
 
 }  // namespace
 
-Issuing Issuing::now(qv::Date date, const char* module) {
+WrittenBy WrittenBy::now(qv::Date date, const char* module) {
     const qv::Text<10> user = glo->coduser;
     return {
         date, qv::Time::now(), user, dct->usacaja ? user : qv::Text<10>(), dct->factorcambio, dct->signomoneda, module,
         {}};
 }
 
-Issuing Issuing::of(const CpdocuML& header) {
+WrittenBy WrittenBy::of(const CpdocuML& header) {
     return {header.fecemis,      header.hora,        header.coduser,     header.idcajero,
             header.factorcambio, header.signomoneda, header.desdemodulo, header.operaciones};
 }
 
-CpdocuML newHeader(const ProCliML& party, const Issuing& issuing) {
-    CpdocuML cpd = issued(issuing);
+CpdocuML newHeader(const ProCliML& party, const WrittenBy& writtenBy) {
+    CpdocuML cpd = issued(writtenBy);
     cpd.tipreg = party.tipreg;
     cpd.codigo = party.codigo;
     cpd.nombre = party.nombre;
@@ -94,8 +94,8 @@ const char* settlingKind(const CpdocuML& document, SettledBy by) {
     return settlingKinds[static_cast<int>(by)].kinds[columnOf(document)];
 }
 
-CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const Number& amount, const Issuing& issuing) {
-    CpdocuML cpd = issued(issuing);
+CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const Number& amount, const WrittenBy& writtenBy) {
+    CpdocuML cpd = issued(writtenBy);
     copyFields(document, cpd,
                {"TIPREG", "CODIGO", "NUMREF", "NOMBRE", "RIF", "NIT", "DIRECCION", "TIPOCLI", "TIPOPRO"});
     cpd.controldoc = document.control;
@@ -110,8 +110,8 @@ CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const Number& amoun
 }
 
 CpdocuML creditNoteRow(const CpdocuML& document, const ProCliML& party, const Number& amount, const std::string& number,
-                       const Issuing& issuing) {
-    CpdocuML cpd = settlingRow(document, SettledBy::creditNote, amount, issuing);
+                       const WrittenBy& writtenBy) {
+    CpdocuML cpd = settlingRow(document, SettledBy::creditNote, amount, writtenBy);
     takeParty(cpd, party);
     cpd.numdoc = number;
     cpd.nrocomret = number;
@@ -119,8 +119,9 @@ CpdocuML creditNoteRow(const CpdocuML& document, const ProCliML& party, const Nu
     return cpd;
 }
 
-CpdocuML advanceRow(const ProCliML& party, const Number& amount, const std::string& number, const Issuing& issuing) {
-    CpdocuML cpd = newHeader(party, issuing);
+CpdocuML advanceRow(const ProCliML& party, const Number& amount, const std::string& number,
+                    const WrittenBy& writtenBy) {
+    CpdocuML cpd = newHeader(party, writtenBy);
     takeParty(cpd, party);
     cpd.direccion.clear();
     cpd.tiptran = party.tipreg == docSide::customer ? docKind::customerAdvance : docKind::supplierAdvance;
@@ -133,8 +134,8 @@ CpdocuML advanceRow(const ProCliML& party, const Number& amount, const std::stri
 }
 
 CpdocuML billRow(const ProCliML& party, const Financing& plan, const TEMPGIROS& bill, const std::string& group,
-                 const Issuing& issuing) {
-    CpdocuML cpd = newHeader(party, issuing);
+                 const WrittenBy& writtenBy) {
+    CpdocuML cpd = newHeader(party, writtenBy);
     cpd.tipocli = party.tipocli;
     cpd.tipopro = party.tipopro;
     cpd.operaciones.clear();

@@ -12,7 +12,7 @@ namespace shop::sales {
 struct Financing;
 
 /** When, by whom and where the rows of one saving are written. */
-struct Issuing {
+struct WrittenBy {
     qv::Date date;
     qv::Time time;
     qv::Text<10> user, cashier;  // the cashier is empty without a register
@@ -22,13 +22,13 @@ struct Issuing {
     qv::Text<30> classifier;
 
     /** By the signed-in user, at this time of day. */
-    static Issuing now(qv::Date date, const char* module = "");
+    static WrittenBy now(qv::Date date, const char* module = "");
     /** As that header was written. */
-    static Issuing of(const CpdocuML& header);
+    static WrittenBy of(const CpdocuML& header);
 };
 
 /** A header of the party with its code and name, issued and due at that date. */
-CpdocuML newHeader(const ProCliML& party, const Issuing& issuing);
+CpdocuML newHeader(const ProCliML& party, const WrittenBy& writtenBy);
 /** Gives a header the party's name, tax ids, first address line and types as they are now. */
 void takeParty(CpdocuML& header, const ProCliML& party);
 void setIssueDate(CpdocuML& header, qv::Date date);
@@ -50,16 +50,17 @@ const char* settlingKind(const CpdocuML& document, SettledBy by);
  * A row that settles `amount` of an invoice, a debit note or a bill. It names the document by key and number, carries its
  * party, and counts as its next row. Its own number and first description are the caller's.
  */
-CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const qv::Number& amount, const Issuing& issuing);
+CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const qv::Number& amount, const WrittenBy& writtenBy);
 
 /** A credit note without VAT on a document, under its own six-digit number. */
 CpdocuML creditNoteRow(const CpdocuML& document, const ProCliML& party, const qv::Number& amount,
-                       const std::string& number, const Issuing& issuing);
+                       const std::string& number, const WrittenBy& writtenBy);
 /** The note that holds an advance as its balance. CONTROLDOC must get its own key. */
-CpdocuML advanceRow(const ProCliML& party, const qv::Number& amount, const std::string& number, const Issuing& issuing);
+CpdocuML advanceRow(const ProCliML& party, const qv::Number& amount, const std::string& number,
+                    const WrittenBy& writtenBy);
 /** One bill of a plan. `group` is the key that all its bills share. CONTROLDOC must get its own key. */
 CpdocuML billRow(const ProCliML& party, const Financing& plan, const TEMPGIROS& bill, const std::string& group,
-                 const Issuing& issuing);
+                 const WrittenBy& writtenBy);
 
 /** Copies cash, cheque, card and both instruments with their numbers and banks. */
 void copyMoney(const CpdocuML& from, CpdocuML& to);

@@ -72,7 +72,7 @@ std::string sixDigits(int number) {
 
 CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const Number& amount, const Number& told) {
     const Settlement& rule = settlementOf(part);
-    CpdocuML cpd = settlingRow(invoice, rule.by, amount, Issuing::of(invoice));
+    CpdocuML cpd = settlingRow(invoice, rule.by, amount, WrittenBy::of(invoice));
     authorise(cpd, invoice);
     cpd.contador = rule.contador;
     cpd.numdoc = invoice.numref.str() + rule.suffix;
@@ -97,7 +97,7 @@ CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPG
     customer.nombre = invoice.nombre;
     customer.tipocli = invoice.tipocli;
     customer.tipopro = invoice.tipopro;
-    CpdocuML cpd = billRow(customer, financing, bill, invoice.control.str(), Issuing::of(invoice));
+    CpdocuML cpd = billRow(customer, financing, bill, invoice.control.str(), WrittenBy::of(invoice));
     authorise(cpd, invoice);
     cpd.descrip1 = withRealNumber(financing.descripgir, invoice);
     return cpd;
