@@ -48,7 +48,7 @@ std::string& answerOfThread() {
     return answers[std::this_thread::get_id()];
 }
 
-/** The answer to a request, or `failed` and the reason why there is none. */
+/** Runs a request and keeps its answer for the caller. After a failure the answer is `failed` and the reason. */
 template <typename Work>
 const char* answer(const char* request, const char* failed, Work work) {
     std::string& text = answerOfThread();

@@ -90,7 +90,7 @@ std::string words(const pugi::xml_document& xml, std::string_view name, const Pa
     return text;
 }
 
-/** What the service answers; it always holds a code. */
+/** Calls the service and answers its reply, which always holds a code. */
 pugi::xml_document ask(const char* operation, const std::string& content, const Parts& service,
                        const std::filesystem::path& folder) {
     const Values settings(folder / "KelbAdds.ini");

@@ -5,7 +5,7 @@
 
 namespace fiscal {
 
-/** Both ask the service that the request names and give the answer for the caller; without one they throw a Failure. */
+/** These two functions call the service that the request names. They throw Failure when it does not answer. */
 std::string documentStatus(std::string_view request, const std::filesystem::path& folder);
 std::string sendDocument(std::string_view request, const std::filesystem::path& folder);
 

@@ -9,7 +9,7 @@ namespace fiscal {
 std::filesystem::path utf8Path(std::string_view name);
 std::filesystem::path windowsPath(std::string_view name);  // from Windows-1252
 std::string utf8(const std::filesystem::path& path);
-/** A text as a field of an answer: Windows-1252, and nothing in it that would end the field. */
+/** Converts a text into a field of an answer: Windows-1252, without separators. */
 std::string answerField(std::string_view utf8);
 
 /** Writes the whole file under another name first, so that nobody ever reads half of it, and waits for the disk. */

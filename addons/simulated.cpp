@@ -23,7 +23,7 @@ class Device {
         delay_ = settings.number("Demora", 1000);
     }
 
-    /** What comes back within the time; empty when nothing does. */
+    /** Sends a command to the simulated printer. The answer is empty when none comes in time. */
     std::string ask(Command command, const std::string& text, long long patience) {
         const long long delay = fault_ == "muda" ? patience : fault_ == "lenta" ? delay_ : 0;
         std::string answer = fault_ == "muda" || fault_ == "apagada" ? "" : obey(command, text);
@@ -83,7 +83,7 @@ const char* counter(bool returns) { return returns ? "DEVOLUCION" : "FACTURA"; }
 
 constexpr std::size_t columns = 40;
 
-/** Words that leave no room for the amount get a line of their own. */
+/** Lays out a text and its amount. A text that leaves no room for the amount gets a line of its own. */
 std::string row(const std::string& words, std::int64_t amount) {
     const std::string right = cents(amount * 10'000);
     const std::size_t room = columns - std::min(right.size(), columns);
@@ -104,7 +104,7 @@ std::int64_t toCents(__int128 value, __int128 unit) {
 }
 std::int64_t toCents(const std::string& amount) { return toCents(millionths(amount), 10'000); }
 
-/** A fiscal printer believes no total: it adds up by itself. In cents. */
+/** The sums in cents as a fiscal printer makes them: it trusts no total and adds up by itself. */
 struct Sums {
     explicit Sums(const FiscalInvoice& invoice) : discount(toCents(invoice.discount)) {
         for (const FiscalItem& item : invoice.items) {

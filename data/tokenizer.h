@@ -4,7 +4,7 @@
 
 namespace shop {
 
-/** How the texts are read that say what menu and user form show. Both take away what they answer. */
+/** A tokenizer for the texts that describe the menu and the rights. Both functions consume what they answer. */
 
 /** The next line that is neither empty nor a comment (#). */
 bool nextLine(std::string_view& text, std::string_view& line);

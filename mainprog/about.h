@@ -2,7 +2,7 @@
 
 namespace shop::mainprog {
 
-/** Whose installation this is and which version runs; goes away by itself. */
+/** Shows for a moment whose installation this is and which version runs. */
 void Splashit();
 
 }  // namespace shop::mainprog

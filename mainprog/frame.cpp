@@ -31,7 +31,7 @@ namespace shop::mainprog {
 
 namespace {
 
-/** The frame that is open. */
+/** The state of the main window while it is open. */
 struct Running {
     Home* window = nullptr;
     bool again = false;  // it opens anew, for another user or with another menu
@@ -46,7 +46,7 @@ void showAgain() {
     running().window->close();
 }
 
-/** The user as he is stored now, whose rights hold from here on. */
+/** Rereads the signed-in user, and loads his rights as they are now. */
 SecUsuML signedIn() {
     SecUsuML sec;
     if (findUser(glo->coduser.str(), sec)) CargarPermisosUsuario(sec);
@@ -69,12 +69,12 @@ const MenuRow* rowOf(const std::vector<MenuRow>& rows, std::string_view procedur
     return found == rows.end() ? nullptr : &*found;
 }
 
-/** What the frame shows, as the menu of the window layer takes it. */
+/** The main window's menu, converted for the window layer. */
 class FrameMenu {
   public:
     explicit FrameMenu(const Menu& menu) : menu_(menu) { refresh(); }
 
-    /** Menus that act on the windows of reports are there while such a window is. */
+    /** Rebuilds the menu. The menus for report windows are there only while such a window is open. */
     void refresh() {
         std::vector<MenuItem> items;
         rows_.clear();
@@ -106,7 +106,7 @@ class FrameMenu {
     std::vector<MenuItem> items_;
 };
 
-/** Who can give this user his modules. */
+/** Names the users who can give this one his rights. */
 std::string administrators() {
     std::string names;
     SecUsuML sec;
@@ -118,7 +118,7 @@ std::string administrators() {
 
 std::string factor() { return qv::Number(dct->factorcambio).plain(); }
 
-/** The line at the frame's foot. */
+/** The text of the main window's status line. */
 std::string statusText(bool closingMonth) {
     const Country& country = countryOf(dct->paislicencia.str());
     std::string text = dct->estacion.empty() ? "" : " Estación: " + dct->estacion;
@@ -128,7 +128,7 @@ std::string statusText(bool closingMonth) {
     return country.code == std::string("*") ? text : text + country.name;
 }
 
-/** What the narrow column changes: each with its present value. */
+/** A card in the narrow side column, which shows a value and runs the procedure that changes it. */
 struct SideCard {
     const char *procedure, *caption, *icon;
     std::string (*value)();
@@ -143,7 +143,7 @@ const SideCard sideCards[] = {
 class Frame {
   public:
     Frame();
-    /** True: to be shown anew. */
+    /** Runs the main window. True: it is to be shown anew. */
     bool run() {
         w_.run();
         return running().again;
@@ -193,7 +193,7 @@ void Frame::tellOfNotifications() {
                 "Mensaje de error");
 }
 
-/** A refusal shows that the rights have changed since the menu was worked out. */
+/** Runs a menu row. A refusal means that the rights have changed, so the menu is worked out again. */
 void Frame::choose(const MenuRow& row) {
     closingMonth_ = row.procedure == "CIERRE_INVENTARIO";
     if (!runMenuRow(row) || row.anew) showAgain();

@@ -2,7 +2,7 @@
 
 namespace shop::mainprog {
 
-/** Starts and ends the suite's libraries, each in the same order. Afterwards menu and keys find their procedures. */
+/** These start and end the suite's libraries, both in the same order. Starting registers their procedures. */
 void startLibraries();
 void endLibraries();
 

@@ -12,7 +12,7 @@ namespace shop::mainprog {
  */
 qv::Verdict openProgram(const std::vector<std::string>& arguments);
 
-/** What follows once it is known who works here. */
+/** Loads the shop's and the fiscal printer's settings, once the user is known. */
 void prepareWork();
 
 }  // namespace shop::mainprog

@@ -53,7 +53,7 @@ void RecordatoriosAgenda() {
     }
 }
 
-/** That day, or the last one of a shorter month. */
+/** That day of the month, or the last day of a shorter month. */
 static qv::Date dayOrLast(int year, int month, int day) {
     const qv::Date first(year, month, 1);
     return first ? std::min(first + (day - 1), first.addMonths(1) - 1) : first;

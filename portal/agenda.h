@@ -9,7 +9,7 @@ namespace shop::portal {
 bool Update_VarAgenda(ui::Request request, VarAgenda& varag);
 bool Update_DirectorioTLF(ui::Request request, VarDirectorio& vardi);
 
-/** Offers the notes that ask to be remembered, from their day on, at each start until their mark is taken away. */
+/** Shows the user's reminders that are due. They come at each start until their mark is removed. */
 void RecordatoriosAgenda();
 
 /**

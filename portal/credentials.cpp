@@ -66,14 +66,14 @@ std::size_t filledSettings(qv::Server server) {
         std::ranges::count_if(settingsOf(server), [](auto* text) { return !text->empty(); }));
 }
 
-/** Empty: the data there are in use from now on; else why not. */
+/** Opens the database on this server for the session. Answers why it could not, or an empty text. */
 std::string openData(const qv::Server& server) {
     ShopData data = stationData();
     data.server = server;
     return openShop(qv::Session::current(), data, openingOnScreen()).message;
 }
 
-/** False: it could not be done, which was told. */
+/** Writes the database settings. False: that failed, and the user was told. */
 bool writeSettings(qv::Server server, const std::string* country) {
     host::Ini file = stationFile();
     const auto values = settingsOf(server);
@@ -114,7 +114,7 @@ bool knowsDatabasePassword(const std::string& password) {
     return w.run();
 }
 
-/** A password belongs to its server: it is never tried on another one. */
+/** Adds the server's fields. A password belongs to its server and is never tried on another one. */
 void addServerFields(Window& w, qv::Server& server, const std::function<bool()>& shown) {
     const auto entry = [&](const char* caption, std::string& value, const char* picture) -> Control& {
         return w.entry(caption, value, picture).size(200).showIf(shown);

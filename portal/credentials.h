@@ -9,7 +9,7 @@ namespace shop::portal {
  */
 bool Credentials_MySQL();
 
-/** The settings are whole, as far as they show without connecting. */
+/** Whether the database settings are complete, as far as that can be told without connecting. */
 bool credentialsKnown();
 
 /**

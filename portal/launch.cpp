@@ -25,7 +25,7 @@ const Description& descriptionOf(Program program) {
     return all[static_cast<int>(program)];
 }
 
-/** Empty: it is not there. */
+/** The file of a program, or an empty path when it is not installed. */
 std::filesystem::path fileOf(Program program) {
     const Description& wanted = descriptionOf(program);
     std::vector<std::filesystem::path> folders = {host::find(wanted.folder, host::executableFolder())};

@@ -5,7 +5,7 @@
 
 namespace shop::portal {
 
-/** What the main program has for its users, as its card names it. */
+/** A module of the main program, as the portal's card lists it. */
 struct Module {
     const char *text, *icon;
     bool SecUsuML::*right;

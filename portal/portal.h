@@ -12,7 +12,7 @@ struct Portal {
     std::string mark;      // of this sign-in, which ends when the user of the main program changes
 };
 
-/** Opens the data of the shop, after asking where they are when that is open. False: given up. */
+/** Opens the shop's database, and first asks where it is if that is not set. False: the user gave up. */
 bool prepareStation();
 bool signIn(Portal& portal);
 

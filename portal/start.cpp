@@ -16,7 +16,7 @@ namespace shop::portal {
 
 namespace {
 
-/** False: given up. */
+/** Opens the shop's database, asking for its settings where needed. False: the user gave up. */
 bool openData() {
     loadStation();
     if (!credentialsKnown()) return Credentials_MySQL();
@@ -24,7 +24,7 @@ bool openData() {
     return opened || (wantsToMend(opened.message) && Credentials_MySQL());
 }
 
-/** Who has just installed the program must know how to get in. Once the shop is in use it is told no more. */
+/** The hint that tells a new owner how to sign in. Once the shop is in use there is none. */
 std::string firstHint() {
     const FirstUser first = firstUser();
     SecUsuML sec;

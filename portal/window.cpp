@@ -30,7 +30,7 @@ constexpr int cardsWidth = 400, panelWidth = 660;
 class PortalWindow {
   public:
     PortalWindow(Portal& portal, bool first);
-    /** True: to be shown anew, for another user or other rights. */
+    /** Runs the portal's window. True: it is to be shown anew, for another user or other rights. */
     bool run() {
         w_.run();
         return again_;
@@ -155,7 +155,7 @@ void PortalWindow::addCards() {
     card("Salir", "cerrar el programa", "log-out", [this] { askToExit(); });
 }
 
-/** What maintains the rows of a panel's list, and the way back. */
+/** Adds the buttons that maintain a panel's list, and the one that leads back. */
 void PortalWindow::addListButtons(Side side, List& list, qv::Record& row, Hook<bool(Request)> form) {
     const auto shared = std::make_shared<Hook<bool(Request)>>(std::move(form));
     const auto button = [&](const char* caption, const char* icon, Request request) -> Control& {

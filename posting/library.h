@@ -1,5 +1,5 @@
 #pragma once
 
-/** Start and end of the library: its procedures come into the menu. Called once each by the main program. */
+/** The main program calls these once, to start and end the library. Starting registers its procedures for the menu. */
 void VLMCONTABILIZAR_INIT();
 void VLMCONTABILIZAR_KILL();

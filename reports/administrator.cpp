@@ -28,7 +28,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/** Formats of a folder by their name, into those that are there: the later folder wins. */
+/** Adds a folder's formats by name. A later folder's format replaces an earlier one of the same name. */
 void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFile>& files,
                 std::vector<std::string>* damaged) {
     std::error_code failed;
@@ -293,7 +293,7 @@ void Administrator::fill() {
     if (list_) list_->reload();
 }
 
-/** To a file, wherever the order has put it; to its folder when it is not on show. */
+/** Highlights a file wherever the order has put it, or its folder when it is not visible. */
 void Administrator::go(int folder, const std::string& file) {
     int found = 0;
     for (int i = 0; i < static_cast<int>(rows_.size()); ++i) {
@@ -319,7 +319,7 @@ void Administrator::all(bool open) {
     go(before.folder, before.file);
 }
 
-/** A heading sorts the files within their folders: what has no sign keeps its direction. */
+/** Adds the columns. A click on a heading sorts the files within their folders. */
 void Administrator::columns(ui::List& list) {
     qv::View& view = list.view();
     view.name("CARPETA", row_.folder).name("NIVEL", row_.level).name("TITULO", row_.title).name("ARCHIVO", row_.file);
@@ -341,7 +341,7 @@ void Administrator::columns(ui::List& list) {
     });
 }
 
-/** The row that was left is remembered by its number in the whole tree. */
+/** Returns to the row that was highlighted last time, which is remembered by its number in the whole tree. */
 void Administrator::recall() {
     int number = settings().number(section, chosenKey, 1);
     for (const Launcher& type : launchers()) {
@@ -385,7 +385,10 @@ void Administrator::print() {
     fill();  // it may keep a printer now
 }
 
-/** What ships is never changed: the shop's copy lies in its own folder and wins. */
+/**
+ * Opens the designer. A shipped format is never changed: the shop gets a copy in its own folder, which takes
+ * precedence.
+ */
 void Administrator::design(bool fresh) {
     if (!fresh && !row_.format) return;
     if (row_.type->place == Launcher::heading)

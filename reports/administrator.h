@@ -6,7 +6,7 @@
 
 namespace shop::reports {
 
-/** A folder for each type of report with its formats: those of the program, and those of the shop, which win. */
+/** The administrator of formats: a folder for each type of report. The shop's own formats hide the shipped ones. */
 void Administrador_Formatos();
 
 /** A format's file as the tree shows it. */
@@ -22,7 +22,7 @@ struct FormatFile {
  */
 std::vector<FormatFile> formatFiles(bool withShop = true, std::vector<std::string>* damaged = nullptr);
 
-/** Writes the reports menu as the tree is, when it differs: all of it or nothing. */
+/** Rewrites the reports menu from the tree of formats, in one transaction, when they differ. */
 void rebuildReportMenu(const std::vector<FormatFile>& files);
 
 /**

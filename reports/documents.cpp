@@ -54,7 +54,7 @@ const DocumentKind* kindOf(const CpdocuML& cpd) {
     return found == std::end(documentKinds) ? nullptr : found;
 }
 
-/** Invoices: the seller's own format, then that of the tax regime. */
+/** The format of a document. For an invoice the seller's own comes first, then that of the tax regime. */
 std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
     Vendedores ven;
     ven.codven = cpd.codven;
@@ -66,7 +66,9 @@ std::string formatOf(const DocumentKind& kind, const CpdocuML& cpd) {
     return formatFile(((*dct).*kind.format).str(), kind.shipped);
 }
 
-/** Numbers come again: credit notes have two counters, one of them shared with withheld tax, and all begin anew. */
+/**
+ * Whether two documents were saved together. Their number alone cannot tell, since counters are shared and begin anew.
+ */
 bool savedTogether(const CpdocuML& one, const CpdocuML& other) {
     const DocumentKind *kind = kindOf(one), *otherKind = kindOf(other);
     if (!kind || !otherKind || kind->format != otherKind->format) return one.control == other.control;
@@ -148,7 +150,7 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
         {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}, {"TotalPago", beforeDeductions}});
 }
 
-/** All bills of one financing are printed together. */
+/** Adds all bills of one financing, since they are printed together. */
 void billsOf(const CpdocuML& cpd, PrintRequest& request) {
     CpdocuML bill;
     qv::View bills(bill, CpdocuML::keycpd03);
@@ -163,7 +165,9 @@ PrintedKind::Text printerSetting(PrintedKind::Text format) {
     return found == kinds.end() ? nullptr : found->printer;
 }
 
-/** A document is stored whatever happens to its paper: errors are told, and the print can be repeated. */
+/**
+ * Runs the printing of a stored document. Errors are shown, not thrown: the document stays and can be printed again.
+ */
 template <class Work>
 print::Outcome told(Work work) {
     try {

@@ -4,7 +4,7 @@
 
 namespace shop::reports {
 
-/** Tells a request the rows of a stored document: its lines, what it settles, or all bills of its financing. */
+/** Adds a stored document's rows to a request: its lines, what it settles, or all bills of its financing. */
 void handOver(const CpdocuML& document, PrintRequest& request);
 
 /** A receipt that consists of withholding notes only has no row of its own. It is printed from the header it would have. */

@@ -24,7 +24,7 @@ constexpr struct {
              {"P003", "Rodillo con mango", 3, 10}};
 constexpr int net = 100, tax = net * rate / 100;
 
-/** Rows of the small tables. */
+/** The example rows of the master tables. */
 std::vector<std::pair<const char*, Fields>> masters(int side) {
     return {
         {"ProCliML",

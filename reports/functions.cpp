@@ -17,7 +17,7 @@ namespace shop::reports {
 
 namespace {
 
-/** Without what only makes an amount readable: commas, blanks, its currency. */
+/** Strips an amount of its commas, blanks and currency sign. */
 std::string figuresOf(std::string_view amount) {
     std::string plain;
     for (const char c : amount)
@@ -59,7 +59,7 @@ std::string AtributoxProducto(std::string_view product, std::string_view attribu
 
 namespace {
 
-/** Those that take a text and answer one. */
+/** The functions that take one text and answer one. */
 constexpr struct {
     const char *name, *caption, *picture;
     std::string (*work)(Launch&, const std::string&);

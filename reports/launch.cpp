@@ -35,7 +35,7 @@ int number(std::string_view text) {
     return value;
 }
 
-/** "dec 17.2" as a place of that kind. */
+/** Makes a variable of a kind such as "dec 17.2". */
 qv::Variable placeOf(std::string_view kind, std::string& text, void* numbers) {
     const std::string_view word = nextOf(kind, ' '), digits = nextOf(kind, '.');
     if (word == "text") return {qv::Kind::text, number(digits), 0, &text};
@@ -48,13 +48,13 @@ qv::Variable placeOf(std::string_view kind, std::string& text, void* numbers) {
     return {plain, number(digits), number(kind), numbers};
 }
 
-/** What runs left for those after them, by the name of the shared variable. */
+/** The values that runs have left for later ones, by the name of their shared variable. */
 struct Kept {
     std::mutex lock;
     std::map<std::string, qv::Value> values;
 } kept;
 
-/** The row of a table that belongs to the one at hand; empty fields name none. */
+/** Reads the row of another table that belongs to the current one. Empty linking fields find none. */
 class Companion final : public RowWork {
   public:
     Companion(Launch& run, qv::Record& record, const std::vector<print::Report::Link>& links) : view_(record) {
@@ -92,12 +92,12 @@ void empty(const qv::Table& workTable) {
     qv::connectionOf(workTable).execute("DELETE FROM " + qv::sql::name(workTable));
 }
 
-/** Any report can be made to ask for dates. */
+/** These variables exist in every report, so that any of them can ask for dates. */
 const ValueOf usualValues[] = {{"Cancelo", "text 2", "Cancelo Reporte Si ó No", "", "", ""},
                                {"FechaDesde", "date", "Fecha Desde", "@d06b", "GLO:FECHADESDE", ""},
                                {"FechaHasta", "date", "Fecha Hasta", "@d06b", "GLO:FECHAHASTA", ""}};
 
-/** Told by the stored document alone, so that a reprint says the same. */
+/** A document's terms of payment. They come from the stored row alone, so that a reprint says the same. */
 std::string termsOf(const CpdocuML& document) {
     const std::string_view kind = document.tiptran.str();
     if (kind.starts_with("FACx")) return "ESPERA";
@@ -246,7 +246,7 @@ void Launch::openWorkTable(const qv::Table& table) {
     workTables_.emplace_back(std::initializer_list<std::reference_wrapper<const qv::Table>>{table});
 }
 
-/** Those that the caller hands over, else those of the table. */
+/** Takes the rows that the caller handed over, or else those of the table. */
 void Launch::rows(qv::Record& main, const std::string& caption) {
     if (!request.schedule.empty())
         report.rows(static_cast<TEMPVENCIDOS&>(main), request.schedule, caption);

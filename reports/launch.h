@@ -46,7 +46,7 @@ class Launch {
     DateRange dates();
     void setDates(DateRange days);
 
-    /** The record with this prefix, as the type that its row names. */
+    /** The run's record with this prefix, cast to its record type. */
     template <class Record>
     Record& record(std::string_view prefix) {
         return static_cast<Record&>(*recordOf(prefix));
@@ -59,12 +59,12 @@ class Launch {
      * one that only its windows know, of this kind ("text 24").
      */
     qv::Variable shared(std::string_view source, std::string_view kind);
-    /** Later runs begin with what this one holds under that name now. Nothing else outlasts a run. */
+    /** Keeps this variable's present value as the starting value of later runs. Nothing else outlasts a run. */
     void keep(std::string_view source);
-    /** The variables that stand for the document: taken from it, unless the caller told them. */
+    /** Fills the variables that describe the document from its header, unless the caller has set them. */
     void take(const CpdocuML& document) const;
 
-    /** Work on the rows, done in the order in which it is added. */
+    /** Adds work on the rows. It is done in the order in which it was added. */
     template <class Work, class... More>
     void add(More&&... more) {
         addRowWork(std::make_unique<Work>(*this, std::forward<More>(more)...));

@@ -26,7 +26,7 @@ class Line {
         bool quoted = false;
         return nextWord(rest_, quoted);
     }
-    /** "from=GLO:FECHA" in two; a word alone has no value. */
+    /** Splits "from=GLO:FECHA" into name and value. A word alone has no value. */
     std::pair<std::string, std::string> setting() {
         const std::string both = word();
         const std::size_t sign = both.find('=');

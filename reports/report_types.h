@@ -51,9 +51,9 @@ struct ReportType {
     std::string among(const std::vector<std::string>& documents) const;
 };
 
-/** Throws std::logic_error with the line that is not written as it should be. */
+/** Parses the description of the report types. Throws std::logic_error that quotes a malformed line. */
 std::vector<ReportType> readRows(std::string_view text);
-/** Null: there is no such type. */
+/** Finds a type of report by its name, or answers null. */
 const ReportType* rowOf(std::string_view type);
 
 }  // namespace shop::reports

@@ -54,7 +54,7 @@ print::Outcome runReport(std::string_view type, PrintRequest request);
 /** Tells the user that a report found no rows. */
 void tellEmpty(const std::string& title);
 
-/** A row of the reports menu: its code and the format's file. On a thread of its own, which tells its errors itself. */
+/** Runs a report of the menu on a worker thread, which shows its own errors. `code` is its folder's number. */
 void PROCESOS(int code, const std::string& file);
 
 /**
@@ -62,21 +62,21 @@ void PROCESOS(int code, const std::string& file);
  * so that the first print and a later one are the same paper. Errors are told in a message and change nothing stored.
  */
 print::Outcome printDocument(const std::string& control, int copies = 1);
-/** The same with what the caller knows better: a format of the seller, headers, values, preview. */
+/** Prints a stored document with the caller's own choices: a seller's format, headers, values or a preview. */
 print::Outcome printDocument(const std::string& control, PrintRequest request);
 
-/** The delivery note that goes with an invoice. */
+/** Prints the delivery note that goes with an invoice. */
 print::Outcome printDeliveryNote(const std::string& control, int copies = 1);
-/** The bills of exchange that finance a document. */
+/** Prints the bills of exchange that finance a document. */
 print::Outcome printBills(const std::string& control);
-/** The cheque of a customer, from the stored sale, as his bank's paper wants it. */
+/** Prints a customer's cheque from the stored sale, in the format of his bank. */
 print::Outcome printCheque(const std::string& control);
-/** A cheque of our own with its accounting lines, from the bank movement. */
+/** Prints one of our own cheques with its accounting lines, from the bank movement. */
 print::Outcome printVoucher(const std::string& control);
-/** Collections (side 1) or payments (0) that are planned, in the order of their dates. */
+/** Prints the planned collections (side 1) or payments (side 0) in the order of their dates. */
 print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequest request = {});
 
-/** The account of a customer (side 1) or supplier (0), up to now. Throws like runReport(). */
+/** Prints the account of a customer (side 1) or supplier (side 0) up to now. Throws like runReport(). */
 print::Outcome printStatement(int side, const std::string& code, PrintRequest request = {});
 
 using shop::formatFile;

@@ -178,7 +178,7 @@ void Documents::mark() {
     if (headers_->any() && !std::erase(marks_, cpd_.rid)) marks_.push_back(cpd_.rid);
 }
 
-/** In the order of their numbers, also those of kinds and dates that are not listed now. */
+/** The marked documents in the order of their numbers, also those that are not listed now. */
 std::vector<CpdocuML> Documents::marked() {
     std::vector<CpdocuML> all;
     const auto gone = std::erase_if(marks_, [&](std::int64_t id) {
@@ -193,16 +193,20 @@ std::vector<CpdocuML> Documents::marked() {
     return all;
 }
 
-/** False: the user leaves the others for later. What was not printed keeps its mark. */
+/** Prints one document. False: the user leaves the others for later, and they keep their marks. */
 bool Documents::printed(const CpdocuML& cpd, bool last, bool note) {
     const print::Outcome outcome = note         ? printDeliveryNote(cpd.control.str(), std::max<int>(1, glo->copias))
                                    : of_.prints ? of_.prints(cpd)
                                                 : printDocument(cpd.control.str());
-    if (outcome == print::Outcome::done) return std::erase(marks_, cpd.rid), true;
+    if (outcome == print::Outcome::done) {
+        std::erase(marks_, cpd.rid);
+        return true;
+    }
     const std::string what =
         "El documento " + std::string(qv::clip(cpd.numref.str())) + " no se imprimió y sigue marcado.";
     if (!last) return ask(what + "|¿Desea continuar con los demás?", true);
-    return message(what), true;
+    message(what);
+    return true;
 }
 
 void Documents::print(bool notes) {

@@ -20,7 +20,7 @@ void ReimpresionNEPRE();          // delivery notes, quotes, orders, returned no
 /** Whether the document's seller has an invoice format of his own. If not, the user is told `complaint` and the remedy. */
 bool ensureSellerHasFormat(const CpdocuML& cpd, const std::string& complaint);
 
-/** What tells such windows apart; a library with documents of its own describes its window and calls reprint(). */
+/** Describes a reprint window. A library with documents of its own fills one in and calls reprint(). */
 struct Reprint {
     const char *name, *title;
     struct Kind {

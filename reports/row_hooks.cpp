@@ -23,7 +23,9 @@ namespace {
 /** The header as the caller wants it seen, and the variables that follow it. */
 class Header final : public RowWork {
   public:
-    /** `each`: every row is a line of its own document; otherwise the variables stay with the one that was asked for. */
+    /**
+     * With `each`, every row is a line of its own document. Otherwise the variables stay with the requested document.
+     */
     Header(Launch& run, CpdocuML& document, bool each) : run_(run), document_(document), each_(each) {}
 
     void row() override {
@@ -37,7 +39,7 @@ class Header final : public RowWork {
     }
 
   private:
-    /** But for the cents that come from rounding line by line. */
+    /** Whether a tax matches its base and rate, apart from the cents that come from rounding line by line. */
     static bool agrees(const qv::Number& base, const qv::Number& rate, const qv::Number& tax) {
         return abs(base * rate / 100 - tax) <= qv::Number(5, 2) + abs(tax) / 500;
     }
@@ -46,7 +48,7 @@ class Header final : public RowWork {
     const bool each_;
 };
 
-/** The last one stays in `last`, where a report offers its fields. */
+/** Reads a line's serials. The last one stays in `last`, where a report offers its fields. */
 std::vector<std::string> serialsOf(const DetMovML& line, qv::Record* last) {
     std::vector<std::string> all;
     DetSeriales des;
@@ -59,7 +61,9 @@ std::vector<std::string> serialsOf(const DetMovML& line, qv::Record* last) {
     return all;
 }
 
-/** Into the first text that is shorter than `most`; where they are packed, a serial goes on in the next one. */
+/**
+ * Puts each serial into the first text that is shorter than `most`. With `packed`, a serial may go on in the next one.
+ */
 void fillTexts(std::vector<std::string>& texts, const std::vector<std::string>& serials, std::size_t most,
                bool packed) {
     for (const std::string& serial : serials) {

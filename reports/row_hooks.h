@@ -3,7 +3,7 @@
 
 namespace shop::reports {
 
-/** What the type of this run does before its rows and on each of them; most do nothing. */
+/** Adds the work that the run's type does before its rows and on each of them. Most types have none. */
 void addWork(Launch& run);
 
 }  // namespace shop::reports

@@ -41,7 +41,7 @@ bool last(qv::View& view) {
     return !page.empty();
 }
 
-/** Hands the newest one over; false = none is stored. */
+/** Puts the newest stored document into the request. False: none is stored. */
 bool newest(const ReportType& row, const Sample& sample, PrintRequest& request) {
     if (row.type == "Formatos_ChequePago") {
         Conbanco con;
@@ -106,7 +106,10 @@ print::Outcome launchNewest(const ReportType& row, const KeyedType& keyed, Print
     return launch(row, std::move(request));
 }
 
-/** Nothing was handed over. Only a list, or a format that asks for its documents, is then what it seems. */
+/**
+ * Runs a format that was handed no document. Only a list, or a format that asks for its documents, then prints real
+ * data.
+ */
 print::Outcome launchAlone(const ReportType& row, const print::Format& format, PrintRequest request) {
     if (const KeyedType* const keyed = keyedType(row.type)) return launchNewest(row, *keyed, std::move(request));
     const Sample sample(row, format);

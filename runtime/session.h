@@ -17,7 +17,7 @@ namespace qv {
 class Session {
   public:
     Session();
-    /** For a report: shared variables as they are now, databases opened anew by `connect`. */
+    /** Copies a session for a report: the shared variables as they are now, and new connections opened by `connect`. */
     Session(const Session& from);
     Session& operator=(const Session&) = delete;
     ~Session();
@@ -26,7 +26,7 @@ class Session {
 
     std::string user;  // whose window positions and column widths are used
     Stores& stores;    // a report has its own; all other work shares those of the process
-    /** Opens the databases for a copy: fills in `stores` and hands over what it opened with own(). */
+    /** This callback opens the databases of a copy. It fills in `stores` and hands its connections to own(). */
     std::function<void(Session&)> connect;
     Connection* own(std::unique_ptr<Connection> connection);
 
@@ -66,7 +66,7 @@ class Session {
 
 /** Runs the work on a thread of its own, with a copy of the present session. What it throws is told in a message. */
 void runInBackground(std::function<void()> work);
-/** Waits for all such threads; their running queries are cancelled and their windows closed. At the program's end. */
+/** Waits for all worker threads at the program's end. Their queries are cancelled and their windows closed. */
 void endBackgroundWork();
 
 }  // namespace qv

@@ -5,10 +5,10 @@
 /** What programs tell the electronic-invoice service. All texts are Windows-1252, all numbers plain decimals. */
 namespace fiscal {
 
-/** Why there is no answer, in UTF-8. */
+/** These UTF-8 texts tell why the service gave no answer. */
 constexpr char FAILED[] = "Error invocando servicio !", OFFLINE[] = "No hay conexión de internet!";
 
-/** Where and as whom; user, password and tokens are never logged or shown. */
+/** The service's address and credentials. User, password and tokens are never logged or shown. */
 struct ElectronicService {
     std::string country, taxNumber, user, password, companyToken, tokenPassword, address;
 };

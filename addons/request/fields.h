@@ -17,7 +17,7 @@ using Field = std::variant<std::monostate, std::string Record::*, Parts Record::
 template <typename Record>
 using Fields = std::vector<Field<Record>>;
 
-/** What would end a field, a part or a line becomes a blank. */
+/** Replaces the separators of fields, parts and lines in a text by blanks. */
 inline std::string clean(std::string text) {
     const std::string_view separators("|\r\n\t\x02\0", 6);
     for (char& c : text) c = separators.find(c) == std::string_view::npos ? c : ' ';

@@ -80,7 +80,7 @@ std::string writeItem(FiscalItem item, Layout layout) {
     return line + '\r';
 }
 
-/** Line 1: with tabs the last number stands in front, without them at the end. */
+/** Reads the rates of line 1. When it has tabs the last number stands in front, otherwise at the end. */
 void readRates(FiscalInvoice& invoice, const std::string& line) {
     const Parts fields = split(line, '|');
     const bool tabs = line.find('\t') != std::string::npos;

@@ -9,7 +9,7 @@
 /** What programs and fiscal printers tell each other. All texts are Windows-1252, all numbers plain decimals. */
 namespace fiscal {
 
-/** Why something could not be done, in UTF-8, for the cashier. */
+/** The add-ons' exception. Its text is UTF-8 and meant for the cashier. */
 struct Failure : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -68,7 +68,7 @@ Printer readPrinter(std::string_view request);
 
 Parts split(std::string_view text, char separator);
 
-/** A plain decimal in millionths; throws Failure on what is none. An empty text is 0. */
+/** Reads a plain decimal as millionths, and an empty text as 0. Throws Failure on anything else. */
 std::int64_t millionths(std::string_view number);
 std::string plain(std::int64_t millionths);
 std::string cents(std::int64_t millionths);  // always two decimals

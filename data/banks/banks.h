@@ -14,7 +14,7 @@ namespace shop {
 bool Bancos_Brw(ui::Request request, Bancos& ban);
 bool Bancos_Frm(ui::Request request, Bancos& ban);
 
-/** The book of the account that the record names. */
+/** Lists the movements of the bank account that the record names. */
 bool MovimientosBanco_Brw(ui::Request request, Movbanco& mov);
 /**
  * One movement with its accounting lines. `payment`: it is the cheque of a payment, which the caller has filled in; only
@@ -27,10 +27,10 @@ using StoreBankMovement = std::function<void(Movbanco& mov, const std::vector<Co
 /** A new deposit of money from the cash registers, which proposes their total as its amount. True: it is stored. */
 bool MovBancoDepositos(const qv::Number& total, const StoreBankMovement& store);
 
-/** One accounting line; the caller keeps it. A new one proposes the amount that takes the difference away. */
+/** The form of one accounting line, which the caller stores. A new line proposes the amount that balances the entry. */
 bool Act_Cuentas1(ui::Request request, Conbanco& con, const qv::Number& difference);
 
-/** Two of them asked for at once: each in a record of its own, as Bancos other("ABAN1"). */
+/** Pickers of bank accounts. A window that uses both needs a record for each, as in Bancos other("ABAN1"). */
 bool SeleccBanco(ui::Request request, Bancos& ban);
 inline constexpr auto SeleccBancoInstru1 = &SeleccBanco;
 inline constexpr auto SeleccBancoInstru2 = &SeleccBanco;

@@ -399,7 +399,7 @@ bool Movement::run() {
     return true;
 }
 
-/** Its lines go with it. */
+/** Asks, and deletes a bank movement with its accounting lines. */
 bool erase(Movbanco& mov) {
     Form w("Movimiento banco", Request::Delete, mov, "MovBancoPagos");
     return w.asks("¿Desea borrar el movimiento " + mov.referen + " de " + mov.beneficiario + "?").run();
@@ -414,8 +414,10 @@ bool mayEdit(Request request) {
                   {Request::Change, dct->modificarban, "modificar"},
                   {Request::Delete, dct->eliminarban, "borrar"}};
     for (const auto& right : rights)
-        if (right.request == request && !right.may)
-            return message("Ud. no está autorizado para " + std::string(right.doing) + " movimientos de banco."), false;
+        if (right.request == request && !right.may) {
+            message("Ud. no está autorizado para " + std::string(right.doing) + " movimientos de banco.");
+            return false;
+        }
     return true;
 }
 

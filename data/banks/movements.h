@@ -11,7 +11,7 @@ namespace shop {
 
 /** What a movement of a bank account does to the books. The windows stand in banks.h. */
 
-/** Another program keeps balances of this account; ours never writes them. */
+/** Whether another program keeps balances for this account. We never write them. */
 bool hasBalances(const Bancos& ban);
 
 /** Refuses a user who may not take money from the cash registers to a bank. */
@@ -20,10 +20,10 @@ qv::Verdict checkMayDeposit();
 /** Deposits and credit notes raise the balance: their amount is a debit of the account, that of the others a credit. */
 bool raisesBalance(const Movbanco& mov);
 
-/** The lines that follow from the movement: the account's own, and the two of the bank-debit tax. */
+/** Builds the accounting lines that a movement always has: the account's own, and two for the bank-debit tax. */
 std::vector<Conbanco> ownLines(const Movbanco& mov, const Bancos& ban);
 
-/** Debits minus credits. */
+/** Answers the debits minus the credits of these lines. */
 qv::Number differenceOf(const std::vector<Conbanco>& lines);
 
 /** Adds or changes the movement and its lines, numbered from 1, in place of those it had: all of it or nothing. */

@@ -22,7 +22,7 @@ void lockRegister(std::string_view user);
  */
 bool storeRegisterEvent(std::string_view user, std::string_view operation);
 
-/** The same for a window. False: the user was told why, and nothing has changed. */
+/** Calls storeRegisterEvent and shows its failure. False: the user was told why, and nothing has changed. */
 bool AperturarCerrarCaja(std::string_view user, std::string_view operation);
 
 }  // namespace shop

@@ -10,7 +10,7 @@ ParameML company();
  * The copies of the company and the month that is open, at the start of a program and after its parameters were saved.
  */
 void loadCompany();
-/** The copy of the fiscal printer's settings, after those of the station. */
+/** Loads the fiscal printer's settings into the session. Call it after the station's settings are loaded. */
 void loadFiscalPrinter();
 
 }  // namespace shop

@@ -311,7 +311,7 @@ int columnOf(const qv::Table& table, const std::string& name) {
     return column;
 }
 
-/** "VwNomCse (payroll): CODUSER | CODTIP" */
+/** Parses a heading of the first rows, such as "VwNomCse (payroll): CODUSER | CODTIP". */
 Rows heading(const std::string& line) {
     Rows rows;
     const std::size_t end = std::min(line.find(':'), line.size());
@@ -458,7 +458,9 @@ bool isComplete(const std::vector<Rows>& all, qv::Connection& business) {
     return complete;
 }
 
-/** No other station is at it while this lives. The embedded database needs none: one transaction at a time writes. */
+/**
+ * A lock that keeps other stations from adding first rows. SQLite needs none, since one transaction writes at a time.
+ */
 class Turn {
   public:
     explicit Turn(qv::Connection& connection) : connection_(connection) {

@@ -9,7 +9,9 @@ namespace shop {
 std::filesystem::path shippedFormats();
 std::filesystem::path shopFormats();
 
-/** The file for a name as the station stores it; when that is empty, the shipped format `otherwise`. */
+/**
+ * Resolves a format's name from the station's settings to a file. An empty name means the shipped format `otherwise`.
+ */
 std::string formatFile(std::string_view stored, std::string_view otherwise = {});
 
 /** What the station stores for a chosen file. A shipped format goes by its bare name: each version replaces that folder. */

@@ -86,7 +86,7 @@ int stored(const std::string& column) {
                       "Se ha excedido el contador" + (documents[0] == ' ' ? documents : " de " + documents));
 }
 
-/** The stored value is the number, at least 1. */
+/** Draws from a counter that stores the next number to give, which is at least 1. */
 int drawNext(const Counter& counter, const std::string& column) {
     if (raise(column, "CASE WHEN " + column + "<1 THEN 2 ELSE " + column + "+1 END", " AND " + column + "<999999"))
         return stored(column) - 1;
@@ -94,7 +94,7 @@ int drawNext(const Counter& counter, const std::string& column) {
     refuse(counter);
 }
 
-/** The raised value is the number. The column of 256 vouchers holds 255: there 0 stands for the last. */
+/** Draws from a counter that stores the last number given. The vouchers' column ends at 255, so 0 stands for 256. */
 int drawRaised(const Counter& counter, const std::string& column) {
     const bool vouchers = counter.last == 256;
     const std::string end = vouchers ? column + ">=255 THEN 0"

@@ -13,7 +13,10 @@ namespace shop {
  */
 int nextNumber(std::int32_t ParameML::*counter);
 int nextNumber(std::uint8_t ParameML::*counter);  // of accounting vouchers
-/** What a window shows while the document is written: another station may be faster. Throws like nextNumber. */
+/**
+ * Previews the next number of a counter without taking it, so another station may get it first. Throws like
+ * nextNumber.
+ */
 int comingNumber(std::int32_t ParameML::*counter);
 
 /**

@@ -19,7 +19,7 @@ struct Both {
 
 Both& both() { return qv::Session::current().shared<Both>(); }
 
-/** The copies of this record's fields in one of the two. */
+/** Calls `change` for each shared variable in `copies` that is a copy of a field of this table. */
 template <class Change>
 void eachCopy(qv::Record& copies, const qv::Table& of, const Change& change) {
     const std::string prefix = std::string(of.prefix) + ":";

@@ -33,14 +33,16 @@ Dct& Shared<Dct>::operator*() const;
 inline constexpr Shared<Glo> glo;
 inline constexpr Shared<Dct> dct;
 
-/** "GLO:CODUSER" or "DCT:FACPRE" for formulas and print formats (Names::more); secrets have no name there. */
+/** Finds a shared variable by a name such as "GLO:CODUSER", for formulas and print formats. Secrets are not found. */
 qv::Variable sharedVariable(std::string_view name);
 
-/** Copies that follow their record: at start and whenever it is saved; the user's at sign-in. */
+/**
+ * These copy a record's fields into the shared variables: at the start, after each save, and for the user at sign-in.
+ */
 void useCompany(const ParameML& par);
 void useFiscalPrinter(const ConfigFiscal& cfi);
 void useUser(const SecUsuML& sec);
-/** Nobody is signed in: nothing is allowed. */
+/** Clears the signed-in user and all rights from the session. */
 void forgetUser();
 
 }  // namespace shop

@@ -48,9 +48,9 @@ void saveStation(SavedBy who = SavedBy::settings, const std::vector<StationValue
 void saveStationValues(const std::vector<StationValue>& values);
 /** Writes the keys that were chosen, of those that are missing or changed here. */
 void saveStationKeys(bool (*chosen)(const StationKey&));
-/** Again from the file, when the electronic invoice enters or leaves its test mode. */
+/** Reads the electronic invoice's settings from the file again, as when its test mode is switched. */
 void loadInvoiceService();
-/** The same with its switches: whether it is active, and its test mode. */
+/** Like loadInvoiceService, and also reads whether the electronic invoice is active and in test mode. */
 void readElectronicSettings();
 
 /** A kind of document that is printed: its format and its printer, in the order in which formats look for theirs. */
@@ -82,7 +82,7 @@ struct FormatPrinter {
  * first kind which names the format.
  */
 std::optional<FormatPrinter> printerOf(std::string_view format, PrintedKind::Text ownKind = nullptr);
-/** For a kind whose format is not the station's: printerOf(&Dct::impchequepago) */
+/** Finds the printer of a kind of document whose format is not a station setting: printerOf(&Dct::impchequepago) */
 std::optional<FormatPrinter> printerOf(PrintedKind::Text kind);
 
 }  // namespace shop

@@ -10,7 +10,7 @@ namespace shop {
 /** The station's settings as they are on the disk now, for the keys that the session keeps no copy of. */
 inline host::Ini stationFile() { return host::Ini(host::programFolder() / "Quorvis.ini"); }
 
-/** A key of its main section; an empty one counts as missing. */
+/** Reads a key from the main section of the station's file. An empty value counts as missing. */
 inline std::string stationSetting(std::string_view key, std::string_view missing = "") {
     const std::string value = stationFile().get("Sistemas", key);
     return value.empty() ? std::string(missing) : value;

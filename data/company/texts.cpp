@@ -56,7 +56,7 @@ constexpr struct {
     {801, "No existe una variable en el EVALUATE"},
 };
 
-/** The number that stands for a failure of the store; 0: its own sentence says more. */
+/** The number of the shared error text for a database failure, or 0 when the failure's own sentence says more. */
 int numberOf(qv::Fail fail) {
     switch (fail) {
         case qv::Fail::gone:

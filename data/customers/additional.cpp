@@ -17,7 +17,7 @@ namespace {
 
 std::string listTitle() { return additionalName() + " disponibles..."; }
 
-/** One row; a waiting one is only kept in the record. */
+/** The form of one row of additional fields. With `waits` the row is only kept in the record. */
 bool fields(Request request, ClientesAmpliada& cad, const std::string& customer, bool waits) {
     const std::string name = additionalName();
     Form w(name, request, cad, "Upd_CampoAdicional");

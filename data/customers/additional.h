@@ -8,14 +8,14 @@
 
 namespace shop {
 
-/** What the company calls its own fields. */
+/** The name that the company gave to its additional customer fields. */
 std::string additionalName();
-/** Reads their names, and which of them are used, again: another station may have changed them. */
+/** Reloads the names of the additional fields and which are in use, since another station may have changed them. */
 void loadAdditionalSettings();
 
-/** Rows of the company's own fields that wait until their customer is stored. */
+/** Edits the additional fields of a new customer. The rows wait in memory until the customer is stored. */
 void additionalFields(const ProCliML& pro, std::vector<ClientesAmpliada>& waiting);
-/** The rows of a stored customer. */
+/** Edits the additional fields of a stored customer. */
 void additionalFields(ui::Request request, const ProCliML& pro);
 
 }  // namespace shop

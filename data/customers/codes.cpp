@@ -54,7 +54,10 @@ class Rows {
 
     bool any() const { return !find(1).empty(); }
 
-    /** They are looked for first: a search in the UPDATE itself would lock every row it passes, and all tills with it. */
+    /**
+     * Finds the rows first and updates them by identity. A search in the UPDATE would lock every row it passes, and
+     * the tills.
+     */
     void rename(const std::string& to) const {
         constexpr std::size_t together = 500;
         std::vector<qv::Count> found = find();
@@ -80,7 +83,7 @@ class Rows {
     static std::string field(const qv::Table& table, const char* name, const char* alias) {
         return qv::sql::ordered(table, table.column(name), business().dialect(), alias);
     }
-    /** "t.CODIGO"=?, letter case free on both databases. */
+    /** The SQL "t.CODIGO"=?, which ignores letter case on both databases. */
     static std::string equals(const qv::Table& table, int column, const char* alias) {
         const qv::Dialect dialect = business().dialect();
         const std::string stored = qv::sql::ordered(table, column, dialect, alias);
@@ -123,7 +126,10 @@ class Rows {
     const std::string code_;
 };
 
-/** Before anything is read: a sale that is being saved to him ends first, and its rows are found afterwards. */
+/**
+ * Renames the customer's own row first. A sale to him that is being saved ends before, so its rows are found
+ * afterwards.
+ */
 void renameCustomer(const std::string& from, const std::string& to) {
     const qv::Table& table = ProCliML::description();
     const qv::Dialect dialect = business().dialect();

@@ -14,7 +14,7 @@ namespace shop {
 struct CustomerColumn {
     const char* table;
     const char* field;
-    /** Suppliers can have the same codes: what tells whose a row is. */
+    /** A supplier can have the same code as a customer. This says how a table's rows tell the two apart. */
     enum Whose : std::uint8_t {
         always,      // it names customers only
         bySide,      // its own TIPREG
@@ -25,18 +25,18 @@ struct CustomerColumn {
 };
 std::span<const CustomerColumn> customerCodes();
 
-/** He has documents or clinic records, or pays for others. */
+/** Whether the customer must not be deleted, because he has documents or clinic records, or pays for others. */
 bool customerKept(const std::string& code);
-/** The customer with notes, statistics and additional fields; one who is kept is refused. */
+/** Deletes the customer with his notes, statistics and additional fields. Refuses one for whom customerKept holds. */
 void deleteCustomer(const std::string& code);
 inline constexpr const char* customerInUse = "El cliente seleccionado posee movimientos, no puede ser eliminado.";
 
 /** Whether a customer can get this code. */
 qv::Verdict checkCustomerCode(const std::string& from, const std::string& to);
-/** Every document, record and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
+/** Changes a customer's code in every document, record and statistic. A refused code throws qv::DbError. */
 void changeCustomerCode(const std::string& from, const std::string& to);
 
-/** Belongs to no one: the row behind it holds the company's name. */
+/** No customer may have this code: its row holds the company's own name. */
 inline constexpr const char* reservedCustomer = "..........";
 
 }  // namespace shop

@@ -21,13 +21,15 @@ struct CustomerUse;
 bool Clientes_Brw(ui::Request request, ProCliML& pro);
 bool Clientes_Frm(ui::Request request, ProCliML& pro);         // with an Insert: a code in it is proposed
 bool ClientesEXPRESS_Frm(ui::Request request, ProCliML& pro);  // adds with the defaults of the signed-in user
-/** Any window of data/customers/uses.h: customerForm(Request::Insert, pro, customerUses::patient) */
+/**
+ * Opens one of the customer forms of data/customers/uses.h: customerForm(Request::Insert, pro, customerUses::patient)
+ */
 bool customerForm(ui::Request request, ProCliML& pro, const CustomerUse& use);
 
 /** The form that the user adds customers with while he sells; `code` is proposed. */
 bool newCustomer(ProCliML& pro, const std::string& code = {});
 
-/** Rows of the company's own fields: those of the customer that the record names. */
+/** Lists the additional fields of the customer that the record names. */
 bool Brw_SelecCampoAdd(ui::Request request, ClientesAmpliada& cad);
 bool Upd_CampoAdicional(ui::Request request, ClientesAmpliada& cad);
 

@@ -101,7 +101,10 @@ CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& us
     if (adding_) beginCustomer(pro, use);
     before_ = pro;
     proposed_ = pro.codigo;
-    has(CustomerUse::twoPages) ? twoPages() : onePage();
+    if (has(CustomerUse::twoPages))
+        twoPages();
+    else
+        onePage();
     follow();
 }
 
@@ -230,7 +233,7 @@ void CustomerForm::phones() {
     w_.entry("e-mail:", pro_.dircorreo);
 }
 
-/** Seller and zone. Who passes one of them without a choice gets its list. */
+/** Adds seller and zone. Passing one of them without a value opens its list. */
 void CustomerForm::seller() {
     seller_ = &w_.entry("Vendedor:", pro_.codven).required().lookup(ven_, sellerPicker());
     zone_ = &w_.entry("Zona:", pro_.codzon).required().lookup(zon_, zonePicker()).selected([this] {
@@ -329,7 +332,7 @@ bool CustomerForm::inParts() const {
     return has(CustomerUse::twoPages) && (tipc_.tipodescrip || (glo->impelectronica == 1 && glo->modoprueba == 1));
 }
 
-/** Regions that are not chosen show nothing, and a name that has parts is made of them. */
+/** Clears the names of regions that are not chosen, and composes the name from its parts. */
 void CustomerForm::follow() {
     if (pro_.prefijo_movil.empty()) pro_.prefijo_movil = "414";
     w_.computed([this] {
@@ -357,14 +360,14 @@ bool CustomerForm::codeless() {
     return true;
 }
 
-/** A name that is made of parts is missing while all of them are empty, whatever it was before. */
+/** Refuses a missing name. One that is typed in parts is missing while all of them are empty. */
 bool CustomerForm::nameless() {
     if (!(inParts() ? nameOfParts(pro_).empty() : pro_.nombre.empty()) || w_.back()) return false;
     w_.refuse(inParts() ? *firstName_ : *name_, "No ha indicado el nombre");
     return true;
 }
 
-/** What is marked as required, in the order in which users know it. */
+/** Checks the required fields, in the order that users know. */
 void CustomerForm::check() {
     const bool all = has(CustomerUse::twoPages);
     const auto missing = [this](Control* field, const char* complaint) {
@@ -401,7 +404,12 @@ bool CustomerForm::store() {
 }
 
 bool CustomerForm::run() {
-    const auto own = [this] { adding_ ? additionalFields(pro_, waiting_) : additionalFields(request_, pro_); };
+    const auto own = [this] {
+        if (adding_)
+            additionalFields(pro_, waiting_);
+        else
+            additionalFields(request_, pro_);
+    };
     if (has(CustomerUse::additional) && glo->usacamposadd) w_.command(additionalName(), own).icon("list");
     w_.save("&Aceptar", [this] { return store(); })
         .selected([this] {

@@ -14,7 +14,7 @@ namespace shop {
 
 namespace {
 
-/** The new code of a customer; empty = given up. */
+/** Asks for a customer's new code. It is empty when the user gave up. */
 std::string PideNuevoCli(ProCliML& pro) {
     qv::Text<29> code;
     Window w("Indique nuevo código de cliente");
@@ -32,7 +32,7 @@ std::string PideNuevoCli(ProCliML& pro) {
     return w.run() ? std::string(qv::clip(code.str())) : std::string();
 }
 
-/** The right as it is stored now: it may have been taken away since the sign-in. */
+/** Reads the right to change codes anew, since it may have been taken away after the sign-in. */
 bool mayChangeCodes() {
     SecUsuML sec;
     return findUser(glo->coduser.str(), sec) && sec.modifcodigos;

@@ -8,7 +8,7 @@ struct ProCliML;
 
 namespace shop {
 
-/** What subscribers are told of a new customer, or of one that was changed. Sent after he is stored. */
+/** The notifications about a new or changed customer. They are sent after he is stored. */
 std::vector<std::pair<Event, EventValues>> customerNotices(const ProCliML& pro, const ProCliML* before);
 
 }  // namespace shop

@@ -8,13 +8,13 @@
 
 namespace shop {
 
-/** A new customer as such a window begins it; a code that the record holds is proposed, also as tax identifier. */
+/** Fills a new customer with this form's defaults. A code already in the record is proposed, also as tax identifier. */
 void beginCustomer(ProCliML& pro, const CustomerUse& use);
 
-/** "Ana María,Pérez Díaz" of the four parts; without any of them empty. */
+/** Joins the four parts of a customer's name into "Ana María,Pérez Díaz". It is empty when all parts are. */
 std::string nameOfParts(const ProCliML& pro);
 
-/** Fields that follow from others, before the row is stored. */
+/** Works out the fields that follow from others. Call it before the customer is stored. */
 void settleCustomer(ProCliML& pro, bool adding);
 
 /** Refuses an identifier that is too long for its kind, where the country limits it. */

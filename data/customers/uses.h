@@ -3,12 +3,15 @@
 
 namespace shop {
 
-/** What tells the windows apart in which a customer is entered. What they have in common stands once, in form.cpp. */
+/** The differences between the customer forms. Their common code is in form.cpp. */
 struct CustomerUse {
     const char* name;  // of its window
     enum Requests : std::uint8_t { adds, addsAndShows, maintains } requests;
 
-    /** Beside code, birth date, name, address, phones, seller, zone, tax identifiers and photo. */
+    /**
+     * The optional fields. Every form has code, birth date, name, address, phones, seller, zone, tax identifiers and
+     * photo.
+     */
     enum Field : unsigned {
         twoPages = 1,      // type of commerce, parts of the name, regions, kind of identification, people, notices
         business = 2,      // representative, fax, e-mail, withholdings

@@ -17,7 +17,7 @@ namespace {
 namespace sql = qv::sql;
 using Statements = std::vector<std::string>;
 
-/** Other programs leave values out; from here on none is NULL. */
+/** This migration replaces the NULLs that other programs left. */
 void fillEmptyValues(const StoredTables& stored, Statements& statements) {
     for (const qv::Table* table : qv::allTables()) {
         const auto found = stored.find(qv::upper(table->stored));
@@ -37,7 +37,7 @@ void fillEmptyValues(const StoredTables& stored, Statements& statements) {
     }
 }
 
-/** The right to change codes was tied to the name of this user. */
+/** This migration grants the right to change codes to the user whose name used to carry it. */
 void keepRightToChangeCodes(const StoredTables& stored, Statements& statements) {
     if (const auto users = stored.find(SecUsuML::description().stored); users != stored.end())
         statements.push_back("UPDATE " + sql::quotedName(users->second.name) +

@@ -47,7 +47,7 @@ void expectOwnDisk(const ShopData& data) {
         "base de datos si trabajan varias estaciones.");
 }
 
-/** On a server without this database: made when the user wants it and the account may. */
+/** Creates the missing database on a server, if the user wants that and the account may. */
 void create(const ShopData& data, const Opening& talk) {
     const std::string name = "«" + data.server.database + "»";
     if (!talk.ask || !talk.ask("En el servidor «" + data.server.server + "» no existe la base de datos " + name +
@@ -75,7 +75,7 @@ std::unique_ptr<qv::Connection> connectFirst(const ShopData& data, const Opening
     return connect(data);
 }
 
-/** What this station remembers for itself. */
+/** Opens the database in which this station keeps its own notes. */
 std::unique_ptr<qv::Connection> openStation(const ShopData& data, const std::function<void()>& beforeChange) {
     const std::filesystem::path file = data.station / "TPULTDOC.db";
     if (!std::filesystem::exists(file)) beforeChange();

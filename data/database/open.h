@@ -17,7 +17,7 @@ struct ShopData {
 };
 ShopData stationData();  // as the settings of the station say, once they are loaded
 
-/** What opening tells and asks on its way: the program shows it in its windows. */
+/** The callbacks by which opening the database reports its progress and asks its questions. */
 struct Opening {
     std::function<void(const std::string& what, int done, int all)> progress;  // all = 0: nobody knows how long
     std::function<bool(const std::string& question)> ask;                      // without it every answer is no

@@ -3,7 +3,7 @@
 
 namespace shop {
 
-/** Shows in windows what opening the data tells and asks: openShop(session, stationData(), openingOnScreen()) */
+/** Makes callbacks that show the opening's progress and questions in windows, for openShop. */
 Opening openingOnScreen();
 
 }  // namespace shop

@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char* begun = "-";  // in place of a fingerprint: somebody agreed to changes, and they are on their way
 
-/** What the database tells about itself: one short query at every start. */
+/** The schema's state as the database records it. It costs one short query at every start. */
 struct State {
     bool agreed = false;   // changes were made, or at least begun
     bool current = false;  // the tables are as this program knows them
@@ -135,7 +135,10 @@ class Upgrade {
     StoredTables stored_;  // as they were before
 };
 
-/** The turn ends with the connection, in a file with the transaction: also when the program is killed. */
+/**
+ * Takes the upgrade lock. It ends with the connection, or on SQLite with the transaction, also when the program is
+ * killed.
+ */
 void Upgrade::takeTurn() {
     const char* const waiting = "Otra estación está actualizando la base de datos. Espere un momento…";
     while (dialect_ == Dialect::sqlite) {
@@ -203,7 +206,7 @@ Upgrade::Statements Upgrade::missing() const {
     return all;
 }
 
-/** A new database sorts as we do, whoever made it; without the right to say so it keeps its own order. */
+/** Gives a new database our collation, whoever made it. Without the right to do so it keeps its own. */
 void Upgrade::makeReady() const {
     try {
         orderTexts(database_);
@@ -221,7 +224,7 @@ void Upgrade::expectBackup() const {
                       " y abra el programa de nuevo.");
 }
 
-/** The copy from before the last upgrade stays beside the file; a server has its own ways. */
+/** Keeps a copy of the SQLite file from before the upgrade. A server has its own backups. */
 void Upgrade::copyFile() const {
     if (dialect_ != Dialect::sqlite) return;
     tell("Copiando la base de datos antes de actualizarla…");
@@ -239,7 +242,7 @@ std::string Upgrade::notes() const {
     return sql::quotedName(found == stored_.end() ? "CFESQUEMA" : found->second.name);
 }
 
-/** The line of CFESQUEMA for this state of the tables. */
+/** The statement that records this state of the tables in CFESQUEMA. */
 std::string Upgrade::note(const char* fingerprint, int step) const {
     const std::string key = literal(fingerprint, dialect_);
     const bool file = dialect_ == Dialect::sqlite;
@@ -249,7 +252,7 @@ std::string Upgrade::note(const char* fingerprint, int step) const {
            literal(spellingsOf(stored_), dialect_) + (file ? ",SORTKEY(" + key + ")" : "") + ")";
 }
 
-/** Rows of other programs may repeat what a key of ours holds once. They stay, and that key finds them all. */
+/** Turns a unique index into a plain one when rows of other programs repeat its values. Those rows stay. */
 bool allowRepeated(std::string& statement, const DbError& error) {
     const auto drop = [&](const std::string& before) {
         const auto at = statement.find(before);

@@ -7,7 +7,7 @@
 
 namespace shop {
 
-/** Why a database is not opened, as the user reads it. */
+/** The database is not opened, for the reason that this error tells the user. */
 struct Refusal : qv::Error {
     using Error::Error;
 };
@@ -25,14 +25,14 @@ void requireUpgradePermission(qv::Connection& database, const Opening& talk);
  */
 bool bringUpToDate(qv::Connection& database, const ShopData& data, const Opening& talk);
 
-/** A file of this computer with the shop's data. */
+/** The path of the embedded database on this computer. */
 std::filesystem::path embeddedFile(const ShopData& data);
 
 using StoredTables = std::map<std::string, qv::StoredTable>;  // by name, in capitals
 
-/** The number of the last step in steps.cpp. */
+/** The number of the last migration in migrations.cpp. */
 int lastStep();
-/** What the steps after this one still have to do. */
+/** The SQL statements of all migrations after number `done`. */
 std::vector<std::string> stepsAfter(int done, const StoredTables& stored);
 
 }  // namespace shop

@@ -8,7 +8,7 @@
 
 namespace shop {
 
-/** "/" parts the fields of the message. */
+/** Blanks control characters and "/", which separates the fields of the display's message. */
 static std::string plain(std::string_view words) {
     std::string text(qv::first(words, 40));
     for (char& c : text)

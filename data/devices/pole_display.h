@@ -20,7 +20,7 @@ struct PoleDisplay {
  * Nothing happens at a station without display, and nobody waits for it.
  */
 void showCustomer(const qv::Number& amount, std::string_view text);
-/** What the display says while nothing is being sold. */
+/** Shows the pole display's message for a till that is not selling. */
 void showTillClosed();
 
 }  // namespace shop

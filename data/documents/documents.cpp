@@ -22,7 +22,7 @@ qv::Number openQuantity(const DetMovML& det) { return det.cantidad - det.cantida
 
 namespace {
 
-/** What tells the lists of documents apart. */
+/** The differences between the pickers of documents. */
 struct Picker {
     const char *name, *title, *tiptran;
     const char* kind = nullptr;  // the text of a column "Tipo"
@@ -137,7 +137,7 @@ void Documents::find() {
                [this](const CpdocuML& found) { return of_.returns && found.devuelta ? "fue devuelto" : ""; });
 }
 
-/** Another station may have invoiced or deleted it since it was listed. */
+/** Rereads the highlighted document, which another station may have invoiced or deleted since it was listed. */
 bool Documents::stillThere() {
     w_.focus(headers_);
     if (!headers_.any()) return false;
@@ -189,7 +189,7 @@ bool Documents::run() {
     return false;
 }
 
-/** What the lines of an order have reserved, by product: two stations never wait for each other crosswise. */
+/** Sums what an order has reserved. It is sorted by product, so that two stations never deadlock. */
 std::map<std::string, qv::Number> reservedBy(const CpdocuML& cpd) {
     std::vector<std::int64_t> lines;
     DetMovML det;

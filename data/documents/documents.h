@@ -24,10 +24,10 @@ bool SeleccPedidosCli(CpdocuML& cpd);                               // customers
 bool SeleccFactura(CpdocuML& cpd, std::uint8_t side = 1);           // invoices not returned
 bool SeleccNotaEntrega(CpdocuML& cpd, std::uint8_t side = 1);       // delivery notes not returned
 
-/** A document that changed nothing but reserved stock goes with its lines and serials: all of it or nothing. */
+/** Deletes, in one transaction, a document that at most reserved stock, with its lines and serials. */
 void deleteDocument(const CpdocuML& cpd);
 
-/** What of a line is neither returned nor invoiced yet. */
+/** The quantity of a line that is neither returned nor invoiced yet. */
 qv::Number openQuantity(const DetMovML& det);
 
 }  // namespace shop

@@ -10,7 +10,9 @@ namespace shop {
 
 namespace {
 
-/** Series and suppliers count on their own, so there may be several. Only documents proper count (TIPODOC 0). */
+/**
+ * Finds the documents (TIPODOC 0) with this number. Series and suppliers count on their own, so there may be several.
+ */
 std::vector<CpdocuML> withNumber(const DocumentKinds& kinds, const std::string& number) {
     std::vector<CpdocuML> all;
     for (const std::string& kind : kinds.tiptran) {
@@ -34,8 +36,15 @@ void goToNumber(Window& w, Control& field, List& headers, CpdocuML& cpd, const D
     if (number.empty()) return;
     const std::vector<CpdocuML> found = withNumber(kinds, number);
     for (const CpdocuML& one : found)
-        if (unlisted(one).empty()) return cpd = one, headers.show(), w.focus(headers);
-    if (!found.empty()) return message("El documento " + number + " " + unlisted(found.back()) + "."), w.focus(field);
+        if (unlisted(one).empty()) {
+            cpd = one;
+            headers.show();
+            return w.focus(headers);
+        }
+    if (!found.empty()) {
+        message("El documento " + number + " " + unlisted(found.back()) + ".");
+        return w.focus(field);
+    }
     message("Número del documento no existe", Icon::warning, "Mensaje de advertencia");
     field.variable().clear();
     headers.go(0);

@@ -18,7 +18,7 @@ struct Line {
     qv::Number pendingInSource = {};   // of a copied line, at the time of copying; 0 when it is not known
 };
 
-/** DET:TIPODET */
+/** The state of a line, as DET:TIPODET stores it. */
 enum LineState : std::uint8_t { plain = 0, fromNote = 1, withoutSerials = 2, withoutPrice = 3, kit = 4 };
 
 /** Whether the line was copied from another document. */

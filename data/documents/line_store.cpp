@@ -22,12 +22,12 @@ bool described(const Ampliada& amp) {
     return false;
 }
 
-/** SQLite looks into the index of the primary key only when asked for what the index holds. */
+/** The condition that SQLite needs before it uses the partial index of the primary key. */
 std::string indexed(const qv::Table& table, qv::Dialect dialect) {
     return " AND " + qv::sql::present(table, *table.primary(), dialect);
 }
 
-/** " WHERE CONTROL=? AND FECHORA=?", and its values for each line. */
+/** The SQL " WHERE CONTROL=? AND FECHORA=?" that finds one line. */
 std::string byStamp(const qv::Table& table, qv::Dialect dialect) {
     const int control = table.column("CONTROL"), fechora = table.column("FECHORA");
     return " WHERE " + qv::sql::ordered(table, control, dialect) + "=" + qv::sql::place(table, control, dialect) +
@@ -60,7 +60,7 @@ void addDescriptions(std::span<const Line* const> lines) {
     qv::insert(records);
 }
 
-/** All rows that a condition finds; walking along a key asks the database once for each. */
+/** Reads all rows that a condition finds in one query. Walking along a key would ask the database once for each. */
 template <class Row>
 std::vector<Row> select(const std::string& condition, const qv::sql::Values& values) {
     Row row;

@@ -11,23 +11,23 @@
 
 namespace shop {
 
-/** The rows of document lines, many at once. A part of a kit is a row like its kit; parts follow their line here. */
+/** Reads and writes the rows of document lines in bulk. A kit's components are rows too, and follow their kit here. */
 namespace lineStore {
 
-/** The lines and their parts, flat. */
+/** Lists the lines and their components in one flat vector. */
 std::vector<const Line*> all(std::span<const Line> lines);
 
 /** New rows with their descriptions. */
 void add(std::span<const Line* const> lines);
 /** The same for a line without parts, outside a transaction. One that has no description takes one round trip. */
 void addOne(const Line& line);
-/** Writes every field of rows that are there, found by their stamps. */
+/** Updates every field of lines that are stored already. They are found by their stamps. */
 void rewrite(std::span<const Line* const> lines);
 void remove(std::span<const Line* const> lines);
-/** Descriptions are written as they are now; an empty one goes. */
+/** Stores the extended descriptions of these lines, and deletes those that are empty now. */
 void describe(std::span<const Line* const> lines);
 
-/** Products by their codes as the caller writes them, in one question; those that do not exist are left out. */
+/** Reads the products of these lines in bulk, keyed by the code as each line spells it. Unknown ones are left out. */
 std::map<std::string, InventML> products(std::span<const Line* const> lines);
 
 /** The lines of a stored document in the order of their entry, each with parts, description and serials. */

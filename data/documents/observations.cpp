@@ -46,7 +46,10 @@ void storeObservations(const std::string& control, const Observaciones& obs) {
     stored.control = control;
     const bool there = qv::get(stored);
     for (int i = 1; i <= lines; ++i) stored.field(name(i)).write(given.field(name(i)).read());
-    there ? qv::update(stored) : qv::insert(stored);
+    if (there)
+        qv::update(stored);
+    else
+        qv::insert(stored);
 }
 
 }  // namespace shop

@@ -14,7 +14,7 @@ namespace shop {
  * `named`: with the company's own captions. False, and `obs` stays: the user left.
  */
 bool askObservations(Observaciones& obs, bool named = true);
-/** Where all lines are empty, those that the document has stay. */
+/** Stores a document's observations. When all lines are empty, the stored ones are kept. */
 void storeObservations(const std::string& control, const Observaciones& obs);
 
 }  // namespace shop

@@ -70,7 +70,10 @@ const std::string& OpenDocument::control() {
     return control_ = stamp();
 }
 
-/** Many at once, as each drawing waits for the disk. Stamps grow: lines are read in their order. */
+/**
+ * Stamps are drawn many at once, since each drawing waits for the disk. They ascend, and lines are read in their
+ * order.
+ */
 void OpenDocument::drawStamps(int count) {
     if (static_cast<int>(stamps_.size()) >= count) return;
     count = std::max(count, 20);

@@ -63,7 +63,7 @@ class OpenDocument {
 
     /** Called whenever lines_ has changed. */
     virtual void linesChanged() {}
-    /** What has to survive a crash besides the header, and the way back. */
+    /** The values besides the header that have to survive a crash. restoreValues gets them back. */
     virtual recovery::Values valuesToNote() const { return {}; }
     virtual void restoreValues(const recovery::Values& /*values*/) {}
     /** Puts back what a recovered line does not store. */

@@ -5,12 +5,15 @@
 
 namespace shop {
 
-/** What a document asks before it goes on. */
+/** Questions that a document's window asks before it goes on. */
 
 /** The tax regime under which an invoice is issued: 0 normal, 1 and 2 the special ones that the company named. */
 std::uint8_t Pide_Regimen_Win();
 
-/** The consent of another user for one action: to open the cash drawer, to sell to a customer with overdue invoices. */
+/**
+ * Asks for another user's password to approve one action, such as opening the drawer or selling to an overdue
+ * customer.
+ */
 bool Clave(std::string* by = nullptr);
 bool ClaveFac(std::string* by = nullptr);
 

@@ -57,7 +57,7 @@ void quietly(const Work& work) {
     } catch (const qv::DbError& error) { qv::logError("Documento abierto", error); }
 }
 
-/** The lines of a note. */
+/** Splits a document's note into its lines. */
 std::vector<std::string> unpacked(const std::string& control) {
     VentasAbiertas vab;
     vab.control = control;
@@ -127,7 +127,10 @@ void writeHeader(const std::string& control, CpdocuML& header, const Values& val
         vab.proceso = host::ownProcess();
         vab.inicio = beginning();
         vab.datos = packed(header, values);
-        known ? qv::update(vab) : qv::insert(vab);
+        if (known)
+            qv::update(vab);
+        else
+            qv::insert(vab);
     });
 }
 

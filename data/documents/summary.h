@@ -15,7 +15,7 @@ struct Summary {
     Money cash, credit;  // without their part of the tax
     std::int32_t invoices = 0, returns = 0;
 };
-/** Of one side (1 sales, 0 purchases), both days included. */
+/** Adds up the sales (side 1) or purchases (side 0) between two days, both included. */
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to);
 /** The same for each day that has documents. */
 std::map<qv::Date, Summary> dailySummaries(std::uint8_t side, qv::Date from, qv::Date to);

@@ -60,7 +60,7 @@ void VerTotal(CpdocuML& cpd) {
     w.run();
 }
 
-/** Of the lines themselves; what a kit is made of is in its price. */
+/** Sums a document's goods and services. Components are left out, because they are in their kit's price. */
 void sum(const CpdocuML& cpd, qv::Decimal<2>& goods, qv::Decimal<2>& services) {
     DetMovML det;
     qv::View lines(det, DetMovML::keydet01);

@@ -8,9 +8,9 @@ struct DetMovML;
 
 namespace shop {
 
-/** What a document holds, to look at. Nothing is changed. */
+/** Windows that show what a document holds. They change nothing. */
 
-/** A stored one: its lines, with serials, parts and photo of each, and its totals. */
+/** Shows a stored document: its totals, and its lines with their serials, components and photos. */
 void VerdetalleFac(const std::string& control);
 
 void VerSeriales(const std::vector<std::string>& serials);  // of a line that is being entered

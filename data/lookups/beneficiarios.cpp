@@ -8,7 +8,7 @@ using namespace ui;
 
 namespace shop {
 
-/** Third parties and cost centres of accounting lines. */
+/** The lists and forms of the third parties and cost centres that accounting lines name. */
 
 bool Beneficiarios_Update(Request request, Beneficiarios& ben) {
     Form w("Beneficiarios", request, ben);

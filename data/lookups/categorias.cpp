@@ -36,7 +36,9 @@ bool SelecLineas(Request request, Lineas& lin) {
 
 namespace {
 
-/** From the menu one row is added at a time. On the way to a product the form stays for the next, and names may change. */
+/**
+ * Opened from the menu, the form adds one row. Opened from a product, it stays for the next row, and names may change.
+ */
 enum class Opened { fromMenu, onTheWay };
 
 std::string inUse(const std::string& level) {

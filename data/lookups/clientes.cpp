@@ -15,7 +15,7 @@ void listParties(Browse& w, ProCliML& pro) {
              "Indique el nombre a buscar o parte del mismo. Puede usar el * antes o después de la palabra.");
 }
 
-/** Customers (side 1) and suppliers (side 0) share a table. */
+/** Runs a list of customers or suppliers, who share one table. */
 static bool parties(Browse& w, Request request, ProCliML& pro) {
     listParties(w, pro);
     w.searchesAnew();

@@ -133,7 +133,7 @@ bool ConceptosRet_brw(ui::Request request, ConceptosRet& ret);
 bool Conceptosret_Frm(ui::Request request, ConceptosRet& ret);
 bool SeleccConceptosRet(ui::Request request, ConceptosRet& ret);
 
-/** Puts those that are maintained from the menu into it, when the program starts. */
+/** Registers the shared master lists for the menu when the program starts. */
 void registerLookups();
 
 // Additional tables: values that attributes of products are chosen from

@@ -14,15 +14,15 @@ namespace {
 
 constexpr const char* camera = "NexFoto";
 
-/** A file of the photo folder, by the name under which it is stored. */
+/** The name under which a file of the photo folder is stored. */
 std::string storedName(const std::string& file) {
     return glo->rutafotos.empty() ? file : std::string(qv::clip(glo->rutafotos.str())) + '\\' + file;
 }
 
-/** That folder as this system writes it, ready for the name of a file. */
+/** The photo folder as this system writes it, ending in a separator. */
 std::string folder() { return host::fromPath(host::find(qv::clip(glo->rutafotos.str()), host::pictureFolder()) / ""); }
 
-/** A name that is cut would show no photo. */
+/** Stores a photo's name, and refuses one that is too long, since a cut name would show no photo. */
 void keep(qv::Variable file, const std::string& name) {
     if (qv::length(name) <= static_cast<std::size_t>(file.width)) return file.write(name);
     message("La ruta de la foto es demasiado larga: admite " + std::to_string(file.width) + " caracteres.|" + name);
@@ -52,9 +52,14 @@ void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     };
     const auto shoot = [&w, &code, file, of] {
         const std::string name(qv::clip(code.variable().read().text));
-        if (name.empty()) return message(of.missing), w.focus(code);
-        if (name.find_first_of("/\\:*?\"<>|,") != std::string::npos)
-            return message("El código «" + name + "» no puede dar nombre a un archivo de foto."), w.focus(code);
+        if (name.empty()) {
+            message(of.missing);
+            return w.focus(code);
+        }
+        if (name.find_first_of("/\\:*?\"<>|,") != std::string::npos) {
+            message("El código «" + name + "» no puede dar nombre a un archivo de foto.");
+            return w.focus(code);
+        }
         take(of.letter + name, file);
     };
     const auto place = [&](Control& button) {

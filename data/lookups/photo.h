@@ -11,7 +11,7 @@ struct Portrait {
     bool compact = false;  // with its buttons beside it, where the form has little room
 };
 
-/** The photo of a person in a form: shown, chosen among the files, or taken where the station has a camera's program. */
+/** Adds a person's photo to a form. It can be chosen from a file, or taken where the station has a camera program. */
 void photo(ui::Form& w, qv::Variable file, ui::Control& code, const Portrait& of);
 
 }  // namespace shop

@@ -23,8 +23,10 @@ std::string level3() { return named(dct->nomdetdir3, "Región 3"); }
 
 template <class Row>
 bool region(Request request, Row& row, qv::Variable name, const std::string& level) {
-    if (request != Request::Insert && name.read().text == noRegion)
-        return message("Esta región es la de quienes no tienen ninguna, no puede cambiarse."), false;
+    if (request != Request::Insert && name.read().text == noRegion) {
+        message("Esta región es la de quienes no tienen ninguna, no puede cambiarse.");
+        return false;
+    }
     Form w("Mantenimiento región", request, row, "Update_Regiones");
     w.entry(level + ":", name).required();
     w.keyMayChange();
@@ -34,7 +36,7 @@ bool region(Request request, Row& row, qv::Variable name, const std::string& lev
     return w.run();
 }
 
-/** One of the three lists beside each other, with what maintains it. */
+/** Adds one of the three lists of regions with its buttons. */
 template <class Row>
 List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, bool (*form)(Request, Row&),
               Hook<bool()> parent) {

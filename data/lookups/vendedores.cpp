@@ -12,7 +12,7 @@ namespace shop {
 
 namespace {
 
-/** What is earned on sales ("PORVEN") or on collections ("PORCOB"), by price. */
+/** Adds the entries for the commission on sales ("PORVEN") or on collections ("PORCOB"), one for each price. */
 void percentages(Form& w, Vendedores& ven, const std::string& on) {
     const auto entry = [&](const std::string& caption, const char* price) {
         w.entry(caption + ":", ven.field(on + price), "n6.2");
@@ -25,7 +25,7 @@ void percentages(Form& w, Vendedores& ven, const std::string& on) {
     entry("% genéricos", "GEN");
 }
 
-/** Five ranges of amounts: "TCR" of collections, "TVR" of sales. */
+/** Adds the entries for five ranges of amounts: "TCR" of collections, "TVR" of sales. */
 void ranges(Form& w, Vendedores& ven, const std::string& of, const std::string& name) {
     for (const char* number : {"1", "2", "3", "4", "5"}) {
         w.entry("Rango de " + name + " " + number + " desde:", ven.field(of + number + "D"), "n-14.2");

@@ -27,7 +27,7 @@ std::string withoutMnemonic(const std::string& text) {
     return result;
 }
 
-/** What conditions and captions name: the user, the company, the station. */
+/** The values that the menu's conditions and captions can name: those of the user, the company and the station. */
 class Facts {
   public:
     Facts(const SecUsuML& sec, const ParameML& par) {
@@ -45,7 +45,7 @@ class Facts {
             return expression.holds(names_);
         });
     }
-    /** "{PAR:NOMCAT1|Categoria 1}": the field, or what follows the bar while it is empty. */
+    /** Fills "{PAR:NOMCAT1|Categoria 1}" with the field's value, or with what follows the bar when that is empty. */
     std::string fill(std::string text) {
         const std::size_t from = text.find('{'), bar = text.find('|', from), to = text.find('}', from);
         if (from == std::string::npos || bar > to || to == std::string::npos) return text;
@@ -71,7 +71,7 @@ void addSeparator(std::vector<MenuRow>& rows) {
 
 constexpr int printFormats = 11;  // the folders up to this one hold no reports but formats of documents
 
-/** A menu for each folder with its reports, as the format administrator left them; headings part them. */
+/** Adds a menu for each folder of reports, as the format administrator left them. Headings become separators. */
 void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when) {
     if (!procedureExists("PROCESOS") || !stationNumber("CanTMenu")) return;
     struct Folder {
@@ -106,7 +106,7 @@ void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when
     }
 }
 
-/** The rows that hold now, each with the conditions of those above it. */
+/** Filters the rows whose conditions hold now. Each also gets the conditions of the rows above it. */
 std::vector<MenuRow> shown(const std::vector<MenuRow>& rows, const std::vector<std::string>& above, Facts& facts) {
     std::vector<MenuRow> result;
     for (const MenuRow& row : rows) {
@@ -144,7 +144,7 @@ void collectKeys(const std::vector<MenuRow>& rows, std::vector<MenuRow>& keys) {
     }
 }
 
-/** The till is closed, as far as the customer can see. */
+/** Shows the closed till's message on the pole display at the beginning and the end of its scope. */
 struct ClosedTill {
     explicit ClosedTill(bool shown) : shown(shown) { tell(); }
     ~ClosedTill() { tell(); }
@@ -154,7 +154,7 @@ struct ClosedTill {
     bool shown;
 };
 
-/** What needs no right needs no database either: leaving the program, asking for another user. */
+/** Tests a row's conditions again. A row without any, such as leaving the program, needs no database. */
 bool stillHold(const std::vector<std::string>& conditions) {
     if (conditions.empty()) return true;
     SecUsuML sec;
@@ -164,7 +164,7 @@ bool stillHold(const std::vector<std::string>& conditions) {
     return qv::get(sec) && qv::get(par) && Facts(sec, par).hold(conditions);
 }
 
-/** For print formats, which read it from the session. */
+/** Copies the context into the session, where print formats read it. */
 void share(const Context& context) {
     glo->movimiento = context.movimiento;
     glo->tipsalida = context.tipsalida;

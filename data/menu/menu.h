@@ -41,7 +41,7 @@ Menu menuOf(const SecUsuML& sec, const ParameML& par);
  */
 bool runMenuRow(const MenuRow& row);
 
-/** Rows whose procedure nobody registered, "place > text: procedure", one a line. */
+/** Lists the menu rows whose procedure nobody registered, one "place > text: procedure" on each line. */
 std::string rowsWithoutProcedure();
 
 }  // namespace shop

@@ -38,11 +38,11 @@ struct Context {
     Money monto;                              // and how much
 };
 
-/** False: the user gave up, and what should follow does not. */
+/** A procedure answers false when the user gave up; the procedures that should follow it then do not run. */
 using Procedure = std::function<bool(const Context&)>;
 void addProcedure(std::string_view name, Procedure procedure);
 
-/** With or without the context, and with or without an answer: no answer counts as done. */
+/** Registers a procedure. It may take the context or not, and one that answers nothing counts as done. */
 template <class F>
 void registerProcedure(std::string_view name, F procedure) {
     addProcedure(name, [procedure](const Context& context) -> bool {
@@ -72,7 +72,7 @@ void registerProcedure(std::string_view name, bool (*browse)(ui::Request, Row&))
 void removeProcedure(std::string_view name);  // its rows go with it
 bool procedureExists(std::string_view name);
 std::vector<std::string> procedureNames();  // in capitals
-/** Runs it at once, whatever the user may do; false also when nobody registered it. */
+/** Runs a procedure without checking rights. It also answers false when the name is not registered. */
 bool runProcedure(std::string_view name, const Context& context = {});
 
 /**

@@ -25,7 +25,7 @@ MenuText& loaded() {
 }
 bool stale = true;
 
-/** "Ctrl+F5" as ui::key; 0 = none. */
+/** Converts a word such as "Ctrl+F5" into a key code, or 0. */
 int keyOf(std::string_view word) {
     int keys = 0;
     for (const auto& [name, value] :
@@ -71,7 +71,7 @@ bool setFlag(MenuRow& row, std::string_view word) {
     return true;
 }
 
-/** A word without quotation marks, with what it takes from the rest of the line. False: it means nothing here. */
+/** Parses an unquoted word of a menu row with its arguments. False: the word is unknown. */
 bool takeWord(const std::string& word, std::string_view& rest, MenuRow& row) {
     if (setFlag(row, word)) return true;
     bool quoted = false;
@@ -96,7 +96,7 @@ bool takeWord(const std::string& word, std::string_view& rest, MenuRow& row) {
     return true;
 }
 
-/** False: the line is not written as it should be. */
+/** Parses one line of the menu text. False: it is malformed. */
 bool parse(std::string_view line, MenuRow& row) {
     bool quoted = false;
     if (!setKind(row, nextWord(line, quoted))) return false;
@@ -127,7 +127,7 @@ void load(std::string_view text, MenuText& into) {
     }
 }
 
-/** The menu at "&Movimientos > &Ventas". */
+/** Finds the submenu at a path such as "&Movimientos > &Ventas". */
 MenuRow* placeOf(MenuRow& root, std::string_view place) {
     MenuRow* at = &root;
     while (!place.empty() && place != "tiles" && place != "keys") {

@@ -15,7 +15,7 @@ namespace {
 
 std::string service() { return stationSetting("ServidorSMS"); }
 
-/** The fields of a message are parted by "|". */
+/** Blanks "|" in a text, because it separates the fields of a message. */
 std::string field(std::string_view text) {
     std::string field(qv::clip(text));
     std::replace(field.begin(), field.end(), '|', ' ');

@@ -10,16 +10,16 @@ class Wait;
 
 namespace shop {
 
-/** Text messages to mobile phones, by the service that the station names (ServidorSMS in its settings file). */
+/** Whether this station can send text messages, which needs ServidorSMS in its settings file. */
 bool canSendMessages();
 
 struct SmsAccount {
     std::string_view user, password;
 };
-/** One message as the service takes it. */
+/** Builds the request for one text message. */
 std::string smsPayload(const SmsAccount& account, std::string_view text, std::string_view prefix,
                        std::string_view number);
-/** Sends it and waits for the answer, with `detail` in the notice meanwhile. */
+/** Sends a text message and waits for the answer. The wait window shows `detail` meanwhile. */
 qv::Verdict sendSMSTxt(const std::string& payload, std::string_view detail = "");
 
 struct [[nodiscard]] SmsAnswer {

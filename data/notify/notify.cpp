@@ -40,7 +40,7 @@ int ask(const char* operation, qv::JsonObject request, qv::Json& answer) {
     return ask({dct->hostnotify.str(), dct->puertonotify}, operation, request, answer);
 }
 
-/** An answer that says "done" and lacks what was asked for is none. */
+/** An answer that reports success but lacks what was asked for counts as nonsense. */
 int statusOf(bool whole) { return whole ? 0 : NotifyServer::nonsense; }
 
 }  // namespace

@@ -54,14 +54,14 @@ enum class Event : unsigned char {
 };
 using EventValues = std::vector<std::pair<const char*, std::string>>;
 void notify(Event event, const EventValues& values);
-/** To each user whose own maximum the amount exceeds; {amount} and {maximum} come by themselves. */
+/** Notifies each user whose own maximum the amount exceeds. The values {amount} and {maximum} are added here. */
 void notifyAbove(Event event, const qv::Number& amount, const EventValues& values);
 
 /** Begins the session with the service, if this company uses it. The main window does not wait for it. */
 void openNotifications(const ParameML& par);
-/** Why the session could not begin, told once; empty = nothing to tell. */
+/** Answers, once, why the session with the notification service could not begin. It is empty when all went well. */
 std::string notificationTrouble();
-/** Sends what waits, if that is quick, and ends. */
+/** Sends the waiting notifications if that is quick, and closes the session. */
 void closeNotifications();
 
 /**

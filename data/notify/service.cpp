@@ -133,7 +133,7 @@ bool NotifyQueue::beginSession(std::unique_lock<std::mutex>& guard) {
     return false;
 }
 
-/** False: the service does not answer, and the notification stays first. One that it refuses is gone. */
+/** Sends the oldest notification. False: the service does not answer, and it stays first. A refused one is dropped. */
 bool NotifyQueue::sendFirst(std::unique_lock<std::mutex>& guard) {
     const NotifyServer server = server_;
     Waiting next = std::move(waiting_.front());

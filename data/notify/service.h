@@ -10,7 +10,7 @@
 
 namespace shop {
 
-/** The address with "https://" before it, unless it says how it is reached: passwords travel to it. */
+/** Puts "https://" before an address that names no scheme, because passwords are sent to it. */
 std::string secureUnlessTold(std::string_view address);
 
 /**
@@ -25,7 +25,7 @@ struct NotifyServer {
     int installation = 0;  // its number at the service
 
     std::string url(const std::string& operation) const;
-    /** The status of the answer, 0 = good; or one of the failures. */
+    /** Calls the service and answers its status: 0 for success, or one of the failures. */
     int ask(const std::string& operation, const qv::JsonObject& request, qv::Json& answer,
             const std::atomic<bool>* stop = nullptr) const;
 };

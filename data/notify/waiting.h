@@ -6,7 +6,7 @@
 
 namespace shop {
 
-/** The answer of a service, asked on another thread while a notice keeps the program's window alive. */
+/** Calls a service on a worker thread, while a wait window keeps the program responsive. */
 template <class Ask>
 auto whileWaiting(ui::Wait& wait, int done, int all, Ask ask) {
     auto answer = std::async(std::launch::async, std::move(ask));

@@ -64,7 +64,9 @@ std::string choose(const Family<Row>& family, const std::string& product) {
     return w.run() ? productCoded(row.*family.other).codpro.str() : "";
 }
 
-/** `fixed`: the product whose form is open, which need not be stored yet. */
+/**
+ * The form of an equivalent or replacement. `fixed` is the product whose form is open, which need not be stored yet.
+ */
 template <class Row>
 bool change(const Family<Row>& family, Request request, Row& row, const InventML* fixed = nullptr) {
     InventML inv = fixed ? *fixed : InventML(), other;
@@ -81,7 +83,12 @@ bool change(const Family<Row>& family, Request request, Row& row, const InventML
     w.focus(w.entry(family.field, row.*family.other).tip(tip).lookup(other, picker).required());
     w.save("&Aceptar", [&] {
         if (row.indice.empty()) row.indice = GETNUMCONTROL();
-        if (!fixed) request == Request::Insert ? qv::insert(row) : qv::update(row);
+        if (!fixed) {
+            if (request == Request::Insert)
+                qv::insert(row);
+            else
+                qv::update(row);
+        }
     });
     w.cancel("&Salir");
     return w.run();

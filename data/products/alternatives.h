@@ -14,14 +14,16 @@ namespace shop {
  * tables stand in alternatives.cpp.
  */
 
-/** Shows those of a product, to keep them and to choose one: its code, or empty. */
+/** Lists a product's equivalents, to maintain them or choose one. Answers the chosen code, or an empty one. */
 std::string Equivalencias_Brw(const std::string& product);
 std::string Reemplazos_Brw(const std::string& product);
 
-/** One of them. In the list of a product the form can move it to another one. */
+/** The form of one equivalent. Opened from a product's list, it can move the row to another product. */
 bool Update_Equivalencias(ui::Request request, ProdEquivalencias& pre);
 bool Update_Reemplazos(ui::Request request, ProdReemplazos& prr);
-/** From the form of a product, which is fixed then. The row stays in the record: it is stored with the product. */
+/**
+ * The form of one equivalent inside the product form. The row is only changed in memory, and stored with the product.
+ */
 bool Update_Equivalencias_INV(ui::Request request, ProdEquivalencias& pre, const InventML& product);
 bool Update_Reemplazo_INV(ui::Request request, ProdReemplazos& prr, const InventML& product);
 

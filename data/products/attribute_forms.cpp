@@ -48,7 +48,12 @@ bool UpdateAtributos(Request request, Atributos& atr) {
     w.entry("&Valor por defecto:", atr.valdefecto1)
         .tip("Una fecha en cifras, como 31122025; de una tabla, el código del valor");
     w.inUse("Hay productos con valores de este atributo, no puede eliminarse.");
-    w.save("&Aceptar", [&] { request == Request::Insert ? addAttribute(atr) : changeAttribute(atr); });
+    w.save("&Aceptar", [&] {
+        if (request == Request::Insert)
+            addAttribute(atr);
+        else
+            changeAttribute(atr);
+    });
     w.cancel("&Salir");
     return w.run();
 }

@@ -40,7 +40,7 @@ std::string categoryName(const std::string& code) {
     return qv::get(dep) ? dep.nombre.str() : code;
 }
 
-/** The pattern of a user as LIKE takes it, with "!" before what is meant as it stands. */
+/** Converts a user's pattern for LIKE, with "!" as the escape character. */
 std::string likePattern(const std::string& pattern) {
     std::string like;
     for (const char c : pattern) {
@@ -63,7 +63,7 @@ struct Found {
     qv::Text<60> name;
 };
 
-/** A pattern for each attribute; products without a value pass. */
+/** The search with a pattern for each attribute. Products without a value for an attribute pass. */
 class AdvancedSearch {
   public:
     explicit AdvancedSearch(bool onlyProducts) : onlyProducts_(onlyProducts) {
@@ -87,7 +87,7 @@ class AdvancedSearch {
     std::vector<Found> products_;
 };
 
-/** Attributes of one category: that of the first attribute, by label, whose category has a name that matches. */
+/** Shows the attributes of one category: that of the first attribute, by label, whose category's name matches. */
 void AdvancedSearch::narrow() {
     keepPatterns();
     shown_ = all_;
@@ -98,7 +98,7 @@ void AdvancedSearch::narrow() {
     std::erase_if(shown_, [&](const Criterion& c) { return !first || c.category != first->category; });
 }
 
-/** What was typed for the attributes on show. */
+/** Remembers the patterns that were typed for the attributes on show. */
 void AdvancedSearch::keepPatterns() {
     for (const Criterion& typed : shown_)
         for (Criterion& one : all_)
@@ -172,13 +172,18 @@ std::string AdvancedSearch::run(const char* name) {
     search.icon("search").tip("Púlselo para ver los integrantes que cumplen|con las condiciones estipuladas");
     selecting(w, products, found.product, chosen).tip("Selecciona el integrante");
     products.on(key::Esc, [&] { w.focus(criteria); });
-    criteria.on(key::Esc, [&] { dct->nomcat1.empty() ? w.close() : w.focus(category); });
+    criteria.on(key::Esc, [&] {
+        if (dct->nomcat1.empty())
+            w.close();
+        else
+            w.focus(category);
+    });
     w.cancel("&Salir").tip("Púlselo prara salir");
     w.run();
     return chosen;
 }
 
-/** Those that are searched, by label, each with its category. */
+/** Lists the searchable attributes by label, each with its category. */
 std::vector<Choice> searchedAttributes() {
     std::vector<Choice> attributes;
     Atributos atr;
@@ -189,7 +194,10 @@ std::vector<Choice> searchedAttributes() {
     return attributes;
 }
 
-/** One pattern, for one attribute or for all. The attribute is the row that was chosen: two may share a label. */
+/**
+ * The search with one pattern, for one attribute or for all. The attribute is told by its row, since two may share a
+ * label.
+ */
 std::string assisted(const char* name, bool all, bool onlyProducts) {
     AtributosxProducto pca;
     Atributos atr;

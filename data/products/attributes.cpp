@@ -39,7 +39,7 @@ namespace {
 qv::Connection& business() { return qv::connectionOf(Atributos::description()); }
 bool sqlite() { return business().dialect() == qv::Dialect::sqlite; }
 
-/** A row for each product of the category that has none. */
+/** Adds a value for each product of the category that has none. */
 void addValues(const Atributos& atr) {
     AtributosxProducto pca;
     applyDefault(atr, "", pca);
@@ -58,7 +58,7 @@ void addValues(const Atributos& atr) {
     business().prepared(sql).run(values);
 }
 
-/** `old`: only values that still are what this definition gave them. */
+/** Resets the products' values to the default. With `old`, only those that still have its default are changed. */
 void setValues(const Atributos& atr, const Atributos* old) {
     AtributosxProducto now, before;
     applyDefault(atr, "", now);

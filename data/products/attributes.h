@@ -16,21 +16,25 @@ namespace shop {
 
 /** The text that products show for a value: what was typed, or the code of a table's value. */
 std::string attributeText(const std::string& kind, const std::string& value, const std::string& table = {});
-/** What a product of its category gets from this definition, with the default as value. */
+/** Fills a product's attribute row from its definition, with the default as its value. */
 void applyDefault(const Atributos& atr, const std::string& product, AtributosxProducto& pca);
 
-/** Stores a definition and the values of all products of its category as one: throws qv::DbError. */
+/** Stores an attribute's definition and a value for each product of its category, in one transaction. */
 void addAttribute(Atributos& atr);
-/** Another kind or table resets the values; another default replaces those that were never changed. */
+/**
+ * Stores a changed definition. Another kind or table resets all values; another default replaces the untouched ones.
+ */
 void changeAttribute(Atributos& atr);
 
-/** The definitions of a category. */
+/** Lists the attributes that a category defines. */
 void Atributos_Brw();
 bool UpdateAtributos(ui::Request request, Atributos& atr);
-/** The value of one product. `store`: otherwise it stays in the record, as while a new product is written. */
+/** The form of one product's attribute value. Without `store` it only changes the record, as for a new product. */
 bool UpdateAtributosxProducto(ui::Request request, AtributosxProducto& pca, bool store = true);
 
-/** Searches by attributes: the code of the product that was chosen, or empty. `_inv`: products only, no services. */
+/**
+ * These search by attributes and answer the chosen product's code, or an empty one. Those with `_inv` omit services.
+ */
 std::string AdvSearch();  // a pattern for each attribute
 std::string AdvSearch_inv();
 std::string AsiSearch();  // one pattern for one attribute

@@ -79,7 +79,7 @@ class Rows {
     qv::sql::Values values_;
 };
 
-/** The further words of document lines go with them. */
+/** Deletes the extended descriptions of the product's document lines. */
 void eraseWords(const std::string& code) {
     qv::Text<15> product(code);
     const bool sqlite = business().dialect() == qv::Dialect::sqlite;

@@ -27,7 +27,7 @@ void deleteProduct(const std::string& code);
 
 /** Whether a product can get this code. */
 qv::Verdict checkProductCode(const std::string& from, const std::string& to);
-/** Every document, kit, serial number and statistic shows the new code afterwards. Refused codes throw qv::DbError. */
+/** Changes a product's code in every document, kit, serial number and statistic. A refused code throws qv::DbError. */
 void changeProductCode(const std::string& from, const std::string& to);
 
 }  // namespace shop

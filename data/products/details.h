@@ -9,12 +9,12 @@ namespace shop {
 /** Small windows about one product. They change nothing. */
 
 void MuestraFoto(const std::string& file);
-/** Its prices in the company's second currency. */
+/** Shows the product's prices in the company's second currency. */
 void Muestra_Precios_BC(const InventML& inv);
-/** What a line of this quantity leaves in stock, beside the limit: `side` 1 a sale, 0 a purchase. */
+/** Shows the stock that a line of this quantity leaves, beside the product's limit. `side`: 1 a sale, 0 a purchase. */
 void MinMax(const InventML& inv, const qv::Number& quantity, std::uint8_t side);
 
-/** In all warehouses. */
+/** The product's stock in all warehouses together. */
 qv::Number totalStock(const InventML& inv);
 
 /** The warehouses that hold stock of their own, with their names: "01" to "05". */

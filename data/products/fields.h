@@ -6,7 +6,7 @@
 
 namespace shop {
 
-/** What a product has once for each warehouse and once for each price, in their order: inv.*stockFields[i] */
+/** The product's fields that exist once per warehouse or per price, for loops: inv.*stockFields[i] */
 inline constexpr std::array stockFields{&InventML::existencia, &InventML::existencia2, &InventML::existencia3,
                                         &InventML::existencia4, &InventML::existencia5};
 inline constexpr std::array placeFields{&InventML::ubicacion1, &InventML::ubicacion2, &InventML::ubicacion3,
@@ -17,7 +17,7 @@ inline constexpr std::array fromFields{&InventML::descala1, &InventML::descala2,
 inline constexpr std::array toFields{&InventML::hescala1, &InventML::hescala2, &InventML::hescala3};
 inline constexpr std::array commissionFields{&InventML::montocom1, &InventML::montocom2, &InventML::montocom3};
 
-/** Characters that a column needs to show the code of a bar code whole. */
+/** The width in characters that a column needs for a whole barcode. */
 inline constexpr int barCode = 16;
 
 /** The order of a list by what all warehouses hold together. */
@@ -26,12 +26,12 @@ inline constexpr const char* byTotalStock =
 
 /** The product or service with this code; an empty record when there is none. */
 InventML productCoded(const std::string& code);
-/** Its three descriptions as one text. */
+/** Joins the product's three descriptions into one text. */
 std::string wholeName(const InventML& inv);
-/** What the shop uses up itself has none. */
+/** Whether the product has prices. Supplies that the shop uses up itself (category 9999) have none. */
 inline bool hasPrices(const InventML& inv) { return inv.codigo != "9999"; }
 
-/** As the company calls a price or a level of categories, both numbered from 1 on. */
+/** The company's own names for a price and for a level of categories, both numbered from 1. */
 std::string priceName(int scale);
 std::string categoryCaption(int level);
 

@@ -45,7 +45,7 @@ struct Product {
     qv::Decimal<3, 17> stock;
 };
 
-/** Above all pages. */
+/** Adds the product's code and descriptions, which stand above all pages. */
 void names(Window& w, InventML& inv) {
     w.text("Código:", inv.codpro).tone(Tone::accent);
     w.text("Descripción:", inv.descrip1);

@@ -7,13 +7,13 @@ namespace shop {
 
 /** Everything about one product or service, to look at: prices, stock, attributes, last purchase and sale. */
 void ConsultaInfoProducto(const std::string& product);
-/** Its document lines between two days, by kind of movement. */
+/** Shows the product's document lines between two days, by kind of movement. */
 void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::Date to);
-/** The lines of purchase invoices on which it was bought. */
+/** Shows the purchase lines on which the product was bought. */
 void Ver_compras(const std::string& product);
-/** Its figures by month, and two years side by side. */
+/** Shows the product's figures by month, and two years side by side. */
 void InfoEstadisticaProducto(const std::string& product, int year);
-/** The lines of a document that are parts of one of its kits, told by the line's own key. */
+/** Shows the components of a kit on a document. `line` is the stamp of the kit's line. */
 void VerComponentes(const std::string& document, const std::string& line, const std::string& kit, bool invoice);
 
 }  // namespace shop

@@ -25,13 +25,15 @@ class ProductBrowse : public ui::Window {
     ProductBrowse(ui::Label title, InventML& inv, const char* name = __builtin_FUNCTION())
         : Window(title, name), inv_(inv) {}
 
-    /** Other words for the orders than "&1) Por código" and so on; said before them. */
+    /**
+     * Replaces the usual captions of the sort orders, such as "&1) Por código". Call it before the orders are added.
+     */
     void nameOrders(std::vector<std::string> names) { orderNames_ = std::move(names); }
-    /** The choice of orders, where it does not stand right above the list. */
+    /** Adds the choice of sort order, for windows where it does not stand right above the list. */
     ui::Control& orders(const std::vector<By>& by, ui::Label caption = "Orden:");
-    /** `reached`: when the focus comes to the list. */
+    /** Adds the list of products. `reached` is called when the focus comes to it. */
     ui::List& products(const std::vector<By>& by, Panel panel = Panel::hidden, ui::Hook<void()> reached = {});
-    /** Its rows are few among all: they are sorted, since a key would lead past all the others. */
+    /** Tells the list that few products match, so it sorts them instead of walking a key past all the others. */
     void sparse();
     void icon();  // the column that tells kits and services
     /** Adds, changes and deletes rows with a form, as "&Agregar", "&Modificar" and "&Borrar". */
@@ -45,7 +47,7 @@ class ProductBrowse : public ui::Window {
 
     void reorder();  // by the order that is chosen now
 
-    /** Begins in the list or the open search panel, unless another control is given. */
+    /** Runs the window. The focus starts in the list or the open search panel, unless another control is given. */
     bool run(ui::Control* first = nullptr);
 
     ui::Control *add = nullptr, *change = nullptr, *remove = nullptr;
@@ -67,7 +69,7 @@ class ProductBrowse : public ui::Window {
     ui::List* rows_ = nullptr;
 };
 
-/** Said before a window of products opens: without a category there can be none. */
+/** Whether any category exists, since a product needs one. If not, it shows the complaint. */
 bool anyCategory(ui::Label complaint = "No posee departamentos definidos, No se pueden crear productos.");
 
 }  // namespace shop

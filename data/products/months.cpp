@@ -88,7 +88,7 @@ class Comparison {
         for (int i = 0; i < 12; ++i) all_[static_cast<std::size_t>(i)].month = months[i];
     }
 
-    /** Purchases of the year of work on both sides, and no figures yet. */
+    /** Resets the comparison to the purchases of the processing year on both sides, without figures. */
     void begin() {
         first_ = second_ = (dct->fechaproceso ? dct->fechaproceso : qv::Date::today()).year();
         kind1_ = kind2_ = amounts_ = 0;

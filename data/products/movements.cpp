@@ -51,7 +51,7 @@ void showOnly(const Movement& movement, List& rows, DetMovML& det) {
     rows.restart();
 }
 
-/** The lines of a document that are parts of one of its kits. */
+/** Restricts a view to the components of one kit of a document. */
 void onlyParts(qv::View& lines, DetMovML& det, const std::string& document, const std::string& line) {
     lines.only(det.control, std::string(document)).only(det.fhprodbase, std::string(line)).only(det.componente, 1);
 }
@@ -170,7 +170,12 @@ void VerComponentes(const std::string& document, const std::string& line, const 
     rows.column("Total", det.total, "n16.2");
     rows.row([&](Style& row) { row.icon = iconOfPart(det); });
     rows.menu("&Ver Seriales|Ver &Foto", [&](int item) {
-        if (rows.any()) item == 1 ? VerSerialesfac(det) : MuestraFoto(productCoded(det.codpro).foto);
+        if (rows.any()) {
+            if (item == 1)
+                VerSerialesfac(det);
+            else
+                MuestraFoto(productCoded(det.codpro).foto);
+        }
     });
     rows.rows(8).accepted([] {});  // Enter stays in the list
     w.text("Monto Productos:", sums.goods, "n12.2");

@@ -26,7 +26,7 @@ enum class Tabs { one, kinds, orders };          // also services and products a
 enum class Patterns { none, hidden, shown };     // a search by patterns besides
 enum class Replacement { none, waits, closes };  // what a chosen replacement does to the list
 
-/** What tells the lists apart. */
+/** The differences between the product pickers. */
 struct Member {
     const char* name;  // after "SeleccInventario"
     By by;
@@ -65,7 +65,7 @@ constexpr Member members[] = {
 };
 // clang-format on
 
-/** Rows whose field holds the text that their view knows as BUSCADO. "*" and "?" in it are meant as they stand. */
+/** The condition for rows whose field contains the view's variable BUSCADO. "*" and "?" in it are literal. */
 std::string holds(const std::string& field, const std::string& text) {
     const bool plain = text.find_first_of("*?") == std::string::npos;
     return plain ? "MATCH(INV:" + field + ",'*'&BUSCADO&'*',17)" : "INSTRING(BUSCADO,INV:" + field + ")>0";
@@ -104,7 +104,7 @@ const char* titleOf(const Member& member) {
 class ProductList {
   public:
     ProductList(const Member& member, Request request, InventML& inv);
-    /** The code of the product that was chosen, which is in the record then; empty: none. */
+    /** Runs the picker and answers the chosen product's code, or an empty one. The record then holds the product. */
     std::string run();
 
   private:
@@ -225,7 +225,7 @@ void ProductList::columns(List& rows) {
         rows.column("Existencia 0" + std::to_string(i + 1), inv_.*stockFields[i], dct->maskcant).width(9);
 }
 
-/** The products whose name holds the text, a few at a time. */
+/** Lists the products whose name contains the text, a few at a time. */
 void ProductList::inside() {
     wanted_ = inv_.descrip1;
     matches_ = std::make_unique<qv::View>(next_, InventML::keyinv01);
@@ -237,7 +237,7 @@ void ProductList::inside() {
     findMore();
 }
 
-/** Only what is shown, so that a page of the list is small. */
+/** Lists the whole table, reading only the shown columns so that a page is small. */
 void ProductList::table() {
     const qv::KeyNo ofProducts = member_.by == By::name ? InventML::keyinv15 : InventML::keyinv16;
     view_ = std::make_unique<qv::View>(inv_, member_.onlyProducts ? ofProducts : orderOf(member_.by));
@@ -253,7 +253,7 @@ void ProductList::table() {
     view_->need(fields);
 }
 
-/** Beside the list: all that helps to choose. It was read with the page. */
+/** Adds the panel beside the list with what helps to choose. Its values were read with the page. */
 void ProductList::panel() {
     w_.column(3);
     w_.group("Información de Producto o Servicio");
@@ -283,7 +283,7 @@ void ProductList::stockPanel() {
     w_.text("Total Existencias:", stock_, dct->maskcant).size(70).tone(Tone::accent).beside();
 }
 
-/** A command that only shows something: Enter chooses the row afterwards, as before. */
+/** Adds a command that only shows something. Afterwards Enter chooses the row as before. */
 Control& ProductList::looking(Label caption, Hook<void()> show) {
     return w_.command(caption, [this, show = std::move(show)] {
         show();
@@ -329,7 +329,7 @@ void ProductList::commands() {
     w_.cancel("&Salir");
 }
 
-/** The next matches by code. */
+/** Reads the next matches, in the order of their codes. */
 void ProductList::findMore() {
     matches_->where("siguientes", found_.empty() ? "" : "INV:CODPRO>ULTIMO");
     matches_->restart();
@@ -366,7 +366,7 @@ void ProductList::tabChosen() {
     if (w_.key() != key::Left && w_.key() != key::Right) w_.focus(*rows_);  // the arrows go on choosing
 }
 
-/** "*" before the text looks into the descriptions. "%" and "_" stand for other letters. */
+/** Applies the typed filter. A leading "*" searches inside the descriptions; "%" and "_" are wildcards. */
 void ProductList::filter() {
     const std::string text(qv::clip(typed_.str()));
     const bool inside = text.starts_with('*');
@@ -423,7 +423,7 @@ std::string ProductList::run() {
     return answer_;
 }
 
-/** The record tells where to begin, and holds the whole chosen product afterwards. */
+/** Opens a picker at the record's product. Afterwards the record holds the whole chosen product. */
 bool pick(ProductPicker picker, Request request, InventML& inv) {
     const Member& member = members[static_cast<std::size_t>(picker)];
     const InventML before = inv;

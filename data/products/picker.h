@@ -21,7 +21,7 @@ enum class FindBy { code, reference, name };
  */
 std::string findProduct(FindBy by, const std::string& typed = {}, bool stock = false);
 
-/** The lists; what tells them apart stands in picker.cpp. */
+/** The product pickers. The table of their differences is in picker.cpp. */
 enum class ProductPicker {
     code,
     name,

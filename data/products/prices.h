@@ -27,7 +27,7 @@ struct KitSums {
  */
 class Prices {
   public:
-    /** What differs between the windows. */
+    /** The rules in which the windows that edit prices differ. */
     struct Rules {
         bool clearsPrice = false;      // a margin above the limit clears the price too
         bool smallMargins = false;     // a margin below 1 gives a price
@@ -37,7 +37,7 @@ class Prices {
     };
     static const Rules form, adjustment;  // product and service forms; correcting prices one by one
 
-    /** Works on this record; prices with tax are worked out at once. */
+    /** Works on this record, and calculates its prices with tax at once. */
     explicit Prices(InventML& inv, const Rules& rules = form);
 
     void priceTyped(int scale);
@@ -68,16 +68,16 @@ class Prices {
     const Rules& rules_;
 };
 
-/** 1, 2 or 3 of a product. */
+/** The product's price number 1, 2 or 3. */
 qv::Number priceOf(const InventML& inv, int scale);
-/** The rate that applies: exempt products have none, whatever they hold. */
+/** The product's VAT rate. It is 0 for an exempt product, whatever rate is stored. */
 qv::Number taxOf(const InventML& inv);
-/** With tax, for lists and lines; the price itself where there is none. */
+/** The product's price including VAT, for lists and lines. */
 qv::Number priceWithTax(const InventML& inv, int scale);
 /** The amount in the company's second currency; 0 when its rate is missing. */
 qv::Number inSecondCurrency(const qv::Number& amount);
 bool hasSecondRate();  // without one those amounts are 0, and windows show none
-/** As the company rounds the prices that are worked out: 0 not at all, 1 down, 2 up to a whole, 3 to tenths. */
+/** Rounds a calculated price by the company's mode: 0 not at all, 1 down, 2 up to a whole, 3 to tenths. */
 qv::Number REDONDEO(const qv::Number& price, int mode);
 qv::Number REDONDEO(const qv::Number& price);  // by the company's own
 

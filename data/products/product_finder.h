@@ -38,20 +38,22 @@ struct FinderRules {
 /** The product that a scan names, if any. */
 std::optional<TypedProduct> productScanned(const std::string& scan, const FinderRules& rules,
                                            const EntryHabits& habits);
-/** No amount looks like this. `fast`: it came from a scanner for sure, and may be shorter or hold letters. */
+/**
+ * Whether a text is a barcode rather than an amount. `fast`: a scanner sent it, so it may be shorter or hold letters.
+ */
 bool looksLikeBarcode(std::string_view typed, bool fast);
 
 /** The two fields that find a product: by code, reference or scan, by its name, by a key, or in one of the lists. */
 class ProductFinder {
   public:
     using Taken = ui::Hook<void(const TypedProduct&)>;
-    /** Adds them to the window. */
+    /** Adds the two fields to the window. */
     ProductFinder(ui::Window& w, const FinderRules& rules, EntryHabits& habits, qv::Variable name, Taken taken);
     ProductFinder(const ProductFinder&) = delete;
 
     void pick() { search(byCode(), {}); }  // as F2 does
     void find(const std::string& typed);   // as if it had been typed
-    /** What the fields stand for; an empty code: nothing yet. `freeName`: its description is typed, not searched. */
+    /** Shows a product in the fields, or none for an empty code. `freeName`: its description is typed, not searched. */
     void show(const std::string& product, bool freeName = false);
 
   private:

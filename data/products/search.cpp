@@ -18,7 +18,7 @@ constexpr Searched searched[] = {{"C", "Có&digo", "Código", "CODPRO", true},
                                  {"R", "Re&ferencia", "Referencia", "CODREF", true},
                                  {"P", "Cod. Proveedor", "Proveedor", "CODIGOPROV", false}};
 
-/** `begins`: a text alone finds what begins with it. */
+/** Completes a search pattern. With `begins`, a plain text finds what begins with it. */
 std::string patternOf(std::string text, bool begins) {
     text.erase(0, text.find_first_not_of(' '));
     if (text.empty() || (begins && text.back() != '*')) text += '*';

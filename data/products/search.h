@@ -23,13 +23,13 @@ class ProductSearch {
     ProductSearch(ui::Window& w, InventML& inv, Fields fields, Shown shown = Shown::onRequest);
     ProductSearch(const ProductSearch&) = delete;
 
-    /** `reached`: what else happens when the focus comes to the list. */
+    /** Makes the search filter this list. `reached` is called when the focus comes to the list. */
     void narrows(ui::List& rows, ui::Hook<void()> reached = {});
     void open();
-    /** It takes the place of the list's own orders and locator meanwhile. */
+    /** Whether the open search panel replaces the list's own sort orders and locator. */
     bool covers() const { return open_ && shown_ != Shown::always; }
     ui::Control& field() const { return *field_; }
-    /** All rows again. False: no search was in force. */
+    /** Removes the search's filter. Answers false when there was none. */
     bool lift();
 
   private:

@@ -21,7 +21,7 @@ using Serials = std::vector<std::string>;
 
 constexpr std::size_t longestSerial = 30;
 
-/** Those in the line's warehouse. What is marked is taken, however the window is left. */
+/** Lets the user mark serials of the warehouse. What is marked is taken, however the window is left. */
 Serials SeleccionarSeriales(const std::string& product, const std::string& warehouse) {
     Seriales ser;
     std::vector<std::int64_t> marked;

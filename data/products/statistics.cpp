@@ -50,7 +50,7 @@ const Goal* goalOf(std::string_view kind, int side) {
     return found == std::end(goals) ? nullptr : found;
 }
 
-/** A failure that belongs to the save goes on; others leave a gap in the figures, not a lost sale. */
+/** Rethrows failures that concern the whole save. Others only leave a gap in the statistics, not a lost sale. */
 template <class Work>
 void withoutStopping(const Work& work) {
     try {

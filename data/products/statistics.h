@@ -48,9 +48,9 @@ struct LineFigures {
     std::optional<StockValue> before =
         {};  // the document, if the caller has read the product: that spares a round trip
 };
-/** An invoice line whose goods moved with their delivery note already. */
+/** Whether this is an invoice line whose goods already moved with a delivery note. */
 bool fromDeliveryNote(const DetMovML& det, std::uint8_t side);
-/** `discount`: of the whole document, in percent. */
+/** The statistics of one line. `discount` is the whole document's, in percent. */
 LineFigures figuresOf(const DetMovML& det, std::uint8_t side, const qv::Number& discount = {});
 void EstadisticaPro(const std::vector<LineFigures>& lines);
 
@@ -62,7 +62,9 @@ struct PartyFigures {
     Money cash = {}, credit = {}, tax = {}, paid = {}, discounts = {}, returns = {}, cost = {}, returnedCost = {};
 };
 PartyFigures figuresOf(const CpdocuML& cpd);  // of an invoice; negative ones of a return
-/** A payment: PartyFigures{.date = fecha, .side = 1, .code = codigo, .paid = amount} */
+/**
+ * Adds to a party's statistics. A payment is PartyFigures{.date = fecha, .side = 1, .code = codigo, .paid = amount}.
+ */
 void EstadisticaProCli(const PartyFigures& figures);
 
 }  // namespace shop

@@ -20,7 +20,7 @@ bool read(InventML& inv, const std::string& text, bool byReference) {
     return byReference ? qv::first(inv, InventML::keyinv05, 1) : qv::get(inv);
 }
 
-/** Positions count from 1; what lies outside is empty. */
+/** A part of a code, whose positions count from 1. What lies outside the code is empty. */
 std::string part(const std::string& code, int from, int length) {
     if (from < 1 || length < 1 || from > static_cast<int>(code.size())) return {};
     return code.substr(static_cast<std::size_t>(from) - 1, static_cast<std::size_t>(length));

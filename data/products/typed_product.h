@@ -12,11 +12,11 @@ struct TypedProduct {
     qv::Decimal<3, 17> quantity = 1;
 };
 
-/** What barcode readers with another keyboard layout make of a code is put right. `plus`: also "¿", which was "+". */
+/** Corrects a code from a scanner with another keyboard layout. With `plus`, "¿" also becomes "+". */
 std::string scannedCode(std::string typed, bool plus = false);
 
 std::optional<TypedProduct> productOf(const std::string& code);
-/** By code or reference; nothing: there is no such product. `scales`: also by the codes that scales print. */
+/** Finds a product by code or reference. With `scales`, the codes that scales print are understood too. */
 std::optional<TypedProduct> productTyped(const std::string& typed, bool byReference, bool scales = true);
 
 /** The quantity on all orders of a kind: "PEDxCLI" of customers, "PED" to suppliers. */

@@ -10,17 +10,17 @@ namespace shop {
  * "Programas". Where it names none, what starts it is not offered.
  */
 bool hasProgram(std::string_view name);  // "Calc", "Vistrel", "NexFoto" …
-/** False: it could not be started, which the user has been told. */
+/** Starts an outside program. False: it could not be started, and the user was told. */
 bool startProgram(std::string_view name, const std::vector<std::string>& arguments = {});
-/** The same, and waits for its end. It works in the folder of the station's settings. */
+/** Starts an outside program in the folder of the station's settings, and waits for its end. */
 bool runProgram(std::string_view name, const std::vector<std::string>& arguments);
 
 /** Ctrl+Shift+C and Ctrl+Shift+F start the station's calculator and that for currencies, from every window. */
 void offerCalculators(bool yes = true);
 
-/** A page of the web, in the system's browser. */
+/** Opens a web page in the system's browser. */
 void openPage(const std::string& address);
-/** The product's information page, or the help that comes with the program. */
+/** Opens the product's information page, or else the help that comes with the program. */
 void openHelp();
 
 }  // namespace shop

@@ -55,7 +55,7 @@ struct Defaults {
     }
 };
 
-/** A few short values stand beside each other, others in a list that opens. */
+/** Adds a choice of values: side by side when they are few and short, otherwise as a drop list. */
 Control& addChoices(Form& w, const qv::Variable& field, const Right& right) {
     constexpr std::size_t mostLetters = 40;
     std::vector<Choice> choices;
@@ -79,7 +79,7 @@ Control& addRight(Form& w, SecUsuML& sec, const Right& right, Defaults& defaults
     return entry;
 }
 
-/** What other rights depend on this one follows it, also when Ctrl+H puts the stored value back. */
+/** Updates the rights that depend on this one when it changes, also when Ctrl+H puts the stored value back. */
 void followRules(Control& control, int column, RightsRules& rules) {
     control.accepted([&rules, column] { rules.settle(column); });
     control.on(key::Ctrl + 'H', [&rules, &control, column, stored = control.variable().read()] {
@@ -120,7 +120,7 @@ class Header {
         name_ = &w_.entry("&Nombre:", sec_.descrip);
         return name_->selected([this] { codeIsGood(); });
     }
-    /** Left empty, the stored one stays. */
+    /** Adds the password field. When it is left empty, the stored password stays. */
     Control& password() {
         Control& field = w_.entry("&Clave:", password_).password().selected([this] { nameIsGood(); });
         return field.accepted([this, &field] {
@@ -164,7 +164,7 @@ void addQuestion(Window& w, SecUsuML& sec, qv::Text<60>& answer) {
     });
 }
 
-/** Stores a user with what was typed anew. False: refused, and told. */
+/** Stores a user with the newly typed password. False: it was refused, and the user was told. */
 bool store(Request request, SecUsuML& sec, const qv::TextField& password) {
     SecUsuML changed = sec;
     if (!password.empty()) setPassword(changed, password.str());

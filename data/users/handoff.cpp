@@ -34,7 +34,7 @@ std::string hex(const std::array<unsigned char, Size>& bytes) {
     return text;
 }
 
-/** A ticket is as good as random, so that a fast hash hides it. */
+/** Hashes a ticket. It is random, so a fast hash is enough to hide it. */
 std::string fingerprint(const std::string& ticket) {
     std::array<unsigned char, 32> hash{};
     crypto_generichash(hash.data(), hash.size(), reinterpret_cast<const unsigned char*>(ticket.data()), ticket.size(),
@@ -42,7 +42,7 @@ std::string fingerprint(const std::string& ticket) {
     return hex(hash);
 }
 
-/** What proves the user, as the third argument brings it. */
+/** The ticket or password that proves the user, from the program's third argument. */
 struct Proof {
     explicit Proof(const std::string& argument) : text(argument.substr(0, argument.find(','))) {}
     bool isTicket() const { return qv::length(passwordText(text)) > longestPassword; }

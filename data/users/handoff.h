@@ -20,7 +20,7 @@ std::string newTicket(const SecUsuML& sec);
 /** The arguments that let this user into the main program. */
 std::vector<std::string> mainArguments(const SecUsuML& sec);
 
-/** They come from the portal, as far as that shows without the database. */
+/** Whether the arguments look like the portal's, as far as that can be told without the database. */
 bool fromPortal(const std::vector<std::string>& arguments);
 /**
  * They would let somebody into this database, whose tables may be those of an older version. Only reads: the ticket

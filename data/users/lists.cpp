@@ -10,7 +10,7 @@ namespace shop {
 
 namespace {
 
-/** The code of a user who is to be like another. */
+/** Asks for the code of a new user who is to be a copy of another. */
 bool Pideususario_copia(qv::Text<10>& code) {
     Window w("Indique nuevo usuario");
     w.entry("Nuevo Usuario :", code);

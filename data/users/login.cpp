@@ -24,7 +24,7 @@ namespace {
 constexpr int mostAttempts = 5;
 constexpr const char* unknownUser = " Ud. no está registrado como usuario";
 
-/** What the two programs call the same things. */
+/** The captions of the sign-in, which differ between the two programs. */
 struct Wording {
     const char *user, *password, *accept, *change, *forgotten;
 };
@@ -43,7 +43,7 @@ void fillEmptyFields(ParameML& par) {
     }
 }
 
-/** The company whose users sign in. None: what hinders it was told. */
+/** Reads the company whose users sign in. When that fails, the user is told and nothing is answered. */
 std::optional<ParameML> companyFor(const SignIn& how) {
     const char* step = "Error: leyendo archivo de Empresa 01. Error : ";
     try {
@@ -77,7 +77,7 @@ bool Pregunta_win(const SecUsuML& sec, int& attempts) {
     return w.run();
 }
 
-/** From the first letter of the user's code until he is in. */
+/** The sign-in window, from the first letter of the user's code until he is in. */
 class Entrance {
   public:
     Entrance(SecUsuML& sec, const SignIn& how, const ParameML& par);
@@ -155,7 +155,7 @@ void Entrance::addFields() {
     acceptButton_.main().wide().selected([this] { verify(); });
 }
 
-/** Before the password a forgotten one can be replaced, after it changed: both in one place, so that nothing moves. */
+/** Adds the button that replaces a forgotten password before it is typed, and changes it afterwards. */
 void Entrance::addSecondButton() {
     Control& button = w_.button("", [this] {
         if (stage_ == Stage::password)
@@ -214,7 +214,7 @@ void Entrance::endAfterTooManyAttempts() {
     w_.close();
 }
 
-/** Runs when the focus comes to the button, and again when it is pressed later. */
+/** Verifies user and password. It runs when the focus comes to the button, and again when that is pressed later. */
 void Entrance::verify() {
     stage_ = Stage::code;
     if (user_.empty()) return refuse(codeField_, "No ha indicado el usuario.");
@@ -269,7 +269,7 @@ void Entrance::askQuestion() {
     w_.focus(passwordField_);
 }
 
-/** The password that everybody knows is asked to go, by its user and by those who keep the users. */
+/** Asks the first user, and whoever maintains users, to replace the well-known starting password. */
 void Entrance::renewFirstPassword() {
     SecUsuML sec;
     if (!findUser(firstUser().code, sec) || !hasFirstPassword(sec) || (sec.rid != sec_.rid && !sec_.acceusu)) return;

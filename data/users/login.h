@@ -19,7 +19,7 @@ struct SignIn {
  */
 bool Login(SecUsuML& sec, const SignIn& how = {});
 
-/** The one change of password, for a user who has shown that he is one. `sec` holds the stored row afterwards. */
+/** Lets a user who has proved who he is change his password. `sec` holds the stored row afterwards. */
 bool CambiaClave(SecUsuML& sec, std::string* password = nullptr);
 
 /**

@@ -40,7 +40,7 @@ bool hashMatches(const std::string& hash, std::string_view secret) {
     return !hash.empty() && crypto_pwhash_str_verify(hash.c_str(), secret.data(), secret.size()) == 0;
 }
 
-/** As a hash; but the first user's starting one is no secret, and stays as it is until another takes its place. */
+/** Stores a password as a hash. The first user's starting password is no secret and stays as it is. */
 void keepPassword(SecUsuML& sec, const std::string& password) {
     sec.clave = password;
     sec.clavehash.clear();

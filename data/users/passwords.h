@@ -12,15 +12,15 @@ namespace shop {
  */
 bool hasPassword(const SecUsuML& sec);
 std::string passwordText(std::string_view typed);  // what counts of it
-/** The password of any user, without signing in. An empty one never matches. */
+/** Checks any user's password without signing him in. An empty password never matches. */
 bool passwordIs(const SecUsuML& sec, std::string_view typed);
-/** Into the record, and its validity begins anew; whoever calls stores the row. */
+/** Puts a new password into the record and restarts its validity. The caller stores the row. */
 void setPassword(SecUsuML& sec, std::string_view password);
 
 bool hasQuestion(const SecUsuML& sec);  // one that only this user can answer
 bool answerIs(const SecUsuML& sec, std::string_view typed);
 void setAnswer(SecUsuML& sec, std::string_view answer);
-/** The first user's, which his copies carry too: its answer must not outlive it under another question. */
+/** Clears the well-known secret question that the first user and his copies start with, together with its answer. */
 void forgetSharedQuestion(SecUsuML& sec);
 
 /** Puts hashes in the place of what older versions left in plain text. True: the row must be stored. */
@@ -36,9 +36,9 @@ struct FirstUser {
 FirstUser firstUser();
 bool hasFirstPassword(const SecUsuML& sec);  // still that one, which everybody knows
 
-/** What a new database has in the place of the first user's hash. His first sign-in, at any station, takes it away. */
+/** A new database holds this in place of the first user's hash, until his first sign-in at any station. */
 inline constexpr const char* neverSignedIn = "nuevo";
-/** The password that every installation starts with, not one of the shop's choice, and nobody has used the shop yet. */
+/** Whether the sign-in may show the starting password: it is still the well-known one, and nobody has signed in yet. */
 bool mayTellPassword(const SecUsuML& sec);
 
 }  // namespace shop

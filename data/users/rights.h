@@ -32,11 +32,11 @@ struct RightsPage {
 };
 const std::vector<RightsPage>& rightsPages();
 
-/** The conditions of rights.txt for the user in this record, while both live. */
+/** Evaluates the conditions of rights.txt for the user in a record, which must outlive it. */
 class RightsRules {
   public:
     explicit RightsRules(SecUsuML& sec);
-    /** Whether the condition holds now. */
+    /** Makes a function that tells whether the condition holds at that moment. */
     std::function<bool()> when(const std::string& condition);
     /** Clears what the other rights no longer allow; `changed`: the column just ticked, -1 = as when the form opens. */
     void settle(int changed = -1);

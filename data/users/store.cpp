@@ -20,7 +20,7 @@ std::string payrollCode(const SecUsuML& sec) {
     return std::string(qv::first(qv::upper(qv::clip(sec.coduser.str())), payrollLetters));
 }
 
-/** Another user whose code begins like this one, so that the payroll program cannot tell them apart. */
+/** Whether another user's code begins like this one, so that the payroll program cannot tell them apart. */
 bool sharesPayrollCode(const SecUsuML& sec) {
     if (!payrollHere() || qv::length(qv::clip(sec.coduser.str())) < payrollLetters) return false;
     SecUsuML other;
@@ -31,7 +31,10 @@ bool sharesPayrollCode(const SecUsuML& sec) {
     return false;
 }
 
-/** One who can sign in, and stays as he is until the transaction ends: two cannot take the right from each other. */
+/**
+ * Whether another user can sign in and maintain users. His row is locked, so two cannot take the right from each
+ * other.
+ */
 bool anotherKeepsUsers(const SecUsuML& sec) {
     const auto keeps = [&](const SecUsuML& other) {
         return other.rid != sec.rid && other.acceusu && hasPassword(other);
@@ -86,7 +89,7 @@ void writeOutsideRows(const SecUsuML& sec, std::string_view password) {
     if (accountingHere()) writeAccounting(sec, password);
 }
 
-/** Nobody keeps a login of a user who is gone. */
+/** Removes a deleted user's logins for the outside programs. */
 void removeOutsideRows(const SecUsuML& sec) {
     VwNomSec sec1;
     sec1.coduser = payrollCode(sec);
@@ -102,7 +105,7 @@ void fillEmptyFields(SecUsuML& sec) {
     if (!sec.zommrptdefault) sec.zommrptdefault = 75;
 }
 
-/** He may maintain users as he is stored, and will not any more. */
+/** Whether this change takes away the user's right to maintain users. */
 bool givesUpUsers(ui::Request request, const SecUsuML& sec) {
     SecUsuML stored;
     stored.rid = sec.rid;

@@ -8,7 +8,7 @@
 
 namespace shop {
 
-/** What holds for every user, whatever window he is kept in. */
+/** These checks hold for every user, in whichever window he is edited. */
 qv::Verdict checkUserCode(std::string_view code);
 qv::Verdict checkNewPassword(std::string_view password);
 
@@ -22,7 +22,9 @@ bool findUser(std::string_view code, SecUsuML& sec);
  */
 qv::Verdict storeUser(ui::Request request, SecUsuML& sec, std::string_view password = {});
 
-/** After his password was found right: plain texts become hashes, and the outside programs get what they lack. */
+/**
+ * Call this after a correct password: it hashes secrets stored in plain text and updates the outside programs' rows.
+ */
 void notePassword(SecUsuML& sec, std::string_view password);
 
 /**

@@ -6,7 +6,7 @@
 
 namespace shop {
 
-/** The users and what they may do: of the main program, which changes and copies them. */
+/** The main program's list of users, in which they and their rights are changed and copied. */
 void Usuarios();
 bool Usuarios_Frm(ui::Request request, SecUsuML& sec);
 

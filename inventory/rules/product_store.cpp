@@ -55,7 +55,7 @@ bool differs(const qv::Record& a, const qv::Record& b, int column) {
     return a.field(column).read().asText() != b.field(column).read().asText();
 }
 
-/** What this user did to the rows, under the product's final code. Where another station did the same row, his holds. */
+/** Stores this user's changes to the rows under the product's final code. On a clash with another station, his win. */
 template <class Row>
 void store(const Attached<Row>& attached, const std::string& product) {
     for (Row row : attached.given)
@@ -130,7 +130,7 @@ void lockProduct(const InventML& inv) {
     qv::rows::read(qv::connectionOf(inv.table()), locked, inv.rid, true);
 }
 
-/** Of a product that moves to another category: also values that other stations gave it meanwhile go. */
+/** Drops the attribute values of a product's former category, also those that other stations added meanwhile. */
 void moveAttributes(ProductDetails& with, const InventML& inv) {
     ProductDetails stored;
     read(stored.attributes, inv.codpro);
@@ -140,7 +140,7 @@ void moveAttributes(ProductDetails& with, const InventML& inv) {
     with.addAttributes(inv.codpro, inv.codigo);
 }
 
-/** Of imported products, in the foreign currency. Those that this user left alone stay as others made them. */
+/** Stores an imported product's prices in foreign currency. Those that this user left alone are not written. */
 void storeReferences(const InventML& inv, const Prices& prices, const InventIm& given) {
     if (!inv.tippro) return;
     InventIm imp;
@@ -157,7 +157,7 @@ bool same(const InventML& a, const InventML& b, const auto& members) {
     return std::ranges::all_of(members, [&](auto member) { return (a.*member).units == (b.*member).units; });
 }
 
-/** The form closes its fields; whatever way round them there is ends here. */
+/** Checks the user's rights again when saving, in case a locked field was changed some other way. */
 void checkRights(const InventML& inv, const InventML& shown) {
     const bool ofItsParts = inv.procompuesto && !shown.rid;  // the costs of a new kit
     if (!dct->modifexis && !same(inv, shown, stockFields)) refuse("No tiene permiso para modificar existencias.");
@@ -171,7 +171,7 @@ std::string numbered(const std::string& category, const qv::Number& number) {
     return std::string(qv::clip(category)) + qv::show(number, "n04");
 }
 
-/** The category's next number. Other stations wait here until this product is stored, or get the number instead. */
+/** Draws the category's next product code. Other stations wait here until this transaction has ended. */
 std::string drawCode(const std::string& category) {
     DepartML dep;
     dep.codigo = category;
@@ -202,7 +202,7 @@ class MissingCategories {
     bool department_, group_;
 };
 
-/** What was typed stays in the record when it could not be stored. */
+/** Runs the storing in a transaction. After a failure the record still holds what was typed. */
 void storeOrKeep(InventML& inv, const std::function<void()>& work) {
     const InventML typed = inv;
     try {
@@ -216,7 +216,7 @@ void storeOrKeep(InventML& inv, const std::function<void()>& work) {
     }
 }
 
-/** Whoever subscribed to it hears of other prices, margins and costs. */
+/** Notifies the subscribers of changed prices, margins and costs. */
 void tellChanges(const InventML& inv, const InventML& before) {
     constexpr struct {
         const char* field;

@@ -48,17 +48,17 @@ struct ProductDetails {
     void load(const std::string& product);
     /** The list of a warehouse. That of a stored product is read when it is first asked for. */
     std::vector<std::string>& serialsIn(const InventML& inv, const std::string& warehouse, bool stored);
-    /** The attributes of a category with their defaults, for those that the product has no value of. */
+    /** Adds the category's attributes, with their defaults, where the product has no value for them yet. */
     void addAttributes(const std::string& product, const std::string& category);
-    /** Those that other categories define go. */
+    /** Drops the values of attributes that belong to other categories. */
     void dropAttributesBesides(const std::string& category);
 };
 bool sameRow(const qv::Record& a, const qv::Record& b);  // in every field
 KitSums sumsOf(const std::vector<ProPro>& parts);
 
-/** New ones get their code by themselves: products by their category, services by the company. */
+/** Whether a new product or service is numbered automatically: products by their category, services by the company. */
 bool codesItself(const InventML& inv);
-/** What it will probably be; another station may be faster. */
+/** Previews the automatic code. Another station may take it first. */
 std::string comingCode(const InventML& inv);
 
 /**
@@ -75,7 +75,10 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, con
  */
 bool mergeGoods(InventML& inv, InventML& shown);
 
-/** A copy under another code: no stock, movements, parts or attributes, and inactive. Empty: numbered. Answers its code. */
+/**
+ * Stores an inactive copy without stock, movements, components or attributes, and answers its code. An empty code is
+ * numbered.
+ */
 std::string copyGoods(const InventML& from, const std::string& code);
 
 }  // namespace shop::inventory

@@ -61,7 +61,7 @@ AttachedPages::AttachedPages(Window& w, Request request, InventML& inv, ProductD
            equivalent_, Update_Equivalencias_INV);
 }
 
-/** Which there are is defined by the category; a product only has values. */
+/** Adds the page of attributes. The category defines which exist; a product only has values. */
 void AttachedPages::attributes() {
     w_.tab("&3) Atributos del producto");
     w_.group();
@@ -125,7 +125,7 @@ void AttachedPages::buttons(List& rows, Hook<void()> adds, Hook<void()> changes,
 
 namespace {
 
-/** Why a product cannot be a part of this kit; empty = it can. */
+/** Whether a product can be a component of this kit. */
 qv::Verdict checkComponent(const InventML& kit, const std::string& part) {
     if (part.empty()) return "No ha indicado el codigo del producto.";
     const InventML inv = productCoded(part);
@@ -147,7 +147,10 @@ bool UpdateProPro(Request request, ProPro& rpp, const InventML& kit, const std::
         if (verdict.ok() && adding && std::ranges::any_of(parts, same))
             verdict = "El producto seleccionado ya es componente.";
         if (verdict.ok()) return false;
-        adding ? w.refuse(code, verdict.why()) : message(verdict.why());
+        if (adding)
+            w.refuse(code, verdict.why());
+        else
+            message(verdict.why());
         return true;
     };
     quantity.selected([&] {

@@ -27,13 +27,13 @@ void typedDown(ProductBrowse& w, List& rows, const InventML& inv, CellKeys keys,
     rows.accepted(begin).on(key::Ctrl + key::Enter, begin);
 }
 
-/** Those of the last time, of whatever station. */
+/** Resets the label quantities (INV:MARCA) left by the last printing. All stations share them. */
 void resetLabelQuantities() {
     const Wait wait("Un momento por favor....", "Limpiando marcados anteriores...");
     qv::connectionOf(InventML::description()).prepared("UPDATE \"IVPROSER\" SET \"MARCA\"=0 WHERE \"MARCA\"<>0").run();
 }
 
-/** As many of each product as were marked. Not beside this window: the keyboard would stay here, away from its questions. */
+/** Prints the marked number of labels. It does not use a worker thread, whose questions would not get the keyboard. */
 void printLabels() {
     reports::PrintRequest request;
     request.file = reports::formatFile({}, "Etiquetas");

@@ -6,10 +6,10 @@
 
 namespace shop::inventory {
 
-/** Of the fields for costs and prices, in pixels: millions fit, and descriptions get the rest. */
+/** The width in pixels of the fields for costs and prices. Millions fit, and descriptions get the rest. */
 inline constexpr int amountWidth = 124;
 
-/** A handler of what the user typed: not of OK, which accepts every entry once more. */
+/** Wraps a callback so that it runs when the user typed a value, but not when OK accepts every entry again. */
 template <class Work>
 auto whenTyped(ui::Window& w, Work work) {
     return [&w, work] {

@@ -219,7 +219,9 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
     keys();
 }
 
-/** A new row has the company's and the user's own values; a stored one its prices with tax and what belongs to it. */
+/**
+ * Fills a new product with the company's and the user's defaults, or loads a stored one's prices with tax and details.
+ */
 void GoodsForm::begin() {
     if (adding_) {
         inv_.imppor = qv::Number(glo->imppor);
@@ -450,7 +452,7 @@ void GoodsForm::nature() {
     for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { natureTicked(); });
 }
 
-/** The stock of a kit is that of its parts, and serials are counted one by one: none that was typed stays. */
+/** Follows the boxes for kits and serials. Such a product's stock cannot be typed, so a typed one is dropped. */
 void GoodsForm::natureTicked() {
     if (isKit() && isOpenProduct(inv_)) {
         inv_.procompuesto = false;
@@ -479,7 +481,7 @@ void GoodsForm::editSerials(int warehouse) {
 
 // Costs and prices
 
-/** Prices follow a cost only for who may change them; for others the margins do. */
+/** Wraps the callback of a cost. Prices follow the cost for a user who may change them; for others the margins do. */
 template <class Work>
 auto GoodsForm::costTyped(Work work) {
     return whenTyped(w_, [this, work] {
@@ -623,7 +625,7 @@ bool GoodsForm::limitsWrong() {
                              "La cantidad minima no puede ser mayor a la cantidad maxima.");
 }
 
-/** None, and each of these once. */
+/** The choices of a tax rate: none, and each of these rates once. */
 std::vector<Choice> rateChoices(std::initializer_list<qv::Number> rates) {
     std::vector<Choice> all{{"0.00", 0}};
     for (const qv::Number& rate : rates)
@@ -685,7 +687,7 @@ void GoodsForm::commands() {
     w_.deletes([this] { deleteProduct(inv_.codpro); });
 }
 
-/** Values of groups that are switched off go. */
+/** Clears the values of groups that are switched off. */
 void GoodsForm::tidy() {
     if (kind_.commission && !inv_.activarcomxmonto) inv_.montocom1 = inv_.montocom2 = inv_.montocom3 = 0;
     if (kind_.weighing && !inv_.leer_can_pre) inv_.can_decimales_medida = 0;
@@ -737,7 +739,7 @@ bool GoodsForm::rateWrong() {
     return true;
 }
 
-/** It is stored all the same. */
+/** Warns of doubtful stock. The product is stored all the same. */
 void GoodsForm::warn() const {
     if (std::ranges::any_of(stockFields, [this](auto stock) { return inv_.*stock < 0; }))
         message("Este producto posee existencias en negativo.");
@@ -776,7 +778,7 @@ void GoodsForm::merge() {
         "guarda.");
 }
 
-/** The kit that this product is a part of can follow its new prices. */
+/** Offers to update the kit that this product is a component of with its new prices. */
 void GoodsForm::updateKitOf() {
     const std::string kit = isKit() ? "" : kitOf(inv_.codpro);
     if (kit.empty() ||

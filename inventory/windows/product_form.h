@@ -5,7 +5,7 @@ struct InventML;
 
 namespace shop::inventory {
 
-/** One product or service: adds, changes or shows it. True: stored, and the record holds the row. */
+/** The form that adds, changes or shows one product or service. True: it was stored, and the record holds the row. */
 bool Updateproductos(ui::Request request, InventML& inv);
 bool UpdateServicios(ui::Request request, InventML& inv);  // also deletes
 

@@ -20,14 +20,14 @@ using By = ProductBrowse::By;
 
 namespace {
 
-/** A right that is tested whenever it is used. */
+/** Reads the right to change codes anew whenever it is used. */
 bool mayChangeCodes() {
     SecUsuML sec;
     sec.coduser = glo->coduser;
     return !sec.coduser.empty() && qv::get(sec) && sec.modifcodigos;
 }
 
-/** `from`: the code that is to be changed. */
+/** Asks for a new product code. `from` is the code that is to be changed. */
 std::string askCode(const std::string& from, Label picture, const char* none, const char* name) {
     qv::Text<29> code;
     Window w("Indique nuevo código", name);
@@ -44,7 +44,7 @@ std::string askCode(const std::string& from, Label picture, const char* none, co
     return w.run() ? code.str() : "";
 }
 
-/** Changing and deleting services has a window of its own. */
+/** Refuses a service with a message, since services are changed and deleted in a window of their own. */
 bool isService(const InventML& inv, const char* done) {
     if (inv.tipinv) message(notForServices(done));
     return inv.tipinv;
@@ -55,7 +55,7 @@ bool mayDelete() {
     return dct->prodel;
 }
 
-/** Runs what changes many rows; a failure is told and has changed nothing. */
+/** Runs work that changes many rows behind a wait window. A failure is shown and has changed nothing. */
 template <class Work>
 bool done(const char* notice, const char* failed, Work work) {
     try {
@@ -75,7 +75,7 @@ bool deleted(const InventML& inv) {
            done("Un momento por favor ....", "Eliminando producto", [&] { deleteProduct(inv.codpro); });
 }
 
-/** The code of the copy; empty: there is none. */
+/** Asks, copies the product and answers the copy's code, or an empty one. */
 std::string copied(InventML inv) {
     if (!ask("Esta Ud. Seguro de copiar el producto " + inv.descrip1, true) || !qv::reread(inv)) return {};
     const std::string code = glo->codproau ? "" : Pideproducto();
@@ -88,7 +88,7 @@ std::string copied(InventML inv) {
     return copy;
 }
 
-/** The new code, or the old one when nothing came of it. */
+/** Asks for a new code and changes it. Answers the new code, or the old one when nothing was changed. */
 std::string renamed(const std::string& from) {
     if (!mayChangeCodes()) {
         message("No tiene permiso para modificar códigos.");

@@ -12,17 +12,17 @@ void Inventario_Medico_Brw(ui::Request request = ui::Request::Change);
 void Inventario_GYM_Brw(ui::Request request = ui::Request::Change);
 bool Servicios_GYM_Brw(ui::Request request, InventML& inv);
 
-/** Said to who wants a service "modificado" or "eliminado" in a list of products. */
+/** The message for a user who tries to change or delete a service in the list of products. */
 std::string notForServices(const std::string& done);
 
-/** The code of a new product: one that nothing has yet, or empty. */
+/** Asks for the code of a new product. Answers an unused code, or an empty one. */
 std::string Pideproducto();
 std::string PidenuevoPro(const std::string& from);
 
-/** Figures typed down a list: labels to print, and a physical count. */
+/** These lists take a figure for each product: the labels to print, and a physical count. */
 void InventarioEtiquetas_Brw();
 void InventarioConteo1_Brw();
-/** Prices of one product after the other. */
+/** The list in which the prices of one product after the other are changed. */
 void Precios_Brw();
 
 }  // namespace shop::inventory

@@ -63,7 +63,10 @@ TEST_P(Selling, EveryKindIsSavedFromEveryTill) {
                     u.click("Café");
                     u.click("Pan");
                     u.press(key::Esc);
-                    u.shows(shortWindow) ? payCash(u) : acceptFullTotals(u);
+                    if (u.shows(shortWindow))
+                        payCash(u);
+                    else
+                        acceptFullTotals(u);
                     EXPECT_EQ(u.rows(), 0);
                 }
             };
@@ -551,7 +554,10 @@ TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {
         wide([&](User& u) {
             u.click("Herramientas");
             for (const bool byKey : {true, false}) {
-                byKey ? u.press(source.key) : u.click(source.tile);
+                if (byKey)
+                    u.press(source.key);
+                else
+                    u.click(source.tile);
                 u.press(key::Enter);
                 while (!u.message().empty()) u.answer("Sí");
             }

@@ -101,7 +101,12 @@ void TillWindow::stationTools() {
     AfterSale& after = sale_.after;
     add({"&Imprimir", "printer", "Imprimir el último documento emitido.", 0,
          [this, &after] { return mayReprint() || after.hasPending(); },
-         [this, &after] { mayReprint() ? after.reprint() : after.issueWaiting(); }});
+         [this, &after] {
+             if (mayReprint())
+                 after.reprint();
+             else
+                 after.issueWaiting();
+         }});
     add({"Sincroni&zar", "refresh-cw", "Verifica las facturas electrónicas y envía las que faltan.", 0,
          when(after.synchronises()), [&after] { after.sendPending(); }});
     addEnquiry("MANTENIMIENTOCAJAFACTURA_BRW", "Ca&ja", "banknote", "Permite acceso a movimiento de caja", 0);

@@ -105,7 +105,10 @@ void TillWindow::entryCard() {
         box_ = &w_.entry("Indique producto:", typed_).size(160, 40).wide();
         box_->on(key::Enter, [this, enter] { enter(std::string(typed_.str())); });
         onScan(*box_, [this, enter](const std::string& code, bool fast) {
-            fast ? scanned(code) : enter(code);
+            if (fast)
+                scanned(code);
+            else
+                enter(code);
             return true;
         });
         box_->on(key::Up, [this] { list_->go(std::max(0, list_->row() - 1)); });
@@ -146,7 +149,10 @@ void TillWindow::lineList() {
     givesWay(list_->column("Código", row_.code));
     list_->column("Descripción", row_.description).width(24);
     list_->column("Cantidad", row_.quantity, dct->maskcant).width(5);
-    till_.columns == TillKind::Columns::main ? mainColumns() : listColumns();
+    if (till_.columns == TillKind::Columns::main)
+        mainColumns();
+    else
+        listColumns();
     list_->row([this](Style& style) { styleRow(style); });
     list_->accepted([this, takesScan] {
         if (!takesScan(sought_, false)) sale_.changeLine();

@@ -14,7 +14,7 @@ namespace shop::reports {
  * left in any way; lists that are opened inside of another window leave it alone.
  */
 
-/** Each makes one of its family known to the report; false: it has none of that name. */
+/** Each of these binds one of its family of windows to the report. False: the family has no window of that name. */
 bool addPickList(Launch& run, std::string_view name);
 bool addQuestions(Launch& run, std::string_view name);
 bool addOptions(Launch& run, std::string_view name);

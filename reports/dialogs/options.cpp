@@ -17,12 +17,12 @@ constexpr struct Options {
                {"OpcionesServicios", "Ventana de Seleccionar Opciones servicios", "SeleccionarOpcionesServicios",
                 "Todos los servicios", "Desde el servicio:", "Hasta el servicio:", "SelecServiciosDep", false}};
 
-/** `end`: "D" the first code of a level's range, "H" its last. */
+/** The variable for one end of a category level's range. `end` is "D" for the first code and "H" for the last. */
 qv::Variable category(Launch& run, int level, const char* end) {
     return run.shared("GLO:CODCAT" + std::to_string(level) + end, "text 19");
 }
 
-/** Both ranges of a level. */
+/** Sets both pairs of variables that hold a category level's range. */
 void setCategories(Launch& run, int level, const qv::Value& first, const qv::Value& end) {
     category(run, level, "D").write(first);
     category(run, level, "H").write(end);
@@ -30,7 +30,7 @@ void setCategories(Launch& run, int level, const qv::Value& first, const qv::Val
     run.shared("CT" + std::to_string(level) + "H", "text 19").write(end);
 }
 
-/** Categories, warehouses, and products or services of a report. */
+/** Asks for a report's categories, warehouses, and products or services. */
 void choose(Launch& run, const Options& options) {
     bool allCategories[levels] = {true, true, true, true, true}, allStores = true, allProducts = true;
     const qv::Variable storeFrom = run.shared("GLO:DEPODES", "text 15"), storeTo = run.shared("GLO:DEPOHAS", "text 15");
@@ -76,7 +76,10 @@ void choose(Launch& run, const Options& options) {
     run.keep("GLO:PROHAS");
     for (int level = 1; level <= levels; ++level) {
         const qv::Value code = category(run, level, "D").read();
-        allCategories[level - 1] ? setCategories(run, level, "", last) : setCategories(run, level, code, code);
+        if (allCategories[level - 1])
+            setCategories(run, level, "", last);
+        else
+            setCategories(run, level, code, code);
     }
 }
 
@@ -86,7 +89,12 @@ bool addOptions(Launch& run, std::string_view name) {
     for (const Options& options : windows) {
         if (name != options.name) continue;
         run.report.window(
-            options.name, [&run, &options] { return choose(run, options), qv::Value(0); }, options.caption, "@n1", 0);
+            options.name,
+            [&run, &options] {
+                choose(run, options);
+                return qv::Value(0);
+            },
+            options.caption, "@n1", 0);
         return true;
     }
     return false;

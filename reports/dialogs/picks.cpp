@@ -54,7 +54,7 @@ struct PickList {
 
 std::string companyWord(std::string_view name) { return std::string(qv::clip(dct->field(name).read().text)); }
 
-/** The window of all lists. */
+/** The one window of all pick lists. */
 Picked show(ui::Browse& w, const PickList& list, Launch& run, qv::Record& row) {
     for (const PickList::Column& column : list.columns) w.rows.column(column.heading, row.field(column.field));
     if (*list.search) w.search(row.field(list.search));
@@ -83,7 +83,7 @@ PickList over(PickList list) {
 
 // ---- which rows
 
-/** The first tab keeps to the category that was chosen before, if one was. */
+/** Limits the first tab to the category that was chosen before, if any. */
 void ofCategory(ui::Browse& w, Launch& run, std::string rows) {
     if (const qv::Value code = run.shared("GLO:CODCAT1D", "text 19").read(); !code.empty())
         rows += " and INV:CODIGO = " + print::constantOf(code.text);
@@ -117,7 +117,7 @@ void ofSide(ui::Browse& w, Launch& run, qv::Record& row) {
     w.rows.only(row.field("TIPREG"), run.shared("GLO:TIPREG", "byte").read());
 }
 
-/** The children of the region that was chosen before, if one was. */
+/** Limits the list to the regions inside the one that was chosen before, if any. */
 template <int level>
 void ofParent(ui::Browse& w, Launch& run, qv::Record& row) {
     const std::string above = std::to_string(level - 1);
@@ -128,7 +128,7 @@ void ofParent(ui::Browse& w, Launch& run, qv::Record& row) {
 
 // ---- what they leave
 
-/** A range of sellers or users: the chosen one, or all of them. */
+/** Sets the range of sellers or users to the chosen one, or to all of them. */
 void sellerRange(Launch& run, const qv::Record* chosen) {
     const std::string code = chosen ? chosen->field(chosen->table().primary()->parts.front().column).read().text : "";
     run.shared("GLO:CODVENDES", "text 15").write(code);
@@ -246,7 +246,7 @@ const PickList* pickList(std::string_view name) {
     return found == std::end(lists) ? nullptr : found;
 }
 
-/** What a field for a code remembers. */
+/** The state of a code field in a report's window. */
 class Code {
   public:
     Code(Launch& run, const PickList& list, qv::Variable code)
@@ -262,7 +262,7 @@ class Code {
         code_.write(row_->field(list_.answer).read());
         return known();
     }
-    /** False: the user stays in the field. */
+    /** Validates the typed code. False: the user stays in the field. */
     bool check() {
         const std::string typed = code_.read().text;
         if (known() || code_.empty() || typed == unknown_ || choose()) return true;

@@ -72,7 +72,7 @@ std::vector<ui::Choice> bankKinds() {
     return {{"Cheques", "CH"}, {"Depósitos", "DP"}, {"Notas Débitos", "ND"}, {"Notas Créditos", "NC"}, {"Todos", "*"}};
 }
 
-/** One window for all. */
+/** The one window in which all these questions are asked. */
 class Asking {
   public:
     Asking(Launch& run, const Questions& questions)
@@ -234,7 +234,7 @@ class Asking {
     std::vector<ui::Control*> banks_;
 };
 
-/** The invoices of the range are the run's own condition: nothing is copied, and nothing is left for the next one. */
+/** Makes the invoices of the range the run's own condition. Nothing is copied, so nothing is left for the next run. */
 bool batch(Launch& run, bool everyone) {
     if (!ui::ask("Está Ud. seguro de imprimir el lote de facturas correpondiente a los parametros indicados.", false,
                  "Mensaje de Confirmación"))
@@ -251,7 +251,7 @@ bool batch(Launch& run, bool everyone) {
     return true;
 }
 
-/** The first and last invoice of the days, and how many they are. */
+/** Finds the first and last invoice of the chosen days, and counts them. */
 void count(Launch& run) {
     if (run.shared("CONTAR", "byte").empty()) return;
     const qv::Value from = run.shared(firstDay, "date").read(), to = run.shared(lastDay, "date").read();

@@ -1,17 +1,17 @@
 #pragma once
 
-/** What a program with windows settles with the desktop. */
+/** What a program with windows needs of the desktop. */
 namespace host {
 
 void prepareDesktop();  // before the first window
 
-/** False: this user runs the program for this station already. The first to ask stays the only one until it ends. */
+/** Whether this is the user's only running copy for this station. The first to ask stays the only one until it ends. */
 bool onlyCopy();
 
-/** Another program may put its window before ours, which the desktop forbids otherwise. */
+/** Allows another program to put its window in front of ours, which the desktop forbids otherwise. */
 void letComeForward(int process);
 
-/** While one lives, neither screen nor computer goes to sleep: for long work, during which nobody touches a key. */
+/** Keeps screen and computer awake while it lives, for long work during which nobody touches a key. */
 class StayAwake {
   public:
     StayAwake();

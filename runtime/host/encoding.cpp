@@ -9,7 +9,7 @@ constexpr char16_t kUpperControls[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E,
                                          0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                          0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
-/** The character at the front of the text, which is moved behind it; none: this is no UTF-8. */
+/** Takes the first character off a text. Answers nothing when the text is not UTF-8. */
 std::optional<char32_t> take(std::string_view& text) {
     const unsigned char lead = text[0];
     const std::size_t size = lead < 0x80   ? 1

@@ -14,7 +14,7 @@ std::optional<std::string> readFile(const std::filesystem::path& file);
 /** Puts a whole new content in place, or leaves the file as it was: no reader and no power cut ever sees half of it. */
 bool replaceFile(const std::filesystem::path& file, std::string_view content);
 
-/** While it lives, no other program or thread holds one for a file of the same folder. */
+/** A lock on a file's folder. While it lives, no other program or thread gets one for the same folder. */
 class FolderLock {
   public:
     explicit FolderLock(const std::filesystem::path& file);

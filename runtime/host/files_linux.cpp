@@ -22,7 +22,7 @@ bool writeAll(int file, std::string_view content) {
     return fsync(file) == 0;
 }
 
-/** Rights and owner of the file that is replaced; a new one is its maker's alone, for it may hold a password. */
+/** Copies rights and owner from the file that is replaced. A new file is private, since it may hold a password. */
 void takeRights(int file, const std::string& from) {
     struct stat old;
     if (stat(from.c_str(), &old) != 0) return;

@@ -7,7 +7,7 @@
 namespace host {
 namespace {
 
-/** Who may use the file; empty: there is none, and a new one gets the rights of its folder. */
+/** Reads a file's access rights. They are empty for a missing file, which then gets those of its folder. */
 std::string rightsOf(const std::filesystem::path& file) {
     DWORD size = 0;
     GetFileSecurityW(file.c_str(), DACL_SECURITY_INFORMATION, nullptr, 0, &size);
@@ -27,7 +27,7 @@ bool writeNew(const std::filesystem::path& file, std::string_view content, std::
     return CloseHandle(out) && whole;
 }
 
-/** A program that is just reading the file forbids its replacement for a moment. */
+/** Replaces a file, and retries for a moment, because a program that is reading it forbids that. */
 bool putInPlace(const std::filesystem::path& from, const std::filesystem::path& to) {
     for (int attempt = 0; attempt < 40; ++attempt) {
         if (MoveFileExW(from.c_str(), to.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) return true;
@@ -38,7 +38,7 @@ bool putInPlace(const std::filesystem::path& from, const std::filesystem::path& 
 
 }  // namespace
 
-/** A stream would be refused at the moment when another program puts the file in place. */
+/** Reads with full sharing. A stream would be refused while another program replaces the file. */
 std::optional<std::string> readFile(const std::filesystem::path& file) {
     constexpr DWORD withAll = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
     const HANDLE in = CreateFileW(file.c_str(), GENERIC_READ, withAll, nullptr, OPEN_EXISTING, 0, nullptr);

@@ -18,7 +18,7 @@ fs::path made(const fs::path& folder) {
     return folder;
 }
 
-/** QUORVIS_HOME holds everything: for tests, and for a program carried on a stick. */
+/** The folder of QUORVIS_HOME, which holds everything: for tests, and for a program carried on a stick. */
 fs::path& home() {
     static fs::path folder = [] {
         const char* told = std::getenv("QUORVIS_HOME");
@@ -31,7 +31,10 @@ fs::path userFolder(UserFolder kind, const char* belowHome) {
     return home().empty() ? systemFolder(kind) / "Quorvis" : home() / belowHome;
 }
 
-/** Settings beside a program that the user cannot write to are what each user begins with; data there is never left. */
+/**
+ * Finds the station's folder. Settings beside a read-only program are copied for each user; data there is never
+ * abandoned.
+ */
 fs::path stationFolder() {
     std::error_code error;
     const fs::path program = executableFolder(), settings = program / "Quorvis.ini";

@@ -22,7 +22,7 @@ std::filesystem::path cacheFolder();                  // may be emptied at any t
  */
 std::filesystem::path find(std::string_view stored, const std::filesystem::path& base = programFolder());
 
-/** A stored name of a folder on another computer. */
+/** Whether a stored folder name points to another computer. */
 bool onNetwork(std::string_view stored);
 
 }  // namespace host

@@ -34,7 +34,7 @@ std::string oneLine(std::string_view text) {
     return line;
 }
 
-/** Quotes keep blanks at the ends of a value; one of blanks alone is an empty one. */
+/** Quotes a value that has blanks at its ends. A value of blanks alone is written as empty. */
 std::string written(std::string_view value) {
     const std::string line = oneLine(trim(value).empty() ? "" : value);
     return line != trim(line) || inQuotes(line) ? '"' + line + '"' : line;

@@ -29,7 +29,7 @@ class Ini {
     void remove(std::string_view section);
 
     [[nodiscard]] bool save();  // false: the file could not be written and is as it was
-    /** For what is only remembered as a convenience: a failure goes to the log and holds nobody up. */
+    /** Saves values that are only a convenience. A failure goes to the log and stops nothing. */
     void saveOrLog();
 
   private:

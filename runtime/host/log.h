@@ -3,7 +3,7 @@
 
 namespace host {
 
-/** A line for whoever looks into a failure, with its time, in Quorvis.log of this user's settings. Never a secret. */
+/** Adds a line with the time to Quorvis.log, in this user's settings folder. Never pass it a secret. */
 void log(std::string_view what);
 
 }  // namespace host

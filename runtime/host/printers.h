@@ -21,7 +21,7 @@ struct PrintJob {
     int paper = 0;  // its number in the station's settings, 0 = as the printer is set
 };
 
-/** "La impresora «Caja» no aceptó el documento (why)." */
+/** Words a printer's refusal: "La impresora «Caja» no aceptó el documento (why)." */
 std::string refusal(const PrintJob& job, const std::string& why);
 
 }  // namespace host

@@ -38,7 +38,7 @@ Answer ask(const std::string& program, const Arguments& arguments) {
     return answer;
 }
 
-/** Papers by the numbers that stations store. */
+/** The name of the paper that a station stores as this number. */
 const char* mediaOf(int paper) {
     switch (paper) {
         case 1:

@@ -35,14 +35,14 @@ struct Printer {
     HANDLE handle = nullptr;
 };
 
-/** The settings of a printer are a block of bytes that begins with this. */
+/** A printer's settings are a block of bytes that begins with a DEVMODEW. */
 DEVMODEW& modeOf(std::string& settings) { return *reinterpret_cast<DEVMODEW*>(settings.data()); }
 
 std::filesystem::path settingsFile(const std::wstring& printer) {
     return configFolder() / ("Impresora-" + std::to_string(std::hash<std::wstring>()(printer)) + ".dat");
 }
 
-/** The printer's own, with what the user has set in the dialog; empty: there is no such printer. */
+/** Reads a printer's settings with what the user has set in the dialog. They are empty for an unknown printer. */
 std::string settingsOf(Printer& printer) {
     const LONG size =
         printer.handle ? DocumentPropertiesW(nullptr, printer.handle, printer.name.data(), nullptr, nullptr, 0) : 0;

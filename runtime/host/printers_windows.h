@@ -5,7 +5,9 @@
 
 namespace host {
 
-/** What pages are drawn on, with the job's paper; null: there is no such printer. DeleteDC gives it back. */
+/**
+ * Opens the printer's drawing surface with the job's paper, or answers null for an unknown printer. DeleteDC frees it.
+ */
 HDC printerSurface(const PrintJob& job, bool landscape);
 
 /** The refusal of a job, with the system's words for the call that has just failed. */

@@ -17,7 +17,9 @@ int start(const std::filesystem::path& program, const Arguments& arguments = {},
 std::optional<int> run(const std::filesystem::path& program, const Arguments& arguments = {},
                        const std::filesystem::path& folder = {});
 
-/** The process of another running program with this file name, in any letter case; without name: of another copy of us. */
+/**
+ * Finds another running process by its file name, in any letter case. Without a name it looks for a copy of ourselves.
+ */
 int running(std::string_view program = "");
 
 /** Shows a file, a folder or a page (http, https, mailto) with the desktop's program for it. */

@@ -11,7 +11,7 @@
 namespace host {
 namespace {
 
-/** The process, 0 when it could not be started. It inherits no open file or connection of ours. */
+/** Starts a process and answers its number, or 0. It inherits no open file or connection of ours. */
 pid_t spawn(const std::filesystem::path& program, const Arguments& arguments, const std::filesystem::path& folder,
             bool detached) {
     std::string name = program.string();

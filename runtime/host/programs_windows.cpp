@@ -9,7 +9,7 @@
 namespace host {
 namespace {
 
-/** In quotes, as programs take their command line apart: backslashes double only before a quote. */
+/** Quotes an argument for a Windows command line, where backslashes are doubled only before a quote. */
 std::wstring quoted(const std::wstring& argument) {
     std::wstring text = L"\"";
     std::size_t slashes = 0;

@@ -9,7 +9,7 @@ namespace host {
 enum class UserFolder { data, config, cache };
 std::filesystem::path systemFolder(UserFolder kind);
 std::filesystem::path executable();
-/** The full name of a file, from a folder on where it has none; letter case does not matter. */
+/** Resolves a file name, against `base` if it is relative, without regard to letter case. */
 std::filesystem::path locate(const std::filesystem::path& wanted, const std::filesystem::path& base);
 bool writable(const std::filesystem::path& folder);
 bool onNetworkDrive(const std::filesystem::path& folder);

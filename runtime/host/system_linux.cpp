@@ -59,7 +59,7 @@ bool onNetworkDrive(const std::filesystem::path& folder) {
 
 std::string serverDriver() { return "MariaDB Unicode"; }
 
-/** As in "es_PA.UTF-8". */
+/** Reads the country from a locale such as "es_PA.UTF-8". */
 std::string region() {
     for (const char* name : {"LC_ALL", "LC_MONETARY", "LANG"})
         if (const char* value = std::getenv(name); value && *value) {

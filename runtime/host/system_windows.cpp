@@ -24,7 +24,7 @@ std::filesystem::path executable() {
     return std::filesystem::path(name, name + GetModuleFileNameW(nullptr, name, 32768));
 }
 
-/** The library's own ways to a full name take one of the two slashes from \\server\folder. */
+/** The standard library's ways to an absolute path drop a slash from \\server\folder, so we do it ourselves. */
 std::filesystem::path locate(const std::filesystem::path& wanted, const std::filesystem::path& base) {
     const bool shared = wanted.native().starts_with(L"//");
     const std::filesystem::path joined = shared ? wanted : base / wanted;
@@ -34,7 +34,7 @@ std::filesystem::path locate(const std::filesystem::path& wanted, const std::fil
     return full;
 }
 
-/** Only a try tells what the rights of a folder come to. */
+/** Writes a trial file, because only that tells what a folder's rights come to. */
 bool writable(const std::filesystem::path& folder) {
     const std::filesystem::path trial = folder / ("prueba-" + std::to_string(ownProcess()));
     const HANDLE file =
@@ -46,7 +46,7 @@ bool onNetworkDrive(const std::filesystem::path& folder) {
     return folder.native().starts_with(L"\\\\") || GetDriveTypeW(folder.root_path().c_str()) == DRIVE_REMOTE;
 }
 
-/** There the name holds the driver's version. */
+/** Looks the driver up in the registry, because on Windows its name holds its version. */
 std::string serverDriver() {
     std::string found = "MariaDB ODBC 3.1 Driver";
     HKEY drivers = nullptr;

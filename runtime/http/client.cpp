@@ -7,7 +7,7 @@
 namespace http {
 namespace {
 
-/** A line end would begin another header, or another request. */
+/** Whether a header's text has no line end, which would begin another header or another request. */
 bool oneLine(const std::string& text) { return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos; }
 
 }  // namespace

@@ -62,7 +62,7 @@ Result sure(Result result) {
     return result;
 }
 
-/** What Windows works with until it says that the request is closed, which can be after we have gone on. */
+/** The state that Windows uses until it reports the request closed, which can be after we have gone on. */
 struct Progress {
     std::mutex lock;
     std::condition_variable changed;
@@ -157,7 +157,7 @@ class Exchange {
         return step.size;
     }
 
-    /** Each letter is one byte of the answer. */
+    /** Reads a header of the answer. Each of its wide characters is one byte. */
     std::string header(DWORD which) const {
         DWORD bytes = 0;
         WinHttpQueryHeaders(handle_.get(), which, nullptr, nullptr, &bytes, nullptr);

@@ -3,7 +3,7 @@
 
 namespace http {
 
-/** Each system's own client, which knows the certificates that the system trusts. The request has been checked. */
+/** Sends a checked request with the system's own HTTP client, which knows the certificates that the system trusts. */
 Answer transfer(const Request& request);
 
 }  // namespace http

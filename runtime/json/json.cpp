@@ -25,7 +25,8 @@ class Parser {
     bool take(char sign) {
         blanks();
         if (at_ == text_.size() || text_[at_] != sign) return false;
-        return ++at_, true;
+        ++at_;
+        return true;
     }
     bool word(std::string_view known, Json::Kind kind, Json& json) {
         if (lower(text_.substr(at_, known.size())) != known) return false;
@@ -74,7 +75,10 @@ class Parser {
     bool quoted(std::string& into) {
         if (at_ == text_.size() || text_[at_] != '"') return false;
         for (++at_; at_ < text_.size(); ++at_) {
-            if (text_[at_] == '"') return ++at_, true;
+            if (text_[at_] == '"') {
+                ++at_;
+                return true;
+            }
             if (text_[at_] != '\\')
                 into += text_[at_];
             else if (!escaped(into))
@@ -85,7 +89,10 @@ class Parser {
     bool escaped(std::string& into) {
         static constexpr std::string_view signs = "\"\\/bfnrt", meant = "\"\\/\b\f\n\r\t";
         if (++at_ >= text_.size()) return false;
-        if (const std::size_t known = signs.find(text_[at_]); known != signs.npos) return into += meant[known], true;
+        if (const std::size_t known = signs.find(text_[at_]); known != signs.npos) {
+            into += meant[known];
+            return true;
+        }
         std::uint32_t letter = 0, second = 0;
         if (text_[at_] != 'u' || !code(letter)) return false;
         if (letter >= 0xD800 && letter < 0xDC00) {  // two halves make one letter
@@ -100,12 +107,16 @@ class Parser {
     bool code(std::uint32_t& letter) {  // four digits after the u
         const char* const from = text_.data() + at_ + 1;
         if (at_ + 4 >= text_.size() || std::from_chars(from, from + 4, letter, 16).ptr != from + 4) return false;
-        return at_ += 4, true;
+        at_ += 4;
+        return true;
     }
     static void append(std::string& into, std::uint32_t letter) {
         const auto byte = [&](std::uint32_t value) { into += static_cast<char>(value); };
         if (letter < 0x80) return byte(letter);
-        if (letter < 0x800) return byte(0xC0 | letter >> 6), byte(0x80 | (letter & 63));
+        if (letter < 0x800) {
+            byte(0xC0 | letter >> 6);
+            return byte(0x80 | (letter & 63));
+        }
         if (letter < 0x10000)
             byte(0xE0 | letter >> 12);
         else
@@ -127,7 +138,10 @@ std::string list(const Items& items, Write write) {
 
 }  // namespace
 
-bool Json::parse(std::string_view text, Json& json) { return json = {}, Parser(text).whole(json); }
+bool Json::parse(std::string_view text, Json& json) {
+    json = {};
+    return Parser(text).whole(json);
+}
 
 const Json& Json::operator[](std::string_view name) const {
     static const Json nothing;
@@ -166,9 +180,12 @@ std::string JsonText::of(const Record& record) const {
         const std::string name = record.table().columns[i].name;
         const Value value = record.field(static_cast<int>(i)).read();
         const auto picture = pictures_.find(name);
-        if (picture == pictures_.end())
-            value.isText ? object.add(name, clip(value.text)) : object.add(name, value.number);
-        else if (upper(picture->second) == "@BOOL")
+        if (picture == pictures_.end()) {
+            if (value.isText)
+                object.add(name, clip(value.text));
+            else
+                object.add(name, value.number);
+        } else if (upper(picture->second) == "@BOOL")
             object.add(name, !value.empty());
         else
             object.add(name, show(value, picture->second));

@@ -9,15 +9,15 @@
 
 namespace qv {
 
-/** What a JSON text holds. */
+/** A parsed JSON value. */
 struct Json {
     enum Kind : std::uint8_t { null, boolean, number, text, array, object } kind = null;
     std::string value;  // a text without its quotes and escapes; a number as written; "true" or "false"
     std::vector<std::pair<std::string, Json>> members;  // of an array without names
 
-    /** The whole text must be JSON; false: it is none. */
+    /** Parses a whole text, and answers false when it is not JSON. */
     static bool parse(std::string_view text, Json& json);
-    /** Of an object, in any letter case; nothing for a member that is not there. */
+    /** Finds an object's member in any letter case. A missing member gives an empty value. */
     const Json& operator[](std::string_view name) const;
     std::string asText() const { return kind == text || kind == number || kind == boolean ? value : std::string(); }
     int asNumber(int missing = 0) const;
@@ -26,7 +26,9 @@ struct Json {
 /** Writes objects, records, lists and arrays as JSON, and reads them back. */
 class JsonText {
   public:
-    /** How the fields of this name are written: a picture, or "@BOOL" for true and false. An empty one ends it. */
+    /**
+     * Sets how fields of this name are written: a picture, or "@BOOL" for true and false. An empty picture resets it.
+     */
     JsonText& format(std::string_view name, std::string_view picture);
 
     std::string of(const Record& record) const;
@@ -41,7 +43,7 @@ class JsonText {
     static std::string of(const std::vector<bool>& flags);
     static std::string quoted(std::string_view text);
 
-    /** Members go to the fields of their name; others are passed over. False: the text is no such JSON. */
+    /** Reads members into the fields of the same name and skips the others. False: the text is not such JSON. */
     bool read(std::string_view text, Record& record) const;
     template <class Row>
     bool read(std::string_view text, std::vector<Row>& rows) const {

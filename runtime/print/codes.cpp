@@ -39,7 +39,7 @@ bool black(const zint_symbol& symbol, int row, int column) {
 constexpr double dot = 25'400.0 / 203;  // thousandths of a millimetre
 constexpr double widest = 3;            // dots: wider bars only take room
 
-/** Whole dots, or as much as there is when not even one fits. */
+/** The width of a barcode's module in whole printer dots, or all the room when not even one dot fits. */
 double moduleOf(double room, int modules) {
     const double most = room / modules;
     return most < dot ? most : std::floor(most / dot + 0.01) * dot;

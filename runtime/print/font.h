@@ -31,7 +31,7 @@ class Font {
         char32_t letter;
         int x;  // from the left edge of the text
     };
-    /** The letters of a text at their places; answers its width. `spacing` in thousandths of the size. */
+    /** Places the letters of a text and answers its width. `spacing` is in thousandths of the font size. */
     int place(std::string_view text, int spacing, std::vector<Placed>& letters) const;
     int width(std::string_view text, int spacing = 0) const;
 
@@ -50,11 +50,11 @@ class Font {
 
 /** A table of a TrueType file, empty when it is missing. */
 std::string_view fontTable(std::string_view file, std::string_view name);
-/** Numbers in it, high byte first; 0 beyond its end. */
+/** These read big-endian numbers from a font table, and 0 beyond its end. */
 unsigned read16(std::string_view table, std::size_t at);
 std::uint32_t read32(std::string_view table, std::size_t at);
 
-/** The size of letters, from hundredths of a point to hundredths of a millimetre. */
+/** Converts a font size from hundredths of a point to hundredths of a millimetre. */
 constexpr double onPaper(int size) { return size * 25.4 / 72; }
 
 }  // namespace print

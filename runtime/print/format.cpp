@@ -59,7 +59,7 @@ class Words {
         return text;
     }
 
-    /** Millimetres. */
+    /** Reads a length that is written in millimetres. */
     int measure() {
         const std::string word = this->word();
         double mm = 0;
@@ -245,7 +245,10 @@ std::string_view Line::get(std::string_view key) const {
 void Line::set(std::string_view key, std::string_view value) {
     const Property set{std::string(key), std::string(value), false};
     const auto found = std::ranges::find(properties, key, &Property::key);
-    found == properties.end() ? properties.push_back(set) : void(*found = set);
+    if (found == properties.end())
+        properties.push_back(set);
+    else
+        *found = set;
 }
 
 void Line::flag(std::string_view word, bool on) {

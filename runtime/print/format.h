@@ -31,7 +31,7 @@ struct Trouble : qv::Error {
     std::string kindName() const override { return "print"; }
 };
 
-/** Lengths are hundredths of a millimetre. */
+/** A rectangle on the paper, in hundredths of a millimetre. */
 struct Box {
     int left = 0, top = 0, width = 0, height = 0;
     int right() const { return left + width; }
@@ -46,14 +46,14 @@ struct Property {
     bool operator==(const Property&) const = default;
 };
 
-/** A line of the file. */
+/** One line of a format file. */
 struct Line {
     std::string text;                  // what stands before the properties: see below
     std::vector<Property> properties;  // in the order of the file
     std::string before;                // comments and unknown lines above it, as they are
 
     bool has(std::string_view key) const { return find(key) != nullptr; }
-    /** The value, "yes" for a bare word, empty when it is missing. */
+    /** A property's value: "yes" for a bare word, and empty when it is missing. */
     std::string_view get(std::string_view key) const;
     void set(std::string_view key, std::string_view value);
     void flag(std::string_view word, bool on = true);
@@ -64,7 +64,9 @@ struct Line {
     const Property* find(std::string_view key) const;
 };
 
-/** Text: the words on the paper with {fields}, or "=" and an expression. Of a code what it says, of an image its file. */
+/**
+ * An object on the paper. Its text is words with {fields} or "=" and an expression; a code's content; an image's file.
+ */
 struct Object : Line {
     std::string kind;  // text, line, box, image, code; others are kept and not printed
     Box box;           // in its band
@@ -110,16 +112,16 @@ struct Format {
     const Named* style(std::string_view name) const;
     const Named* group(std::string_view name) const;
 
-    /** Throws Trouble, with the number of the line. */
+    /** Parses a format. Throws Trouble with the number of the faulty line. */
     static Format read(std::string_view text);
     static Format load(const std::filesystem::path& file);
     std::string write() const;
-    /** The whole new file or the old one: nothing in between. */
+    /** Saves the format atomically: the file is either the old or the whole new one. */
     void save(const std::filesystem::path& file) const;
     bool operator==(const Format&) const = default;
 };
 
-/** For the clipboard: objects as lines, and back. Lines that are none are skipped. */
+/** These convert objects to text and back, for the clipboard. Lines that are not objects are skipped. */
 std::string writeObjects(const std::vector<Object>& objects);
 std::vector<Object> readObjects(std::string_view text);
 

@@ -25,7 +25,7 @@ const Datum* find(const std::vector<DataTable>& catalogue, std::string_view name
     return nullptr;
 }
 
-/** A millimetre and a half for each character. Long fields are seldom full. */
+/** The width that a column would like: a millimetre and a half for each character, less for long fields. */
 int wish(const Column& column) {
     constexpr int full = 12, longest = 32;
     const int width = qv::Picture(column.datum->picture).width();
@@ -100,7 +100,7 @@ class Maker {
         return object;
     }
 
-    /** Columns take what they wish; when that is too much, a wider sheet, and then all of them less. */
+    /** Gives the columns their widths. When they do not fit, it takes a wider sheet, and then narrows all of them. */
     void arrange() {
         constexpr int portrait = 18590, wide = 24940, gap = 300;
         int wished = 0;

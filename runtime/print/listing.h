@@ -13,13 +13,13 @@ struct Listing {
     std::string color = "#1F5FBF";
 };
 
-/** The text that tells how many rows a group or a list has. */
+/** The text that prints how many rows a group or a list has. */
 constexpr const char* counted = "{COUNT()} registro{IF(COUNT() = 1, '', 's')}";
 
-/** The text of an object that prints just these letters. */
+/** Escapes a text so that an object prints it literally. */
 std::string literal(std::string text);
 
-/** Widths, captions and alignment follow from the catalogue; names that are not in it are left out. */
+/** Makes a list's format. Widths, captions and alignment come from the catalogue; unknown names are left out. */
 Format formatOf(const Listing& listing, const std::vector<DataTable>& catalogue);
 
 }  // namespace print

@@ -87,7 +87,7 @@ std::string Pages::lines(std::size_t number) const {
 
 namespace {
 
-/** What orders a letter, accents left out. */
+/** The sort weight of a letter, without its accent. */
 std::string weight(char32_t letter) {
     std::string bytes(1, static_cast<char>(letter));
     if (letter >= 0x80) bytes = {static_cast<char>(0xC0 | letter >> 6), static_cast<char>(0x80 | (letter & 0x3F))};
@@ -95,7 +95,7 @@ std::string weight(char32_t letter) {
     return key.substr(0, key.find('\1'));
 }
 
-/** Letters as a search sees them: small and without accents. */
+/** A letter as a search sees it: lower case and without its accent. */
 char32_t plain(char32_t letter) {
     static const std::vector<char32_t> table = [] {
         std::vector<char32_t> all;

@@ -40,7 +40,7 @@ struct Bar {
     std::int32_t x, y, width, height;
 };
 
-/** Stands in a text for the number of pages, which is not known before the last one. */
+/** This character stands in a text for the number of pages, which is unknown until the last one. */
 constexpr char pagesMark = '\x01';
 
 struct Page {
@@ -56,7 +56,7 @@ struct Picture {
     int width = 0, height = 0;
     std::string pixels;  // four bytes each: red, green, blue and how much of it covers the paper
 };
-/** Reads any kind of picture file that the system knows; null: it is none, or not there. */
+/** Loads a picture of any kind that the system knows. Answers null when the file is missing or no picture. */
 std::shared_ptr<const Picture> pictureFrom(const std::string& file);
 
 /** A text item as it is drawn. */
@@ -76,11 +76,11 @@ class Pages {
     bool complete() const;
     const Page& operator[](std::size_t page) const;  // stays valid as long as this object
     const Picture& picture(const Item& item) const;
-    /** With the number of pages in it, "…" while that is not known. */
+    /** A text item with the number of pages filled in, or "…" while that is unknown. */
     Words words(const Page& page, const Item& item) const;
     /** The texts of a page from top to bottom with tabs between those of one line: for the clipboard and for tests. */
     std::string lines(std::size_t page) const;
-    /** Where a text stands, letter case and accents free; from page `first` on, so that a search can go on. */
+    /** Finds a text from page `first` on, without regard to letter case and accents. */
     std::vector<Hit> find(std::string_view text, std::size_t first = 0) const;
 
     std::string title;  // of the report
@@ -101,10 +101,10 @@ class Pages {
     bool complete_ = false;
 };
 
-/** "1-3, 7, 12-" as numbers from 0, each once, in order. Empty text: all. Throws Trouble when it is no such list. */
+/** Parses "1-3, 7, 12-" into sorted page indexes from 0. An empty text means all pages. Throws Trouble on nonsense. */
 std::vector<std::size_t> pageRange(std::string_view text, std::size_t pages);
 
-/** A PDF file: texts can be searched and copied. Without a list of pages all of them, in the order of the list. */
+/** Writes these pages, or all of them, as a PDF whose texts can be searched and copied. */
 std::string pdf(const Pages& pages, const std::vector<std::size_t>& only = {});
 
 /** Pages made for a text printer (Request::columns) as UTF-8 lines. */

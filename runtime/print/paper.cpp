@@ -15,7 +15,7 @@ namespace {
 constexpr int smallestAmount = 70;  // percent of its size, before it becomes ####
 constexpr int smallestText = 50;    // of one that may shrink, before it is cut
 
-/** Read and scaled once per process, and again when the file changes. */
+/** Loads a picture, which is read and scaled once per process, and again when its file changes. */
 std::shared_ptr<const Picture> keptPicture(const std::filesystem::path& file) {
     struct Kept {
         std::filesystem::file_time_type time;
@@ -196,7 +196,7 @@ class PaperLayout final : public Layout {
         return line;
     }
 
-    /** One line of text. An amount is never cut: it gets smaller, then ####; other texts end in "…". */
+    /** Lays out one line of text. An amount is never cut: it gets smaller, then ####. Other texts end in "…". */
     void words(std::string_view text, bool goesOn, bool amount, int room, const Look& look, Item item) {
         const Font& font = Font::of(look.face);
         const auto measure = [&](std::string_view words) {
@@ -227,7 +227,7 @@ class PaperLayout final : public Layout {
         page_->items.push_back(item);
     }
 
-    /** As many letters as fit before "…". */
+    /** Shortens a text to the letters that fit before "…". */
     std::string shortened(std::string_view text, const Font& font, int size, int spacing, int room) {
         const double unit = onPaper(size) / font.em();
         const double most = room / unit - font.width("…", spacing);
@@ -286,7 +286,7 @@ class PaperLayout final : public Layout {
         return end;
     }
 
-    /** Those right above decide, of which the lowest counts. */
+    /** Places an object below those right above it, of which the lowest counts. */
     void settle(std::size_t number) {
         Laid& laid = *order_[number];
         const Box& place = laid.part->place;
@@ -307,7 +307,7 @@ class PaperLayout final : public Layout {
         if (closing_ && laid.hidden) laid.bottom = first ? -1 : under;
     }
 
-    /** Nothing lies between the two. */
+    /** Whether no other object lies between these two. */
     bool next(std::size_t upper, std::size_t lower) const {
         for (std::size_t i = upper + 1; i < lower; ++i)
             if (!order_[i]->stretches() && above(*order_[upper]->part, *order_[i]->part) &&
@@ -316,7 +316,7 @@ class PaperLayout final : public Layout {
         return true;
     }
 
-    /** What stands right of a missing picture takes its place. */
+    /** Moves what stands right of a missing picture into its place. */
     void besideMissing() {
         for (const Laid& missing : laid_) {
             if (!missing.hidden || missing.part->kind != Part::image) continue;

@@ -45,7 +45,7 @@ struct Here final : qv::Source {
     }
 };
 
-/** A place on the page: what was printed after it can move on. */
+/** A position on the page. What was printed after it can be moved to the next page. */
 struct Mark {
     std::size_t items = 0;
     int x = 0, y = 0;
@@ -256,7 +256,7 @@ struct Pass::Inside {
         y = bottom;
     }
 
-    /** Answers whether everything could move as a whole. */
+    /** Handles a full page. Answers whether what did not fit could move on as a whole. */
     bool overflow() {
         const bool printingNow = here.row == &kept[now];
         if (together >= 0 && groupMark.y > top && y - groupMark.y <= bottom - top) {
@@ -271,7 +271,7 @@ struct Pass::Inside {
         return cut();
     }
 
-    /** Higher than a page: cut between two lines. */
+    /** Cuts a band that is higher than a page between two of its lines. */
     bool cut() {
         if (bottom - (top - titleHeight) < leastRoom) refuseFullSheet();
         int edge = bottom;

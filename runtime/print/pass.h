@@ -4,7 +4,7 @@
 
 namespace print {
 
-/** Rows as the pass takes them: nothing else is known about where they come from. */
+/** The source of the rows that are laid out. The layout knows nothing else about where they come from. */
 struct RowSource {
     virtual ~RowSource() = default;
     virtual bool next() = 0;
@@ -12,7 +12,7 @@ struct RowSource {
     virtual qv::Cell cell(int place) const = 0;
 };
 
-/** Names that tell how far the paper is; they are read when something is printed, not with the row. */
+/** The variables of page and row number. They are read at the moment of printing, not together with the row. */
 struct Progress {
     std::int32_t page = 1;
     std::int32_t row = 0;
@@ -30,7 +30,7 @@ class Pass {
   public:
     Pass(const Plan& plan, const qv::Names& names, Progress& progress, Layout& layout, Pages& pages);
     ~Pass();
-    /** False: there were no rows. */
+    /** Lays out all rows. Answers false when there were none. */
     bool run(RowSource& rows);
 
   private:

@@ -113,7 +113,7 @@ class Content {
         letters(font, used_[face]);
     }
 
-    /** [<0012 0034> -20 <0056>] TJ: glyphs, and by how much the next one stands elsewhere than its width says. */
+    /** Writes a PDF text such as [<0012 0034> -20 <0056>] TJ: glyphs, with the kerning between them. */
     void letters(const Font& font, std::vector<char32_t>& used) {
         static constexpr char digits[] = "0123456789ABCDEF";
         used.resize(font.glyphCount());
@@ -162,7 +162,7 @@ class Content {
         out_ += "h\n";
     }
 
-    /** All bars as one shape: no hairlines between them. */
+    /** Draws all bars as one shape, so that no hairlines show between them. */
     void bars(const Item& item) {
         fill(item.color);
         for (std::uint32_t i = item.first; i < item.first + item.count; ++i) {
@@ -191,7 +191,10 @@ class Content {
 
 class File {
   public:
-    int next() { return places_.emplace_back(0), static_cast<int>(places_.size()); }
+    int next() {
+        places_.emplace_back(0);
+        return static_cast<int>(places_.size());
+    }
     void object(int number, std::string_view text) {
         begin(number);
         out_.append(text).append("\nendobj\n");
@@ -305,7 +308,7 @@ int writePicture(File& file, const Picture& picture) {
     return image;
 }
 
-/** The commands of all pages, made side by side. */
+/** Makes the drawing commands of all pages on several threads. */
 std::vector<std::string> contentsOf(const Pages& pages, const std::vector<std::size_t>& numbers, Used& used) {
     std::vector<std::string> contents(numbers.size());
     const std::size_t workers =

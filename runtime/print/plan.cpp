@@ -46,7 +46,7 @@ std::uint32_t colorIn(std::string_view text, const std::vector<Named>& colors) {
     return text.size() == 7 ? 0xFF000000 | value : 0;
 }
 
-/** The properties that are on or off; null for the others. */
+/** Finds a property that is on or off, and answers null for the others. */
 bool* switchOf(Look& look, std::string_view key) {
     const std::pair<std::string_view, bool*> all[] = {{"wrap", &look.wrap},     {"grow", &look.grow},
                                                       {"shrink", &look.shrink}, {"stretch", &look.stretch},
@@ -194,7 +194,7 @@ class Planner {
         }
     }
 
-    /** "Tel. {PRO:NUMTEL}\n{PRO:SALDO|n12.2}", "{{" for a brace. */
+    /** Parses an object's text, such as "Tel. {PRO:NUMTEL}\n{PRO:SALDO|n12.2}". "{{" stands for a brace. */
     void text(Part& part, std::string_view text, const std::string& where) {
         part.lines.emplace_back();
         std::string words;
@@ -219,7 +219,7 @@ class Planner {
         flush();
     }
 
-    /** The brace that closes a field; those within 'texts' do not. */
+    /** Finds the brace that closes a field. Braces inside quoted texts do not count. */
     static std::size_t fieldEnd(std::string_view text, std::size_t at) {
         for (bool words = false; at < text.size(); ++at) {
             if (text[at] == '\'') words = !words;
@@ -241,7 +241,7 @@ class Planner {
         return piece;
     }
 
-    /** As the dictionary shows the name that the value comes from; days and times that are worked out as such. */
+    /** The picture of a value: the dictionary's for the name it comes from, or that of a computed date or time. */
     qv::Picture pictureOf(const qv::Expression& value) {
         const int place = value.like();
         if (place >= qv::Names::totals)
@@ -269,7 +269,7 @@ class Planner {
         return qv::Names::totals + static_cast<int>(plan_.totals.size()) - 1;
     }
 
-    /** Without a name, what the band stands for: the page, the group, the whole report. */
+    /** The scope of a total. Without a name it is what the band stands for: the page, the group or the whole report. */
     int scopeOf(std::string_view name) const {
         if (name == "page") return Total::page;
         if (name == "report") return Total::report;

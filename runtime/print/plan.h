@@ -14,14 +14,14 @@ namespace print {
 class Language {
   public:
     qv::Names names;
-    /** As the dictionary shows a name; empty: as its kind is usually shown. */
+    /** Answers the dictionary's picture for a name, or an empty one for the usual picture of its kind. */
     std::function<std::string(const std::string& name)> picture;
 
     void window(std::string name, std::function<qv::Value()> open);
     qv::Expression compile(std::string_view text);
-    /** The text as others can compile it with `names`. */
+    /** Rewrites an expression so that it can be compiled with `names` alone. */
     std::string prepared(std::string_view text);
-    /** Runs the next one of the first `upTo` that were compiled; false = none is left. Later it gives what it gave now. */
+    /** Opens the next of the first `upTo` compiled windows, whose answer is kept for later. False: none is left. */
     bool openWindow(std::size_t upTo);
     std::size_t windows() const { return calls_.size(); }
 
@@ -119,7 +119,7 @@ struct Plan {
     }
 };
 
-/** Faulty objects are told and left out. */
+/** Compiles a format. Faulty objects are reported and left out. */
 Plan planOf(const Format& format, Language& language);
 
 /** Applies a property such as "size" or "bold"; false: it means nothing to a look. Colours may be names of the format. */

@@ -18,7 +18,7 @@ using Tool = std::unique_ptr<void, decltype(&DeleteObject)>;  // a font, pen or 
 constexpr double inch = 2540;
 constexpr double smallest = 0.75;  // a legal page still goes on one letter sheet; a long receipt on several
 
-/** Paper has nothing to shine through but its white. */
+/** Blends a colour channel with white, since paper has no transparency. */
 BYTE onWhite(unsigned value, unsigned cover) { return BYTE(255 - (255 - (value & 255)) * cover / 255); }
 COLORREF ink(std::uint32_t color) {
     return RGB(onWhite(color >> 16, color >> 24), onWhite(color >> 8, color >> 24), onWhite(color, color >> 24));
@@ -107,7 +107,7 @@ class Drawing {
         }
     }
 
-    /** Each letter at the place where it was laid out, whatever widths the printer has. */
+    /** Draws each letter where it was laid out, whatever widths the printer has. */
     void words(const Item& item) {
         const Words words = pages_.words(page_, item);
         const Font& font = Font::of(item.face);
@@ -149,7 +149,7 @@ class Drawing {
                  brush);
     }
 
-    /** The thinnest line still gets a dot. */
+    /** Fills an area, so that even the thinnest line gets a dot. */
     void fill(RECT area, const Tool& brush) {
         area.right = std::max(area.right, area.left + 1), area.bottom = std::max(area.bottom, area.top + 1);
         FillRect(surface_, &area, static_cast<HBRUSH>(brush.get()));

@@ -53,7 +53,7 @@ std::vector<Datum> fieldsOf(const qv::Record& record, const std::vector<std::str
     return data;
 }
 
-/** Pale and large, behind everything. It is the last band, so that the objects of the format keep their numbers. */
+/** Adds a pale watermark behind everything. It is the last band, so that the format's objects keep their numbers. */
 void addMark(Format& format, const std::string& words) {
     const Sheet sheet = sheetOf(format);
     const int width = sheet.width - sheet.left - sheet.right, height = width / 4;
@@ -215,7 +215,7 @@ namespace {
 
 bool isSql(std::string_view filter) { return qv::upper(filter.substr(0, 3)) == "SQL"; }
 
-/** 'CODIGO = ''' & desde & '''': what is joined to the fixed words stays a value, whatever a user typed. */
+/** Builds SQL from an expression such as 'CODIGO = ''' & desde & ''''. What a user typed stays a value in it. */
 void joinSql(const qv::Expression& part, const qv::Source& source, std::string& sql) {
     const auto& code = *part.code();
     const qv::Node& node = code.at(part.root());
@@ -240,7 +240,7 @@ qv::Expression Report::Run::compiled(Language& language, const char* what, std::
     return expression;
 }
 
-/** "=…" works the filter out, "SQL …" is one for the database. */
+/** Reads the format's filter. One that begins with "=" is computed, and one with "SQL" goes to the database. */
 Report::Run::Filter Report::Run::filterOf(const Format& format, Language& language) const {
     constexpr const char* what = "El filtro del formato";
     Filter filter{std::string(qv::clip(format.setting("filter"))), {}, false};
@@ -266,10 +266,13 @@ void Report::Run::apply(const Filter& filter, const Language& language, qv::View
     else if (!filter.made.empty())
         text = filter.made.value(language.names).asText();
     view.names(language.names);
-    filter.sql ? view.sql("format", text) : view.where("format", text);
+    if (filter.sql)
+        view.sql("format", text);
+    else
+        view.where("format", text);
 }
 
-/** The windows of the format, first those of its `start`; false = the run ends here. */
+/** Opens the format's windows, first those of its `start`. False: the run ends here. */
 bool Report::Run::askAll(Language& language, const qv::Expression& start, std::size_t questions,
                          const qv::Expression& cancel) {
     const auto goesOn = [&] { return !stopped && (cancel.empty() || !cancel.holds(language.names)); };

@@ -51,17 +51,22 @@ struct Request {
  */
 struct Output {
     virtual ~Output() = default;
-    /** Before anything is asked or read: the format is loaded. May change the request; false = the user left. */
+    /**
+     * Called when the format is loaded, before anything is asked or read. It may change the request; false cancels the
+     * run.
+     */
     virtual bool ask(const Format&, Request&) { return true; }
-    /** The first page is there, the others follow while the report goes on; see Pages::complete(). */
+    /** Called when the first page is ready. The others follow while the report goes on; see Pages::complete(). */
     virtual void begin(const std::shared_ptr<const Pages>&, const Request&) {}
-    /** Every now and then, with the rows read so far; false = the user stops the report. */
+    /** Called now and then with the number of rows read. False stops the report. */
     virtual bool goOn(std::int64_t) { return true; }
-    /** All pages are there. Throws Trouble when they cannot be put out. */
+    /** Called when all pages are ready. Throws Trouble when they cannot be put out. */
     virtual void end(const std::shared_ptr<const Pages>& pages, const Request& request) = 0;
-    /** The report ended early: stopped, or by an error that its caller tells. `begin` may have been called. */
+    /**
+     * Called when the report was stopped or failed; its caller tells the error. `begin` may have been called before.
+     */
     virtual void broken() {}
-    /** Request::design: opens the designer on the file and returns when it is left. */
+    /** Opens the designer on the file for Request::design, and returns when it is closed. */
     virtual void design(Report&, const Request&) {}
 
     static std::shared_ptr<Output> usual;  // set by the part of the program that has windows
@@ -73,11 +78,11 @@ enum class Outcome {
     empty       // there were no rows: nothing is printed
 };
 
-/** Letters and figures only, by which names and sought words are compared: "TipoOpción" is TIPOOPCION, "NIT " is NIT. */
+/** Reduces a name to capitals and digits for comparing: "TipoOpción" is TIPOOPCION, "NIT " is NIT. */
 std::string plainName(std::string_view name);
-/** A title as the name of a file: nothing in it parts folders or means something to a system. */
+/** Turns a title into a safe file name. */
 std::string fileName(std::string title);
-/** A text as conditions write it: 'O''Higgins' */
+/** Quotes a text as a constant for conditions: 'O''Higgins' */
 std::string constantOf(std::string_view text);
 
 /** What a format can name, as the designer offers it. */
@@ -99,7 +104,7 @@ struct DataTable {
     std::size_t listed = SIZE_MAX;  // so many of them are on show; a search finds the others
 };
 
-/** What is wrong in a format, and where: shown on the object. */
+/** A fault in a format with its place, so that the designer can mark the object. */
 struct Fault {
     int band = -1, object = -1;  // -1: a line of the head, or the band itself
     std::string property;        // empty: the text
@@ -110,9 +115,9 @@ struct Fault {
 class Sample {
   public:
     virtual ~Sample() = default;
-    /** Faulty objects are left out and told. */
+    /** Lays the kept rows out in this format. Faulty objects are left out and reported. */
     virtual std::shared_ptr<const Pages> pages(const Format& format, std::vector<Fault>& faults) const = 0;
-    /** In the first row, as it would be printed. */
+    /** A datum's value in the first row, as it would be printed. */
     virtual std::string shown(const Datum& datum) const = 0;
     virtual std::size_t rows() const = 0;
 };
@@ -142,34 +147,34 @@ class Report {
     Report(const Report&) = delete;
     Report& operator=(const Report&) = delete;
 
-    /** The rows of a table, in the order of a key unless the format says otherwise. */
+    /** Takes the rows from a table, in the order of a key unless the format has its own. */
     Report& rows(qv::Record& main, std::string caption, qv::KeyNo order = {});
-    /** Rows in memory, such as a work table of this run: `main` takes the place of each. They may be filled by `begin`. */
+    /** Takes the rows from a vector, which `begin` may fill. `main` holds each row in turn. */
     template <class Row>
     Report& rows(Row& main, std::vector<Row>& all, std::string caption) {
         return rowsFrom(
             main, [&] { return std::make_unique<qv::View>(main, all); }, std::move(caption));
     }
-    /** Rows that somebody else brings, in his order: each call puts the next one into the variables; false = no more. */
+    /** Takes the rows from a callback, which puts the next one into the variables and answers false at the end. */
     Report& rows(std::function<bool()> next);
 
     struct Link {
         std::string field;  // of the joined record
         std::string from;   // what it must equal: "PRO:CODZON", a variable told before, or a whole number
     };
-    /** A row for each match; none = one row with this record empty. */
+    /** Joins a table: one row for each match, or one row with this record empty when nothing matches. */
     Report& join(qv::Record& record, std::string caption, const std::vector<Link>& links);
-    /** Which rows belong to the report, whatever the format's own filter adds. Several: all must hold. */
+    /** Adds a condition that holds besides the format's own filter. All such conditions must hold. */
     Report& where(const std::string& condition);
-    /** The same for the designer's paper alone, where a window of the format chooses the rows of a run. */
+    /** Adds a condition for the designer's sample only, where in a real run a window chooses the rows. */
     Report& sampleWhere(std::string condition);
 
-    /** A table of which one row holds for the whole report: the company. Its first row is read before the questions. */
+    /** Adds a table with one row for the whole report, such as the company. It is read before the questions. */
     Report& one(qv::Record& record, std::string caption);
-    /** A table whose record the launcher fills in `each`. It is cleared before, so that no row shows that of another. */
+    /** Adds a table whose record `each` fills. It is cleared before every row. */
     Report& other(qv::Record& record, std::string caption);
 
-    /** The fields of a table told before that the designer lists, in this order; otherwise all. */
+    /** Limits the fields of an added table that the designer lists, and sets their order. */
     Report& listed(const qv::Record& record, std::vector<std::string> fields);
 
     Report& variable(std::string name, qv::Variable variable, std::string caption, std::string picture = {});
@@ -184,35 +189,40 @@ class Report {
     template <class Open>
     requires std::is_void_v<std::invoke_result_t<Open>> Report& window(std::string name, Open open,
                                                                        std::string caption) {
-        return window(std::move(name), std::function<qv::Value()>([open] { return open(), qv::Value(""); }),
+        return window(std::move(name), std::function<qv::Value()>([open] {
+                          open();
+                          return qv::Value("");
+                      }),
                       std::move(caption));
     }
 
-    /** The window told last asks for a range, and leaves it in these variables. */
+    /** Says that the window added last asks for a range, which it leaves in these variables. */
     Report& range(std::string from, std::string to);
-    /** Another name for the function or window told last. */
+    /** Gives the function or window added last another name. */
     Report& alias(std::string name);
-    /** And what the designer calls it. */
+    /** Sets the designer's caption for the function or window added last. */
     Report& caption(const std::string& text);
     /** For a window, or for `begin`: the run ends as cancelled, whatever the format says. */
     void stop();
     /** For `begin` and `each`: whether the format names this variable. What it does not name need not be worked out. */
     bool uses(const qv::Variable& variable) const;
 
-    /** A format's filter may be one in the database's own words. */
+    /** Whether a format's filter may be written in SQL. */
     bool takesSql = true;
-    /** What is changed in every format before it is laid out. Its file stays as it is. */
+    /** This callback changes every format before it is laid out. The file stays as it is. */
     std::function<void(Format&)> adjust;
-    /** After the format's questions, before the rows are read: fills work tables, starts running values anew. */
+    /**
+     * Called after the format's questions and before the rows are read, to fill work tables and reset running values.
+     */
     std::function<void()> begin;
-    /** After each row that the filter lets through: balances, taxes, companions. */
+    /** Called after each row that passes the filter, to work out balances, taxes and related rows. */
     std::function<void()> each;
-    /** After that: how often the row is handed over; 0 leaves it out. */
+    /** Called after `each`. It answers how often the row is printed; 0 leaves it out. */
     std::function<int()> copies;
     /** The fields that `each`, `copies` and functions read. Unless they are told, `each` and `copies` get all columns. */
     std::optional<std::vector<qv::Variable>> reads;
 
-    /** Throws Trouble, or what the store throws; then nothing was printed. */
+    /** Runs the report. After Trouble or a database error nothing was printed. */
     Outcome run();
     /** Makes the pages without putting them out; null when it was cancelled or there are no rows. */
     std::shared_ptr<const Pages> pages(Outcome* why = nullptr);
@@ -220,7 +230,7 @@ class Report {
     // For the designer.
     const std::string& type() const;
     std::vector<DataTable> catalogue() const;
-    /** Reads some rows once; the format's windows stay closed. */
+    /** Reads some rows for the designer, without opening the format's windows. */
     std::unique_ptr<Sample> sample(int rows = 200);
 
     struct Run;  // the inside

@@ -6,7 +6,7 @@
 
 namespace print {
 
-/** What a launcher told, and the way from there to pages. */
+/** The state of one run: what its launcher described, and the steps from there to pages. */
 struct Report::Run {
     explicit Run(Report& owner) : report(owner) {}
 
@@ -45,7 +45,7 @@ struct Report::Run {
     qv::Variable named(std::string_view name) const;
     std::string picture(const std::string& name) const;
     std::string captionOf(const std::string& name) const;  // of the table that a field belongs to
-    /** `sample`: windows stay closed and answer their sample. */
+    /** Binds the run's names and functions. With `sample`, windows stay closed and answer a sample value. */
     void tell(Language& language, bool sample) const;
 
     Format format() const;

@@ -24,7 +24,7 @@ class KeptRows final : public Sample {
     std::shared_ptr<const Pages> pages(const Format& format, std::vector<Fault>& faults) const override;
     std::string shown(const Datum& datum) const override;
 
-    /** -1: nothing that differs from row to row. */
+    /** The column in which a variable is kept, or -1 for one that is the same in every row. */
     int columnOf(const qv::Variable& variable) const {
         const auto place = places_.find(variable.data);
         return place == places_.end() ? -1 : static_cast<int>(place->second);

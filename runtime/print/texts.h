@@ -4,7 +4,7 @@
 
 namespace print {
 
-/** A text of reports and of their tree, by section and key. "lrb_nls.ini" beside the program may hold another one. */
+/** Looks up a text of the reports by section and key. "lrb_nls.ini" beside the program can override it. */
 std::string NLS(std::string_view section, std::string_view key);
 
 }  // namespace print

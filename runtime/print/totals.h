@@ -11,7 +11,7 @@ namespace print {
  */
 class Totals {
   public:
-    /** How much a band reads: what stands before the group, before the row, or everything. */
+    /** How far the totals of a band reach: up to the group, up to the row, or over everything. */
     enum Until : unsigned char { group, row, all };
 
     explicit Totals(const std::vector<Total>& totals) : told_(totals), sums_(totals.size()) {}

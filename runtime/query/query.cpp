@@ -49,7 +49,7 @@ std::string trimmed(std::string_view text) {
     return from == text.npos ? "" : std::string(clip(text.substr(from)));
 }
 
-/** "1, 5" or "1 AND 5"; empty: it is no range. */
+/** Splits a range such as "1, 5" or "1 AND 5". Anything else gives no values. */
 std::vector<std::string> range(const std::string& text) {
     std::size_t at = text.find(','), width = 1;
     if (at == text.npos) {
@@ -65,7 +65,7 @@ void replace(std::string& text, std::string_view what, const std::string& by) {
         text.replace(at, what.size(), by);
 }
 
-/** The condition with its places still open; empty: there is no such comparison. */
+/** The condition of a comparison with its placeholders. It is empty for an unknown comparison. */
 std::string patternOf(const QueryLine& line) {
     const auto found = std::ranges::find_if(known, [&](auto& one) { return line.comparison == one.name; });
     return found == std::end(known) ? "" : found->condition;
@@ -123,7 +123,7 @@ const Query::Column* Query::find(const TextField& name) const {
 
 bool Query::complete() const { return !lines.empty() && ends(lines.back()); }
 
-/** A name for the typed value; the view reads what stands there. */
+/** Stores a typed value and answers the name under which the view reads it. */
 std::string Query::bind(const Column& column, std::string_view typed, View& view, bool asText) {
     const std::string bound = "VALOR" + std::to_string(texts_.size() + numbers_.size() + 1);
     if (asText || isText(column.kind)) {

@@ -23,7 +23,7 @@ struct QueryLine {
 /** The user's own choice of rows: lines that become one condition of a view, with their values bound. */
 class Query {
   public:
-    /** What may be asked for: the user's name for it and the field, with the picture that its values are typed in. */
+    /** Offers a field to the user under a heading, with the picture in which its values are typed. */
     Query& column(std::string_view heading, std::string_view field, Variable like, std::string_view picture = "");
     std::vector<std::string> columns() const;
     static const std::vector<std::string>& comparisons();
@@ -34,15 +34,15 @@ class Query {
 
     bool understands(const QueryLine& line) const;  // its column and comparison are known, its values are values
     bool complete() const;                          // the last line ends it
-    /** The condition of the view; lines that cannot be understood are left out. False: it is not complete. */
+    /** Sets the view's condition, without the lines that cannot be understood. False: some were left out. */
     bool apply(View& view, const std::string& slot = "consulta");
 
-    /** Lines stay one question: what is added goes on from the last one, and the new last one ends it. */
+    /** Adds a line to the query, and joins it to the line that was last. */
     void add(QueryLine line);
     void change(std::size_t at, QueryLine line);
     void erase(std::size_t at);
     void end();  // the last line ends it, whatever was to follow
-    /** From a list's column and the value in it. */
+    /** Adds a line from a list's column and a value in it. */
     bool add(std::string_view column, std::string_view value);
 
   private:
@@ -75,7 +75,7 @@ class SavedQueries {
     std::string prefix_, index_;
 };
 
-/** The window in which a user puts it together, saves it and finds it again. True: it is to be used. */
+/** Lets the user edit, save and load a query. True: it is to be applied. */
 bool editQuery(Query& query, SavedQueries* saved = nullptr);
 
 }  // namespace qv

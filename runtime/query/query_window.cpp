@@ -62,7 +62,7 @@ bool chooseSaved(Query& query, SavedQueries& saved) {
     return w.run();
 }
 
-/** "Query Name": one that is not taken yet; empty = none. */
+/** Asks for a name that no saved query has. It is empty when the user gave up. */
 std::string askName(const SavedQueries& saved) {
     Text<50> name;
     Window w("Query Name");
@@ -87,7 +87,7 @@ void save(Query& query, SavedQueries& saved, bool newName) {
     query.name = name;
 }
 
-/** Lines one after the other, until one ends the question or the user does. */
+/** Asks for one line after the other, until a line ends the query or the user does. */
 void addLines(Query& query, List& list) {
     for (QueryLine next; editLine(query, next); next = {}) {
         query.add(next);

@@ -15,7 +15,7 @@ struct Settings {
     int dataBits = 8, stopBits = 1;
 };
 
-/** A device on a serial port, ours alone while this lives. */
+/** A serial port, held exclusively while this lives. */
 class Port {
   public:
     static std::unique_ptr<Port> open(const Settings& settings);  // none: no such port, or another program has it
@@ -25,7 +25,7 @@ class Port {
 
     bool write(std::string_view bytes, int milliseconds = 5000);  // false: the device did not take all of it in time
 
-    /** What arrives, as soon as something does; empty when the time has passed. */
+    /** Reads as soon as something arrives. Answers an empty text when the time has passed. */
     std::string read(std::size_t most, int milliseconds);
 
   private:

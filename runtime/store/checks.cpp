@@ -35,7 +35,7 @@ bool storedElsewhere(const Table& other, const char* field, const Value& value) 
     return found;
 }
 
-/** Empty when the value is accepted. The texts end with what is allowed. */
+/** The message for a value that a column does not accept, ending with what is allowed. It is empty for a good value. */
 std::string complaint(const Column& column, const Value& value, bool emptyLinks) {
     const Check& check = *column.check;
     const std::string field = "«" + rows::captionOf(column) + "»: ";

@@ -8,7 +8,7 @@
 namespace qv {
 namespace {
 
-/** Thrown where only the row itself can tell. */
+/** This is thrown for a condition that SQL cannot express, so that it has to be checked on each row. */
 struct Undecided : Error {
     Undecided() : Error("La condición no se puede expresar en SQL.") {}
 };
@@ -36,7 +36,7 @@ std::string_view sign(Op op) {
     }
 }
 
-/** "5 < TOTAL" is "TOTAL > 5". */
+/** The operator for swapped sides: "5 < TOTAL" is "TOTAL > 5". */
 Op turned(Op op) {
     switch (op) {
         case Op::less:
@@ -151,7 +151,10 @@ class Writer {
             bind(value.text());
         } else if (columnOf(node, column)) {
             const Number number = numberOf(value);
-            column.kind == Kind::real ? real(op, column, number) : whole(op, column, number);
+            if (column.kind == Kind::real)
+                real(op, column, number);
+            else
+                whole(op, column, number);
         } else if (amount(node, calculated)) {
             Amount fixed = constant(numberOf(value));
             level(calculated, fixed);
@@ -163,7 +166,7 @@ class Writer {
         }
     }
 
-    /** MATCH(…) = 1, INLIST(…) <> 0 */
+    /** Translates a comparison of a test function with 0 or 1, such as MATCH(…) = 1 or INLIST(…) <> 0. */
     void predicate(Op op, const Node& node, const Cell& value) {
         const std::string_view name = nameOf(node);
         const bool known = name == "MATCH" || name == "INRANGE" || name == "NULL" || name == "INLIST";
@@ -187,7 +190,10 @@ class Writer {
         values.push_back({Kind::real, 0, 0, number.real(), {}});
     }
 
-    /** The value takes the places of the column, so that an index still helps; between two of its steps it gives way. */
+    /**
+     * Compares a column with a number cut to the column's places, so that an index still helps, and adjusts the
+     * operator.
+     */
     void whole(Op op, const SqlColumn& column, const Number& number) {
         Number value = number.truncated(column.places);
         const bool between = value != number;
@@ -266,7 +272,7 @@ class Writer {
         return names_.used()[static_cast<std::size_t>(node.first)];
     }
 
-    /** What to compare a text column by; empty: it is none. */
+    /** The SQL by which a text column is compared. It is empty when the node is no text column. */
     std::string words(const Node& node) const {
         SqlColumn column;
         if (!textColumn(node, column)) return {};

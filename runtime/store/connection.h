@@ -44,35 +44,37 @@ enum class Dialect : std::uint8_t { sqlite, mariadb, sqlserver };
  */
 struct Statement {
     virtual ~Statement() = default;
-    /** Runs it with these values; answers the rows changed. */
+    /** Runs the statement with these values, and answers the number of changed rows. */
     virtual std::int64_t run(std::span<const Variable> in = {}) = 0;
     std::int64_t run(std::initializer_list<Variable> in) { return run(std::span(in.begin(), in.size())); }
-    /** The next row into these places; false: no more. "Not found" is no error. */
+    /** Reads the next row into these variables. False means that there is none, which is no error. */
     virtual bool next(std::span<const Variable> out) = 0;
     bool next(std::initializer_list<Variable> out) { return next(std::span(out.begin(), out.size())); }
-    /** No further rows are wanted. Read to the end or close before the next transaction. */
+    /** Gives up the remaining rows. A result must be read to its end or closed before the next transaction. */
     virtual void close() noexcept = 0;
 };
 using Count = Decimal<0, 19>;
 
-/** How a transaction stands. Records keep it to know whether what they wrote counts. */
+/** The state of a transaction. Records keep it, to know whether what they wrote was committed. */
 struct Transaction {
     enum End : std::uint8_t { open, kept, undone } end = open;
     std::int64_t writes = 0;  // statements that changed something
     bool spoiled = false;     // a part of it stopped half way, so it cannot be kept
 };
 
-/** One per thread and store. */
+/** A connection to a database. Each thread has its own for each store. */
 struct Connection {
     virtual ~Connection() = default;
     virtual Dialect dialect() const = 0;
-    /** Kept and used again. The last 200 stay valid. */
+    /** Prepares a statement and caches it. The last 200 stay valid. */
     virtual Statement& prepared(const std::string& sql) = 0;
-    /** The same for a selection that a key alone can answer: MariaDB sees that only in a statement that is new. */
+    /**
+     * Prepares a query without the cache. MariaDB notices that an index alone can answer it only in a new statement.
+     */
     virtual Statement& preparedAnew(const std::string& sql) = 0;
-    /** The same statement for many rows at once: rows.size() = count * columns. */
+    /** Runs one statement for many rows at once. `rows` holds `columns` values for each of them. */
     virtual std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) = 0;
-    /** A statement that is needed once, as those that make tables. */
+    /** Runs a statement that is needed only once, such as CREATE TABLE. */
     virtual void execute(const std::string& sql) = 0;
     virtual void begin() = 0;
     virtual void commit() = 0;
@@ -87,7 +89,7 @@ struct Connection {
     std::shared_ptr<Transaction> transaction_;
 };
 
-/** As in the station's settings. */
+/** The address of a database server and the login to it, as the station's settings hold them. */
 struct Server {
     std::string server, database, user, password, driver, port;
 };
@@ -97,13 +99,13 @@ enum class Access : std::uint8_t {
     later,   // full, but connected when it is first used: another system's server that may be off
     upgrade  // full, but a statement may take as long as it needs: large tables are altered
 };
-/** SQLite: a file, made when it is missing; ":memory:" for work tables. */
+/** Opens an SQLite file, which is made when missing. Work tables use ":memory:". */
 std::unique_ptr<Connection> openFile(const std::string& path, Access access = Access::full);
-/** Any server with an ODBC driver. Without a database: the server itself, to create one. */
+/** Connects to a server through ODBC. Without a database name it reaches the server itself, to create one. */
 std::unique_ptr<Connection> openServer(const Server& server, Access access = Access::full);
-/** Makes the database that the settings name, with the order of texts that the program expects. */
+/** Creates the database that the settings name, with the collation that the program expects. */
 void createDatabase(const Server& server);
-/** Gives that order to a database that somebody else made, while it has no tables. */
+/** Sets our collation on a database that somebody else created, as long as it has no tables. */
 void orderTexts(Connection& connection);
 
 /**
@@ -111,7 +113,7 @@ void orderTexts(Connection& connection);
  * must change nothing but the database and its records until it has succeeded. Work inside work joins it.
  */
 void inTransaction(Connection& connection, const std::function<void()>& work);
-/** The same for the business database of this thread. */
+/** Runs the work in one transaction of this thread's business database. */
 void inTransaction(const std::function<void()>& work);
 
 }  // namespace qv

@@ -84,7 +84,7 @@ void Link::broken(const DbError& why) {
 
 namespace {
 
-/** Part of a larger transaction: when it stops half way, the whole cannot be kept any more. */
+/** Runs work inside a larger transaction. When it stops half way, the whole can no longer be committed. */
 void join(Transaction& transaction, const std::function<void()>& work) {
     const auto writes = transaction.writes;
     try {

@@ -7,7 +7,7 @@
 
 namespace qv {
 
-/** What the connections to all databases share: the statements that are kept, and how a transaction stands. */
+/** The common part of all connections: the cache of statements and the state of the transaction. */
 class Link : public Connection {
   public:
     Statement& prepared(const std::string& sql) override;
@@ -21,12 +21,12 @@ class Link : public Connection {
     virtual std::unique_ptr<Statement> prepare(const std::string& sql) = 0;
     virtual void send(const std::string& sql) = 0;
     virtual const char* beginning() const = 0;
-    /** Before anything runs: throws when the transaction is gone already. */
+    /** Throws when the open transaction has been lost. It is called before every statement. */
     void expectUsable() const;
     void ran(bool writes) {
         if (transaction_ && writes) ++transaction_->writes;
     }
-    /** The transaction is undone by the database: nothing may run until it is rolled back here as well. */
+    /** Notes that the database undid the transaction. Nothing may run until it is rolled back here as well. */
     void broken(const DbError& why);
 
     struct Kept {
@@ -43,7 +43,7 @@ class Link : public Connection {
 /** A text or an amount that is too large for its column is refused on every database, before anything is written. */
 void checkWidth(const Variable& value);
 [[noreturn]] void refuseAmount(const Variable& value);
-/** What users read when nothing better is known about a failure. */
+/** The general message for a kind of failure, for when nothing more specific is known. */
 std::string usualText(Fail kind);
 
 }  // namespace qv

@@ -163,7 +163,7 @@ SQLLEN put(const Variable& value, char* place) {
     return 8;
 }
 
-/** "-1234.50" into units of the place; more places than it has are rounded. */
+/** Converts a text such as "-1234.50" into units of so many places, and rounds further places. */
 Wide unitsOf(std::string_view text, int places) {
     Wide units = 0;
     int after = -1;
@@ -485,7 +485,7 @@ void OdbcStatement::prepare() {
     throw error;
 }
 
-/** The values of one column, one after another in equal places. */
+/** Collects the values of one column into an array for a bulk statement. */
 OdbcStatement::Field OdbcStatement::gather(std::size_t column, std::size_t columns, std::span<const Variable> rows) {
     const std::size_t count = rows.size() / columns;
     Field field{typeOf(rows[column]), (sent_.size() + 7) / 8 * 8, 8};
@@ -648,7 +648,7 @@ std::unique_ptr<Connection> openServer(const Server& server, Access access) {
 
 namespace {
 
-/** The best order that the server knows: letter case free, accents kept apart, Ñ after N; the last is for old ones. */
+/** Runs a statement with the best collation that the server knows: any letter case, accents apart, Ñ after N. */
 void withOrderOfTexts(Connection& connection, const std::string& statement) {
     for (const char* order : {"utf8mb4_uca1400_spanish_as_ci", "utf8mb4_0900_as_ci", "utf8mb4_spanish_ci"}) {
         try {

@@ -40,7 +40,7 @@ class Seek {
         Hooks::before(Operation::read, record_);
     }
 
-    /** Rows that share the first parts; no other demand. */
+    /** Finds a row that shares the first parts of the key. */
     bool sharing(int parts) { return query(parts, nullptr); }
 
     bool atOrAfter(int fixed) {
@@ -69,7 +69,9 @@ class Seek {
         return forward_ != descending ? up : down;
     }
 
-    /** `equal` parts as they are, and the next one, or the identity after the last, beyond its value ("=": or at it). */
+    /**
+     * Finds the row that shares `equal` key parts and lies beyond the next part's value, or at it when `orAt` is "=".
+     */
     bool query(int equal, const char* orAt) {
         std::string sql = rows::selection(table_, dialect_) + sql::hint(table_, key_, dialect_);
         sql::Values values;

@@ -29,7 +29,7 @@ Connection& connectionOf(const Table& table);
 
 /** Reads the row with the key values that the record holds. Not found: the record stays as it was. */
 bool get(Record& record, KeyNo key = {});
-/** The same, but not found clears the record: nothing of the row before is left in it. */
+/** Like get, but clears the record when the row is not found. */
 bool getOrClear(Record& record, KeyNo key = {});
 /** Reads the row again by its identity. */
 bool reread(Record& record);
@@ -40,13 +40,13 @@ bool reread(Record& record);
  */
 bool first(Record& record, KeyNo key, int fixed = 0);
 bool next(Record& record, KeyNo key, int fixed = 0);
-/** The last row that shares the first `fixed` fields, whatever the others hold; then back from it. */
+/** These read the last row that shares the first `fixed` key fields, and then the rows before it. */
 bool last(Record& record, KeyNo key, int fixed = 0);
 bool previous(Record& record, KeyNo key, int fixed = 0);
 
 /** Checks widths, field checks and relations, then adds the row. A number that the database gives is in the record. */
 void insert(Record& record);
-/** Many rows of one table, as the lines of a document: they travel together. Read them again to change them later. */
+/** Inserts many rows of one table in bulk. They have to be read again before they can be changed. */
 void insert(std::span<const Record* const> records);
 /**
  * Writes the columns that differ from the row as it was read; Fail::changed when another station changed one of them.
@@ -79,7 +79,7 @@ void adjust(std::vector<Adjustment> rows);
  */
 void accumulate(std::span<const Record* const> rows, std::initializer_list<std::string_view> once = {});
 
-/** Rows that are added, or bring these fields to the row that has their key already: the last one who writes wins. */
+/** Inserts rows, or overwrites these fields where the key exists already. The last writer wins. */
 void replace(std::span<const Record* const> rows, std::initializer_list<std::string_view> fields);
 
 /**

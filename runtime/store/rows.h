@@ -5,11 +5,11 @@
 /** What reading and writing of records share. */
 namespace qv::rows {
 
-/** SELECT with all columns and the identity, up to FROM and the table. */
+/** The SQL that selects all columns of a table and its identity, up to the table's name. */
 const std::string& selection(const Table& table, Dialect dialect);
 /** Runs a selection and reads its first row; false: none, and the record is as it was. */
 bool read(Connection& connection, const std::string& sql, std::span<const Variable> in, Record& record);
-/** By identity. `locked`: no other station can change the row before the transaction ends. */
+/** Reads a row by its identity. With `locked`, no other station can change it before the transaction ends. */
 bool read(Connection& connection, Record& record, std::int64_t rid, bool locked = false);
 
 /** Refuses a row with a value that its table does not accept in one of these columns. */
@@ -19,11 +19,11 @@ std::vector<int> changedColumns(const Record& record);
 bool sameValue(const Value& a, const Value& b);
 std::string captionOf(const Column& column);
 
-/** Deletes a stored row and what hangs on it. */
+/** Deletes a stored row and the rows that depend on it. */
 void erase(Connection& connection, const Record& row);
 /** Writes these columns of a stored row; rows of other tables follow or forbid it. `before`: the row as it is stored. */
 void rewrite(Connection& connection, const Record& row, const Record& before, std::span<const int> columns);
-/** A failed write, told with the fields of the key that another row has already. */
+/** Rethrows a failed write. For a duplicate key the message names the fields. */
 [[noreturn]] void explain(Connection& connection, const DbError& error, const Record& row);
 
 }  // namespace qv::rows

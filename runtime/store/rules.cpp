@@ -10,7 +10,7 @@ using Columns = std::span<const int>;
 
 bool has(Columns columns, int column) { return std::find(columns.begin(), columns.end(), column) != columns.end(); }
 
-/** "TIPREG=1": the rule acts only on such rows. */
+/** Whether a rule with a condition such as "TIPREG=1" applies to this row. */
 bool applies(const Rule& rule, const Record& row) {
     if (!rule.when) return true;
     const std::string_view text = rule.when;
@@ -42,7 +42,7 @@ bool linking(const Rule& rule, const Record& row) {
     return any;
 }
 
-/** Two columns of different tables, compared as their keys are. */
+/** The SQL that compares two columns of different tables as their keys do. */
 std::string equal(const Table& a, int column, const Table& b, int other, Dialect dialect) {
     const auto side = [&](const Table& table, int c, const char* alias) {
         const std::string text = sql::ordered(table, c, dialect, alias);
@@ -79,7 +79,7 @@ class Children {
         connection_.prepared("DELETE FROM " + sql::name(*table_) + condition).run(values);
     }
 
-    /** Their linking fields take the new values of the parent. */
+    /** Gives the children's linking fields the parent's new values. */
     void follow(const Record& parent) const {
         std::vector<int> columns;
         for (const Rule::Link& link : rule_.links) columns.push_back(table_->column(link.field));
@@ -102,7 +102,7 @@ class Children {
     }
 
   private:
-    /** Rules never cross stores. */
+    /** The table that a rule leads to, or null when it lies in another store. Rules never cross stores. */
     const Table* reached(const Rule& rule) const {
         const Table* table = findTable(rule.child);
         return table && table->place != Place::work && &connectionOf(*table) == &connection_ ? table : nullptr;
@@ -128,7 +128,7 @@ class Children {
         return all;
     }
 
-    /** Those that rows of further tables hang on: they go one by one, all others in one statement. */
+    /** Finds the children that have children of their own. They are handled one by one, all others in one statement. */
     std::vector<std::int64_t> withOthers(Event event, Columns changed) const {
         std::vector<std::int64_t> all;
         for (const Rule& rule : table_->rules) {

@@ -10,7 +10,7 @@ namespace {
 
 using sql::quotedName;
 
-/** Texts of this width go into longer columns: MariaDB can move those out of a row that is too wide. */
+/** Texts of 40 to 63 characters get 64, because MariaDB can move those out of a row that is too wide. */
 int storedWidth(int width) { return width >= 40 && width < 64 ? 64 : width; }
 
 bool isText(const Column& column) { return column.kind == Kind::text || column.kind == Kind::memo; }
@@ -55,7 +55,7 @@ std::string initial(const Column& column, Dialect dialect, bool added) {
     return Number(number.rounded(column.places).units, 0).plain();
 }
 
-/** `added`: to a table that has rows already. */
+/** The SQL definition of a column. `added` says that its table has rows already. */
 std::string definition(const Column& column, Dialect dialect, bool added = false) {
     std::string text =
         quotedName(column.name) + " " + type(column, dialect) + " NOT NULL DEFAULT " + initial(column, dialect, added);
@@ -97,7 +97,7 @@ std::string indexClause(const Table& table, const Key& key) {
            parts(table, key, Dialect::mariadb);
 }
 
-/** Names of indexes are shared by all tables there. */
+/** The statement that creates an index on SQLite, where index names are shared by all tables. */
 std::string sqliteIndex(const Table& table, const Key& key) {
     return std::string("CREATE ") + (unique(key) ? "UNIQUE " : "") + "INDEX IF NOT EXISTS " +
            quotedName(std::string(table.stored) + "." + key.name) + " ON " + quotedName(table.stored) + " " +
@@ -269,7 +269,7 @@ std::string widened(const Column& column, const StoredColumn& stored) {
     return text.replace(0, quotedName(column.name).size(), quotedName(stored.name));
 }
 
-/** An index with the same parts, whatever its name. */
+/** Finds a stored index with the same parts as this key, whatever its name. */
 const StoredIndex* sameIndex(const Table& table, const Key& key, const StoredTable& stored, Dialect dialect) {
     std::vector<std::string> wanted;
     for (const KeyPart& part : key.parts) {

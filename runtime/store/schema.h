@@ -6,12 +6,12 @@
 #include "runtime/store/connection.h"
 #include "runtime/store/table.h"
 
-/** Tables as they are stored: made from their description, and brought up to date when that has grown. */
+/** Creates tables from their descriptions, and brings stored ones up to date. */
 namespace qv {
 
-/** First line of a script with these statements that an administrator runs by hand. */
+/** The first line of an SQL script that an administrator runs by hand. */
 std::string scriptStart(Dialect dialect);
-/** The table with its indexes. */
+/** The statements that create a table and its indexes. */
 std::vector<std::string> createStatements(const Table& table, Dialect dialect);
 void createTable(Connection& connection, const Table& table);
 

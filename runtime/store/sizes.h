@@ -5,7 +5,7 @@
 
 namespace qv {
 
-/** What a number of this kind takes in a record; 0 for texts, which keep their own length. */
+/** The bytes that a number of this kind takes in a record. It is 0 for texts, which keep their own length. */
 constexpr std::size_t bytesOf(Kind kind) {
     switch (kind) {
         case Kind::flag:

@@ -16,43 +16,45 @@ namespace qv::sql {
 
 std::string quotedName(std::string_view name);
 std::string name(const Table& table);  // as the database spells it, quoted
-/** The column that identifies a row: RID, or the one that the database numbers. Quoted. */
+/** The quoted name of the column that identifies a row: RID, or the one that the database numbers. */
 std::string identity(const Table& table);
 /** A table that another program made: how it is written there, and the column in which it numbers its rows. */
 struct Spelling {
     std::string name, identity;
 };
 using Spellings = std::map<const Table*, Spelling>;
-/** Told when a database is opened, before anything else reads it. */
+/**
+ * Tells the store how other programs spelled their tables. It is called when a database is opened, before any reading.
+ */
 void spell(Spellings ofOthers);
 const Spellings* spellings();           // changes its place with its content
 int countedColumn(const Table& table);  // -1: the identity is RID
 
-/** A text of a key: it has a sort key on SQLite. */
+/** Whether the column is a text in a key. Such a column has a sort key beside it on SQLite. */
 bool keyed(const Table& table, int column);
-/** What to compare and to order by: "NOMBRE", or "NOMBRE_K" on SQLite. `alias` = the table's name in the query, "a." */
+/** The SQL to compare and order a column by: "NOMBRE", or "NOMBRE_K" on SQLite. `alias` is a prefix such as "a." */
 std::string ordered(const Table& table, int column, Dialect dialect, std::string_view alias = {});
-/** The place of a bound value in a comparison with ordered(), or in a calculation. */
+/** The placeholder for a value that is compared with ordered() or used in a calculation. */
 std::string place(const Table& table, int column, Dialect dialect);
 
-/** Rows whose key fields are all empty are in no key but a full one: the condition that leaves them out, or empty. */
+/** The condition that leaves out rows whose key fields are all empty. It is empty for a key that holds every row. */
 std::string present(const Table& table, const Key& key, Dialect dialect, std::string_view alias = {});
-/** " FORCE INDEX(…)" where that is needed and known. */
+/** Answers " FORCE INDEX(…)" where the database needs it and the index is known. */
 std::string hint(const Table& table, const Key& key, Dialect dialect);
 
-/** A key that is the identity itself: the database numbers its only column. */
+/** Whether a key is the identity itself, because the database numbers its only column. */
 bool isIdentity(const Table& table, const Key& key);
 
-/** "NAME"=?, with the sort key beside it on SQLite, where the places of an UPDATE are numbered. */
+/** The SQL "NAME"=? for an UPDATE. On SQLite it also sets the sort key, with a numbered placeholder. */
 std::string assignment(const Table& table, int column, Dialect dialect, int number);
 std::string limit(Dialect dialect, int rows);  // after an ORDER BY
 
-/** Typed places for values to bind: they live as long as this does. Texts that peers read padded are padded. */
+/** Holds typed values to bind for as long as it lives. Texts that other programs read padded are padded. */
 class Values {
   public:
-    /** In the type of a column; writing refuses a text that is too long for it, it is never cut. */
+    /** Adds a value in the type of a column. A text that is too long is refused on writing, never cut. */
     void add(const Column& column, const Value& value);
-    /** The field itself: its value when the statement runs. */
+    /** Binds a record's field itself, whose value is read when the statement runs. */
     void add(const Record& record, int column);
     void add(std::int64_t identity);
     std::size_t size() const { return places_.size(); }

@@ -71,7 +71,7 @@ Fail kindOf(int code) {
     throw DbError(kind, text, message + " · " + sql, code);
 }
 
-/** Amounts are whole numbers there, scaled by the places of their column. */
+/** Scales an amount by its column's places, since SQLite stores amounts as whole numbers. */
 std::int64_t scaled(const Variable& value) {
     const Wide units = *static_cast<const Wide*>(value.data);
     if (units > std::numeric_limits<std::int64_t>::max() || units < std::numeric_limits<std::int64_t>::min())

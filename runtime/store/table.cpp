@@ -46,7 +46,7 @@ void append(std::string& all, const Column& column, std::string_view bytes) {
     all.append(bytes);
 }
 
-/** All fields one after another: numbers as they lie in memory, texts with their length before them. */
+/** Packs all fields one after another: numbers as they lie in memory, texts with their length before them. */
 void pack(const Record& record, std::string& all) {
     all.clear();
     for (const Column& column : record.table().columns) append(all, column, bytes(record, column));

@@ -59,7 +59,7 @@ struct Key {
     const char* description = "";
 };
 
-/** What happens to the rows of another table when a row changes the fields that link them, or goes. */
+/** A relation: what happens to another table's rows when a row changes its linking fields or is deleted. */
 struct Rule {
     enum Action : std::uint8_t { none, restrict, cascade };
     struct Link {
@@ -107,7 +107,7 @@ struct KeyNo {
 struct Record {
     virtual ~Record();
     const Table& table() const { return *table_; }
-    /** Formulas name its fields with it: the prefix of the table, or that of an alias: CpdocuML acp("ACP"). */
+    /** The prefix by which formulas name this record's fields: the table's, or an alias as in CpdocuML acp("ACP"). */
     const char* prefix() const { return prefix_ ? prefix_ : table_->prefix; }
     Variable field(int column) const;
     Variable field(std::string_view name) const;
@@ -133,15 +133,15 @@ struct Record {
 
 /** What the store notes in a record beside its fields. */
 struct RecordAccess {
-    /** The fields hold this row now, as it is stored. */
+    /** Notes that the record now holds this stored row. */
     static void loaded(Record& record, std::int64_t rid);
-    /** The fields are written and count when the transaction is kept; otherwise the record is again what it was. */
+    /** Notes that the record was written. If the transaction is undone, the record counts as unwritten again. */
     static void written(Record& record, std::int64_t rid, const std::shared_ptr<struct Transaction>& transaction,
                         std::span<const int> columns = {});  // only these; otherwise all
     static void forget(Record& record);
     /** Whether a field differs from the row as it was read; always for a new row. */
     static bool changed(Record& record, int column);
-    /** The field as it was read. */
+    /** The value that the field had when the row was read. */
     static Value before(Record& record, int column);
     static bool stored(Record& record);
 
@@ -152,7 +152,7 @@ struct RecordAccess {
 /** Copies the fields that both records have under the same name. */
 void copyFields(const Record& from, Record& to);
 
-/** All tables. They are found by their own name and prefix and by those of their aliases; each library adds its own. */
+/** Registers a library's tables. They are found by name and prefix, and by those of their aliases. */
 void addTables(std::span<const Table* const> tables);
 const Table* findTable(std::string_view name);
 const Table* findPrefix(std::string_view prefix);

@@ -35,7 +35,7 @@ class TableHook {
     const Table& table_;
 };
 
-/** For the store: asks and tells the hooks of a record's table. What a hook does itself is not told to it again. */
+/** The store calls the hooks of a record's table through this. What a hook writes itself does not call it again. */
 struct Hooks {
     static void before(Operation what, Record& record);  // throws Fail::refused
     static void after(Operation what, Record& record);

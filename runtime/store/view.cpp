@@ -132,7 +132,10 @@ bool View::next() {
         read({}, firstRows);
     else if (r.at == r.ahead.size() && !r.last)
         read(r.ahead.place(r.at - 1), followingRows);
-    if (r.at == r.ahead.size()) return restart(), false;
+    if (r.at == r.ahead.size()) {
+        restart();
+        return false;
+    }
     r.load(r.ahead, r.at++);
     return true;
 }
@@ -166,7 +169,7 @@ View::Page PageAccess::start(std::shared_ptr<const PageLayout> layout) {
     return page;
 }
 
-/** A cell that says where the text stands. */
+/** Stores a text in the page, and answers a cell that says where it stands. */
 Wide PageAccess::keep(View::Page& page, std::string_view text) {
     const Wide cell = static_cast<Wide>(page.texts_.size()) << 32 | static_cast<Wide>(text.size());
     page.texts_ += text;

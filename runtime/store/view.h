@@ -62,14 +62,14 @@ class View {
     View& join(Record& joined, std::initializer_list<Link> links) { return join(joined, std::vector<Link>(links)); }
     View& join(Record& joined, const std::vector<Link>& links);
 
-    /** Rows with this value in a field: a constant, or whatever a variable holds when the rows are opened. */
+    /** Keeps the rows with this value in a field: a constant, or whatever a variable holds when the rows are opened. */
     template <class Equal>
     View& only(Variable field, Equal&& equal);
-    /** Takes only() back for this field: any value again. */
+    /** Takes back only() for this field. */
     View& any(Variable field);
-    /** Gives the record of a new row the values that only() demands, so that it belongs here. */
+    /** Gives a new row's record the values that only() demands, so that it belongs to the view. */
     void adopt();
-    /** A condition in the language of formulas. A slot holds one; an empty text takes it away. All slots must hold. */
+    /** Sets the condition of a slot, in the language of formulas. An empty text removes it. All slots must hold. */
     View& where(const std::string& slot, const std::string& condition);
     /**
      * A condition in the database's own words, as print formats can bring it: one expression over the columns of the main
@@ -77,9 +77,9 @@ class View {
      * than one condition is refused, and the database is told to write nothing.
      */
     View& sql(const std::string& slot, const std::string& condition);
-    /** A name for conditions, besides the fields of the records. Rows in memory have no others. */
+    /** Gives conditions a variable besides the records' fields. Rows in memory have only such names. */
     View& name(const std::string& name, Variable variable);
-    /** The same for what a report brings along: variables and functions. */
+    /** Gives conditions the variables and functions of a report. */
     View& names(const class Names& known);
 
     struct Sort {
@@ -95,11 +95,11 @@ class View {
     /** A search inside texts stops after so many rows, instead of fetching the identities of all that match. */
     View& searchAtMost(int rows);
 
-    /** The next row into the records; false: that was the last one, and the next call begins anew. */
+    /** Reads the next row into the records. False: there was none, and the next call begins anew. */
     bool next();
     /** Reads variables and rows again. */
     void restart();
-    /** A variable in a condition has another value than when the rows were opened. */
+    /** Whether a variable in a condition has changed since the rows were opened. */
     bool stale() const;
 
     /** Rows as they were read, in the order of the view. */
@@ -117,17 +117,20 @@ class View {
         std::string texts_;
     };
     enum Way { from, after, before };  // from = the place itself, or what follows when it is gone
-    /** Up to `count` rows. Without a place, `before` gives the last rows, the others the first. */
+    /** Reads up to `count` rows. Without a position, `before` gives the last rows and the other ways the first. */
     Page page(const Position& place, Way way, int count);
     Page pageAt(std::int64_t row, int count);      // by number from 0: a dragged scroll bar
     void load(const Page& page, std::size_t row);  // into the records
-    /** All fields of this row into the records, as they are now. False: the row is gone. */
+    /** Reads all fields of this row into the records, as they are now. False: the row is gone. */
     bool read(const Position& place);
 
     /** The place of the row that the records hold, as after a form stored it. It need not be in the view. */
     Position here() const;
 
-    /** The first row at or after a value in the leading field, letter case free. Empty: none. */
+    /**
+     * Finds the first row at or after a value in the leading field, in any letter case. The position is empty for
+     * none.
+     */
     Position find(const Value& typed);
     std::int64_t count();
     std::int64_t countBefore(const Position& place);

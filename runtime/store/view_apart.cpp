@@ -9,7 +9,7 @@
 namespace qv {
 namespace {
 
-/** The row of another store that belongs to the one at hand. */
+/** Finds the row of another store that belongs to the current one. */
 class Lookup {
   public:
     /** `fields`: those to read, for one pass over many rows. Without them every row is read whole and afresh. */
@@ -235,7 +235,7 @@ void ApartRows::choose(const std::vector<Expression>& expressions, const Names& 
     read(before);
 }
 
-/** Where a row stands; the end when it is not among them. */
+/** The index of a row, or the end when it is not among the rows. */
 std::size_t ApartRows::rowOf(const Position& place) const {
     return static_cast<std::size_t>(std::ranges::find(rows_, place.rid, &Row::rid) - rows_.begin());
 }

@@ -18,8 +18,14 @@ class VectorRows final : public ViewRows, private Source {
     bool read(const Position& place) override;
     Position find(const Value& typed) override;
     Position here() override { return here_; }
-    std::int64_t count() override { return open(), static_cast<std::int64_t>(order_.size()); }
-    std::int64_t countBefore(const Position& place) override { return open(), static_cast<std::int64_t>(rowOf(place)); }
+    std::int64_t count() override {
+        open();
+        return static_cast<std::int64_t>(order_.size());
+    }
+    std::int64_t countBefore(const Position& place) override {
+        open();
+        return static_cast<std::int64_t>(rowOf(place));
+    }
     std::vector<Number> sums(const std::vector<std::string>& formulas) override;
     Variable leading() override { return sorts.empty() ? Variable() : sorts[0].field; }
     bool joins(const Record&) const override { return false; }
@@ -35,7 +41,7 @@ class VectorRows final : public ViewRows, private Source {
     bool precedes(std::size_t a, std::size_t b) const;
     std::size_t rowOf(const Position& place) const;
     std::size_t size() const { return rows_.size(rows_.rows); }
-    /** A field of the current row in another one; other variables stay what they are. */
+    /** Maps a field of the current row to the same field of another row. Other variables stay as they are. */
     Variable in(std::size_t row, Variable field) const;
     Cell at(int place) const override { return Cell(in(row_, names_.used()[static_cast<std::size_t>(place)])); }
 
@@ -91,7 +97,7 @@ bool VectorRows::precedes(std::size_t a, std::size_t b) const {
     return false;
 }
 
-/** Where a row stands in the order; when it is left out, where it would. */
+/** The index of a row in the order. For a row that is filtered out, it is where the row would stand. */
 std::size_t VectorRows::rowOf(const Position& place) const {
     const auto number = static_cast<std::size_t>(place.rid - 1);
     const auto found = std::find(order_.begin(), order_.end(), number);

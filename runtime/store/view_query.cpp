@@ -163,7 +163,7 @@ void ViewQuery::satisfy(const std::string& condition) {
     rest.insert(rest.end(), sql.rest.begin(), sql.rest.end());
 }
 
-/** SQLite: rows that an index alone finds, by what its keys hold. */
+/** Begins the SQL by which SQLite finds rows through an index alone. */
 std::string ViewQuery::among() const {
     const std::string id = sql::identity(table());
     return "t0." + id + " IN (SELECT " + id + " FROM " + sql::name(table()) + " WHERE ";
@@ -177,7 +177,7 @@ const Key* ViewQuery::beginning(int column) const {
 
 // ---- the pieces
 
-/** The column itself. A joined row that is missing counts as an empty one. */
+/** The SQL for a column's own value. A joined row that is missing counts as an empty one. */
 std::string ViewQuery::plain(const Field& field) const {
     const Table& t = table(field.source);
     if (field.column == Field::identity) return aliasOf(field.source) + sql::identity(t);

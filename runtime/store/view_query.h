@@ -7,7 +7,7 @@
 
 namespace qv {
 
-/** A statement as it grows: its words and what is bound to them. */
+/** An SQL statement under construction, with the values bound to it. */
 struct BoundSql {
     std::string text;
     std::vector<Variable> values;
@@ -51,7 +51,7 @@ struct Reading {
     std::vector<Variable> places;
 };
 
-/** What a view was told, as pieces of statements. */
+/** A view's filters, joins and order as pieces of SQL. */
 class ViewQuery {
   public:
     explicit ViewQuery(const ViewRows& told) : told_(told) {}
@@ -80,17 +80,19 @@ class ViewQuery {
     bool precedes(const std::vector<Value>& row, const std::vector<Value>& place) const;
     Reading reading(std::vector<Field> fields, bool places) const;
 
-    /** `byKey`: led by the index of the order; otherwise by whatever finds the rows soonest. */
+    /** Builds the SELECT. With `byKey` it uses the index of the order, otherwise whatever finds the rows soonest. */
     BoundSql select(const Reading& reading, bool byKey) const;
     /** The same without its conditions, which filter() adds. */
     BoundSql selectUnfiltered(const Reading& reading, bool byKey) const;
     void filter(BoundSql& query) const;
     BoundSql aggregate(const std::vector<Field>& sums, bool byKey) const;
-    /** Rows that share the first `level` values with a place, and go on from the next one. */
+    /**
+     * Restricts a query to the rows that share the first `level` values with a position and go on from the next value.
+     */
     void past(BoundSql& query, const std::vector<Value>& place, std::size_t level, bool back, bool including) const;
     void orderBy(BoundSql& query, std::size_t first, bool back) const;
     void limit(BoundSql& query, std::int64_t count, std::int64_t skip = 0) const;
-    /** Rows by their identities, whatever the conditions say. */
+    /** Builds a SELECT of rows by their identities, whatever the conditions say. */
     BoundSql among(const Reading& reading, std::span<const std::int64_t> ids) const;
 
   private:

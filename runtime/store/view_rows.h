@@ -10,14 +10,14 @@
 
 namespace qv {
 
-/** What the cells of a page are. */
+/** Describes the cells of a page of rows. */
 struct PageLayout {
     std::vector<Variable> targets;   // the field of a record that a cell goes to; none = only the order reads it
     std::vector<std::size_t> order;  // cells with the values of the order
     std::vector<std::size_t> more;   // cells with the identities of joined rows that belong to a place
 };
 
-/** A typed place of its own, for values on their way. */
+/** A typed buffer into which the database puts a value. */
 struct Landing {
     Wide number = 0;
     std::string text;
@@ -26,10 +26,10 @@ struct Landing {
     }
 };
 
-/** The inside of pages, for those who fill them. */
+/** Gives those who fill a page access to its inside. */
 struct PageAccess {
     static View::Page start(std::shared_ptr<const PageLayout> layout);
-    /** A row: its identity, then the cells in the order of the layout. */
+    /** Adds a row: its identity, then the cells in the order of the layout. */
     static void add(View::Page& page, const std::vector<Landing>& row);
     static void add(View::Page& page, const View::Page& other, std::size_t row);     // of the same layout
     static void add(View::Page& page, std::int64_t id) { page.ids_.push_back(id); }  // without cells
@@ -72,7 +72,7 @@ struct ViewRows {
 
     /** What a name in a condition or an order means: "PRO:CODIGO", or one that was given to the view. */
     Variable named(std::string_view name) const;
-    /** For conditions and formulas over these rows. */
+    /** The names that conditions and formulas over these rows may use. */
     Names formulaNames() const;
     std::vector<View::Sort> sortsOf(const std::string& fields) const;
     Number sum() const;  // of the summands, as the records hold them
@@ -99,16 +99,16 @@ struct ViewRows {
     std::vector<std::pair<Variable, Value>> seen_;  // the variables that the open rows depend on
 };
 
-/** Texts as the databases order them, numbers by size. */
+/** Compares texts in the databases' order, and numbers by size. */
 int compare(const Cell& a, const Cell& b);
 int compare(const Value& a, const Value& b);
-/** After it no text begins with the one before: the last of those that do. */
+/** Appended to a prefix, this sorts after every text that begins with the prefix. */
 constexpr const char* lastText = "\xF4\x8F\xBF\xBF";
-/** Compiled, or refused with a text for the user. */
+/** Compiles a formula, or throws with a text for the user. */
 Expression compiled(const std::string& formula, Names& names);
 
 std::unique_ptr<ViewRows> tableRows(Record& main, KeyNo key);
-/** The same rows, for joined records that no statement reaches. */
+/** Wraps rows whose joined records lie in another database, so that no single statement can join them. */
 std::unique_ptr<ViewRows> apartRows(std::unique_ptr<ViewRows> main);
 std::unique_ptr<ViewRows> memoryRows(const MemoryRows& rows, Record* current);
 

@@ -161,7 +161,9 @@ class Copier {
 
 }  // namespace
 
-/** Chosen by identity from the table as it looks on every database: SQLite keeps amounts as whole numbers. */
+/**
+ * Applies an SQL condition to the table as it looks on every database, since SQLite stores amounts as whole numbers.
+ */
 void ViewQuery::satisfySql(const std::string& condition) {
     const std::string id = sql::identity(table());
     std::string columns = id;

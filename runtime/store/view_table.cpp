@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::size_t largest = 1000;  // rows that one statement reads by their identities
 
-/** A row on its way, as conditions and formulas read it. */
+/** Lets conditions and formulas read a row that has just arrived from the database. */
 class Landed final : public Source {
   public:
     Landed(const Names& names, const ViewQuery& query, const Reading& reading) {
@@ -31,7 +31,7 @@ void land(const View::Page& page, std::size_t row, const Reading& reading) {
     for (std::size_t i = 1; i < reading.places.size(); ++i) PageAccess::copy(page, row, i - 1, reading.places[i]);
 }
 
-/** While it lives, the server refuses to write: for conditions that somebody wrote in SQL. SQLite writes in no selection. */
+/** Makes MariaDB refuse writes while it lives, for conditions written in SQL. SQLite cannot write in a query anyway. */
 class ReadingOnly {
   public:
     explicit ReadingOnly(Connection* connection)
@@ -125,7 +125,7 @@ void TableRows::open() {
     if (byNumber_ && !onlySorted()) list();
 }
 
-/** Sorted rows alone are numbered when somebody goes on from the first page. */
+/** Whether the rows are only sorted, not searched. They are then numbered only when somebody leaves the first page. */
 bool TableRows::onlySorted() const {
     return query_.sorted && !query_.searching && query_.many.empty() && query_.rest.empty();
 }
@@ -148,7 +148,7 @@ std::vector<Field> TableRows::fields(bool all) const {
     return result;
 }
 
-/** Reads to the end, so that no cursor stays open. */
+/** Reads a query's rows into a page. It reads to the end, so that no cursor stays open. */
 void TableRows::take(const BoundSql& query, Reading& reading, View::Page& page, bool fromKey) {
     const ReadingOnly guard(sqls.empty() ? nullptr : connection_);
     Statement& statement = fromKey ? connection_->preparedAnew(query.text) : connection_->prepared(query.text);
@@ -165,7 +165,7 @@ std::vector<Value> TableRows::valuesOf(const Position& place) const {
     return values;
 }
 
-/** One short query for each part of the order, the most exact first, until the page is full. */
+/** Reads a page with one short query for each part of the order, the most exact first, until the page is full. */
 View::Page TableRows::byKey(const Position& place, View::Way way, std::size_t count) {
     const bool back = way == View::before;
     const std::vector<Value> values = valuesOf(place);
@@ -219,7 +219,7 @@ std::vector<std::int64_t> TableRows::identities(const Position& place) const {
     return ids;
 }
 
-/** Rows in the order of their identities here, without those that are gone. */
+/** Reads the rows with these identities in the given order, without those that are gone. */
 void TableRows::byIdentity(Reading& reading, std::span<const std::int64_t> ids, View::Page& page) {
     std::vector<std::int64_t> main;
     for (std::size_t i = 0; i < ids.size(); i += width_) main.push_back(ids[i]);
@@ -239,7 +239,7 @@ void TableRows::byNumber(std::size_t begin, std::size_t end, View::Page& page) {
     }
 }
 
-/** Rows that were deleted meanwhile are made up for by those beyond. */
+/** Reads a page by row number. Rows that were deleted meanwhile are made up for by those beyond. */
 View::Page TableRows::byNumber(std::size_t from, bool back, std::size_t count) {
     View::Page page = PageAccess::start(needed_.layout);
     for (std::size_t size = count; back; size += count - page.size()) {
@@ -254,7 +254,7 @@ View::Page TableRows::byNumber(std::size_t from, bool back, std::size_t count) {
     return page;
 }
 
-/** The number of a row; when it is not among them, of the first that follows its place. */
+/** The number of a row. When it is not among the rows, it is that of the first one after its position. */
 std::size_t TableRows::rowOf(const Position& place, bool following) {
     const std::vector<std::int64_t> wanted = identities(place);
     for (std::size_t row = 0; place.rid && row < numbered(); ++row)
@@ -263,7 +263,7 @@ std::size_t TableRows::rowOf(const Position& place, bool following) {
     return firstFrom(valuesOf(place));
 }
 
-/** Halves the rows until the first at or after the values is left. */
+/** Finds the first row at or after these values by binary search. */
 std::size_t TableRows::firstFrom(const std::vector<Value>& place) {
     Reading values = query_.reading({}, true);
     std::size_t low = 0, high = numbered();
@@ -412,7 +412,7 @@ std::vector<Number> TableRows::totals(const std::vector<Field>& sums) {
     return result;
 }
 
-/** Formulas, and rows that the database alone cannot choose. */
+/** Sums row by row, for formulas and for conditions that the database cannot evaluate. */
 std::vector<Number> TableRows::totalsByRow(const std::vector<Expression>& formulas, const Names& names) {
     std::vector<Field> read;
     for (const Variable& used : names.used())

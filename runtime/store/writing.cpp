@@ -162,7 +162,7 @@ void remove(Record& record) {
 
 namespace {
 
-/** What follows an INSERT whose row may be there already. */
+/** The SQL that turns an INSERT into an update when its row exists already. */
 std::string otherwise(Dialect dialect) {
     return dialect == Dialect::sqlite ? " ON CONFLICT DO UPDATE SET " : " ON DUPLICATE KEY UPDATE ";
 }
@@ -237,7 +237,7 @@ Number deltaOf(const Adjustment& row, int column) {
     return by;
 }
 
-/** Takes over what is stored now; a sum that has outgrown its column takes the whole change back. */
+/** Puts the stored sums into the record. A sum that has outgrown its column undoes the whole change. */
 void show(Record& record, std::span<const int> columns, std::span<const Variable> sums) {
     for (const int column : columns) {
         const Variable sum = sums.front(), field = record.field(column);

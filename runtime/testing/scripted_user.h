@@ -59,7 +59,7 @@ class User {
 
 void play(Hook<void()> program, Hook<void(User&)> script);
 
-/** A plain key while the program is at work and the script waits for its turn: for a peer's thread to call. */
+/** Presses a plain key while the program is at work and the script waits. A test peer's thread calls it. */
 void pressMeanwhile(int key);
 
 }  // namespace ui

@@ -23,7 +23,7 @@ void add(std::string& text, const std::string& word) {
     text += word;
 }
 
-/** Up to 999. */
+/** Adds the words for a number up to 999. */
 void addGroup(std::string& text, int number) {
     const int rest = number % 100;
     add(text, number == 100 ? "Cien" : hundreds[number / 100]);

@@ -20,14 +20,14 @@ struct Number {
     constexpr Number(unsigned long n) : units(static_cast<Wide>(n)) {}
     constexpr Number(long long n) : units(n) {}
     constexpr Number(unsigned long long n) : units(static_cast<Wide>(n)) {}
-    /** The shortest decimal that means this double: 1.16 is 1.16. */
+    /** Takes the shortest decimal that means this double: 1.16 is 1.16. */
     Number(double real);
-    /** "-1234.50"; anything that is no number gives 0. */
+    /** Parses a text such as "-1234.50". Anything that is no number gives 0. */
     static Number of(std::string_view text);
     /** Whether the whole text is a plain number ("12", "-0.5", ".5"). */
     static bool read(std::string_view text, Number& number);
 
-    /** Halves go away from zero. Negative places round to tens, hundreds … */
+    /** Rounds halves away from zero. Negative places round to tens, hundreds and so on. */
     Number rounded(int places) const;
     Number truncated(int places) const;
     long long whole() const;  // digits after the point are cut

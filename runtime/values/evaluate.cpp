@@ -85,7 +85,7 @@ struct Evaluation {
 
     Cell part(const Node& node, int index) { return (*this)(code.argument(node, index)); }
 
-    /** IF and CHOOSE: only the chosen value is worked out. */
+    /** Evaluates IF and CHOOSE, working out only the chosen value. */
     Cell chosen(const Node& node) {
         const Cell which = part(node, 0);
         const int values = node.count - 1;

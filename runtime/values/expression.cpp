@@ -92,7 +92,7 @@ class Parser {
         return true;
     }
 
-    /** A word such as "and", whatever its letter case. */
+    /** Whether a keyword such as "and" comes next, in any letter case. */
     bool isWord(std::string_view word) const {
         const std::string_view here = text_.substr(at_, word.size());
         return lower(here) == word && (at_ + word.size() == text_.size() || !nameGoesOn(text_[at_ + word.size()]));

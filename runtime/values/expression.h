@@ -49,7 +49,7 @@ struct Source {
 
 class Expression;
 
-/** The names and functions of one occasion. A name gets its place when an expression first uses it. */
+/** The names and functions that a set of expressions may use. A name gets its place when it is first used. */
 class Names final : public Source {
   public:
     using Function = std::function<Value(std::span<const Value>)>;
@@ -59,7 +59,7 @@ class Names final : public Source {
 
     /** Looks up what was not added, such as the fields of records. Gets the name in capitals. */
     std::function<Variable(std::string_view name)> more;
-    /** What else there is, for "¿Quiso decir …?". */
+    /** Answers the other known names, from which "¿Quiso decir …?" is chosen. */
     std::function<std::vector<std::string>()> suggestions;
     /**
      * SUM, COUNT, AVG, MIN and MAX: whoever goes through the rows keeps the total, and answers a place of his own, at
@@ -68,7 +68,7 @@ class Names final : public Source {
     std::function<int(std::string_view function, const Expression& each, std::string_view scope)> total;
     static constexpr int totals = 10000;
 
-    /** By place: the names in use. What a kept row has to hold. */
+    /** The variables in use, by their place. A kept row has to hold these. */
     std::span<const Variable> used() const { return used_; }
     const std::string& name(int place) const { return usedNames_[static_cast<std::size_t>(place)]; }
     Cell at(int place) const override { return Cell(used_[static_cast<std::size_t>(place)]); }
@@ -90,7 +90,9 @@ class Names final : public Source {
     std::vector<std::string> usedNames_;
 };
 
-/** Compiled once, evaluated for millions of rows. Copies are cheap; evaluating is safe from several threads. */
+/**
+ * A formula, compiled once and evaluated for millions of rows. Copies are cheap, and several threads may evaluate it.
+ */
 class Expression {
   public:
     Expression() = default;  // empty: holds always, its value is empty
@@ -105,12 +107,12 @@ class Expression {
     Number number(const Source& source) const;
     bool holds(const Source& source) const;
 
-    /** The places it reads, each once. */
+    /** The places of the names that the expression reads, each once. */
     std::vector<int> places() const;
     /** The name whose picture suits the result: PRO:DEBE for "PRO:DEBE - PRO:HABER"; -1 = none. */
     int like() const;
 
-    /** For what turns expressions into something else; see code.h. */
+    /** The compiled form, for code that translates expressions; see code.h. */
     struct Code;
     const Code* code() const { return code_.get(); }
     int root() const { return root_; }
@@ -126,7 +128,7 @@ class Expression {
 
 /** Whether the whole text matches: "*" any run of characters, "?" any one; letter case does not count. */
 bool matches(std::string_view text, std::string_view pattern);
-/** The same in the manner of SQL: "%" and "_"; what follows the escape character stands for itself. */
+/** Matches as SQL's LIKE does, with "%" and "_". What follows the escape character stands for itself. */
 bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape);
 
 }  // namespace qv

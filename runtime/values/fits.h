@@ -3,7 +3,7 @@
 
 namespace qv {
 
-/** Whether a number has room in this place. What is typed is asked first: write() would keep the nearest it can hold. */
+/** Whether a number fits into this variable. Ask before writing typed input: write() would store the nearest value. */
 bool fits(const Variable& place, const Value& value);
 
 }  // namespace qv

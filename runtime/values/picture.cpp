@@ -240,7 +240,10 @@ bool Picture::readNumber(std::string_view typed, Value& value) const {
         minus = true;
     } else if (typed.size() > 1 && (typed.front() == '-' || typed.back() == '-')) {
         minus = true;
-        typed.front() == '-' ? typed.remove_prefix(1) : typed.remove_suffix(1);
+        if (typed.front() == '-')
+            typed.remove_prefix(1);
+        else
+            typed.remove_suffix(1);
         typed = trimmed(typed);
     }
     while (fill_ == '*' && !typed.empty() && typed.front() == '*') typed.remove_prefix(1);

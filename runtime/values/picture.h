@@ -22,11 +22,14 @@ class Picture {
     Picture(const std::string& text) : Picture(std::string_view(text)) {}
     Picture(const char* text) : Picture(std::string_view(text)) {}
 
-    /** As windows, lists and prints show it: without filling blanks, and never cut. */
+    /** Formats a value for windows, lists and prints: without padding, and never cut. */
     std::string show(const Value& value) const;
-    /** For texts with fixed columns: exactly width() characters; an amount that does not fit becomes "####". */
+    /** Formats a value in exactly width() characters. An amount that does not fit becomes "####". */
     std::string padded(const Value& value) const;
-    /** What a user typed, as a value. False: it is none in this picture. Nothing typed is 0, or an empty text. */
+    /**
+     * Parses what a user typed, and answers false when it does not suit the picture. An empty input is 0 or an empty
+     * text.
+     */
     bool read(std::string_view typed, Value& value) const;
 
     int width() const { return width_; }                     // characters at most, 0 = any number
@@ -59,11 +62,13 @@ class Picture {
     bool parentheses_ = false, blankZero_ = false;
 };
 
-/** show(total, "n10.2"); an empty picture shows texts as they are and numbers in their shortest form. */
+/**
+ * Formats a value: show(total, "n10.2"). An empty picture shows texts as they are and numbers in their shortest form.
+ */
 std::string show(const Value& value, const Picture& picture);
-/** The same with its filling blanks: padded(8, "n5.2") is " 8.00". */
+/** Formats a value with its padding: padded(8, "n5.2") is " 8.00". */
 std::string padded(const Value& value, const Picture& picture);
-/** As values of this kind are usually shown. */
+/** Formats a variable in the usual picture of its kind. */
 std::string show(const Variable& variable);
 
 }  // namespace qv

@@ -14,7 +14,7 @@ std::string_view trimmed(std::string_view text) {
     return clip(text.substr(std::min(text.find_first_not_of(' '), text.size())));
 }
 
-/** Empty: it cannot be evaluated. */
+/** Evaluates a text as an expression. The result is empty when that is not possible. */
 std::string evaluated(std::string_view text, Names& names) {
     const Expression expression(first(clip(text), longest), names);
     return expression.error().empty() ? expression.value(names).asText() : "";

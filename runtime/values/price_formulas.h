@@ -13,7 +13,7 @@ struct Assignment {
 };
 Assignment GETTOKENS(std::string_view line);
 
-/** The value for the outcome of a condition: "[text]" as it stands, anything else is evaluated. */
+/** Chooses a value by a condition. "[text]" is taken as it stands; anything else is evaluated. */
 std::string SI(std::string_view condition, std::string_view yes, std::string_view no, Names& names);
 /** Shows the value of an expression while a formula is tried out. */
 std::string MENSAJE(std::string_view expression, Names& names);

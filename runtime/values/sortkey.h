@@ -9,7 +9,7 @@ namespace qv {
  * Ñ comes after N. Keys compare byte by byte, so any database can index them.
  */
 std::string sortKey(std::string_view utf8);
-/** Less than, equal to or greater than 0; as comparing the keys, only faster. */
+/** Compares two texts as their sort keys would, only faster. Answers less than, equal to or greater than 0. */
 int compareTexts(std::string_view a, std::string_view b);
 inline bool sameText(std::string_view a, std::string_view b) { return compareTexts(a, b) == 0; }
 

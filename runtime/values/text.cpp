@@ -5,7 +5,7 @@ namespace {
 
 bool starts(char byte) { return (byte & 0xC0) != 0x80; }  // the first byte of a character
 
-/** `from` is the first plain letter of those that change. */
+/** Changes the letter case of a text. `from` is the first ASCII letter of those that change. */
 template <class Change>
 std::string changed(std::string_view utf8, unsigned from, Change change) {
     std::string result(utf8);

@@ -26,7 +26,10 @@ Names namesOf(const qv::Table& table) {
     return names;
 }
 
-/** While a list or form works with a record, a code field of a window below must not load its own row into it. */
+/**
+ * Marks a record as in use by a list or form, so that a code field of a window below does not load its own row into
+ * it.
+ */
 class Lent {
   public:
     explicit Lent(const qv::Record& row) : row_(&row) {
@@ -203,8 +206,14 @@ Browse& Browse::searchesAnew() {
     return *this;
 }
 
-Browse& Browse::alwaysSelects() { return selects_ = true, *this; }
-Browse& Browse::consults() { return viewButton.hidden(false), *this; }
+Browse& Browse::alwaysSelects() {
+    selects_ = true;
+    return *this;
+}
+Browse& Browse::consults() {
+    viewButton.hidden(false);
+    return *this;
+}
 
 void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form) {
     rows.state().window.window.focus(rows);
@@ -226,7 +235,7 @@ void maintain(List& rows, Control& add, Control& change, Control& remove) {
     for (Control* button : {&change, &remove}) button->enableIf([&rows] { return rows.any(); });
 }
 
-/** The right mouse button offers what maintains the rows. */
+/** Opens the menu of the right mouse button, with the commands that maintain the rows. */
 void Browse::popup() {
     std::vector<Control*> buttons;
     std::string items;
@@ -314,16 +323,47 @@ Form& Form::titles(Label insert, Label change, Label view) {
     return *this;
 }
 
-Form& Form::keyMayChange() { return keyMayChange_ = true, *this; }
-Form& Form::taken(Label complaint, bool empties) { return taken_ = complaint, empties_ = empties, *this; }
-Form& Form::leaves(Label caption) { return leave_ = caption, *this; }
-Form& Form::waits() { return waits_ = true, *this; }
-Form& Form::asks(Label question) { return question_ = question, *this; }
-Form& Form::inUse(Label complaint) { return inUse_ = complaint, *this; }
-Form& Form::stays() { return stays_ = true, *this; }
-Form& Form::asksToLeave() { return asks_ = true, *this; }
-Form& Form::deletes(Hook<bool()> work) { return deletes_ = std::move(work), *this; }
-Form& Form::keeps(Hook<std::string()> reason) { return keeps_ = std::move(reason), *this; }
+Form& Form::keyMayChange() {
+    keyMayChange_ = true;
+    return *this;
+}
+Form& Form::taken(Label complaint, bool empties) {
+    taken_ = complaint;
+    empties_ = empties;
+    return *this;
+}
+Form& Form::leaves(Label caption) {
+    leave_ = caption;
+    return *this;
+}
+Form& Form::waits() {
+    waits_ = true;
+    return *this;
+}
+Form& Form::asks(Label question) {
+    question_ = question;
+    return *this;
+}
+Form& Form::inUse(Label complaint) {
+    inUse_ = complaint;
+    return *this;
+}
+Form& Form::stays() {
+    stays_ = true;
+    return *this;
+}
+Form& Form::asksToLeave() {
+    asks_ = true;
+    return *this;
+}
+Form& Form::deletes(Hook<bool()> work) {
+    deletes_ = std::move(work);
+    return *this;
+}
+Form& Form::keeps(Hook<std::string()> reason) {
+    keeps_ = std::move(reason);
+    return *this;
+}
 
 Control* Form::fieldOf(int column) {
     for (const auto& control : state().controls)
@@ -344,11 +384,17 @@ bool Form::store(const Hook<bool()>& work) {
         if (work) {
             if (!work()) return false;
         } else if (!waits_) {
-            request_ == Request::Insert ? qv::insert(row_) : qv::update(row_);
+            if (request_ == Request::Insert)
+                qv::insert(row_);
+            else
+                qv::update(row_);
         }
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
-        if (error.kind == qv::Fail::changed) return merge(), false;
+        if (error.kind == qv::Fail::changed) {
+            merge();
+            return false;
+        }
         message(taken_.empty() ? error.what() : taken_);
         if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
         return false;
@@ -356,7 +402,7 @@ bool Form::store(const Hook<bool()>& work) {
     return stored_ = true;
 }
 
-/** A value outside its range is refused as soon as it is typed. */
+/** Refuses a value outside its range as soon as it is typed. */
 bool Form::withinRange(int column) const {
     int failed = -1;
     const qv::Verdict verdict = qv::checkRecord(row_, failed);
@@ -365,7 +411,7 @@ bool Form::withinRange(int column) const {
     return false;
 }
 
-/** After a stored row the form is ready for the next one. */
+/** Makes the form ready for the next row after one was stored. */
 bool Form::again() {
     last_ = row_.rid;
     restore_();
@@ -392,7 +438,7 @@ void Form::merge() {
     message(text + "|Lo que usted escribió se conserva, y «Aceptar» lo guarda.", Icon::warning);
 }
 
-/** Another row has the key that was typed. */
+/** Whether another row has the key that was typed. */
 bool Form::exists() const {
     const auto other = row_.table().make();
     for (const qv::KeyPart& part : row_.table().primary()->parts)
@@ -408,7 +454,10 @@ bool Form::mayLeave() {
 }
 
 bool Form::erase() {
-    if (const std::string reason = keeps_ ? keeps_() : ""; !reason.empty()) return message(reason), false;
+    if (const std::string reason = keeps_ ? keeps_() : ""; !reason.empty()) {
+        message(reason);
+        return false;
+    }
     if (!ask(question_.empty() ? "¿Desea borrar " + rowName(row_) + "?" : question_)) return false;
     if (waits_) return true;
     try {
@@ -424,7 +473,7 @@ bool Form::erase() {
     }
 }
 
-/** What the request and the table demand of a control. */
+/** Locks or requires a control, as the request and the table demand. */
 void Form::prepare(ControlState& control) {
     const int column = control.variable ? row_.columnOf(control.variable.data) : -1;
     const qv::Key* key = row_.table().primary();
@@ -477,7 +526,7 @@ struct Code {
     const ControlState& field;
     Hook<bool()> picker;
 
-    /** The key that finds one row by the code and what the rows must hold. */
+    /** Finds the key that identifies one row by the code together with the fixed fields. */
     qv::KeyNo key() const {
         const auto keys = row.table().keys;
         const auto fits = [&](const qv::Key& key) {
@@ -494,7 +543,10 @@ struct Code {
         code.write(typed.read());
     }
 
-    /** False: there is no such row. The record then holds the code only, and the list begins there. */
+    /**
+     * Loads the row of the typed code. False: there is none; the record then holds only the code, and the list begins
+     * there.
+     */
     bool load() const {
         prepare();
         return typed.empty() || qv::get(row, key());
@@ -520,8 +572,14 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
     state_->pickIcon = "search";
     state_->pick = [found] { return found->choose() || (found->load(), false); };
     state_->check = [found] {
-        if (found->load()) return found->typed.write(found->code.read()), true;
-        if (!found->field.unknown.empty()) return message(found->field.unknown, Icon::error), false;
+        if (found->load()) {
+            found->typed.write(found->code.read());
+            return true;
+        }
+        if (!found->field.unknown.empty()) {
+            message(found->field.unknown, Icon::error);
+            return false;
+        }
         if (found->choose()) return true;
         found->typed.clear();
         found->prepare();

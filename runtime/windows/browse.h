@@ -46,11 +46,11 @@ class Browse : public Window {
 
     /** The field above the list: goes to the first row at or after what is typed, in the present order. */
     Control& locator(Label caption = "&Buscar:");
-    /** One of several orders, each with its tab: order("&1) Por código", Bancos::keyban01). It may leave out rows. */
+    /** Adds a sort order with its tab: order("&1) Por código", Bancos::keyban01). A condition may leave out rows. */
     Browse& order(Label tab, qv::KeyNo key, Label caption = "&Buscar:", Label condition = "");
     /** F2 and "Buscar" ask for a text and keep the rows where it matches: "*" stands for any letters, "?" for one. */
     Browse& search(qv::Variable field, Label tip = "Indique la descripción a buscar.");
-    /** Opens with the rows that match a text, if there is one. */
+    /** Adds the search, and opens the list with the rows that match `text` if that is not empty. */
     Browse& search(qv::Variable field, Label tip, std::string_view text);
     Browse& searchesAnew();   // the field of the search opens empty, not with the text before
     Browse& alwaysSelects();  // has its button also when it was not opened for that
@@ -86,11 +86,11 @@ class Browse : public Window {
     Control &viewButton, &insertButton, &changeButton, &deleteButton, &searchButton, &selectButton, &exitButton;
 };
 
-/** The keys of a list that buttons maintain: Insert, Enter and Delete press them. */
+/** Makes Insert, Enter and Delete in a list press these buttons. */
 void maintain(List& rows, Control& add, Control& change, Control& remove);
-/** What such buttons do: the form of the highlighted row, or of a new one, then the list as it is now. */
+/** Opens the form for the highlighted row or a new one, and reloads the list afterwards. */
 void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form);
-/** The same for rows that wait in a vector; their form stores nothing (Form::waits). True: the form was completed. */
+/** Like edit, for rows in a vector, whose form stores nothing (Form::waits). True: the form was completed. */
 template <class Row, class Lambda>
 bool edit(Window& w, List& rows, Row& row, std::vector<Row>& all, Request request, Lambda form) {
     const auto at = all.begin() + (request == Request::Insert ? 0 : rows.row());
@@ -115,12 +115,15 @@ class Form : public Window {
         begin();
     }
 
-    /** Other work than storing the row; what is said of save() in Window holds. */
+    /** Adds a button that does other work than storing the row. It behaves as Window::save. */
     Control& save(Label caption, Hook<bool()> work);
     Control& cancel(Label caption = "&Cancelar");
     Form& titles(Label insert, Label change, Label view = "Ver registro");
     Form& keyMayChange();  // otherwise the fields of the primary key are locked on Change
-    /** Said as soon as a code is typed that another row has; `empties` its field then. */
+    /**
+     * Sets the complaint for a code that another row has, shown as soon as it is typed. `empties` clears the field
+     * then.
+     */
     Form& taken(Label complaint, bool empties = false);
     Form& leaves(Label caption);       // of the button that stores nothing
     Form& waits();                     // the caller keeps the row: nothing is stored or deleted here
@@ -129,7 +132,7 @@ class Form : public Window {
     Form& asks(Label question);        // before a deletion, where code and name do not tell the row
     Form& deletes(Hook<bool()> work);  // instead of deleting the row alone
     Form& inUse(Label complaint);      // said when a deletion is refused because other rows depend on this one
-    /** Why the row must not be deleted; an empty text = it may. */
+    /** Sets a callback that tells why the row must not be deleted. An empty text allows it. */
     Form& keeps(Hook<std::string()> reason);
 
     bool run();

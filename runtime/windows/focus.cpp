@@ -5,7 +5,7 @@
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
 
-/** From control to control: what is checked on the way, buttons, and how a window ends. */
+/** The focus as it moves from control to control: what is checked on the way, buttons, and how a window ends. */
 namespace ui {
 namespace {
 
@@ -68,7 +68,7 @@ void Panel::start() {
     });
 }
 
-/** What handlers asked for: the focus, presses, the end. In this order, until nothing is left. */
+/** Carries out what handlers asked for, until nothing is left: first the focus, then presses, then the end. */
 void Panel::settle() {
     for (int turns = 0; !done_ && turns < 1000; ++turns) {
         if (leaving_) {
@@ -158,7 +158,7 @@ bool Panel::moveTo(ControlState* wished, bool check) {
     return !leaving_ && state_.focus == wished;
 }
 
-/** A field that must not be passed while it is empty. The way back and out is free. */
+/** Finds an empty field before the target that must not be passed. Going back and cancelling are always allowed. */
 ControlState* Panel::missingBefore(const ControlState& target) const {
     if (now.back || target.role == ControlState::cancel) return nullptr;
     for (auto& c : state_.controls) {
@@ -169,7 +169,7 @@ ControlState* Panel::missingBefore(const ControlState& target) const {
     return nullptr;
 }
 
-/** What was typed goes into the variable and to the handlers. False: the focus stays. */
+/** Stores what was typed in the variable and calls the handlers. False: the focus stays. */
 bool Panel::accept(ControlState& field, bool all) {
     const bool typed = std::exchange(field.due, false) || field.widget->typed();
     if (typed && !field.widget->accept()) {
@@ -198,7 +198,7 @@ bool Panel::explainRefusedNumber(ControlState& field) {
     return true;
 }
 
-/** Every entry of all pages in order; stops at the first that refuses, and at an empty one that is required. */
+/** Accepts every entry of all pages in order. It stops at the first refusal, and at an empty required field. */
 bool Panel::acceptAll() {
     for (auto& control : state_.controls) {
         ControlState& c = *control;
@@ -225,7 +225,7 @@ void Panel::finish(ControlState& ok) {
     leave(true);
 }
 
-/** The checks of a button, unless they have just run because the focus came to it. */
+/** Runs a button's checks, unless they have just run because the focus came to it. */
 bool Panel::arrive(ControlState& button) {
     if (std::exchange(checked_, nullptr) == &button || !button.selected) return true;
     button.selected();
@@ -306,7 +306,7 @@ void handle(ControlState& c, const Hook<void()>& work) {
 }
 void type(int key, const QString& text) { InputFilter::get().add(key, text); }
 
-/** The menu of the right button: the control's own, or that of every text. */
+/** Opens the menu of the right mouse button: the control's own, or the one that every text has. */
 void Panel::openMenu(ControlState& c) {
     event({}, [&] {
         if (c.menu) {

@@ -4,7 +4,7 @@
 
 #include "runtime/windows/window.h"
 
-/** What stands around the day's work: the main window of a program, windows beside it, the keyboard on the screen. */
+/** A program's main window, the windows beside it, and the keyboard on the screen. */
 namespace ui {
 
 struct MenuItem {
@@ -28,9 +28,11 @@ class Home : public Window {
   public:
     explicit Home(Label title, const char* name = __builtin_FUNCTION());
 
-    /** The bar follows the items when they change. */
+    /** Adds the menu bar, which follows the items when they change. */
     Control& menu(const std::vector<MenuItem>& items, Hook<void(int)> chosen);
-    /** Its key gets a cap. main(): filled, twice as wide; wide(): a low one that fills its row. Arrows move on. */
+    /**
+     * Adds a card with its key. With main() it is filled and twice as wide; with wide() it is low and fills its row.
+     */
     Control& card(Label caption, Label line, Hook<void()> pressed);
     /** The large card of a program, with what is in it: {"Clientes", "users"} is a word and its icon. */
     Control& program(Label caption, Label line, const std::vector<Choice>& parts, Hook<void()> pressed);
@@ -44,27 +46,27 @@ class Home : public Window {
     struct Box* side_ = nullptr;
 };
 
-/** A white panel that is only looked at: it goes at any click, when another program is used, and after its time. */
+/** A panel that is only looked at. It closes at any click, when another program is used, or after its time. */
 class Splash : public Window {
   public:
     Splash(Label title, int milliseconds);
 };
 
-/** The file in which this program keeps what its users chose: places of windows, widths and order of columns. */
+/** Names the file in which the program keeps its users' window positions and column widths and orders. */
 void rememberIn(Label file);
 
-/** The keyboard on the screen, for stations without one. It types into the field that has the focus. */
+/** Shows or hides the keyboard on the screen, which types into the focused field. */
 void showKeyboard(bool shown = true);
 bool keyboardShown();
-/** From now on it opens by itself when a field takes the focus, and goes when there is none. */
+/** Makes the keyboard on the screen open when a field takes the focus, and close when none has it. */
 void keyboardFollowsFocus(bool yes);
 
-/** Windows of reports and queries that stand beside the main one. */
+/** The number of report and query windows that are open beside the main one. */
 int windowsBeside();
 enum class Arrange { sideBySide, overlapping, back };
 void arrangeWindows(Arrange how);
 
-/** Cut, copy and paste for the field of such a window; false = there is none. */
+/** Cut, copy and paste for the focused field of a report's window. editField answers false when there is none. */
 enum class Edit { none, cut, copy, paste };
 bool editField(Edit what = Edit::none);
 

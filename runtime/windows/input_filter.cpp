@@ -37,7 +37,7 @@ Hit hit(QObject* object) {
     return hit;
 }
 
-/** Enter or Esc held down would run through one window after the other; Alt+164 is the system's own way to type ñ. */
+/** Whether a key is to be ignored: a repeating Enter or Esc, or a digit of Alt+164, the system's way to type ñ. */
 bool unmeant(const QKeyEvent& event) {
     const int key = event.key();
     if (event.modifiers().testFlags(Qt::KeypadModifier | Qt::AltModifier)) return key >= Qt::Key_0 && key <= Qt::Key_9;
@@ -168,7 +168,7 @@ void InputFilter::pump() {
     }
 }
 
-/** One key, or one whole scan. False: only the next key will tell which of them this is. */
+/** Delivers one key or one whole scan. False: only the next key will tell which of them this is. */
 bool InputFilter::giveNext(Panel& panel) {
     Held* const held = !held_.empty() && held_.back().panel == &panel ? &held_.back() : nullptr;
     if (held && keep(*held, keys_.front())) {
@@ -219,7 +219,7 @@ std::optional<std::size_t> InputFilter::scanAhead() const {
     return std::nullopt;
 }
 
-/** The second turn lets keys in that the system has kept while the program was at work. */
+/** Waits for a scan's next key. The second turn lets in keys that the system kept while the program was at work. */
 void InputFilter::awaitNextKey() {
     if (std::exchange(awaited_, arrived_) == arrived_) return;
     QTimer::singleShot(scannersPace, this, [this, last = arrived_] {
@@ -230,7 +230,9 @@ void InputFilter::awaitNextKey() {
     });
 }
 
-/** To the field that asked for scans, or kept for the window below. False: its keys wait again, to be typed. */
+/**
+ * Gives a scan to the field that asked for scans, or keeps it for the window below. False: its keys are typed instead.
+ */
 bool InputFilter::giveScan(Panel& panel, Held* held, std::size_t length) {
     std::deque<Typed> scan = takeKeys(length);
     QString code;

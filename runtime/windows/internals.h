@@ -140,33 +140,33 @@ class Widget : public QWidget {
      *  repaint only what differs. Text that the user is typing stays. */
     virtual void refresh() = 0;
 
-    /** The user typed something that is not in the variable yet. */
+    /** Whether the user typed something that is not in the variable yet. */
     virtual bool typed() const { return false; }
-    /** Puts it there. False: it is no value; the core then sets `refused`, and the text stays for mending. */
+    /** Stores what was typed in the variable. False: it is no valid value, and the text stays to be corrected. */
     virtual bool accept() { return true; }
-    /** Forgets it, and shows the variable again. */
+    /** Drops what was typed, and shows the variable again. */
     virtual void revert() {}
 
     /** A key that no handler and no Alt letter took. True: used. Tab, Enter, Esc, F2 and the arrows that a field has no
      *  use for are answered with false, and the core moves on. Memos, lists, options take what is theirs. */
     virtual bool key(QKeyEvent&) { return false; }
-    /** While a cell of a list is typed into, its keys come before all handlers. */
+    /** Whether keys come here before all handlers, as while a list's cell is typed into. */
     virtual bool takesAllKeys() const { return false; }
     /** The focus came or went (control.focused). An entry selects its text, and gives its inner editor Qt's focus. */
     virtual void focusChanged() { update(); }
 
-    /** Its size without the caption at its left, in pixels. Width 0: all there is. Height: the least. */
+    /** The widget's size in pixels without its caption. Width 0 takes all there is; the height is a minimum. */
     virtual QSize wished() const = 0;
-    /** Height when it gets this width: texts that wrap. */
+    /** The height that the widget needs at this width, for texts that wrap. */
     virtual int heightFor(int /*width*/) const { return wished().height(); }
-    /** Grows when there is height left: lists, memos, images, canvases. */
+    /** Whether the widget takes spare height, as lists, memos, images and canvases do. */
     virtual bool tall() const { return false; }
 
     /** What a user reads in it, for the test driver and screen readers. */
     virtual QString shown() const { return {}; }
     /** The rows that a list shows at present, cells parted by tabs. */
     virtual QStringList lines() const { return {}; }
-    /** Where its n-th choice (option, tabs, menu), key or shown row is; empty = nowhere. The icon of a field: 0. */
+    /** The rectangle of the widget's n-th choice, key or visible row, or an empty one. A field's icon is number 0. */
     virtual QRect place(int /*n*/) const { return {}; }
     /** Where the heading of a list's column is. */
     virtual QRect heading(const QString& /*text*/) const { return {}; }
@@ -174,11 +174,11 @@ class Widget : public QWidget {
     ControlState& control;
 };
 
-/** Every control's widget (controls/make.cpp); lists come from makeList (lists/). */
+/** Makes the widget of a control (controls/make.cpp). Lists come from makeList (lists/). */
 Widget* makeWidget(ControlState& control, QWidget* parent);
 Widget* makeList(ControlState& control, QWidget* parent);
 
-/** The core lays out and paints the caption at the left of these; all others show it themselves. */
+/** Whether the window paints this control's caption at its left. Other controls paint their own. */
 constexpr bool captionAtLeft(Part part) {
     return part == Part::entry || part == Part::memo || part == Part::text || part == Part::total ||
            part == Part::option || part == Part::drop;
@@ -236,12 +236,12 @@ void pressed(ControlState& control);      // a button by mouse; a list's row by 
 void chosen(ControlState& control);       // a new value was chosen and is in the variable: option, check, drop, menu
 void pick(ControlState& control);         // the icon in a field was clicked
 void type(int key, const QString& text);  // from the keypad: as if the key had been pressed
-/** Anything else that runs a handler of the window's procedure: with its session, its errors told, the screen after. */
+/** Runs a window's callback outside a key or click: in its session, with its errors shown and the screen updated. */
 void handle(ControlState& control, const Hook<void()>& work);
 /** Shows a window without title at a place of a widget: an open drop list, a calendar. */
 bool runPopup(Window& window, const QWidget& under);
 
-/** The key as window.h names it, with its modifiers. */
+/** Converts a key event into the key codes of window.h, with its modifiers. */
 int keyOf(const QKeyEvent& event);
 
 /** What a user chose stays for the next time: column widths, sorting, positions, by the window's name. Kept in a file of

@@ -11,7 +11,7 @@
 namespace ui {
 namespace {
 
-/** These know what to do with arrows and Enter, so aliases leave them alone. */
+/** Whether a control uses the arrows and Enter itself, so that aliases leave them alone. */
 bool hasOwnKeys(const ControlState& c) {
     return c.part == Part::list || c.part == Part::memo || c.part == Part::canvas || c.part == Part::menu ||
            c.part == Part::calendar || c.part == Part::cascade;
@@ -24,7 +24,7 @@ bool isAltGr(const QKeyEvent& event) {
            text[0].toUpper().unicode() != event.nativeVirtualKey();
 }
 
-/** A letter, or the key that takes the last one back. */
+/** Whether a key edits text: a printable character or Backspace. */
 bool writes(const QKeyEvent& event) {
     const QString text = event.text();
     return event.key() == Qt::Key_Backspace ||
@@ -187,7 +187,7 @@ void Panel::step(bool back, bool mayLeave) {
         moveTo(target);
 }
 
-/** Alt and a letter: a field gets the focus, a button is pressed, a page opens, a choice is taken. */
+/** Handles Alt with a letter: a field gets the focus, a button is pressed, a page opens or a choice is taken. */
 bool Panel::reach(char16_t letter) {
     const auto has = [&](const std::string& caption) {
         return look::letter(QString::fromStdString(caption)).toUpper().unicode() == letter;
@@ -199,7 +199,8 @@ bool Panel::reach(char16_t letter) {
         for (const Choice& choice : c.choices)
             if (c.part == Part::bar && has(choice.text.text)) {
                 c.page = static_cast<std::int32_t>(choice.value.asNumber().whole());
-                return press(c), true;
+                press(c);
+                return true;
             } else if ((c.part == Part::option || c.part == Part::tabs) && has(choice.text.text) && there(c, choice)) {
                 const bool reached = c.part == Part::tabs ? !state_.focus || accept(*state_.focus, false)
                                                           : state_.focus == &c || moveTo(&c);
@@ -224,7 +225,7 @@ bool Panel::reach(char16_t letter) {
     return false;
 }
 
-/** Alt by itself: the menu bar waits for a letter or an arrow. */
+/** Handles Alt by itself: the menu bar then waits for a letter or an arrow. */
 void Panel::goToBar() {
     for (auto& c : state_.controls)
         if (c->part == Part::bar && c->visible) {
@@ -239,7 +240,7 @@ bool Panel::hasLetter(QChar letter) const {
     });
 }
 
-/** The value that this field had when its window was last completed. */
+/** Puts back the value that this field had when its window was last completed. */
 void Panel::recall(ControlState& field) {
     const auto found = lastSaved().find(state_.name);
     if (found == lastSaved().end() || !canFocus(field)) return;

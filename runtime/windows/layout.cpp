@@ -21,7 +21,7 @@ struct Cell {
 };
 using Row = std::vector<Cell>;
 
-/** What begins where captions do. */
+/** Whether a control begins at the left edge, where captions do. */
 bool spans(const ControlState& c) {
     return (c.part == Part::text && !c.variable) || (c.part == Part::check && c.window.dense && !c.beside);
 }
@@ -64,7 +64,7 @@ struct Rows {
         limit(widestField);
     }
 
-    /** Entries below each other that would be nearly as wide look untidy: they take the width of the widest. */
+    /** Gives entries of nearly the same width that stand below each other the width of the widest. */
     void even() const {
         for (std::size_t i = 0; i < captions.size(); ++i) {
             std::vector<ControlState*> entries;
@@ -82,7 +82,7 @@ struct Rows {
 
     static int limited(const Cell& cell, int limit) { return cell.rigid ? cell.field : std::min(cell.field, limit); }
 
-    /** No field is wider than this; answers the width of the rows. */
+    /** Limits every field to this width, and answers the width of the rows. */
     int limit(int most) {
         fields.assign(captions.size(), 0);
         for (const Row& row : rows)
@@ -256,7 +256,7 @@ int tilesWidth(const Box& box, int count, int usual) {
     return count * ((own ? own : usual) + tileGap(box)) - tileGap(box);
 }
 
-/** As many beside each other as fit; the main one takes two places, a wide one its whole row. */
+/** Places as many cards side by side as fit. The main one takes two places, and a wide one its whole row. */
 std::vector<QRect> cardPlaces(const std::vector<ControlState*>& cards, const QRect& place, int height, int lower = 0) {
     const int columns = std::clamp((place.width() + look::cardGap) / (cardWidth + look::cardGap), 1, mostCards);
     const auto left = [&](int column) { return column * (place.width() + look::cardGap) / columns; };
@@ -337,7 +337,7 @@ int stackHeight(const std::vector<Box*>& parts, int width) {
     return height;
 }
 
-/** Below each other. Height that is left goes to what is tall; else the last card of a column reaches to the bottom. */
+/** Stacks boxes. Spare height goes to the tall ones; without any, the last card of a column reaches to the bottom. */
 void arrangeStack(const std::vector<Box*>& parts, const QRect& place, bool fillLast) {
     const int talls = static_cast<int>(std::count_if(parts.begin(), parts.end(), [](Box* b) { return tall(*b); }));
     const int extra = place.height() - stackHeight(parts, place.width());
@@ -353,7 +353,7 @@ void arrangeStack(const std::vector<Box*>& parts, const QRect& place, bool fillL
     }
 }
 
-/** Of columns that do not all fit: the first ones that still stand beside each other, if they are two or more. */
+/** When not all columns fit side by side, answers the first ones that do, if they are two or more. */
 std::vector<Box*> firstThatFit(std::vector<Box*> columns, int width) {
     while (columns.size() > 1 && columnWidths(columns, width).empty()) columns.pop_back();
     return columns.size() > 1 ? columns : std::vector<Box*>();
@@ -403,7 +403,7 @@ const Box* openPage(const Box& box) {
     return page < box.parts.size() ? box.parts[page].get() : nullptr;
 }
 
-/** What the tabs take from the pages: above them, or at their left. */
+/** The room that the tabs take from the pages, above them or at their left. */
 int barHeight(const Box& box) {
     const ControlState& bar = *box.controls[0];
     if (bar.upright) return 0;

@@ -4,10 +4,10 @@
 /** Lists that are typed into or marked, and finer control of their columns. */
 namespace ui {
 
-/** Another heading for a column, numbered from 0 on. */
+/** Changes the heading of a column, numbered from 0. */
 void setHeading(List& list, int column, Label heading);
 
-/** The last column keeps so many characters in a narrow list; those after it are scrolled to instead. */
+/** Makes the column added last keep so many characters in a narrow list. Later columns are scrolled to instead. */
 void keepWidth(List& list, int characters);
 
 /** What a key does to the cell that is being typed into. */
@@ -23,7 +23,7 @@ struct CellKeys {
 void cellKeys(List& list, CellKeys keys);
 /** In the list, Enter goes to the next column that is typed into, as Tab does. */
 void enterGoesAcross(List& list);
-/** Why nothing can be typed into the highlighted row; empty = it can. It is told to whoever tries. */
+/** Sets a callback that tells why the highlighted row cannot be typed into. An empty text allows it. */
 void cellRefusal(List& list, Hook<std::string()> why);
 /** Begins to type into the highlighted row, as a figure typed on the list does. */
 void typeIntoRow(List& list);

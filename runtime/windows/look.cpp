@@ -43,7 +43,7 @@ const QFont& font(int pixels, Weight weight) {
     return font;
 }
 
-/** Captions and values are measured again and again while a window is laid out. */
+/** Measures a text. Widths are cached, because they are asked for again and again while a window is laid out. */
 int width(const QString& text, const QFont& font) {
     static QHash<std::pair<int, QString>, int> measured;
     if (text.isEmpty()) return 0;

@@ -35,21 +35,21 @@ inline constexpr int controlRadius = 6, cardRadius = 8, panelRadius = 10, shadow
 inline constexpr int rowGap = 6, captionGap = 10, cardGap = 12, cardEdge = 13, panelEdge = 18;
 inline constexpr int cellEdge = 10, scrollWidth = 12;
 
-/** Fonts, colours, style and Qt's Spanish texts of the whole program. Once, after QApplication. */
+/** Sets the fonts, colours, style and Qt's Spanish texts of the whole program. Call it once, after QApplication. */
 void start();
 
 enum Weight { regular = QFont::Normal, medium = QFont::Medium, semibold = QFont::DemiBold };
 const QFont& font(int pixels = textSize, Weight weight = regular);
 int width(const QString& text, const QFont& font);
-/** An amount is never cut: it gets smaller. */
+/** The font in which an amount fits its room. An amount is never cut: it gets smaller. */
 const QFont& fitting(const QString& amount, int room, int size = textSize, Weight weight = regular);
 
-/** Where letters stand in a row: capitals lie in the middle, and captions and fields beside each other share the line. */
+/** The baseline of text in a row. Capitals are centred, so captions and fields beside each other line up. */
 int baseline(const QRect& r, const QFont& font);
 /** A line of text, centred in height; what does not fit ends in "…". */
 void text(QPainter& p, const QRect& r, const QString& text, const QColor& colour = ink,
           const QFont& font = look::font(), Qt::Alignment side = Qt::AlignLeft);
-/** The same for a caption whose letter after & is underlined; "&&" is an &. */
+/** Draws a caption whose letter after "&" is underlined. "&&" is a plain "&". */
 void label(QPainter& p, const QRect& r, const QString& caption, const QColor& colour = look::caption,
            const QFont& font = look::font(captionSize), Qt::Alignment side = Qt::AlignLeft);
 QString plain(const QString& caption);  // without its &, and without the key that follows a tab

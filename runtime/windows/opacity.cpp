@@ -36,7 +36,7 @@ void Panel::applyOpacity() {
     effect->setOpacity(state_.opacity / 100);
 }
 
-/** The window is through: nobody waits for it, so that its last moment may take a little. */
+/** Fades the window out. It is finished and nobody waits for it, so this may take a moment. */
 void Panel::fadeAway() {
     const double step = state_.fadeSteps ? (state_.opacity - state_.fadeTo) / state_.fadeSteps : 0;
     for (int i = 0; i < state_.fadeSteps && step > 0; ++i) {

@@ -59,7 +59,7 @@ void keepMainCommandInSight(const WindowState& window) {
     lowest->hide();
 }
 
-/** Clicks there as soon as the window below takes clicks again. */
+/** Repeats a click as soon as the window below takes clicks again. */
 void clickAgain(const QPointer<Panel>& below, const QPoint& at) {
     QTimer::singleShot(1, below.data(), [below, at] {
         if (below->busy()) return Screen::get().keyboard()->done() ? clickAgain(below, at) : void();
@@ -186,7 +186,7 @@ bool Panel::follow() {
     return followPages() || changed;
 }
 
-/** Pages come and go with what is on them. */
+/** Shows and hides each page together with the controls on it. */
 bool Panel::followPages() {
     bool changed = false;
     for (auto& tabs : state_.controls) {
@@ -253,7 +253,7 @@ void Panel::timerEvent(QTimerEvent* event) {
 
 // ---------------------------------------------------------------------------------------------------------- its place
 
-/** Commands in one row if they fit, those that end the window at the right. */
+/** The size of the commands, in one row if they fit. Those that end the window stand at the right. */
 QSize Panel::commandSize() const {
     QSize size(0, 0);
     for (auto& c : state_.controls) {
@@ -390,13 +390,16 @@ void Panel::arrangeAll() {
         if (!listsEnd_ || (c->part != Part::list && c->part != Part::command)) continue;
         const int room = listsEnd_ - c->widget->mapTo(parentWidget(), QPoint()).y();
         if (room >= c->widget->height()) continue;
-        c->part == Part::list ? c->widget->resize(c->widget->width(), std::max(room, 0)) : c->widget->hide();
+        if (c->part == Part::list)
+            c->widget->resize(c->widget->width(), std::max(room, 0));
+        else
+            c->widget->hide();
     }
     if (listsEnd_ && state_.commandsRight) keepMainCommandInSight(state_);
     page_->update();
 }
 
-/** The menu bar and the line at the foot reach from edge to edge; what is between them is the page's. */
+/** Places the menu bar and the status line from edge to edge, and answers the room between them. */
 QRect Panel::arrangeHome(const QRect& own) {
     QRect inner = own;
     for (auto& c : state_.controls) {
@@ -405,7 +408,12 @@ QRect Panel::arrangeHome(const QRect& own) {
         const bool top = c->part == Part::bar;
         c->widget->setGeometry(own.x(), top ? own.y() : own.bottom() + 1 - high, own.width(), high);
         c->widget->setVisible(c->visible);
-        if (c->visible) top ? inner.setTop(own.y() + high) : inner.setBottom(own.bottom() - high);
+        if (c->visible) {
+            if (top)
+                inner.setTop(own.y() + high);
+            else
+                inner.setBottom(own.bottom() - high);
+        }
     }
     return inner.adjusted(look::panelEdge, look::panelEdge, -look::panelEdge, -look::panelEdge);
 }

@@ -11,7 +11,7 @@ namespace ui {
 void onScan(Control& field, Hook<bool(const std::string& text, bool fast)> handler);
 /** What is scanned while a list or a question covers this window chooses nothing there: it waits for this one. */
 void keepScans(Window& window, bool yes = true);
-/** A window above such a one has a use of its own for these scans, and gets them typed. */
+/** Lets a window above one with keepScans have the scans that `which` accepts typed into it. */
 void takeScans(Window& window, Hook<bool(const std::string&)> which);
 /** The same for one field, such as the number of a card, while it has the focus. */
 Control& typesScans(Control& field);

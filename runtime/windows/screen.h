@@ -131,11 +131,11 @@ class InputFilter : public QObject {
 void onScreen(std::function<void()> work);
 /** Lets waiting events run once: painting, work of other threads, the system's own. */
 void giveTurn();
-/** A press while a wait window holds the program: its cancel button is all that answers. */
+/** Handles a mouse press while a wait window is up. Only its cancel button responds. */
 void pressWhileWaiting(const QPoint& place);
-/** Esc presses that button too. False: there is none, or it is too new to be meant. */
+/** Lets Esc press the wait window's cancel button. False: there is none, or it appeared too recently to be meant. */
 bool escapeWhileWaiting();
-/** From now on what windows remember is kept in memory, and starts empty: for scripted users. */
+/** Makes windows remember their positions in memory only, starting empty. The scripted user needs that. */
 void forgetAfterwards(bool scripted);
 
 // The keyboard on the screen

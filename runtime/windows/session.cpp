@@ -18,7 +18,7 @@ Session& main() {
     return session;
 }
 
-/** Not those that the present thread happens to use: they may end before the session does. */
+/** The stores of the whole process. Those of the present thread may end before the session does. */
 Stores& storesOfTheProcess() {
     Stores* const mine = useStores(nullptr);
     Stores& shared = stores();
@@ -26,7 +26,7 @@ Stores& storesOfTheProcess() {
     return shared;
 }
 
-/** The threads of reports. */
+/** The state of the worker threads. */
 struct Beside {
     std::mutex lock;
     std::condition_variable changed;

@@ -4,7 +4,7 @@ class QStyle;
 
 namespace ui::look {
 
-/** Fusion with the suite's own colours, scroll bars and tips. */
+/** Makes Qt's Fusion style with the suite's own colours, scroll bars and tips. */
 QStyle* newStyle();
 
 }  // namespace ui::look

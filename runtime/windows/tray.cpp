@@ -53,8 +53,14 @@ void TrayIcon::change(Label icon, Label tip) {
     icon_->icon.setToolTip(words(tip));
 }
 
-TrayIcon& TrayIcon::clicked(Hook<void(bool, bool)> handler) { return icon_->clicked = std::move(handler), *this; }
-TrayIcon& TrayIcon::hidesWhenLeft(bool yes) { return icon_->hidesWhenLeft = yes, *this; }
+TrayIcon& TrayIcon::clicked(Hook<void(bool, bool)> handler) {
+    icon_->clicked = std::move(handler);
+    return *this;
+}
+TrayIcon& TrayIcon::hidesWhenLeft(bool yes) {
+    icon_->hidesWhenLeft = yes;
+    return *this;
+}
 bool TrayIcon::hidden() const { return icon_->hidden; }
 
 bool TrayIcon::hide() {

@@ -93,7 +93,7 @@ class Notice : public QWidget {
     void mousePressEvent(QMouseEvent* event) override { press(event->position().toPoint()), update(); }
 
   private:
-    /** Several reports: their notices stand on each other. */
+    /** The height of the other reports' notices, since they are stacked. */
     int below() const {
         int height = 0;
         for (QObject* child : parent()->children()) {
@@ -135,7 +135,7 @@ void pressWhileWaiting(const QPoint& place) {
 
 bool escapeWhileWaiting() { return inTheWay && inTheWay->escape(); }
 
-/** Here the notice is painted at once, and the system gets its turn: keys wait, clicks and timers are dropped. */
+/** Paints the notice at once and lets the system run. Meanwhile keys wait, and clicks and timers are dropped. */
 void Wait::Box::show(bool now) {
     if (!now && since.isValid() && since.elapsed() < turn) return;
     since.start();

@@ -5,7 +5,7 @@
 #include "runtime/windows/layout.h"
 #include "runtime/windows/panel.h"
 
-/** What a window's procedure says, kept as data until the window runs. */
+/** The calls that describe a window. They are kept as data until the window runs. */
 namespace ui {
 
 WindowState::WindowState(Window& window, Label title, const char* name)
@@ -229,34 +229,102 @@ bool Window::back() const { return state_->panel && state_->panel->now.back; }
 bool Window::accepting() const { return state_->panel && state_->panel->now.accepting; }
 bool Window::open() const { return state_->panel && !state_->panel->done(); }
 
-Control& Control::tip(Label text) { return state_->tip = text, *this; }
-Control& Control::icon(Label name) { return state_->icon = name, *this; }
-Control& Control::beside() { return state_->beside = true, *this; }
-Control& Control::picture(Label picture) { return state_->picture = qv::Picture(picture), *this; }
-Control& Control::caption(Label text) { return state_->caption = text, *this; }
-Control& Control::captionFrom(Hook<std::string()> text) { return state_->captionFrom = std::move(text), *this; }
-Control& Control::tone(Tone tone) { return state_->tone = tone, *this; }
-Control& Control::wide() { return state_->wide = true, *this; }
-Control& Control::size(int width, int height) { return state_->width = width, state_->height = height, *this; }
-Control& Control::password() { return state_->password = true, *this; }
-Control& Control::upper() { return state_->upper = true, *this; }
-Control& Control::required(bool yes) { return state_->required = yes, *this; }
-Control& Control::locked(bool yes) { return state_->locked = yes, *this; }
-Control& Control::needed(Label complaint) { return state_->complaint = complaint, required(); }
-Control& Control::touched(bool yes) { return state_->touched = yes, *this; }
-Control& Control::hidden(bool yes) { return state_->hidden = yes, *this; }
-Control& Control::enable(bool yes) { return state_->disabled = !yes, *this; }
-Control& Control::showIf(Hook<bool()> condition) { return state_->showIf = std::move(condition), *this; }
-Control& Control::enableIf(Hook<bool()> condition) { return state_->enableIf = std::move(condition), *this; }
-Control& Control::selected(Hook<void()> handler) { return state_->selected = std::move(handler), *this; }
-Control& Control::accepted(Hook<void()> handler) { return state_->accepted = std::move(handler), *this; }
-Control& Control::on(int key, Hook<void()> handler) { return state_->keys.push_back({key, std::move(handler)}), *this; }
+Control& Control::tip(Label text) {
+    state_->tip = text;
+    return *this;
+}
+Control& Control::icon(Label name) {
+    state_->icon = name;
+    return *this;
+}
+Control& Control::beside() {
+    state_->beside = true;
+    return *this;
+}
+Control& Control::picture(Label picture) {
+    state_->picture = qv::Picture(picture);
+    return *this;
+}
+Control& Control::caption(Label text) {
+    state_->caption = text;
+    return *this;
+}
+Control& Control::captionFrom(Hook<std::string()> text) {
+    state_->captionFrom = std::move(text);
+    return *this;
+}
+Control& Control::tone(Tone tone) {
+    state_->tone = tone;
+    return *this;
+}
+Control& Control::wide() {
+    state_->wide = true;
+    return *this;
+}
+Control& Control::size(int width, int height) {
+    state_->width = width;
+    state_->height = height;
+    return *this;
+}
+Control& Control::password() {
+    state_->password = true;
+    return *this;
+}
+Control& Control::upper() {
+    state_->upper = true;
+    return *this;
+}
+Control& Control::required(bool yes) {
+    state_->required = yes;
+    return *this;
+}
+Control& Control::locked(bool yes) {
+    state_->locked = yes;
+    return *this;
+}
+Control& Control::needed(Label complaint) {
+    state_->complaint = complaint;
+    return required();
+}
+Control& Control::touched(bool yes) {
+    state_->touched = yes;
+    return *this;
+}
+Control& Control::hidden(bool yes) {
+    state_->hidden = yes;
+    return *this;
+}
+Control& Control::enable(bool yes) {
+    state_->disabled = !yes;
+    return *this;
+}
+Control& Control::showIf(Hook<bool()> condition) {
+    state_->showIf = std::move(condition);
+    return *this;
+}
+Control& Control::enableIf(Hook<bool()> condition) {
+    state_->enableIf = std::move(condition);
+    return *this;
+}
+Control& Control::selected(Hook<void()> handler) {
+    state_->selected = std::move(handler);
+    return *this;
+}
+Control& Control::accepted(Hook<void()> handler) {
+    state_->accepted = std::move(handler);
+    return *this;
+}
+Control& Control::on(int key, Hook<void()> handler) {
+    state_->keys.push_back({key, std::move(handler)});
+    return *this;
+}
 
 qv::Variable Control::variable() const { return state_->variable; }
 
 Control& Control::main() {
     for (auto& c : state_->window.controls) c->main = false;
-    return state_->main = true, *this;
+    state_->main = true;
+    return *this;
 }
 
 Control& Control::menu(Label items, Hook<void(int)> handler) {

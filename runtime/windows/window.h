@@ -49,7 +49,10 @@ class Hook<R(A...)> {
         free_ = [](void* object) { delete static_cast<F*>(object); };
     }
     Hook(Hook&& other) noexcept { swap(other); }
-    Hook& operator=(Hook&& other) noexcept { return swap(other), *this; }
+    Hook& operator=(Hook&& other) noexcept {
+        swap(other);
+        return *this;
+    }
     ~Hook() {
         if (object_) free_(object_);
     }
@@ -190,7 +193,10 @@ class Control {
             static_cast<qv::Record&>(row), [&row, picker] { return picker(Request::Select, row); }, code, name);
     }
     Control& lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code, qv::Variable name);
-    /** Only rows with this value, a constant or a variable: lookup(pro, SelecClientes).within(pro.tipreg, 1) */
+    /**
+     * Limits the lookup to rows with this value, a constant or a variable: lookup(pro,
+     * SelecClientes).within(pro.tipreg, 1)
+     */
     template <class Equal>
     Control& within(qv::Variable field, Equal&& equal) {
         if constexpr (std::is_lvalue_reference_v<Equal> && std::is_constructible_v<qv::Variable, Equal>)
@@ -199,7 +205,7 @@ class Control {
             return within(field, {}, qv::Value(equal));
     }
     Control& within(qv::Variable field, qv::Variable from, const qv::Value& value);
-    /** F2 and an icon in the field open something that fills it; true = it did. */
+    /** Makes F2 and an icon in the field call `open`, which answers true when it has filled the field. */
     Control& pick(Hook<bool()> open);
 
     qv::Variable variable() const;
@@ -261,7 +267,7 @@ class List : public Control {
 
 class Window {
   public:
-    /** The name remembers position and size; it is the procedure's own unless another is given. */
+    /** Position and size are remembered under `name`, which is the calling function's unless another is given. */
     explicit Window(Label title, const char* name = __builtin_FUNCTION());
     ~Window();
     Window(const Window&) = delete;
@@ -321,7 +327,7 @@ class Window {
     void alias(int key, int meaning);  // alias(key::F8, key::Enter)
     void timer(int milliseconds, Hook<void()> handler);
 
-    /** Shows the window until it is closed; true = completed. On any thread. */
+    /** Shows the window until it is closed, and answers true when it was completed. Any thread may call it. */
     bool run();
 
     // For handlers
@@ -342,7 +348,7 @@ class Window {
     WindowState* state_;
 };
 
-/** "|" breaks the line. The title follows the icon: "Mensaje de Advertencia", "Mensaje de Error" … */
+/** Shows a message; "|" breaks the line. Without a title it gets that of its icon, such as "Mensaje de Error". */
 void message(Label text, Icon icon = Icon::warning, Label title = "");
 /** Shows the refusal of a check, if it is one. */
 bool passes(const qv::Verdict& verdict);

@@ -21,7 +21,10 @@ Control& payingKeypad(Window& window) {
     return keypad;
 }
 
-Control& refuseUnknown(Control& code, Label complaint) { return code.state().unknown = complaint, code; }
+Control& refuseUnknown(Control& code, Label complaint) {
+    code.state().unknown = complaint;
+    return code;
+}
 
 Control& pickInside(Control& field, Label icon) {
     field.state().pickIcon = icon;

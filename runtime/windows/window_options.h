@@ -4,7 +4,7 @@
 /** Behaviour that only a few windows and fields ask for. */
 namespace ui {
 
-/** A key for every window that has no use of its own for it; without a handler it is a key like others again. */
+/** Sets a key for every window that has no use of its own for it. An empty handler removes it. */
 void onEveryWindow(int key, Hook<void()> handler);
 
 /** The number of the page that is open, from 1 on. */
@@ -31,10 +31,10 @@ void beep();
  */
 void dock(Window& window);
 
-/** A click on the field while it has the focus. What was typed is in its variable by then. */
+/** Sets a callback for a click on the field while it has the focus. What was typed is in its variable by then. */
 void onClick(Control& field, Hook<void()> handler);
 
-/** What stands in a field now, accepted or not: in Window::computed it searches letter by letter. */
+/** The text in a field now, accepted or not. With Window::computed it allows searching letter by letter. */
 std::string typedIn(Control& field);
 
 }  // namespace ui

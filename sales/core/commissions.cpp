@@ -51,7 +51,10 @@ Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& v
     return byRates(from ? upperRange : lowerRange, rates, net, det.cantidad);
 }
 
-/** A percentage of one unit's price, whatever the quantity; an amount counts for each unit. */
+/**
+ * The product's own commission. A percentage applies to one unit's price, whatever the quantity; an amount to each
+ * unit.
+ */
 Commission byProduct(const DetMovML& det, const InventML& inv, const Money& net) {
     Commission commission;
     commission.type = inv.escomisporcent ? Commission::percentOfProduct : Commission::amountPerUnit;

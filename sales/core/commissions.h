@@ -29,9 +29,15 @@ struct Commission {
 /** The price of one unit after the discount of its line and, in percent, that of the document. */
 Money netPrice(const DetMovML& det, const qv::Number& discount);
 
-/** Where sellers are chosen per line: by the product, else by the place of the net price among its list prices. */
+/**
+ * A line's commission where sellers are chosen per line: the product's own, else by the net price among its list
+ * prices.
+ */
 Commission lineCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven);
-/** Of a saved document's seller: services and open products have rates of their own. `discount`: global, in percent. */
+/**
+ * A line's commission for the document's seller. Services and open products have own rates. `discount` is global, in
+ * percent.
+ */
 Commission saleCommission(const DetMovML& det, const InventML& inv, const Vendedores& ven, const qv::Number& discount);
 
 }  // namespace shop::sales

@@ -29,7 +29,7 @@ namespace {
 
 constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP="};
 
-/** The serial on a stored document: whether it came back, or was invoiced after it. */
+/** Whether a serial of a stored document has come back or been invoiced since. */
 bool usedSince(const DetMovML& source, const std::string& serial) {
     DetSeriales des;
     des.codpro = source.codpro;
@@ -177,7 +177,7 @@ void Copying::takeHeader() {
     draft_.obs.control.clear();
 }
 
-/** What a copied row never keeps of its source. */
+/** Copies a row without what a copy never keeps of its source. */
 DetMovML Copying::fresh(const DetMovML& from) {
     const DetMovML base = draft_.newLine().det;
     DetMovML det;
@@ -223,7 +223,7 @@ std::optional<Line> Copying::copy(const Line& from) {
     return line;
 }
 
-/** `ofKits`: how many the source had; of those that are left, each has the same components. */
+/** Copies a component. `ofKits` is the number of kits in the source, each of which has the same components. */
 Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits) {
     Line part;
     part.det = fresh(from.det);
@@ -242,7 +242,7 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& 
     return part;
 }
 
-/** Those that can still go: on hand, or with the customer when they are invoiced or come back. */
+/** Copies the serials that are still available: on hand, or with the customer when they are invoiced or come back. */
 void Copying::takeSerials(const Line& from, Line& to) {
     const bool withCustomer = invoicesNote() || returns();
     for (const std::string& serial : from.serials) {

@@ -6,7 +6,7 @@
 
 namespace shop::sales {
 
-/** DET:ORIGEN: what lines are copied from. */
+/** The kind of document that a line was copied from, as DET:ORIGEN stores it. */
 enum class Source : std::uint8_t { invoice, deliveryNote, quote, order, held };
 
 struct Copied {
@@ -23,10 +23,13 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
 /** The same; the header comes along when the draft has no customer yet. */
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices);
 
-/** The parts of a repair order, by its claim number. Unknown products are told and left out. */
+/** Copies the parts of a repair order, found by its claim number. Unknown products are reported and left out. */
 Copied copyRepairOrder(Draft& draft, std::string_view claim);
 
-/** The company's automatic service at the price of its formula. Throws the reason for users; then there is no line. */
+/**
+ * Builds the line of the company's automatic service at its formula's price. Throws a sentence for the user if it
+ * cannot.
+ */
 Line automaticService(Draft& draft);
 
 }  // namespace shop::sales

@@ -56,7 +56,7 @@ void takeSeller(Draft& draft, const RoadRule& rule, const UserChoices& user) {
     if (seller.empty() && !user.seller) seller = user.valvendedor;  // he could not name another one
 }
 
-/** Lines that were typed for a customer who pays other taxes. */
+/** Works out the lines' taxes again for a customer who pays other ones. */
 void taxAnew(Draft& draft) {
     std::vector<Line> lines = draft.lines();
     std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));

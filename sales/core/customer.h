@@ -38,16 +38,16 @@ Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now())
  */
 int numberToCome(const Draft& draft);
 
-/** The customer in draft.pro, as just read, becomes the document's: name, tax ids, address, price level, seller. */
+/** Makes the customer in draft.pro the document's own, with his name, tax ids, address, price level and seller. */
 Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user = UserChoices::now());
 
 bool isBirthday(qv::Date birthday);  // today, by the clock
-/** His name begins with "?": name, address and phones are typed on each document. */
+/** Whether the customer's name begins with "?". His name, address and phones are then typed on each document. */
 bool isOccasional(const ProCliML& pro);
 /** Whether a document can take this warehouse. */
 qv::Verdict checkWarehouse(std::string_view code);
 
-/** Open invoices, debit notes and bills by age. Overdue = all but the first. */
+/** A customer's open invoices, debit notes and bills by age. Every age but the first is overdue. */
 struct Balances {
     struct Document {
         qv::Text<30> number;

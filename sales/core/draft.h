@@ -50,11 +50,11 @@ class Draft : public OpenDocument {
     /** Whether this is a return of goods that a stored document names. Its lines are stored only when it is saved. */
     bool returnsSource() const { return kindOf(kind).isReturn() && rules.sourceInvoice; }
 
-    /** A new document: what is left of the one before is discarded, unless it was saved or held. */
+    /** Begins a new document. The previous one is discarded, unless it was saved or held. */
     void begin();
     /** A line with its stamp, customer, seller, warehouse and date, not yet part of the document. */
     Line newLine();
-    /** Always of the lines as they are now, without global discount. */
+    /** The totals of the lines as they are now, without the global discount. */
     const Totals& totals() const { return totals_; }
 
     /**

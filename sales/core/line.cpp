@@ -29,7 +29,7 @@ void clearDiscount(DetMovML& det) {
     det.total = det.cantidad * det.precosuni;
 }
 
-/** Empty when the discount may be given. */
+/** Whether a discount of this percentage may be given. */
 qv::Verdict checkPercent(const Number& percent, const Number& most) {
     if (percent < 0) return "El descuento no puede ser negativo.";
     if (percent > 100) return "% Descuento no puede ser mayor al 100 %.";

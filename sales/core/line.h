@@ -21,7 +21,7 @@ struct AmountOrPercent {
     static AmountOrPercent of(std::string_view text);
 };
 
-/** "Exento", "Exportacion", "Gubernamental": they pay no tax. */
+/** Whether customers of this type pay no tax: "Exento", "Exportacion" and "Gubernamental". */
 bool paysNoTax(std::string_view tipocli);
 
 /**
@@ -33,7 +33,7 @@ qv::Verdict discountLine(DetMovML& det, std::string_view typed, const qv::Number
 /** Whether the line, or a component of its kit, still waits for serials. */
 bool waitsForSerials(const Line& line);
 
-/** Quantity × price less the discount percentage, into the line. */
+/** Works out the line's total: quantity × price, less its discount percentage. */
 void totalLine(DetMovML& det);
 /**
  * Costs, class and categories of the product and the taxes of the line's total: the one rule of all roads. Call it once
@@ -42,17 +42,22 @@ void totalLine(DetMovML& det);
 void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules,
                   bool copied = false);
 
-/** The price of a level: 1 to 3, 0 = the one of customers without a level. False: none, it has to be typed. */
+/**
+ * Prices the line at level 1 to 3, or for 0 at the level of customers without one. False: the price has to be typed.
+ */
 bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules);
-/** The price by quantity, for products that have scales. False: "Cantidad no posee escala de precio." */
+/** Prices the line by the product's quantity scales. False: no scale covers the quantity. */
 bool scaleLine(DetMovML& det, const InventML& inv);
 
-/** The product's price in a customer's tariff scale, if he has one. False: it is not in it, and the price stays. */
+/** Prices the line from the customer's tariff, if he has one. False: the product is not in it, and the price stays. */
 bool tariffLine(DetMovML& det, std::string_view tariff);
 
-/** Who serves the line, and his commission: the product's goes before his own. Empty svd: nobody. */
+/**
+ * Sets the line's server and his commission, where the product's rate goes before his own. An empty record means
+ * nobody.
+ */
 void serveLine(DetMovML& det, const InventML& inv, const Servidores& svd);
-/** Who sells the line, where sellers are chosen per line, with his commission. */
+/** Sets the line's own seller and his commission, where sellers are chosen per line. */
 void sellLine(DetMovML& det, const InventML& inv, const Vendedores& ven);
 
 }  // namespace shop::sales

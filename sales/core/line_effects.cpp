@@ -123,7 +123,7 @@ void LineEffects::completeLine(Line& line, const InventML& inv, const CpdocuML& 
     det.nombre = seller ? seller->nombre.str() : "***";
 }
 
-/** What the card company keeps of the server's commission. */
+/** Works out what the card company keeps of the server's commission. */
 void LineEffects::withholdCard(DetMovML& det, const CpdocuML& cpd) const {
     if (det.codser.empty() || det.tipinv != 1 || !cpd.montotar) return;
     Servidores svd;

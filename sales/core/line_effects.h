@@ -23,12 +23,12 @@ class LineEffects {
   public:
     LineEffects(std::vector<Line>& lines, const SaleKindTraits& kind, const SaleRules& rules);
 
-    /** What each line keeps of its product, header, seller and server. */
+    /** Fills in what each stored line keeps of its product, header, seller and server. */
     void complete(const CpdocuML& cpd, const Vendedores* seller);
-    /** Of what leaves the stock: a kit costs what its components do. */
+    /** The cost of the goods and services sold. A kit costs what its components do. */
     qv::Number cost() const;
 
-    /** The seller's and the collector's, on each line and in the header. */
+    /** Works out the seller's and the collector's commissions, on each line and in the header. */
     void addCommissions(CpdocuML& cpd, const Vendedores& seller);
 
     void moveStock() const;                        // by product, before anything else

@@ -42,7 +42,7 @@ void Payment::reset() {
     withholdVat(draft_.totals().vatSum() * withholdingRate_ / 100, withholdingRate_);
 }
 
-/** All is to be paid, in cash, until something else is typed. */
+/** Works out the total, and proposes to pay all of it in cash. */
 void Payment::addUp() {
     CpdocuML& cpd = draft_.cpd;
     montoretsobreimp = shown(cpd.montoretimp);

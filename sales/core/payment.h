@@ -20,7 +20,10 @@ namespace shop::sales {
  */
 class Payment : public PaymentSplit {
   public:
-    /** `shortWindow`: no VAT withheld, and any discount up to the subtotal. All is to be paid today, in cash. */
+    /**
+     * Starts with everything paid today in cash. With `shortWindow` no VAT is withheld, and any discount up to the
+     * subtotal goes.
+     */
     explicit Payment(Draft& draft, bool shortWindow = false);
 
     qv::Text<50> montodes = "0.00";          // global discount: "10", "10%", "%10"
@@ -44,7 +47,7 @@ class Payment : public PaymentSplit {
     };
     Objection incomeTaxTyped();
 
-    /** Why a balance may not stay open, asked of the database as it is now. */
+    /** Whether a balance may stay open, by the customer's credit as it is stored now. */
     enum class Credit : std::uint8_t { fine, customerHasNone, aboveLimit };
     Credit credit() const;
 

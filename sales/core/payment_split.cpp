@@ -10,7 +10,7 @@ namespace shop::sales {
 
 namespace {
 
-/** What belongs to a part beside its amount. */
+/** The header fields that belong to each part of a payment besides its amount. */
 constexpr const char* details[][4] = {
     {},
     {"PORRET", "CODRET"},

@@ -9,7 +9,7 @@ namespace shop::sales {
 
 namespace {
 
-/** TAR:FUNCION of an instrument as a kind of collection; -1 = none. */
+/** Converts an instrument's TAR:FUNCION into the register's kind of collection, or -1. */
 int collectionOf(int function) {
     constexpr int kinds[] = {2, 1, 3, 4, 5, 6};
     return function >= 0 && function < 6 ? kinds[function] : -1;

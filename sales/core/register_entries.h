@@ -29,7 +29,7 @@ struct CashFlow {
     const char* description;
     Money amount;
 };
-/** Of a stored invoice: the cash handed over, then the change. Nothing when no cash was paid. */
+/** The cash that a stored invoice moved: what was handed over, then the change. It is empty when no cash was paid. */
 std::vector<CashFlow> cashFlowOf(const CpdocuML& cpd);
 
 }  // namespace shop::sales

@@ -18,7 +18,7 @@ enum class SaleKind : std::uint8_t {
     supplierNoteReturned,
 };
 
-/** What differs between the kinds; all else is the same code. sale_kinds.cpp holds the table, the reports that of their formats. */
+/** The differences between the kinds of sale. Their table is in sale_kinds.cpp, and their formats are in reports/. */
 struct SaleKindTraits {
     enum Stock : std::uint8_t { untouched, less, reserved, more };
     enum Paid : std::uint8_t { net, nothing, typed };  // CPD:MONTOPAGF: paid less change, 0, as typed

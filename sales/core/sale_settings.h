@@ -38,7 +38,7 @@ struct SaleRules : SaleSwitches {
     qv::Text<15> service;  // the automatic one, with its price formula
     qv::Text<254> serviceFormula;
 
-    /** As the present session and station have it. */
+    /** Reads the rules from the present session, company and station. */
     static SaleRules now(SaleVariant variant = SaleVariant::invoices);
 };
 

@@ -19,7 +19,10 @@ enum class SaleVariant : std::uint8_t {
     clinic,
 };
 
-/** What differs between them; as it stands here, it is the window of invoices. sale_variants.cpp holds the table. */
+/**
+ * The differences between the selling windows; the defaults are the invoice window's. Their table is in
+ * sale_variants.cpp.
+ */
 struct SaleSwitches {
     std::uint8_t firstLevel = 0;  // price level of a new document; 0 = the company's
     std::uint8_t freeLevel = 0;   // what a document without a level loads at; 0 = the company's

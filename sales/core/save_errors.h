@@ -6,7 +6,7 @@
 
 namespace shop::sales {
 
-/** What a save is doing: the cashier and the log are told so when it fails there. */
+/** The step that a save has reached. When it fails there, the cashier and the log are told so. */
 struct Step {
     std::string told, logged;
     const char* wayOut = nullptr;  // when the database's own sentence refuses it

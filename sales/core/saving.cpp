@@ -33,7 +33,7 @@ using Consume = SaleAnswers::Consume;
 
 namespace {
 
-/** A serial belongs to one line of a product. */
+/** Finds a serial that the document has twice for one product. */
 std::string repeatedSerial(const std::vector<Line>& lines) {
     std::set<std::pair<std::string, std::string>> seen;
     for (const Line* line : lineStore::all(lines))
@@ -283,7 +283,7 @@ void Saving::fillInvoice() {
     cpd_.basepararet_islr = cpd_.baseimponible + cpd_.baseimponibler + cpd_.baseimponiblel;
 }
 
-/** The header gets their cost and their commissions. */
+/** Completes the lines, and gives the header their cost and their commissions. */
 void Saving::completeLines(LineEffects& effects) {
     const Vendedores* const seller = ven_.codven.empty() ? nullptr : &ven_;
     effects.complete(cpd_, seller);
@@ -314,7 +314,10 @@ void Saving::stampLines() {
     }
 }
 
-/** Of payment documents, bills and movements of the register: drawn inside, they would lock the company record early. */
+/**
+ * Draws the keys of payments, bills and register movements first. Inside the transaction they would lock the company
+ * row early.
+ */
 void Saving::drawKeys() {
     if (return_) documentKeys_ = freshKeys(return_->rowCount());
     if (invoice())

@@ -27,7 +27,7 @@ struct [[nodiscard]] SavedSale {
     std::string refused;             // why not, in a sentence for the cashier
     bool unanswered = false;         // the connection broke: it may be saved all the same, which the next try tells
     bool outdated = false;           // another station has changed the source of a return: it has to be read again
-    /** A question to answer first, with No as default: `ask` is then to be set, and the sale saved again. */
+    /** A question to ask first, with No as default. The caller notes the answer to `ask` and saves again. */
     std::string question;
     enum Ask : std::uint8_t { nothing, aboutOrders, aboutQuotes, aboutUsedUp } ask = nothing;
     std::vector<std::string> notes;  // to tell afterwards: serials that had left the stock already

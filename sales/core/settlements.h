@@ -21,11 +21,14 @@ struct Settlement {
 };
 const Settlement& settlementOf(Settlement::Part part);
 
-/** The document of this part; `amount` is its total, `told` the one in its description. It still needs its key. */
+/**
+ * Builds the document that settles one part, still without its key. `amount` is its total, `told` the one in its
+ * description.
+ */
 CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const qv::Number& amount, const qv::Number& told);
-/** One bill of exchange of the plan. */
+/** Builds the document of one bill of exchange of the plan. */
 CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPGIROS& bill);
-/** What bills say unless the cashier types something else. Saving puts in the number that the invoice really got. */
+/** The proposed description of an invoice's bills. Saving puts in the number that the invoice really got. */
 std::string describedBills(int invoice);
 
 std::string yyyymmdd(qv::Date date);

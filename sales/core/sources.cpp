@@ -20,7 +20,7 @@ using Consume = SaleAnswers::Consume;
 
 namespace {
 
-/** As it is stored now, not as it was when this save began, and as it stays until this save ends. */
+/** Reads a row as it is stored now, and locks it until this save ends. */
 bool readLocked(qv::Record& row, std::int64_t rid) {
     return rid && qv::rows::read(qv::connectionOf(row.table()), row, rid, true);
 }
@@ -99,7 +99,7 @@ void followLines(const std::string& control) {
     qv::update(cpd);
 }
 
-/** An ordered quantity that is sold is no longer promised. */
+/** Releases the stock that an order had reserved for what is sold now. */
 void release(const DetMovML& source, const Number& sold) {
     InventML inv;
     inv.codpro = source.codpro;

@@ -23,11 +23,11 @@ class Sources {
     Sources(const std::vector<const Line*>& lines, const SaleKindTraits& kind, const SaleRules& rules,
             const SaleAnswers& answers);
 
-    /** What the cashier has to decide first. */
+    /** These tell whether orders and quotes are consumed, or whether the cashier has to be asked first. */
     SaleAnswers::Consume orders() const { return choice(Source::order); }
     SaleAnswers::Consume quotes() const { return choice(Source::quote); }
 
-    /** Inside the transaction, after the stock. Throws UsedUp. */
+    /** Updates the source documents, inside the save's transaction and after the stock. Throws UsedUp. */
     void consume() const;
 
   private:

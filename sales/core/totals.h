@@ -32,20 +32,22 @@ struct Totals {
     int missingSerials = 0, missingPrices = 0;
     int fromNotes = 0;  // copied from delivery notes
     int automaticServices = 0;
-    /** A taxed line whose rate the station does not know adds to no tax. Empty, or "P-01 (12.00 %)": ask before totals. */
+    /** Names a taxed line whose rate the station does not know, as "P-01 (12.00 %)". Such a line adds to no tax. */
     std::string unknownRate;
 
     Money vatSum() const { return vat[0].tax + vat[1].tax + vat[2].tax; }
     Money total() const { return net + vatSum() + tax2 + tax3; }
     Money base() const { return vat[0].base + vat[1].base + vat[2].base; }
-    /** Into the header: gross, discounts, bases, rates and taxes, MONTOTOT without what the customer withholds. */
+    /**
+     * Writes gross, discounts, bases, rates and taxes into the header. MONTOTOT excludes what the customer withholds.
+     */
     void into(CpdocuML& cpd) const;
 };
 
-/** `discount`: an amount, the global discount of the document, spread over the lines so that they add up to it. */
+/** Adds up the lines. `discount` is the global discount as an amount, which is spread over the lines to the cent. */
 Totals totalsOf(std::span<const Line> lines, const SaleRules& rules, const qv::Number& discount = {});
 
-/** The taxes of the line's total, at the rates that it has. */
+/** Works out the taxes of the line's total, at the rates that it has. */
 void taxLine(DetMovML& det);
 
 /** The lines as they are stored with a global discount: each lowered by its share, with its taxes. */

@@ -54,7 +54,7 @@ void ReducedVat::apply() {
     draft_.puntosrebajaiva = lowered_.empty() ? 0 : points_;
 }
 
-/** Lines and their components, in memory only. */
+/** Changes each line and component, in memory only. */
 void ReducedVat::change(const std::function<void(DetMovML&)>& each) {
     for (Line& line : draft_.lines_) {
         each(line.det);

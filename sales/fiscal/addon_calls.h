@@ -6,7 +6,7 @@
 
 namespace shop::sales {
 
-/** How it went with a printer or a service. */
+/** The result of a call to a fiscal printer or an invoice service. */
 struct [[nodiscard]] Issued {
     std::int32_t number = 0;
     std::string refused{};             // why it was not done, in a sentence for the cashier
@@ -26,7 +26,7 @@ struct Answer {
     std::string text() const;  // what it says, for a message
 };
 
-/** The way to the add-ons. This one just waits for them; a window has its own, which stays alive meanwhile. */
+/** Calls the add-ons and waits for them. A window uses a subclass that stays responsive meanwhile. */
 class Caller {
   public:
     using Function = const char* (*)(const char*);

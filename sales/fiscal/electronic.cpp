@@ -102,7 +102,7 @@ fiscal::ElectronicItem itemOf(const IssuedDocument& sold, const Line& line) {
     return item;
 }
 
-/** At the rates it was sold with: those of the station may have changed before it is sent again. */
+/** Adds the taxes at the rates of the sale, since the station's may have changed before it is sent again. */
 void taxesInto(fiscal::ElectronicInvoice& invoice, const IssuedDocument& sold) {
     SaleRules rules = SaleRules::now();
     const Number stored[] = {sold.cpd.porimp, sold.cpd.porimpr, sold.cpd.porimpl};
@@ -229,7 +229,7 @@ bool nameInvoice(FECorrel& note, const CpdocuML& returned) {
     return true;
 }
 
-/** The service has the document. */
+/** Records that the service has accepted the document. */
 Issued store(const FECorrel& sent, const std::string& identifier, const std::string& date) {
     qv::inTransaction([&] {
         FECorrel fec = electronicRecord(sent.control);
@@ -256,7 +256,7 @@ Issued store(const FECorrel& sent, const std::string& identifier, const std::str
 
 Issued storeKnown(const FECorrel& fec, const Answer& status) { return store(fec, status.field(2), status.field(3)); }
 
-/** Under the number that it has. `again`: a try before got no answer, and may arrive even now. */
+/** Sends a document under the number it has. `again`: an earlier try got no answer, and may arrive even now. */
 Issued send(const IssuedDocument& sold, FECorrel& fec, bool again, Caller& caller) {
     caller.doing("Un momento por favor, imprimiendo factura electrónica...");
     if (again) {

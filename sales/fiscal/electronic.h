@@ -7,9 +7,9 @@
 
 namespace shop::sales {
 
-/** The electronic invoice by service. What goes wrong with it is in the answer; trouble with the data is thrown. */
+/** The electronic invoice through a web service. Its failures are in the result; database errors are thrown. */
 
-/** The last number of this station's invoices that the service knows; it is the one shown from then on. */
+/** Asks the service for the last invoice number of this station, which is shown from then on. */
 Issued findLastInvoice(Caller& caller);
 
 /** The record of a stored invoice or return, as not yet sent when it had none. */

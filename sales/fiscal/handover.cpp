@@ -40,7 +40,7 @@ void receiverInto(EncabezadoCR& enc, const IssuedDocument& sold) {
     enc.receptor_email = pro.dircorreo;
 }
 
-/** False: the customer's region has no codes, and the first ones stand for them. */
+/** Fills in the codes of the customer's region. False: it has none, and the first ones stand for them. */
 bool placeInto(EncabezadoCR& enc, const ProCliML& pro) {
     HCMContratosCO afco;
     afco.provincia = pro.nombreegeo1;
@@ -120,7 +120,7 @@ LineaCR lineRow(const IssuedDocument& sold, const Line& line) {
     return lin;
 }
 
-/** The other system's tables have none of our keys, so they are asked in plain words. */
+/** Queries the other system's tables in plain SQL, since they have none of our keys. */
 std::set<std::int32_t> numbers(const qv::Table& table, const char* column, const std::string& condition,
                                std::initializer_list<qv::Variable> values) {
     qv::Statement& question = qv::connectionOf(table).prepared("SELECT " + qv::sql::quotedName(column) + " FROM " +
@@ -184,7 +184,10 @@ void link(const IssuedDocument& sold, FECorrel_EncabezadoCR& fed, std::int32_t h
         fed1.controlcr = header;
         fed1.codpro = line.det.codpro;
         fed1.estatus = true;
-        known ? qv::update(fed1) : qv::insert(fed1);
+        if (known)
+            qv::update(fed1);
+        else
+            qv::insert(fed1);
     }
 }
 

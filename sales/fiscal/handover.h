@@ -8,14 +8,14 @@
 
 namespace shop::sales {
 
-/** The electronic invoice by tables: another system takes it from its own ones. Trouble with the data is thrown. */
+/** The electronic invoice through tables that another system reads. Database errors are thrown. */
 
-/** The link of a stored invoice, as not yet written when it had none. */
+/** Reads the link between an invoice and the other system's tables, and makes one as unwritten if there is none. */
 FECorrel_EncabezadoCR handoverLink(const std::string& control);
 std::vector<FECorrel_EncabezadoCR> unwrittenHeaders();
 std::vector<FECorrel_LineaCR> unwrittenLines();
 
-/** Header and lines, all or none. What the other system has already is not written again, only linked. */
+/** Writes header and lines into the other system's tables, all or none. What is there already is only linked. */
 Issued handOver(const std::string& control);
 
 }  // namespace shop::sales

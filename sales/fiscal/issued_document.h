@@ -21,7 +21,9 @@ std::string moment(qv::Date date, qv::Time time);  // "2026-03-10 14:05:00"
 inline std::string clipped(const qv::TextField& text) { return std::string(qv::clip(text.str())); }
 inline std::string plainly(const qv::Number& number) { return number.plain(); }
 
-/** A stored invoice or return with all that is told about it. Nothing comes from a window, so a repeat is the same. */
+/**
+ * A stored invoice or return with all that its receipt needs. Nothing comes from a window, so a repeat is identical.
+ */
 struct IssuedDocument {
     explicit IssuedDocument(const std::string& control);  // throws DbError
 
@@ -46,7 +48,7 @@ struct IssuedDocument {
     qv::Number cash() const { return cpd.montoefe ? cpd.montoefe - cpd.cambio : qv::Number(); }  // less the change
     qv::Number cards() const { return cpd.montotar + cpd.montoinstru1 + cpd.montoinstru2; }
 
-    /** What a receipt and an electronic invoice tell alike of a line. */
+    /** Fills in the fields of a line that a receipt and an electronic invoice have in common. */
     template <class Item>
     Item item(const Line& line, const char* joint = " ", bool withThird = true) const {
         const DetMovML& det = line.det;

@@ -20,7 +20,7 @@ class Slip {
         std::ranges::replace_if(
             line, [](unsigned char c) { return c < ' '; }, ' ');
     }
-    /** The words give way: an amount is never cut. */
+    /** Adds a text with its amount. The text is shortened, because an amount is never cut. */
     void amount(std::string_view words, const Number& number, const std::string& mark = "") {
         const std::string right = qv::show(number, "n-17.2");
         const std::size_t room = width - right.size();
@@ -47,7 +47,7 @@ void heading(Slip& slip, const IssuedDocument& sold) {
     slip.text("Factura: " + qv::show(sold.cpd.com_fiscal, "n08"));
 }
 
-/** Before the global discount, so that they add up to the subtotal. */
+/** Adds the lines before the global discount, so that they add up to the subtotal. */
 void items(Slip& slip, const IssuedDocument& sold) {
     for (const Line& line : sold.lines) {
         const InventML& inv = sold.product(line);

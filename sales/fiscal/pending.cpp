@@ -12,7 +12,7 @@ namespace shop::sales {
 namespace pending {
 namespace {
 
-/** Another program of this station may be taking its payment right now. */
+/** Whether the document is still being written: another program of this station may be taking its payment. */
 bool beingWritten(const PorEmitir& pem) {
     DetMovML det;
     det.control = pem.control;

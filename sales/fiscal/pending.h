@@ -14,7 +14,7 @@ namespace shop::sales {
  */
 namespace pending {
 
-/** `points`: percent of VAT that an electronic payment saved; the receipt tells it. */
+/** Marks a document as still to be issued. `points` is the VAT percentage that an electronic payment saved. */
 void mark(const std::string& control, std::uint8_t points);
 void unmark(const std::string& control);
 PorEmitir markOf(const std::string& control);  // one is made when there is none
@@ -28,7 +28,7 @@ struct Document {
     Money total;
     qv::Text<200> reason;
 };
-/** The marked ones of a kind, oldest first. Marks of what was discarded or put aside go. */
+/** Lists the marked documents of a kind, oldest first. Marks of discarded or held documents are removed. */
 std::vector<Document> documents(SaleKind kind);
 
 }  // namespace pending

@@ -75,7 +75,7 @@ const Arrangement& arrangementOf(const SaleSwitches& window) {
     return table[static_cast<int>(window.layout)];
 }
 
-/** Digits before and after the point, as the station has them, but not fewer than usual. */
+/** The digits before and after the point as the station has set them, but not fewer than usual. */
 std::string digits(const host::Ini& station, const char* key, const char* least) {
     const Number told = Number::of(station.get("Sistemas", key)).rounded(1);
     return told < Number::of(least) ? least : told.plain();
@@ -127,7 +127,7 @@ void textsInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold, int p
     invoice.order = "ODC: " + clipped(sold.cpd.odc);
 }
 
-/** The receipt whose goods come back. */
+/** Names the receipt whose goods come back. */
 void sourceInto(fiscal::FiscalInvoice& invoice, const IssuedDocument& sold) {
     CpdocuML source;
     source.control = sold.cpd.controldev;
@@ -197,7 +197,7 @@ void store(const std::string& control, std::int32_t number) {
     pending::unmark(control);
 }
 
-/** Whether the receipt without an answer was printed. Nothing else is printed before that is known. */
+/** Finds out whether a receipt that got no answer was printed. Nothing else is printed before that is known. */
 Issued settle(const ConfigFiscal& cfi, Caller& caller) {
     for (PorEmitir& pem : pending::marks()) {
         CpdocuML cpd;

@@ -7,9 +7,9 @@
 
 namespace shop::sales {
 
-/** The station's fiscal printer. What goes wrong with it is in the answer; trouble with the data is thrown. */
+/** The station's fiscal printer. Its failures are in the result; database errors are thrown. */
 
-/** Its last number of invoices or of returns. A receipt whose answer was lost is found on the way. */
+/** Asks the printer for its last number of invoices or of returns. This also finds a receipt whose answer was lost. */
 Issued checkPrinter(bool returns, Caller& caller);
 
 /**
@@ -18,7 +18,7 @@ Issued checkPrinter(bool returns, Caller& caller);
  */
 Issued issueReceipt(const std::string& control, const SaleSwitches& window, Caller& caller);
 
-/** An invoice once more, as a text without fiscal worth. */
+/** Prints an invoice again, as a text without fiscal value. */
 Issued printCopy(const std::string& control, Caller& caller);
 std::vector<std::string> copyOf(const IssuedDocument& sold);  // its lines, 40 characters at most
 

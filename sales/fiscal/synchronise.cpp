@@ -18,7 +18,7 @@ namespace {
 
 constexpr auto report = "Informe del proceso";
 
-/** A key tells the cashier nothing. */
+/** Describes a document for the cashier, to whom its key means nothing. */
 std::string whose(const std::string& control) {
     CpdocuML cpd;
     cpd.control = control;
@@ -32,7 +32,7 @@ class Resending {
   public:
     explicit Resending(Issuing way) : way_(way) {}
 
-    /** `impossible`: why a Yes cannot be followed. */
+    /** Asks whether to send a document again. `impossible` tells why a Yes could not be followed. */
     void offer(const std::string& control, const std::string& what, const char* impossible = nullptr) {
         if (!offered_.insert(control).second || stopped_) return;
         const std::string question = " no se ha sincronizado correctamente con el servidor, |¿Desea enviarla denuevo?";
@@ -105,7 +105,10 @@ void synchronise() {
     if (const Issued ready = waitFor([way](Caller& caller) { return prepare(way, caller); }); !ready)
         return message(ready.refused + "|No se envió ningún documento.", Icon::warning, report);
     Resending resending(way);
-    way == Issuing::tables ? resendToTables(resending) : resendToService(resending);
+    if (way == Issuing::tables)
+        resendToTables(resending);
+    else
+        resendToService(resending);
     resending.tell();
 }
 

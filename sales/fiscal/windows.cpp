@@ -113,7 +113,10 @@ bool issuePending(SaleKind kind, const SaleSwitches& window) {
         }
         all = pending::documents(kind);
         list.reload();
-        all.empty() ? w.close(true) : w.focus(list);
+        if (all.empty())
+            w.close(true);
+        else
+            w.focus(list);
     };
     Control& every = w.command("Emitir &todos", [&] { issueThese(all); }).icon("printer").main();
     w.command("&Emitir solo éste", [&] { issueThese({row}); });

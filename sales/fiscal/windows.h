@@ -17,10 +17,12 @@ Issuing issuingOf(SaleKind kind, const SaleSwitches& window = {});
 /** Whether the invoice was sent in this electronic way, or waits for it. Only then its credit note is. Throws. */
 bool isElectronic(const std::string& invoice, Issuing way);
 
-/** When a sale window opens: the last number of printer or service. False: it cannot sell as it is set. */
+/**
+ * Asks printer or service for its last number when a sale window opens. False: the station cannot sell as it is set.
+ */
 bool readyToIssue(SaleKind kind);
 
-/** A document that was just saved. When it fails it stays marked, and the cashier is told how to repeat it. */
+/** Issues a document that was just saved. If that fails it stays marked, and the cashier is told how to repeat it. */
 void issueSaved(const std::string& control, SaleKind kind, const SaleSwitches& window);
 /** Lists what the station still has to issue, and issues it. False: the cashier left some for later. */
 bool issuePending(SaleKind kind, const SaleSwitches& window);

@@ -25,7 +25,7 @@ namespace {
 
 constexpr auto confirm = "Mensaje de Confirmación";
 
-/** Whatever fails now, the cashier must not think that the sale did. */
+/** Runs a step after the save. When it fails, the cashier is told that the sale itself is stored. */
 void afterSaving(const SavedSale& sale, const std::function<void()>& step) {
     try {
         step();
@@ -124,7 +124,7 @@ bool ensureFormat(const Draft& draft, const std::string& control) {
     return reports::ensureSellerHasFormat(headerOf(control), "El facturador no posee formato de factura asignada.");
 }
 
-/** An invoice comes in the currency in use now. */
+/** Prints the station's last document again. An invoice comes in the currency that is in use now. */
 void printLast(const Draft& draft) {
     const SaleKind kind = draft.kind;
     CpdocuML cpd;
@@ -236,7 +236,7 @@ void AfterSale::saved(const SaleEnd& end) {
     if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }
 
-/** First what waits to be issued, then the last document again. The one on the screen stays as it is. */
+/** Issues what is pending, then prints the last document again. The sale on the screen stays as it is. */
 void AfterSale::reprint() {
     const SaleKind kind = draft_.kind;
     countPending();

@@ -16,10 +16,16 @@ class AfterSale {
   public:
     explicit AfterSale(Draft& draft);
 
-    /** The last fiscal or electronic number. False: the station has none, and the window shows the one to come. */
+    /**
+     * Adds the last fiscal or electronic number to the window. False: the station has none, and shows the number to
+     * come.
+     */
     bool showNumber(ui::Window& w, std::int32_t& toCome);
     void showPending(ui::Window& w);  // a warning, while something waits to be issued
-    /** "Imprimir", and "Sincronizar" with the electronic invoice. `done` gives the keys back to the document. */
+    /**
+     * Adds the buttons "Imprimir" and, with the electronic invoice, "Sincronizar". `done` gives the keys back to the
+     * document.
+     */
     void addCommands(ui::Window& w, const std::function<void()>& done);
 
     void reprint();

@@ -97,7 +97,7 @@ void PartsWindow::look(int item) {
     if (const auto product = productOf(row_.codpro)) MuestraFoto(product->inv.foto);
 }
 
-/** Only what is handed over has to be complete. */
+/** Tells what a component still lacks. Only goods that are handed over have to be complete. */
 const char* PartsWindow::missing() const {
     const auto any = [this](LineState state) {
         return std::ranges::any_of(rows_, [state](const DetMovML& det) { return lacks(det, state); });

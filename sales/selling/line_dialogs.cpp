@@ -31,7 +31,7 @@ void chooseAmong(Window& w, List& list, int rows) {
     w.cancel("&Aceptar").icon("check").main();
 }
 
-/** `limited`: to the lengths that the company prints. */
+/** Edits the ten lines of a description. `limited` cuts them to the lengths that the company prints. */
 bool describe(Ampliada& amp, Label title, const char* name, bool limited) {
     Ampliada typed = amp;
     ParameML par = company();

@@ -23,13 +23,15 @@ enum class LineEnd : std::uint8_t {
  *     while (MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits) == LineEnd::stored) …
  */
 LineEnd MovimientoINFO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
-/** The same for shops that sell telephone lines: contract and number belong to the line. */
+/** The line form for shops that sell telephone lines, where contract and number belong to the line. */
 LineEnd MovimientoINFO_TELEFONO_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
 /** The same at the tills. For a user who sells automatically, a code that is found is stored at once. */
 LineEnd MovimientoINFO_POS_Frm(ui::Request request, Draft& draft, Line line, EntryHabits& habits);
 /** Only the quantity of a stored line, with a keypad. */
 LineEnd MovimientoINFO_POS_Frm_PRECIO(Draft& draft, Line line, EntryHabits& habits);
-/** Quantity, warehouse, serials and price of one component. It is stored with its kit. False: it stays as it was. */
+/**
+ * Edits quantity, warehouse, serials and price of one component, which is stored with its kit. False: it is unchanged.
+ */
 bool MovimientoComponente_Frm(Draft& draft, Line& part);
 
 }  // namespace shop::sales

@@ -67,7 +67,7 @@ LineEnd LineForm::run() {
     return end_;
 }
 
-/** Below the document's lines, which stay in sight and grow with the total. */
+/** Docks the form below the document's lines, so that they and the total stay in sight. */
 void LineForm::saleLayout() {
     dock(w_);
     w_.text("").captionFrom([this] { return heading(); }).tone(Tone::muted).size(300, 36).wide();
@@ -133,7 +133,12 @@ void LineForm::phoneFields() {
     withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
     withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
     for (const int key : backKeys)
-        withLine_->on(key, [this] { adding() ? w_.focus(finder_->code) : leave(LineEnd::totals); });
+        withLine_->on(key, [this] {
+            if (adding())
+                w_.focus(finder_->code);
+            else
+                leave(LineEnd::totals);
+        });
     const auto field = [this](const std::string& caption, qv::Variable value) {
         return &w_.entry(caption, value).size(130).beside().locked(viewing()).enableIf([this] {
             return det_.conlinea;
@@ -158,7 +163,7 @@ void LineForm::quantityField() {
     });
 }
 
-/** Whoever clicks past a field meets its checks on arrival. */
+/** Adds quantity, price and discount. A click past one of them runs its checks on arrival in the next. */
 void LineForm::amountFields() {
     quantityField();
     price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
@@ -183,7 +188,7 @@ void LineForm::amountFields() {
     });
 }
 
-/** Days and date follow each other. */
+/** Adds the warranty's days and date, each of which follows the other. */
 void LineForm::warrantyFields() {
     const auto shown = [this] { return warranted(); };
     warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").size(150).touched().showIf(shown);
@@ -215,7 +220,12 @@ void LineForm::amountKeys() {
     if (onlyQuantity()) return;
     for (const int key : backKeys) {
         price_->on(key, [this] { backToQuantity(); });
-        discountField_->on(key, [this] { priceOpen() ? w_.focus(*price_) : backToQuantity(); });
+        discountField_->on(key, [this] {
+            if (priceOpen())
+                w_.focus(*price_);
+            else
+                backToQuantity();
+        });
     }
     sideKeys(*quantity_);
     sideKeys(*price_);
@@ -233,9 +243,14 @@ void LineForm::partKeys() {
     });
 }
 
-void LineForm::backToQuantity() { quantityOpen() ? w_.focus(*quantity_) : leave(LineEnd::left); }
+void LineForm::backToQuantity() {
+    if (quantityOpen())
+        w_.focus(*quantity_);
+    else
+        leave(LineEnd::left);
+}
 
-/** F4 text, F5 price, F6 warehouse, for those who may. */
+/** Sets F4 for the description, F5 for the price and F6 for the warehouse. Each needs its right. */
 void LineForm::sideKeys(Control& field) {
     field.on(key::F4, [this] {
         if (allowed(dct->actampliar, "usar la descripción ampliada")) DescripcionAmpliada(line_);
@@ -275,7 +290,7 @@ void LineForm::followSerials() {
 
 // Scans that come while a line is open
 
-/** Beside a product with serials, an unknown code is taken for one of those. */
+/** Whether a scan means another product. While a product with serials is open, an unknown code counts as a serial. */
 bool LineForm::namesProduct(const std::string& text, bool fast) const {
     if (!inv_.usaserial && looksLikeBarcode(text, fast)) return true;
     const std::size_t shortest = fast ? 5 : 8;  // a shorter one may be an amount, although a product has that code

@@ -78,7 +78,10 @@ class LineForm {
     bool put(const Line& line);
     void showLine() const;
 
-    /** With the keyboard; a click goes where it points. */
+    /**
+     * Whether the field was left with Enter or Tab, so that the form chooses the next one. A click goes where it
+     * points.
+     */
     bool onwards() const;
     bool part() const { return kind_.does == LineKind::completesPart; }
     bool onlyQuantity() const { return kind_.does == LineKind::changesQuantity; }

@@ -43,7 +43,7 @@ bool LineForm::discountOpen() const { return dct->actdesctopar && !withoutPrice(
 
 // The product
 
-/** The line as the form got it. */
+/** Resets the line to how the form got it. */
 void LineForm::startOver() {
     line_ = before_;
     inv_.clear();
@@ -90,7 +90,7 @@ void LineForm::tariffPrice() {
             Icon::error);
 }
 
-/** Tells why, and stays in the field with this value. */
+/** Shows a refusal, and keeps the focus in the field with this value. */
 bool LineForm::refused(Control& field, const std::string& why, const Number& value) {
     message(why);
     field.variable().write(value);
@@ -115,7 +115,7 @@ bool LineForm::ensurePhoneFields(const char* contract, const char* number) {
 
 // The quantity
 
-/** With all that depends on it: price scale, stock, serials, components. Asked once for each quantity. */
+/** Validates the quantity with its price scale, stock, serials and components. Each quantity is asked about once. */
 bool LineForm::ensureQuantity() {
     if (inv_.codpro.empty()) {
         w_.focus(finder_->code);
@@ -132,7 +132,7 @@ bool LineForm::ensureQuantity() {
     return true;
 }
 
-/** The components of a kit; of all else its stock and serials. */
+/** Validates a kit's components, or any other product's stock and serials. */
 bool LineForm::ensureGoods() {
     if (inv_.procompuesto && !part()) return onlyQuantity() || ensureComponents();
     const bool priceless = draft_.kind == SaleKind::deliveryNote || (part() && draft_.kind == SaleKind::order);
@@ -153,7 +153,10 @@ bool LineForm::ensureQuantityAllowed() {
     return true;
 }
 
-/** `asked`: the user wants to see the warehouses, whatever they hold. Serials belong to theirs, and go with a move. */
+/**
+ * Validates the stock. With `asked` the warehouses are shown in any case. Moving the line to another one drops its
+ * serials.
+ */
 bool LineForm::ensureStock(bool asked) {
     if (!takesStock(draft_.kind, det_, inv_)) return true;
     if (dct->actexistencias && (!det_.origen || part())) {
@@ -171,7 +174,7 @@ bool LineForm::ensureStock(bool asked) {
     return verdict.ok() || refused(*quantity_, verdict.why(), kind_.afterShortage);
 }
 
-/** Enter on the quantity shows them also when they are complete, so that one can be corrected. */
+/** Asks for the serials. Enter on the quantity shows them also when they are complete, so that one can be corrected. */
 bool LineForm::ensureSerials() {
     if (!movesGoods() || !inv_.usaserial || delivered()) return true;
     if (hasItsSerials(line_) && !onwards()) return true;
@@ -268,7 +271,7 @@ void LineForm::afterDiscount() {
     w_.post(*ok_);
 }
 
-/** The one way to store. False: the form stays open with what was typed. */
+/** Validates and stores the line; there is no other way to store it. False: the form stays open with what was typed. */
 bool LineForm::store() {
     needsCashier_ = true;
     if (!ensurePhoneFields("numero", "teléfono") || !ensureQuantity() || !ensurePrice() || !ensureDiscount() ||

@@ -3,7 +3,9 @@
 
 namespace shop::sales {
 
-/** Prices and stock of one product after the other, while a customer asks. `returns`: the document is a return. */
+/**
+ * Shows prices and stock of one product after the other, while a customer asks. `returns`: the document is a return.
+ */
 void ConsultaPRECIOS_Frm(EntryHabits& habits, bool returns = false);
 
 }  // namespace shop::sales

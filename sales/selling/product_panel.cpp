@@ -18,7 +18,9 @@ std::string withTax() { return "Con " + glo->idimpuesto.str() + ":"; }
 
 }  // namespace
 
-/** Narrow, so that the cards stand beside each other on small screens; they spread where there is room. */
+/**
+ * Adds one figure. It is narrow, so that the cards fit side by side on small screens, and spreads where there is room.
+ */
 Control& ProductPanel::figure(const std::string& caption, qv::Variable value, const std::string& picture) {
     return w_.text(caption, value, picture).size(64).showIf([this] { return !shown_ || *shown_; });
 }

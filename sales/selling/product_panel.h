@@ -13,7 +13,7 @@ class ProductPanel {
     ProductPanel(ui::Window& w, InventML& inv) : w_(w), inv_(inv) {}
     ProductPanel(const ProductPanel&) = delete;
 
-    /** Cards come and go with this; without it they always show. */
+    /** Shows the cards only while this variable is true. Without this call they always show. */
     void showIf(const bool& shown) { shown_ = &shown; }
 
     void prices(bool withTax = true, bool margins = false);
@@ -21,7 +21,7 @@ class ProductPanel {
     void costs(bool all = true);  // for those who may see them; not all: only the last one
     void warehouses();            // stock and place in each
 
-    /** "Ref. A-12 · acero inoxidable · IVA 16%" */
+    /** Describes the product in one line: "Ref. A-12 · acero inoxidable · IVA 16%" */
     std::string summary() const;
     void follow();
 

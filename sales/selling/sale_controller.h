@@ -61,7 +61,7 @@ class SaleController {
     /** Offers the documents that a crash left on this station. True: the draft goes on with one of them. */
     bool resumeUnfinished();
     bool confirmDiscard();
-    /** `wholly` only changes the wording of the question. */
+    /** Asks whether to leave the window. `wholly` only changes the wording of the question. */
     bool confirmLeave(bool wholly);
     /** Discards the document before the window closes. False: it was saved after all, and must be finished. */
     bool discardOnLeaving();

@@ -12,7 +12,7 @@ namespace shop::sales {
 
 namespace {
 
-/** The window that asks for a person, as servers and sellers word it. */
+/** The texts of the window that asks for a server or a seller. */
 struct Asking {
     const char *title, *name, *line, *field, *tip, *missing;
 };
@@ -25,7 +25,7 @@ constexpr Asking server{"Datos de servidor",
 constexpr Asking seller{
     "Datos del vendedor", "PideVendedor", "Producto:", "Vendedor:", "[F2] Buscar", "No ha indicado el vendedor."};
 
-/** Who it is stands in `person` afterwards. A window that is given up leaves the one that the line had, or nobody. */
+/** Asks for a person, who is in `person` afterwards. Giving up leaves the one that the line had, or nobody. */
 template <class Person>
 void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Person::*key, const std::string& had,
             bool (*picker)(Request, Person&)) {

@@ -168,7 +168,7 @@ bool BillFields::ensureFirstDue() {
     return false;
 }
 
-/** A plan never stays behind what it rests on. */
+/** Works out the total, and the plan again if there is one. */
 void BillFields::termsChanged() {
     if (!use_.typedAmount) total_ = financed + handling + interest;
     if (!plan.bills.empty()) makePlan();

@@ -17,7 +17,7 @@ namespace shop::sales {
 
 namespace {
 
-/** Who buys, on a copy: the sale learns of him only when he is confirmed. */
+/** The window that changes the buyer. It works on a copy, and the sale changes only when he is confirmed. */
 class CustomerChange {
   public:
     CustomerChange(Draft& draft, const ProCliML& proposed);
@@ -94,7 +94,7 @@ void CustomerChange::add() {
     if (!occasional()) w_.focus(*codeField_);
 }
 
-/** Seller and price level stay: the lines are sold already. */
+/** Gives the sale to the new customer. Seller and price level stay, since the lines are priced already. */
 bool CustomerChange::confirm() {
     CpdocuML& cpd = draft_.cpd;
     const qv::Text<15> seller = cpd.codven;

@@ -140,9 +140,14 @@ void FullTotals::payment() {
     w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).showIf([this] { return cpd_.cambio != 0; });
 }
 
-/** Where Up, Shift+Tab and Esc lead; null: out of the window. */
+/** Sets where Up, Shift+Tab and Esc lead from a field. Null closes the window. */
 void FullTotals::backTo(Control& field, Control* before) {
-    onBack(field, [this, before] { before ? w_.focus(*before) : w_.close(); });
+    onBack(field, [this, before] {
+        if (before)
+            w_.focus(*before);
+        else
+            w_.close();
+    });
 }
 
 void FullTotals::references() {
@@ -208,7 +213,7 @@ bool FullTotals::creditGiven() {
     return credit == Payment::Credit::fine;
 }
 
-/** Asked again when saving: the keys that lead back leave a typed date unchecked. */
+/** Validates the date of issue. Saving calls it again, because the keys that lead back leave a typed date unchecked. */
 bool FullTotals::issuedStands() {
     const bool closes = dct->preguntartotal;
     if (inPeriod(cpd_.fecemis)) {
@@ -216,7 +221,10 @@ bool FullTotals::issuedStands() {
         if (!closes) message("Ud. no está autorizado para modificar la fecha de la transacción.");
         cpd_.fecemis = draft_.rules.date;
     }
-    closes ? w_.close() : w_.focus(*issued_);
+    if (closes)
+        w_.close();
+    else
+        w_.focus(*issued_);
     return false;
 }
 

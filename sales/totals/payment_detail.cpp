@@ -72,7 +72,12 @@ PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
     w_.group();
     advance();
     if (withholds()) incomeTax();
-    onBack(money_.addCash(), [this] { withholds() ? w_.focus(*concept_) : w_.close(); });
+    onBack(money_.addCash(), [this] {
+        if (withholds())
+            w_.focus(*concept_);
+        else
+            w_.close();
+    });
     money_.cashEntered = [this] {
         if (has(Payment::withheld)) pickIfEmpty(cpd_.codret, SeleccConceptosRet, &ConceptosRet::codret);
     };
@@ -103,7 +108,12 @@ void PaymentDetail::incomeTax() {
     onBack(*base_, [this] { w_.close(); });
     Control& field = w_.entry("Monto:", payment_.montoret, "s20").size(amountWidth).beside().touched();
     field.selected([this] { payment_.offerIncomeTax(); }).accepted([this] { incomeTaxTyped(); });
-    onBack(field, [this] { applied_ ? w_.focus(*advance_) : w_.close(); });
+    onBack(field, [this] {
+        if (applied_)
+            w_.focus(*advance_);
+        else
+            w_.close();
+    });
     withheld_ = &field;
     percentBeside(w_, cpd_.porret);
     concept_ = &w_.entry("Tipo Ret. ISLR.:", cpd_.codret).size(amountWidth).lookup(ret_, SeleccConceptosRet);

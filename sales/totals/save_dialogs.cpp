@@ -9,7 +9,7 @@ namespace {
 using Consume = SaleAnswers::Consume;
 using Save = SavedSale (*)(Draft&, const SaleAnswers&);
 
-/** False: the cashier prefers not to save. */
+/** Asks the question of a save and notes the answer. False: the cashier prefers not to save. */
 bool answer(const SavedSale& sale, SaleAnswers& answers) {
     const bool yes = ask(sale.question);
     switch (sale.ask) {

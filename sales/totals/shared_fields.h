@@ -11,21 +11,21 @@ namespace paying {
 constexpr auto money = "n23.2";
 constexpr int amountWidth = 150;
 
-/** What Up, Shift+Tab and Esc do in this control. Its `accepted` is not called. */
+/** Sets what Up, Shift+Tab and Esc do in this control. Its `accepted` is not called for them. */
 void onBack(ui::Control& control, const std::function<void()>& handler);
 
 /** Shows a refusal and keeps the focus on the field. Answers false when the check has passed. */
 bool refused(ui::Window& w, ui::Control& field, const qv::Verdict& verdict);
 
-/** A percentage beside its amount; nothing while it is 0. */
+/** Adds a percentage beside its amount. It is blank while it is 0. */
 ui::Control& percentBeside(ui::Window& w, qv::Variable percent);
 /** The entry of the global discount, which is open for those who may give one. */
 ui::Control& discountEntry(ui::Window& w, Draft& draft, Payment& payment);
 
-/** Whether the date lies in the open month. If not, tells it of `what` and puts the processing date. */
+/** Whether the date lies in the open month. If not, it says so, naming `what`, and resets it to the processing date. */
 bool inPeriod(qv::Date& issued, const char* what = "de la transacción");
 
-/** On the customer's display. */
+/** These show the total and the change on the customer's pole display. */
 void showTotal(const CpdocuML& cpd);
 void showChange(const CpdocuML& cpd);
 

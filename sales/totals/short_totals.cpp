@@ -137,7 +137,7 @@ void ShortTotals::distributed() {
     w_.focus(*parts_[0]);
 }
 
-/** He may pay other taxes; the discount stays. */
+/** Changes the customer, who may pay other taxes. The discount stays. */
 void ShortTotals::changeCustomer() {
     if (use_.changeCustomer ? use_.changeCustomer() : ClientePOS_Form(draft_)) {
         std::ignore = payment_.discountTyped();  // one that he may not have is dropped

@@ -19,7 +19,7 @@ class SplitFields {
   public:
     using Part = PaymentSplit::Part;
 
-    /** What differs between the windows. */
+    /** The rules in which the windows that edit prices differ. */
     struct Use {
         const char* cashTooMuch = "Monto en efectivo no pede ser mayor que el monto del pago.";
         const char* chequeTooMuch = "Monto en cheque no pede ser mayor que el saldo del pago.";

@@ -29,26 +29,26 @@ struct ShortTotalsUse {
     std::string wayToFull;                 // the key or button that opens the full window instead; empty = none does
     std::function<bool()> changeCustomer;  // in place of ClientePOS_Form alone
 };
-/** An invoice that is paid in full on the spot. */
+/** The short totals window, for an invoice that is paid in full on the spot. */
 SaleEnd Totalfaccorto(Draft& draft, const ShortTotalsUse& use);
 /** The same with the keys of the sale window. */
 SaleEnd Totalfaccorto(Draft& draft);
 
-/** How the amount to pay is made up. False: given up. */
+/** Asks how the amount to pay is split among cash, cheque, card and the rest. False: the user gave up. */
 bool DetallePagoFAC(Draft& draft, Payment& payment);
 /**
  * The bills of exchange for CPD:MONTOGIROS; `plan` brings the description and the date to propose. Handling and interest
  * go into the header. False: nothing has changed.
  */
 bool Giros_Win(CpdocuML& cpd, Financing& plan);
-/** Another customer for the sale that is being paid. False: it keeps the one it had. */
+/** Changes the customer of the sale that is being paid. False: it keeps the one it had. */
 bool ClientePOS_Form(Draft& draft);
 
-/** What a customer owes, by age. */
+/** Shows what a customer owes, by age. */
 void Saldos(const ProCliML& pro);
-/** By how much this transaction would take him over his limit. */
+/** Shows by how much this transaction would take the customer over his credit limit. */
 void Limite(ProCliML pro, Money transaction);
-/** Total, amount paid and change of the sale just saved. */
+/** Shows total, amount paid and change of the sale that was just saved. */
 void MuestraResumen(SavedSale sale);
 
 /** Saves with the questions that come up, and tells why when it cannot. */

@@ -8,7 +8,7 @@ namespace shop::sales::window {
  * signed-in user, whose rights decide what he may change.
  */
 void FacturacionconINFO_EIP();
-/** Delivery notes (1, 1), quotes (2), returns without invoice (3) and customers' orders (4), as the menu names them. */
+/** The sale window for delivery notes (1, 1), quotes (2), returns without invoice (3) and customers' orders (4). */
 void FacturacionconINFO_Form(std::uint8_t movimiento, std::uint8_t tipsalida);
 /** Invoices (1, 0) and those four kinds in a clinic, where a payer is invoiced for a patient. */
 void FacturacionconCONSULTORIOS_Form(std::uint8_t movimiento, std::uint8_t tipsalida);

@@ -41,7 +41,7 @@ void SaleWindow::opened() {
     goTo(lines);
 }
 
-/** False: there can be no such document as counters and user are set, and the window closes. */
+/** Begins a new document. False: counters or the user's fixed values do not allow one, and the window closes. */
 bool SaleWindow::begin() {
     stage_ = Stage::header;
     asksData_ = info_ = false;
@@ -65,14 +65,22 @@ bool SaleWindow::begin() {
     }
     w_.title(title());
     showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
-    user_.customer ? proposeCustomer() : greet(greeting);
+    if (user_.customer)
+        proposeCustomer();
+    else
+        greet(greeting);
     stage_ = Stage::untouched;
     return true;
 }
 
 /** The next document waits at the first field that is open; where all are fixed, at its first line. */
 void SaleWindow::startNextSale() {
-    if (begin()) user_.customer ? goTo(customer) : goOn(customer);
+    if (begin()) {
+        if (user_.customer)
+            goTo(customer);
+        else
+            goOn(customer);
+    }
 }
 
 /** Without lines nothing is asked: the user only corrects the header, so what he typed of the patient stays. */
@@ -81,7 +89,10 @@ void SaleWindow::startAgain() {
     const CpdocuML typed = rows_.empty() ? cpd_ : CpdocuML();
     if (!begin()) return;
     copyPatient(typed, cpd_);
-    user_.customer ? goTo(customer) : goOn(customer);
+    if (user_.customer)
+        goTo(customer);
+    else
+        goOn(customer);
 }
 
 bool SaleWindow::mayLeave() {
@@ -131,7 +142,7 @@ void SaleWindow::customerTyped() {
     take(picked_ && !forwards() ? CustomerSource::search : CustomerSource::code);
 }
 
-/** `whole`: the form with everything, whatever the user usually adds customers with. */
+/** Adds a customer. `whole` opens the complete form, whichever one the user usually gets. */
 void SaleWindow::addCustomer(CustomerSource road, bool whole) {
     if (!dct->creacliente) return;
     ProCliML pro;
@@ -153,7 +164,7 @@ void SaleWindow::greet(const Greeting& greeting) {
     if (!asksData_ && !greeting.alert.empty()) message("Alerta: " + greeting.alert, Icon::warning, "Mensaje de Alerta");
 }
 
-/** A "?" customer is named on the document. */
+/** Makes sure that name, tax id and address of a "?" customer were typed. */
 bool SaleWindow::ensureCustomerNamed() {
     const struct {
         Stop stop;
@@ -171,7 +182,7 @@ bool SaleWindow::ensureCustomerNamed() {
     return true;
 }
 
-/** One approval holds for this document and customer. */
+/** Warns of the customer's overdue invoices. One approval holds for this document and customer. */
 bool SaleWindow::ensureOverdueAccepted() {
     if (kindOf(draft_.kind).movimiento != 1 || !glo->advertirventafacvencidas) return true;
     if (overdueTold_ == cpd_.codigo.str() || isOccasional(draft_.pro) || !hasOverdue(draft_.pro)) return true;
@@ -185,10 +196,16 @@ bool SaleWindow::ensureOverdueAccepted() {
     return true;
 }
 
-/** False: the focus goes to what is missing. Once there are lines, overdue invoices stop only the totals. */
+/**
+ * Validates the customer, and sends the focus to what is missing. Once there are lines, overdue invoices stop only the
+ * totals.
+ */
 bool SaleWindow::ensureCustomer() {
     if (cpd_.codigo.empty()) {
-        user_.customer ? goTo(customer) : startNextSale();
+        if (user_.customer)
+            goTo(customer);
+        else
+            startNextSale();
         return false;
     }
     if (cpd_.codigo != taken_ && rows_.empty()) return sendTo(customer);  // typed, but not entered

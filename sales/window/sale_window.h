@@ -31,7 +31,7 @@ class SaleWindow final : SaleView {
     void run() { w_.run(); }
 
   private:
-    /** The road by keyboard. Enter goes to the next stop that is open, Esc and Up to the one before. */
+    /** The fields in keyboard order. Enter goes to the next one that is open, Esc and Up to the one before. */
     enum Stop { customer, name, taxId, address, moreAddress, phones, seller, price, warehouse, claim, lines, stops };
 
     /** How far the document has come. */

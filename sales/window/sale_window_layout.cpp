@@ -76,7 +76,7 @@ SaleWindow::SaleWindow(SaleKind document, SaleWindowKind kind)
     w_.closing([this] { return mayLeave(); });
 }
 
-/** With the cashier's name where registers are kept, and the tax regime. */
+/** The window's title, with the cashier's name where registers are kept, and the tax regime. */
 std::string SaleWindow::title() const {
     std::string title = textsOf(draft_.kind).title;
     SecUsuML sec;
@@ -172,7 +172,7 @@ void SaleWindow::lineList() {
     list_->menu("", [this](int) { sale_.lineMenu([this] { add(); }); });
 }
 
-/** F10: prices and stock of the highlighted line's product. */
+/** Adds the panel that F10 shows, with prices and stock of the highlighted line's product. */
 void SaleWindow::productPanel() {
     if (!hasProductPanel()) return;
     panel_.showIf(info_);
@@ -185,7 +185,7 @@ void SaleWindow::productPanel() {
     panel_.warehouses();
 }
 
-/** Three rows, and as many columns as the company has taxes for. */
+/** Adds the sums in three rows, and in as many columns as the company's taxes need. */
 void SaleWindow::sums() {
     const SaleRules& rules = draft_.rules;
     std::vector<std::pair<std::string, qv::Variable>> cells{

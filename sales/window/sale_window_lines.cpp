@@ -17,7 +17,7 @@ void SaleWindow::enterList() {
         addClaim();
 }
 
-/** Without offering a first line. */
+/** Puts the focus on the list without offering a first line. */
 void SaleWindow::stayOnList() {
     stage_ = std::max(stage_, Stage::lines);
     w_.focus(*list_);
@@ -71,10 +71,13 @@ void SaleWindow::showLines(int row) {
 
 // Totals
 
-/** Esc on the list: on to the totals, or without lines back to where a document begins. */
+/** Esc on the list goes on to the totals, or without lines back to where a document begins. */
 void SaleWindow::escape(bool other) {
     if (!rows_.empty()) return total(other);
-    user_.customer ? goTo(customer) : closeUnasked();
+    if (user_.customer)
+        goTo(customer);
+    else
+        closeUnasked();
 }
 
 bool SaleWindow::confirmTotals() {
@@ -85,7 +88,7 @@ bool SaleWindow::confirmTotals() {
     return true;
 }
 
-/** `other`: the totals window that is not the user's usual one. */
+/** Opens the totals. `other` means the totals window that is not the user's usual one. */
 void SaleWindow::total(bool other) {
     if (rows_.empty()) return user_.customer ? goTo(customer) : backToWork();
     stayOnList();

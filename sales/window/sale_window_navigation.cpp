@@ -10,7 +10,7 @@ using namespace ui;
 
 namespace shop::sales::window {
 
-/** Makes a field a stop of the road. */
+/** Adds a field to the keyboard order, with its keys and checks. */
 Control& SaleWindow::stop(Stop which, Control& field) {
     fields_[which] = &field;
     field.selected([this, which] { arrive(which); });
@@ -30,7 +30,10 @@ Control& SaleWindow::stop(Stop which, Control& field) {
         if (which == seller) sellerRead_ = cpd_.codven;  // the field's lookup has just found it
         if (which == warehouse) warehouseRead_ = cpd_.codalent;
         if (!forwards() && !std::exchange(picked_, false)) return;
-        mayPass(which) ? goOn(which) : w_.focus(*fields_[which]);
+        if (mayPass(which))
+            goOn(which);
+        else
+            w_.focus(*fields_[which]);
     });
 }
 
@@ -74,7 +77,7 @@ void SaleWindow::arrive(Stop which) {
     goTo(seller);
 }
 
-/** With the mouse, before there is a customer. */
+/** Handles a click on a later field while the document has no customer yet. */
 void SaleWindow::requireCustomerFirst(Stop which) {
     if (which == warehouse || which == claim) {
         message("No ha indicado el código del cliente.");
@@ -138,7 +141,7 @@ void SaleWindow::goTo(Stop which) {
     if (which == lines && at_ == lines) enterList();
 }
 
-/** The answer of a check that has failed: false, and the focus goes to what is missing if the user may change it. */
+/** Ends a failed check: it answers false, and sends the focus to what is missing if the user may change it. */
 bool SaleWindow::sendTo(Stop which) {
     if (isOpen(which)) goTo(which);
     return false;
@@ -156,7 +159,10 @@ void SaleWindow::goBack(Stop from) {
     for (int before = from - 1; before >= customer; --before)
         if (isOpen(Stop(before))) return goTo(Stop(before));
     if (from == customer && w_.key() == key::BackTab) return;
-    from == customer || !rows_.empty() ? w_.close() : closeUnasked();
+    if (from == customer || !rows_.empty())
+        w_.close();
+    else
+        closeUnasked();
 }
 
 /** After a command the keys work where they did before it. */
@@ -166,7 +172,10 @@ void SaleWindow::backToWork() {
         at_ = lines;
     }
     const bool wouldStartAgain = at_ == customer && stage_ != Stage::untouched;
-    isOpen(at_) && !wouldStartAgain ? goTo(at_) : goOn(at_);
+    if (isOpen(at_) && !wouldStartAgain)
+        goTo(at_);
+    else
+        goOn(at_);
 }
 
 }  // namespace shop::sales::window

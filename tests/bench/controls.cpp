@@ -7,8 +7,12 @@ static const bench::Part part("controls", [] {
     std::vector<qv::Text<20>> values(60, "Panamá");
     const auto form = [&] {
         Window w("Campos");
-        for (std::size_t i = 0; i < values.size(); ++i)
-            i % 4 ? w.entry("Campo:", values[i]).beside() : w.entry("Campo:", values[i]);
+        for (std::size_t i = 0; i < values.size(); ++i) {
+            if (i % 4)
+                w.entry("Campo:", values[i]).beside();
+            else
+                w.entry("Campo:", values[i]);
+        }
         w.cancel();
         w.run();
     };

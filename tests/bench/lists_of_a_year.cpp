@@ -137,7 +137,10 @@ double list(const std::string& what, const char* format, const char* target, ui:
                  if (!answer) return;
                  answer(u);
                  start = Clock::now();
-                 leavesSellersOpen ? u.press(ui::key::Esc) : u.click("Aceptar");
+                 if (leavesSellersOpen)
+                     u.press(ui::key::Esc);
+                 else
+                     u.click("Aceptar");
              });
     bench::figure(what + (pdf->bytes ? "" : " (NO ROWS)"), millisecondsBetween(start, end), "ms", target);
     return millisecondsBetween(start, pdf->firstPage);

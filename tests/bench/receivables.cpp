@@ -120,7 +120,14 @@ void measureStations(const tests::Database& database) {
             own.business = connection.get();
             qv::useStores(&own);
             for (std::size_t i = station; i < times.size(); i += 4)
-                times[i] = bench::milliseconds([&] { station % 2 ? sell("C2") : store(receipt); }, 1);
+                times[i] = bench::milliseconds(
+                    [&] {
+                        if (station % 2)
+                            sell("C2");
+                        else
+                            store(receipt);
+                    },
+                    1);
             qv::useStores(nullptr);
         });
     for (std::thread& station : all) station.join();

@@ -16,8 +16,14 @@ struct Flaky : qv::Connection {
         if (!onlyWith.empty() || passes-- == 0) throw qv::DbError(qv::Fail::denied, "No.");
     }
     qv::Dialect dialect() const override { return real.dialect(); }
-    qv::Statement& prepared(const std::string& sql) override { return pass(sql), real.prepared(sql); }
-    qv::Statement& preparedAnew(const std::string& sql) override { return pass(sql), real.preparedAnew(sql); }
+    qv::Statement& prepared(const std::string& sql) override {
+        pass(sql);
+        return real.prepared(sql);
+    }
+    qv::Statement& preparedAnew(const std::string& sql) override {
+        pass(sql);
+        return real.preparedAnew(sql);
+    }
     std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const qv::Variable> rows) override {
         const auto marks = [this](const qv::Variable& value) { return value.read().asText() == onlyWith; };
         pass(onlyWith.empty() || std::ranges::any_of(rows, marks) ? sql : "");

@@ -19,7 +19,8 @@ class Interrupted final : public qv::Connection {
     qv::Statement& prepared(const std::string& sql) override { return kept_.emplace_back(*this, real_.prepared(sql)); }
     qv::Statement& preparedAnew(const std::string& sql) override { return prepared(sql); }
     std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const qv::Variable> rows) override {
-        return step(), real_.runMany(sql, columns, rows);
+        step();
+        return real_.runMany(sql, columns, rows);
     }
     void execute(const std::string& sql) override { step(), real_.execute(sql); }
     void begin() override { real_.begin(), transaction_ = real_.transaction(); }
@@ -31,7 +32,10 @@ class Interrupted final : public qv::Connection {
   private:
     struct Counted final : qv::Statement {
         Counted(Interrupted& on, qv::Statement& real) : on(on), real(real) {}
-        std::int64_t run(std::span<const qv::Variable> in) override { return on.step(), real.run(in); }
+        std::int64_t run(std::span<const qv::Variable> in) override {
+            on.step();
+            return real.run(in);
+        }
         bool next(std::span<const qv::Variable> out) override { return real.next(out); }
         void close() noexcept override { real.close(); }
         Interrupted& on;

@@ -136,7 +136,7 @@ void checkValues(const Field& field, const std::function<void(const std::string&
         fault("its default \"" + *field.initial + "\" is not in " + allowed);
 }
 
-/** `in Zonas` means the field of the same name there; from here on it is told. */
+/** Checks a reference to another table, and fills in its field. `in Zonas` means the field of the same name there. */
 void checkReference(const Schema& schema, Field& field, const std::function<void(const std::string&)>& fault) {
     Check& check = *field.check;
     const Table* other = schema.find(check.table);
@@ -212,7 +212,7 @@ int bytesOf(const Field& field) {
     return digits(field.width - field.places) + digits(field.places);
 }
 
-/** Texts of 40 characters and more may leave the page, which holds 8126 bytes of a row, but for 41 bytes. */
+/** Checks that a row fits MariaDB's page of 8126 bytes. A text of 40 characters or more keeps only 41 bytes there. */
 void checkWidth(Schema& schema, const Table& table) {
     if (table.place == "none") return;
     int inside = 26, all = 8;  // identity and what the database adds

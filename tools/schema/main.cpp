@@ -17,7 +17,10 @@ std::string content(const std::filesystem::path& path) {
 
 /** schema FOLDER TEXT…: makes the record types of the tables. A file that would not change is not touched. */
 int main(int count, char** words) {
-    if (count < 3) return std::cerr << "schema FOLDER TEXT…\n", 2;
+    if (count < 3) {
+        std::cerr << "schema FOLDER TEXT…\n";
+        return 2;
+    }
     schema::Schema all;
     for (int i = 2; i < count; ++i) schema::read(all, words[i], content(words[i]));
     schema::check(all);

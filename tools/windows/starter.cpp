@@ -54,7 +54,7 @@ std::wstring troubleWith(const fs::path& name, const fs::path& folder) {
     return what + L" en la carpeta\n" + folder.wstring() + L"\n\nCopie de nuevo la carpeta completa de Quorvis.";
 }
 
-/** Only from our folder and the system's: no other program's copy of a library is taken for ours. */
+/** Loads a library only from our folder and the system's, so that no other program's copy is taken for ours. */
 HMODULE load(const fs::path& file) {
     return LoadLibraryExW(file.c_str(), nullptr, LOAD_LIBRARY_SEARCH_APPLICATION_DIR | LOAD_LIBRARY_SEARCH_SYSTEM32);
 }

@@ -53,7 +53,10 @@ class Open : public testing::TestWithParam<Dialect> {
         told.clear();
         return openShop(*session, data,
                         {[this](const std::string& what, int, int) { told.insert(what); },
-                         [this](const std::string& question) { return questions.push_back(question), answer; }});
+                         [this](const std::string& question) {
+                             questions.push_back(question);
+                             return answer;
+                         }});
     }
     /** Statements of somebody else. */
     void run(std::initializer_list<const char*> statements) {

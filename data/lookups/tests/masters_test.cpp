@@ -65,13 +65,24 @@ Member list(const char* name, std::vector<const char*> fields) {
             std::move(fields)};
 }
 
-Member operator|(Member member, const char* added) { return member.added = added, member; }
-Member operator|(Member member, Member::Buttons buttons) { return member.buttons = buttons, member; }
-Member operator|(Member member, Member::Changed changed) { return member.changed = changed, member; }
+Member operator|(Member member, const char* added) {
+    member.added = added;
+    return member;
+}
+Member operator|(Member member, Member::Buttons buttons) {
+    member.buttons = buttons;
+    return member;
+}
+Member operator|(Member member, Member::Changed changed) {
+    member.changed = changed;
+    return member;
+}
 
 /** Rows of one kind only, or all but one. */
 Member among(Member member, std::vector<Member::Extra> all, std::vector<Member::Extra> never) {
-    return member.all = std::move(all), member.never = std::move(never), member;
+    member.all = std::move(all);
+    member.never = std::move(never);
+    return member;
 }
 
 const std::vector<Member>& members() {

@@ -312,7 +312,10 @@ TEST_P(StoredMenu, AsksBeforeLongWork) {
     SecUsuML sec = signIn();
     std::string done;
     bool ends = true;
-    registerProcedure("GenerarTextoMigracion", [&] { return done += "texto ", ends; });
+    registerProcedure("GenerarTextoMigracion", [&] {
+        done += "texto ";
+        return ends;
+    });
     registerProcedure("TransferirDatos", [&] { done += "datos "; });
     const Menu menu = menuOf(sec, {});
     const MenuRow row = *find(menu.bar, "Proceso para migrar datos a Velto Brannic ©");

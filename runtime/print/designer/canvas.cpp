@@ -40,7 +40,7 @@ QRect DesignCanvas::onScreen(const Box& box) const {
             static_cast<int>(std::lround(box.height * scale_ / 100))};
 }
 
-/** The background is reached through its tab, and then nothing else; what is hidden only where the user sees it. */
+/** Whether a click can select this object. The background needs its tab, and hidden objects must be on show. */
 bool DesignCanvas::reachable(const Draft::Spot& spot) const {
     const auto behind = [&](int band) { return band >= 0 && bandOf(draft_.format(), band).kind == "background"; };
     if (behind(spot.band) != behind(draft_.band()) || (!behind(spot.band) && draft_.place(spot.band).height <= 0))
@@ -49,7 +49,7 @@ bool DesignCanvas::reachable(const Draft::Spot& spot) const {
            !draft_.pages()->size() || !bandOf(draft_.format(), spot.band).has("close");
 }
 
-/** The smallest object there: what lies on a box is reached before the box. */
+/** Finds the smallest object at a point, so that what lies on a box is reached before the box. */
 Draft::Spot DesignCanvas::at(const QPoint& point) const {
     Draft::Spot found;
     std::pair<bool, std::int64_t> least;
@@ -67,7 +67,7 @@ Draft::Spot DesignCanvas::at(const QPoint& point) const {
     return found;
 }
 
-/** The background's stands in the margin above the others. */
+/** The place of a band's tab. The background's tab stands in the margin above the others. */
 QRect DesignCanvas::tab(int band) const {
     const QRect place = onScreen(draft_.place(band));
     const int left = std::max(6, left_ - tabs + 10);
@@ -76,7 +76,7 @@ QRect DesignCanvas::tab(int band) const {
     return {left, place.top(), tabs - 18, place.height() > 0 ? std::clamp(place.height() - 1, 13, 20) : 0};
 }
 
-/** In the ruler: the column whose right edge is there. */
+/** Finds the column whose right edge is at this point of the ruler. */
 int DesignCanvas::edgeAt(int x, int y) const {
     const std::vector<Column> columns = columnsOf(draft_.format());
     const int left = sheetOf(draft_.format()).left;
@@ -97,7 +97,7 @@ void DesignCanvas::zoom(double factor, const QPoint& fixed) {
     scroll_ += onScreen({point.x(), point.y(), 0, 0}).topLeft() - fixed;
 }
 
-/** Eight around the object, from the upper left corner on clockwise. */
+/** Finds the handle at a point. There are eight around the object, clockwise from its upper left corner. */
 int DesignCanvas::handleAt(int x, int y) const {
     if (draft_.chosen.size() != 1 || !draft_.object()) return -1;
     const QRect r = onScreen(draft_.place(draft_.chosen.front()));
@@ -110,7 +110,7 @@ int DesignCanvas::handleAt(int x, int y) const {
 
 // ---- moving and sizing
 
-/** To an edge or the middle of any other object, so that columns line up across bands. */
+/** Snaps a position to an edge or the middle of another object, so that columns line up across bands. */
 int DesignCanvas::snapped(int value, bool across) const {
     const int reach = static_cast<int>(near * 100 / scale_);
     int best = -1;
@@ -126,7 +126,7 @@ int DesignCanvas::snapped(int value, bool across) const {
     return best;
 }
 
-/** Where the first chosen object comes to stand. */
+/** The place to which the first selected object is dragged. */
 Box DesignCanvas::dragged(const Box& from, QPoint by, bool free) {
     const auto fit = [&](int value, bool across) {
         if (free) return value / 10 * 10;
@@ -198,9 +198,12 @@ void DesignCanvas::press(const ui::Mouse& m) {
         const Draft::Spot spot = at(grab_);
         if (spot.object < 0)
             draft_.chosen.clear();
-        else if (m.modifiers & ui::key::Shift && draft_.object())
-            draft_.chose(spot) ? void(std::erase(draft_.chosen, spot)) : draft_.chosen.push_back(spot);
-        else if (!draft_.chose(spot))
+        else if (m.modifiers & ui::key::Shift && draft_.object()) {
+            if (draft_.chose(spot))
+                std::erase(draft_.chosen, spot);
+            else
+                draft_.chosen.push_back(spot);
+        } else if (!draft_.chose(spot))
             draft_.chosen = {spot};
     }
     act_ = !draft_.object() ? panning : handle_ >= 0 ? sizing : moving;
@@ -258,7 +261,7 @@ bool DesignCanvas::mouse(const ui::Mouse& m) {
     return true;
 }
 
-/** What was pressed on goes with the mouse; false = nothing does. */
+/** Drags what was pressed along with the mouse. False: nothing is being dragged. */
 bool DesignCanvas::follow(const ui::Mouse& m) {
     if (act_ == none || !(m.button & 1)) return false;
     if (act_ == panning) {  // the paper follows the hand
@@ -403,7 +406,7 @@ bool DesignCanvas::type(const std::string& typed) {
     return true;
 }
 
-/** The keyboard's way through the paper: so many objects within the band, or so many bands. */
+/** Moves the selection by keyboard: by so many objects within the band, or by so many bands. */
 void DesignCanvas::chooseNext(int objects, int bands) {
     std::vector<Draft::Spot> all = spotsOf(draft_.format());
     std::erase_if(all, [&](const Draft::Spot& spot) { return !reachable(spot); });
@@ -453,7 +456,7 @@ bool DesignCanvas::keyChosen(int key) {
 
 // ---- painting
 
-/** Size and place of the paper. */
+/** Works out the size and place of the paper. */
 void DesignCanvas::measure(int width, int height) {
     room_ = {width, height};
     const Sheet sheet = sheetOf(draft_.format());

@@ -7,7 +7,7 @@
 
 namespace print {
 
-/** The paper of the designer: real values on it, to be moved, sized and written over. */
+/** The designer's paper. It shows real values, which can be moved, sized and edited. */
 class DesignCanvas : public ui::Drawing {
   public:
     explicit DesignCanvas(Draft& draft) : draft_(draft) {}
@@ -16,7 +16,7 @@ class DesignCanvas : public ui::Drawing {
     bool mouse(const ui::Mouse& mouse) override;
     bool key(int key, const std::string& text) override;
 
-    /** A datum comes over the paper, from the list beside it; positions are pixels of this drawing. */
+    /** Shows where a datum that is dragged from the list would land. Positions are pixels of this drawing. */
     void hover(const Datum* datum, const QPoint& at);
     void drop(const Datum& datum, const QPoint& at);
     std::function<void()> picture;  // the chosen image is opened

@@ -30,7 +30,7 @@ bool inLine(const Box& a, const Box& b) {
     return (a.left == b.left || a.right() == b.right()) && std::abs(a.width - b.width) < 2 * std::min(a.width, b.width);
 }
 
-/** The last line of that band above the detail which has most texts in line with it. */
+/** Finds the column titles: the last line of the band above the detail that has most texts in line with it. */
 std::vector<Spot> titlesOf(const Format& format) {
     const std::vector<Spot> texts = lineOf(format, detailOf(format), true);
     std::vector<Spot> best;
@@ -50,7 +50,7 @@ std::vector<Spot> titlesOf(const Format& format) {
     return best;
 }
 
-/** Side by side from `left` on, with these gaps between them. */
+/** Places the columns side by side from `left` on, with these gaps between them. */
 void pack(Format& format, std::vector<Column>& columns, int left, const std::vector<int>& gaps) {
     for (std::size_t i = 0; i < columns.size(); ++i) {
         columns[i].left = left;
@@ -70,7 +70,9 @@ int overlap(const Column& column, const Box& box) {
 }
 int middle(const Column& column) { return column.left + column.width / 2; }
 
-/** Serials, discounts, the parts of a kit: texts of any detail that begin where the column does, or are indented. */
+/**
+ * Collects the detail texts that begin under a column or are indented there, such as serials and a kit's components.
+ */
 void gatherUnder(const Format& format, const std::vector<Spot>& first, Column& column) {
     for (const Spot& spot : spotsOf(format)) {
         const Object& other = objectOf(format, spot);

@@ -1,7 +1,7 @@
 #pragma once
 #include "runtime/print/designer/edited_format.h"
 
-/** The texts side by side in the detail, each with its title above and its sums below: they move as one. */
+/** The columns of a list format: a text in the detail band, its title above and its sums below move together. */
 namespace print {
 
 struct Column {
@@ -12,16 +12,16 @@ struct Column {
     int right() const { return left + width; }
 };
 
-/** From left to right. */
+/** Finds the format's columns, from left to right. */
 std::vector<Column> columnsOf(const Format& format);
-/** One of the titles, to make another like it; none: band -1. */
+/** Finds a column title to model a new one on. Its band is -1 when there is none. */
 Draft::Spot someTitle(const Format& format);
-/** Gives its objects the place that a column says. */
+/** Moves a column's objects to the column's place. */
 void place(Format& format, const Column& column);
 
-/** The edge after this column goes elsewhere: what one gains the next one loses. */
+/** Moves the edge after a column. What one column gains, the next one loses. */
 void moveEdge(Format& format, std::vector<Column> before, std::size_t column, int by);
-/** A column was dropped: where it lies on another one, they change their order and keep their widths. */
+/** Handles a dropped column. If it lies on another one, the two change places and keep their widths. */
 void settle(Format& format, std::vector<Column> before, std::size_t moved);
 /** Answers where a new column stands. Where that place is not free, the widest one gives up room. */
 Box makeRoom(Format& format, Box wanted);

@@ -14,7 +14,7 @@ std::string trimmed(std::string_view text) {
     return std::string(qv::clip(text));
 }
 
-/** Cut at a word, where that stands neither in a text nor in parentheses. */
+/** Splits a condition at a word that stands neither in a quoted text nor in parentheses. */
 std::vector<std::string> split(std::string_view text, std::string_view word) {
     std::vector<std::string> parts;
     std::size_t start = 0;
@@ -38,7 +38,7 @@ qv::Picture pictureOf(const Datum& datum) {
     return kind == qv::Kind::date ? "d06" : kind == qv::Kind::time ? "t03" : datum.variable.isText() ? "" : "n-23.4";
 }
 
-/** A constant or a name as it is typed; nothing: it is more than that. */
+/** Converts a constant or a name into the way it is typed. Anything more complex gives nothing. */
 std::optional<std::string> typedOf(const Draft& draft, const Datum& field, const std::string& written) {
     if (const Datum* const other = draft.datum(written); other && other->variable) return "{" + other->name + "}";
     qv::Names none;

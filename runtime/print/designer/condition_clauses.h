@@ -1,7 +1,7 @@
 #pragma once
 #include "runtime/print/designer/edited_format.h"
 
-/** Conditions and orders as rows that an owner can read, and back. */
+/** Converts conditions into rows that an owner can read, and back. */
 namespace print {
 
 struct Comparison {
@@ -9,15 +9,15 @@ struct Comparison {
 };
 std::span<const Comparison> comparisons();
 
-/** Field, comparison and value as it is typed; without a field, `value` is a formula that no row can tell. */
+/** One row of a condition: field, comparison and typed value. Without a field, `value` is a free formula. */
 struct Clause {
     std::string field, sign = "=", value;
 };
-/** What `and` joins. */
+/** Splits a condition at each `and`. */
 std::vector<Clause> clausesOf(const Draft& draft, std::string_view condition);
-/** Throws Trouble when a value is none that its field can have. */
+/** Joins clauses into a condition. Throws Trouble when a value does not suit its field. */
 std::string conditionOf(const Draft& draft, const std::vector<Clause>& clauses);
-/** A filter that is worked out, or meant for the database, is no list of clauses. */
+/** Whether a filter is computed or written in SQL, so that it cannot be shown as clauses. */
 bool onlyFormula(std::string_view condition);
 
 struct Sorting {

@@ -45,7 +45,7 @@ DataList::DataList(const Draft& draft) : draft_(draft) {
     if (!draft.catalogue().empty()) open_.insert(draft.catalogue().front().caption);
 }
 
-/** A search opens every table and leaves what it finds, by caption or by value. */
+/** The rows to show. A search opens every table and keeps what matches by caption or by value. */
 std::vector<DataList::Row> DataList::rows() const {
     std::vector<Row> rows;
     const std::string wanted = plainName(sought);

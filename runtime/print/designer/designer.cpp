@@ -25,7 +25,7 @@ std::atomic<bool> open = false;
 
 class Designer {
   public:
-    /** `live`: what the report prints when it is asked for its pages. */
+    /** `live` is the format that the report prints when it is asked for its pages. */
     Designer(Report& report, const Request& request, Format& live)
         : report_(report),
           request_(request),
@@ -58,13 +58,16 @@ class Designer {
     Properties properties_;
 };
 
-/** The keys go to the new object at once. */
+/** Asks which kind of object to insert. The new object gets the keyboard at once. */
 void Designer::insert(Window& w) {
     static constexpr const char* kinds[] = {"text", "line", "box", "image", "code"};
     const int kind = menu("&Texto|&Línea|&Cuadro|&Imagen…|Código de &barras o QR");
     if (!kind) return;
     board_.leave(true);
-    kind == 4 ? properties_.choosePicture({}) : add(draft_, kinds[kind - 1]);
+    if (kind == 4)
+        properties_.choosePicture({});
+    else
+        add(draft_, kinds[kind - 1]);
     if (kind == 1) board_.write(true);
     w.focus(*paper_);
 }
@@ -130,7 +133,7 @@ void Designer::keys(Window& w, Control& board) {
     board.on(key::Ctrl + 'A', [this] { board_.leave(true), draft_.chooseAll(); });
 }
 
-/** Title and file of a new format. It takes the place of no other. */
+/** Asks for the title and file of a new format, which must not replace another one. */
 bool Designer::askName() {
     qv::Text<60> title = draft_.format().title();
     Window w("Guardar formato", "NombreFormato");
@@ -165,7 +168,7 @@ bool Designer::save(bool anew) {
     return true;
 }
 
-/** The whole road with its questions, on paper as it will be printed. */
+/** Runs the report with its questions and previews it as it will be printed. */
 void Designer::preview() {
     board_.leave(true);
     live_ = draft_.format();

@@ -18,7 +18,7 @@ std::string captionOf(const Draft& draft, const std::string& name) {
     return datum ? datum->title : name;
 }
 
-/** The fields of the rows: what else a report knows is the same for all of them. */
+/** Whether a datum is a field of the rows. Everything else that a report knows is the same for all rows. */
 bool ofRows(const Draft& draft, const Datum& datum) {
     return std::ranges::any_of(draft.catalogue(), [&](const DataTable& table) {
         const bool rows = table.kind <= DataTable::joined || draft.catalogue().front().kind != DataTable::main;
@@ -26,7 +26,7 @@ bool ofRows(const Draft& draft, const Datum& datum) {
     });
 }
 
-/** Some rows below each other that begin with a datum; the controls between it and the cross are the caller's. */
+/** A few rows of controls that each begin with a datum. The caller adds the controls between it and the cross. */
 template <class Row>
 class Rows {
   public:
@@ -76,7 +76,7 @@ class Rows {
     std::size_t count_;
 };
 
-/** No more than a window shows: the last row takes the rest as one formula. */
+/** Splits a condition into no more clauses than the window shows. The last one takes the rest as a formula. */
 std::vector<Clause> fewClauses(const Draft& draft, const std::string& condition) {
     std::vector<Clause> all = clausesOf(draft, condition);
     if (all.size() <= mostRows) return all;
@@ -100,7 +100,9 @@ bool readsAnswer(const Clause& clause, const Datum& window) {
     return false;
 }
 
-/** What keeps the rows to the answer of a window; an empty answer is no limit. False: the user left. */
+/**
+ * Makes the clauses that limit the rows to a window's answer, where an empty answer is no limit. False: the user left.
+ */
 bool clausesFor(const Draft& draft, const Datum& window, std::vector<Clause>& clauses) {
     const Datum* const from = draft.datum(window.from);
     if (!from && !window.picture.starts_with("@s")) return true;  // it chooses the rows itself

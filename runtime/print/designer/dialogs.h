@@ -4,17 +4,17 @@
 /** The designer's windows for which rows a report has, in which order, and what it asks first. */
 namespace print {
 
-/** One of the data that `fits`, found by caption or by value; null: the user left. */
+/** Lets the user search the data that `fits` by caption or value. Answers null when he leaves. */
 const Datum* chooseDatum(const Draft& draft, const std::string& title,
                          const std::function<bool(const Datum&)>& fits = {});
 
-/** As rows of field, comparison and value; the formula is one click away. False: left as it was. */
+/** Edits a condition as rows of field, comparison and value, or as a formula. False: it was left unchanged. */
 bool editCondition(const Draft& draft, const std::string& title, std::string& condition);
 bool editOrder(const Draft& draft, std::string& order);
-/** A window of the report that opens before it is printed, with the condition that goes with it. */
+/** Lets the user choose a window that opens before the report is printed, and adds its condition. */
 void chooseQuestion(Draft& draft);
 
-/** The same in a few words. */
+/** These describe a condition and an order in a few plain words. */
 std::string conditionInWords(const Draft& draft, std::string_view condition);
 std::string orderInWords(const Draft& draft);
 std::string questionInWords(const Draft& draft);

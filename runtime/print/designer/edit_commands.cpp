@@ -30,7 +30,7 @@ void append(Draft& draft, Format& format, int band, Object object) {
     all.push_back(std::move(object));
 }
 
-/** Areas that others lie on are in nobody's way. */
+/** Whether an object overlaps this place. Boxes do not count, since others lie on them. */
 bool inTheWay(const Object& object, const Box& box) {
     const Box& own = object.box;
     return object.kind != "box" && own.left < box.right() && box.left < own.right() && own.top <= box.bottom() &&
@@ -54,7 +54,7 @@ void clearCorner(Band& band, const Box& logo) {
             other.box.width = other.box.right() - from, other.box.left = from;
 }
 
-/** The text of a band whose line is nearest, of those the widest: a new one takes its height and look. */
+/** Finds the band's text nearest to this height, and of those the widest. A new text takes its height and look. */
 const Object* neighbourOf(const Band& band, int y) {
     const auto distance = [y](const Object& object) {
         return std::pair(std::abs(object.box.top + object.box.height / 2 - y) / 100, -object.box.width);

@@ -1,23 +1,23 @@
 #pragma once
 #include "runtime/print/designer/edited_format.h"
 
-/** What an owner does to a format in one step, and takes back in one. */
+/** The designer's commands. Each is one step of undo. */
 namespace print {
 
-/** Puts a datum on the paper as he would expect: as a column with its title, as a sum, or into the text `onto`. */
+/** Drops a datum on the paper: as a column with its title, as a sum, or into the text `onto`. */
 void drop(Draft& draft, const Datum& datum, int band, int x, int y, const Draft::Spot& onto);
-/** The same without a place: into the chosen band, else after the widest column. */
+/** Drops a datum without a position: into the selected band, or else after the widest column. */
 void drop(Draft& draft, const Datum& datum);
-/** Into the chosen band or the first, where it covers nothing if there is room. */
+/** Adds an object to the selected or the first band, where it covers nothing if there is room. */
 void add(Draft& draft, const std::string& kind, const std::string& text = {});
-/** The heading of a list follows; a document goes on saying what it is. */
+/** Changes the format's title. A list's heading follows it, but a document keeps its own. */
 void retitle(Draft& draft, const std::string& title);
-/** A band of a kind that comes once, at its place in the order of printing. */
+/** Adds a band of a kind that exists only once, at its place in the order of printing. */
 void addBand(Draft& draft, const std::string& kind);
 void groupBy(Draft& draft, const Datum& datum);
 void orderBy(Draft& draft, const Datum& datum, bool down);
 void brand(Draft& draft, const std::string& color);
-/** The look of the chosen object becomes that of a style, made when missing, and so of all that have it. */
+/** Copies the selected object's look into a style, which is made if missing. All objects of that style follow. */
 void keepAsStyle(Draft& draft, const std::string& name);
 
 enum class Side : unsigned char { left, centre, right, top, middle, bottom };

@@ -170,7 +170,7 @@ bool Draft::severalGroups() const {
     return false;
 }
 
-/** Where each band and object stands, and which are on the paper. */
+/** Works out where each band and object stands, and which of them are printed. */
 void Draft::find() {
     const Sheet sheet = sheetOf(format_);
     bands_.assign(format_.bands.size(), {});

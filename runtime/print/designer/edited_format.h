@@ -8,7 +8,7 @@
 
 namespace print {
 
-/** A format while it is designed: what is chosen in it, what can be undone, and how it stands on the paper. */
+/** A format while it is being designed, with its selection, its undo history and its layout on the paper. */
 class Draft {
   public:
     struct Spot {
@@ -48,7 +48,7 @@ class Draft {
     void chooseAll();
 
     // On the paper, hundredths of a millimetre
-    /** Also what conditions hide in this row is on the paper, pale, and no room closes up. */
+    /** Shows in pale what conditions hide in this row, and keeps its room. */
     void showHidden(bool yes) { hidden_ = yes, lay(); }
     bool showsHidden() const { return hidden_; }
     std::shared_ptr<const Pages> pages() const { return pages_; }
@@ -86,9 +86,9 @@ const Band& bandOf(const Format& format, int band);
 Band& bandOf(Format& format, int band);
 const Object& objectOf(const Format& format, const Draft::Spot& spot);
 Object& objectOf(Format& format, const Draft::Spot& spot);
-/** Every object, band by band. */
+/** Lists every object of the format, band by band. */
 std::vector<Draft::Spot> spotsOf(const Format& format);
-/** What an object says of a property, else its style, else the style of all. */
+/** An object's property. It falls back to the object's style, then to the default style. */
 std::string valueOf(const Format& format, const Object& object, std::string_view key);
 
 bool isAmount(const Datum& datum);

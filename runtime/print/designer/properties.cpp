@@ -42,7 +42,7 @@ void heading(Window& w, const char* words, Hook<bool()> shown) {
     w.text(words).tone(Tone::muted).showIf(std::move(shown));
 }
 
-/** What the button above it has set, in a line. */
+/** Adds a line that sums up what the button above it has set. */
 void summary(Window& w, const std::string& words, std::function<bool()> shown) {
     constexpr std::size_t most = 30;
     w.text("")
@@ -53,7 +53,7 @@ void summary(Window& w, const std::string& words, std::function<bool()> shown) {
         .showIf([&words, shown] { return shown() && !words.empty(); });
 }
 
-/** Beside the format, under a name that no other picture there has. */
+/** Copies a picture beside the format, under a name that no other picture there has. */
 std::string copied(const std::filesystem::path& picture, const std::filesystem::path& folder) {
     const auto content = host::readFile(picture);
     if (!content || !pictureFrom(host::fromPath(picture)))
@@ -130,7 +130,12 @@ void Properties::colors() {
 // ---- the chosen object
 
 void Properties::set(const char* key, const std::string& value) {
-    draft_.each([&](Object& object) { value.empty() ? object.remove(key) : object.set(key, value); });
+    draft_.each([&](Object& object) {
+        if (value.empty())
+            object.remove(key);
+        else
+            object.set(key, value);
+    });
 }
 
 void Properties::choosePicture(Draft::Spot spot) {

@@ -21,7 +21,7 @@ struct Colors : ui::Drawing {
 /** The right side of the designer: the chosen object in plain words, or the sheet while none is chosen. */
 class Properties {
   public:
-    /** `folder`: of the format; pictures are copied there, where every station finds them. */
+    /** `folder` is the format's own. Pictures are copied there, so that every station finds them. */
     Properties(Draft& draft, std::filesystem::path folder) : draft_(draft), folder_(std::move(folder)) {}
 
     void show(ui::Window& w);

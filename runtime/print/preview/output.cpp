@@ -36,7 +36,7 @@ host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI
 
 std::string sectionOf(std::string_view format) { return "Salida " + host::fromPath(host::toPath(format).filename()); }
 
-/** Of this station, for what names no printer; empty = the system's. */
+/** This station's printer for formats that name none. An empty name means the system's. */
 std::string usualPrinter() { return settings().get("Estacion", "Impresora"); }
 
 bool offersDocument() {
@@ -51,7 +51,7 @@ struct Wish {
     bool always = false;
 };
 
-/** Asks where to; `made`: the pages are there already, and no longer turn into text. */
+/** Asks where to print. With `made` the pages exist already, and can no longer be turned into text. */
 bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr) {
     using namespace ui;
     const bool forText = made && made->columns, documents = !forText && offersDocument();
@@ -116,7 +116,7 @@ std::string toPrinter(const Pages& pages, const Destination& to, const std::vect
     return missing.empty() ? trouble : missing;
 }
 
-/** Empty: done, or the user left the choice of the file. */
+/** Writes the pages to a file and answers what went wrong. It is empty on success, and when the user chose no file. */
 std::string toFile(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
     const auto& [ending, kinds] = files[to.kind];
     std::string file = to.folder + "/" + fileName(pages.name) + ending;
@@ -134,7 +134,7 @@ std::string toFile(const Pages& pages, const Destination& to, const std::vector<
     return {};
 }
 
-/** After a failure: false = the user gives up. Another output, when he chooses one, is left in `wish`. */
+/** Asks what to do after a failure. False: the user gives up. Another output that he chooses is left in `wish`. */
 bool triesAgain(const std::string& trouble, const Pages& pages, Wish& wish) {
     enum { again = 1, elsewhere };
     for (;;) {
@@ -329,7 +329,7 @@ class Way final : public Output {
     const steady_clock::time_point start_ = steady_clock::now();
 };
 
-/** The program's own output: asks once, then a way for this run alone takes over. */
+/** The program's own output. It asks once, and then hands over to an output for this run alone. */
 class Windows final : public Output {
   public:
     bool ask(const Format& format, Request& request) override {
@@ -355,7 +355,7 @@ class Windows final : public Output {
     void broken() override { designersWait_.reset(); }
 
   private:
-    /** Where nothing is kept: the station's printer, and what the user says. */
+    /** Chooses the destination when none is stored: the station's printer, and what the user says. */
     std::optional<Destination> chosenFor(const Format& format, const Request& request) {
         const bool open = request.looks == Request::Preview::ask;
         Destination to;
@@ -378,7 +378,7 @@ class Windows final : public Output {
         return to;
     }
 
-    /** It begins as it was left for this type of report. */
+    /** Asks for the destination, beginning with the last answers for this type of report. */
     static bool askInWindow(const Format& format, const std::string& file, const std::string& name, Destination& to) {
         host::Ini ini = settings();
         const std::string type(name.empty() ? format.type() : name);

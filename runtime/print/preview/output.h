@@ -22,22 +22,25 @@ struct Destination {
     bool chosen = false;        // by the user or for him: the preview prints without asking again
 };
 
-/** What this station keeps for a format, told by its file: it prints without any question from then on. */
+/** The destination that this station has stored for a format's file. With one, the format prints without a question. */
 std::optional<Destination> keptFor(std::string_view format);
 void keep(std::string_view format, const Destination& destination);
 void forget(std::string_view format);
-/** The window that keeps a printer for a format; false = left as it was. */
+/** Lets the user store a printer for a format. False: nothing was changed. */
 bool choosePrinterFor(std::string_view format);
-/** The window that keeps this station's printer for all that names none. */
+/** Lets the user choose this station's usual printer, for formats that have none of their own. */
 void chooseUsualPrinter();
 
-/** From now on reports ask, show and print in the program's windows. */
+/** Makes reports ask, preview and print in the program's windows from now on. */
 void useWindows();
 
 /** Prints, or makes a file; tells what fails and lets the user try again with the same pages. */
 void putOut(const std::shared_ptr<const Pages>& pages, const Destination& destination,
             const std::vector<std::size_t>& only = {});
-/** The preview with all it can do. `chose`: a click on what an object printed; true closes it. */
+/**
+ * Opens the full preview. `chose` is called for a click on something printed, and closes the preview by answering
+ * true.
+ */
 void show(const std::shared_ptr<const Pages>& pages, const Destination& destination,
           std::function<bool(int object)> chose = {});
 

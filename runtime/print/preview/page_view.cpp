@@ -39,7 +39,7 @@ QSizeF PageView::size(int page) const {
     return {leaf.width / 100.0, leaf.height / 100.0};
 }
 
-/** Where the pages stand at the present size. */
+/** Works out where the pages stand at the present zoom. */
 void PageView::place() {
     const int pages = count();
     if (!pages || room_.isEmpty()) return;
@@ -198,7 +198,7 @@ void PageView::paintLeaf(QPainter& p, int page) {
     p.restore();
 }
 
-/** Character by character in its cell, as a text printer does. */
+/** Paints a page character by character in its cells, as a text printer does. */
 void PageView::paintText(QPainter& p, const QRect& paper) const {
     const double wide = cellWidth * scale_, high = cellHeight * scale_;
     p.setFont(look::font(std::max(4, static_cast<int>(wide * 1.6))));

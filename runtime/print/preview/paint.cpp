@@ -73,7 +73,7 @@ class Painting {
         painter_.drawGlyphRun({words.x * scale_, item.y * scale_}, run);
     }
 
-    /** Windows know three faces of the typeface; paper has two more. */
+    /** The font family for paper, which has two more faces than the windows load. */
     static const QFont& family() {
         static const QFont font = [] {
             for (const Face face : {Face::bold, Face::italic}) {
@@ -86,7 +86,7 @@ class Painting {
         return font;
     }
 
-    /** Word by word, so that the printer's own widths cannot add up; spaced letters one by one. */
+    /** Draws a text word by word, so that differences in width cannot add up. Spaced letters go one by one. */
     void words(const Item& item) {
         const Words words = pages_.words(page_, item);
         Font::of(item.face).place(words.text, item.spacing, placed_);
@@ -121,7 +121,7 @@ class Painting {
             painter_.drawRect(area(item));
     }
 
-    /** All bars as one shape: no hairlines between them. */
+    /** Draws all bars as one shape, so that no hairlines show between them. */
     void bars(const Item& item) {
         QPainterPath path;
         path.setFillRule(Qt::WindingFill);

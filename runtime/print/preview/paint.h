@@ -17,11 +17,11 @@ enum class Letters : unsigned char {
 void paint(QPainter& painter, const Pages& pages, std::size_t page, double unitsPerMm,
            Letters letters = Letters::shapes);
 
-/** A page on white paper. */
+/** Renders a page on white paper. */
 QImage image(const Pages& pages, std::size_t page, double dotsPerInch);
-/** The same as a PNG file. */
+/** Renders a page as a PNG file. */
 std::string png(const Pages& pages, std::size_t page, double dotsPerInch);
-/** A file for word processors (ODT) with each page as a picture. Without a list of pages all of them. */
+/** Writes these pages, or all of them, as an ODT file with one picture for each page. */
 std::string document(const Pages& pages, const std::vector<std::size_t>& only = {});
 
 }  // namespace print

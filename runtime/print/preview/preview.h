@@ -6,7 +6,7 @@
 
 namespace print {
 
-/** What the preview offers besides looking; without a function its button is not there. */
+/** The preview's commands besides looking. A button is shown only when its function is set. */
 struct PreviewUse {
     std::function<bool()> print;            // true closes the preview
     std::function<bool()> other;            // the same after a choice of pages and output

@@ -7,7 +7,7 @@ namespace {
 
 constexpr double dotsPerInch = 200;
 
-/** A zip file whose parts lie in it as they are: pictures cannot be packed further. */
+/** An uncompressed zip file. Its pictures are compressed already. */
 class Zip {
   public:
     void add(const std::string& name, std::string_view data) {

@@ -104,7 +104,12 @@ TEST_P(ReportTest, WindowsOfTheFormatRunOnceEachAndCanCancel) {
     r.window(
         "Fechas", [&] { log += "fechas "; }, "Fechas");
     r.window(
-        "Usuario", [&]() -> Value { return log += "usuario ", std::to_string(log.size()); }, "Usuario");
+        "Usuario",
+        [&]() -> Value {
+            log += "usuario ";
+            return std::to_string(log.size());
+        },
+        "Usuario");
     r.begin = [&] { log += "begin"; };
     EXPECT_EQ(printed(r), "A11523 A21523 A31523");
     EXPECT_EQ(log, "fechas usuario usuario begin");

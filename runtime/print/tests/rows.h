@@ -36,7 +36,8 @@ struct Lines {
         r.rows([&] {
             if (at == rows.size()) return false;
             zona = rows[at].zona, numero = rows[at].numero, importe = rows[at].importe, nota = rows[at].nota;
-            return ++at, true;
+            ++at;
+            return true;
         });
         return r.pages();
     }

@@ -15,7 +15,10 @@ using namespace ui;
 
 TEST(Steps, GoOnUntilTheEndOrTheUserSaysSo) {
     int taken = 0;
-    const auto take = [&](std::int64_t) { return ++taken, true; };
+    const auto take = [&](std::int64_t) {
+        ++taken;
+        return true;
+    };
     EXPECT_EQ(inSteps("Nada", 0, take), Steps::nothing);
     play([&] { EXPECT_EQ(inSteps("Procesando", 12, take, 5), Steps::completed); },
          [](User&) { std::this_thread::sleep_for(std::chrono::milliseconds(300)); });

@@ -10,7 +10,12 @@ namespace {
 
 std::vector<std::string> split(const std::string& text, char at) {
     std::vector<std::string> parts(1);
-    for (const char c : text) c == at ? void(parts.emplace_back()) : void(parts.back() += c);
+    for (const char c : text) {
+        if (c == at)
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    }
     return parts;
 }
 

@@ -9,7 +9,7 @@
 namespace ui {
 namespace {
 
-/** Follows the mouse for everything that is pressed. */
+/** The base of all widgets that are pressed. It follows the mouse. */
 class Pressable : public Widget {
   public:
     using Widget::Widget;

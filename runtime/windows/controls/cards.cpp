@@ -82,7 +82,7 @@ class Card : public Widget {
 
     bool large() const { return height() >= (control.wide ? 96 : 144); }
 
-    /** On a large card it has a soft ground. Answers its place. */
+    /** Paints the icon, on a soft ground where the card is large, and answers its place. */
     QRect paintIcon(QPainter& p, const Colours& colours, const QPoint& at, int small) const {
         const QRect place(at, large() ? QSize(largeGround, largeGround) : QSize(small, small));
         if (large()) look::box(p, place, control.main ? look::pressed : look::soft, QColor(), 14);
@@ -95,7 +95,7 @@ class Card : public Widget {
                    look::font(look::captionSize));
     }
 
-    /** One that fills its row: everything beside each other. */
+    /** Paints a card that fills its row, with everything side by side. */
     void paintFlat(QPainter& p, const Colours& colours, int key) const {
         const QPoint at = large() ? QPoint(20, (height() - largeGround) / 2) : QPoint(cardEdge - 2, height() / 2 - 11);
         const int left = paintIcon(p, colours, at, 22).right() + 15, high = large() ? 26 : 21;
@@ -111,7 +111,7 @@ class Card : public Widget {
         paintTexts(p, colours, {inner.x(), inner.bottom() + 1 - 18 - high, inner.width() + 8, high}, size);
     }
 
-    /** A program: its icon and name, and at the foot what is in it. */
+    /** Paints a program's card: its icon and name, and its modules at the foot. */
     void paintProgram(QPainter& p, const Colours& colours) const {
         const QRect inner = rect().adjusted(programEdge, programEdge, -programEdge, -programEdge);
         const QRect ground(rect().center().x() - 60, rect().center().y() - 150, 120, 120);
@@ -124,7 +124,7 @@ class Card : public Widget {
         paintParts(p, colours, inner);
     }
 
-    /** In rows at the foot, each row in the middle. */
+    /** Paints a program's modules in centred rows at the foot. */
     void paintParts(QPainter& p, const Colours& colours, const QRect& inner) const {
         const auto widthOf = [](const Choice& part) {
             return partIcon + look::width(words(part.text.text), look::font()) + partGap;
@@ -152,7 +152,7 @@ class Card : public Widget {
     }
     static constexpr int partIcon = 26, partGap = 28, partHeight = 32;
 
-    /** To the nearest card in that direction. */
+    /** Moves the focus to the nearest card in this direction. */
     bool go(const QPoint& way) {
         const QPoint from = mapTo(window(), rect().center());
         ControlState* best = nullptr;

@@ -246,7 +246,7 @@ class Tabs : public Places {
     int cell(int i) const { return look::width(textOf(control, i), look::font(look::textSize, look::medium)) + 10; }
 };
 
-/** The items of a menu or of an open drop list; "-" parts them, "~" before one: not now; a key follows a tab. */
+/** The items of a menu or an open drop list. "-" is a separator, "~" disables an item, and a key follows a tab. */
 class Menu : public Places {
   public:
     Menu(ControlState& control, QWidget* parent) : Places(control, parent) { setMouseTracking(true); }

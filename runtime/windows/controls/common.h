@@ -14,10 +14,10 @@ inline QString shownIn(const ControlState& c) {
     return c.variable ? words(c.picture.show(c.variable.read())) : QString();
 }
 
-/** Figures and dates stand at the right, under each other. */
+/** Whether a control's value is aligned to the right, as figures and dates are. */
 inline bool atRight(const ControlState& c) { return c.picture.number() || c.variable.kind == qv::Kind::date; }
 
-/** The width of a field for so many characters; from the second on short codes look alike. */
+/** The width in pixels of a field for so many characters. All short codes get the same width. */
 constexpr int fieldWidth(int characters) { return 22 + 9 * std::max(4, characters); }
 inline int most(const ControlState& c) { return c.picture.width() ? c.picture.width() : c.variable.width; }  // 0 = any
 inline int characters(const ControlState& c) { return most(c) ? most(c) : 40; }
@@ -29,7 +29,7 @@ inline QColor colourOf(Tone tone) {
 
 /** The place in `choices` of what the variable holds; -1 = none. */
 int chosenOf(const ControlState& c);
-/** Takes another choice, as the user's own; nothing happens when there is none or it is locked. */
+/** Selects a choice as if the user had. Nothing happens when it does not exist or the control is locked. */
 void choose(ControlState& c, int place);
 
 void beReadable();               // screen readers learn to ask our widgets; once

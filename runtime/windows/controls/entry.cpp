@@ -68,7 +68,7 @@ void Entry::show(const QString& text) {
     select();
 }
 
-/** All of it, so that typing replaces it; of a long text the beginning is seen. */
+/** Selects the whole text, so that typing replaces it. Of a long text the beginning stays in sight. */
 void Entry::select() {
     if (control.picture.number()) return editor_->selectAll();
     const int length = static_cast<int>(editor_->text().size());
@@ -114,7 +114,10 @@ bool Entry::key(QKeyEvent& event) {
         editor_->keyPressEvent(&point);
         return true;
     }
-    if (key == Qt::Key_Clear && !control.locked) return editor_->clear(), true;  // of the keyboard on the screen
+    if (key == Qt::Key_Clear && !control.locked) {
+        editor_->clear();
+        return true;
+    }  // of the keyboard on the screen
     event.accept();
     editor_->keyPressEvent(&event);
     return event.isAccepted();
@@ -139,7 +142,7 @@ void Entry::focusChanged() {
     update();
 }
 
-/** Its letters stand exactly where the entry paints them itself. */
+/** Places the editor so that its letters stand exactly where the entry paints them itself. */
 void Entry::placeEditor() {
     if (!editor_) return;
     const QFontMetrics m(look::font());

@@ -23,7 +23,7 @@ QString sizeText(qint64 bytes) {
     return bytes < 1024 * 1024 ? QString("%1 KB").arg(bytes / 1024) : QString("%1 MB").arg(bytes / (1024 * 1024));
 }
 
-/** "Imágenes (*.png *.jpg)": what stands in parentheses. */
+/** Takes the patterns out of a text such as "Imágenes (*.png *.jpg)". */
 QStringList patterns(std::string_view kinds) {
     return words(kinds).section('(', 1).section(')', 0, 0).split(' ', Qt::SkipEmptyParts);
 }
@@ -61,7 +61,7 @@ QString beginning(const std::string& path, const QStringList& kinds) {
     return QDir(home).exists() ? home : QDir::homePath();
 }
 
-/** With the slash that the user knows from his system. */
+/** Writes a path with the separators of the user's system. */
 std::string written(const QString& path) { return QDir::toNativeSeparators(path).toStdString(); }
 
 /** Databases with their journals and settings anywhere, and in the program's folders all that is no paper. */

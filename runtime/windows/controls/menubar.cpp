@@ -31,7 +31,7 @@ void paintTitle(QPainter& p, const std::vector<MenuItem>& items, int n, bool ope
     look::label(p, r, textOf(items[static_cast<std::size_t>(n)]), look::ink, look::font(), Qt::AlignHCenter);
 }
 
-/** What the scripted user and screen readers find. */
+/** Adds a menu item as a choice, which the scripted user and screen readers can find. */
 void addChoice(ControlState& c, const MenuItem& item, std::size_t number) {
     c.choices.push_back({item.text, static_cast<int>(number)});
 }
@@ -268,7 +268,7 @@ class Cascade : public Widget {
         return true;
     }
 
-    /** Below the title, or beside the item that opens it, where there is room. */
+    /** Opens a submenu below its title or beside its item, wherever there is room. */
     void push(const std::vector<MenuItem>& items, const QRect& from, bool beside) {
         Level& level = levels_.emplace_back();
         level.items = &items;
@@ -361,7 +361,10 @@ class Cascade : public Widget {
         const int title = titleAt(mouse_);
         if (title < 0 || title == title_) return;
         title_ = title;
-        levels_.empty() ? void(update()) : void(openTitle(title));
+        if (levels_.empty())
+            update();
+        else
+            openTitle(title);
     }
 
     void changed() {

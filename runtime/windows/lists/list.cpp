@@ -100,7 +100,7 @@ void ListState::sort(qv::Variable field) {
     again();
 }
 
-/** "2- 120 0 80": the column that sorts (from 1 on, "-" = downwards, 0 = none), then the widths that were dragged. */
+/** Stores the sorting column and the dragged widths, as in "2- 120 0 80". "-" means descending, and 0 none. */
 void ListState::remember() const {
     std::string text = std::to_string(sorted_ + 1) + (descending_ ? "-" : "");
     for (const auto& column : columns) text += ' ' + std::to_string(column.width);
@@ -214,8 +214,14 @@ List& List::column(Label heading, qv::Variable field, Label picture) {
     return *this;
 }
 
-List& List::width(int characters) { return last(*state_).characters = characters, *this; }
-List& List::orderBy(Label fields) { return last(*state_).order = fields, *this; }
+List& List::width(int characters) {
+    last(*state_).characters = characters;
+    return *this;
+}
+List& List::orderBy(Label fields) {
+    last(*state_).order = fields;
+    return *this;
+}
 
 List& List::inPlace(Hook<void()> accepted) {
     last(*state_).inPlace = true;
@@ -250,15 +256,42 @@ List& List::words(std::vector<Choice> choices) {
     return *this;
 }
 
-List& List::marks(std::vector<std::int64_t>& chosen) { return state_->list->marks = &chosen, *this; }
-List& List::row(Hook<void(Style&)> style) { return state_->list->style = std::move(style), *this; }
-List& List::moved(Hook<void()> handler) { return state_->list->moved = std::move(handler), *this; }
-List& List::locate(qv::Variable typed) { return state_->list->locator = typed, *this; }
-List& List::typesInto(Control& field) { return state_->typesInto = &field.state(), *this; }
-List& List::levels(qv::Variable level) { return state_->list->levels(level), *this; }
-List& List::rows(int least) { return state_->rows = least, *this; }
-List& List::empty(Label text) { return state_->list->nothing = text, *this; }
-List& List::drag(Label kind) { return state_->list->drag = kind, *this; }
+List& List::marks(std::vector<std::int64_t>& chosen) {
+    state_->list->marks = &chosen;
+    return *this;
+}
+List& List::row(Hook<void(Style&)> style) {
+    state_->list->style = std::move(style);
+    return *this;
+}
+List& List::moved(Hook<void()> handler) {
+    state_->list->moved = std::move(handler);
+    return *this;
+}
+List& List::locate(qv::Variable typed) {
+    state_->list->locator = typed;
+    return *this;
+}
+List& List::typesInto(Control& field) {
+    state_->typesInto = &field.state();
+    return *this;
+}
+List& List::levels(qv::Variable level) {
+    state_->list->levels(level);
+    return *this;
+}
+List& List::rows(int least) {
+    state_->rows = least;
+    return *this;
+}
+List& List::empty(Label text) {
+    state_->list->nothing = text;
+    return *this;
+}
+List& List::drag(Label kind) {
+    state_->list->drag = kind;
+    return *this;
+}
 
 List& List::drop(Label kind, Hook<void()> dropped) {
     state_->list->drops.emplace_back(std::string(kind), std::move(dropped));

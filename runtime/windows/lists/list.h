@@ -29,7 +29,7 @@ struct ListColumn {
     std::vector<Choice> words;
 };
 
-/** What was said about a list, and where it stands. */
+/** A list's description and its present position. */
 class ListState {
   public:
     ListState(ControlState& control, qv::View& view)

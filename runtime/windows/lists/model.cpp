@@ -124,7 +124,7 @@ void ListModel::go(std::int64_t row) {
     go(place_);
 }
 
-/** Among the rows that were read; -1 = not there. */
+/** Finds a position among the rows that were read, or answers -1. */
 std::int64_t ListModel::rowOf(const Position& place) const {
     for (const auto& [first, page] : pages_)
         for (std::size_t i = 0; place.rid && i < page.lines.size(); ++i)
@@ -132,7 +132,7 @@ std::int64_t ListModel::rowOf(const Position& place) const {
     return -1;
 }
 
-/** A count tells only about where a row is: other stations add and delete rows before it at any moment. */
+/** Goes to a row. A count only tells roughly where it is, since other stations add and delete rows at any moment. */
 void ListModel::go(Position place) {
     if (tree_) return go(tree_->row(place.rid));
     if (const std::int64_t row = rowOf(place); row >= 0) return go(row);
@@ -143,7 +143,7 @@ void ListModel::go(Position place) {
     if (const std::int64_t found = rowOf(place); found >= 0 && found != row_) go(found);
 }
 
-/** Rows without an order: the first one where a cell begins with the text. */
+/** Goes to the first row in which a cell begins with the text, for lists without an order. */
 void ListModel::look(const std::string& typed) {
     const std::string wanted = qv::upper(typed);
     const auto begins = [&](const std::string& cell) { return qv::upper(cell).starts_with(wanted); };

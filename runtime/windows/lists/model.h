@@ -24,7 +24,7 @@ class ListModel {
   public:
     static constexpr int pageRows = 64, pagesKept = 40;
 
-    /** `format` fills in cells and style from the records. */
+    /** `format` is the callback that fills in a row's cells and style from the records. */
     ListModel(qv::View& view, std::function<void(Line&)> format) : view_(view), format_(std::move(format)) {}
     void levels(qv::Variable level) { tree_ = std::make_unique<Tree>(view_, level); }
 

@@ -92,7 +92,7 @@ void ListWidget::refresh() {
     update();
 }
 
-/** While another window lies above, the record may be in its hands: nothing is read into it. */
+/** Whether another window lies above. The record may then be in its hands, so nothing is read into it. */
 bool ListWidget::covered() const {
     const auto& panels = Screen::get().panels();
     const auto own = std::ranges::find(panels, control.window.panel),
@@ -311,7 +311,7 @@ void ListWidget::mark(std::int64_t row) {
     handle(control, [&] { list_.mark(row); });
 }
 
-/** A click on a heading: upwards, downwards, then the list's own order again. */
+/** Handles a click on a heading: ascending, descending, then the list's own order again. */
 void ListWidget::sortBy(int column) {
     const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
     if (!by.field || list_.rows().tree()) return;
@@ -379,8 +379,14 @@ bool ListWidget::key(QKeyEvent& event) {
     if (editing_ >= 0) return editKey(event);
     if (moveKey(event.key()) || branchKey(event.key())) return true;
     const QString typed = text(list_.typed());
-    if (event.key() == Qt::Key_Space && list_.marks && typed.isEmpty()) return mark(list_.rows().row()), true;
-    if (event.key() == Qt::Key_Backspace) return search(typed.chopped(typed.isEmpty() ? 0 : 1)), true;
+    if (event.key() == Qt::Key_Space && list_.marks && typed.isEmpty()) {
+        mark(list_.rows().row());
+        return true;
+    }
+    if (event.key() == Qt::Key_Backspace) {
+        search(typed.chopped(typed.isEmpty() ? 0 : 1));
+        return true;
+    }
     const QString more = event.text();
     if (more.isEmpty() || !more[0].isPrint()) return false;
     if (typed.isEmpty() && typeInto(more)) return true;
@@ -401,7 +407,10 @@ bool ListWidget::typeInto(const QString& typed) {
     if (column < 0 || list_.rows().row() < 0 || control.locked) return false;
     const bool figures = list_.columns[static_cast<std::size_t>(column)].picture.number();
     if (figures && !typed.isEmpty() && !typed[0].isDigit() && typed[0] != '-' && typed[0] != '.') return false;
-    if (const std::string why = list_.refusal ? list_.refusal() : ""; !why.empty()) return message(why), true;
+    if (const std::string why = list_.refusal ? list_.refusal() : ""; !why.empty()) {
+        message(why);
+        return true;
+    }
     begin(column, typed);
     return true;
 }
@@ -452,19 +461,34 @@ bool ListWidget::editKey(QKeyEvent& event) {
     if (key & ui::key::Alt && event.key() < Qt::Key_Escape) return !accept();  // stored, and the letter is the window's
     const bool enter = key == Qt::Key_Return, tab = key == Qt::Key_Tab || key == Qt::Key_Backtab;
     const bool arrow = key == Qt::Key_Up || key == Qt::Key_Down, back = key == Qt::Key_Up || key == Qt::Key_Backtab;
-    if (key == Qt::Key_Escape) return end(), true;
-    if (!enter && !tab && !arrow) return editor_.event(&event), true;
+    if (key == Qt::Key_Escape) {
+        end();
+        return true;
+    }
+    if (!enter && !tab && !arrow) {
+        editor_.event(&event);
+        return true;
+    }
     const CellKey meaning = enter ? list_.keys.enter : tab ? list_.keys.tab : list_.keys.arrows;
-    if (meaning == CellKey::drops) return end(), true;
-    if (!accept()) return editor_.selectAll(), true;
+    if (meaning == CellKey::drops) {
+        end();
+        return true;
+    }
+    if (!accept()) {
+        editor_.selectAll();
+        return true;
+    }
     if (meaning == CellKey::stores) return true;
-    if (meaning == CellKey::typesOn && !arrow) return typeOn(column, back), true;
+    if (meaning == CellKey::typesOn && !arrow) {
+        typeOn(column, back);
+        return true;
+    }
     moveKey(back ? Qt::Key_Up : Qt::Key_Down);
     if (meaning == CellKey::typesOn) begin(column, {});
     return true;
 }
 
-/** In the cell after this one or before it, which may be in another row. */
+/** Goes on typing in the next or the previous cell, which may be in another row. */
 void ListWidget::typeOn(int column, bool back) {
     const int step = back ? -1 : 1;
     int next = cellToType(column + step, step);
@@ -500,8 +524,10 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
         if (Tree* tree = list_.rows().tree(); tree && cell.column == 0 && tree->branches(list_.rows().place().rid)) {
             const QRect r = this->cell(cell.row, 0);
             const int x = r.left() + 20 * tree->level(list_.rows().place().rid);
-            if (point.x() < x + 4)
-                return branchKey(tree->isOpen(list_.rows().place().rid) ? Qt::Key_Left : Qt::Key_Right), void();
+            if (point.x() < x + 4) {
+                branchKey(tree->isOpen(list_.rows().place().rid) ? Qt::Key_Left : Qt::Key_Right);
+                return void();
+            }
         }
         if (cell.column >= 0 && list_.columns[static_cast<std::size_t>(cell.column)].inPlace) begin(cell.column, {});
         dragged_ = point.y();
@@ -602,7 +628,7 @@ void ListWidget::focusChanged() {
     update();
 }
 
-/** The whole text of a cell that is cut off. */
+/** Shows the whole text of a cut cell as a tip. */
 bool ListWidget::event(QEvent* event) {
     if (event->type() != QEvent::ToolTip) return Widget::event(event);
     const auto* help = static_cast<QHelpEvent*>(event);

@@ -25,7 +25,10 @@ class ListWidget : public Widget {
     QRect place(int n) const override;
     QRect heading(const QString& text) const override;
     bool takesAllKeys() const override { return editing_ >= 0; }
-    /** Begins in the first cell that is typed into, with this text or else its value. False: it is no text for it. */
+    /**
+     * Starts editing the first editable cell, with this text or else its value. False: the cell does not take the
+     * text.
+     */
     bool typeInto(const QString& text);
 
   protected:

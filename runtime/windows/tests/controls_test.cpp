@@ -15,7 +15,10 @@ using Amount = qv::Decimal<2>;
 TEST(Controls, AFieldWithoutTheFocusIsPaintedWhenItsVariableChanges) {
     struct Paints : QObject {
         int count = 0;
-        bool eventFilter(QObject*, QEvent* event) override { return count += event->type() == QEvent::Paint, false; }
+        bool eventFilter(QObject*, QEvent* event) override {
+            count += event->type() == QEvent::Paint;
+            return false;
+        }
     };
     Amount total;
     Paints paints;

@@ -115,7 +115,10 @@ band page-footer 6
             .range("FechaDesde", "FechaHasta");
         int row = 0;
         r.rows([&] {
-            if (row == 12) return row = 0, false;
+            if (row == 12) {
+                row = 0;
+                return false;
+            }
             numero = ++row, nombre = row % 2 ? "Distribuidora El Porvenir" : "Ana Quintero Acosta";
             zona = row < 6 ? "Bocas del Toro" : "Chiriquí", saldo = qv::Number(row * 100);
             return true;

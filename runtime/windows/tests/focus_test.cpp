@@ -99,7 +99,10 @@ TEST(Focus, ARefusedMoveSwallowsThePress) {
          [&](User& u) {
              for (const bool byLetter : {false, true}) {
                  u.type("no");
-                 byLetter ? u.press(key::Alt + 'P') : u.click("Pulsar");
+                 if (byLetter)
+                     u.press(key::Alt + 'P');
+                 else
+                     u.click("Pulsar");
                  EXPECT_EQ(u.message(), "No vale");
                  u.press(key::Enter);
                  EXPECT_EQ(u.focus(), "Uno:");

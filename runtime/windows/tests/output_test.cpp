@@ -155,7 +155,8 @@ TEST_F(Spooler, AnInvoiceAsksForItsPreviewOnlyWithoutTheWindow) {
                  if (looks) u.press(key::Enter);  // prints and closes
              });
         const std::string jobs = read("jobs");
-        return fs::remove(folder / "jobs"), jobs;
+        fs::remove(folder / "jobs");
+        return jobs;
     };
     const std::string job = "-n 6 -t Clientes   zona 41 -d Caja\n";
     EXPECT_EQ(answering("Cancelar", false), "");

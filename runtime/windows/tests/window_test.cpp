@@ -64,7 +64,10 @@ TEST(Window, MayRefuseToCloseHoweverItIsAsked) {
     int asked = 0;
     bool may = false;
     Window w("Factura");
-    w.closing([&] { return ++asked, may; });
+    w.closing([&] {
+        ++asked;
+        return may;
+    });
     w.ok();
     w.cancel();
     play([&] { EXPECT_FALSE(w.run()); },

@@ -408,7 +408,7 @@ TEST_P(Documents, AnUnfinishedDocumentWaitsUntilItIsTakenUpOrDiscarded) {
         sell([=](User& u) {
             told(u, "Quedó sin terminar un documento de Ana Pérez, con 2 renglones.|¿Desea continuar con él?", answer);
             EXPECT_EQ(u.value("Total:"), total);
-            u.rows() ? pay(u) : void();
+            if (u.rows()) pay(u);
             leave(u);
         });
     };
