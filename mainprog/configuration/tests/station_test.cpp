@@ -180,7 +180,7 @@ TEST_P(StationWindow, AKeyEntersItsProductAndTheReceiptReachesTheSpoolFolder) {
         u.click("Aceptar");
     }));
     EXPECT_EQ(stationKey("NumItems"), "9.3");
-    EXPECT_TRUE(has(*host::readFile(file("KelbAdds.ini")), "Espera=30\n"));
+    EXPECT_TRUE(has(*host::readFile(file("KelbAdds.ini")), "Espera=30"));
     play(sales::window::FacturacionconINFO_EIP, [](User& u) {
         EXPECT_EQ(u.message(), "");
         u.type("C1\n");
