@@ -23,8 +23,6 @@ enum class PaymentKind : std::uint8_t { cash, cheque, card, deposit, other };
 PaymentKind paymentKindOf(const CajaM& cam);
 const char* nameOf(PaymentKind kind);
 
-inline bool isPending(const CajaM& cam) { return !cam.marcadep && !cam.depositado; }
-
 /** These two do nothing to a movement that is no longer in the state that they start from. */
 void setAside(const CajaM& cam);
 void takeBack(const CajaM& cam);
