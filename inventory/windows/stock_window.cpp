@@ -4,6 +4,7 @@
 
 #include "data/company/numbers.h"
 #include "data/company/period.h"
+#include "data/documents/leaving.h"
 #include "data/documents/resume_question.h"
 #include "data/lookups/almacenes.h"
 #include "runtime/store/records.h"
@@ -91,19 +92,7 @@ void StockWindow::startOverAt(Control& field) {
     showLines(-1);
 }
 
-bool StockWindow::mayLeave() {
-    if (!confirmDiscard()) return false;
-    try {
-        document_.discard();
-    } catch (const qv::DbError& error) {
-        if (error.kind == qv::Fail::refused) {
-            showError(error, "", Icon::warning);
-            return false;
-        }
-        qv::logError("Documento sin descartar", error);  // it is offered after the next start
-    }
-    return true;
-}
+bool StockWindow::mayLeave() { return confirmDiscard() && discardOnLeaving(document_); }
 
 void StockWindow::total() {
     if (rows_.empty() || document_.checkAuthorised().refused()) return w_.focus(*authorised_);

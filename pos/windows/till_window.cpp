@@ -4,6 +4,7 @@
 #include "data/company/period.h"
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
+#include "data/documents/leaving.h"
 #include "data/documents/questions.h"
 #include "pos/windows/windows.h"
 #include "runtime/store/connection.h"
@@ -84,7 +85,7 @@ void TillWindow::backToWork() {
 
 bool TillWindow::mayLeave() {
     const bool agreed = std::exchange(closing_, false) || draft_.lines().empty() || sale_.confirmLeave(false);
-    return agreed && sale_.discardOnLeaving();
+    return agreed && discardOnLeaving(draft_);
 }
 
 void TillWindow::closeUnasked() {

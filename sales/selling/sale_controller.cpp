@@ -67,19 +67,6 @@ bool SaleController::confirmLeave(bool wholly) {
                "?");
 }
 
-bool SaleController::discardOnLeaving() {
-    try {
-        draft_.discard();
-    } catch (const qv::DbError& error) {
-        if (error.kind == qv::Fail::refused) {
-            showError(error, "", Icon::warning);
-            return false;
-        }
-        qv::logError("Documento sin descartar", error);  // it is offered after the next start
-    }
-    return true;
-}
-
 // Lines
 
 bool SaleController::ensureRoom(int more) { return passes(checkLineLimit(draft_, more, SellerLimits::now())); }

@@ -63,8 +63,6 @@ class SaleController {
     bool confirmDiscard();
     /** Asks whether to leave the window. `wholly` only changes the wording of the question. */
     bool confirmLeave(bool wholly);
-    /** Discards the document before the window closes. False: it was saved after all, and must be finished. */
-    bool discardOnLeaving();
 
     // Lines
     /** Tells the user when the document may not have `more` lines. */

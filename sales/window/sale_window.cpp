@@ -8,6 +8,7 @@
 #include "data/customers/customers.h"
 #include "data/devices/pole_display.h"
 #include "data/documents/kinds.h"
+#include "data/documents/leaving.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "runtime/store/records.h"
@@ -97,7 +98,7 @@ void SaleWindow::startAgain() {
 
 bool SaleWindow::mayLeave() {
     const bool byKey = at_ == customer && (w_.key() == key::Esc || w_.key() == key::Up);
-    if (std::exchange(unasked_, false) || sale_.confirmLeave(byKey)) return sale_.discardOnLeaving();
+    if (std::exchange(unasked_, false) || sale_.confirmLeave(byKey)) return discardOnLeaving(draft_);
     if (byKey && !cpd_.codigo.empty())
         startNextSale();
     else
