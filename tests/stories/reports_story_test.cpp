@@ -11,6 +11,9 @@
 #include "runtime/testing/scripted_user.h"
 #include "runtime/values/picture.h"
 #include "sales/core/copy.h"
+#include "tests/stories/shop_sums/shop_sums.h"
+#include "tests/support/books.h"
+#include "tests/support/printed_list.h"
 #include "tests/support/returns.h"
 #include "tests/support/spreadsheet.h"
 #include "tests/support/stock_room.h"
@@ -20,12 +23,7 @@ namespace shop::sales {
 
 namespace {
 
-struct Paper final : print::Output {
-    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
-        for (std::size_t page = 0; page < pages->size(); ++page) text += pages->lines(page) + "\n";
-    }
-    std::string text;
-};
+using tests::agree;
 
 class ReportedMonth : public Shop {
   protected:
@@ -110,27 +108,14 @@ class ReportedMonth : public Shop {
     }
 
     /** The cells after the label, in the last line of a shipped list that begins with it. */
-    static std::vector<std::string> line(const char* format, const std::string& label, int windows = 1) {
-        reports::PrintRequest request;
-        const auto paper = std::make_shared<Paper>();
-        request.file = reports::formatFile({}, format), request.output = paper;
-        request.values = {{"FechaDesde", glo->fecprodes}, {"FechaHasta", glo->fecprohas}};
-        ui::play([&] { reports::runReport({}, request); },
-                 [&](ui::User& u) {
-                     if (windows > 0) u.click("Aceptar");
-                     if (windows > 1) u.press(ui::key::Esc);  // all sellers
-                 });
-        std::vector<std::string> cells;
-        std::size_t at = paper->text.rfind("\n" + label + "\t");
-        EXPECT_NE(at, std::string::npos) << paper->text;
-        if (at == std::string::npos) return {"", "", "", "", "", "", "", ""};
-        for (at += label.size() + 1; paper->text[at] == '\t';) {
-            const std::size_t end = paper->text.find_first_of("\t\n", ++at);
-            cells.push_back(paper->text.substr(at, end - at));
-            at = end;
-        }
-        return cells;
+    static std::vector<std::string> line(const char* format, const std::string& label,
+                                         const std::vector<std::string>& clicks = {"Aceptar"}) {
+        const tests::PrintedList list(format, month(), clicks);
+        const std::vector<std::string> cells = list.after(label);
+        EXPECT_FALSE(cells.empty()) << list.text;
+        return cells.empty() ? std::vector<std::string>(8) : cells;
     }
+    static reports::DateRange month() { return {glo->fecprodes, glo->fecprohas}; }
 
     static std::vector<std::string> amounts(std::initializer_list<qv::Number> numbers) {
         std::vector<std::string> shown;
@@ -146,7 +131,8 @@ class ReportedMonth : public Shop {
         EXPECT_EQ(line("VentasPorProducto", all), amounts({month.net, month.costs, month.profit}));
         EXPECT_EQ(line("ResumenOperaciones", all),
                   amounts({month.cash, month.credit, month.net, month.costs, month.profit, month.tax, 0, month.tax}));
-        EXPECT_EQ(line("ComisionesProducto", all, 2).back(), line("ComisionesVendedor", all, 2).front());
+        EXPECT_EQ(line("ComisionesProducto", all, {"Aceptar", "Esc"}).back(),
+                  line("ComisionesVendedor", all, {"Aceptar", "Esc"}).front());
     }
 
     static void expectStockAgrees(const std::string& code, int opening) {
@@ -158,8 +144,8 @@ class ReportedMonth : public Shop {
     }
 
     static void expectCashAgrees() {
-        EXPECT_EQ(line("CierreCaja", all, 0), line("MovimientosCaja", all));
-        EXPECT_EQ(line("CierreCaja", all, 0).back(), line("CierreDiario", all).back());
+        EXPECT_EQ(line("CierreCaja", all, {}), line("MovimientosCaja", all));
+        EXPECT_EQ(line("CierreCaja", all, {}).back(), line("CierreDiario", all).back());
     }
 
     static inline const std::string all = "Total general";
@@ -169,6 +155,11 @@ ON_BOTH_DATABASES(ReportedMonth);
 }  // namespace
 
 TEST_P(ReportedMonth, AllReportsAgreeToTheCent) {
+    setStationRates();
+    tests::Books().setUp(false, true);
+    ProCliML buyer = ReturnsTill::party();
+    buyer.tipocli = "Contribuyente";
+    qv::update(buyer);
     save(SaleKind::invoice, {{"A", 7, "0"}, {"B", 3, "10%"}, {"C", 1, "0"}});
     save(SaleKind::invoice, {{"K", 2, "0"}, {"C", 2, "5%"}, {"A", 1, "0"}}, 100, "7%");
     save(SaleKind::returned, {{"B", 1, "0"}, {"K", 1, "0"}});
@@ -194,14 +185,11 @@ TEST_P(ReportedMonth, AllReportsAgreeToTheCent) {
     ASSERT_EQ(summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas).invoices, 3);
     expectSalesAgree();
 
-    ProCliML customer;
-    customer.tipreg = docSide::customer, customer.codigo = "C1";
-    ASSERT_TRUE(qv::get(customer));
-    const std::string owed = amounts({customer.montodeb - customer.montocre}).front();
-    EXPECT_NE(owed, "0.00");
-    EXPECT_EQ(line("EstadosCuentaClientes", "Saldo cliente:").back(), owed);
-    EXPECT_EQ(line("SaldosClientes", all).back(), owed);
-    EXPECT_EQ(line("AntiguedadSaldos", all).back(), owed);
+    const ProCliML customer = ReturnsTill::party();
+    EXPECT_NE(customer.montodeb, customer.montocre);
+    EXPECT_TRUE(agree(tests::salesOf(month())));
+    EXPECT_TRUE(agree(tests::debts(), {{"C1", customer.montodeb - customer.montocre}}));
+    EXPECT_TRUE(agree(tests::moneyOf(month())));
 
     expectStockAgrees("A", 100);
     expectCashAgrees();
@@ -236,18 +224,17 @@ TEST_P(ReportedMonth, ReturnsAndReceiptsCountOnceEverywhere) {
     expectStockAgrees("A", 100);
     expectStockAgrees("B", 100);
     expectCashAgrees();
-    const receivables::AccountTotals account = receivables::accountOf("C1").totals;
-    EXPECT_EQ(line("EstadosCuentaClientes", "Saldo cliente:").back(), amounts({account.customer}).front());
-    EXPECT_EQ(line("SaldosClientes", all), amounts({-account.advances, account.movements}));
-    EXPECT_EQ(line("AntiguedadSaldos", all).back(), amounts({account.movements}).front());
+    EXPECT_TRUE(agree(tests::debts()));
+    EXPECT_TRUE(agree(tests::advances()));
+    EXPECT_TRUE(agree(tests::moneyOf(month())));
 
-    const Summary month = summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas);
+    const Summary sales = summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas);
     const reports::SalesBook book = reports::readSalesBook({glo->fecprodes, glo->fecprohas}, {16, 8, 31}).value();
     reports::VatAmounts sum;
     for (const reports::SalesBookRow& row : book.rows) sum += row.taxpayers;
     EXPECT_EQ(book.rows.size(), 8u) << "four invoices, three returns and the withheld VAT";
     EXPECT_EQ(amounts({sum.total(), sum.tax[0] + sum.tax[1] + sum.tax[2]}),
-              amounts({month.total - 12, month.tax - 12}));
+              amounts({sales.total - 12, sales.tax - 12}));
     EXPECT_EQ(book.leftOut[reports::LeftOut::untaxedNote].amount.text(), "-30.00");
 }
 

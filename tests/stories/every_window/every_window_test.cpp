@@ -1,33 +1,17 @@
 // Every procedure that a library registers, opened by somebody who does not know it.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <iostream>
 #include <optional>
 #include <set>
 
 #include "data/company/company.h"
-#include "data/company/station.h"
-#include "data/database/open.h"
 #include "data/menu/menu.h"
-#include "data/users/rights.h"
-#include "mainprog/frame.h"
-#include "mainprog/libraries.h"
-#include "mainprog/opening.h"
 #include "tests/stories/every_window/visitor.h"
+#include "tests/stories/new_shop.h"
 #include "tests/support/till.h"
-#include "tests/system/system.h"
-
-/** Takes the place of the system's clock for all libraries of this process: every run begins on 10 March 2026 at noon. */
-extern "C" std::time_t time(std::time_t* copy) noexcept {
-    static const auto begun = std::chrono::steady_clock::now();
-    const std::time_t now = 1'773'162'000 + (std::chrono::steady_clock::now() - begun) / std::chrono::seconds(1);
-    if (copy) *copy = now;
-    return now;
-}
 
 namespace shop::mainprog {
 namespace {
@@ -67,66 +51,20 @@ struct ShopKind {
 
 std::uint32_t seed() { return static_cast<std::uint32_t>(numberFrom("QUORVIS_RANDOM_SEED", 1)); }
 
-/** All is written below one folder, and no program is found to print with or to show a file. */
-class Confinement : public testing::Environment {
-    void SetUp() override {
-        const tests::Database first(qv::Dialect::mariadb);  // starts the server while its program is still found
-        const fs::path folder =
-            host::executableFolder().parent_path() / "home" / "every_window" / ("seed" + std::to_string(seed()));
-        fs::remove_all(folder);
-        host::useFolder(folder);
-        fs::current_path(host::programFolder());
-        tests::setVariable("HOME", folder.string().c_str());
-        tests::setVariable("PATH", folder.string().c_str());
-        startLibraries();
-        registerFrame();
-    }
-    void TearDown() override { endLibraries(); }
-};
-const auto* const confinement = testing::AddGlobalTestEnvironment(new Confinement);
+const auto* const program =
+    testing::AddGlobalTestEnvironment(new tests::MainProgram("every_window/seed" + std::to_string(seed())));
 
 class EveryWindow : public testing::TestWithParam<ShopKind> {
   protected:
-    void TearDown() override { qv::Session::current().stores = {}; }
     void SetUp() override {
-        glo->prime(), dct->prime();
-        std::ofstream(Till::file("Quorvis.ini")) << "[Sistemas]\npais=507\nEstacion=01\nIVAA=16\nIVAB=8\nIVAC=31\n";
-        loadStation();
-        ShopData data = stationData();
-        data.station = host::programFolder() / ("shop" + std::to_string(++shops));
-        fs::create_directories(data.station);
-        if (GetParam().dialect == qv::Dialect::mariadb)
-            data.server = newServer();
-        else
-            data.folder = data.station.string();
-        const Opened opened = openShop(qv::Session::current(), data);
-        ASSERT_TRUE(opened) << opened.message;
-        prepareWork();
+        opened_.emplace(GetParam().dialect, "pais=507\nEstacion=01\nIVAA=16\nIVAB=8\nIVAC=31\n");
         ParameML par = company();
         par.feccierre = qv::Date(2026, 2, 28);
         qv::update(par);
-        signIn();
+        opened_->signIn(Shop::rules().date);  // always the same day
+        EXPECT_EQ(qv::Date::today().month(), 3);
         if (GetParam().full) fill();
         takeLog();
-    }
-
-    /** A station does not connect without a password. */
-    qv::Server newServer() {
-        qv::Server settings = server.emplace(qv::Dialect::mariadb).server();
-        const auto root = server->open();
-        root->execute("CREATE USER IF NOT EXISTS 'ventanas'@'%' IDENTIFIED BY 'secreto'");
-        root->execute("GRANT ALL ON \"" + settings.database + "\".* TO 'ventanas'@'%'");
-        settings.user = "ventanas", settings.password = "secreto";
-        return settings;
-    }
-
-    /** The first user begins his day. It is always the same day. */
-    void signIn() {
-        prepareWork();
-        ASSERT_TRUE(qv::first(boss, SecUsuML::keysec01));
-        CargarPermisosUsuario(boss);
-        EXPECT_EQ(qv::Date::today().month(), 3);
-        dct->fechaproceso = Shop::rules().date;
     }
 
     /** Products, a seller, and a customer who has bought for cash and on credit. */
@@ -155,7 +93,7 @@ class EveryWindow : public testing::TestWithParam<ShopKind> {
     std::vector<Call> calls() const {
         runProcedure("CompletarMenuReportes");
         std::vector<Call> all;
-        addCalls(menuOf(boss, company()).bar, all);
+        addCalls(menuOf(opened_->boss, company()).bar, all);
         for (const std::string& name : procedureNames())
             if (std::ranges::find(all, name, &Call::name) == all.end()) all.push_back({name, {}});
         std::erase_if(all, [](const Call& call) { return ofTheFrame.contains(call.name); });
@@ -169,9 +107,7 @@ class EveryWindow : public testing::TestWithParam<ShopKind> {
         return log;
     }
 
-    static inline int shops = 0;
-    std::optional<tests::Database> server;
-    SecUsuML boss;
+    std::optional<tests::NewShop> opened_;
 };
 
 TEST_P(EveryWindow, OpensAndIsLeftByKeyboardWithNothingInTheLog) {

@@ -1,0 +1,474 @@
+#include "tests/stories/shop_sums/shop_sums.h"
+
+#include <algorithm>
+#include <regex>
+#include <sstream>
+#include <utility>
+
+#include "cash/rules/counts.h"
+#include "data/cash/register_tables.h"
+#include "data/company/company.h"
+#include "data/customers/codes.h"
+#include "data/documents/kinds.h"
+#include "data/documents/summary.h"
+#include "data/products/stock.h"
+#include "data/tables/cajah.h"
+#include "data/tables/cajam.h"
+#include "data/tables/detmovml.h"
+#include "data/tables/movbanco.h"
+#include "data/tables/seriales.h"
+#include "mainprog/exports/export_sections.h"
+#include "receivables/rules/aging.h"
+#include "receivables/windows/procedures.h"
+#include "reports/books/spreadsheets.h"
+#include "reports/rows/stock.h"
+#include "reports/rows/stock_movements.h"
+#include "runtime/store/view.h"
+#include "tests/support/books.h"
+#include "tests/support/printed_list.h"
+#include "tests/support/spreadsheet.h"
+
+using namespace shop;
+using qv::Number;
+using shop::reports::DateRange;
+
+namespace tests {
+
+namespace {
+
+constexpr auto net = "net", vat = "VAT", grandTotal = "Total general";
+
+/** Some pictures show a negative amount in parentheses. */
+Number numberIn(std::string text) {
+    std::erase(text, ',');
+    std::erase(text, ')');
+    std::ranges::replace(text, '(', '-');
+    return Number::of(text);
+}
+
+/** The days must outlive the view. */
+void keepDays(qv::View& view, const std::string& field, DateRange& days) {
+    view.name("DESDE", days.from).name("HASTA", days.to);
+    view.where("dias", field + " >= DESDE AND " + field + " <= HASTA");
+}
+
+/** The given cells of a list's last row with this label. */
+Amounts cellsOf(const PrintedList& list, const std::vector<std::pair<const char*, std::size_t>>& wanted) {
+    const PrintedList::Cells cells = list.after(grandTotal);
+    Amounts amounts;
+    for (const auto& [name, cell] : wanted)
+        if (cell < cells.size()) amounts[name] = numberIn(cells[cell]);
+    return amounts;
+}
+
+// --- sales ---------------------------------------------------------------------------------------------------------
+
+Amounts salesDocuments(DateRange days) {
+    Amounts sum;
+    CpdocuML cpd;
+    qv::View documents(cpd);
+    documents.only(cpd.tipreg, int{docSide::customer});
+    keepDays(documents, "CPD:FECEMIS", days);
+    while (documents.next()) {
+        const bool returned = cpd.tiptran == docKind::invoiceReturn;
+        if (!returned && (cpd.tiptran != docKind::invoice || cpd.tipodoc)) continue;
+        const int sign = returned ? -1 : 1;
+        sum[net] = sum[net] + cpd.montosub * sign;
+        sum[vat] = sum[vat] + (cpd.montoimp + cpd.montoimpr + cpd.montoimpl) * sign;
+    }
+    return sum;
+}
+
+Amounts fiscalReceipts(const std::string& paper) {
+    Amounts sum, receipt;
+    std::istringstream in(paper);
+    for (std::string line; std::getline(in, line);) {
+        std::istringstream words(line);
+        std::string word, amount;
+        words >> word >> amount;
+        if (word == "SUBTOTAL" || word == "IVA") receipt[word] = Number::of(amount);
+        const bool returned = word == "DEVOLUCION";
+        if (returned || word == "FACTURA")
+            for (const auto& [from, to] : {std::pair("SUBTOTAL", net), {"IVA", vat}})
+                sum[to] = sum[to] + receipt[from] * (returned ? -1 : 1);
+        if (line.starts_with("====")) receipt.clear();
+    }
+    return sum;
+}
+
+/** The window begins at the first of the days, and shows so many days or months one by one. */
+Amounts summaryWindow(void (*window)(const Context&), qv::Date from, int count) {
+    Amounts sum;
+    const qv::Date today = std::exchange(dct->fechaproceso, from);
+    const std::string taxName = glo->idimpuesto + ":";
+    ui::play([&] { window({}); },
+             [&](ui::User& u) {
+                 for (int i = 0; i < count; ++i) {
+                     sum[net] = sum[net] + numberIn(u.value("Total neto:"));
+                     sum[vat] = sum[vat] + numberIn(u.value(taxName));
+                     u.press(ui::key::Up);
+                 }
+                 u.press(ui::key::Esc);
+             });
+    dct->fechaproceso = today;
+    return sum;
+}
+
+/** The amounts that a sales book says it leaves out. */
+Number leftOutIn(const std::string& message) {
+    static const std::regex amount(R"( por (-?[0-9.,]+) \()");
+    Number sum;
+    for (std::sregex_iterator at(message.begin(), message.end(), amount), end; at != end; ++at)
+        sum = sum + numberIn(at->str(1));
+    return sum;
+}
+
+Amounts printedBook(DateRange days, bool leavesOut) {
+    std::vector<std::string> clicks{"Aceptar"};
+    if (leavesOut) clicks.emplace_back("Aceptar");
+    const PrintedList book("LibroVentas", days, clicks);
+    Amounts sum{{net, leftOutIn(book.told)}};
+    for (const PrintedList::Cells& row : book.rows) {
+        if (row.size() != 3 || !row[0].starts_with("Ventas ")) continue;
+        sum[net] = sum[net] + numberIn(row[1]);
+        sum[vat] = sum[vat] + numberIn(row[2]);
+    }
+    return sum;
+}
+
+Amounts spreadsheet(const reports::WrittenSpreadsheet& written) {
+    enum { exempt = 9, firstBase = 10, rates = 3 };
+    ReadSheet sheet(written.file);
+    int totals = 1;
+    while (totals < sheet.rows() && !sheet.row(totals).starts_with("Totales:")) ++totals;
+    Amounts sum{{net, leftOutIn(written.leftOut) + sheet.amount(totals, exempt)}};
+    for (std::size_t rate = 0; rate < rates; ++rate) {
+        sum[net] = sum[net] + sheet.amount(totals, firstBase + 2 * rate);
+        sum[vat] = sum[vat] + sheet.amount(totals, firstBase + 2 * rate + 1);
+    }
+    return sum;
+}
+
+/** The lines on the accounts of products and services hold the sales before their discounts. */
+Amounts vouchers(DateRange days) {
+    const ParameML par = company();
+    const Folder folder;
+    const Books::Posted posted =
+        Books::post({days.from, days.to, posting::Group::sales, true, {}, host::fromPath(folder.path)});
+    Amounts sum{{net, -posted.sum(par.ctavendes)}, {vat, -posted.sum(par.ctavenimp)}};
+    for (const auto& account :
+         std::set{par.ctainvcon.str(), par.ctainvcre.str(), par.ctasercon.str(), par.ctasercre.str()})
+        sum[net] = sum[net] - posted.sum(account);
+    return sum;
+}
+
+// --- customers -----------------------------------------------------------------------------------------------------
+
+std::vector<std::string> customers() {
+    std::vector<std::string> codes;
+    ProCliML pro;
+    qv::View all(pro, ProCliML::keypro01);
+    for (all.only(pro.tipreg, int{docSide::customer}); all.next();)
+        if (pro.codigo != reservedCustomer) codes.push_back(pro.codigo.str());
+    return codes;
+}
+
+/** What each customer's account shows after this caption. */
+Amounts accountWindows(const char* caption) {
+    Amounts amounts;
+    for (const std::string& code : customers())
+        ui::play(receivables::CuentasPorCobrar, [&](ui::User& u) {
+            u.type(code + "\n");
+            amounts[code] = numberIn(u.value(caption));
+            u.press(ui::key::Alt + 'S');
+        });
+    return amounts;
+}
+
+/** The balances that the statements end with, which the advances have lowered. */
+Amounts statements() {
+    const PrintedList list("EstadosCuentaClientes", {}, {"Aceptar"});
+    const std::vector<std::string> codes = customers();
+    Amounts balances;
+    std::string current;
+    for (const PrintedList::Cells& row : list.rows) {
+        for (const std::string& code : codes)
+            if (row[0] == code || row[0].starts_with(code + " ")) current = code;
+        if (row[0] == "Saldo cliente:") balances[current] = numberIn(row.back());
+    }
+    return balances;
+}
+
+Amounts scheduler() {
+    Amounts balances;
+    for (const receivables::AgedBalance& row : receivables::agedBalances({}, dct->fechaproceso))
+        balances[row.codigo.str()] = balances[row.codigo.str()] + row.montosal;
+    return balances;
+}
+
+Amounts agedReport() {
+    const PrintedList list("AntiguedadSaldos", {}, {"Aceptar"});
+    Amounts balances;
+    for (const std::string& code : customers())
+        if (const PrintedList::Cells cells = list.after("Total " + code); !cells.empty())
+            balances[code] = numberIn(cells.back());
+    return balances;
+}
+
+/** The open balances in the file for the accounting program, of advances or of all other documents. */
+Amounts migrationFile(bool ofAdvances) {
+    const mainprog::ExportRequest request{mainprog::ExportRequest::migration};
+    EXPECT_TRUE(writeExport(request, [](int, int) { return true; }));
+    std::istringstream in(host::readFile(exportFile(request.kind)).value());
+    Amounts balances;
+    for (std::string line; std::getline(in, line);) {
+        if (!line.starts_with("09 ")) continue;
+        line.pop_back();  // of the two signs that end it
+        const auto field = [&](std::size_t column, std::size_t width) {
+            std::string text(qv::clip(line.substr(column - 1, width)));
+            return text.erase(0, text.find_first_not_of(' '));
+        };
+        const std::string code = field(20, 40);
+        if ((field(4, 15) == docKind::customerAdvance) == ofAdvances)
+            balances[code] = balances[code] + numberIn(field(143, 20));
+    }
+    return balances;
+}
+
+// --- money ---------------------------------------------------------------------------------------------------------
+
+Number moneyIn(const CpdocuML& cpd) {
+    return cpd.montoefe + cpd.montoche + cpd.montotar + cpd.montoinstru1 + cpd.montoinstru2;
+}
+
+/** Each row of a receipt carries its whole money, and the part of one document as its total. */
+Amounts paymentsAndReturns(DateRange days) {
+    Amounts money;
+    CpdocuML cpd;
+    qv::View documents(cpd);
+    documents.only(cpd.tipreg, int{docSide::customer});
+    keepDays(documents, "CPD:FECEMIS", days);
+    while (documents.next()) {
+        Number& ofCashier = money[cpd.idcajero.str()];
+        const bool taken = cpd.tiptran.str().starts_with("PAGx") || cpd.tiptran.str().starts_with("N/Cx");
+        if (taken && moneyIn(cpd)) ofCashier = ofCashier + cpd.montotot;
+        if (cpd.tiptran == docKind::invoiceReturn) ofCashier = ofCashier - moneyIn(cpd);
+    }
+    return money;
+}
+
+template <class Wanted>
+Amounts registerMovements(DateRange days, Wanted wanted) {
+    Amounts money;
+    CajaM cam;
+    qv::View movements(cam);
+    keepDays(movements, "CAM:FECEMIS", days);
+    while (movements.next())
+        if (wanted(cam)) money[cam.codcaja.str()] = money[cam.codcaja.str()] + cam.montocobrado;
+    return money;
+}
+
+Amounts registerClosings(DateRange days) {
+    Amounts money;
+    CajaH cah;
+    for (qv::View registers(cah); registers.next();) {
+        const PrintedList list("CierreCaja", days, {}, {{"USUARIOCAJERO", cah.codcaja.str()}});
+        if (const PrintedList::Cells cells = list.after(grandTotal); !cells.empty())
+            money[cah.codcaja.str()] = numberIn(cells.back());
+    }
+    return money;
+}
+
+Amounts closingsLessOpenings(std::int32_t afterEvent) {
+    Amounts cash;
+    RegisterEvent event;
+    for (qv::View events(event); events.next();) {
+        if (event.control <= afterEvent) continue;
+        Number& ofCashier = cash[event.coduser.str()];
+        ofCashier = ofCashier + cash::totalOf(cash::linesOfEvent(event.control)) * (event.operacion == "CIE" ? 1 : -1);
+    }
+    return cash;
+}
+
+/** The rows of the deposits in the printed books of all banks, month by month. */
+Amounts bankBooks(DateRange days) {
+    Amounts money;
+    const qv::Date today = dct->fechaproceso;
+    for (qv::Date month = days.from; month <= days.to; month = month.addMonths(1)) {
+        dct->fechaproceso = month;  // the window proposes its month
+        const PrintedList book("LibroBanco", {month, month.addMonths(1) - 1}, {"¿ Todos los bancos ?:", "Aceptar"});
+        for (const PrintedList::Cells& row : book.rows)
+            if (row.size() > 5 && row[1] == "Depósito") money[row[2]] = money[row[2]] + numberIn(row[4]);
+    }
+    dct->fechaproceso = today;
+    return money;
+}
+
+// --- stock ---------------------------------------------------------------------------------------------------------
+
+/** What every delivery note has left to invoice counts with it, and the rest with the invoice. */
+Amounts movedPieces(const Amounts& products) {
+    Amounts pieces;
+    CpdocuML cpd;
+    DetMovML det;
+    qv::View lines(det);
+    lines.join(cpd, {{cpd.control, det.control}});
+    while (lines.next()) {
+        if (!cpd.rid || !products.contains(det.codpro.str())) continue;
+        for (const reports::MovementKind& kind : reports::movementKinds)
+            if (kind.side == det.tipreg && det.tiptran == kind.kind) {
+                const bool note = det.tiptran == docKind::deliveryNote;
+                const Number left = note ? det.cantidad - det.cantidadfac : Number(det.cantidad);
+                pieces[det.codpro.str()] = pieces[det.codpro.str()] + left * kind.direction;
+            }
+    }
+    return pieces;
+}
+
+Amounts stockReport(const Amounts& products) {
+    const PrintedList list("Existencias", {}, {"Aceptar"});
+    Amounts pieces;
+    for (const auto& [code, stock] : products)  // the last two cells are its cost and its value
+        if (const PrintedList::Cells cells = list.after(code); cells.size() > 3)
+            pieces[code] = numberIn(cells[cells.size() - 3]);
+    return pieces;
+}
+
+std::string differences(const Source& source, const std::string& key, const Number& told, const Number& expected) {
+    return "\n  " + source.name + ": " + key + " " + told.plain() + " instead of " + expected.plain();
+}
+
+/** Names each source that differs from what was worked out by hand or, without that, from what most sources tell. */
+testing::AssertionResult compare(const Sum& sum, const Amounts* byHand) {
+    std::map<std::string, std::vector<std::pair<const Source*, Number>>> told;  // by what the sum tells apart
+    if (byHand)
+        for (const auto& [key, amount] : *byHand) told[key];
+    for (const Source& source : sum.sources)
+        for (const auto& [key, amount] : source.amounts) told[key];
+    std::string wrong;
+    for (auto& [key, amounts] : told) {
+        for (const Source& source : sum.sources) {
+            const auto found = source.amounts.find(key);
+            if (found != source.amounts.end())
+                amounts.emplace_back(&source, found->second);
+            else if (!source.partial)
+                amounts.emplace_back(&source, Number());
+        }
+        const auto votes = [&](const Number& amount) {
+            return std::ranges::count_if(amounts, [&](const auto& other) { return other.second == amount; });
+        };
+        Number expected;
+        if (byHand)
+            expected = byHand->contains(key) ? byHand->at(key) : Number();
+        else
+            expected =
+                std::ranges::max_element(amounts, {}, [&](const auto& one) { return votes(one.second); })->second;
+        for (const auto& [source, amount] : amounts)
+            if (amount != expected) wrong += differences(*source, key, amount, expected);
+    }
+    if (wrong.empty()) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << sum.name << wrong;
+}
+
+}  // namespace
+
+testing::AssertionResult agree(const Sum& sum) { return compare(sum, nullptr); }
+testing::AssertionResult agree(const Sum& sum, const Amounts& byHand) { return compare(sum, &byHand); }
+
+Sum salesOf(DateRange days, const std::optional<std::string>& fiscalPaper) {
+    const Folder folder;
+    const reports::WrittenSpreadsheet written =
+        writeSpreadsheet(reports::Spreadsheet::salesBook, days, folder.path).value();
+    Sum sum{"sales less returns",
+            {{"documents", salesDocuments(days)},
+             {"daily summary", summaryWindow(ResumenDiario, days.from, days.to - days.from + 1)},
+             {"monthly summary", summaryWindow(ResumenMes, days.from, 1)},
+             {"sales by day", cellsOf({"VentasPorDia", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
+             {"sales by seller", cellsOf({"VentasPorVendedor", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
+             {"sales by product", cellsOf({"VentasPorProducto", days, {"Aceptar"}}, {{net, 0}}), true},
+             {"summary of operations", cellsOf({"ResumenOperaciones", days, {"Aceptar"}}, {{net, 2}, {vat, 5}})},
+             {"printed sales book", printedBook(days, !written.leftOut.empty())},
+             {"sales book as spreadsheet", spreadsheet(written)},
+             {"vouchers", vouchers(days)}}};
+    if (fiscalPaper) sum.sources.push_back({"fiscal receipts", fiscalReceipts(*fiscalPaper)});
+    return sum;
+}
+
+Sum debts() {
+    Amounts statement = statements();
+    for (const auto& [code, advance] : accountWindows("Anticipos:")) statement[code] = statement[code] - advance;
+    return {"what each customer owes",
+            {{"receivables window", accountWindows("Saldo movimiento:")},
+             {"statement", statement},
+             {"scheduler", scheduler()},
+             {"aged report", agedReport()},
+             {"migration file", migrationFile(false)}}};
+}
+
+Sum advances() {
+    Amounts window = accountWindows("Anticipos:"), records;
+    for (auto& [code, advance] : window) advance = -advance;
+    ProCliML pro;
+    qv::View all(pro);
+    for (all.only(pro.tipreg, int{docSide::customer}); all.next();) records[pro.codigo.str()] = pro.anticipos;
+    return {"unused advances",
+            {{"receivables window", window}, {"customer", records}, {"migration file", migrationFile(true)}}};
+}
+
+Sum moneyOf(DateRange days) {
+    return {"money taken and paid out",
+            {{"payments and returns", paymentsAndReturns(days)},
+             {"register's movements", registerMovements(days, [](const CajaM&) { return true; })},
+             {"register's closing", registerClosings(days)}}};
+}
+
+std::int32_t lastRegisterEvent() {
+    RegisterEvent event;
+    return qv::last(event, RegisterEvent::keydiag01, 0) ? event.control : 0;
+}
+
+Sum cashOfInvoices(DateRange days, std::int32_t afterEvent) {
+    const auto ofInvoice = [](const CajaM& cam) { return cam.tiptran == docKind::invoice && !cam.tipocobro; };
+    return {"cash of the invoices",
+            {{"register's movements", registerMovements(days, ofInvoice)},
+             {"closing count less opening count", closingsLessOpenings(afterEvent)}}};
+}
+
+Sum deposits(DateRange days) {
+    Amounts movements, bank;
+    CajaM cam;
+    for (qv::View all(cam); all.next();)
+        if (cam.depositado) movements[cam.referendep.str()] = movements[cam.referendep.str()] + cam.montocobrado;
+    Movbanco mov;
+    for (qv::View all(mov); all.next();)
+        if (mov.tiporef == "DP") bank[mov.referen.str()] = bank[mov.referen.str()] + mov.debitos;
+    return {"money deposited",
+            {{"deposited movements", movements}, {"deposit", bank}, {"printed bank book", bankBooks(days)}}};
+}
+
+Sum stockSince(DateRange days) {
+    Amounts products, balances, differences, serials;
+    InventML inv;
+    for (qv::View all(inv); all.next();) {
+        if (inv.tipinv || inv.procompuesto || isOpenProduct(inv)) continue;
+        products[inv.codpro.str()] = reports::totalStock(inv);
+        if (inv.usaserial) serials[inv.codpro.str()];
+    }
+    const PrintedList card("Kardex", days, {"Aceptar"});
+    for (const auto& [code, stock] : products)
+        if (const PrintedList::Cells cells = card.after("Total " + code); cells.size() == 3) {
+            balances[code] = numberIn(cells[2]);
+            differences[code] = numberIn(cells[0]) - numberIn(cells[1]);
+        }
+    Seriales ser;
+    for (qv::View all(ser); all.next();) serials[ser.codpro.str()] = serials[ser.codpro.str()] + 1;
+    return {"stock of all warehouses",
+            {{"product", products},
+             {"its movements", movedPieces(products)},
+             {"stock card's balance", balances},
+             {"stock card's entries less exits", differences},
+             {"stock report", stockReport(products)},
+             {"serials on hand", serials, true}}};
+}
+
+}  // namespace tests

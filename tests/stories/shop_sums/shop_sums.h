@@ -1,0 +1,71 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "reports/launch.h"
+#include "runtime/values/decimal.h"
+
+/**
+ * What a shop sold, is owed, took, deposited and has in stock, as each part of the program tells it. In a sound shop all
+ * parts agree to the cent:
+ *
+ *     EXPECT_TRUE(agree(salesOf(march)));
+ *     EXPECT_TRUE(agree(debts(), {{"C1", 116}}));  // and with what was worked out by hand
+ *
+ * Windows are opened and lists printed for it, so the shop needs all its tables, and a user with all rights is signed in.
+ */
+namespace tests {
+
+/** An amount for each thing that a sum tells apart, such as a customer. What is missing is 0. */
+using Amounts = std::map<std::string, qv::Number>;
+
+struct Source {
+    std::string name;
+    Amounts amounts;
+    bool partial = false;  // what it does not name is unknown to it, and not 0
+};
+
+struct Sum {
+    std::string name;
+    std::vector<Source> sources;
+};
+
+/** Names each source that differs from what most of them tell. */
+testing::AssertionResult agree(const Sum& sum);
+/** Names each source that differs from what was worked out by hand. */
+testing::AssertionResult agree(const Sum& sum, const Amounts& byHand);
+
+/**
+ * "net" and "VAT" of the sales less their returns. `fiscalPaper` is what the simulated printer wrote in these days; a shop
+ * without one has none to compare. The days lie in one month. Every customer needs a kind, whoever is not in the sales book
+ * bought without VAT, and the company has different accounts for sales, discounts and VAT.
+ */
+Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fiscalPaper = {});
+
+/** What each customer owes today, without his advances. */
+Sum debts();
+/** The advances of each customer that are not used yet. */
+Sum advances();
+
+/** The money that each cashier took, less what he paid out. */
+Sum moneyOf(shop::reports::DateRange days);
+
+/**
+ * The cash that each cashier took for invoices. His counts must have been closed, and `afterEvent` is the last opening or
+ * closing of any register before these days.
+ */
+Sum cashOfInvoices(shop::reports::DateRange days, std::int32_t afterEvent = 0);
+std::int32_t lastRegisterEvent();
+
+/** Each deposit by its reference. The days must be whole months, and hold every deposit of the shop. */
+Sum deposits(shop::reports::DateRange days);
+
+/** The pieces of each product in all warehouses. All stock came by documents of these days. */
+Sum stockSince(shop::reports::DateRange days);
+
+}  // namespace tests
