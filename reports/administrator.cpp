@@ -45,8 +45,10 @@ void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFi
             const print::Format format = print::Format::load(entry.path());
             if (print::printsNothing(format))
                 throw print::Trouble("«" + name + "»: El formato está incompleto: no tiene nada que imprimir.");
-            if (const Launcher* const type = launcherOf(format.type()); type && type->code)
-                files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
+            const Launcher* const type = launcherOf(format.type());
+            if (!type)
+                throw print::Trouble("«" + name + "»: No hay reportes de tipo «" + std::string(format.type()) + "».");
+            if (type->code) files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
         } catch (const print::Trouble& wrong) {
             // One that hides an original must be seen in the tree, to be deleted.
             if (const auto hidden = files.find(qv::upper(name)); hidden != files.end())

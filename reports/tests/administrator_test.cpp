@@ -203,8 +203,10 @@ TEST_F(Administration, ADamagedCopyIsToldAndCanBeDeleted) {
 TEST_F(Administration, ADamagedFormatOfTheShopIsNamed) {
     std::ofstream(folder / "Roto.rpt") << "report 1\nband detail x";
     std::ofstream(folder / "Cortado.rpt") << "report 1\ntype Cuen";
+    std::ofstream(folder / "SinTipo.rpt") << "report 1\ntype Cuen\nband detail 5\ntext 0 0 9 5 \"Total\"";
     administer([](User& u) {
-        for (const char* name : {"«Roto.rpt»", "«Cortado.rpt»"}) EXPECT_NE(u.message().find(name), std::string::npos);
+        for (const char* name : {"«Roto.rpt»", "«Cortado.rpt»", "«SinTipo.rpt»"})
+            EXPECT_NE(u.message().find(name), std::string::npos);
         u.answer("Aceptar");
         u.press(key::Esc);
     });

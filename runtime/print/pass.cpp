@@ -52,7 +52,8 @@ struct Mark {
 };
 
 constexpr int endless = std::numeric_limits<int>::max() / 4;
-constexpr int leastRoom = 300;  // for one line of small letters
+/** The paper that rows need on a sheet of this height: a centimetre, or half of a small label. */
+constexpr int leastRoom(int height) { return std::clamp(height / 2, 300, 1000); }
 
 [[noreturn]] void refuseFullSheet() {
     throw Trouble("Los márgenes y las franjas que se repiten llenan la hoja: use un papel mayor, o redúzcalos.");
@@ -273,7 +274,7 @@ struct Pass::Inside {
 
     /** Cuts a band that is higher than a page between two of its lines. */
     bool cut() {
-        if (bottom - (top - titleHeight) < leastRoom) refuseFullSheet();
+        if (bottom - (top - titleHeight) < leastRoom(sheet.height)) refuseFullSheet();
         int edge = bottom;
         for (bool moved = true; moved;) {  // what a cut would hit goes to the next page, and so do its neighbours
             moved = false;

@@ -13,7 +13,11 @@ namespace {
 bool plainLetter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
 }
-bool letter(char c) { return plainLetter(c) || static_cast<signed char>(c) < 0; }
+bool isForeign(char c) { return static_cast<signed char>(c) < 0; }
+bool letter(char c) { return plainLetter(c) || isForeign(c); }
+
+/** A server that ignores the case of tables reads some of these letters as plain ones: a Turkish "İ" is its "I". */
+[[noreturn]] void refuseForeignName() { refuse("los nombres de tablas y campos no llevan acentos."); }
 
 bool isSecret(const Column& column) { return column.flags & Column::secret; }
 
@@ -41,7 +45,8 @@ bool isOneOf(std::string_view word, std::initializer_list<std::string_view> word
  */
 class Copier {
   public:
-    Copier(std::string_view text, const Names& names, BoundSql& query) : rest_(text), names_(names), query_(query) {}
+    Copier(std::string_view text, const Names& names, Dialect dialect, BoundSql& query)
+        : rest_(text), names_(names), dialect_(dialect), query_(query) {}
 
     void all() {
         while (!rest_.empty()) {
@@ -81,10 +86,16 @@ class Copier {
         name(upper(written), written);
     }
 
-    void quotedName(const std::string& text) { name(upper(text), sql::quotedName(text)); }
+    void quotedName(const std::string& text) {
+        // SQLite compares names byte by byte, and takes one that it does not know for a text.
+        if (dialect_ != Dialect::sqlite && std::ranges::any_of(text, isForeign)) refuseForeignName();
+        name(upper(text), sql::quotedName(text));
+    }
 
     void name(const std::string& capitals, const std::string& written) {
-        if (isOneOf(capitals, {"LOAD_FILE", "MYSQL", "SQLITE_DBPAGE", "SQLITE_STAT4"}))  // files, accounts, raw pages
+        // files, accounts, the statements that other tills run, raw pages
+        if (isOneOf(capitals, {"LOAD_FILE", "MYSQL", "INFORMATION_SCHEMA", "PERFORMANCE_SCHEMA", "SQLITE_DBPAGE",
+                               "SQLITE_STAT4"}))
             refuse(capitals + " no es de los datos de la empresa.");
         named_.insert(capitals);
         const Table* const table = tableWithSecrets(capitals);
@@ -106,6 +117,7 @@ class Copier {
     }
 
     void sign(char c) {
+        if (isForeign(c)) refuseForeignName();
         if (c == ';') refuse("debe ser una sola condición, sin punto y coma.");
         if (c == '#' || rest_.starts_with("--") || rest_.starts_with("/*")) refuse("no puede llevar comentarios.");
         if (c == '`' || c == '\\' || c == '?' || !c) refuse(std::string("sobra el signo ") + c + ".");
@@ -153,6 +165,7 @@ class Copier {
 
     std::string_view rest_;
     const Names& names_;
+    const Dialect dialect_;
     BoundSql& query_;
     int depth_ = 0;
     std::set<std::string> named_;  // in capitals
@@ -179,7 +192,7 @@ void ViewQuery::satisfySql(const std::string& condition) {
     BoundSql query;
     query += "t0." + id + " IN (SELECT " + id + " FROM (SELECT " + columns + " FROM " +
              sql::quotedName(table().stored) + ") x WHERE (";
-    Copier copier(condition, names, query);
+    Copier copier(condition, names, dialect_, query);
     copier.all();
     for (const Table* named : copier.guardedTables()) copier.refuseSecretsOf(*named);
     for (const ViewRows::From& source : told_.sources)

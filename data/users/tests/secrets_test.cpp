@@ -44,11 +44,24 @@ TEST_P(Secrets, NoFormatFilterOrSubqueryReachesThem) {
                                    "SQL :PAR:CLAVE_SMS_EMP = ''",
                                    "SQL (SELECT CLAVEHASH FROM CFUSUARI) LIKE '$%'",
                                    R"(SQL (SELECT u.[CLAVEHASH] FROM \"CFUSUARI\" u) LIKE '$%')",
-                                   "SQL EXISTS (SELECT * FROM main.CFUSUARI)"};
+                                   "SQL EXISTS (SELECT * FROM main.CFUSUARI)",
+                                   "SQL EXISTS (SELECT * FROM information_schema.PROCESSLIST)"};
     for (const std::string& filter : filters) EXPECT_ANY_THROW(printed("filter \"" + filter + "\"")) << filter;
     for (const char* identity : {"", ",0"})  // a star brings fewer columns than the table has
         EXPECT_ANY_THROW(
             printed("filter \"SQL EXISTS (SELECT " + zeros + identity + " UNION SELECT * FROM CFUSUARI)\""));
+}
+
+/** With lower_case_table_names=1, as on Windows, MariaDB finds CFUSUARI by these names. */
+TEST_P(Secrets, NamesWithForeignLettersReachNoTable) {
+    for (const std::string name : {"CFUSUARİ", "[CFUSUARİ]"}) try {
+            printed("filter \"SQL (SELECT CLAVEHASH FROM " + name + ") LIKE '$%'\"");
+            ADD_FAILURE() << name;
+        } catch (const qv::DbError& refused) {
+            EXPECT_NE(std::string(refused.what()).find("no llevan acentos"), std::string::npos) << refused.what();
+        } catch (const print::Trouble&) {
+            EXPECT_EQ(GetParam(), qv::Dialect::sqlite) << "the database was asked for " << name;
+        }
 }
 
 TEST_P(Secrets, OtherSubqueriesStay) {

@@ -112,7 +112,7 @@ TEST(FullSheet, IsRefusedWithOneMessage) {
     const std::string detail = "band detail 6\ntext 0 0 40 5 \"{NUMERO}\"\n";
     for (const char* head : {"page size=100x50 margin=15\nband page-header 25\ntext 0 0 40 5 \"T\"\n",
                              "page size=100x50 margin=5\nband page-footer 39\n", "page letter margin=150\n",
-                             "page letter left=120 right=120\n"})
+                             "page letter left=120 right=120\n", "page letter top=136 bottom=138\n"})
         EXPECT_THROW(lines.printed(head + detail), print::Trouble) << head;
     EXPECT_EQ(lines.printed("page size=100x50 margin=5\nband report-header 40\ntext 0 0 40 5 \"T\"\n" + detail),
               "T/1|2")
