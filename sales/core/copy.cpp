@@ -213,6 +213,8 @@ std::optional<Line> Copying::copy(const Line& from) {
     line.det = fresh(from.det);
     line.det.cantidad = left;
     line.pendingInSource = left;
+    const bool handedOverNow = !returns() && !invoicesNote();
+    if (line.det.mesvenc && handedOverNow) line.det.fechavence = qv::Date::today() + line.det.mesvenc;
     qv::copyFields(from.amp, line.amp);
     const InventML& inv = products_[line.det.codpro.str()];
     for (const Line& part : from.parts) line.parts.push_back(copyPart(part, line.det, from.det.cantidad));

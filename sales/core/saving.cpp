@@ -443,6 +443,7 @@ SavedSale Saving::answer(const CpdocuML& cpd) const {
     sale.total = cpd.montotot - cpd.montoretimp;
     sale.paid = cpd.montopagf + cpd.cambio;
     sale.change = cpd.cambio;
+    sale.opensDrawer = invoice() || (kind_.isReturn() && cpd.montoefe > 0);
     if (draft_.rules.payer) sale.patientShare = cpd.montodes;
     if (draft_.rules.followsCash && invoice()) sale.cashFlow = cashFlowOf(cpd);
     return sale;

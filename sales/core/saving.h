@@ -24,6 +24,7 @@ struct [[nodiscard]] SavedSale {
     Money total, paid, change;
     Money patientShare;              // where a payer is invoiced: what is left to invoice to the patient
     std::vector<CashFlow> cashFlow;  // at stations that follow their cash
+    bool opensDrawer = false;        // an invoice, or a return that pays out cash
     std::string refused;             // why not, in a sentence for the cashier
     bool unanswered = false;         // the connection broke: it may be saved all the same, which the next try tells
     bool outdated = false;           // another station has changed the source of a return: it has to be read again

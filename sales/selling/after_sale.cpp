@@ -213,7 +213,7 @@ void AfterSale::saved(const SaleEnd& end) {
     const SavedSale& sale = end.sale;
     const bool invoice = draft_.kind == SaleKind::invoice;
     const Issuing way = issuingOf(draft_.kind, draft_.rules);
-    if (invoice) openDrawer();
+    if (sale.opensDrawer) openDrawer();
     afterSaving(sale, [&] {
         if (isToBeIssued()) issueSaved(sale.control, draft_.kind, draft_.rules);
     });

@@ -29,11 +29,12 @@ const DocumentImport imports[] = {
      "la factura", false, nullptr},
 };
 
-bool askTodaysPrices(const DocumentImport& import, const Draft& draft, const std::string& number) {
+bool askTodaysPrices(const DocumentImport& import, const Draft& draft, const CpdocuML& source) {
     const bool fromNote = import.source == Source::deliveryNote, intoNote = draft.kind == SaleKind::deliveryNote;
     if (!import.prices || (intoNote && !fromNote && draft.rules.notesWithoutPrice)) return false;
+    if (fromNote && !intoNote && !source.montobru) return true;  // written without prices: it has none to keep
     std::string question =
-        "Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + number;
+        "Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + source.numref;
     if (fromNote)
         question += "|Según la los nuevos precios de los productos.";
     else if (intoNote)
@@ -57,9 +58,9 @@ std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
     const DocumentImport& import = importOf(source);
     ChosenImport chosen;
     if (!import.pick(chosen.document)) return std::nullopt;
-    const std::string number = chosen.document.numref;
-    if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + number, import.yes)) return std::nullopt;
-    chosen.todaysPrices = askTodaysPrices(import, draft, number);
+    if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + chosen.document.numref, import.yes))
+        return std::nullopt;
+    chosen.todaysPrices = askTodaysPrices(import, draft, chosen.document);
     return chosen;
 }
 

@@ -12,6 +12,7 @@
 #include "data/tables/tiposdevolucion.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/list_editing.h"
+#include "sales/core/customer.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/totals/shared_fields.h"
 #include "sales/window/returns/return_dialogs.h"
@@ -80,6 +81,7 @@ class ReturnWindow {
     const std::uint8_t side_;
     const bool ofNote_;
     const ReturnTexts& texts_ = returnTexts[side_][ofNote_];
+    const UserChoices user_ = UserChoices::now();
     Draft draft_{returnKind(side_, ofNote_), SaleRules::now(SaleVariant::returns)};
     CpdocuML& cpd_ = draft_.cpd;
     GoodsReturn back_{draft_};
@@ -121,6 +123,7 @@ ReturnWindow::ReturnWindow(std::uint8_t side, bool ofNote) : side_(side), ofNote
 
 void ReturnWindow::headerFields() {
     const auto isOpen = [this] { return back_.isOpen(); };
+    const auto choosesWarehouse = [this] { return back_.isOpen() && user_.warehouse; };
     w_.group();
     number_ = &w_.entry(texts_.source, typedNumber_).size(codeWidth + pickerWidth).required();
     number_->tip("Número del documento que se devuelve.|[F2] para buscar").pick([this] {
@@ -132,7 +135,7 @@ void ReturnWindow::headerFields() {
     w_.text(texts_.party, source_.nombre).size(200).wide();
     reason_ = &w_.entry("&Motivo:", cpd_.coddev).size(codeWidth).required().enableIf(isOpen);
     reason_->lookup(dev_, TiposDevolucion_Brw);
-    warehouse_ = &w_.entry("&Almacén:", cpd_.codalent).size(codeWidth).enableIf(isOpen);
+    warehouse_ = &w_.entry("&Almacén:", cpd_.codalent).size(codeWidth).enableIf(choosesWarehouse);
     warehouse_->lookup(alm_, SelectDepostio);
 }
 
@@ -257,6 +260,7 @@ void ReturnWindow::take(const CpdocuML& source) {
     }
     draft_.rules = SaleRules::now(SaleVariant::returns);
     const qv::Verdict verdict = back_.open(source);
+    if (back_.isOpen() && !user_.warehouse && !user_.valdeposito.empty()) cpd_.codalent = user_.valdeposito;
     typedNumber_ = source.numref;
     showLines();
     list_->go(0);

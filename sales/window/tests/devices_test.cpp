@@ -69,6 +69,17 @@ TEST_P(Devices, TheShortWindowShowsTotalAndChangeAndTheDrawerOpensOnceTheSaleIsS
         EXPECT_TRUE(called("Loketa 1 [LPT1/27;1 $(x)]"));
         leave(u);
     });
+    dct->stringaveta = "again";
+    play([] { FacturacionconINFO_Form(3, 0); },
+         [&](User& u) {
+             u.type("C1\nP1\n1\n");
+             u.press(key::Esc);
+             u.type("\n");
+             u.click("Aceptar");
+             u.click("Aceptar");
+             EXPECT_TRUE(called("Loketa 1 [LPT1/again]")) << "cash goes back to the customer";
+             leave(u);
+         });
 }
 
 TEST_P(Devices, TheFullWindowFollowsTheDiscountWithADecimalComma) {

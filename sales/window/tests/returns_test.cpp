@@ -22,7 +22,7 @@ namespace {
 
 class ReturnWindows : public ReturnsTill {
   protected:
-    ReturnWindows() { dct->usacaja = true; }
+    ReturnWindows() { dct->usacaja = dct->actdeposito = true; }
 
     static void ofInvoices() { DevolucionCompras_Form(docSide::customer, 0); }
     /** From the number to the lines. */
@@ -166,6 +166,18 @@ TEST_P(ReturnWindows, AWeightComesBackWholeWhenItIsTypedAsShown) {
     });
     EXPECT_TRUE(headerOf(invoice.control).devuelta);
     EXPECT_EQ(stored("P1").existencia, 500);
+}
+
+TEST_P(ReturnWindows, WhoIsTiedToAWarehouseTakesTheGoodsThere) {
+    sold({{"P1", 10}}, 0);
+    dct->actdeposito = false, dct->valdeposito = "02";
+    play(ofInvoices, [](User& u) {
+        u.type("100\nMD\n1\n");  // the warehouse is passed over
+        u.press(key::Esc);
+        u.press(key::Enter);
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(stored("P1").existencia2, 1);
 }
 
 TEST_P(ReturnWindows, APaymentMeanwhileShowsTheSplitAgainAndAChequeCanPayOut) {

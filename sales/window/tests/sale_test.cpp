@@ -390,6 +390,27 @@ TEST_P(Sales, TheOtherKindsMoveTheStockTheirWay) {
     }
 }
 
+TEST_P(Sales, ADeliveryNoteWithoutPricesIsInvoicedAtTodays) {
+    add(product("P1", 100, 50));
+    dct->precione = true, dct->facne = false;
+    play([] { FacturacionconINFO_Form(1, 1); },
+         [](User& u) {
+             u.type("C1\nP1\n2\n");
+             u.press(key::Esc);
+             u.click("Aceptar");
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    play(FacturacionconINFO_EIP, [](User& u) {
+        u.press(key::F6);
+        u.press(key::Enter);
+        told(u, "Desea Ud. copiar la nota de entrega o remisión nro. 000001", "Sí");
+        EXPECT_EQ(u.message() + u.value("Total:"), "232.00");
+        u.click("Salir");
+        u.answer("Sí");
+    });
+}
+
 TEST_P(Sales, AdvancesAndWithholdingsComeBeforeTheCash) {
     add(product("P1", 100, 50));
     ProCliML pro;
