@@ -114,9 +114,9 @@ struct Pass::Inside {
 
     // ---- pages
 
-    int footersHeight() const {
+    int heightOf(BandKind kind) const {
         int height = 0;
-        plan.each(BandKind::pageFooter, -1, [&](const Strip& strip) { height += layout.heightOf(strip); });
+        plan.each(kind, -1, [&](const Strip& strip) { height += layout.heightOf(strip); });
         return height;
     }
 
@@ -134,7 +134,7 @@ struct Pass::Inside {
         page.height = sheet.height;
         page.document = document;
         y = sheet.top;
-        bottom = sheet.height ? sheet.height - sheet.bottom - footersHeight() : endless;
+        bottom = sheet.height ? sheet.height - sheet.bottom - heightOf(BandKind::pageFooter) : endless;
         plan.each(BandKind::background, -1, [&](const Strip& strip) {
             if (shown(strip)) layout.lay(strip, here, page, sheet.left, sheet.top);
         });
@@ -300,7 +300,8 @@ struct Pass::Inside {
             }
             (upper < edge ? page.items : rest).push_back(item);
         }
-        const Mark from{page.items.size(), sheet.left, edge};
+        // On a page that its title has filled, the row stands below the edge, and moves on as it is.
+        const Mark from{page.items.size(), sheet.left, std::max(edge, rowMark.y)};
         page.items.insert(page.items.end(), rest.begin(), rest.end());
         if (rest.empty()) {
             y = bottom;
@@ -410,7 +411,7 @@ struct Pass::Inside {
             refuseFullSheet();
         simply(BandKind::reportHeader);
         titleHeight = y - sheet.top;
-        simply(BandKind::pageHeader);
+        if (!titleHeight || y + heightOf(BandKind::pageHeader) <= bottom) simply(BandKind::pageHeader);
         top = lineTop = lineEnd = y;
     }
 

@@ -178,14 +178,34 @@ void Report::Run::readOnes() const {
     }
 }
 
+bool Rows::readRow() {
+    if (run_.next) return run_.next();
+    if (!waits) return view_->next();
+    if (at_ == page_.size() && !readPage()) return false;
+    view_->load(page_, at_++);
+    return true;
+}
+
+/** Reads further rows, while the user can cancel the wait for them. False: there are none. */
+bool Rows::readPage() {
+    if (last_) return false;
+    const int count = read_ ? 1000 : 100;  // the first page shows soon
+    const qv::Position from = page_.empty() ? qv::Position() : page_.place(page_.size() - 1);
+    const auto read = [&] { page_ = view_->page(from, qv::View::after, count); };
+    stopped_ =
+        !readCancellably(qv::connectionOf(run_.tables.front().record->table()), read, [&] { return waits(read_); });
+    at_ = 0;
+    last_ = page_.size() < static_cast<std::size_t>(count);
+    return !stopped_ && !page_.empty();
+}
+
 bool Rows::next() {
     if (again_ > 0) {
         --again_;
         return true;
     }
     while (!stopped_) {
-        const std::optional<bool> readAhead = std::exchange(run_.firstRow, std::nullopt);
-        if (!(readAhead ? *readAhead : run_.next ? run_.next() : view_->next())) return false;
+        if (!readRow()) return false;
         ++read_;
         if (heard && read_ % 100 == 0 && !heard(read_)) stopped_ = true;
         for (const Report::Run::Told& table : run_.tables)
@@ -324,32 +344,12 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     pages->name = qv::clip(pages->title + " " + request.name);
     pages->columns = request.columns;
     try {
-        if (filter.sql && rows && !readFirstRows(*rows, output)) return Outcome::cancelled;
-        return print(plan, language, progress, rows.get(), pages, output);
+        return print(plan, language, progress, rows.get(), pages, output, filter.sql);
     } catch (const qv::DbError& wrong) {
         if (!filter.sql || wrong.detail.empty() || (wrong.kind != qv::Fail::missing && wrong.kind != qv::Fail::other))
             throw;
         throw Trouble("La base de datos no entiende el filtro del formato, «" + filter.text +
                       "». Corríjalo en el diseñador, en «Mostrar solo».");
-    }
-}
-
-/** A filter in SQL may never end, so the user can cancel the wait for it. False: he did. */
-bool Report::Run::readFirstRows(qv::View& view, Output* output) {
-    Output* const listener = output ? output : Output::usual.get();
-    const auto read = [&] { firstRow = view.next(); };
-    const auto goOn = [&] { return !listener || listener->goOn(0); };
-    const auto endWait = [&] {
-        if (listener) listener->broken();
-    };
-    try {
-        const bool whole = readCancellably(qv::connectionOf(tables.front().record->table()), read, goOn);
-        if (!whole) firstRow.reset();
-        if (!whole || !output) endWait();
-        return whole;
-    } catch (...) {
-        endWait();
-        throw;
     }
 }
 
@@ -365,8 +365,9 @@ std::vector<qv::Variable> Report::Run::used(const Language& language) const {
 }
 
 Outcome Report::Run::print(const Plan& plan, const Language& language, Progress& progress, qv::View* view,
-                           const std::shared_ptr<Pages>& pages, Output* output) {
+                           const std::shared_ptr<Pages>& pages, Output* output, bool mayNeverEnd) {
     Rows rows(*this, view, language);
+    Output* const listener = output ? output : mayNeverEnd ? Output::usual.get() : nullptr;  // the designer has no own
     bool begun = false;
     const auto begin = [&] {
         if (!begun && output) output->begin(pages, request);
@@ -376,16 +377,15 @@ Outcome Report::Run::print(const Plan& plan, const Language& language, Progress&
         if (pages->size()) begin();
         return !output || output->goOn(read);
     };
+    if (mayNeverEnd) rows.waits = [&](std::int64_t read) { return !listener || listener->goOn(read); };
     const auto layout = request.columns ? textLayout(plan, request.columns) : paperLayout(plan, *pages);
     try {
         Pass pass(plan, language.names, progress, *layout, *pages);
         const bool any = pass.run(rows);
-        if (rows.stopped() || !any) {
-            if (output) output->broken();
-            return rows.stopped() ? Outcome::cancelled : Outcome::empty;
-        }
+        if (listener && (rows.stopped() || !any || !output)) listener->broken();
+        if (rows.stopped() || !any) return rows.stopped() ? Outcome::cancelled : Outcome::empty;
     } catch (...) {
-        if (output) output->broken();
+        if (listener) listener->broken();
         throw;
     }
     begin();

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "runtime/print/pass.h"
+#include "runtime/store/view.h"
 
 namespace print {
 
@@ -35,7 +36,6 @@ struct Report::Run {
     std::vector<std::string> conditions;
     std::string sampleCondition;
     bool stopped = false;
-    std::optional<bool> firstRow;                        // it was read ahead: whether there is one
     std::optional<std::vector<qv::Variable>> mentioned;  // by the format that is being printed
     mutable std::deque<std::string> constants;           // that joins compare with
     std::function<std::unique_ptr<qv::View>()> open;
@@ -61,10 +61,9 @@ struct Report::Run {
     void apply(const Filter& filter, const Language& language, qv::View& view) const;
     std::vector<qv::Variable> used(const Language& language) const;
     bool askAll(Language& language, const qv::Expression& start, std::size_t questions, const qv::Expression& cancel);
-    bool readFirstRows(qv::View& view, Output* output);
     Outcome make(const std::shared_ptr<Pages>& pages, Output* output);
     Outcome print(const Plan& plan, const Language& language, Progress& progress, qv::View* view,
-                  const std::shared_ptr<Pages>& pages, Output* output);
+                  const std::shared_ptr<Pages>& pages, Output* output, bool mayNeverEnd);
 };
 
 /** The rows of a run, with the launcher's work on each. */
@@ -76,14 +75,22 @@ class Rows final : public RowSource {
     qv::Cell cell(int place) const override { return language_.names.at(place); }
     bool stopped() const { return stopped_; }
     std::function<bool(std::int64_t read)> heard;  // false = stop
+    /** Asked several times a second while the database works on the next rows. Answers false to cancel that. */
+    std::function<bool(std::int64_t read)> waits;
 
   private:
+    bool readRow();
+    bool readPage();
+
     Report::Run& run_;
     qv::View* view_;
     const Language& language_;
     std::int64_t read_ = 0;
     int again_ = 0;
     bool stopped_ = false;
+    qv::View::Page page_;  // where the user can cancel the reading
+    std::size_t at_ = 0;
+    bool last_ = false;
 };
 
 }  // namespace print

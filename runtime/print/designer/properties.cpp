@@ -276,13 +276,15 @@ void Properties::paper(Window& w) {
     w.check("Acostado", across_).beside().accepted([this] { setPaper(); }).showIf([this] {
         return !draft_.object() && paper_ != "roll" && paper_ != "size";
     });
-    for (std::string& side : sheet_)
-        w.entry("", side)
-            .size(54)
+    const auto length = [&](std::string& side) -> Control& {
+        return w.entry("", side)
+            .size(80)
             .tip("Ancho y alto, en milímetros")
-            .beside()
             .accepted([this] { setPaper(); })
             .showIf([this] { return !draft_.object() && paper_ == "size"; });
+    };
+    length(sheet_[0]);
+    length(sheet_[1]).beside();
 }
 
 void Properties::rows(Window& w) {

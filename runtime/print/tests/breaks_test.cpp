@@ -117,4 +117,10 @@ TEST(FullSheet, IsRefusedWithOneMessage) {
     EXPECT_EQ(lines.printed("page size=100x50 margin=5\nband report-header 40\ntext 0 0 40 5 \"T\"\n" + detail),
               "T/1|2")
         << "a title page is no fault";
+    EXPECT_EQ(lines.printed("page size=100x50 margin=5\nband report-header 35\ntext 0 0 40 5 \"T\"\n"
+                            "band page-header 8\ntext 0 0 40 5 \"H\"\n"
+                            "band page-footer 6\ntext 0 0 40 5 \"{ZONA}\"\n" +
+                            detail),
+              "T|A/H|1|2|A")
+        << "nor does it bring empty pages";
 }

@@ -167,6 +167,26 @@ TEST_P(ReportTest, AFilterThatNeverEndsCanBeCancelled) {
     EXPECT_EQ(articles(""), "A1 A2 A3") << "the connection serves on";
 }
 
+TEST_P(ReportTest, ASlowFilterCanBeCancelledAfterItsFirstRows) {
+    struct LosesPatience : print::Output {
+        int heard = 0;
+        bool goOn(std::int64_t read) override { return read < 100 || !heard++; }
+        void end(const std::shared_ptr<const print::Pages>&, const print::Request&) override {}
+    };
+    for (int i = 100; i < 260; ++i) {
+        Articulo more = articulo(std::to_string(i).c_str(), "Más");
+        insert(more);
+    }
+    const std::string table = Articulo().table().stored;
+    print::Request slow = request("filter \"SQL (SELECT MAX(a.PRECIO+b.PRECIO+c.PRECIO) FROM " + table + " a, " +
+                                  table + " b, " + table + " c) > 0\"");
+    slow.output = std::make_shared<LosesPatience>();
+    Articulo art;
+    print::Report r("Articulos", slow);
+    r.rows(art, "Artículos");
+    EXPECT_EQ(r.run(), print::Outcome::cancelled);
+}
+
 TEST_P(ReportTest, AFileThatWasCutOffIsNamed) {
     print::Request cut;
     cut.file = "formatos/Lista.rpt";

@@ -64,12 +64,12 @@ QString beginning(const std::string& path, const QStringList& kinds) {
 /** Writes a path with the separators of the user's system. */
 std::string written(const QString& path) { return QDir::toNativeSeparators(path).toStdString(); }
 
-/** Databases with their journals and settings anywhere, and in the program's folders all that is no paper. */
+/** Databases with their journals, settings and formats anywhere, and in the program's folders all that is no paper. */
 bool isProgramsOwn(const std::string& path) {
     std::error_code ignored;
     const std::filesystem::path file = std::filesystem::weakly_canonical(host::toPath(path), ignored);
     const QString ending = QFileInfo(words(host::fromPath(file))).suffix().toLower();
-    if (ending == "db" || ending.startsWith("db-") || ending == "ini") return true;
+    if (ending == "db" || ending.startsWith("db-") || ending == "ini" || ending == "rpt") return true;
     if (QStringList{"pdf", "txt", "odt", "csv"}.contains(ending) || !std::filesystem::exists(file, ignored))
         return false;
     for (const auto& folder : {host::programFolder(), host::configFolder(), host::executableFolder()}) {
