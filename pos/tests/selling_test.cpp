@@ -420,6 +420,20 @@ TEST_P(Cashier, AScannerThatStallsSellsTheWholeCodeAndNotItsEnd) {
         });
 }
 
+TEST_P(Cashier, AScannerThatStallsUnderAnotherWindowTypesNothingThere) {
+    add(product("017", 500, 9));
+    wide([](User& u) {
+        u.click("Pan");
+        u.press(key::Esc);
+        const std::string paid = u.value("Monto pagado:");
+        stalledScan(u, "7591000000", "017\n");  // waits for the till
+        stalledScan(u, "7", "591000000017\n");  // has to be read again
+        EXPECT_EQ(u.value("Efectivo:"), paid);
+        u.click("Salir");
+        EXPECT_EQ(u.value("Total:"), "33.20");
+    });
+}
+
 TEST_P(Cashier, EachWayOpensItsTotalsWindow) {
     using Way = void (*)(User&);
     const struct {

@@ -6,6 +6,7 @@
 #include <QWindow>
 
 #include "runtime/windows/screen.h"
+#include "runtime/windows/window_options.h"
 
 namespace ui {
 namespace {
@@ -16,6 +17,7 @@ constexpr qint64 patience = 40;  // then the screen gets its turn to paint
 constexpr int scannersPace = 35;   // milliseconds from key to key; no hand keeps that up
 constexpr int longestStall = 250;  // of a wireless scanner within a code; no hand gets from a key to a scan so fast
 constexpr std::size_t shortestScan = 3;
+constexpr std::size_t shortestStalled = 8;  // with a stall, fewer characters could have been typed in a hurry
 
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
     auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
@@ -164,7 +166,7 @@ void InputFilter::pump() {
         Panel* const before = std::exchange(pumping_, panel);
         const bool given = giveNext(*panel);
         pumping_ = before;
-        if (!given) return awaitNextKey();
+        if (!given) return;
     }
 }
 
@@ -179,9 +181,12 @@ bool InputFilter::giveNext(Panel& panel) {
     // After a stall the field holds the beginning of a code. Its end, read as a scan, could be another product.
     const bool endsCode = inWord_ && keys_.front().time >= lastKey_ && keys_.front().time < lastKey_ + longestStall;
     if (held ? !isBox(panel) : focus && focus->scanned && !endsCode) {
-        const std::optional<std::size_t> length = scanAhead();
-        if (!length) return false;
-        if (*length && giveScan(panel, held, *length)) return true;
+        const Ahead ahead = scanAhead(held != nullptr);
+        if (ahead.wait) {
+            awaitNextKey(ahead.wait);
+            return false;
+        }
+        if (ahead.scan && giveScan(panel, held, ahead.scan, endsCode)) return true;
     }
     panel.key(*takeKeys(1).front().event);
     return true;
@@ -199,30 +204,37 @@ std::deque<InputFilter::Typed> InputFilter::takeKeys(std::size_t count) {
     return taken;
 }
 
-/** How many of the waiting keys are a scan: characters and Enter, faster than any hand. Nothing: too early to tell. */
-std::optional<std::size_t> InputFilter::scanAhead() const {
+/**
+ * Looks for a scan at the beginning of the waiting keys: characters and Enter, faster than any hand. One that is meant for
+ * the window below may stall once, since nobody there would put its two halves together.
+ */
+InputFilter::Ahead InputFilter::scanAhead(bool forBelow) const {
     const Typed& first = keys_.front();
     const bool ofKeyboard = first.event->timestamp();  // the keypad on the screen has no times
     const bool goesOn = inWord_ && first.time >= lastKey_ && first.time < lastKey_ + scannersPace;
-    if (!ofKeyboard || !isCharacter(*first.event) || goesOn) return 0;
+    if (!ofKeyboard || !isCharacter(*first.event) || goesOn) return {};
     std::size_t characters = 1;
+    bool stalled = false;
+    const auto mayStall = [&] { return forBelow && !stalled && characters >= shortestScan; };
     for (std::size_t i = 1; i < keys_.size(); ++i) {
         const QKeyEvent& event = *keys_[i].event;
-        if (keys_[i].time >= keys_[i - 1].time + scannersPace) return 0;
-        if (keyOf(event) == key::Enter) return characters >= shortestScan ? i + 1 : 0;
+        const qint64 pause = keys_[i].time - keys_[i - 1].time;
+        if (pause >= (mayStall() ? longestStall : scannersPace)) return {};
+        stalled = stalled || pause >= scannersPace;
+        if (keyOf(event) == key::Enter) return {characters >= (stalled ? shortestStalled : shortestScan) ? i + 1 : 0};
         if (isCharacter(event))
             ++characters;
         else if (!isShift(event))
-            return 0;
+            return {};
     }
-    if (lastOfRun_ == arrived_) return 0;
-    return std::nullopt;
+    if (lastOfRun_ == arrived_) return {};
+    return {0, mayStall() ? longestStall : scannersPace};
 }
 
 /** Waits for a scan's next key. The second turn lets in keys that the system kept while the program was at work. */
-void InputFilter::awaitNextKey() {
+void InputFilter::awaitNextKey(int milliseconds) {
     if (std::exchange(awaited_, arrived_) == arrived_) return;
-    QTimer::singleShot(scannersPace, this, [this, last = arrived_] {
+    QTimer::singleShot(milliseconds, this, [this, last = arrived_] {
         QTimer::singleShot(0, this, [this, last] {
             lastOfRun_ = last;
             pump();
@@ -232,14 +244,21 @@ void InputFilter::awaitNextKey() {
 
 /**
  * Gives a scan to the field that asked for scans, or keeps it for the window below. False: its keys are typed instead.
+ * `endOnly`: the scanner stalled so early that the first figures were typed. What is left could name another product, so
+ * the user hears that he has to read the code again.
  */
-bool InputFilter::giveScan(Panel& panel, Held* held, std::size_t length) {
+bool InputFilter::giveScan(Panel& panel, Held* held, std::size_t length, bool endOnly) {
     std::deque<Typed> scan = takeKeys(length);
     QString code;
     for (const Typed& typed : scan)
         if (isCharacter(*typed.event)) code += typed.event->text();
     if (!held && panel.scan(code.toStdString())) return true;
     if (held && !panel.wants(code.toStdString())) {
+        if (endOnly) {
+            beep();
+            return true;
+        }
+        for (Typed& typed : scan) typed.time = scan.back().time;  // without its stall
         held->readable = scan.back().time + scannersPace;
         std::ranges::move(scan, std::back_inserter(held->keys));
         return true;

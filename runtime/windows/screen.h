@@ -3,7 +3,6 @@
 #include <deque>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QWidget>
@@ -98,15 +97,20 @@ class InputFilter : public QObject {
         qint64 readable;  // from then on a key is meant for it
         std::deque<Typed> keys;
     };
+    /** What the waiting keys begin with. */
+    struct Ahead {
+        std::size_t scan = 0;  // so many keys are a scan
+        int wait = 0;          // milliseconds for the next key, which alone will tell
+    };
 
     InputFilter();
     void add(std::unique_ptr<QKeyEvent> event);
     bool giveNext(Panel& panel);
     std::deque<Typed> takeKeys(std::size_t count);
-    std::optional<std::size_t> scanAhead() const;
+    Ahead scanAhead(bool forBelow) const;
     static std::size_t scanAt(const std::deque<Typed>& keys, std::size_t first);
-    void awaitNextKey();
-    bool giveScan(Panel& panel, Held* held, std::size_t length);
+    void awaitNextKey(int milliseconds);
+    bool giveScan(Panel& panel, Held* held, std::size_t length, bool endOnly);
     bool keep(Held& held, const Typed& typed);
     bool press(QMouseEvent& event);
     qint64 timeOf(const QKeyEvent& event);
