@@ -6,6 +6,7 @@
 #include <QValidator>
 
 #include "runtime/values/typed_value.h"
+#include "runtime/windows/window_options.h"
 
 namespace ui {
 namespace {
@@ -104,6 +105,14 @@ bool Entry::accept() {
     return true;
 }
 
+/** Whether the key is a letter for a figure. */
+bool Entry::refuses(const QKeyEvent& event) const {
+    QString typed = event.text();
+    int caret = 0;
+    return !typed.isEmpty() && typed[0].isPrint() &&
+           editor_->validator()->validate(typed, caret) == QValidator::Invalid;
+}
+
 bool Entry::key(QKeyEvent& event) {
     const int key = event.key();
     if (!editing() || key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return || key == Qt::Key_Enter ||
@@ -117,7 +126,8 @@ bool Entry::key(QKeyEvent& event) {
     if (key == Qt::Key_Clear && !control.locked) {
         editor_->clear();
         return true;
-    }  // of the keyboard on the screen
+    }                            // of the keyboard on the screen
+    if (refuses(event)) beep();  // the cashier looks at the goods, and nothing on the screen changes
     event.accept();
     editor_->keyPressEvent(&event);
     return event.isAccepted();

@@ -40,6 +40,7 @@ class Entry : public Widget {
 
     QString text() const;
     bool editing() const;
+    bool refuses(const QKeyEvent& event) const;
     void show(const QString& text);
     void select();
     void placeEditor();
