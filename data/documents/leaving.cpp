@@ -5,6 +5,16 @@
 
 namespace shop {
 
+namespace {
+
+std::vector<std::string> serialsOf(const Line& line) {
+    std::vector<std::string> serials = line.serials;
+    for (const Line& part : line.parts) serials.insert(serials.end(), part.serials.begin(), part.serials.end());
+    return serials;
+}
+
+}  // namespace
+
 bool discardOnLeaving(OpenDocument& document) {
     try {
         document.discard();
@@ -17,6 +27,12 @@ bool discardOnLeaving(OpenDocument& document) {
         qv::logError("Documento sin descartar", error);
     }
     return true;
+}
+
+bool mayDropSerials(const Line& before, const Line& now) {
+    const std::vector<std::string> serials = serialsOf(now);
+    return serials.empty() || serials == serialsOf(before) ||
+           ui::ask("Los seriales indicados en este renglón no se guardarán.|¿Desea descartarlos?");
 }
 
 }  // namespace shop

@@ -4,6 +4,7 @@
 
 #include "data/company/session.h"
 #include "data/company/texts.h"
+#include "data/documents/leaving.h"
 #include "data/documents/views.h"
 #include "data/products/stock.h"
 #include "inventory/windows/stock_serials.h"
@@ -288,11 +289,9 @@ bool StockLineForm::mayLeave() {
     return false;
 }
 
-/** A line may hold hundreds of scanned serials that are not stored yet, and one wrong key must not lose them. */
 bool StockLineForm::mayDropSerials() const {
     const Line* stored = document_.line(det_.fechora.str());
-    if (line_.serials.empty() || (stored && stored->serials == line_.serials)) return true;
-    return ask("Los seriales indicados en este renglón no se guardarán.|¿Desea descartarlos?");
+    return shop::mayDropSerials(stored ? *stored : Line(), line_);
 }
 
 }  // namespace

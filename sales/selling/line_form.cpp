@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "data/company/session.h"
+#include "data/documents/leaving.h"
 #include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "runtime/values/picture.h"
@@ -59,6 +60,7 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
         amountKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { nextScan(); });
+    w_.closing([this] { return mayLeave(); });
     startOver();
 }
 
@@ -120,7 +122,7 @@ std::string LineForm::heading() {
 void LineForm::productFields() {
     finder_.emplace(w_, kind_.search(draft_.kind == SaleKind::returned), habits_, det_.descrip1,
                     [this](const TypedProduct& found) { take(found); });
-    finder_->code.locked(!adding()).selected([this] { startOver(); });
+    finder_->code.locked(!adding()).selected([this] { giveUpLine(); });
     if (!kind_.touch) finder_->name.beside();
     finder_->code.on(key::Esc, [this] { leave(LineEnd::totals); });
     finder_->code.on(key::Shift + key::Esc, [this] { leave(LineEnd::otherTotals); });
@@ -327,6 +329,12 @@ void LineForm::nextScan() {
 void LineForm::leave(LineEnd end) {
     end_ = end;
     w_.close();
+}
+
+bool LineForm::mayLeave() {
+    if (end_ == LineEnd::stored || mayDropSerials(before_, line_)) return true;
+    end_ = LineEnd::left;
+    return false;
 }
 
 }  // namespace shop::sales

@@ -41,6 +41,7 @@ class LineForm {
     bool scanned(const std::string& text, bool fast);
     void nextScan();
     void leave(LineEnd end);
+    bool mayLeave();
 
     // At the tills (line_form_touch.cpp)
     void tillLayout();
@@ -53,6 +54,8 @@ class LineForm {
 
     // What may be sold, and at which price (line_form_checks.cpp)
     void startOver();
+    /** The same, unless the cashier prefers to keep the line with its serials. */
+    bool giveUpLine();
     void take(const TypedProduct& found);
     int priceLevel() const;
     void listPrice();

@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
+#include "data/documents/leaving.h"
 #include "data/products/details.h"
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
@@ -57,6 +58,15 @@ void LineForm::startOver() {
     withoutWarranty_ = needsCashier_ = priceAccepted_ = false;
     foundBy_ = FoundBy::code;
     follow();
+}
+
+bool LineForm::giveUpLine() {
+    const bool agreed = mayDropSerials(before_, line_);
+    if (agreed)
+        startOver();
+    else
+        w_.focus(*quantity_);
+    return agreed;
 }
 
 void LineForm::take(const TypedProduct& found) {

@@ -54,8 +54,8 @@ void LineForm::tillTiles() {
     if (!adding()) return;
     actionTile(w_, "&Buscar", "search", [this] { searchProduct(); });
     actionTile(w_, "Ctr Tab", "arrow-left-right", [this] {
+        if (!giveUpLine()) return;
         habits_.byReference = !habits_.byReference;
-        startOver();
         w_.focus(finder_->code);
     }).tip("Cambia entre búsqueda por código y por referencia");
     actionTile(w_, "Total Contado", "banknote", [this] { leave(LineEnd::shortTotals); });
@@ -63,7 +63,7 @@ void LineForm::tillTiles() {
 }
 
 void LineForm::searchProduct() {
-    startOver();
+    if (!giveUpLine()) return;
     foundBy_ = FoundBy::button;
     finder_->pick();
     foundBy_ = FoundBy::code;

@@ -205,6 +205,14 @@ TEST_P(Sales, ALineAsksForSerialsAndKeepsToWhatTheUserMay) {
              u.answer("Aceptar");
              u.type("A2\n");
              EXPECT_EQ(u.focus(), "Descuento:");
+             u.press(key::Esc);
+             u.press(key::Esc);
+             EXPECT_EQ(u.message(), "Los seriales indicados en este renglón no se guardarán.|¿Desea descartarlos?");
+             u.answer("No");
+             u.type("\n");
+             EXPECT_EQ(u.lines(), (std::vector<std::string>{"A1", "A2"}));
+             u.press(key::Esc);
+             EXPECT_EQ(u.focus(), "Descuento:");
              u.type("10%\n");
              EXPECT_EQ(u.message(), "% Descuento no puede ser mayor al asignado al cliente.");
              u.answer("Aceptar");
