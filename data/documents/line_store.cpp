@@ -95,6 +95,27 @@ std::vector<Row> ofDocument(std::string_view control, const char* order, bool lo
                        values);
 }
 
+/** The rows whose column has one of these values. `key` begins with that column. */
+template <class Row>
+std::vector<Row> among(const char* key, const char* column, std::span<const std::string> wanted) {
+    constexpr std::size_t atOnce = 20;  // always as many, so that the database knows the question
+    const qv::Table& table = Row::description();
+    const qv::Dialect dialect = qv::connectionOf(table).dialect();
+    const int number = table.column(column);
+    std::string places;
+    for (std::size_t i = 0; i < atOnce; ++i) places += (i ? "," : "") + qv::sql::place(table, number, dialect);
+    const std::string condition = qv::sql::ordered(table, number, dialect) + " IN (" + places + ") AND " +
+                                  qv::sql::present(table, *table.key(key), dialect);
+    std::vector<Row> found;
+    for (std::size_t first = 0; first < wanted.size(); first += atOnce) {
+        qv::sql::Values values;
+        for (std::size_t i = first; i < first + atOnce; ++i)
+            values.add(table.columns[static_cast<std::size_t>(number)], wanted[std::min(i, wanted.size() - 1)]);
+        for (Row& row : select<Row>(condition, values)) found.push_back(std::move(row));
+    }
+    return found;
+}
+
 }  // namespace
 
 std::vector<const Line*> all(std::span<const Line> lines) {
@@ -155,33 +176,30 @@ void remove(std::span<const Line* const> lines) {
     removeFrom(DetMovML::description(), lines);
 }
 
+void removeStored(std::span<const Line* const> lines) {
+    removeFrom(DetSeriales::description(), lines);
+    remove(lines);
+}
+
 void describe(std::span<const Line* const> lines) {
     removeFrom(Ampliada::description(), lines);
     addDescriptions(lines);
 }
 
 std::map<std::string, InventML> products(std::span<const Line* const> lines) {
-    constexpr std::size_t atOnce = 20;  // always as many, so that the database knows the question
-    const qv::Table& table = InventML::description();
-    const qv::Dialect dialect = qv::connectionOf(table).dialect();
-    const int codpro = table.column("CODPRO");
-    std::string places;
-    for (std::size_t i = 0; i < atOnce; ++i) places += (i ? "," : "") + qv::sql::place(table, codpro, dialect);
-    const std::string condition =
-        qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ")" + indexed(table, dialect);
+    std::vector<std::string> codes;
+    for (const Line* line : lines) codes.push_back(line->det.codpro.str());
     std::map<std::string, InventML> byCode;  // as the database sees it: letter case free
-    for (std::size_t first = 0; first < lines.size(); first += atOnce) {
-        qv::sql::Values codes;
-        for (std::size_t i = first; i < first + atOnce; ++i)
-            codes.add(table.columns[static_cast<std::size_t>(codpro)],
-                      lines[std::min(i, lines.size() - 1)]->det.codpro);
-        for (InventML& inv : select<InventML>(condition, codes)) byCode[qv::upper(inv.codpro.str())] = inv;
-    }
+    for (const InventML& inv : among<InventML>("KEYINV01", "CODPRO", codes)) byCode[qv::upper(inv.codpro.str())] = inv;
     std::map<std::string, InventML> asWritten;
     for (const Line* line : lines)
         if (const auto inv = byCode.find(qv::upper(qv::clip(line->det.codpro.str()))); inv != byCode.end())
             asWritten[line->det.codpro.str()] = inv->second;
     return asWritten;
+}
+
+std::vector<DetMovML> stampedWith(std::span<const std::string> stamps) {
+    return among<DetMovML>("KEYDET05", "FECHORA", stamps);
 }
 
 std::vector<Line> read(std::string_view control) {

@@ -24,12 +24,16 @@ void addOne(const Line& line);
 /** Updates every field of lines that are stored already. They are found by their stamps. */
 void rewrite(std::span<const Line* const> lines);
 void remove(std::span<const Line* const> lines);
+/** The same for lines of a stored document, which have their serials in rows of their own. */
+void removeStored(std::span<const Line* const> lines);
 /** Stores the extended descriptions of these lines, and deletes those that are empty now. */
 void describe(std::span<const Line* const> lines);
 
 /** Reads the products of these lines in bulk, keyed by the code as each line spells it. Unknown ones are left out. */
 std::map<std::string, InventML> products(std::span<const Line* const> lines);
 
+/** The rows of stored lines with these stamps, of whatever document. */
+std::vector<DetMovML> stampedWith(std::span<const std::string> stamps);
 /** The lines of a stored document in the order of their entry, each with parts, description and serials. */
 std::vector<Line> read(std::string_view control);
 

@@ -238,22 +238,17 @@ bool hasOverdue(const ProCliML& pro) {
 }
 
 std::string shortProduct(const Draft& draft) {
+    std::vector<const Line*> goods = lineStore::all(draft.lines());
+    std::erase_if(goods, [](const Line* line) {
+        return line->det.tipinv == 1 || line->det.tipodet == kit || line->det.origen == 1;
+    });
     std::map<std::string, Number> taken;
-    const auto add = [&](const DetMovML& det) {
-        if (det.tipinv == 1 || det.tipodet == kit || det.origen == 1) return;
-        Number& sum = taken[det.codpro.str()];
-        sum = sum + det.cantidad;
-    };
-    for (const Line& line : draft.lines()) {
-        add(line.det);
-        for (const Line& part : line.parts) add(part.det);
+    for (const Line* line : goods) {
+        Number& sum = taken[line->det.codpro.str()];
+        sum = sum + line->det.cantidad;
     }
-    for (const auto& [code, quantity] : taken) {
-        InventML inv;
-        inv.codpro = code;
-        if (!qv::get(inv) || inv.procompuesto) continue;
-        if (quantity > totalStock(inv)) return code;
-    }
+    for (const auto& [code, inv] : lineStore::products(goods))
+        if (!inv.procompuesto && !isOpenProduct(inv) && taken[code] > totalStock(inv)) return code;
     return {};
 }
 

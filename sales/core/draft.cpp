@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
 #include "data/products/prices.h"
 #include "data/tables/propro.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
+#include "runtime/store/view.h"
 
 using qv::Number;
 
@@ -47,23 +49,25 @@ Line Draft::newLine() {
 void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed, int level) {
     std::vector<Line> parts;
     ProPro rpp;
-    rpp.codpro = kitLine.det.codpro;
-    for (bool more = qv::first(rpp, ProPro::keyrpp01, 1); more; more = qv::next(rpp, ProPro::keyrpp01, 1)) {
+    qv::View components(rpp, ProPro::keyrpp01);
+    components.only(rpp.codpro, kitLine.det.codpro).need({rpp.codpropro, rpp.cantidad});
+    while (components.next()) {
         const auto before =
             std::ranges::find_if(kitLine.parts, [&](const Line& part) { return part.det.codpro == rpp.codpropro; });
-        Line part = before == kitLine.parts.end() ? newLine() : *before;
-        InventML inv;
-        inv.codpro = rpp.codpropro;
-        qv::getOrClear(inv);
+        Line& part = parts.emplace_back(before == kitLine.parts.end() ? newLine() : *before);
+        part.det.codpro = rpp.codpropro;
+        part.det.cantidad = rpp.cantidad * quantity;
+        if (before == kitLine.parts.end()) part.det.codalent = kitLine.det.codalent;
+    }
+    std::map<std::string, InventML> products = lineStore::products(lineStore::all(parts));
+    for (Line& part : parts) {
         DetMovML& det = part.det;
-        det.codpro = rpp.codpropro;
+        const InventML& inv = products[det.codpro.str()];
         det.descrip1 = inv.descrip1;
         det.componente = true;
         det.fhprodbase = kitLine.det.fechora;
-        if (before == kitLine.parts.end()) det.codalent = kitLine.det.codalent;
         det.tiptran = docKind::invoice;  // until the document is saved
         det.procesado = true;
-        det.cantidad = rpp.cantidad * quantity;
         priceLine(det, inv, level ? level : precio, rules);
         totalLine(det);
         SaleRules taxes = rules;
@@ -71,7 +75,6 @@ void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed, int le
         completeLine(part, inv, pro.tipocli.str(), taxes);
         det.tipodet = det.precosuni ? plain : withoutPrice;
         if (inv.usaserial && !hasItsSerials(part)) det.tipodet = withoutSerials;
-        parts.push_back(std::move(part));
     }
     kitLine.parts = std::move(parts);
 }

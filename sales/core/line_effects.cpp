@@ -11,13 +11,12 @@
 #include "data/tables/detseriales.h"
 #include "data/tables/movprod.h"
 #include "data/tables/seriales.h"
-#include "data/tables/servidores.h"
-#include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/unread_writes.h"
 #include "sales/core/commissions.h"
 #include "sales/core/copy.h"
+#include "sales/core/read_once.h"
 
 using qv::Number;
 
@@ -124,13 +123,11 @@ void LineEffects::completeLine(Line& line, const InventML& inv, const CpdocuML& 
 }
 
 /** Works out what the card company keeps of the server's commission. */
-void LineEffects::withholdCard(DetMovML& det, const CpdocuML& cpd) const {
+void LineEffects::withholdCard(DetMovML& det, const CpdocuML& cpd) {
     if (det.codser.empty() || det.tipinv != 1 || !cpd.montotar) return;
-    Servidores svd;
-    svd.codser = det.codser;
-    TiposTar tar;
-    tar.codtar = cpd.codtar;
-    if (!qv::get(svd) || !svd.loafectaret || !qv::get(tar)) return;
+    if (!readOnce(servers_, &Servidores::codser, det.codser.str()).loafectaret) return;
+    const TiposTar& tar = readOnce(cards_, &TiposTar::codtar, cpd.codtar.str());
+    if (!tar.rid) return;
     det.porrettar = Number(tar.porret);
     det.montorettar = det.montocomision * det.porrettar / 100;
 }

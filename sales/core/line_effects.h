@@ -1,7 +1,11 @@
 #pragma once
+#include <map>
+#include <string>
 #include <vector>
 
 #include "data/tables/inventml.h"
+#include "data/tables/servidores.h"
+#include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "sales/core/draft.h"
@@ -39,7 +43,7 @@ class LineEffects {
 
   private:
     void completeLine(Line& line, const InventML& inv, const CpdocuML& cpd, const Vendedores* seller) const;
-    void withholdCard(DetMovML& det, const CpdocuML& cpd) const;
+    void withholdCard(DetMovML& det, const CpdocuML& cpd);
     qv::Adjustment movement(const DetMovML& det, InventML& inv) const;
     void expectStock(std::vector<Posted>& goods) const;
     /** Goods that come back on a stored document keep its costs, sellers and commissions. */
@@ -50,6 +54,8 @@ class LineEffects {
     std::vector<Posted> kits_;
     const SaleKindTraits& kind_;
     const SaleRules& rules_;
+    std::map<std::string, Servidores> servers_;
+    std::map<std::string, TiposTar> cards_;
 };
 
 }  // namespace shop::sales

@@ -1,6 +1,7 @@
 #include "sales/core/sources.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "data/documents/documents.h"
@@ -10,7 +11,6 @@
 #include "data/tables/observaciones.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
-#include "runtime/store/view.h"
 
 using qv::Number;
 
@@ -19,35 +19,6 @@ namespace shop::sales {
 using Consume = SaleAnswers::Consume;
 
 namespace {
-
-/** Reads a row as it is stored now, and locks it until this save ends. */
-bool readLocked(qv::Record& row, std::int64_t rid) {
-    return rid && qv::rows::read(qv::connectionOf(row.table()), row, rid, true);
-}
-
-bool lockHeader(CpdocuML& cpd, const std::string& control) {
-    cpd.control = control;
-    return qv::get(cpd) && readLocked(cpd, cpd.rid);
-}
-
-void removeDocument(std::string_view control) {
-    CpdocuML cpd;
-    cpd.control = control;
-    if (qv::get(cpd)) qv::remove(cpd);  // with its lines
-    Observaciones obs;
-    obs.control = control;
-    if (qv::get(obs)) qv::remove(obs);
-}
-
-std::vector<Line> lockLines(const std::string& control) {
-    std::vector<Line> lines;
-    DetMovML seen;
-    qv::View rows(seen, DetMovML::keydet01);
-    rows.only(seen.control, qv::Value(control)).need({seen.fechora});
-    while (rows.next())
-        if (Line line; readLocked(line.det, seen.rid)) lines.push_back(std::move(line));
-    return lines;
-}
 
 /** The amounts of a line follow the quantity that is left of it. */
 void shrink(DetMovML& det, const Number& left) {
@@ -87,25 +58,16 @@ void addUpAgain(CpdocuML& cpd, std::vector<Line> lines) {
     if (cpd.montosal) cpd.montosal = due - cpd.montopagf;
 }
 
-/** A document goes with its last line, and is closed when all its lines are used up. One that has shrunk is added up. */
-void followLines(const std::string& control) {
-    CpdocuML cpd;
-    if (!lockHeader(cpd, control)) return;
-    std::vector<Line> lines = lockLines(control);
-    if (lines.empty()) return removeDocument(control);
-    if (std::ranges::all_of(lines, [](const Line& line) { return line.det.devuelta || line.det.componente; }))
-        cpd.devuelta = true;
-    if (cpd.tiptran != docKind::deliveryNote) addUpAgain(cpd, std::move(lines));
-    qv::update(cpd);
-}
-
-/** Releases the stock that an order had reserved for what is sold now. */
-void release(const DetMovML& source, const Number& sold) {
-    InventML inv;
-    inv.codpro = source.codpro;
-    if (!qv::get(inv)) return;
-    qv::adjust(inv, {{inv.canreservada, -std::min<Number>(sold, source.cantidad)}});
-    if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
+/** Releases the stock that orders had reserved for what is sold now. */
+void release(const std::map<std::string, Number>& sold, const std::vector<const Line*>& lines) {
+    if (sold.empty()) return;
+    std::map<std::string, InventML> products = lineStore::products(lines);
+    std::vector<qv::Adjustment> changes, tooMuch;
+    for (auto& [code, inv] : products) changes.push_back({&inv, {{inv.canreservada, -sold.at(code)}}});
+    qv::adjust(std::move(changes));
+    for (auto& [code, inv] : products)
+        if (inv.canreservada < 0) tooMuch.push_back({&inv, {{inv.canreservada, -Number(inv.canreservada)}}});
+    qv::adjust(std::move(tooMuch));
 }
 
 /** Whether another till has left too little of the source. A cashier may well sell more than it ever had. */
@@ -121,25 +83,54 @@ bool consumes(SaleKind kind, Source source) {
 
 }  // namespace
 
+/** Reads a document with its lines as they are now, and locks it until this save ends. */
+Sources::Document::Document(const std::string& control) {
+    cpd.control = control;
+    if (!qv::get(cpd) || !qv::rows::read(qv::connectionOf(cpd.table()), cpd, cpd.rid, true)) cpd = CpdocuML();
+    for (const DetMovML& det : lineStore::lockLines(control)) left.emplace_back().det = det;
+}
+
+/** A document goes with its last line, and is closed when all its lines are used up. One that has shrunk is added up. */
+void Sources::Document::store() {
+    if (cpd.rid && left.empty()) {
+        Observaciones obs;
+        obs.control = cpd.control;
+        qv::remove(cpd);  // with its lines
+        if (qv::get(obs)) qv::remove(obs);
+        return;
+    }
+    lineStore::removeStored(lineStore::all(usedUp));
+    lineStore::rewrite(lineStore::all(left));
+    if (!cpd.rid) return;
+    if (std::ranges::all_of(left, [](const Line& line) { return line.det.devuelta || line.det.componente; }))
+        cpd.devuelta = true;
+    if (cpd.tiptran != docKind::deliveryNote) addUpAgain(cpd, std::move(left));
+    qv::update(cpd);
+}
+
 Sources::Sources(const std::vector<const Line*>& lines, const SaleKindTraits& kind, const SaleRules& rules,
                  const SaleAnswers& answers)
     : answers_(answers), wholeQuotes_(rules.quotes == 1 && kind.kind != SaleKind::held) {
     if (rules.quotes == 1) answers_.quotes = Consume::consume;
     if (rules.quotes == 2) answers_.quotes = Consume::keep;
     if (kind.kind == SaleKind::held) answers_.orders = answers_.quotes = Consume::consume;
+    std::vector<std::string> stamps;
     for (const Line* line : lines) {
-        Copy copy{line, static_cast<Source>(line->det.origen)};
+        const Copy copy{line, static_cast<Source>(line->det.origen)};
         if (line->det.fhimportar.empty() || !consumes(kind.kind, copy.kind)) continue;
-        DetMovML source;
-        source.fechora = line->det.fhimportar;
-        source.codpro = line->det.codpro;
-        if (qv::get(source, DetMovML::keydet05)) {
-            copy.rid = source.rid;
-            copy.document = source.control.str();
-        }
         copies_.push_back(copy);
+        stamps.push_back(line->det.fhimportar.str());
     }
-    std::ranges::sort(copies_, {}, &Copy::rid);  // two tills take the same rows in the same order
+    const std::vector<DetMovML> sources = lineStore::stampedWith(stamps);
+    for (Copy& copy : copies_) {
+        const DetMovML& det = copy.line->det;
+        const auto source = std::ranges::find_if(sources, [&](const DetMovML& row) {
+            return row.fechora == det.fhimportar && qv::upper(row.codpro.str()) == qv::upper(det.codpro.str());
+        });
+        if (source == sources.end()) continue;
+        copy.rid = source->rid;
+        copy.document = source->control.str();
+    }
 }
 
 Consume Sources::choice(Source kind) const {
@@ -155,34 +146,56 @@ bool Sources::kept(const Copy& copy) const {
 
 /** Tills that take different lines of one document take turns at its header, so that the last one sees it empty. */
 void Sources::consume() const {
-    std::set<std::string> documents;
+    std::set<std::string> controls;  // all tills lock them in this order
     for (const Copy& copy : copies_)
-        if (copy.rid && !kept(copy)) documents.insert(copy.document);
-    CpdocuML header;
-    for (const std::string& control : documents) lockHeader(header, control);
-    for (const Copy& copy : copies_)
-        if (!kept(copy)) take(copy);
-    for (const std::string& control : documents) followLines(control);
+        if (copy.rid && !kept(copy)) controls.insert(copy.document);
+    std::map<std::string, Document> documents;
+    for (const std::string& control : controls) documents.emplace(control, control);
+
+    std::map<std::string, Number> released;
+    std::vector<const Line*> ordered;
+    for (const Copy& copy : copies_) {
+        if (kept(copy)) continue;
+        const Number reserved = copy.rid ? take(copy, documents.at(copy.document)) : takeMissing(copy);
+        if (copy.kind != Source::order) continue;
+        Number& sum = released[copy.line->det.codpro.str()];
+        sum = sum + reserved;
+        ordered.push_back(copy.line);
+    }
+    release(released, ordered);
+    for (auto& [control, document] : documents) document.store();
 }
 
-void Sources::take(const Copy& copy) const {
+/** A quote promises nothing: it may go at any time, also with an earlier line of this document. */
+Number Sources::takeMissing(const Copy& copy) const {
+    if (copy.kind == Source::quote || answers_.usedUp) return 0;
+    throw UsedUp{copy.line->det.nrosnedet.str()};
+}
+
+/** Takes what is sold from its source, and answers how much of that was in stock for it. */
+Number Sources::take(const Copy& copy, Document& document) const {
     const DetMovML& det = copy.line->det;
-    DetMovML source;
-    if (!readLocked(source, copy.rid)) {
-        // A quote promises nothing: it may go at any time, also with an earlier line of this document.
-        if (copy.kind == Source::quote || answers_.usedUp) return;
-        throw UsedUp{det.nrosnedet.str()};
+    const auto line = std::ranges::find(document.left, copy.rid, [](const Line& l) { return l.det.rid; });
+    if (line == document.left.end()) return takeMissing(copy);
+    DetMovML& source = line->det;
+    if (copy.kind == Source::deliveryNote) {
+        invoiceNote(source, det);
+        return 0;
     }
-    if (copy.kind == Source::deliveryNote) return invoiceNote(source, det);
-    if (copy.kind == Source::quote && wholeQuotes_) return removeDocument(source.control.str());
+    if (copy.kind == Source::quote && wholeQuotes_) {
+        document.left.clear();
+        return 0;
+    }
     if (copy.kind != Source::quote && !answers_.usedUp && wasTakenMeanwhile(source, *copy.line))
         throw UsedUp{det.nrosnedet.str()};
-    if (copy.kind == Source::order) release(source, det.cantidad);
+    const Number reserved = std::min<Number>(det.cantidad, source.cantidad);
     if (source.cantidad > det.cantidad) {
         shrink(source, source.cantidad - det.cantidad);
-        return qv::update(source);
+    } else {
+        document.usedUp.push_back(std::move(*line));
+        document.left.erase(line);
     }
-    qv::remove(source);  // with its serials and its description
+    return reserved;
 }
 
 void Sources::invoiceNote(DetMovML& source, const DetMovML& det) const {
@@ -191,7 +204,6 @@ void Sources::invoiceNote(DetMovML& source, const DetMovML& det) const {
         throw UsedUp{det.nrosnedet.str()};
     source.cantidadfac += det.cantidad;
     source.devuelta = det.cantidad >= pending;
-    qv::update(source);
 }
 
 }  // namespace shop::sales

@@ -37,9 +37,18 @@ class Sources {
         std::int64_t rid = 0;       // 0: the source is gone
         std::string document = {};  // its key
     };
+    /** A document that lines were copied from. */
+    struct Document {
+        explicit Document(const std::string& control);
+        void store();
+
+        CpdocuML cpd;                    // empty: it has only lines
+        std::vector<Line> left, usedUp;  // rows of kits and of components alike
+    };
     SaleAnswers::Consume choice(Source kind) const;
     bool kept(const Copy& copy) const;
-    void take(const Copy& copy) const;
+    qv::Number take(const Copy& copy, Document& document) const;
+    qv::Number takeMissing(const Copy& copy) const;
     void invoiceNote(DetMovML& source, const DetMovML& det) const;
 
     std::vector<Copy> copies_;
