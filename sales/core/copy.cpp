@@ -20,6 +20,7 @@
 #include "runtime/values/picture.h"
 #include "sales/core/customer.h"
 #include "sales/core/patient.h"
+#include "sales/core/read_once.h"
 
 using qv::Number;
 
@@ -60,17 +61,6 @@ void withoutAmounts(DetMovML& det) {
     for (const char* name : {"PRECOSUNI", "TOTAL", "PORDES", "MONTODESCUENTO", "IMPPOR", "MONTOIMP", "IMPPOR2",
                              "MONTOIMP2", "IMPPOR3", "MONTOIMP3"})
         det.field(name).clear();
-}
-
-/** The row with this code, or an empty one. Each code is asked for once. */
-template <class Row, class Code>
-const Row& readOnce(std::map<std::string, Row>& known, Code Row::*key, const std::string& code) {
-    const auto [place, isNew] = known.try_emplace(code);
-    if (isNew) {
-        place->second.*key = code;
-        qv::getOrClear(place->second);
-    }
-    return place->second;
 }
 
 void copyListPrices(const InventML& inv, DetMovML& det) {
@@ -142,6 +132,8 @@ Copied Copying::run(bool withHeader) {
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
     if (withHeader) takeHeader();
+    // Also where nobody sees them: a clinic's sale may be finished, or put aside again, at any till.
+    if (kind_ == Source::held && (withHeader || !draft_.rules.payer)) copyPatient(source_, draft_.cpd);
     std::vector<Line> copies;
     for (const Line& line : lines)
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
@@ -166,7 +158,6 @@ void Copying::takeHeader() {
     takeCustomer(draft_, CustomerSource::copied);
     for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
         draft_.cpd.field(name).write(source_.field(name).read());
-    if (kind_ == Source::held && draft_.rules.payer) copyPatient(source_, draft_.cpd);
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
     const auto& warehouse = source_.codalent.empty() ? source_.codalrec : source_.codalent;
     if (!warehouse.empty()) draft_.cpd.codalent = warehouse;

@@ -148,6 +148,17 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     EXPECT_TRUE(headerOf(quote.control).control.empty() && headerOf(held.control).control.empty());
 }
 
+TEST_P(Copies, AHeldInvoiceKeepsItsPatientAtEveryWindow) {
+    add(product("P", 10, 50));
+    Draft clinic(SaleKind::invoice, at(SaleVariant::clinic)), till(SaleKind::invoice, at(SaleVariant::pos));
+    welcome(clinic);
+    welcome(till);
+    clinic.cpd.nompaciente = "Ana Gil";
+    clinic.put(typed(clinic, "P", 1));
+    copyDocument(till, headerOf(holdSale(clinic).control), Source::held, false, false);
+    EXPECT_EQ(save(till).nompaciente, "Ana Gil");
+}
+
 TEST_P(Copies, WhatATillLeavesOfASourceIsAddedUpAndNotSoldTwice) {
     add(product("P", 10, 50));
     add(product("R", 5, 50, 8));
