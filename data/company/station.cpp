@@ -6,6 +6,7 @@
 
 #include "data/company/format_files.h"
 #include "runtime/error.h"
+#include "runtime/host/encoding.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -254,6 +255,27 @@ std::vector<Entry> entries() {
 
 std::filesystem::path stationFile() { return host::programFolder() / "Quorvis.ini"; }
 
+bool saysSomething(std::string_view line) {
+    line = line.substr(std::min(line.find_first_not_of(" \t\r"), line.size()));
+    line = line.substr(0, line.find_last_not_of(" \t\r") + 1);
+    const bool section = line.starts_with('[') && line.ends_with(']');
+    return line.empty() || section || line.front() == ';' || line.front() == '#' || line.find('=') != line.npos;
+}
+
+/** A power cut can leave zeros or half a line. Taken for a new station's file, it would lead away from the shop's data. */
+bool isDamaged(const host::Ini& file, std::string_view bytes) {
+    if (!file.keys(general).empty()) return false;
+    const std::string text = host::fromUtf16(bytes).value_or(std::string(bytes));
+    std::string_view rest = text;
+    if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
+    while (!rest.empty()) {
+        const std::size_t end = std::min(rest.find('\n'), rest.size());
+        if (!saysSomething(rest.substr(0, end))) return true;
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    return false;
+}
+
 host::Ini readable() {
     std::error_code error;
     if (std::filesystem::exists(stationFile(), error) &&
@@ -261,6 +283,11 @@ host::Ini readable() {
         throw qv::Error("No se puede leer la configuración de esta estación. Revise los permisos del archivo " +
                         host::fromPath(stationFile()) + ".");
     host::Ini file(stationFile());
+    if (isDamaged(file, host::readFile(stationFile()).value_or("")))
+        throw qv::Error(
+            "El archivo " + host::fromPath(stationFile()) +
+            " está dañado: le falta la configuración de esta estación. Recupérelo de una copia. Si el equipo "
+            "es nuevo, bórrelo.");
     const std::vector<std::string> astray = file.keys("");
     if (!astray.empty() && (file.keys(general).empty() || !file.get("", "server").empty()))
         throw qv::Error("En el archivo " + host::fromPath(stationFile()) + " falta la línea [Sistemas] antes de «" +

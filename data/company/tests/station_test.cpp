@@ -140,8 +140,19 @@ TEST_F(Station, FormatsAreComparedByTheirFiles) {
 TEST_F(Station, KeysThatLostTheirSectionAreToldButAnEmptyFileIsAFirstStart) {
     write("server=10.0.0.5\nCopias=2\n");
     EXPECT_THROW(loadStation(), qv::Error);
-    write("");
-    EXPECT_NO_THROW(loadStation());
+    for (const char* fresh :
+         {"", "\r\n", "\xEF\xBB\xBF", "; caja 2\r\n[Sistemas]\r\n", "[Factura Electronica]\nActiva=0\n"}) {
+        write(fresh);
+        EXPECT_NO_THROW(loadStation()) << fresh;
+    }
+}
+
+TEST_F(Station, WhatAPowerCutLeavesIsNoFirstStart) {
+    for (const std::string& rest : {std::string(200, '\0'), std::string("[Siste"), std::string("[Sistemas]\r\nserv")}) {
+        write(rest);
+        EXPECT_THROW(loadStation(), qv::Error) << rest;
+        EXPECT_THROW(saveStation(), qv::Error) << rest;
+    }
 }
 
 }  // namespace shop
