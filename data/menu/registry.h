@@ -77,7 +77,7 @@ bool runProcedure(std::string_view name, const Context& context = {});
 
 /**
  * A window that the menu does not name brings its row, written as in menu.txt, and the place it belongs to:
- * addMenuRow("&Movimientos > &Ventas", "item \"Facturación &clínica\" FACTURACLINICA when SEC:SERFACTURA<>0").
+ * addMenuRow("M&ovimientos > &Ventas", "item \"Facturación &clínica\" FACTURACLINICA when SEC:SERFACTURA<>0").
  * The places "tiles" and "keys" are for those.
  */
 void addMenuRow(std::string_view place, std::string_view row);

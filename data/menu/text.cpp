@@ -127,7 +127,7 @@ void load(std::string_view text, MenuText& into) {
     }
 }
 
-/** Finds the submenu at a path such as "&Movimientos > &Ventas". */
+/** Finds the submenu at a path such as "M&ovimientos > &Ventas". */
 MenuRow* placeOf(MenuRow& root, std::string_view place) {
     MenuRow* at = &root;
     while (!place.empty() && place != "tiles" && place != "keys") {

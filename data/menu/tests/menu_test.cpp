@@ -81,7 +81,7 @@ TEST_F(MenuFor, EachUserHoldsWhatHeMayDo) {
         const char *bar, *tiles, *keys;
     };
     const char* const all =
-        "&Datos generales, &Movimientos, Operaciones &especiales, Contabilizar, &Consultas, &Editar, &Ventanas, A&yuda";
+        "&Datos generales, M&ovimientos, Operaciones &especiales, Contabilizar, &Consultas, &Editar, &Ventanas, A&yuda";
     const Case cases[] = {
         {"administrator", [](SecUsuML&) {}, all,
          "Facturación, Cotizaciones, Clientes, Cuentas por cobrar, Productos, Proveedores, Compras, Cuentas por pagar, "
@@ -98,7 +98,7 @@ TEST_F(MenuFor, EachUserHoldsWhatHeMayDo) {
         {"no customers, no banks", [](SecUsuML& sec) { sec.accclientes = sec.accban = false; }, all,
          "Cuentas por cobrar, Productos, Proveedores, Compras, Cuentas por pagar, Salir", "F3 F4 F6 F7 F8 F10"},
         {"no common files", [](SecUsuML& sec) { sec.accarc = false; },
-         "&Movimientos, Operaciones &especiales, Contabilizar, &Consultas, &Editar, &Ventanas, A&yuda",
+         "M&ovimientos, Operaciones &especiales, Contabilizar, &Consultas, &Editar, &Ventanas, A&yuda",
          "Facturación, Cotizaciones, Cuentas por cobrar, Compras, Cuentas por pagar, Movimiento banco, Salir",
          "F5 F6 F7 F8 F9 F10 F11"},
         {"nobody", [](SecUsuML& sec) { sec.clear(); }, "&Editar, &Ventanas, A&yuda", "Salir", "F10"},
@@ -162,7 +162,7 @@ TEST_F(MenuFor, NothingIsOfferedThatDoesNothing) {
         << "lines between items stand neither first nor twice";
     EXPECT_EQ(keysOf(menu), "F2 F3 F4 F5 F6 F8 F9 F10 F11");
     EXPECT_TRUE(menu.modules);
-    EXPECT_NE(rowsWithoutProcedure().find("&Movimientos > &Compras > Co&mpras: COMPRAS_FRM\n"), std::string::npos);
+    EXPECT_NE(rowsWithoutProcedure().find("M&ovimientos > &Compras > Co&mpras: COMPRAS_FRM\n"), std::string::npos);
 
     forgetAll();
     registerProcedure("Splashit", [] {});
@@ -172,7 +172,7 @@ TEST_F(MenuFor, NothingIsOfferedThatDoesNothing) {
 }
 
 TEST_F(MenuFor, RowsOfLibrariesStandAmongTheOthers) {
-    addMenuRow("&Movimientos > &Ventas", "item \"Factura de &gimnasio\" GYM_FORM TIPSALIDA=1 when SEC:SERFACTURA<>0");
+    addMenuRow("M&ovimientos > &Ventas", "item \"Factura de &gimnasio\" GYM_FORM TIPSALIDA=1 when SEC:SERFACTURA<>0");
     registerProcedure("GYM_FORM", [](const Context& context) { EXPECT_EQ(context.tipsalida, 1); });
     SecUsuML sec = administrator();
     const Menu menu = menuOf(sec, {});
@@ -190,7 +190,7 @@ TEST_F(MenuFor, AnEditionShowsOnlyOnceItIsSwitchedOn) {
     EXPECT_FALSE(find(menuOf(sec, par).bar, "Clínica") || find(menuOf(sec, par).bar, "Gimnasio"));
     sec.serpresup = par.activargym = true;
     const Menu menu = menuOf(sec, par);
-    EXPECT_EQ(listed(find(find(menu.bar, "&Movimientos")->rows, "Clínica")->rows),
+    EXPECT_EQ(listed(find(find(menu.bar, "M&ovimientos")->rows, "Clínica")->rows),
               "E&mitir Cotizaciones, -, &Impresión de facturas emitidas, espera y devoluciones");
     EXPECT_TRUE(offers(menu, "INVENTARIO_MEDICO_BRW") && offers(menu, "SERVICIOS_GYM_BRW") &&
                 offers(menu, "CARGOS_GYM_BRW"));
