@@ -14,20 +14,23 @@ namespace {
 /** What differs between the page of payments and that of credit notes. */
 struct MarkingUse {
     bool creditNotes;
-    std::int32_t ParameML::*counter;
+    std::int32_t ParameML::*counter;         // numbers what settles the marked documents
+    std::int32_t ParameML::*advanceCounter;  // numbers an advance, which needs no marked document
     const char *amountHeading, *totalCaption, *markCaption;
     LastDocument last;
     const char* reprintQuestion;
 };
 constexpr MarkingUse payments{.creditNotes = false,
                               .counter = &ParameML::nroinirec,
+                              .advanceCounter = &ParameML::nroinirec,
                               .amountHeading = "Monto Pago",
                               .totalCaption = "Total pago/abono:",
                               .markCaption = "&Pag-Abon",
                               .last = lastReceipt,
                               .reprintQuestion = "¿ Desea Ud. Imprimir el último Recibo de Caja emitido ?"};
 constexpr MarkingUse creditNotes{.creditNotes = true,
-                                 .counter = &ParameML::nroininc,
+                                 .counter = &ParameML::nro_nc_dev_ventas,
+                                 .advanceCounter = &ParameML::nroininc,
                                  .amountHeading = "Monto N/C",
                                  .totalCaption = "Monto N/C:",
                                  .markCaption = "&N/C",
@@ -46,6 +49,7 @@ class MarkingPage : public AccountPage {
     void addCommands();
 
     std::vector<OpenItem> marked() const;
+    bool showNumber();
     void mark();
     void escape();
     void settle();
@@ -124,13 +128,18 @@ void MarkingPage::addCommands() {
 void MarkingPage::enter() {
     clear();
     w_.focus(*rows_);
-    const std::optional<int> number = window_.comingNumberOrClose(use_.counter);
-    if (!number) return;
-    number_ = *number;
+    if (!showNumber()) return;
     advances_ = -window_.customer.anticipos;
     items_ = openItemsOf(window_.customer.codigo.str());
     rows_->reload();
     rows_->go(0);
+}
+
+/** Shows the number of what "Totalizar" would save now. False: there is none left, and the window closes. */
+bool MarkingPage::showNumber() {
+    const std::optional<int> number = window_.comingNumberOrClose(total_ ? use_.counter : use_.advanceCounter);
+    number_ = number.value_or(0);
+    return number.has_value();
 }
 
 void MarkingPage::clear() {
@@ -152,6 +161,7 @@ void MarkingPage::mark() {
     PagarDetalle_Frm(items_[static_cast<std::size_t>(rows_->row())], -advances_);
     total_ = markedTotal(items_);
     rows_->reload();
+    if (use_.creditNotes) showNumber();
 }
 
 void MarkingPage::escape() {
@@ -194,6 +204,7 @@ void MarkingPage::returned(bool saved) {
     }
     total_ = markedTotal(items_);
     rows_->reload();
+    if (total_ && use_.creditNotes) showNumber();
 }
 
 }  // namespace
