@@ -129,6 +129,8 @@ Money markedTotal(std::span<const OpenItem> items) {
     return total;
 }
 
+Money markedBase(const OpenItem& item) { return item.base * item.montopag / (item.montotot - item.montoretimp); }
+
 qv::Verdict checkMarkedAmount(const Number& amount, const Number& balance) {
     if (amount < 0) return negativeAmount;
     return amount > balance ? "El monto no puede ser mayor que el saldo." : "";

@@ -73,6 +73,8 @@ struct OpenItem {
 std::vector<OpenItem> openItemsOf(const std::string& customer);
 OpenItem openItem(const CpdocuML& document, const qv::Number& amount);
 Money markedTotal(std::span<const OpenItem> items);
+/** The part of a document's taxable base that belongs to the amount marked on it. */
+Money markedBase(const OpenItem& item);
 
 /** Whether this much can be marked on a document with that balance. */
 qv::Verdict checkMarkedAmount(const qv::Number& amount, const qv::Number& balance);

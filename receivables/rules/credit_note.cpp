@@ -59,7 +59,7 @@ void CreditNote::proposeVat() {
     withheldRate = 0;
     if (!hasVat()) return;
     const OpenItem& item = documents.front();
-    base = item.base * item.montopag / (item.montotot - item.montoretimp);
+    base = markedBase(item);
     vat.rate = item.porimp;
     vat.follow(base);
     if (customer.conespecial) withheldRate = item.porretimp;

@@ -81,6 +81,22 @@ TEST_P(Clerk, TakesAnAdvanceAndCollectsAnInvoiceWithWithholdings) {
     expectAccount("0.00");
 }
 
+TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    invoice(10);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n580\n\n");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Base imponible:"), "500.00");
+        EXPECT_EQ(u.value("Neto a cobrar:"), "570.00");
+        u.type("\n\nSERV\n");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 10.00", "PAGxFAC 000010 570.00"}));
+    expectAccount("580.00");
+}
+
 TEST_P(Clerk, CollectsSeveralDocumentsAndIsToldOfAnotherStation) {
     const std::string first = invoice(1);
     invoice(2);
@@ -141,7 +157,9 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
         u.shot("cxc-nota-debito.png");
         u.type("\n");
         u.press(key::Alt + 'N');
+        EXPECT_EQ(u.value("Numero documento:"), "000020");  // an advance's
         u.type("\n104\n\n");
+        EXPECT_EQ(u.value("Numero documento:"), "000030");
         u.shot("cxc-nota-credito.png");
         u.press(key::Esc);
         EXPECT_EQ(u.value("Base imponible:"), "100.00");

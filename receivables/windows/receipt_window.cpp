@@ -203,7 +203,7 @@ void ReceiptWindow::addTerms() {
 void ReceiptWindow::opened() {
     terms_.propose();
     if (!receipt_.takesDeductions()) return;
-    less_.incomeTaxBase = receipt_.documents.front().base;
+    less_.incomeTaxBase = markedBase(receipt_.documents.front());
     proposeIncomeTax();
     applied_ = customer_.anticipos > 0 && sales::askToApplyAdvances(customer_.anticipos, advanceWords);
     w_.refresh();

@@ -62,7 +62,6 @@ void takePartPayment(User& u, Album& album) {
     u.type("\n120\n\n");
     u.shot(album.next("cxc-pago"));
     u.press(key::Esc);
-    u.type("0\n");  // nothing is withheld, so no base is needed
     u.press(key::Alt + 'C');
     u.type("01\nAbono a cuenta\n\n0\n");
     u.shot(album.next("cxc-totalizar"));
