@@ -331,6 +331,7 @@ bool InputFilter::keep(Held& held, const Typed& typed) {
 
 /** The press goes on to the widget only when the focus could move there. */
 bool InputFilter::press(QMouseEvent& event) {
+    ++clicks_;
     pump();
     Screen& screen = Screen::get();
     const QPoint at = pointer_ = event.position().toPoint();

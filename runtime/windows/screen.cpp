@@ -18,6 +18,8 @@ QApplication& application() {
     return qApp ? *static_cast<QApplication*>(qApp) : *new QApplication(count, names);
 }
 
+bool isMessage(const Panel& panel) { return panel.state().icon != Icon::none; }
+
 }  // namespace
 
 Screen& Screen::get() {
@@ -61,7 +63,7 @@ void Screen::add(Panel& panel) {
         return panel.lower();
     }
     Panel* const used = keyboard_;
-    const bool question = used && !used->beside() && (used->state().icon != Icon::none || used->state().popup);
+    const bool question = used && !used->beside() && (isMessage(*used) || used->state().popup);
     if (panel.beside() && question) {  // a report does not cover what the user must answer
         panels_.insert(std::find(panels_.begin(), panels_.end(), used), &panel);
         return panel.stackUnder(used);
@@ -69,7 +71,10 @@ void Screen::add(Panel& panel) {
     panels_.push_back(&panel);
     panel.raise();
     const bool goesOn = answered_ == &panel.session() && !sinceAnswer_.hasExpired(nextWindow);
-    if (!panel.beside() || !used || used->state().home || goesOn) keyboard_ = &panel;
+    // Who has pressed nothing since waits for what a report tells him. At a till the next sale goes before.
+    const bool awaited = isMessage(panel) && InputFilter::get().pressed() == pressedThen_;
+    const bool sells = used && used->state().keepsScans;
+    if (!panel.beside() || !used || used->state().home || goesOn || (awaited && !sells)) keyboard_ = &panel;
     update();
 }
 
@@ -77,11 +82,14 @@ void Screen::remove(Panel& panel) {
     std::erase(panels_, &panel);
     if (keyboard_ != &panel) return update();
     answered_ = &panel.session(), sinceAnswer_.start();
+    userWaits();
     keyboard_ = modal();
     if (!panels_.empty() && (!keyboard_ || keyboard_->state().home)) keyboard_ = panels_.back();
     if (keyboard_) keyboard_->activated();
     update();
 }
+
+void Screen::userWaits() { pressedThen_ = InputFilter::get().pressed(); }
 
 Panel* Screen::modal() const {
     const auto found = std::find_if(panels_.rbegin(), panels_.rend(), [](Panel* p) { return !p->beside(); });
@@ -96,6 +104,7 @@ void Screen::give(Panel& panel) {
         panel.raise();
     }
     panel.activated();
+    update();
 }
 
 void Screen::followAll() {

@@ -27,6 +27,7 @@ class Screen : public QWidget {
     const std::vector<Panel*>& panels() const { return panels_; }  // from below
     Panel* keyboard() const { return keyboard_; }                  // who gets the keys
     void give(Panel& panel);                                       // the keyboard, after a click
+    void userWaits();                                              // for a report that starts now
     Panel* modal() const;                                          // the highest that covers all below
     QRect desk() const;                                            // below the top bar
     QRect deskBeside() const;                                      // for reports: the menu bar stays in reach
@@ -50,6 +51,7 @@ class Screen : public QWidget {
     std::vector<Panel*> panels_;
     Panel* keyboard_ = nullptr;
     const qv::Session* answered_ = nullptr;  // whose window had the keyboard when it closed
+    std::uint64_t pressedThen_ = 0;          // keys and clicks before the user began to wait
     QElapsedTimer sinceAnswer_;
     std::atomic<bool> ending_ = false;  // reports ask too
     std::string company_ = "Quorvis";
@@ -79,7 +81,8 @@ class InputFilter : public QObject {
     void pause(bool on) { paused_ += on ? 1 : -1; }
     bool paused() const { return paused_ > 0; }
 
-    QPoint pointer() const { return pointer_; }  // of the last press
+    QPoint pointer() const { return pointer_; }                   // of the last press
+    std::uint64_t pressed() const { return arrived_ + clicks_; }  // keys and clicks so far
 
     qint64 clock() const { return time_.elapsed() + skipped_; }
     void skip(qint64 milliseconds) { skipped_ += milliseconds; }  // scripted users take their time
@@ -126,6 +129,7 @@ class InputFilter : public QObject {
     qint64 lastKey_ = 0;           // when the one that was given last was pressed
     bool inWord_ = false;          // and it was a character
     std::uint64_t arrived_ = 0;    // keys so far
+    std::uint64_t clicks_ = 0;     // presses of the mouse so far
     std::uint64_t awaited_ = 0;    // the key after which another one is waited for
     std::uint64_t lastOfRun_ = 0;  // none came after this one
     bool alone_ = false;           // Alt is down and nothing else was pressed since

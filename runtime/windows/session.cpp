@@ -88,6 +88,7 @@ Session::Scope::~Scope() {
 }
 
 void runInBackground(std::function<void()> run) {
+    if (qApp && ui::Screen::here()) ui::Screen::get().userWaits();
     Beside& all = reports();
     const std::lock_guard guard(all.lock);
     ++all.running;

@@ -5,6 +5,7 @@
 
 #include "runtime/windows/controls/thumbnails.h"
 #include "runtime/windows/controls/widgets.h"
+#include "runtime/windows/screen.h"
 
 namespace ui {
 namespace {
@@ -17,7 +18,7 @@ class Pressable : public Widget {
   protected:
     virtual void press(const QPoint& at) = 0;
     look::Face face() const {
-        return {.focus = control.focused,
+        return {.focus = control.focused && control.window.panel == Screen::get().keyboard(),
                 .down = down_,
                 .hover = underMouse(),
                 .enabled = control.enabled,

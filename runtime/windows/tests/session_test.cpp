@@ -66,10 +66,9 @@ TEST(Session, WhatAReportThrowsIsTold) {
         },
         [](User& u) {
             u.press(key::Enter);
-            u.other("Mensaje de Error");
-            EXPECT_EQ(u.message(), "No hay papel");
-            u.answer("Aceptar");
-            u.other("Venta");
+            EXPECT_EQ(u.message(), "No hay papel");  // it has the keys, since the user did nothing else meanwhile
+            u.press(key::Enter);
+            EXPECT_EQ(u.title(), "Venta");
             u.press(key::Esc);
         });
 }
