@@ -238,10 +238,14 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& 
 /** Copies the serials that are still available: on hand, or with the customer when they are invoiced or come back. */
 void Copying::takeSerials(const Line& from, Line& to) {
     const bool withCustomer = invoicesNote() || returns();
-    for (const std::string& serial : from.serials) {
+    SerialsAt places;
+    for (const std::string& serial : from.serials)
+        places.push_back({to.det.codpro.str(), to.det.codalent.str(), serial});
+    const std::vector<bool> there = returns() ? std::vector<bool>() : areOnHand(places);
+    for (std::size_t i = 0; i < from.serials.size(); ++i) {
+        const std::string& serial = from.serials[i];
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        const bool inStock =
-            returns() ? isInAnyWarehouse(to.det, serial) : isOnHand(to.det.codpro.str(), to.det.codalent.str(), serial);
+        const bool inStock = returns() ? isInAnyWarehouse(to.det, serial) : there[i];
         const bool available = withCustomer ? !inStock && !usedSince(from.det, serial) : inStock;
         if (available)
             to.serials.push_back(serial);
