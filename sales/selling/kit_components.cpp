@@ -24,6 +24,10 @@ class PartsWindow {
   private:
     void columns();
     void read();
+    bool rowLacksSomething() const {
+        return list_->any() && (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice);
+    }
+    void entered();
     void change();
     void look(int item);
     const char* missing() const;
@@ -44,15 +48,13 @@ PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
     w_.text(withoutMnemonic(product ? inv.descrip1 + " " + inv.descrip2 + " " + inv.descrip3 : "No existe"));
     list_ = &w_.list(row_, rows_).rows(7);
     columns();
-    list_->accepted([this] { change(); }).menu("&Ver Seriales|Ver Foto", [this](int item) { look(item); });
+    list_->accepted([this] { entered(); }).menu("&Ver Seriales|Ver Foto", [this](int item) { look(item); });
     w_.group();
     w_.text("Monto Productos:", goods_);
     w_.text("Total:", count_).beside();
     w_.text("Monto Servicio:", services_);
     w_.text("Total Compuesto:", all_).beside();
-    w_.command("&Modificar", [this] { change(); }).icon("pencil").enableIf([this] {
-        return list_->any() && (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice);
-    });
+    w_.command("&Modificar", [this] { change(); }).icon("pencil").enableIf([this] { return rowLacksSomething(); });
     w_.cancel("&Salir").main();
     w_.closing([this] {
         const char* const why = missing();
@@ -85,8 +87,16 @@ void PartsWindow::read() {
     list_->reload();
 }
 
+/** Enter completes the row. Where nothing is missing any more, it goes on with the sale. */
+void PartsWindow::entered() {
+    if (rowLacksSomething())
+        change();
+    else if (!missing())
+        w_.close();
+}
+
 void PartsWindow::change() {
-    if (!list_->any() || (row_.tipodet != withoutSerials && row_.tipodet != withoutPrice)) return;
+    if (!rowLacksSomething()) return;
     w_.focus(*list_);
     if (MovimientoComponente_Frm(draft_, kit_.parts[static_cast<std::size_t>(list_->row())])) read();
 }

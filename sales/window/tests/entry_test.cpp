@@ -94,7 +94,7 @@ TEST_P(Lines, AKitIsNotSoldWithoutTheSerialsOfItsParts) {
                   u.click("Aceptar");
                   EXPECT_EQ(u.title(), "Seriales");
                   u.type("S1\n");
-                  u.press(key::Esc);
+                  u.press(key::Enter);
               }),
               LineEnd::stored);
     ASSERT_EQ(draft.lines().size(), 1u);
