@@ -33,16 +33,23 @@ int titleWidth(const WindowState& window) {
 
 bool ofPanel(const ControlState& c) { return c.part == Part::command || c.part == Part::bar || c.part == Part::status; }
 
-/** The strip of the menu bar, when that is what lies behind this window; else empty. */
-QRect menuBarBehind(const Panel& panel) {
-    QRect bar;
+/** The menu bar and the status line behind this window, as far as it would cut their letters. */
+std::vector<QRect> linesCutBy(const Panel& panel) {
+    std::vector<QRect> lines;
     for (const Panel* below : Screen::get().panels()) {
         if (below == &panel) break;
-        if (below->state().full && !below->state().home && !below->beside()) bar = {};
-        for (const auto& c : below->state().controls)
-            if (c->part == Part::bar && c->visible) bar = {below->body().topLeft(), c->widget->size()};
+        const QRect body = below->body();
+        std::erase_if(lines, [&](const QRect& line) { return line.intersects(body); });  // hidden there already
+        for (const auto& c : below->state().controls) {
+            if (!c->visible || (c->part != Part::bar && c->part != Part::status)) continue;
+            const bool top = c->part == Part::bar;
+            const QRect letters = c->widget->rect().adjusted(0, top ? 0 : 11, 0, top ? 0 : -11);
+            const QPoint place(body.left(), top ? body.top() : body.bottom() + 1 - c->widget->height());
+            if (letters.translated(place).intersects(panel.body()))
+                lines.push_back(c->widget->rect().adjusted(0, top ? 0 : 1, 0, 0).translated(place));
+        }
     }
-    return bar;
+    return lines;
 }
 
 /** A docked window has hidden the lower commands at the right. The main one takes the last place that is in sight. */
@@ -508,8 +515,8 @@ void Panel::paintEvent(QPaintEvent*) {
         p.fillRect(own, look::soft);
         p.fillRect(own.left(), own.top(), own.width(), 2, look::accent);
     } else {
-        if (const QRect bar = menuBarBehind(*this); !beside_ && bar.intersects(body_))
-            p.fillRect(bar.translated(-pos()), look::paper);  // no letters rather than halves of them
+        if (!beside_)
+            for (const QRect& line : linesCutBy(*this)) p.fillRect(line.translated(-pos()), look::paper);
         if (state_.alone && !state_.fleeting)
             p.fillRect(rect(), look::desktop);
         else if (dims())
