@@ -101,6 +101,18 @@ TEST_F(Printers, EveryFaultIsToldAndLeavesNoReceiptOpen) {
     }
 }
 
+TEST_F(Printers, AnAmountThatDoesNotFitIsRefused) {
+    FiscalInvoice invoice;
+    invoice.printer = printer("255");
+    invoice.sign = "1";
+    invoice.items.resize(1);
+    FiscalItem& item = invoice.items[0];
+    item.quantity = item.price = item.net = "99999999999";
+    const std::string answer = _IfImprimirFactura(write(invoice, Layout::A5).c_str());
+    EXPECT_EQ(answer, "0|00000000|El monto es demasiado grande para la impresora fiscal.");
+    EXPECT_EQ(sell("255"), "1|00000001|Comprobante impreso");
+}
+
 TEST_F(Printers, ReceiptLeftOpenByADeadProgramIsCancelledFirst) {
     std::ofstream(folder / "ImpresoraSimulada.dat") << "Abierto=1\nFACTURA=7\n";
     EXPECT_EQ(sell("255").substr(0, 10), "1|00000008");
