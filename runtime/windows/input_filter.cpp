@@ -206,22 +206,21 @@ std::deque<InputFilter::Typed> InputFilter::takeKeys(std::size_t count) {
 
 /**
  * Looks for a scan at the beginning of the waiting keys: characters and Enter, faster than any hand. One that is meant for
- * the window below may stall once, since nobody there would put its two halves together.
+ * the window below may stall now and then, since nobody there would put its pieces together.
  */
 InputFilter::Ahead InputFilter::scanAhead(bool forBelow) const {
     const Typed& first = keys_.front();
     const bool ofKeyboard = first.event->timestamp();  // the keypad on the screen has no times
     const bool goesOn = inWord_ && first.time >= lastKey_ && first.time < lastKey_ + scannersPace;
     if (!ofKeyboard || !isCharacter(*first.event) || goesOn) return {};
-    std::size_t characters = 1;
-    bool stalled = false;
-    const auto mayStall = [&] { return forBelow && !stalled && characters >= shortestScan; };
+    std::size_t characters = 1, stalls = 0;
+    const auto mayStall = [&] { return forBelow && stalls < characters / shortestScan; };
     for (std::size_t i = 1; i < keys_.size(); ++i) {
         const QKeyEvent& event = *keys_[i].event;
         const qint64 pause = keys_[i].time - keys_[i - 1].time;
         if (pause >= (mayStall() ? longestStall : scannersPace)) return {};
-        stalled = stalled || pause >= scannersPace;
-        if (keyOf(event) == key::Enter) return {characters >= (stalled ? shortestStalled : shortestScan) ? i + 1 : 0};
+        stalls += pause >= scannersPace;
+        if (keyOf(event) == key::Enter) return {characters >= (stalls ? shortestStalled : shortestScan) ? i + 1 : 0};
         if (isCharacter(event))
             ++characters;
         else if (!isShift(event))
