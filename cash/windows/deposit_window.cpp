@@ -100,14 +100,14 @@ struct MovementList {
 };
 
 void MovementList::addSharedColumns() {
-    rows->column("Caja", cam.codcaja).width(15);
-    rows->column("Documento", cam.numref).width(10);
+    rows->column("Caja", cam.codcaja).width(10);
+    rows->column("Documento", cam.numref).width(8);
     rows->column("Fecha", cam.fecemis, "d06");
     rows->column("Monto", cam.montocobrado, "n-18.2").width(13);
 }
 
 void MovementList::addInstrumentColumns(const KindTab& tab) {
-    rows->column(tab.number, cam.numchetar).width(12);
+    rows->column(tab.number, cam.numchetar).width(20);
     if (tab.kind == PaymentKind::card) {
         rows->view().join(tar, {{tar.codtar, cam.codtar}});
         rows->column("Tipo tarjeta", name).width(17).orderBy("+TAR:NOMBRE");
@@ -179,7 +179,7 @@ void DepositWindow::addPendingList(const KindTab& tab) {
         list.rows->where("tipo", "CAM:TIPOCOBRO>=" + std::to_string(static_cast<int>(tab.kind)));
     else
         list.rows->only(cam.tipocobro, static_cast<int>(tab.kind));
-    list.rows->column("Tipo", cam.tiptran).width(8);
+    list.rows->column("Tipo", cam.tiptran).width(6);
     if (tab.kind == PaymentKind::cheque) list.rows->column("", cam.otraplaza).tick();
     list.addSharedColumns();
     if (tab.number) list.addInstrumentColumns(tab);

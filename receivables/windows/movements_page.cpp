@@ -7,6 +7,7 @@
 #include "receivables/windows/procedures.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/list_editing.h"
 
 using namespace ui;
 
@@ -71,8 +72,8 @@ void MovementsPage::addList() {
     rows_ = &w_.list(cpd_, CpdocuML::keycpd02);
     selectMovements(rows_->view(), cpd_, listed_);
     rows_->column("", {});
-    rows_->column("Documento", row_.kind).width(9).orderBy("+CPD:TIPTRAN");
-    rows_->column("Número", row_.number).width(9).orderBy("+CPD:NUMREF,+CPD:NUMDOC");
+    keepWidth(rows_->column("Documento", row_.kind).width(11).orderBy("+CPD:TIPTRAN"), 11);
+    keepWidth(rows_->column("Número", row_.number).width(11).orderBy("+CPD:NUMREF,+CPD:NUMDOC"), 11);
     rows_->column("Com.Fiscal", cpd_.com_fiscal, "n08b");
     rows_->column("Emis", cpd_.fecemis, "d05");
     rows_->column("Vencimiento", cpd_.fecvenc, "d05");

@@ -17,7 +17,7 @@ using namespace paying;
 
 namespace {
 
-constexpr int narrowNumber = 110, narrowCode = 64;  // of the details that share one row
+constexpr int narrowNumber = 120, narrowCode = 64;  // of the details that share one row
 
 std::string advancesLine(const Number& advances) {
     return "|El monto de pagos anticipados es de " + qv::show(advances, money);
