@@ -79,6 +79,7 @@ void LineForm::saleLayout() {
     productFields();
     if (phone()) phoneFields();
     amountFields();
+    w_.group();  // of its own, or its captions would narrow the product's code on small screens
     warrantyFields();
     w_.column(2);
     w_.group();
