@@ -90,7 +90,7 @@ void StockWindow::numberFields() {
 }
 
 void StockWindow::lineList() {
-    list_ = &w_.list(row_, rows_).rows(3).empty("Sin renglones");
+    list_ = &w_.list(row_, rows_).rows(3).empty("Escanee un producto, o «Agregar» pone el primero");
     list_->column("Código", row_.code).width(16);
     list_->column("Descripción", row_.name);
     list_->column("Cantidad", row_.quantity, transfers() ? dct->maskcant.str() : "n-14.3").width(12);

@@ -184,6 +184,7 @@ void Browse::match() {
     if (pattern == "**") pattern = "*";
     wanted_ = pattern;
     pattern_ = pattern;
+    explainNoRows();
     const int column = row_.columnOf(searched_.data);
     const char* field = row_.table().columns[static_cast<std::size_t>(column)].name;
     rows.where("busqueda", pattern_ == "*" ? "" : "MATCH(" + std::string(field) + ",glo:campoinfo,17)");
@@ -248,6 +249,20 @@ void Browse::popup() {
     rows.menu(items, [buttons](int item) { press(*buttons[static_cast<std::size_t>(item - 1)]); });
 }
 
+/** A list without rows tells how to add the first one, unless its window says something of its own. */
+void Browse::tellHowToBegin() {
+    if (insertButton.state().hidden || rows.state().list->nothing != noRows) return;
+    std::string caption = insertButton.state().caption;
+    std::erase(caption, '&');
+    whenEmpty_ = "«" + caption + "» pone el primero";
+    explainNoRows();
+}
+
+void Browse::explainNoRows() {
+    const bool narrowed = !pattern_.empty() && pattern_ != "*";
+    if (!whenEmpty_.empty()) rows.empty(narrowed ? "Ninguno coincide" : whenEmpty_);
+}
+
 bool Browse::run() {
     const Lent lent(row_);
     const bool selecting = request_ == Request::Select, changes = form_ && request_ != Request::View;
@@ -264,6 +279,7 @@ bool Browse::run() {
         rows.accepted([this] { press(viewButton); });
     }
     popup();
+    tellHowToBegin();
 
     auto& controls = state().controls;  // commands of the window's own stand before these two
     std::ranges::stable_partition(

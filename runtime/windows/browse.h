@@ -64,6 +64,8 @@ class Browse : public Window {
     void match();
     void reorder();
     void popup();
+    void tellHowToBegin();
+    void explainNoRows();
 
     struct Order {
         std::string caption, condition;
@@ -75,7 +77,7 @@ class Browse : public Window {
     Hook<bool(Request)> form_;
     std::vector<Order> orders_;
     std::int32_t order_ = 1;
-    std::string typed_, pattern_;
+    std::string typed_, pattern_, whenEmpty_;
     qv::Text<30> wanted_;
     qv::Variable searched_;
     bool asking_ = false, selects_;

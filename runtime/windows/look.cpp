@@ -17,6 +17,8 @@
 
 namespace ui::look {
 
+std::function<void(const QString&)> onCutText;
+
 void start() {
     for (const char* face : {"font/regular.otf", "font/medium.otf", "font/semibold.otf"}) {
         const std::string_view file = host::resource(face);
@@ -84,6 +86,7 @@ static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& col
                     Qt::Alignment side) {
     int width = look::width(text, font);
     if (width > r.width()) {
+        if (onCutText && !r.isEmpty()) onCutText(text);
         text = QFontMetrics(font).elidedText(text, Qt::ElideRight, r.width());
         width = look::width(text, font);
     }

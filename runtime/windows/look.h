@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <QColor>
 #include <QFont>
 #include <QRect>
@@ -41,6 +42,8 @@ void start();
 enum Weight { regular = QFont::Normal, medium = QFont::Medium, semibold = QFont::DemiBold };
 const QFont& font(int pixels = textSize, Weight weight = regular);
 int width(const QString& text, const QFont& font);
+/** Is told of each text that is painted without room for all of it. Tests use it to find captions that are cut. */
+extern std::function<void(const QString&)> onCutText;
 /** The font in which an amount fits its room. An amount is never cut: it gets smaller. */
 const QFont& fitting(const QString& amount, int room, int size = textSize, Weight weight = regular);
 

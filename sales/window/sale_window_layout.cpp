@@ -152,7 +152,7 @@ void SaleWindow::lineList() {
             sought_.clear();
             backToWork();
         });
-    list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Sin renglones");
+    list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Escanee un producto, o «Agregar» pone el primero");
     list_->column("Código", row_.codpro).width(kind_.discountPercent ? 9 : 14);
     list_->column("Descripción", row_.descrip1);
     list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);

@@ -505,12 +505,17 @@ void DesignCanvas::paint(QPainter& p, int width, int height) {
     paintRuler(p);
     const QRect line(0, height - hints, width, hints);
     p.fillRect(line, look::ground);
-    const bool wrong = !draft_.faults().empty();
-    look::text(p, line.adjusted(10, 0, -10, 0),
-               wrong ? QString::fromStdString(draft_.faults().front().text)
-                     : QStringLiteral("Doble clic o F2: escribir   ·   {: insertar un dato   ·   flechas: mover   ·   "
-                                      "Alt: sin imán   ·   regla: ancho de columnas"),
-               wrong ? faulty : look::caption, look::font(12));
+    const QRect room = line.adjusted(10, 0, -10, 0);
+    if (!draft_.faults().empty())
+        return look::text(p, room, QString::fromStdString(draft_.faults().front().text), faulty, look::font(12));
+    QString hints;
+    for (const char* hint : {"Doble clic o F2: escribir", "{: insertar un dato", "flechas: mover", "Alt: sin imán",
+                             "regla: ancho de columnas"}) {
+        const QString more = (hints.isEmpty() ? "" : hints + "   ·   ") + QString::fromUtf8(hint);
+        if (look::width(more, look::font(12)) > room.width()) break;
+        hints = more;
+    }
+    look::text(p, room, hints, look::caption, look::font(12));
 }
 
 void DesignCanvas::paintRuler(QPainter& p) const {

@@ -13,13 +13,15 @@ namespace {
 namespace look = ui::look;
 constexpr int rowHeight = 27, textLeft = 26;
 
-/** The caption comes first and takes two lines if it must. The sample value gets the room that is left. */
-void paintDatum(QPainter& p, const QRect& place, const QString& caption, const QString& value) {
+/** The caption comes first and takes two lines if it must. The sample value gets the room that is left; a number is shown
+ *  whole or not at all. */
+void paintDatum(QPainter& p, const QRect& place, const QString& caption, const QString& value, bool number) {
     constexpr int gap = 8, leastValue = 36;
     const int left = place.width() - look::width(caption, look::font(13));
     if (left >= 0) {
         look::text(p, place, caption, look::ink, look::font(13));
-        if (left >= gap + leastValue)
+        const int needed = number ? look::width(value, look::font(12)) : leastValue;
+        if (left >= gap + needed)
             look::text(p, place.adjusted(place.width() - left + gap, 0, 0, 0), value, look::hint, look::font(12),
                        Qt::AlignRight);
         return;
@@ -83,13 +85,14 @@ void DataList::paint(QPainter& p, int width, int height) {
             const bool open = !sought.empty() || open_.contains(row.table->caption);
             look::icon(p, {place.left() + 2, place.top(), 18, rowHeight}, open ? "chevron-down" : "chevron-right",
                        look::caption, 14);
-            look::text(p, place.adjusted(24, 0, -6, 0), QString::fromStdString(row.table->caption), look::ink,
-                       look::font(13, look::semibold));
+            const QRect title = place.adjusted(24, 0, -6, 0);
+            const QString caption = QString::fromStdString(row.table->caption);
+            look::text(p, title, caption, look::ink, look::fitting(caption, title.width(), 13, look::semibold));
             continue;
         }
         look::icon(p, {place.left() + 6, place.top(), 16, rowHeight}, iconOf(*row.datum), look::hint, 13);
         paintDatum(p, place.adjusted(textLeft, 0, -6, 0), QString::fromStdString(row.datum->caption),
-                   QString::fromStdString(row.value));
+                   QString::fromStdString(row.value), row.datum->variable.kind != qv::Kind::text);
     }
     p.restore();
     if (const int whole = static_cast<int>(all.size()) * rowHeight + 8; whole > height)

@@ -29,6 +29,8 @@ struct ListColumn {
     std::vector<Choice> words;
 };
 
+inline constexpr const char* noRows = "No hay registros";
+
 /** A list's description and its present position. */
 class ListState {
   public:
@@ -44,7 +46,7 @@ class ListState {
     Hook<void()> moved;
     std::vector<std::int64_t>* marks = nullptr;
     qv::Variable locator;  // holds what is searched; none: typed into the list only
-    std::string nothing = "No hay registros";
+    std::string nothing = noRows;
     CellKeys keys;                // while a cell is typed into
     Hook<std::string()> refusal;  // of typing into the highlighted row
     std::string drag;             // kind of its rows, and what it does with those of others

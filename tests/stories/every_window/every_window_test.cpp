@@ -80,7 +80,11 @@ class EveryWindow : public testing::TestWithParam<ShopKind> {
         pro.percredito = true;
         pro.precio = 1;
         qv::insert(pro);
-        for (int sale = 0; sale < 6; ++sale) {
+        sell(6);
+    }
+
+    static void sell(int sales) {
+        for (int sale = 0; sale < sales; ++sale) {
             Draft draft(SaleKind::invoice, Shop::rules());
             Shop::welcome(draft);
             draft.put(Shop::typed(draft, "P1", 3));
@@ -120,6 +124,55 @@ TEST_P(EveryWindow, OpensAndIsLeftByKeyboardWithNothingInTheLog) {
     EXPECT_GT(opened, 100);
 }
 
+/** Names as long as their fields, and amounts of hundreds of millions: an everyday price in some countries. */
+void enlargeEverything() {
+    const auto lengthen = [](auto row, qv::KeyNo order, auto enlarge) {
+        for (bool more = qv::first(row, order); more; more = qv::next(row, order)) {
+            enlarge(row);
+            qv::update(row);
+        }
+    };
+    const std::string name =
+        "Ferretería y Materiales de Construcción Nuestra Señora del Carmen de Bolívar, Sociedad Anónima";
+    lengthen(InventML(), InventML::keyinv01, [&](InventML& inv) {
+        inv.descrip1 = name.substr(0, 60);
+        inv.precio1 = inv.precio2 = inv.precio3 = 256'789'012;
+        inv.costopro = inv.costoact = 198'765'432;
+    });
+    lengthen(ProCliML(), ProCliML::keypro01,
+             [&](ProCliML& pro) { pro.nombre = name, pro.direcc1 = name.substr(0, 40); });
+    lengthen(Vendedores(), Vendedores::keyven01, [&](Vendedores& ven) { ven.nombre = name.substr(0, 40); });
+    lengthen(Almacen(), Almacen::keyalm01, [&](Almacen& alm) { alm.nombre = name.substr(0, 60); });
+}
+
+/** Names give way to numbers and captions, and so do the samples of texts in the designer's list of data. */
+bool isLongText(std::string_view text) {
+    return text.find("Ferretería") != text.npos || text.ends_with("Factura 000008") || text.ends_with("20260310");
+}
+
+class EveryPage : public EveryWindow {};
+
+// QUORVIS_PAGES=folder keeps a picture of each page. QUORVIS_RANDOM_ONLY narrows it, as below.
+TEST_P(EveryPage, HasRoomForItsCaptionsAndNumbers) {
+    enlargeEverything();
+    sell(2);
+    const char* const pictures = std::getenv("QUORVIS_PAGES");
+    const char* const only = std::getenv("QUORVIS_RANDOM_ONLY");
+    for (const int width : {1024, 1366}) {
+        std::set<std::string> cut;
+        const tests::Sheet sheet{width, 768, pictures ? pictures + ("/" + std::to_string(width)) : ""};
+        for (const Call& call : calls()) {
+            if (only && call.name.find(only) == std::string::npos) continue;
+            SCOPED_TRACE(call.name);
+            const std::string name = call.name + (call.context.reporte.empty() ? "" : "-" + call.context.reporte);
+            EXPECT_NO_THROW(cut.merge(tests::cutTexts(
+                name, [&] { runProcedure(call.name, call.context); }, sheet)));
+        }
+        for (const std::string& text : cut)
+            if (!isLongText(text)) ADD_FAILURE() << width << ": " << text;
+    }
+}
+
 class AnyWindow : public EveryWindow {};
 
 // A long run: QUORVIS_RANDOM_STEPS=500 QUORVIS_RANDOM_SEED=7 test_every_window --gtest_filter='*AnyWindow*'
@@ -145,6 +198,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryWindow,
                                          ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
                          nameOf);
+INSTANTIATE_TEST_SUITE_P(, EveryPage, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
 INSTANTIATE_TEST_SUITE_P(, AnyWindow,
                          testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),

@@ -10,6 +10,7 @@
 
 #include "runtime/error.h"
 #include "runtime/testing/scripted_user.h"
+#include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
 using namespace ui;
@@ -136,7 +137,81 @@ class RandomUser {
     std::mt19937 dice_;
 };
 
+/** Looks at one window after the other for what is cut. */
+class Inspector {
+  public:
+    Inspector(User& user, std::string name, const Sheet& sheet) : u_(user), name_(std::move(name)), sheet_(sheet) {}
+
+    void lookAtPages(int depth) {
+        const Sight sight = look(u_);
+        if (!sight.open) return;
+        for (int page = 1; openPage(page); ++page) picture(sight.title);
+        if (depth > 0 || sight.asks) return;
+        const std::string opened = u_.title();
+        for (const char* way : {"Modificar", "Consulta", "Agregar"}) {
+            if (!u_.shows(way) || !u_.enabled(way)) continue;
+            u_.click(way);
+            if (look(u_).title == sight.title) continue;
+            lookAtPages(depth + 1);
+            for (int presses = 0; presses < 6 && u_.title() != opened; ++presses)
+                u_.press(look(u_).asks && presses > 1 && u_.shows("Sí") ? key::Alt + 'S' : key::Esc);
+            break;
+        }
+    }
+
+    std::set<std::string> cut;
+
+  private:
+    /** Answers false after the last page. A window without tabs has one. */
+    bool openPage(int page) {
+        std::promise<QPoint> place;
+        onScreen([&] {
+            for (const auto& control : Screen::get().keyboard()->state().controls)
+                if (const Widget* tabs = control->widget; control->part == Part::tabs && tabs && tabs->isVisible()) {
+                    const QRect tab = tabs->place(page - 1);
+                    return place.set_value(tab.isEmpty() ? QPoint(-1, -1) : tabs->mapTo(&Screen::get(), tab.center()));
+                }
+            place.set_value(page == 1 ? QPoint() : QPoint(-1, -1));
+        });
+        const QPoint at = place.get_future().get();
+        if (at.x() > 0) clickAt(at, Qt::LeftButton, false);
+        look(u_);
+        return at.x() >= 0;
+    }
+
+    void picture(const std::string& title) {
+        onScreen([&] {
+            look::onCutText = [&, title](const QString& text) {
+                cut.insert(name_ + " > " + title + ": " + text.toStdString());
+            };
+        });
+        std::string file;
+        if (!sheet_.pictures.empty()) file = sheet_.pictures + "/" + name_ + "-" + std::to_string(++pictures_) + ".png";
+        u_.shot(file);
+        onScreen([] { look::onCutText = nullptr; });
+    }
+
+    User& u_;
+    const std::string name_;
+    const Sheet& sheet_;
+    int pictures_ = 0;
+};
+
 }  // namespace
+
+std::set<std::string> cutTexts(const std::string& name, const std::function<void()>& procedure, const Sheet& sheet) {
+    std::set<std::string> cut;
+    play([&] { showGround(procedure); },
+         [&](User& u) {
+             u.screen(sheet.width, sheet.height);
+             u.press(startKey);
+             Inspector inspector(u, name, sheet);
+             inspector.lookAtPages(0);
+             cut = inspector.cut;
+             onScreen([] { Screen::get().endAll(); });
+         });
+    return cut;
+}
 
 bool openAndLeave(const std::function<void()>& procedure) {
     bool opened = false;

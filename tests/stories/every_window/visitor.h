@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <set>
 #include <string>
 
 /** Scripted users who know nothing of the windows that they meet. Both throw when a window does not do its share. */
@@ -14,5 +15,17 @@ bool openAndLeave(const std::function<void()>& procedure);
  * step the program ends, with whatever is open then.
  */
 void useAtRandom(const std::function<void()>& procedure, std::uint32_t seed, int steps);
+
+/** A program's window of this size, in which every page is looked at. */
+struct Sheet {
+    int width, height;
+    std::string pictures;  // a folder for them, or none
+};
+
+/**
+ * Runs the procedure, opens each page of its window and the form of its list's first row, and leaves by keyboard.
+ * Answers the captions and numbers that had no room, each with its window.
+ */
+std::set<std::string> cutTexts(const std::string& name, const std::function<void()>& procedure, const Sheet& sheet);
 
 }  // namespace tests
