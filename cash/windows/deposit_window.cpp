@@ -1,5 +1,6 @@
 #include "cash/windows/deposit_window.h"
 
+#include <algorithm>
 #include <array>
 
 #include "cash/rules/movements.h"
@@ -136,7 +137,7 @@ class DepositWindow {
     void moveAll(const KindTab& tab, void (*move)(std::string_view, PaymentKind));
     void remove(const KindTab& tab);
     void deposit();
-    void reload();
+    void reload(const KindTab& tab);
     void addUp();
 
     MovementList& pending(const KindTab& tab) { return pending_[static_cast<std::size_t>(tab.kind)]; }
@@ -227,10 +228,16 @@ void DepositWindow::addCommands() {
     aside_.rows->accepted([this] { takeOneBack(openTab()); });
 }
 
-void DepositWindow::reload() {
-    for (MovementList& list : pending_) list.rows->reload();
-    aside_.rows->reload();
+/** Movements pass between the tab's list and the deposit. Another list is read only when another station changed it. */
+void DepositWindow::reload(const KindTab& tab) {
+    std::array<Money, std::size(kindTabs)> before;
+    std::ranges::transform(pending_, before.begin(), &MovementList::total);
     addUp();
+    for (const KindTab& each : kindTabs) {
+        MovementList& list = pending(each);
+        if (&each == &tab || list.total != before[static_cast<std::size_t>(each.kind)]) list.rows->reload();
+    }
+    aside_.rows->reload();
 }
 
 void DepositWindow::addUp() {
@@ -257,7 +264,7 @@ void DepositWindow::setOneAside(const KindTab& tab) {
     w_.focus(*list.rows);
     if (!list.rows->any()) return;
     setAside(list.cam);
-    reload();
+    reload(tab);
 }
 
 void DepositWindow::takeOneBack(const KindTab& tab) {
@@ -265,7 +272,7 @@ void DepositWindow::takeOneBack(const KindTab& tab) {
     if (!aside_.rows->any()) return;
     if (paymentKindOf(aside_.cam) != tab.kind) return message(tab.foreignRow);
     takeBack(aside_.cam);
-    reload();
+    reload(tab);
 }
 
 void DepositWindow::moveAll(const KindTab& tab, void (*move)(std::string_view, PaymentKind)) {
@@ -273,7 +280,7 @@ void DepositWindow::moveAll(const KindTab& tab, void (*move)(std::string_view, P
     if (!passes(checkRegisterChosen(register_.str()))) return;
     const Wait wait("Un momento por favor", tab.progress);
     move(register_.str(), tab.kind);
-    reload();
+    reload(tab);
 }
 
 void DepositWindow::remove(const KindTab& tab) {
@@ -288,22 +295,23 @@ void DepositWindow::remove(const KindTab& tab) {
         showError(error);
         if (error.kind != qv::Fail::refused) return;
     }
-    reload();
+    reload(tab);
 }
 
 /** The deposit takes the rows that are set aside at this moment. Those that come later wait for the next one. */
 void DepositWindow::deposit() {
-    w_.focus(*pending(openTab()).rows);
+    const KindTab& tab = openTab();
+    w_.focus(*pending(tab).rows);
     if (!passes(checkMayDeposit())) return;
     const DepositList list = readDepositList();
-    reload();
+    reload(tab);
     aside_.total = list.total;
     if (!list.total) return message("No ha seleccionado movimientos de caja para depositar.");
     if (!ask("Esta ud. seguro de generar un deposito.", true)) return;
     const auto store = [&](Movbanco& mov, const std::vector<Conbanco>& lines) { storeDeposit(list, mov, lines); };
     if (!MovBancoDepositos(list.total, store))
         message("No indicó los datos del movimiento bancario.|Los mismos no serán actualizados.");
-    reload();
+    reload(tab);
 }
 
 }  // namespace

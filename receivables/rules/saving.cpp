@@ -9,6 +9,7 @@
 #include "data/documents/last_document.h"
 #include "data/products/statistics.h"
 #include "runtime/store/records.h"
+#include "runtime/store/unread_writes.h"
 #include "runtime/values/picture.h"
 #include "sales/core/register_entries.h"
 #include "sales/core/settlements.h"
@@ -170,7 +171,7 @@ void Saving::lowerBalances() {
         changes.push_back(
             {&document, {{document.montosal, -item.montopag}, {document.totcontador, 1}}, {document.fecultimopago}});
     }
-    qv::adjust(std::move(changes));
+    qv::adjustUnread(std::move(changes));
 }
 
 Saved Saving::ended(const CpdocuML& first, bool earlier) {

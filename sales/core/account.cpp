@@ -61,7 +61,7 @@ void useAdvanceNotes(const ProCliML& customer, Number amount, const char* module
         if (module) note.desdemodulo = module;
         changes.push_back({&note, {{note.montosal, -used}}, {note.montotot, note.desdemodulo}});
     }
-    qv::adjust(std::move(changes));
+    qv::adjustUnread(std::move(changes));
 }
 
 void settleAccount(const ProCliML& customer, const CpdocuML& invoice, const Financing& financing) {
