@@ -101,7 +101,7 @@ static QPoint write(QPainter& p, const QRect& r, QString text, const QColor& col
 }
 
 const QFont& fitting(const QString& amount, int room, int size, Weight weight) {
-    constexpr int smallest = 10;
+    constexpr int smallest = 9;
     while (size > smallest && width(amount, font(size, weight)) > room) --size;
     return font(size, weight);
 }

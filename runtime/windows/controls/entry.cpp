@@ -185,9 +185,12 @@ void Entry::paintEvent(QPaintEvent*) {
     look::field(p, box(), {.focus = control.focused, .enabled = open, .refused = control.refused});
     if (!editing()) {
         const QString shown = control.password ? QString(text_.size(), QChar(0x2022)) : text_;
-        const QFont& font = control.picture.number() ? look::fitting(shown, textPlace().width()) : look::font();
-        look::text(p, textPlace(), shown, control.enabled ? look::ink : look::caption, font,
-                   control.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
+        const bool number = control.picture.number();
+        const QRect place =
+            textPlace().adjusted(number ? 3 - textEdge : 0, 0, 0, 0);  // a long amount takes the edge too
+        look::text(p, place, shown, control.enabled ? look::ink : look::caption,
+                   number ? look::fitting(shown, place.width()) : look::font(),
+                   number ? Qt::AlignRight : Qt::AlignLeft);
     }
     if (!control.pick) return;
     if (iconBeside(control)) {
