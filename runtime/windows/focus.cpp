@@ -130,14 +130,18 @@ void Panel::setFocus(ControlState* control) {
     keyboardFor(control);
 }
 
-/** True when the focus is on the wished control in the end. A handler's own wish wins over the user's. */
-bool Panel::moveTo(ControlState* wished, bool check) {
+/**
+ * True when the focus is on the wished control in the end. A handler's own wish wins over the user's. With `toNext` the
+ * user only goes on, and a control that the acceptance has brought into view comes first.
+ */
+bool Panel::moveTo(ControlState* wished, bool check, bool toNext) {
     ControlState* target = wished;
     if (state_.focus && check && target != state_.focus && !accept(*state_.focus, false)) {
         setFocus(state_.focus);
         return false;
     }
     if (leaving_ || done_) return false;
+    if (ControlState* const next = toNext ? near(state_.focus, 1) : nullptr) target = wished = next;
     if (sent_)
         target = std::exchange(sent_, nullptr);
     else if (ControlState* missing = check && target ? missingBefore(*target) : nullptr)

@@ -184,7 +184,7 @@ void Panel::step(bool back, bool mayLeave) {
     if (target == from && from)
         accept(*from, false);  // the only one
     else if (target)
-        moveTo(target);
+        moveTo(target, true, !back && from);
 }
 
 /** Handles Alt with a letter: a field gets the focus, a button is pressed, a page opens or a choice is taken. */

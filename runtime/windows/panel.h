@@ -102,7 +102,7 @@ class Panel : public QWidget {
     // focus.cpp: from control to control
     void settle();
     bool mayLeave();
-    bool moveTo(ControlState* target, bool check = true);
+    bool moveTo(ControlState* target, bool check = true, bool toNext = false);
     ControlState* missingBefore(const ControlState& target) const;
     void setFocus(ControlState* control);
     bool accept(ControlState& field, bool all);

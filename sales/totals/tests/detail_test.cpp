@@ -136,6 +136,9 @@ TEST_P(PaymentDetail, AnAdvanceNeverPaysTheChange) {
         u.type("300\n");
         u.answer("Sí");
         EXPECT_EQ(u.value("Monto Anticipo:"), "232.00");
+        u.type("40\n");
+        EXPECT_EQ(u.focus(), "En Efectivo:") << "it came into view only now";
+        u.click("Monto Anticipo:");
         u.type("300\n");
         EXPECT_EQ(refusalAndFocus(u),
                   "Monto excede del total del monto pagado.|El monto de pagos anticipados es de 500.00 > "
