@@ -9,7 +9,9 @@
 #include "data/company/session.h"
 #include "data/company/station.h"
 #include "data/database/open.h"
+#include "data/users/passwords.h"
 #include "data/users/rights.h"
+#include "data/users/store.h"
 #include "mainprog/frame.h"
 #include "mainprog/libraries.h"
 #include "mainprog/opening.h"
@@ -85,10 +87,10 @@ qv::Server NewShop::newServer() {
     return settings;
 }
 
-void NewShop::signIn(qv::Date day) {
+void NewShop::signIn(qv::Date day, const std::string& code) {
     mainprog::prepareWork();
-    if (!qv::first(boss, SecUsuML::keysec01)) throw qv::Error("The new shop has no user.");
-    CargarPermisosUsuario(boss);
+    if (!findUser(code.empty() ? firstUser().code : code, user)) throw qv::Error("The shop has no user " + code);
+    CargarPermisosUsuario(user);
     dct->fechaproceso = day;
 }
 

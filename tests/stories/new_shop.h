@@ -26,7 +26,7 @@ class MainProgram : public testing::Environment {
     const std::string folder_;
 };
 
-/** A shop that did not exist before, opened as a station opens it. Its first user is signed in, and nothing was set up. */
+/** A shop that did not exist before, opened as a station opens it. Nobody is signed in, and nothing was set up. */
 class NewShop {
   public:
     /** `settings` are the lines of Quorvis.ini below [Sistemas]. */
@@ -35,10 +35,10 @@ class NewShop {
     NewShop(const NewShop&) = delete;
     NewShop& operator=(const NewShop&) = delete;
 
-    /** The first user begins a day. */
-    void signIn(qv::Date day);
+    /** A user begins a day: the one with this code, or the first. */
+    void signIn(qv::Date day, const std::string& code = {});
 
-    SecUsuML boss;
+    SecUsuML user;  // who is signed in
 
   private:
     qv::Server newServer();

@@ -97,7 +97,7 @@ class EveryWindow : public testing::TestWithParam<ShopKind> {
     std::vector<Call> calls() const {
         runProcedure("CompletarMenuReportes");
         std::vector<Call> all;
-        addCalls(menuOf(opened_->boss, company()).bar, all);
+        addCalls(menuOf(opened_->user, company()).bar, all);
         for (const std::string& name : procedureNames())
             if (std::ranges::find(all, name, &Call::name) == all.end()) all.push_back({name, {}});
         std::erase_if(all, [](const Call& call) { return ofTheFrame.contains(call.name); });

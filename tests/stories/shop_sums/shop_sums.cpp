@@ -241,7 +241,7 @@ Number moneyIn(const CpdocuML& cpd) {
     return cpd.montoefe + cpd.montoche + cpd.montotar + cpd.montoinstru1 + cpd.montoinstru2;
 }
 
-/** Each row of a receipt carries its whole money, and the part of one document as its total. */
+/** Each row of a receipt carries its whole money, and the part of one document as its total. An advance's total is its rest. */
 Amounts paymentsAndReturns(DateRange days) {
     Amounts money;
     CpdocuML cpd;
@@ -251,7 +251,8 @@ Amounts paymentsAndReturns(DateRange days) {
     while (documents.next()) {
         Number& ofCashier = money[cpd.idcajero.str()];
         const bool taken = cpd.tiptran.str().starts_with("PAGx") || cpd.tiptran.str().starts_with("N/Cx");
-        if (taken && moneyIn(cpd)) ofCashier = ofCashier + cpd.montotot;
+        const bool advance = cpd.tiptran == docKind::customerAdvance;
+        if (taken && moneyIn(cpd)) ofCashier = ofCashier + (advance ? cpd.montosub : cpd.montotot);
         if (cpd.tiptran == docKind::invoiceReturn) ofCashier = ofCashier - moneyIn(cpd);
     }
     return money;
@@ -428,10 +429,12 @@ std::int32_t lastRegisterEvent() {
 }
 
 Sum cashOfInvoices(DateRange days, std::int32_t afterEvent) {
-    const auto ofInvoice = [](const CajaM& cam) { return cam.tiptran == docKind::invoice && !cam.tipocobro; };
+    const Amounts counted = closingsLessOpenings(afterEvent);
+    const auto wanted = [&](const CajaM& cam) {
+        return cam.tiptran == docKind::invoice && !cam.tipocobro && counted.contains(cam.codcaja.str());
+    };
     return {"cash of the invoices",
-            {{"register's movements", registerMovements(days, ofInvoice)},
-             {"closing count less opening count", closingsLessOpenings(afterEvent)}}};
+            {{"register's movements", registerMovements(days, wanted)}, {"closing count less opening count", counted}}};
 }
 
 Sum deposits(DateRange days) {

@@ -56,8 +56,8 @@ Sum advances();
 Sum moneyOf(shop::reports::DateRange days);
 
 /**
- * The cash that each cashier took for invoices. His counts must have been closed, and `afterEvent` is the last opening or
- * closing of any register before these days.
+ * The cash that each cashier took for invoices, of those who count theirs. All registers are closed, and `afterEvent` is
+ * their last opening or closing before these days.
  */
 Sum cashOfInvoices(shop::reports::DateRange days, std::int32_t afterEvent = 0);
 std::int32_t lastRegisterEvent();
