@@ -45,7 +45,21 @@ void offer(std::vector<SaleController::Enquiry>& all, const SaleController& sale
     if (sale.mayOpen(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
 }
 
+/** How products were looked for in the selling window before, which the next one goes on with. */
+EntryHabits& lastHabits() {
+    static EntryHabits last;
+    return last;
+}
+
 }  // namespace
+
+SaleController::SaleController(Draft& draft, SaleView& view, LineManners manners)
+    : after(draft), habits(lastHabits()), draft_(draft), view_(view), manners_(manners) {}
+
+SaleController::~SaleController() {
+    habits.scans.clear();
+    lastHabits() = habits;
+}
 
 // Beginning and leaving
 

@@ -51,8 +51,8 @@ struct TotalsChoice {
  */
 class SaleController {
   public:
-    SaleController(Draft& draft, SaleView& view, LineManners manners = {})
-        : after(draft), draft_(draft), view_(view), manners_(manners) {}
+    SaleController(Draft& draft, SaleView& view, LineManners manners = {});
+    ~SaleController();
 
     AfterSale after;
     EntryHabits habits;

@@ -419,6 +419,18 @@ TEST_P(Sales, ADeliveryNoteWithoutPricesIsInvoicedAtTodays) {
     });
 }
 
+TEST_P(Sales, WhoSearchesByReferenceDoesSoInTheNextWindowToo) {
+    for (const char* caption : {"Producto:", "Referencia:"})
+        play(FacturacionconINFO_EIP, [&](User& u) {
+            u.type("C1\n");
+            EXPECT_TRUE(u.shows(caption));
+            u.press(key::Ctrl + key::Tab);
+            u.press(key::Up);
+            u.click("Salir");
+            u.answer("Sí");
+        });
+}
+
 TEST_P(Sales, AdvancesAndWithholdingsComeBeforeTheCash) {
     add(product("P1", 100, 50));
     ProCliML pro;
