@@ -1,6 +1,8 @@
 #include "tests/bench/goods.h"
 
+#include "data/company/first_rows.h"
 #include "data/tables/inventml.h"
+#include "data/tables/procliml.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "runtime/store/sql.h"
@@ -35,4 +37,27 @@ void bench::fillProducts(Connection& connection) {
         }
         renewSortKeys(connection, inv.table());
     });
+}
+
+std::string bench::barcode(int number) { return std::to_string(7591000000000 + number); }
+
+void bench::fillShop(Connection& business, Connection& station, int scanned) {
+    for (const Table* table : allTables())
+        if (table->place == Place::business || table->place == Place::station)
+            createTable(table->place == Place::business ? business : station, *table);
+    fillProducts(business);
+    shop::firstRows();
+    inTransaction([&] {
+        InventML inv;
+        for (int i = 0; i < scanned; ++i) {
+            inv.prime();
+            inv.codpro = barcode(i), inv.descrip1 = "Producto " + barcode(i), inv.codigo = "D0";
+            inv.precio1 = 10, inv.existencia = 100'000;
+            insert(inv);
+        }
+    });
+    ProCliML pro;
+    pro.prime();
+    pro.tipreg = 1, pro.codigo = "C1", pro.nombre = "Ana Pérez";
+    insert(pro);
 }

@@ -25,27 +25,8 @@ namespace {
 
 constexpr int scanned = 200;
 
-std::string barcode(int number) { return std::to_string(7591000000000 + number); }
-
-void fillShop(qv::Connection& business, qv::Connection& station) {
-    for (const qv::Table* table : qv::allTables())
-        if (table->place == qv::Place::business || table->place == qv::Place::station)
-            qv::createTable(table->place == qv::Place::business ? business : station, *table);
-    bench::fillProducts(business);
-    firstRows();
-    qv::inTransaction([] {
-        InventML inv;
-        for (int i = 0; i < scanned; ++i) {
-            inv.prime();
-            inv.codpro = barcode(i), inv.descrip1 = "Producto " + barcode(i), inv.codigo = "D0";
-            inv.precio1 = 10, inv.existencia = 1000;
-            qv::insert(inv);
-        }
-    });
-    ProCliML pro;
-    pro.prime();
-    pro.tipreg = 1, pro.codigo = "C1", pro.nombre = "Ana Pérez";
-    qv::insert(pro);
+void openShop(qv::Connection& business, qv::Connection& station) {
+    bench::fillShop(business, station, scanned);
     dct->actcliente = true, dct->valvendedor = "01", dct->valdeposito = "01", dct->valprecio = 1;
     dct->fechaproceso = qv::Date::today();
 }
@@ -96,7 +77,7 @@ void measureAcrossNetwork(const tests::Database& database) {
         u.type("C1\n");
         int next = 0;
         const auto scan = [&] {
-            u.burst(barcode(next++) + "\n");
+            u.burst(bench::barcode(next++) + "\n");
             u.press(key::Enter);
             u.shot("");
         };
@@ -116,7 +97,7 @@ void measure(qv::Dialect dialect) {
     stores.business = business.get();
     stores.station = stores.work = station.get();
     glo->prime(), dct->prime();
-    fillShop(*business, *station);
+    openShop(*business, *station);
 
     std::vector<double> open;
     for (int i = 0; i < 5; ++i) {
@@ -132,7 +113,7 @@ void measure(qv::Dialect dialect) {
         u.type("C1\n");
         std::vector<double> lines;
         for (int i = 0; i < 41; ++i) {
-            u.burst(barcode(i) + "\n");
+            u.burst(bench::barcode(i) + "\n");
             lines.push_back(bench::milliseconds([&] { u.press(key::Enter), u.shot(""); }, 1));
         }
         std::ranges::sort(lines);
@@ -142,7 +123,7 @@ void measure(qv::Dialect dialect) {
     sell([&](User& u) {
         u.type("C1\n");
         std::string scans;
-        for (int i = 0; i < scanned; ++i) scans += barcode(i) + "\n";
+        for (int i = 0; i < scanned; ++i) scans += bench::barcode(i) + "\n";
         const double took = bench::milliseconds([&] { u.burst(scans, 2); }, 1);
         u.press(key::Enter);
         u.press(key::Up);

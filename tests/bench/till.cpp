@@ -29,7 +29,7 @@ namespace {
 
 constexpr int products = 500;
 
-std::string barcode(int number) { return std::to_string(7592000000000 + number); }
+using bench::barcode;
 
 double median(std::vector<double> times) {
     std::ranges::sort(times);
@@ -71,30 +71,8 @@ void layOutButtons(const std::filesystem::path& folder) {
     station.saveOrLog();
 }
 
-void fillShop(qv::Connection& business, qv::Connection& station) {
-    for (const qv::Table* table : qv::allTables())
-        if (table->place == qv::Place::business || table->place == qv::Place::station)
-            qv::createTable(table->place == qv::Place::business ? business : station, *table);
-    bench::fillProducts(business);
-    firstRows();
-    qv::inTransaction([] {
-        InventML inv;
-        for (int i = 0; i < products; ++i) {
-            inv.prime();
-            inv.codpro = barcode(i);
-            inv.descrip1 = "Producto " + barcode(i);
-            inv.codigo = "D0";
-            inv.precio1 = 10;
-            inv.existencia = 100000;
-            qv::insert(inv);
-        }
-    });
-    ProCliML pro;
-    pro.prime();
-    pro.tipreg = 1;
-    pro.codigo = "C1";
-    pro.nombre = "Ana Pérez";
-    qv::insert(pro);
+void openShop(qv::Connection& business, qv::Connection& station) {
+    bench::fillShop(business, station, products);
     dct->valcliente = "C1";
     dct->valvendedor = dct->valdeposito = "01";
     dct->valprecio = 1;
@@ -270,7 +248,7 @@ void onBothDatabases(std::initializer_list<void (*)(const std::string&)> measure
         stores.station = stores.work = station.get();
         glo->prime();
         dct->prime();
-        fillShop(*business, *station);
+        openShop(*business, *station);
         for (const auto measure : measures) measure(dialect == qv::Dialect::sqlite ? ", SQLite" : ", MariaDB");
         stores = {};
     }

@@ -4,7 +4,6 @@
 
 #include <QBuffer>
 #include <QFile>
-#include <QFontDatabase>
 #include <QGlyphRun>
 #include <QImage>
 #include <QPainter>
@@ -18,13 +17,13 @@ namespace {
 
 class Painting {
   public:
-    Painting(QPainter& painter, const Pages& pages, const Page& page, double unitsPerMm, Letters letters)
-        : painter_(painter), pages_(pages), page_(page), scale_(unitsPerMm / 100), letters_(letters) {}
+    Painting(QPainter& painter, const Pages& pages, const Page& page, double unitsPerMm)
+        : painter_(painter), pages_(pages), page_(page), scale_(unitsPerMm / 100) {}
 
     void draw(const Item& item) {
         switch (item.kind) {
             case Item::text:
-                return letters_ == Letters::shapes ? shapes(item) : words(item);
+                return text(item);
             case Item::box:
                 return box(item);
             case Item::bars:
@@ -55,7 +54,8 @@ class Painting {
         return font;
     }
 
-    void shapes(const Item& item) {
+    /** Draws each letter where it was laid out. */
+    void text(const Item& item) {
         const Words words = pages_.words(page_, item);
         Font::of(item.face).place(words.text, item.spacing, placed_);
         const double unit = this->unit(item);
@@ -71,45 +71,6 @@ class Painting {
         run.setPositions(places);
         painter_.setPen(color(item.color));
         painter_.drawGlyphRun({words.x * scale_, item.y * scale_}, run);
-    }
-
-    /** The font family for paper, which has two more faces than the windows load. */
-    static const QFont& family() {
-        static const QFont font = [] {
-            for (const Face face : {Face::bold, Face::italic}) {
-                const std::string_view file = Font::of(face).file();
-                QFontDatabase::addApplicationFontFromData(
-                    QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size())));
-            }
-            return QFont("Quorvis");
-        }();
-        return font;
-    }
-
-    /** Draws a text word by word, so that differences in width cannot add up. Spaced letters go one by one. */
-    void words(const Item& item) {
-        const Words words = pages_.words(page_, item);
-        Font::of(item.face).place(words.text, item.spacing, placed_);
-        static constexpr QFont::Weight weights[] = {QFont::Normal, QFont::Medium, QFont::DemiBold, QFont::Bold,
-                                                    QFont::Normal};
-        QFont font = family();
-        font.setWeight(weights[static_cast<int>(item.face)]);
-        font.setItalic(item.face == Face::italic);
-        font.setPixelSize(1000);  // whole numbers only: the painter's scale does the rest
-        const double size = onPaper(item.size) * scale_ / 1000;
-        painter_.setPen(color(item.color));
-        for (std::size_t i = 0; i < placed_.size();) {
-            QString part;
-            const std::size_t start = i;
-            do part += QChar(static_cast<char16_t>(placed_[i].letter));
-            while (++i < placed_.size() && !item.spacing && placed_[i - 1].letter != ' ');
-            painter_.save();
-            painter_.translate(words.x * scale_ + placed_[start].x * unit(item), item.y * scale_);
-            painter_.scale(size, size);
-            painter_.setFont(font);
-            painter_.drawText(QPointF(), part);
-            painter_.restore();
-        }
     }
 
     void box(const Item& item) {
@@ -144,17 +105,16 @@ class Painting {
     const Pages& pages_;
     const Page& page_;
     double scale_;
-    Letters letters_;
     std::vector<Font::Placed> placed_;
     std::map<std::pair<Face, int>, QRawFont> fonts_;
 };
 
 }  // namespace
 
-void paint(QPainter& painter, const Pages& pages, std::size_t page, double unitsPerMm, Letters letters) {
+void paint(QPainter& painter, const Pages& pages, std::size_t page, double unitsPerMm) {
     painter.save();
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    Painting painting(painter, pages, pages[page], unitsPerMm, letters);
+    Painting painting(painter, pages, pages[page], unitsPerMm);
     for (const Item& item : pages[page].items) painting.draw(item);
     painter.restore();
 }

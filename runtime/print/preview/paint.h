@@ -8,14 +8,8 @@ class QPainter;
 
 namespace print {
 
-enum class Letters : unsigned char {
-    shapes,  // for screens and pictures: each letter at its place
-    text     // for printers, which would be sent an outline for each letter otherwise
-};
-
 /** Draws a page from the painter's origin, with so many of its units to the millimetre. */
-void paint(QPainter& painter, const Pages& pages, std::size_t page, double unitsPerMm,
-           Letters letters = Letters::shapes);
+void paint(QPainter& painter, const Pages& pages, std::size_t page, double unitsPerMm);
 
 /** Renders a page on white paper. */
 QImage image(const Pages& pages, std::size_t page, double dotsPerInch);

@@ -102,6 +102,14 @@ class Places : public Widget {
     }
     virtual bool usable(int) const { return true; }
 
+    /** Left and right choose the neighbour. */
+    bool step(const QKeyEvent& event) {
+        const int now = chosenOf(control);
+        if (event.key() != Qt::Key_Left && event.key() != Qt::Key_Right) return false;
+        choose(control, event.key() == Qt::Key_Left ? std::max(0, now - 1) : std::min(count() - 1, now + 1));
+        return true;
+    }
+
     /** The choice that letters typed in a row spell. One letter, also repeated, finds the next that begins with it. */
     int spelled(const QString& letter) {
         constexpr int pause = 900;
@@ -128,20 +136,9 @@ class Segments : public Places {
     using Places::Places;
 
     bool key(QKeyEvent& event) override {
-        const int now = chosenOf(control);
-        switch (event.key()) {
-            case Qt::Key_Left:
-                choose(control, std::max(0, now - 1));
-                return true;
-            case Qt::Key_Right:
-                choose(control, std::min(count() - 1, now + 1));
-                return true;
-            case Qt::Key_Space:
-                choose(control, (now + 1) % std::max(1, count()));
-                return true;
-            default:
-                return false;
-        }
+        if (event.key() != Qt::Key_Space) return step(event);
+        choose(control, (chosenOf(control) + 1) % std::max(1, count()));
+        return true;
     }
     QSize wished() const override {
         int width = 2 * edge - gap;
@@ -405,14 +402,8 @@ class Drop : public Places {
         control.pick = [&control] { return openDrop(control); };
     }
     bool key(QKeyEvent& event) override {
-        const int now = chosenOf(control);
+        if (step(event)) return true;
         switch (event.key()) {
-            case Qt::Key_Left:
-                choose(control, std::max(0, now - 1));
-                return true;
-            case Qt::Key_Right:
-                choose(control, std::min(count() - 1, now + 1));
-                return true;
             case Qt::Key_Space:
             case Qt::Key_F4:
                 if (control.enabled && !control.locked) pick(control);

@@ -45,21 +45,6 @@ TEST_F(Paper, LettersStandWhereTheyWereLaidOut) {
     EXPECT_EQ(ink(image, {0, 0, 600, 300}) + ink(image, {902, 0, 98, 300}), 0);
 }
 
-TEST_F(Paper, ForPrintersWordsStandInTheSamePlaces) {
-    Lines lines;
-    lines.rows.push_back({"Constructora Los Almendros", 1, 1});
-    const auto pages =
-        lines.pages("page size=100x30 margin=0\nband detail 30\ntext 0 0 90 8 \"{ZONA}\" size=15 semibold");
-    const QImage shapes = print::image(*pages, 0, 254);
-    QImage words(shapes.size(), QImage::Format_RGB32);
-    words.fill(Qt::white);
-    QPainter painter(&words);
-    print::paint(painter, *pages, 0, 10, print::Letters::text);
-    painter.end();
-    for (int x = 0; x < 900; x += 100)
-        EXPECT_NEAR(ink(words, {x, 0, 100, 80}), ink(shapes, {x, 0, 100, 80}), 400) << "from " << x;
-}
-
 TEST_F(Paper, PicturesKeepTheirShapeAndMissingOnesGiveUpTheirRoom) {
     const std::string objects = R"(image 0 0 20 20 "{NOTA}" close
                                    text 25 0 40 8 "{ZONA}" size=20)";
