@@ -379,18 +379,23 @@ std::int64_t TableRows::countBefore(const Position& place) {
         return static_cast<std::int64_t>(rowOf(place, false));
     }
     const std::vector<Value> values = valuesOf(place);
-    std::int64_t rows = 0;
+    if (values.empty()) return 0;
+    // Each level of the order has a count of its own, which an index can answer. Together they take one round trip.
+    std::vector<BoundSql> levels(values.size());
+    BoundSql query;
     for (std::size_t level = 0; level < values.size(); ++level) {
-        BoundSql query = query_.aggregate({}, true);
-        query_.past(query, values, level, true, false);
-        Count found;
-        Statement& statement = connection_->preparedAnew(query.text);
-        statement.run(query.values);
-        statement.next({found});
-        statement.close();
-        rows += static_cast<std::int64_t>(found.units);
+        levels[level] = query_.aggregate({}, true);
+        query_.past(levels[level], values, level, true, false);
+        query += level ? ")+(" : "SELECT (";
+        query.add(levels[level]);
     }
-    return rows;
+    query += ")";
+    Count found;
+    Statement& statement = connection_->preparedAnew(query.text);
+    statement.run(query.values);
+    statement.next({found});
+    statement.close();
+    return static_cast<std::int64_t>(found.units);
 }
 
 std::vector<Number> TableRows::totals(const std::vector<Field>& sums) {

@@ -322,8 +322,9 @@ TEST_P(ViewTest, CountsByKeysWithoutReadingRows) {
     const int before = rowsRead();
     for (int i = 0; i < 3; ++i) {
         view.restart();
-        view.page({}, View::after, 10);
+        const View::Page page = view.page({}, View::after, 10);
         view.count();
+        EXPECT_EQ(view.countBefore(page.place(4)), 4);
     }
     EXPECT_LT(rowsRead() - before, 100);
 }
