@@ -10,6 +10,7 @@
 #include "portal/launch.h"
 #include "portal/modules.h"
 #include "portal/portal.h"
+#include "runtime/error.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
@@ -55,6 +56,7 @@ class PortalWindow {
     void addListButtons(Side side, List& list, qv::Record& row, Hook<bool(Request)> form);
     void addBackButton(Side side);
     void refresh();
+    void rereadCompany();
     bool rereadUser();
     void start(Program program);
     void maintainUsers();
@@ -63,7 +65,7 @@ class PortalWindow {
     void sendTextMessage();
 
     Portal& portal_;
-    const ParameML par_ = company();
+    ParameML par_ = company();
     Home w_{"Quorvis", "Main_Velmondo"};
     Side side_ = Side::cards;
     bool again_ = false;
@@ -92,7 +94,10 @@ PortalWindow::PortalWindow(Portal& portal, bool first) : portal_(portal) {
     w_.status(status_);
     w_.on(key::Alt + 'U', [this] { changeUser(); });
     w_.on(key::Esc, [this] { open(Side::cards, *program_); });
-    w_.timer(1000, [this] { refresh(); });
+    w_.timer(1000, [this] {
+        if (w_.cameBack()) rereadCompany();
+        refresh();
+    });
     if (first) w_.opened([] { RecordatoriosAgenda(); });
     refresh();
 }
@@ -101,6 +106,13 @@ void PortalWindow::refresh() {
     dct->fechaproceso = qv::Date::today();
     status_ = "Cliente: " + par_.nombre + "     Versión: " + dct->version + dct->versionbeta + '\t' + statusClock();
     showTopBar(par_.nombre.str());
+}
+
+/** The main program may have given the company another name. Without the database the one that shows will do. */
+void PortalWindow::rereadCompany() {
+    try {
+        par_ = company();
+    } catch (const qv::DbError& error) { qv::logError("Portal", error); }
 }
 
 /** Reads the user's rights as they are now. False: he was deleted meanwhile, and another one is asked for. */

@@ -344,10 +344,14 @@ TEST_P(Start, AChangeOfUserInTheMainProgramLocksThePortalWhateverIsOpen) {
     });
 }
 
-TEST_P(Start, ARightHoldsAsItIsStoredNow) {
+TEST_P(Start, ChangesMadeInTheMainProgramHoldInThePortal) {
     ASSERT_TRUE(begin([this](User& u) { answer(u); }));
     portal([](User& u) {
         enter(u);
+        qv::Session::current().stores.business->execute("UPDATE CFPARAME SET NOMBRE='Ferretería Sol'");
+        u.comeBack();
+        u.wait(1100);
+        EXPECT_TRUE(u.value("Estado").starts_with("Cliente: Ferretería Sol ")) << u.value("Estado");
         qv::Session::current().stores.business->execute("UPDATE CFUSUARI SET ACCEUSU=0");  // at another station
         u.click("Usuarios");
         EXPECT_EQ(u.message(), "Ud. no tiene acceso al mantenimiento de usuarios.");

@@ -492,6 +492,13 @@ void User::wait(int milliseconds) {
     stage_.turnUnlessEnded([] {});  // a timer may have ended it
 }
 
+void User::comeBack() {
+    stage_.turn([] {
+        QEvent back(QEvent::WindowActivate);
+        QCoreApplication::sendEvent(&Screen::get(), &back);
+    });
+}
+
 void User::shot(const std::string& file) {
     stage_.turn([&] {
         Screen& screen = Screen::get();

@@ -49,6 +49,7 @@ class User {
     void other(std::string_view title);  // goes to the window of a report that waits beside the others
     void screen(int width, int height);  // another size of the program's window
     void wait(int milliseconds);         // lets timers run
+    void comeBack();                     // from another program
     void shot(const std::string& file);  // the program window; relative names go to build/shots, none only paints
 
   private:

@@ -1,11 +1,13 @@
 #include "runtime/windows/home.h"
 
+#include <utility>
+
 #include "runtime/windows/layout.h"
 #include "runtime/windows/screen.h"
 
 namespace ui {
 
-Home::Home(Label title, const char* name) : Window(title, name) { home(); }
+Home::Home(Label title, const char* name) : Window(title, name), returns_(Screen::get().returns()) { home(); }
 
 Control& Home::menu(const std::vector<MenuItem>& items, Hook<void(int)> chosen) {
     ControlState& c = add(*this, Part::bar);
@@ -49,6 +51,11 @@ Control& Home::calendar(qv::Variable day) {
 Control& Home::status(qv::Variable text) { return add(*this, Part::status, "Estado", text).handle; }
 
 bool Home::inUse() const { return state_->panel && Screen::get().keyboard() == state_->panel; }
+
+bool Home::cameBack() {
+    const int returns = Screen::get().returns();
+    return std::exchange(returns_, returns) != returns;
+}
 
 Splash::Splash(Label title, int milliseconds) : Window(title, "") {
     alone();

@@ -41,9 +41,12 @@ class Home : public Window {
     Control& calendar(qv::Variable day);           // the month of the day, which a click changes
     Control& status(qv::Variable text);            // what follows a tab stands at the right
     bool inUse() const;                            // it has the keyboard
+    /** Whether the user has returned from another program, which may have changed what is shown, since the last call. */
+    bool cameBack();
 
   private:
     struct Box* side_ = nullptr;
+    int returns_ = 0;
 };
 
 /** A panel that is only looked at. It closes at any click, when another program is used, or after its time. */

@@ -116,6 +116,9 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
             if (!text.isEmpty()) add(typed(0, {}, text));
             return true;
         }
+        case QEvent::WindowActivate:
+            if (object == &screen) screen.noteReturn();
+            return false;
         case QEvent::WindowDeactivate:
             alone_ = false;
             if (Panel* panel = screen.keyboard(); object == &screen && panel && panel->state().fleeting)

@@ -40,6 +40,8 @@ class Screen : public QWidget {
     void listenForCalls();             // of a second copy of the program
     void begin() { ending_ = false; }  // windows may open again
     void bar(std::string company, std::vector<Fact> facts);
+    void noteReturn() { ++returns_; }
+    int returns() const { return returns_; }  // how often the user came to this program from another one
 
   protected:
     void paintEvent(QPaintEvent*) override;
@@ -54,6 +56,7 @@ class Screen : public QWidget {
     std::uint64_t pressedThen_ = 0;          // keys and clicks before the user began to wait
     QElapsedTimer sinceAnswer_;
     std::atomic<bool> ending_ = false;  // reports ask too
+    int returns_ = 0;
     std::string company_ = "Quorvis";
     std::vector<Fact> facts_;
 };
