@@ -87,7 +87,6 @@ constexpr const char* shortMonths[] = {"Ene", "Feb", "Mar", "Abr", "May", "Jun",
 constexpr const char* upperMonths[] = {"ENERO", "FEBRERO", "MARZO",      "ABRIL",   "MAYO",      "JUNIO",
                                        "JULIO", "AGOSTO",  "SEPTIEMBRE", "OCTUBRE", "NOVIEMBRE", "DICIEMBRE"};
 constexpr const char* weekdays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
-constexpr const char* shortWeekdays[] = {"Dom", "Lun", "Mar", "Mie", "Jue", "Vie", "Sáb"};
 constexpr const char* buttons[] = {"Aceptar", "&Si", "&No", "&Abortar", "&Reintentar", "&Ignorar", "Cancelar", "&Help"};
 
 template <std::size_t N>
@@ -122,7 +121,6 @@ std::string day(qv::Date date) {
 }
 
 const char* weekday(int day) { return at(weekdays, day); }
-const char* shortWeekday(int day) { return at(shortWeekdays, day); }
 const char* button(Button button) { return at(buttons, static_cast<int>(button)); }
 
 }  // namespace texts

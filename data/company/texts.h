@@ -18,7 +18,6 @@ const char* month(int month);       // "Enero", from 1
 const char* shortMonth(int month);  // "Ene"
 const char* upperMonth(int month);  // "ENERO"
 const char* weekday(int day);       // 0 is Sunday, as in the status bars
-const char* shortWeekday(int day);  // "Dom"
 std::string day(qv::Date date);     // "05 Ene 2025"
 
 enum class Button { ok, yes, no, abort, retry, ignore, cancel, help };

@@ -41,7 +41,6 @@ class Layout {
     void group(Label title);
     void grid(int columns);
     void strip();
-    bool pagesOpen() const { return outer_ != nullptr; }
     void pages(ControlState& bar);
     void page();
     void endPages();
