@@ -305,15 +305,15 @@ Control& GoodsForm::firstField() const {
 
 void GoodsForm::keys() {
     w_.closing([this] { return mayClose(); });
-    const auto backFromName = [this] {
-        if (adding_)
-            w_.focus(autoCoded_ ? firstField() : *code_);
-        else
+    const auto goBack = [this](const Control& from, Control& to) {
+        if (!adding_ || &from == &firstField())
             w_.close();
+        else
+            w_.focus(to);
     };
     for (const int back : {key::Esc, key::Up, key::BackTab}) {
-        code_->on(back, [this] { w_.focus(*code_); });
-        name_->on(back, backFromName);
+        code_->on(back, [this, goBack] { goBack(*code_, *code_); });
+        name_->on(back, [this, goBack] { goBack(*name_, autoCoded_ ? firstField() : *code_); });
     }
 }
 
@@ -322,7 +322,7 @@ bool GoodsForm::mayClose() {
     if (request_ == Request::View) return true;
     const bool leavesAttributes = pageOf(w_) == 3 && !adding_ && w_.key() == key::Esc;
     if (w_.back() && pageOf(w_) > 1 && !leavesAttributes) {
-        w_.focus(*level1_);
+        w_.focus(firstField());
         return false;
     }
     const bool byArrow = w_.key() == key::Up || w_.key() == key::BackTab;

@@ -2,10 +2,12 @@
 
 #include <future>
 #include <iterator>
+#include <map>
 #include <QCoreApplication>
 #include <QMouseEvent>
 #include <QWindow>
 #include <random>
+#include <utility>
 #include <vector>
 
 #include "runtime/error.h"
@@ -35,8 +37,31 @@ struct Sight {
     bool asks = false;  // it is a message box
     bool choosesFile = false;
     std::string title;
+    std::string sharedLetter;     // two captions that one Alt letter stands for
     std::vector<QRect> controls;  // in the program's window
 };
+
+/** Alt reaches only the first of two captions with the same letter. Answers such a pair, or an empty text. */
+std::string sharedLetterIn(const WindowState& window) {
+    std::map<QChar, std::string> captions;
+    std::string pair;
+    const auto add = [&](const std::string& caption) {
+        const QChar letter = look::letter(QString::fromStdString(caption));
+        if (letter.isNull()) return;
+        if (const auto [known, isNew] = captions.emplace(letter, caption); !isNew)
+            pair = known->second + ", " + caption;
+    };
+    for (const auto& control : window.controls) {
+        const ControlState& c = *control;
+        if (!c.visible || c.part == Part::bar || (c.tabs && c.tabs->page != c.tabPage)) continue;
+        const bool freesLetter = c.part == Part::tabs && c.accepted;  // that of its open page
+        if (c.part == Part::option || c.part == Part::tabs)
+            for (const Choice& choice : c.choices)
+                if (!freesLetter || choice.value.number.whole() != c.page) add(choice.text.text);
+        add(c.caption);
+    }
+    return pair;
+}
 
 Sight sightNow() {
     Screen& screen = Screen::get();
@@ -47,6 +72,7 @@ Sight sightNow() {
     const WindowState& window = screen.keyboard()->state();
     sight.asks = window.icon != Icon::none;
     sight.choosesFile = window.name == "ElegirArchivo";
+    sight.sharedLetter = sharedLetterIn(window);
     sight.title = window.title + (sight.asks ? ": " + window.controls.front()->caption : "");
     for (const auto& control : window.controls)
         if (const Widget* widget = control->widget; widget && widget->isVisible() && !widget->size().isEmpty())
@@ -224,8 +250,12 @@ bool openAndLeave(const std::function<void()>& procedure) {
                  if (!sight.open) break;
                  way += " > " + sight.title;
                  if (presses == 12) throw qv::Error("no key leaves" + way);
-                 if (!opened) u.shot("");
-                 opened = true;
+                 if (!sight.sharedLetter.empty()) throw qv::Error(way + ": one Alt letter for " + sight.sharedLetter);
+                 if (!std::exchange(opened, true)) {
+                     u.shot("");
+                     u.press(key::Insert);  // a list opens the form of a new row, which is left in the same way
+                     continue;
+                 }
                  // Esc says no. A question that keeps coming back asks whether to leave.
                  const bool yes = sight.asks && presses > 3 && u.shows("Sí");
                  u.press(yes ? key::Alt + 'S' : key::Esc);

@@ -7,7 +7,10 @@
 /** Scripted users who know nothing of the windows that they meet. Both throw when a window does not do its share. */
 namespace tests {
 
-/** Runs the procedure, paints what it opens and leaves it by keyboard. Answers whether it opened any window. */
+/**
+ * Runs the procedure, paints what it opens, asks for a new row and leaves all of it by keyboard. Answers whether it
+ * opened any window.
+ */
 bool openAndLeave(const std::function<void()>& procedure);
 
 /**
