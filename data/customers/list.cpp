@@ -59,7 +59,7 @@ bool Clientes_Brw(Request request, ProCliML& pro) {
     listParties(w, pro);
     w.consults();
     w.deleteButton.caption("&Eliminar");
-    w.command("Cambia código", [&] { changeCode(pro), w.rows.show(); })
+    w.command("Cambia código", [&] { changeCode(pro), w.rows.show(), w.focus(w.rows); })
         .icon("replace")
         .tip("Permite cambiar código de cliente")
         .enableIf([&] { return w.rows.any(); })

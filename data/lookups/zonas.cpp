@@ -13,7 +13,7 @@ namespace shop {
 
 bool Update_Zonas(Request request, Zonas& zon) {
     Form w("Datos zona", request, zon);
-    w.entry("&Código:", zon.codzon).required().tip("Código");
+    w.entry("Códi&go:", zon.codzon).required().tip("Código");
     w.entry("&Nombre:", zon.nombre, "s40").tip("Indique el Nombre");
     return w.run();
 }

@@ -122,7 +122,7 @@ class Header {
     }
     /** Adds the password field. When it is left empty, the stored password stays. */
     Control& password() {
-        Control& field = w_.entry("&Clave:", password_).password().selected([this] { nameIsGood(); });
+        Control& field = w_.entry("C&lave:", password_).password().selected([this] { nameIsGood(); });
         return field.accepted([this, &field] {
             const bool keepsStored = password_.empty() && hasPassword(sec_);
             if (nameIsGood() && !keepsStored) passes(field, checkNewPassword(password_.str()));
@@ -151,7 +151,7 @@ class Header {
 /** The answer is never shown; left empty, the stored one stays. */
 void addQuestion(Window& w, SecUsuML& sec, qv::Text<60>& answer) {
     auto& question = w.entry("Pregunta &secreta:", sec.accpre);
-    auto& reply = w.entry("Respuesta a la &pregunta:", answer).password().touched();
+    auto& reply = w.entry("&Respuesta a la pregunta:", answer).password().touched();
     reply.selected([&w, &sec, &question] {
         if (!sec.accpre.empty()) return;
         message("No ha indicado la pregunta secreta.");

@@ -81,16 +81,16 @@ TEST_F(MenuFor, EachUserHoldsWhatHeMayDo) {
         const char *bar, *tiles, *keys;
     };
     const char* const all =
-        "&Datos generales, M&ovimientos, Operaciones &especiales, Contabilizar, &Consultas, &Editar, &Ventanas, A&yuda";
+        "&Datos generales, M&ovimientos, Operaciones &especiales, Contabilizar, &Consultas, Edi&tar, &Ventanas, A&yuda";
     const Case cases[] = {
         {"administrator", [](SecUsuML&) {}, all,
          "Facturación, Cotizaciones, Clientes, Cuentas por cobrar, Productos, Proveedores, Compras, Cuentas por pagar, "
          "Bancos, Movimiento banco, Salir",
          "F2 F3 F4 F5 F6 F7 F8 F9 F10 F11"},
-        {"only invoices", [](SecUsuML& sec) { sec.solofac = true; }, "&Editar, &Ventanas, A&yuda",
+        {"only invoices", [](SecUsuML& sec) { sec.solofac = true; }, "Edi&tar, &Ventanas, A&yuda",
          "Facturación, Cotizaciones, Salir", "F5 F10 F11"},
         {"only the point of sale", [](SecUsuML& sec) { sec.solofac = sec.factippos = true; },
-         "&Editar, &Ventanas, A&yuda", "Punto de venta, Facturación, Cotizaciones, Salir", "F5 F10 F11"},
+         "Edi&tar, &Ventanas, A&yuda", "Punto de venta, Facturación, Cotizaciones, Salir", "F5 F10 F11"},
         {"no invoicing", [](SecUsuML& sec) { sec.facfacturacion = false; }, all,
          "Cotizaciones, Clientes, Cuentas por cobrar, Productos, Proveedores, Compras, Cuentas por pagar, Bancos, "
          "Movimiento banco, Salir",
@@ -98,10 +98,10 @@ TEST_F(MenuFor, EachUserHoldsWhatHeMayDo) {
         {"no customers, no banks", [](SecUsuML& sec) { sec.accclientes = sec.accban = false; }, all,
          "Cuentas por cobrar, Productos, Proveedores, Compras, Cuentas por pagar, Salir", "F3 F4 F6 F7 F8 F10"},
         {"no common files", [](SecUsuML& sec) { sec.accarc = false; },
-         "M&ovimientos, Operaciones &especiales, Contabilizar, &Consultas, &Editar, &Ventanas, A&yuda",
+         "M&ovimientos, Operaciones &especiales, Contabilizar, &Consultas, Edi&tar, &Ventanas, A&yuda",
          "Facturación, Cotizaciones, Cuentas por cobrar, Compras, Cuentas por pagar, Movimiento banco, Salir",
          "F5 F6 F7 F8 F9 F10 F11"},
-        {"nobody", [](SecUsuML& sec) { sec.clear(); }, "&Editar, &Ventanas, A&yuda", "Salir", "F10"},
+        {"nobody", [](SecUsuML& sec) { sec.clear(); }, "Edi&tar, &Ventanas, A&yuda", "Salir", "F10"},
     };
     for (const Case& one : cases) {
         SecUsuML sec = administrator();

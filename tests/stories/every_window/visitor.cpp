@@ -41,24 +41,30 @@ struct Sight {
     std::vector<QRect> controls;  // in the program's window
 };
 
-/** Alt reaches only the first of two captions with the same letter. Answers such a pair, or an empty text. */
+/** Alt reaches only the first of two captions with the same letter. Answers such a pair on any page, or an empty text. */
 std::string sharedLetterIn(const WindowState& window) {
-    std::map<QChar, std::string> captions;
+    struct Caption {
+        std::string text;
+        const ControlState* tabs;  // whose page it stands on; null: it is always seen
+        int page;
+    };
+    std::multimap<QChar, Caption> captions;
     std::string pair;
-    const auto add = [&](const std::string& caption) {
-        const QChar letter = look::letter(QString::fromStdString(caption));
+    const auto add = [&](const std::string& text, const ControlState* tabs, int page) {
+        const QChar letter = look::letter(QString::fromStdString(text));
         if (letter.isNull()) return;
-        if (const auto [known, isNew] = captions.emplace(letter, caption); !isNew)
-            pair = known->second + ", " + caption;
+        const auto [from, to] = captions.equal_range(letter);
+        for (auto known = from; known != to; ++known)
+            if (!tabs || !known->second.tabs || known->second.page == page) pair = known->second.text + ", " + text;
+        captions.emplace(letter, Caption{text, tabs, page});
     };
     for (const auto& control : window.controls) {
         const ControlState& c = *control;
-        if (!c.visible || c.part == Part::bar || (c.tabs && c.tabs->page != c.tabPage)) continue;
-        const bool freesLetter = c.part == Part::tabs && c.accepted;  // that of its open page
-        if (c.part == Part::option || c.part == Part::tabs)
-            for (const Choice& choice : c.choices)
-                if (!freesLetter || choice.value.number.whole() != c.page) add(choice.text.text);
-        add(c.caption);
+        if (!c.visible || c.part == Part::bar) continue;
+        const bool separate = c.part == Part::tabs && c.accepted;  // the letter of its open page is free
+        if ((c.part == Part::option || c.part == Part::tabs) && !separate)
+            for (const Choice& choice : c.choices) add(choice.text.text, c.tabs, c.tabPage);
+        add(c.caption, c.tabs, c.tabPage);
     }
     return pair;
 }
