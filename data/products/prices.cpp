@@ -184,8 +184,8 @@ Number priceWithTax(const InventML& inv, int scale) {
 }
 
 bool hasSecondRate() {
-    const bool divides = dct->multiplica_divide.empty() || dct->multiplica_divide == "/";
-    return divides ? dct->factorconversion != 0 : dct->multiplica_divide == "*";
+    const qv::TextField& operation = dct->multiplica_divide;
+    return dct->factorconversion != 0 && (operation.empty() || operation == "/" || operation == "*");
 }
 
 Number inSecondCurrency(const Number& amount) {
