@@ -9,7 +9,7 @@
 #include "data/tables/servidores.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
-#include "runtime/values/picture.h"
+#include "runtime/values/typed_value.h"
 #include "sales/core/commissions.h"
 
 using qv::Number;
@@ -45,8 +45,11 @@ AmountOrPercent AmountOrPercent::of(std::string_view text) {
     AmountOrPercent result;
     result.percent = plain.starts_with('%') || plain.ends_with('%');
     if (result.percent) plain.erase(plain.starts_with('%') ? 0 : plain.size() - 1, 1);
-    if (qv::Value value; qv::Picture("n16.2").read(plain, value))
+    Money amount;
+    if (qv::Value value; qv::readTyped(plain, "n16.2", amount, value))
         result.number = value.asNumber();
+    else if (plain.find_first_not_of("0123456789.,") == plain.npos)
+        result.refused = "Escriba los miles sin separar y, tras el punto, hasta 2 decimales: 18500 o 19900.50";
     else
         result.refused = "Indique un monto (10) o un porcentaje (10%).";
     return result;

@@ -38,6 +38,7 @@ SaleRules rules() {
 }  // namespace
 
 TEST(Lines, DiscountsAreAmountsOrPercentages) {
+    constexpr auto writeItSo = "Escriba los miles sin separar y, tras el punto, hasta 2 decimales: 18500 o 19900.50";
     const struct {
         const char *typed, *total, *percent, *refused;
         int most = 100;
@@ -45,7 +46,9 @@ TEST(Lines, DiscountsAreAmountsOrPercentages) {
         {"%10", "90.00", "10.00", ""},
         {"10%", "90.00", "10.00", ""},
         {"10.50", "89.50", "10.50", ""},
-        {"10,5", "100.00", "0.00", "Indique un monto (10) o un porcentaje (10%)."},
+        {"diez", "100.00", "0.00", "Indique un monto (10) o un porcentaje (10%)."},
+        {"10,5", "100.00", "0.00", writeItSo},
+        {"18.500", "100.00", "0.00", writeItSo},  // eighteen thousand five hundred, not 18.50
         {"0", "100.00", "0.00", ""},
         {"%101", "100.00", "0.00", "% Descuento no puede ser mayor al 100 %."},
         {"100.01", "100.00", "0.00", "Descuento no puede ser mayor al monto de la transacción."},

@@ -27,7 +27,7 @@ TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
         EXPECT_EQ(refusalAndFocus(u),
                   "% Descuento no puede ser mayor al asignado al cliente.|El descuento máximo otorgado es de 10% > "
                   "Descuento global: 0.00");
-        for (const char* slip : {"1o\n", "1,5\n", "5%%\n"}) {
+        for (const char* slip : {"1o\n", "uno\n", "5%%\n"}) {
             u.type(slip);
             EXPECT_EQ(refusalAndFocus(u), "Indique un monto (10) o un porcentaje (10%). > Descuento global: 0.00")
                 << slip;
