@@ -151,6 +151,9 @@ Money Payment::usualIncomeTax() const {
     return draft_.pro.calcimpuesto ? baseimponible * draft_.pro.porret / 100 : Number();
 }
 
+/** What the advance leaves of the total. The change is given in money, which a withholding is not. */
+Number Payment::withholdable() { return rest(withheld) - draft_.cpd.cambio; }
+
 void Payment::withholdIncomeTax(const Number& amount, const Number& rate) {
     draft_.cpd.montoret = amount;
     draft_.cpd.porret = amount ? rate : Number();
@@ -161,7 +164,7 @@ void Payment::withholdIncomeTax(const Number& amount, const Number& rate) {
 
 void Payment::offerIncomeTax() {
     const Money usual = usualIncomeTax();
-    withholdIncomeTax(usual <= rest(withheld) ? usual : Money(), draft_.pro.porret);
+    withholdIncomeTax(usual <= withholdable() ? usual : Money(), draft_.pro.porret);
     montoret = shown(usual);
 }
 
@@ -187,7 +190,7 @@ Payment::Objection Payment::incomeTaxTyped() {
         return {aboveNet};
     }
     if (amount > draft_.cpd.montopag) return again("Monto retención no pede ser mayor que el monto del pago.");
-    if (amount > rest(withheld)) return again(aboveNet);
+    if (amount > withholdable()) return again(aboveNet);
     const Number derived = amount == usualIncomeTax() ? Number(draft_.pro.porret) : amount * 100 / baseimponible;
     withholdIncomeTax(amount, typed.percent ? typed.number : std::min<Number>(derived, 100));
     return {};
@@ -243,6 +246,7 @@ std::optional<Payment::Complaint> Payment::complaintOfParts() {
     };
     for (const auto& check : checks)
         if (check.fails) return Complaint{check.text, check.field};
+    if (const qv::Verdict change = checkChange(cpd); change.refused()) return Complaint{change.why(), cpd.montoefe};
     return std::nullopt;
 }
 

@@ -70,6 +70,7 @@ class Payment : public PaymentSplit {
     void withholdIncomeTax(const qv::Number& amount, const qv::Number& rate);
     qv::Number taxable() const;
     Money usualIncomeTax() const;
+    qv::Number withholdable();
 };
 
 /**

@@ -52,6 +52,11 @@ qv::Decimal<2, 13> PaymentSplit::advances() const {
     return pro.anticipos;
 }
 
+qv::Verdict checkChange(const CpdocuML& header) {
+    if (header.montopa + header.montoret + header.montogiros <= header.montopag - header.cambio) return {};
+    return "El cambio no puede salir de un anticipo, una retención o un financiamiento.|Corrija el monto a pagar.";
+}
+
 std::uint8_t functionOf(const qv::Text<15>& instrument) {
     TiposTar tar;
     tar.codtar = instrument;

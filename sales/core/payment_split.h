@@ -4,6 +4,7 @@
 #include "data/money.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/procliml.h"
+#include "runtime/verdict.h"
 
 namespace shop::sales {
 
@@ -32,6 +33,9 @@ class PaymentSplit {
     const ProCliML& customer_;
     Financing* financing_;
 };
+
+/** Refuses change that is given out of an advance, a withholding or bills: no money was handed over for it. */
+qv::Verdict checkChange(const CpdocuML& header);
 
 /** How a payment instrument works (TAR:FUNCION): as a card, a cheque, a deposit … 0 when there is no such code. */
 std::uint8_t functionOf(const qv::Text<15>& instrument);

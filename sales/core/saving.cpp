@@ -183,9 +183,7 @@ qv::Verdict Saving::checkComplete() const {
     const Number parts = cpd_.montopa + cpd_.montoret + cpd_.montoefe + cpd_.montoche + cpd_.montotar +
                          cpd_.montoinstru1 + cpd_.montoinstru2 + cpd_.montogiros;
     if (parts != cpd_.montopag) return "Diferencia en la distribución del pago. Verifique.";
-    if (cpd_.montopa + cpd_.montoret + cpd_.montogiros > cpd_.montopag - cpd_.cambio)
-        return "El cambio no puede salir de un anticipo, una retención o un financiamiento.|Corrija el monto a pagar.";
-    return {};
+    return checkChange(cpd_);
 }
 
 qv::Verdict Saving::checkReturn() const {

@@ -151,6 +151,25 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
     EXPECT_EQ(collected, (std::vector<std::string>{"0:30.00", "2:18.00"}));
 }
 
+TEST_P(Payments, OnlyMoneyThatWasHandedOverGivesChange) {
+    change([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 500; });
+    Payment payment(draft);
+    for (const Payment::Part part : {Payment::advance, Payment::withheld, Payment::financed}) {
+        draft.cpd.montopag = 200;
+        EXPECT_EQ(payment.paidTyped().why(), "");
+        EXPECT_EQ(draft.cpd.cambio.text(), "84.00");
+        payment.amount(part) = 117;
+        payment.amount(Payment::cash) = 83;
+        EXPECT_TRUE(checkChange(draft.cpd).refused()) << part;
+        EXPECT_EQ(saveSale(draft).refused, checkChange(draft.cpd).why()) << part;
+    }
+    std::ignore = payment.paidTyped();
+    payment.amount(Payment::advance) = 116;
+    payment.offerIncomeTax();
+    EXPECT_EQ(draft.cpd.montoret.text() + " " + draft.cpd.montoefe.text(), "0.00 84.00") << "the advance pays it all";
+    EXPECT_TRUE(saveSale(draft));
+}
+
 TEST_P(Payments, InstrumentsReachTheRegisterAsWhatTheyAre) {
     for (const auto& [code, function] : {std::pair("CUPON", 5), std::pair("DEP", 2)}) {
         TiposTar tar;
