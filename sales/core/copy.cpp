@@ -112,6 +112,7 @@ class Copying {
     void renewCommission(DetMovML& det, const InventML& inv);
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
     std::string reference() const { return prefixes[static_cast<int>(kind_)] + source_.numref.str(); }
+    std::string discountName() const { return draft_.rules.payer ? "monto del paciente" : "descuento global"; }
     bool returns() const { return draft_.kind == SaleKind::returned; }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
@@ -139,8 +140,8 @@ Copied Copying::run(bool withHeader) {
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
     result_.lines = static_cast<int>(copies.size());
     draft_.put(std::move(copies));
-    if (source_.montodes && kind_ != Source::invoice)
-        result_.messages.push_back("El documento de origen tenía un descuento global de " +
+    if (source_.montodes && !withoutPrices())
+        result_.messages.push_back("El documento de origen tenía un " + discountName() + " de " +
                                    qv::show(Number(source_.montodes), "n23.2") +
                                    ", que no se copia.|Indíquelo de nuevo al totalizar.");
     draft_.cpd.numpre = source_.numref;

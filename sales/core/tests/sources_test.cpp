@@ -211,6 +211,15 @@ TEST_P(Copies, AReturnGoesToTheWarehouseShownWithSerialsAndCountsWhatWasPaidOut)
     EXPECT_EQ(saveSale(back).refused, "Existen productos a los cuales no se le han asignado los seriales.");
 }
 
+TEST_P(Copies, ADiscountThatIsNotCopiedIsTold) {
+    const CpdocuML invoice = sellPhones("10%");
+    Draft back(SaleKind::returned, rules());
+    const Copied copied = copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_EQ(back.totals().total().text() + " " + invoice.montotot.text(), "232.00 208.80");
+    ASSERT_EQ(copied.messages.size(), 1u);
+    EXPECT_TRUE(copied.messages[0].starts_with("El documento de origen tenía un descuento global de 20.00,"));
+}
+
 TEST_P(Copies, CommissionsStayWithWhoEarnedThemAndFollowThePrice) {
     add(product("P", 100, 50));
     Vendedores ven;
