@@ -5,6 +5,7 @@
 #include "reports/launch.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/resource.h"
+#include "runtime/print/designer/edit_commands.h"
 #include "tests/support/empty_shop.h"
 
 namespace shop::reports {
@@ -46,6 +47,22 @@ TEST_P(Rows, TheDesignerListsTheFieldsOfTheTypeFirst) {
     EXPECT_EQ(banks.listed, 2u);
     EXPECT_EQ(banks.data[1].name, "BAN:NOMBRE");
     EXPECT_EQ(banks.data.size(), qv::findTable("Bancos")->columns.size()) << "the others are there for a search";
+}
+
+TEST_P(Rows, TheDesignerSumsWhatEachLineHasAndNoAmountOfTheDocument) {
+    Launch run(*rowOf("Formatos_Factura"), {});
+    print::Draft draft(run.report,
+                       print::Format::read("report 1\ntype Formatos_Factura\n"
+                                           "band page-header 9\ntext 0 0 50 5 \"{CPT:NUMREF} {CPT:NOMBRE}\"\n"
+                                           "band detail 5\ntext 0 0 50 5 \"{DET:DESCRIP1} {DET:TOTAL}\"\n"
+                                           "band report-footer 30"));
+    constexpr int totals = 2;
+    for (const auto& [field, text] : {std::pair("DET:MONTOIMP", "=SUM(DET:MONTOIMP)"),
+                                      {"CPT:MONTOSAL", "=CPT:MONTOSAL"},
+                                      {"PRO:MONTODEB", "=PRO:MONTODEB"}}) {
+        print::drop(draft, *draft.datum(field), totals, 0, 800, {});
+        EXPECT_EQ(draft.format().bands[totals].objects.back().text, text);
+    }
 }
 
 /** Fills the work table with three lines, and counts the rows in thousands. */
