@@ -165,7 +165,6 @@ void Payment::withholdIncomeTax(const Number& amount, const Number& rate) {
 void Payment::offerIncomeTax() {
     const Money usual = usualIncomeTax();
     withholdIncomeTax(usual <= withholdable() ? usual : Money(), draft_.pro.porret);
-    montoret = shown(usual);
 }
 
 Payment::Objection Payment::incomeTaxTyped() {

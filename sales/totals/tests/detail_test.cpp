@@ -130,6 +130,20 @@ TEST_P(PaymentDetail, AnAdvanceEndsItOnlyWhenNothingIsLeft) {
     EXPECT_EQ(saved({"MONTOPA", "MONTORET", "MONTOEFE", "TOTCONTADOR"}), "232 0 0 3");
 }
 
+TEST_P(PaymentDetail, EnterAcceptsWhatAnAdvanceAndTheChangeLeaveToWithhold) {
+    customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 500; });
+    full([](User& u) {
+        u.type("300\n");
+        u.answer("Sí");
+        u.type("\n\n");
+        EXPECT_EQ(refusalAndFocus(u), " > Monto: 0.00");
+        u.type("\n\n");
+        EXPECT_EQ(refusalAndFocus(u), " > En Efectivo: 68.00");
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOPA", "MONTORET", "MONTOEFE", "CAMBIO"}), "232 0 68 68");
+}
+
 TEST_P(PaymentDetail, AnAdvanceNeverPaysTheChange) {
     customer([](ProCliML& pro) { pro.anticipos = 500; });
     full([](User& u) {
