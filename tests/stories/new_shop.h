@@ -1,6 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -38,6 +39,9 @@ class NewShop {
     /** A user begins a day: the one with this code, or the first. */
     void signIn(qv::Date day, const std::string& code = {});
 
+    /** Another station's connection to the shop's server. */
+    std::unique_ptr<qv::Connection> connect() const { return server_->open(); }
+
     SecUsuML user;  // who is signed in
 
   private:
@@ -45,5 +49,11 @@ class NewShop {
 
     std::optional<Database> server_;
 };
+
+/**
+ * A seller, a bank, three kinds of customer and goods at four rates of VAT, none in stock: a television has serials, and a
+ * kit holds two cables and a can of paint.
+ */
+void addGoodsAndCustomers();
 
 }  // namespace tests

@@ -1,13 +1,10 @@
 // The first two months of a shop, by keyboard and mouse in the windows of the main program.
 #include <string>
-#include <tuple>
 
 #include "data/company/company.h"
 #include "data/company/numbers.h"
 #include "data/menu/registry.h"
-#include "data/tables/bancos.h"
 #include "data/tables/configfiscal.h"
-#include "data/tables/cuentas.h"
 #include "data/users/passwords.h"
 #include "data/users/store.h"
 #include "mainprog/frame.h"
@@ -91,7 +88,7 @@ class TwoMonths : public testing::TestWithParam<qv::Dialect> {
     ~TwoMonths() override { print::Output::usual = nullptr; }
 
     void setUpCompanyAndTill(qv::Date day);
-    void addGoodsAndPeople() const;
+    void addPeople() const;
     void openMonth(qv::Date day);
     void chargeAndTransfer(qv::Date day);
     void sellAtTheTill(qv::Date day);
@@ -171,46 +168,7 @@ void TwoMonths::setUpCompanyAndTill(qv::Date day) {
     });
 }
 
-void TwoMonths::addGoodsAndPeople() const {
-    Vendedores ven;
-    ven.codven = "V1", ven.nombre = "Luis";
-    qv::insert(ven);
-    Bancos ban;
-    ban.codigo = "B1", ban.nombre = "Banco Norte", ban.cuentacon = "BANCO";
-    qv::insert(ban);
-    Cuentas cue;
-    cue.cuentacon = "CAJA", cue.nombre = "Caja general";
-    qv::insert(cue);
-    for (const auto& [code, price, vat] : {std::tuple("CABLE", "3.33", 16),
-                                           {"PINTURA", "19.99", 8},
-                                           {"LICOR", "250.45", 31},
-                                           {"SEMILLA", "7.77", 0},
-                                           {"TV", "100", 16},
-                                           {"KIT", "30", 16}}) {
-        InventML inv = Shop::product(code, Number::of(price), 0, vat);
-        inv.precio2 = inv.precio3 = inv.precio1;
-        inv.exento = !vat;
-        inv.usaserial = inv.codpro == "TV";
-        inv.procompuesto = inv.codpro == "KIT";
-        qv::insert(inv);
-    }
-    for (const auto& [part, pieces] : {std::pair("CABLE", 2), {"PINTURA", 1}}) {
-        ProPro rpp;
-        rpp.codpro = "KIT", rpp.codpropro = part, rpp.cantidad = pieces;
-        qv::insert(rpp);
-    }
-    for (const auto& [code, kind] :
-         {std::pair("ANA", "Consumidor Final"), {"OBRAS", "Contribuyente"}, {"EMBAJADA", "Exento"}}) {
-        ProCliML pro;
-        pro.prime();
-        pro.tipreg = shop::docSide::customer;
-        pro.codigo = pro.nombre = code;
-        pro.tipocli = kind;
-        pro.codven = "V1", pro.precio = 1;
-        pro.percredito = true, pro.diascre = 30;
-        pro.pormaxdesglo = pro.pormaxdespar = 50;
-        qv::insert(pro);
-    }
+void TwoMonths::addPeople() const {
     SecUsuML sec;
     ASSERT_TRUE(shop::findUser(owner, sec));
     sec.girfac = true;
@@ -433,7 +391,8 @@ void TwoMonths::expectSums(DateRange days, const std::string& fiscalPaper, std::
 TEST_P(TwoMonths, AllSumsAgreeWithEachOtherAndWithThoseWorkedOutByHand) {
     const qv::Date opening(2026, 3, 1);
     setUpCompanyAndTill(opening);
-    addGoodsAndPeople();
+    tests::addGoodsAndCustomers();
+    addPeople();
     for (const qv::Date first : {opening, opening.addMonths(1)}) {
         const DateRange days{first, first.addMonths(1) - 1};
         const std::size_t printed = Till::paper().size();

@@ -1,5 +1,6 @@
 #include "tests/system/system.h"
 
+#include <cstdlib>
 #include <random>
 
 namespace tests {
@@ -16,10 +17,9 @@ Folder::~Folder() {
     std::filesystem::remove_all(path, ignored);
 }
 
-void Child::kill() {
-    if (!id_) return;
-    tests::kill(id_);
-    finishes();
+int numberFrom(const char* variable, int usual) {
+    const char* told = std::getenv(variable);
+    return told ? std::atoi(told) : usual;
 }
 
 }  // namespace tests

@@ -31,7 +31,7 @@ class Child {
     Child(const Child&) = delete;
     Child& operator=(const Child&) = delete;
 
-    void kill();      // as when somebody pulls the plug
+    bool kill();      // as when somebody pulls the plug; false: it had ended by itself
     bool finishes();  // waits for its end; false: its work threw, or it was killed
 
   private:
@@ -42,6 +42,7 @@ void kill(int process);
 [[noreturn]] void killSelf();
 
 void setVariable(const char* name, const std::string& value);  // of the environment
+int numberFrom(const char* variable, int usual);               // where it is not set
 
 /** Starts a script for the shell in a folder, without waiting. Wine hands it on to the system below. */
 bool startScript(const std::filesystem::path& folder, const std::string& script);

@@ -33,6 +33,14 @@ bool Child::finishes() {
     return id_ && waitpid(std::exchange(id_, 0), &status, 0) > 0 && status == 0;
 }
 
+bool Child::kill() {
+    if (!id_) return false;
+    tests::kill(id_);
+    int status = 0;
+    waitpid(std::exchange(id_, 0), &status, 0);
+    return WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
+}
+
 void kill(int process) {
     if (process > 0) ::kill(process, SIGKILL);
 }

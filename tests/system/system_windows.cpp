@@ -15,6 +15,7 @@ void onlyOnLinux(const char* because) {
 
 Child::Child(const std::function<void()>&) { onlyOnLinux("a program cannot copy itself here"); }
 bool Child::finishes() { return false; }
+bool Child::kill() { return false; }
 
 void kill(int process) {
     const HANDLE handle = OpenProcess(PROCESS_TERMINATE | SYNCHRONIZE, FALSE, DWORD(process));

@@ -12,11 +12,13 @@
 #include "tests/stories/every_window/visitor.h"
 #include "tests/stories/new_shop.h"
 #include "tests/support/till.h"
+#include "tests/system/system.h"
 
 namespace shop::mainprog {
 namespace {
 
 namespace fs = std::filesystem;
+using tests::numberFrom;
 
 /** These two end the main window, whose own tests run them. */
 const std::set<std::string> ofTheFrame = {"SALIR", "CAMBIOUSUARIO"};
@@ -24,11 +26,6 @@ const std::set<std::string> ofTheFrame = {"SALIR", "CAMBIOUSUARIO"};
 /** What is typed in these names a server, a device or a program, which a random user must not reach. */
 bool reachesOutside(const std::string& name) {
     return name.starts_with("UPDATEPARAESTACION") || name.starts_with("SMS_") || name == "FACTURAELECTRONICACONFIG";
-}
-
-int numberFrom(const char* variable, int usual) {
-    const char* told = std::getenv(variable);
-    return told ? std::atoi(told) : usual;
 }
 
 struct Call {
