@@ -5,15 +5,12 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
-#include <tuple>
 
 #include "data/company/session.h"
 #include "data/company/station.h"
 #include "data/database/open.h"
-#include "data/documents/kinds.h"
 #include "data/tables/bancos.h"
 #include "data/tables/cuentas.h"
-#include "data/tables/propro.h"
 #include "data/users/passwords.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
@@ -23,7 +20,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
-#include "tests/support/shop.h"
+#include "tests/support/hardware_store.h"
 #include "tests/system/system.h"
 
 namespace fs = std::filesystem;
@@ -110,36 +107,7 @@ void addGoodsAndCustomers() {
     Cuentas cue;
     cue.cuentacon = "CAJA", cue.nombre = "Caja general";
     qv::insert(cue);
-    for (const auto& [code, price, vat] : {std::tuple("CABLE", "3.33", 16),
-                                           {"PINTURA", "19.99", 8},
-                                           {"LICOR", "250.45", 31},
-                                           {"SEMILLA", "7.77", 0},
-                                           {"TV", "100", 16},
-                                           {"KIT", "30", 16}}) {
-        InventML inv = Shop::product(code, qv::Number::of(price), 0, vat);
-        inv.precio2 = inv.precio3 = inv.precio1;
-        inv.exento = !vat;
-        inv.usaserial = inv.codpro == "TV";
-        inv.procompuesto = inv.codpro == "KIT";
-        qv::insert(inv);
-    }
-    for (const auto& [part, pieces] : {std::pair("CABLE", 2), {"PINTURA", 1}}) {
-        ProPro rpp;
-        rpp.codpro = "KIT", rpp.codpropro = part, rpp.cantidad = pieces;
-        qv::insert(rpp);
-    }
-    for (const auto& [code, kind] :
-         {std::pair("ANA", "Consumidor Final"), {"OBRAS", "Contribuyente"}, {"EMBAJADA", "Exento"}}) {
-        ProCliML pro;
-        pro.prime();
-        pro.tipreg = docSide::customer;
-        pro.codigo = pro.nombre = code;
-        pro.tipocli = kind;
-        pro.codven = "V1", pro.precio = 1;
-        pro.percredito = true, pro.diascre = 30;
-        pro.pormaxdesglo = pro.pormaxdespar = 50;
-        qv::insert(pro);
-    }
+    addHardwareStore();
 }
 
 }  // namespace tests

@@ -44,6 +44,9 @@ testing::AssertionResult agree(const Sum& sum, const Amounts& byHand);
  * "net" and "VAT" of the sales less their returns. `fiscalPaper` is what the simulated printer wrote in these days; a shop
  * without one has none to compare. The days lie in one month. Every customer needs a kind, whoever is not in the sales book
  * bought without VAT, and the company has different accounts for sales, discounts and VAT.
+ *
+ * The receipt of a return can differ from its document by a cent of VAT, when part of a line comes back or only some lines
+ * of an invoice with a global discount: the printer works out the VAT anew, and the document takes its share of the sale's.
  */
 Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fiscalPaper = {});
 
