@@ -26,12 +26,20 @@ void taxes(Window& w, CpdocuML& cpd) {
     } all[] = {{glo->idimpuesto.str(), cpd.montoimp, cpd.porimp},
                {dct->idimpuesto2.str(), cpd.montoimp2, cpd.porimp2},
                {dct->idimpuesto3.str(), cpd.montoimp3, cpd.porimp3}};
+    const auto furtherRate = [&w](const qv::Number& rate, qv::Variable base, qv::Variable amount) {
+        if (amount.empty()) return;
+        w.text("Base imponible " + rate.plain() + "%:", base, money);
+        w.text("Monto " + rate.plain() + "%:", amount, money);
+    };
     for (const auto& tax : all) {
         if (&tax != all && tax.name.empty() && tax.amount.empty()) continue;
         w.group(tax.name);
         if (&tax == all) w.text("Base imponible:", cpd.baseimponibleiva, money);
         w.text("Monto:", tax.amount, money);
         w.text("% Cálculo impuesto:", tax.rate, money);
+        if (&tax != all) continue;
+        furtherRate(cpd.porimpr, cpd.baseimponibler, cpd.montoimpr);
+        furtherRate(cpd.porimpl, cpd.baseimponiblel, cpd.montoimpl);
     }
     w.group("Retención sobre " + all[0].name);
     w.text("Monto retenido:", cpd.montoretimp, money);

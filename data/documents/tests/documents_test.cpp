@@ -226,8 +226,9 @@ TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
     dct->multiplica_divide = "/", dct->factorconversion = 2;
     product("B", 0);
     CpdocuML cpd = document("FAC", "000001");
-    cpd.fecemis = cpd.fecvenc = qv::Date(2024, 6, 5), cpd.montobru = 170, cpd.montodescuento = 10, cpd.montoimp = 11,
-    cpd.porimp = 7, cpd.montotot = 181;
+    cpd.fecemis = cpd.fecvenc = qv::Date(2024, 6, 5), cpd.montobru = 170, cpd.montodescuento = 10, cpd.montoimp = 7,
+    cpd.porimp = 7, cpd.baseimponibleiva = 100, cpd.montoimpr = 4, cpd.porimpr = 8, cpd.baseimponibler = 50,
+    cpd.montotot = 181;
     qv::update(cpd);
     const struct {
         const char* product;
@@ -260,6 +261,7 @@ TEST_P(DocumentsOn, AreLookedIntoWithSerialsAndTotals) {
              }
              u.click("Ver Total");
              EXPECT_EQ(u.value("Sub Total:") + " " + u.value("Dólares:"), "180.00 90.50");
+             EXPECT_EQ(u.value("Monto:") + " " + u.value("Monto 8%:"), "7.00 4.00") << "the VAT of both rates";
              u.shot("documents/total.png");
              u.click("Aceptar");
              u.click("Salir");
