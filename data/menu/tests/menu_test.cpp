@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "data/company/station_file.h"
 #include "data/menu/text.h"
 #include "data/tables/qfmenrpt.h"
 #include "data/users/tests/shop.h"
@@ -181,6 +182,19 @@ TEST_F(MenuFor, RowsOfLibrariesStandAmongTheOthers) {
     EXPECT_TRUE(runProcedure(row->procedure, row->context));
     sec.serfactura = false;
     EXPECT_FALSE(find(menuOf(sec, {}).bar, "Factura de &gimnasio"));
+}
+
+TEST_F(MenuFor, ACashierWithoutTheFilesCanOpenHerRegister) {
+    host::Ini station = stationFile();
+    for (const bool followsCash : {true, false}) {
+        station.set("Sistemas", "CONTROLFLUJOEFECTIVO", followsCash ? "1" : "0");
+        ASSERT_TRUE(station.save());
+        SecUsuML sec = administrator();
+        EXPECT_EQ(offers(menuOf(sec, {}).bar, "APERTURARCERRARCAJA"), followsCash);
+        EXPECT_FALSE(offers(menuOf(sec, {}).tiles, "APERTURARCERRARCAJA"));
+        sec.solofac = true;
+        EXPECT_EQ(offers(menuOf(sec, {}).tiles, "APERTURARCERRARCAJA"), followsCash);
+    }
 }
 
 TEST_F(MenuFor, AnEditionShowsOnlyOnceItIsSwitchedOn) {
