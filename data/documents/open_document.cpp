@@ -1,6 +1,7 @@
 #include "data/documents/open_document.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "data/company/numbers.h"
 #include "data/documents/line_store.h"
@@ -51,7 +52,7 @@ void OpenDocument::forget(const std::string& control) {
 void OpenDocument::ended() {
     if (!control_.empty()) recovery::remove(control_);
     control_.clear();
-    perhapsSaved_ = false;
+    perhapsSaved_ = perhapsOtherRows_ = false;
     lines_.clear();
     linesChanged();
 }
@@ -137,6 +138,7 @@ void OpenDocument::put(std::vector<Line> lines) {
             });
         }
     } catch (...) {
+        perhapsOtherRows_ = true;
         recovery::writeSerials(control(), lineStore::all(lines), replaced);
         throw;
     }
@@ -154,7 +156,9 @@ void OpenDocument::remove(std::string_view fechora) {
     expectUnsaved();
     const auto place = std::ranges::find_if(lines_, [&](const Line& line) { return same(line, fechora); });
     if (place == lines_.end()) return;
+    const bool before = std::exchange(perhapsOtherRows_, true);
     qv::inTransaction(database(), [&] { lineStore::remove(lineStore::all({&*place, 1})); });
+    perhapsOtherRows_ = before;
     recovery::writeSerials(control(), lineStore::all({&*place, 1}), {});
     lines_.erase(place);
     noteChange();
@@ -165,6 +169,12 @@ bool OpenDocument::holdsSerial(const DetMovML& det, const std::string& serial) c
         return other->det.codpro == det.codpro && other->det.fechora != det.fechora &&
                std::ranges::count(other->serials, serial);
     });
+}
+
+void OpenDocument::storeLines(std::span<const Line* const> lines) const {
+    if (!perhapsOtherRows_) return lineStore::rewrite(lines);
+    lineStore::remove(lineStore::all(lineStore::read(control_)));
+    lineStore::add(lines);
 }
 
 /**
@@ -188,6 +198,7 @@ std::vector<recovery::Unfinished> OpenDocument::recoverable() const {
 void OpenDocument::recover(const std::string& control) {
     restoreValues(recovery::readHeader(control, cpd));
     control_ = control;
+    perhapsOtherRows_ = true;  // what the dead program sent last may still arrive
     std::vector<Line> lines = lineStore::read(control);
     std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
     recovery::readSerials(control, lines);

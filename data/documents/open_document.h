@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -55,6 +56,11 @@ class OpenDocument {
     void drawStamps(int count);
     /** The document was saved: its rows are no longer ours to delete. */
     void ended();
+    /**
+     * Stores the lines as they are now, inside the transaction that saves the document. Afterwards it has no other rows,
+     * also when a line was given up because nobody knew whether it had arrived.
+     */
+    void storeLines(std::span<const Line* const> lines) const;
     /** Takes up a recoverable document: header, lines and serials as they were noted. */
     void recover(const std::string& control);
 
@@ -73,6 +79,7 @@ class OpenDocument {
     bool perhapsSaved_ = false;  // the answer to a save got lost
 
   private:
+    bool perhapsOtherRows_ = false;  // a line may have arrived although its answer did not
     std::string control_;
     std::deque<std::string> stamps_;
 };

@@ -187,7 +187,7 @@ void StockSaving::completeLines() {
  */
 void StockSaving::store() {
     step_ = Step::lines;
-    lineStore::rewrite(lineStore::all(lines_));
+    document_.storeLines(lineStore::all(lines_));
     step_ = Step::stock;
     moveStock();
     if (kind_.valued) addFigures();

@@ -339,7 +339,7 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
         if (return_)
             lineStore::add(lineStore::all(lines_));
         else
-            lineStore::rewrite(lineStore::all(lines_));
+            draft_.storeLines(lineStore::all(lines_));
         step_ = Step::stock(kind_.kind);
         effects.moveStock();
         if (kind_.figures) effects.addFigures(cpd);

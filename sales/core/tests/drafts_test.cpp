@@ -71,6 +71,22 @@ TEST_P(Drafts, AProgramThatDiesAtItsFirstLineHasNotedTheDocument) {
     EXPECT_EQ(Draft(SaleKind::invoice, rules()).recoverable().size(), 1u);
 }
 
+TEST_P(Drafts, ALineThatWasGivenUpIsNotSoldAlthoughItHadArrived) {
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "P", 1));
+    const Line line = typed(draft, "P", 2);
+    tests::Interrupted fails(*business, 1, [] { throw qv::DbError(qv::Fail::other, "Falló."); });
+    stores.business = &fails;
+    EXPECT_THROW(draft.put(line), qv::DbError);
+    stores.business = business;
+    qv::insertUnread(line.det);
+    const Payment payment(draft);
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    EXPECT_EQ(linesOf(sale.control), 1);
+}
+
 TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
     Draft draft(SaleKind::invoice, rules());
     welcome(draft);

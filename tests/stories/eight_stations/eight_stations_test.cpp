@@ -95,6 +95,8 @@ void EightStations::work(int station, int run, unsigned seed, steady_clock::time
     stores.business = business.get();
     stores.station = stores.work = own.get();
     qv::useStores(&stores);
+    // Nobody starts the program again before the server has ended what the killed one had sent: the lock waits for that.
+    business->execute("DO GET_LOCK(CONCAT(DATABASE(), '" + cashierOf(station) + "'), 60)");
     shop_.signIn(today, cashierOf(station));
     Journal told(journal());
     tests::Station till("E" + std::to_string(station) + "-", std::to_string(run), seed, told);

@@ -60,6 +60,7 @@ void Station::finishWhatTheLastRunLeft() {
             if (oneIn(2)) {
                 document.resume(left.control);
                 save();
+                document.discard();  // unless it is saved
             } else {
                 document.forget(left.control);
             }
