@@ -42,6 +42,7 @@ class FullTotals {
     bool issuedStands();
     void daysTyped();
     bool dueStands();
+    bool classifierMissing() const { return dct->operacobliga && cpd_.operaciones.empty(); }
     void save();
     void hold();
 
@@ -58,8 +59,8 @@ class FullTotals {
     Money whole_;  // before the discounts and surcharges of the lines
     std::uint8_t copies_ = glo->copias;
     Window w_;
-    Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *order_ = nullptr, *issued_ = nullptr,
-            *days_ = nullptr, *due_ = nullptr;
+    Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *classifier_ = nullptr, *order_ = nullptr,
+            *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr;
 };
 
 FullTotals::FullTotals(Draft& draft)
@@ -152,8 +153,8 @@ void FullTotals::backTo(Control& field, Control* before) {
 
 void FullTotals::references() {
     w_.group();
-    Control& classifier = w_.entry("&Clasificador:", cpd_.operaciones).wide().lookup(ope_, Tipos_Operaciones);
-    backTo(classifier, nullptr);
+    classifier_ = &w_.entry("&Clasificador:", cpd_.operaciones).wide().lookup(ope_, Tipos_Operaciones);
+    backTo(classifier_->required(dct->operacobliga), nullptr);
     order_ = &w_.entry("&Orden de compra:", cpd_.odc).wide();
     backTo(*order_, draft_.kind == SaleKind::deliveryNote ? nullptr : paid_);
     w_.entry("Nro. control factura:", cpd_.nrocontrolcompra).wide();
@@ -189,7 +190,7 @@ void FullTotals::paid() {
     if (!cpd_.montopag) return;
     if (!DetallePagoFAC(draft_, payment_)) return askAmountAgain();
     showChange(cpd_);
-    w_.focus(*order_);
+    w_.focus(classifierMissing() ? *classifier_ : *order_);
 }
 
 void FullTotals::askAmountAgain() {
@@ -242,6 +243,7 @@ bool FullTotals::dueStands() {
 
 void FullTotals::save() {
     if (refused(w_, *paid_, payment_.checkPayment()) || !issuedStands() || !dueStands()) return;
+    if (classifierMissing()) return w_.refuse(*classifier_, "No ha indicado el clasificador del documento.");
     // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
     if (!end_.sale.unanswered && !creditGiven()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");

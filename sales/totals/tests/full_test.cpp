@@ -1,5 +1,6 @@
 #include <tuple>
 
+#include "data/tables/operaciones.h"
 #include "runtime/store/sql.h"
 #include "sales/totals/tests/paying.h"
 
@@ -87,6 +88,20 @@ TEST_P(FullTotals, KeysLeadBackOrOutAndLeavingChangesNothing) {
                  });
             EXPECT_EQ(document.cpd.montotot.text() + " " + document.cpd.pordes.text(), "232.00 0.00") << c.field;
         }
+}
+
+TEST_P(FullTotals, TheCompanyCanMakeTheClassifierMandatory) {
+    dct->operacobliga = true;
+    Operaciones ope;
+    ope.operaciones = "Mostrador";
+    add(std::move(ope));
+    full([](User& u) {
+        u.click("Aceptar");
+        EXPECT_EQ(refusalAndFocus(u), "No ha indicado el clasificador del documento. > Clasificador: ");
+        u.type("Mostrador\n");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"OPERACIONES"}), "Mostrador");
 }
 
 TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
