@@ -328,7 +328,8 @@ void Administrator::columns(ui::List& list) {
     view.name("FECHA", row_.date).name("HORA", row_.time).name("IMPRESORA", row_.printer);
     list.column("", {});
     list.column(words("ReportHeaderText"), row_.title).width(52).orderBy("CARPETA,NIVEL,+TITULO");
-    ui::keepWidth(list, 44);
+    ui::keepWidth(list, 35);
+    ui::runOverBlanks(list);
     list.column(words("FileHeaderText"), row_.file).width(24).orderBy("CARPETA,NIVEL,+ARCHIVO");
     list.column(words("DateHeaderText"), row_.date).orderBy("CARPETA,NIVEL,+FECHA,+HORA");
     list.column(words("TimeHeaderText"), row_.time, "t1").orderBy("CARPETA,NIVEL,+HORA");

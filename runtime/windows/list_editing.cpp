@@ -11,6 +11,7 @@ void setHeading(List& list, int column, Label heading) {
 }
 
 void keepWidth(List& list, int characters) { list.state().list->columns.back().least = characters; }
+void runOverBlanks(List& list) { list.state().list->columns.back().runsOver = true; }
 void cellKeys(List& list, CellKeys keys) { list.state().list->keys = keys; }
 void enterGoesAcross(List& list) { list.state().list->keys.enter = CellKey::typesOn; }
 void cellRefusal(List& list, Hook<std::string()> why) { list.state().list->refusal = std::move(why); }

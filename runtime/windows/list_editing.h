@@ -10,6 +10,9 @@ void setHeading(List& list, int column, Label heading);
 /** Makes the column added last keep so many characters in a narrow list. Later columns are scrolled to instead. */
 void keepWidth(List& list, int characters);
 
+/** Lets a long text of the column added last go on over the blank cells to its right, as the name of a folder does. */
+void runOverBlanks(List& list);
+
 /** What a key does to the cell that is being typed into. */
 enum class CellKey : std::uint8_t {
     moves,    // stores it and highlights the next row

@@ -534,8 +534,16 @@ void Panel::paintEvent(QPaintEvent*) {
     const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16
                                           : own.width() - 80 - keyboardIcon().width();
     const bool low = headerHeight() == crampedHeader;
-    look::text(p, {own.left() + (low ? 12 : look::panelEdge), own.top() + (low ? 4 : 10), room, 32},
-               QString::fromStdString(state_.title), look::ink, look::font(look::titleSize, look::semibold));
+    const QRect place(own.left() + (low ? 12 : look::panelEdge), own.top() + (low ? 4 : 10), room, 32);
+    const QString title = QString::fromStdString(state_.title);
+    const QFont& usual = look::font(look::titleSize, look::semibold);
+    if (state_.layout->tools && look::width(title, usual) > room) {  // two small lines beside the tools
+        p.setFont(look::font(look::captionSize, look::semibold));
+        p.setPen(look::ink);
+        p.drawText(place, Qt::AlignVCenter | Qt::TextWordWrap, title);
+    } else {
+        look::text(p, place, title, look::ink, usual);
+    }
     if (state_.docked) return;
     if (const QRect keys = keyboardIcon(); !keys.isEmpty())
         look::icon(p, keys, "keyboard", keyboardShown() ? look::accent : look::caption, 22);

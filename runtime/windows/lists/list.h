@@ -24,6 +24,7 @@ struct ListColumn {
     std::string summed;       // field or formula
     int width = 0;            // as the user dragged it, pixels
     bool tick = false;        // a mark instead of the value
+    bool runsOver = false;    // a long text goes on over the blank cells beside it
     bool givesWay = false;    // it is left out where the list is narrow
     bool beyondEdge = false;  // it takes no room from the columns before it
     std::vector<Choice> words;

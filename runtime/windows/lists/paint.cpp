@@ -8,6 +8,8 @@ namespace {
 
 QString text(const std::string& utf8) { return QString::fromStdString(utf8); }
 
+bool isBlank(const std::string& cell) { return cell.find_first_not_of(' ') == cell.npos; }
+
 }  // namespace
 
 void ListWidget::paintEvent(QPaintEvent*) {
@@ -101,6 +103,10 @@ void ListWidget::paintCell(QPainter& p, const Line& line, std::int64_t row, int 
             look::icon(p, {words.left() - 20, r.top(), 16, r.height()},
                        tree->isOpen(item) ? "chevron-down" : "chevron-right", look::caption, 16);
     }
+    if (by.runsOver)
+        for (int next = column + 1;
+             next < static_cast<int>(widths_.size()) && isBlank(line.cells[static_cast<std::size_t>(next)]); ++next)
+            words.setRight(cell(row, next).right() - look::cellEdge);
     look::text(p, words, text(line.cells[static_cast<std::size_t>(column)]), colourOf(line.style.colour),
                look::font(look::textSize, line.style.bold ? look::semibold : look::regular),
                by.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
