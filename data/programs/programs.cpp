@@ -54,7 +54,7 @@ void openHelp() {
     if (const std::string page = setting("Sistemas", "PaginaInfo"); !page.empty()) return openPage(page);
     const std::filesystem::path file = host::cacheFolder() / "Ayuda.html";
     host::replaceFile(file, host::resource("ayuda"));
-    for (const std::string picture : {"cajero.png", "mes.png", "venta.png"})
+    for (const std::string picture : {"caja.png", "cajero.png", "mes.png", "venta.png"})
         host::replaceFile(file.parent_path() / picture, host::resource("ayuda/" + picture));
     openPage(host::fromPath(file));
 }
