@@ -274,16 +274,6 @@ print::Outcome printCheque(const std::string& control) {
     });
 }
 
-print::Outcome printVoucher(const std::string& control) {
-    return told([&] {
-        PrintRequest request;
-        request.documents = {control};
-        request.file = formatFile({}, "ChequePago");
-        choosePrinter(request, &Dct::impchequepago);
-        return runReport("Formatos_ChequePago", request);
-    });
-}
-
 print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequest request) {
     if (rows.empty()) return print::Outcome::empty;
     const PrintedKind::Text format = side == 1 ? &Dct::formatoprgcobros : &Dct::formatoprgpagos;

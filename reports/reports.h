@@ -71,8 +71,6 @@ print::Outcome printDeliveryNote(const std::string& control, int copies = 1);
 print::Outcome printBills(const std::string& control);
 /** Prints a customer's cheque from the stored sale, in the format of his bank. */
 print::Outcome printCheque(const std::string& control);
-/** Prints one of our own cheques with its accounting lines, from the bank movement. */
-print::Outcome printVoucher(const std::string& control);
 /** Prints the planned collections (side 1) or payments (side 0) in the order of their dates. */
 print::Outcome printSchedule(int side, std::vector<TEMPVENCIDOS> rows, PrintRequest request = {});
 
