@@ -215,6 +215,8 @@ std::optional<Complaint> EnteredDocument::check(Need last, Need first) {
         {needsDueDate, due < issued, "La fecha de Vencimiento no puede ser menor a la fecha de emisión o expedición.",
          due},
         {needsDueDate, days < 0 || days > 999, "Los días de crédito deben estar entre 0 y 999.", days},
+        {needsDueDate, dct->operacobliga && classifier.empty(), "No ha indicado el clasificador del documento.",
+         classifier},
         {needsAmount, !amount, "No se aceptan montos en cero.", amount},
         {needsAll, amount < 0, negativeAmount, amount},
         {needsAll, unknownRate, "% de " + glo->idimpuesto + " no puede ser diferente a los configurados", amount},

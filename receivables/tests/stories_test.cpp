@@ -171,6 +171,9 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     paper.base[0] = 600;
     paper.base[1] = 300;
     EXPECT_EQ(paper.baseTyped(1).why(), "");
+    dct->operacobliga = true;
+    EXPECT_EQ(saveEntered(paper, attempt).refused, "No ha indicado el clasificador del documento.");
+    paper.classifier = "Directas";
     const CpdocuML invoice = saved(saveEntered(paper, attempt));
     EXPECT_TRUE(invoice.montotot == 1120 && invoice.montoimpr == 24 && invoice.totalexentas == 100 &&
                 !invoice.afectalibro);

@@ -61,7 +61,10 @@ EnteredPage::EnteredPage(AccountWindow& account, EnteredDocument::Kind kind)
     else
         addDebitNoteHead();
     addDates();
-    w_.entry("Clasificador documento:", document_.classifier).size(170).lookup(ope_, Tipos_Operaciones);
+    w_.entry("Clasificador documento:", document_.classifier)
+        .size(170)
+        .lookup(ope_, Tipos_Operaciones)
+        .required(dct->operacobliga);
     addBookBox();
     w_.column(1);
     w_.group();
