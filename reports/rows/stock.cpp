@@ -63,7 +63,9 @@ class SerialMovementLabel final : public RowWork {
                       {docKind::invoiceReturn, "DEV Compra", "DEV Venta"},
                       {docKind::deliveryReturn, "DEV N/E Compra", "DEV N/E Venta"},
                       {docKind::charge, "", "Cargo"},
-                      {docKind::discharge, "", "Descargo"}};
+                      {docKind::discharge, "", "Descargo"},
+                      {docKind::adjustment, "", "Ajuste"},
+                      {docKind::transfer, "", "Traslado"}};
         label_.write("");
         for (const auto& one : labels)
             if (document_.tiptran == one.kind && document_.tipreg <= docSide::customer)

@@ -83,6 +83,13 @@ TEST_P(Runners, SerialsFillTheirTextsAndNoneIsLost) {
               ", A BCDEFGHIJ28, ABCDEFGHIJ39");
 }
 
+TEST_P(Runners, ATransferOfASerialIsNamedToo) {
+    DetSeriales des;
+    des.control = amount("TRA", 1), des.codpro = stored::goods()[0].product, des.serial = "SN-1";
+    qv::insert(des);
+    EXPECT_EQ(rows("Movimiento_Seriales", "{DES:SERIAL} {TipoTranserial}", {}), "SN-1 Traslado");
+}
+
 TEST_P(Runners, FunctionsOfFormats) {
     const std::string control = stored::document("FAC", "1", {stored::goods()[0]});
     int number = 0;
