@@ -18,6 +18,11 @@ constexpr int connectSeconds = 10;
 constexpr const char* answerSeconds = "60";  // a cable that is pulled out tells nobody
 constexpr std::size_t numberBytes = 48;      // the longest amount as text
 constexpr std::size_t openWidth = 1000;      // characters fetched at once when the width is not known
+/**
+ * MariaDB runs a statement that was not prepared in one round trip, where preparing it costs a second one. Only what runs
+ * more often than this is prepared, which spares the server the parsing.
+ */
+constexpr int mostDirectRuns = 3;
 
 bool good(SQLRETURN code) { return SQL_SUCCEEDED(code); }
 
@@ -195,6 +200,7 @@ class OdbcStatement : public Statement {
         std::size_t at, size;
     };
 
+    void allocate();
     void prepare();
     void bind(std::size_t columns, std::span<const Variable> rows);
     Field gather(std::size_t column, std::size_t columns, std::span<const Variable> rows);
@@ -207,7 +213,8 @@ class OdbcStatement : public Statement {
     OdbcLink& link_;
     std::string sql_;
     SQLHSTMT handle_ = nullptr;
-    bool reads_, open_ = false;
+    bool reads_, open_ = false, prepared_ = false;
+    int directRuns_ = 0;
     std::vector<char> sent_, got_;
     std::vector<SQLLEN> sentLengths_, gotLengths_;
     std::vector<Field> fields_;  // of the rows that are read
@@ -456,7 +463,8 @@ OdbcStatement::OdbcStatement(OdbcLink& link, const std::string& sql) : link_(lin
 void OdbcStatement::release() noexcept {
     if (handle_) SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     handle_ = nullptr;
-    open_ = false;
+    open_ = prepared_ = false;
+    directRuns_ = 0;
     layout_.clear();
 }
 
@@ -467,16 +475,22 @@ void OdbcStatement::close() noexcept {
 
 void OdbcStatement::fail() {
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
-    close();
+    prepared_ ? close() : release();  // the driver crashes when it prepares a statement that has failed unprepared
     if (error.kind == Fail::lost) link_.disconnect();
     if (error.kind == Fail::lost || error.kind == Fail::deadlock) link_.broken(error);
     throw error;
 }
 
-void OdbcStatement::prepare() {
-    if (handle_) return;
-    if (!good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
+void OdbcStatement::allocate() {
+    if (!handle_ && !good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
         throw link_.errorOf(SQL_HANDLE_DBC, link_.connection_, sql_);
+}
+
+void OdbcStatement::prepare() {
+    if (prepared_) return;
+    if (directRuns_) release();
+    allocate();
+    prepared_ = true;
     if (good(SQLPrepare(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()), static_cast<SQLINTEGER>(sql_.size()))))
         return;
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
@@ -523,7 +537,9 @@ void OdbcStatement::bind(std::size_t columns, std::span<const Variable> rows) {
 
 std::int64_t OdbcStatement::execute() {
     link_.running(handle_);
-    const SQLRETURN code = SQLExecute(handle_);
+    const SQLRETURN code = prepared_ ? SQLExecute(handle_)
+                                     : SQLExecDirect(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()),
+                                                     static_cast<SQLINTEGER>(sql_.size()));
     link_.running(nullptr);
     if (code == SQL_NO_DATA) return 0;
     if (!good(code)) fail();
@@ -540,9 +556,11 @@ std::int64_t OdbcStatement::runRows(std::size_t columns, std::span<const Variabl
     link_.ready();
     close();
     const bool alone = !link_.inTransaction();
+    const bool maySkipPreparing = link_.dialect() == Dialect::mariadb && rows.size() <= columns;
     for (int attempt = 1;; ++attempt) {
         try {
-            prepare();
+            allocate();
+            if (!maySkipPreparing || directRuns_++ == mostDirectRuns) prepare();
             bind(columns, rows);
             return execute();
         } catch (const DbError& error) {
