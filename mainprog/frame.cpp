@@ -20,6 +20,7 @@
 #include "mainprog/configuration/configuration.h"
 #include "mainprog/exports/exports.h"
 #include "mainprog/utilities/utilities.h"
+#include "reports/administrator.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/home.h"
@@ -51,6 +52,11 @@ SecUsuML signedIn() {
     SecUsuML sec;
     if (findUser(glo->coduser.str(), sec)) CargarPermisosUsuario(sec);
     return sec;
+}
+
+/** Only a program with the library of reports has a menu for them. */
+std::vector<QfMenRpt> reportMenu() {
+    return procedureExists("PROCESOS") ? reports::completedReportMenu() : std::vector<QfMenRpt>();
 }
 
 /** Another user takes over; without one the program ends. */
@@ -157,7 +163,7 @@ class Frame {
     void choose(const MenuRow& row);
 
     const ParameML par_ = company();
-    const Menu menu_ = menuOf(signedIn(), par_);
+    const Menu menu_ = menuOf(signedIn(), par_, reportMenu());
     FrameMenu bar_{menu_};
     std::string taxId_ = par_.idfiscal.empty() ? "Doc.Fiscal:" : par_.idfiscal + ":";
     std::string taxNumber_ = par_.numfiscal, time_, day_, status_;
@@ -235,7 +241,6 @@ void Frame::addSideColumn() {
 void Main_Velmondo() {
     showTillClosed();
     openNotifications(company());
-    if (procedureExists("CompletarMenuReportes")) runProcedure("CompletarMenuReportes");
     while (Frame().run()) {}
     closeNotifications();
 }

@@ -8,7 +8,7 @@
 
 #include "data/company/session.h"
 #include "data/company/station_file.h"
-#include "data/tables/qfmenrpt.h"
+#include "data/menu/menu.h"
 #include "reports/lists.h"
 #include "reports/report_types.h"
 #include "runtime/host/files.h"
@@ -110,12 +110,11 @@ std::vector<FormatFile> shippedExcept(const std::set<std::string>& names) {
 }
 
 /** New reports go to the end of their folder. */
-std::vector<QfMenRpt> missingMenuRows() {
+std::vector<QfMenRpt> missingMenuRows(const std::vector<QfMenRpt>& stored) {
     std::set<int> folders;
     std::set<std::string> names;
     std::map<int, int> lastPlace;
-    QfMenRpt row;
-    for (qv::View stored(row); stored.next();) {
+    for (const QfMenRpt& row : stored) {
         const int place = static_cast<int>(qv::Number::of(row.nivelprocedimientorpt.str()).whole());
         lastPlace[row.nivelmenurpt] = std::max(lastPlace[row.nivelmenurpt], place);
         if (row.nomrptcorto.empty()) folders.insert(row.nivelmenurpt);
@@ -131,7 +130,7 @@ std::vector<QfMenRpt> missingMenuRows() {
 
 void addMissingMenuRows() {
     qv::inTransaction([] {
-        const std::vector<QfMenRpt> missing = missingMenuRows();
+        const std::vector<QfMenRpt> missing = missingMenuRows(reportMenuRows());
         std::vector<const qv::Record*> rows;
         for (const QfMenRpt& row : missing) rows.push_back(&row);
         if (!rows.empty()) qv::insert(rows);
@@ -183,17 +182,20 @@ void rebuildReportMenu(const std::vector<FormatFile>& files) {
     noteFolderCount(station);
 }
 
-void completeReportMenu() {
+std::vector<QfMenRpt> completedReportMenu() {
+    std::vector<QfMenRpt> stored = reportMenuRows();
     try {
         if (stationSetting("CanTMenu").empty()) {
             host::Ini station = stationFile();
             noteFolderCount(station);
         }
-        if (!missingMenuRows().empty()) addMissingMenuRows();
+        if (missingMenuRows(stored).empty()) return stored;
+        addMissingMenuRows();
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::duplicate)
             qv::logError("menu of reports", error);  // otherwise another station has just added them
     } catch (const std::exception& error) { qv::logError("menu of reports", error); }
+    return reportMenuRows();
 }
 
 namespace {

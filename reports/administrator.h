@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "data/tables/qfmenrpt.h"
 #include "reports/reports.h"
 
 namespace shop::reports {
@@ -26,9 +27,9 @@ std::vector<FormatFile> formatFiles(bool withShop = true, std::vector<std::strin
 void rebuildReportMenu(const std::vector<FormatFile>& files);
 
 /**
- * Adds the folders and shipped formats that the menu lacks, all of them or none, and removes nothing. For the start of
- * the program: a failure is only logged.
+ * Reads the reports menu, and first adds the folders and shipped formats that it lacks: all of them or none. A failure to
+ * add them is only logged.
  */
-void completeReportMenu();
+std::vector<QfMenRpt> completedReportMenu();
 
 }  // namespace shop::reports

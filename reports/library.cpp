@@ -14,7 +14,6 @@ void VLMREPORTES_INIT() {
     print::useWindows();
     registerProcedure("PROCESOS", [](const Context& context) { PROCESOS(context.carpeta, context.reporte); });
     registerProcedure("ADMINISTRADOR_FORMATOS", Administrador_Formatos);
-    registerProcedure("CompletarMenuReportes", completeReportMenu);
     registerProcedure("ConfigurarImpresora", print::chooseUsualPrinter);
     registerProcedure("REIMPRIMEFACTURA_BRW", ReimprimeFactura_Brw);
     registerProcedure("REIMPRIMEFACTURA_SER_BRW", ReimprimeFactura_SER_Brw);

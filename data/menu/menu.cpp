@@ -8,7 +8,6 @@
 #include "data/company/station_file.h"
 #include "data/devices/pole_display.h"
 #include "data/menu/text.h"
-#include "data/tables/qfmenrpt.h"
 #include "runtime/error.h"
 #include "runtime/session.h"
 #include "runtime/store/view.h"
@@ -71,16 +70,17 @@ void addSeparator(std::vector<MenuRow>& rows) {
 
 constexpr int printFormats = 11;  // the folders up to this one hold no reports but formats of documents
 
+bool showsReports() { return procedureExists("PROCESOS") && stationNumber("CanTMenu"); }
+
 /** Adds a menu for each folder of reports, as the format administrator left them. Headings become separators. */
-void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when) {
-    if (!procedureExists("PROCESOS") || !stationNumber("CanTMenu")) return;
+void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when, const std::vector<QfMenRpt>& rows) {
+    if (!showsReports()) return;
     struct Folder {
         std::string title;
         std::map<int, MenuRow> reports;
     };
     std::map<int, Folder> folders;
-    QfMenRpt rpt;
-    for (qv::View rows(rpt, QfMenRpt::keyrpt01); rows.next();) {
+    for (const QfMenRpt& rpt : rows) {
         if (rpt.nivelmenurpt <= printFormats) continue;
         Folder& folder = folders[rpt.nivelmenurpt];
         if (rpt.nomrptcorto.empty()) {
@@ -107,7 +107,8 @@ void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when
 }
 
 /** Filters the rows whose conditions hold now. Each also gets the conditions of the rows above it. */
-std::vector<MenuRow> shown(const std::vector<MenuRow>& rows, const std::vector<std::string>& above, Facts& facts) {
+std::vector<MenuRow> shown(const std::vector<MenuRow>& rows, const std::vector<std::string>& above, Facts& facts,
+                           const std::vector<QfMenRpt>& reports) {
     std::vector<MenuRow> result;
     for (const MenuRow& row : rows) {
         if (row.kind == MenuRow::separator) addSeparator(result);
@@ -115,11 +116,11 @@ std::vector<MenuRow> shown(const std::vector<MenuRow>& rows, const std::vector<s
         std::vector<std::string> when = above;
         when.insert(when.end(), row.when.begin(), row.when.end());
         if (row.kind == MenuRow::reports) {
-            addReports(result, when);
+            addReports(result, when, reports);
         } else if (row.kind == MenuRow::group) {
-            for (MenuRow& inner : shown(row.rows, when, facts)) result.push_back(std::move(inner));
+            for (MenuRow& inner : shown(row.rows, when, facts, reports)) result.push_back(std::move(inner));
         } else if (row.kind == MenuRow::menu) {
-            std::vector<MenuRow> inner = shown(row.rows, when, facts);
+            std::vector<MenuRow> inner = shown(row.rows, when, facts, reports);
             if (inner.empty()) continue;
             MenuRow& menu = result.emplace_back();
             menu.kind = MenuRow::menu;
@@ -192,10 +193,27 @@ void listMissing(const std::vector<MenuRow>& rows, const std::string& place, std
 
 }  // namespace
 
+std::vector<QfMenRpt> reportMenuRows() {
+    constexpr int all = 1'000'000;  // a page of this size holds them
+    std::vector<QfMenRpt> result;
+    QfMenRpt rpt;
+    qv::View stored(rpt, QfMenRpt::keyrpt01);
+    const qv::View::Page page = stored.page({}, qv::View::after, all);
+    for (std::size_t row = 0; row < page.size(); ++row) {
+        stored.load(page, row);
+        result.push_back(rpt);
+    }
+    return result;
+}
+
 Menu menuOf(const SecUsuML& sec, const ParameML& par) {
+    return menuOf(sec, par, showsReports() ? reportMenuRows() : std::vector<QfMenRpt>());
+}
+
+Menu menuOf(const SecUsuML& sec, const ParameML& par, const std::vector<QfMenRpt>& reports) {
     Facts facts(sec, par);
     Menu menu;
-    for (MenuRow& row : shown(menuText().root.rows, {}, facts)) {
+    for (MenuRow& row : shown(menuText().root.rows, {}, facts, reports)) {
         if (row.kind == MenuRow::separator) continue;
         if (row.kind == MenuRow::key) {
             menu.keys.push_back(std::move(row));

@@ -4,6 +4,7 @@
 
 #include "data/menu/registry.h"
 #include "data/tables/parameml.h"
+#include "data/tables/qfmenrpt.h"
 #include "data/tables/secusuml.h"
 
 namespace shop {
@@ -34,6 +35,11 @@ struct Menu {
     bool modules = false;                   // the user has something to work with
 };
 Menu menuOf(const SecUsuML& sec, const ParameML& par);
+/** The same with the rows of the reports menu, for those who have read them already. */
+Menu menuOf(const SecUsuML& sec, const ParameML& par, const std::vector<QfMenRpt>& reports);
+
+/** Reads the folders and reports of the reports menu in one round trip. */
+std::vector<QfMenRpt> reportMenuRows();
 
 /**
  * Runs what was chosen, by whatever road: reads the rights of the signed-in user again, and refuses when the conditions

@@ -1,15 +1,16 @@
 #include "data/programs/start.h"
 
+#include <algorithm>
+
 #include "data/company/company.h"
 #include "data/company/first_rows.h"
 #include "data/company/station.h"
 #include "data/company/station_file.h"
 #include "data/company/texts.h"
-#include "data/tables/qfmenrpt.h"
+#include "data/menu/menu.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/store/records.h"
-#include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 
@@ -18,10 +19,8 @@ namespace shop {
 namespace {
 
 int reportFolders() {
-    int folders = 0;
-    QfMenRpt rpt;
-    for (qv::View rows(rpt, QfMenRpt::keyrpt01); rows.next();) folders += rpt.nomrptcorto.empty();
-    return folders;
+    const std::vector<QfMenRpt> rows = reportMenuRows();
+    return static_cast<int>(std::ranges::count_if(rows, [](const QfMenRpt& rpt) { return rpt.nomrptcorto.empty(); }));
 }
 
 /** Without these a further station of the shop would sell without tax, print no invoice and have no reports. */

@@ -163,8 +163,8 @@ TEST_F(Administration, AStartAddsWhatTheMenuLacksAndTakesNothingAway) {
     own.nivelmenurpt = 13, own.nivelprocedimientorpt = "1", own.menproc = "De otra estación";
     own.nomrptcorto = "Otra.rpt", own.nomrptlargo = "Otra.rpt";
     qv::insert(own);
-    completeReportMenu();
-    completeReportMenu();
+    completedReportMenu();
+    completedReportMenu();
     EXPECT_EQ(menuOf(13), "De otra estación|Cuentas contables|");
     EXPECT_EQ(menuOf(32), "Cierre de caja|Movimientos de caja por cajero|");
     EXPECT_EQ(qv::View(own).count(), static_cast<std::int64_t>(folders + formatFiles().size() + 1));

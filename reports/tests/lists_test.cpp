@@ -395,7 +395,7 @@ TEST_P(Lists, ASaleSavedDuringAFillingIsNotInItAndDoesNotWait) {
 
 TEST_P(Lists, TwoStationsAtOnceRaiseTheCounterByTwoAndAddTheMenuOnce) {
     documentWith("FAC", "000007", {});
-    completeReportMenu();  // the station's settings are written once, before the threads share their file
+    completedReportMenu();  // the station's settings are written once, before the threads share their file
     QfMenRpt row;
     const std::int64_t whole = qv::View(row).count();
     while (qv::View(row).next()) qv::remove(row);
@@ -403,7 +403,7 @@ TEST_P(Lists, TwoStationsAtOnceRaiseTheCounterByTwoAndAddTheMenuOnce) {
     const auto station = [this](qv::Session& session) {
         const qv::Session::Scope scope(session);
         session.stores.business = session.own(database.open());
-        completeReportMenu();
+        completedReportMenu();
         Launch run(*rowOf("Ventas"), {});
         run.set("FechaCierre", june5);
         EXPECT_NO_THROW(closeDay(run, Closing::definitive));

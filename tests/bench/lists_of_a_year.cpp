@@ -243,8 +243,9 @@ void measureLists(const tests::Database& database, qv::Connection& connection, c
     fillDocuments(connection, "N/E", 5000, glo->fecprodes, 31);
     const double check = bench::milliseconds([] { VerificarNE(1, {glo->fecprodes, glo->fecprohas}); });
     bench::figure("check of 5,000 open delivery notes, " + name, check, "ms", "300");
-    completeReportMenu();
-    bench::figure("menu of reports found complete, " + name, bench::milliseconds(completeReportMenu), "ms", "30");
+    completedReportMenu();
+    bench::figure("menu of reports found complete, " + name, bench::milliseconds([] { completedReportMenu(); }), "ms",
+                  "30");
 }
 
 void measureBooks(const tests::Database& database, qv::Connection&, const std::string& name) {

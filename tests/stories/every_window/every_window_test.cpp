@@ -9,6 +9,7 @@
 
 #include "data/company/company.h"
 #include "data/menu/menu.h"
+#include "reports/administrator.h"
 #include "tests/stories/every_window/visitor.h"
 #include "tests/stories/new_shop.h"
 #include "tests/support/till.h"
@@ -92,9 +93,8 @@ class EveryWindow : public testing::TestWithParam<ShopKind> {
 
     /** Each row of the menu with what it passes on, then the procedures that the menu does not show. */
     std::vector<Call> calls() const {
-        runProcedure("CompletarMenuReportes");
         std::vector<Call> all;
-        addCalls(menuOf(opened_->user, company()).bar, all);
+        addCalls(menuOf(opened_->user, company(), reports::completedReportMenu()).bar, all);
         for (const std::string& name : procedureNames())
             if (std::ranges::find(all, name, &Call::name) == all.end()) all.push_back({name, {}});
         std::erase_if(all, [](const Call& call) { return ofTheFrame.contains(call.name); });
