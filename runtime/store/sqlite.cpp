@@ -112,6 +112,7 @@ class SqliteLink : public Link {
     }
     Dialect dialect() const override { return Dialect::sqlite; }
     std::int64_t runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) override;
+    void commit() override;
     void cancel() noexcept override { sqlite3_interrupt(db_); }
     std::int64_t lastId() override { return sqlite3_last_insert_rowid(db_); }
 
@@ -128,6 +129,7 @@ class SqliteLink : public Link {
 
     sqlite3* db_ = nullptr;
     bool readOnly_;
+    int commits_ = 0;
 };
 
 void sortKeyFunction(sqlite3_context* context, int, sqlite3_value** values) {
@@ -189,6 +191,13 @@ void SqliteLink::setUp(const std::string& path) {
     send("PRAGMA cache_size=-65536");            // 64 MB at most: lists in the order of a name read all over the table
     send("PRAGMA synchronous=FULL");             // a sale that was confirmed survives a power cut
     send("SELECT count(*) FROM sqlite_master");  // says now when the file is something else
+}
+
+/** Saved documents stay in the cache, though hardly anybody reads them again. Now and then it is emptied. */
+void SqliteLink::commit() {
+    constexpr int often = 500;
+    Link::commit();
+    if (++commits_ % often == 0) sqlite3_db_release_memory(db_);
 }
 
 std::int64_t SqliteLink::runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) {
