@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <string_view>
 
 #include "data/company/session.h"
 #include "data/tables/atributos.h"
+#include "runtime/store/counters.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
@@ -62,12 +64,21 @@ constexpr Counter counters[] = {
 
 qv::Connection& database() { return qv::connectionOf(ParameML::description()); }
 
-/** Sets a column of the company record to an expression, in the database itself; answers whether the condition held. */
-bool raise(const std::string& column, const std::string& value, const std::string& condition) {
+/** Sets a column of the company record to an expression, and answers its value; nothing when the condition did not hold. */
+std::optional<int> change(const std::string& column, const std::string& value, const std::string& condition = "") {
     const std::string table = qv::sql::quotedName(ParameML::description().stored);
-    return database()
-        .prepared("UPDATE " + table + " SET " + column + "=" + value + " WHERE \"CONTROL\"=1" + condition)
-        .run();
+    const std::optional<std::int64_t> now =
+        qv::changeCounter(database(), {table, column, value, "\"CONTROL\"=1", condition});
+    return now ? std::optional(static_cast<int>(*now)) : std::nullopt;
+}
+
+[[noreturn]] void tellMissing() {
+    throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
+}
+
+int changed(const std::string& column, const std::string& value) {
+    if (const std::optional<int> now = change(column, value)) return *now;
+    tellMissing();
 }
 
 int stored(const std::string& column) {
@@ -75,7 +86,7 @@ int stored(const std::string& column) {
     qv::Statement& read = database().prepared("SELECT " + column + " FROM " + table + " WHERE \"CONTROL\"=1");
     read.run();
     double value = 0;
-    if (!read.next({value})) throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
+    if (!read.next({value})) tellMissing();
     read.close();
     return static_cast<int>(value);
 }
@@ -88,8 +99,9 @@ int stored(const std::string& column) {
 
 /** Draws from a counter that stores the next number to give, which is at least 1. */
 int drawNext(const Counter& counter, const std::string& column) {
-    if (raise(column, "CASE WHEN " + column + "<1 THEN 2 ELSE " + column + "+1 END", " AND " + column + "<999999"))
-        return stored(column) - 1;
+    if (const auto next =
+            change(column, "CASE WHEN " + column + "<1 THEN 2 ELSE " + column + "+1 END", column + "<999999"))
+        return *next - 1;
     stored(column);  // without a company record nothing is full
     refuse(counter);
 }
@@ -101,8 +113,7 @@ int drawRaised(const Counter& counter, const std::string& column) {
                             : counter.last
                                 ? column + "<0 OR " + column + ">=" + std::to_string(counter.last) + " THEN 1"
                                 : column + "<0 THEN 1";
-    raise(column, "CASE WHEN " + end + " ELSE " + column + "+1 END", "");
-    const int number = stored(column);
+    const int number = changed(column, "CASE WHEN " + end + " ELSE " + column + "+1 END");
     return vouchers && !number ? counter.last : number;
 }
 
@@ -151,14 +162,8 @@ std::string GETNUMCONTROL() { return GETNUMCONTROL(1).front(); }
 std::vector<std::string> GETNUMCONTROL(int count) {
     constexpr int last = 99999;
     const std::string column = qv::sql::quotedName("CONTADORCONTROL");
-    int end = 0;
-    qv::inTransaction(database(), [&] {
-        raise(column,
-              "(CASE WHEN " + column + " BETWEEN 1 AND 99999 THEN " + column + " ELSE 0 END+" +
-                  std::to_string(count - 1) + ")%99999+1",
-              "");
-        end = stored(column);
-    });
+    const int end = changed(column, "(CASE WHEN " + column + " BETWEEN 1 AND 99999 THEN " + column + " ELSE 0 END+" +
+                                        std::to_string(count - 1) + ")%99999+1");
     const std::string moment = std::to_string(qv::Date::today().day) + std::to_string(qv::Time::now().clock);
     std::vector<std::string> keys;
     for (int i = count - 1; i >= 0; --i) {

@@ -16,6 +16,8 @@ class Link : public Connection {
     void begin() override;
     void commit() override;
     void rollback() noexcept override;
+    /** Whether the database runs "BEGIN NOT ATOMIC …; …; END": several statements in one round trip. */
+    virtual bool runsBlocks() const { return false; }
 
   protected:
     virtual std::unique_ptr<Statement> prepare(const std::string& sql) = 0;

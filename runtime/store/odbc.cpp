@@ -78,6 +78,8 @@ Fail mariadbKind(int native) {
         case 2005:
         case 2006:
         case 2013:
+        case 5013:
+        case 5014:
             return Fail::lost;
         default:
             return Fail::other;
@@ -213,7 +215,7 @@ class OdbcStatement : public Statement {
     OdbcLink& link_;
     std::string sql_;
     SQLHSTMT handle_ = nullptr;
-    bool reads_, open_ = false, prepared_ = false;
+    bool reads_, isBlock_, open_ = false, prepared_ = false;
     int directRuns_ = 0;
     std::vector<char> sent_, got_;
     std::vector<SQLLEN> sentLengths_, gotLengths_;
@@ -232,6 +234,7 @@ class OdbcLink : public Link {
     void commit() override;
     void cancel() noexcept override;
     std::int64_t lastId() override;
+    bool runsBlocks() const override { return runsBlocks_; }
 
   private:
     friend class OdbcStatement;
@@ -260,9 +263,13 @@ class OdbcLink : public Link {
     SQLHENV environment_ = nullptr;
     SQLHDBC connection_ = nullptr;
     bool connected_ = false;
+    bool runsBlocks_ = false;  // MariaDB runs several statements as one, which MySQL does not
     std::mutex cancelling_;
     SQLHSTMT running_ = nullptr;
 };
+
+/** Several statements in one. It writes, and answers the rows of its last statement. */
+bool isBlock(std::string_view sql) { return sql.starts_with("BEGIN NOT ATOMIC "); }
 
 bool isQuery(std::string_view sql) {
     const auto start = sql.find_first_not_of(" (\n");
@@ -324,6 +331,9 @@ void OdbcLink::connect() {
         cannotConnect(diagnose(SQL_HANDLE_DBC, connection_));
     connected_ = true;
     if (dialect_ == Dialect::sqlserver) return;
+    char product[32] = {};
+    SQLGetInfo(connection_, SQL_DBMS_NAME, product, sizeof product, nullptr);
+    runsBlocks_ = product == std::string_view("MariaDB");
     send(
         "SET collation_connection=@@collation_database, innodb_lock_wait_timeout=10, "
         "sql_mode='STRICT_ALL_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ENGINE_SUBSTITUTION,ANSI_QUOTES'");
@@ -458,7 +468,8 @@ std::int64_t OdbcLink::lastId() {
 
 // ---- a statement
 
-OdbcStatement::OdbcStatement(OdbcLink& link, const std::string& sql) : link_(link), sql_(sql), reads_(isQuery(sql)) {}
+OdbcStatement::OdbcStatement(OdbcLink& link, const std::string& sql)
+    : link_(link), sql_(sql), reads_(isQuery(sql) || isBlock(sql)), isBlock_(isBlock(sql)) {}
 
 void OdbcStatement::release() noexcept {
     if (handle_) SQLFreeHandle(SQL_HANDLE_STMT, handle_);
@@ -544,6 +555,7 @@ std::int64_t OdbcStatement::execute() {
     if (code == SQL_NO_DATA) return 0;
     if (!good(code)) fail();
     open_ = true;
+    if (isBlock_) link_.ran(true);
     if (reads_) return 0;
     SQLLEN changed = 0;
     SQLRowCount(handle_, &changed);
