@@ -13,6 +13,7 @@
 #include "data/products/statistics.h"
 #include "data/tables/cajah.h"
 #include "data/tables/cpdocuaux.h"
+#include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
@@ -123,7 +124,8 @@ class Saving {
     CpdocuML cpd_;
     ProCliML pro_;
     Vendedores ven_;
-    CajaH register_;  // the user's; empty before his first collection
+    CajaH register_;                             // the user's; empty before his first collection
+    TiposTar card_, instrument1_, instrument2_;  // that the document is paid with
     std::vector<Line> lines_;
     Money total_, paid_, withheld_;  // the document's, less change, of VAT
     std::vector<std::string> documentKeys_, registerKeys_;
@@ -195,12 +197,15 @@ qv::Verdict Saving::checkReturn() const {
     return cpd_.coddev.empty() ? "No ha indicado el tipo de devolución." : "";
 }
 
-/** Customer, seller and cash register come in one round trip. */
+/** Customer, seller, cash register and payment instruments come in one round trip. */
 void Saving::readParties() {
     qv::Text<10> user = draft_.rules.user;
     qv::View parties(pro_);
     parties.only(pro_.tipreg, qv::Value(kind_.side)).only(pro_.codigo, cpd_.codigo);
     parties.join(ven_, {{ven_.codven, cpd_.codven}}).join(register_, {{register_.codcaja, user}});
+    parties.join(card_, {{card_.codtar, cpd_.codtar}});
+    parties.join(instrument1_, {{instrument1_.codtar, cpd_.codtarinstru1}});
+    parties.join(instrument2_, {{instrument2_.codtar, cpd_.codtarinstru2}});
     const qv::View::Page found = parties.page({}, qv::View::after, 1);
     if (found.empty())
         throw qv::DbError(qv::Fail::refused, std::string(kind_.failure) + ". Error: El cliente " + cpd_.codigo.str() +
@@ -268,9 +273,9 @@ void Saving::fillPayment() {
     if (kind_.paid == SaleKindTraits::net) cpd_.montopagf = paid_;
     if (kind_.paid == SaleKindTraits::typed) cpd_.montopagf = cpd_.montopag;
     cpd_.montopag = 0;
-    cpd_.funciontar = functionOf(cpd_.codtar);
-    cpd_.funcion1 = cpd_.funcioninstru1 = functionOf(cpd_.codtarinstru1);
-    cpd_.funcion2 = cpd_.funcioninstru2 = functionOf(cpd_.codtarinstru2);
+    cpd_.funciontar = card_.funcion;
+    cpd_.funcion1 = cpd_.funcioninstru1 = instrument1_.funcion;
+    cpd_.funcion2 = cpd_.funcioninstru2 = instrument2_.funcion;
 }
 
 void Saving::fillInvoice() {

@@ -142,6 +142,14 @@ void measureAcrossNetwork(const tests::Database& database) {
     int from = 0;
     network.report(
         "20 lines saved", [&] { write(draft, 20, from += 100); }, [&] { save(draft); }, "15", "95");
+    const auto payByCards = [&] {
+        write(draft, 20, from += 100);
+        draft.cpd.montoefe -= 20;
+        draft.cpd.montotar = draft.cpd.montoinstru1 = 10;
+        draft.cpd.codtar = "VISA", draft.cpd.codtarinstru1 = "CUPON";
+    };
+    network.report(
+        "  paid in three ways", payByCards, [&] { save(draft); }, "15");
     network.setDelayed(true);
     bench::figure("4 tills without pauses at 5 ms a trip, slowest save", tills([&] { return network.open(); }), "ms",
                   "400");
