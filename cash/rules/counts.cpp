@@ -19,7 +19,7 @@ bool sameLine(const CountLine& a, const CountLine& b) {
     return a.name == b.name && qv::Number(a.value) == b.value && a.quantity == b.quantity;
 }
 
-/** The three tables of lines name their fields alike. */
+/** Reads the lines of any of the three tables that hold counts, since these name their fields alike. */
 template <class Row>
 CountLines readLines(qv::View& rows, const Row& row) {
     CountLines lines;
@@ -27,7 +27,7 @@ CountLines readLines(qv::View& rows, const Row& row) {
     return lines;
 }
 
-/** Each line becomes a row like the model, and all travel together. */
+/** Stores the lines with one statement. The fields that are not in a line are those of `model`. */
 template <class Row>
 void insertLines(const Row& model, const CountLines& lines) {
     std::vector<Row> rows(lines.size(), model);
@@ -54,7 +54,10 @@ CountLines byDenomination(const CountLines& lines, int sign) {
     return sums;
 }
 
-/** A denomination that the register does not hold yet gets its row, also with a negative quantity. */
+/**
+ * Adds the lines to the running content of the register, or takes them out with the sign -1. A denomination that the
+ * register does not hold yet gets a row, even with a negative quantity.
+ */
 void addToContent(std::int32_t opening, const CountLines& lines, int sign) {
     CountLines missing = byDenomination(lines, sign);
     qv::sql::Values changes;
@@ -78,7 +81,7 @@ void addToContent(std::int32_t opening, const CountLines& lines, int sign) {
     insertLines(added, missing);
 }
 
-/** Stores the lines as rows like the model and applies them, unless `storedLines` finds that this was done before. */
+/** Stores a count and applies it to the register's content, unless `storedLines` finds that this was done before. */
 template <class Row>
 Counted storeCount(const Opening& opening, Row model, const CountLines& lines, int sign,
                    const std::function<CountLines()>& storedLines) {

@@ -23,10 +23,11 @@ enum class PaymentKind : std::uint8_t { cash, cheque, card, deposit, other };
 PaymentKind paymentKindOf(const CajaM& cam);
 const char* nameOf(PaymentKind kind);
 
-/** These two do nothing to a movement that is no longer in the state that they start from. */
+// These two move one movement into the next deposit and out of it again. If another station has changed its state
+// meanwhile, they do nothing.
 void setAside(const CajaM& cam);
 void takeBack(const CajaM& cam);
-/** The same for all movements of one kind in one register. */
+// The same for all movements of one register that were paid in one way.
 void setAllAside(std::string_view registerCode, PaymentKind kind);
 void takeAllBack(std::string_view registerCode, PaymentKind kind);
 

@@ -130,7 +130,7 @@ void CountWindow::addCommands() {
     w_.closing([this] { return outcome_ || use_.mayLeave(lines_); });
 }
 
-/** Enter then adds the next line, or accepts the count once it has reached the amount. */
+/** Asks for a line and adds it. The focus goes to "add" again or, once the count has reached the amount, to "accept". */
 void CountWindow::addLine() {
     CountLine added;
     if (!editLine(Request::Insert, added)) return;
@@ -161,7 +161,7 @@ bool CountWindow::confirmTotal() const {
                               " al ingresado en caja. ¿Desea continuar?");
 }
 
-/** A failure of the database leaves the window open with its lines. After any answer of it, nothing is left to do. */
+/** Stores the count. If the database fails, this throws, and the window stays open with its lines. */
 bool CountWindow::accept() {
     if (!confirmTotal()) return false;
     outcome_ = lines_.empty() ? Counted::stored : use_.store(lines_);
@@ -171,7 +171,7 @@ bool CountWindow::accept() {
     return true;
 }
 
-/** True: the window may close, since the opening is cancelled or closed. */
+/** Asks whether to cancel the opening. True: it is cancelled, or closed already, so the window may close. */
 bool askAndCancel(const Opening& opening) {
     if (!ask("¿Está seguro que desea cancelar la operación?")) return false;
     try {

@@ -20,7 +20,7 @@ namespace shop::cash {
 
 namespace {
 
-/** What the tabs of the kinds of payment differ in. */
+/** The differences between the tabs. There is one tab for each kind of payment. */
 struct KindTab {
     PaymentKind kind;
     const char *caption, *total, *dragTag;
@@ -228,7 +228,10 @@ void DepositWindow::addCommands() {
     aside_.rows->accepted([this] { takeOneBack(openTab()); });
 }
 
-/** Movements pass between the tab's list and the deposit. Another list is read only when another station changed it. */
+/**
+ * Shows the lists as they are stored now. A movement only passes between this tab and the deposit, so the list of another
+ * tab is read again only if its total shows that another station has changed it.
+ */
 void DepositWindow::reload(const KindTab& tab) {
     std::array<Money, std::size(kindTabs)> before;
     std::ranges::transform(pending_, before.begin(), &MovementList::total);

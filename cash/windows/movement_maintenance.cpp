@@ -30,7 +30,7 @@ std::vector<Choice> documentKinds(const CajaM& cam) {
     return choices;
 }
 
-/** The movement's own kind stands for its stored code, so that a coupon stays a coupon under "Otros". */
+/** The kinds of payment on offer. The movement's own kind keeps its stored code, so a coupon under "Otros" stays one. */
 std::vector<Choice> paymentKinds(const CajaM& cam) {
     using enum PaymentKind;
     std::vector<Choice> choices;
@@ -103,7 +103,7 @@ void printMovements(qv::Date from, qv::Date to) {
         reports::tellEmpty("Movimiento de caja");
 }
 
-/** What the owner's and the cashier's window differ in. */
+/** The differences between the owner's window and the cashier's. */
 struct MaintenanceUse {
     const char* windowName;
     bool ownRegister;  // the register is the signed-in user's, who can print it

@@ -43,8 +43,8 @@ struct AccountTotals {
 AccountTotals totalsOf(const std::string& customer);
 
 /**
- * Makes a view of `cpd` by CpdocuML::keycpd02 show the account of whoever `customer` names when it is opened. Each
- * document is followed by what settles it.
+ * Limits a view of `cpd`, in the order of CpdocuML::keycpd02, to one customer's account. Each document is followed by the
+ * rows that settle it. The view reads `customer` whenever it is opened, so the variable has to live as long as the view.
  */
 void selectMovements(qv::View& view, CpdocuML& cpd, qv::Text<25>& customer);
 Movement movementOf(const CpdocuML& cpd);
@@ -69,8 +69,9 @@ struct OpenItem {
     Rate porimp, porretimp;
     Money montopag;  // what is to be settled now. It marks the document, and is never stored in its row
 };
-/** By kind and number. */
+/** The customer's documents with a balance, sorted by kind and number. Nothing is marked on them yet. */
 std::vector<OpenItem> openItemsOf(const std::string& customer);
+/** One document as an open item, on which `amount` is marked. */
 OpenItem openItem(const CpdocuML& document, const qv::Number& amount);
 Money markedTotal(std::span<const OpenItem> items);
 /** The part of a document's taxable base that belongs to the amount marked on it. */
@@ -78,12 +79,12 @@ Money markedBase(const OpenItem& item);
 
 /** Whether this much can be marked on a document with that balance. */
 qv::Verdict checkMarkedAmount(const qv::Number& amount, const qv::Number& balance);
-/** Nothing is settled before it was issued. */
+/** Refuses a date before the issue date of one of the documents. */
 qv::Verdict checkSettlingDate(std::span<const OpenItem> items, qv::Date date);
 
-/** Whether the due date of this invoice can follow a delivery date. */
+/** Whether this user may set the due date of this invoice by the day on which the goods were delivered. */
 qv::Verdict checkDueDateChange(const CpdocuML& invoice);
-/** Counts the invoice's days of credit from its delivery, and notifies the subscribers. Throws qv::DbError. */
+/** Moves the due date: the days of credit now count from the delivery. Notifies the subscribers. Throws qv::DbError. */
 qv::Verdict changeDueDate(const std::string& control, qv::Date delivered);
 
 /** What users are told when they reach an action without its right. */

@@ -10,7 +10,7 @@ namespace shop::receivables {
 
 /** Which open documents to take. An empty code or date sets no limit. */
 struct AgingFilter {
-    bool restart = false;  // the rows are to be filled anew; otherwise the rest does not count
+    bool restart = false;  // the rows are read again; if false, the fields below are ignored
     bool bySeller = false;
     qv::Text<25> fromCustomer;
     qv::Text<15> seller;
@@ -41,10 +41,10 @@ struct AgedBalance {
     void collect(const qv::Number& amount);
 };
 
-/** By customer, the largest balance first. */
+/** The open documents that pass the filter, sorted by customer; the largest balance of each customer comes first. */
 std::vector<AgedBalance> agedBalances(const AgingFilter& filter, qv::Date today);
 
-/** The rows with the clerk's marks, which are their numbers from 1 on. */
+/** The rows of the collection scheduler, and which of them the clerk has marked. A mark is a row's number, from 1 on. */
 struct Schedule {
     std::vector<AgedBalance> rows;
     std::vector<std::int64_t> marks;
@@ -52,6 +52,7 @@ struct Schedule {
     Money toCollect() const;
     /** An amount marks the row, and 0 takes its mark away. */
     void setAmount(std::size_t row, const qv::Number& amount);
+    /** The rows as the printed schedule reads them. */
     std::vector<TEMPVENCIDOS> printed() const;
 };
 

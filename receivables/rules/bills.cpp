@@ -27,7 +27,7 @@ Operation billsOperation(const std::string& customer, const sales::Financing& pl
     return operation;
 }
 
-/** Answers the key of their group. */
+/** Returns the key that all these bills share. */
 std::string writeBills(const sales::Financing& plan, RowWriter& writer) {
     const std::string firstKey = writer.takeKey(), group = writer.takeKey();
     sales::WrittenBy writtenBy = sales::WrittenBy::now(plan.fecha);

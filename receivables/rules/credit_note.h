@@ -20,8 +20,9 @@ struct CreditNote {
     bool hasVat() const { return documents.size() == 1 && !asWithholding; }
     Money withheld() const { return vat.amount * withheldRate / 100; }
 
-    /** Base and VAT in the proportion of the document that the note settles. */
+    /** Proposes base and VAT in the same proportion as on the document that the note settles. */
     void proposeVat();
+    // These two are called when base or VAT was typed. They correct what follows from it.
     qv::Verdict baseTyped();
     qv::Verdict vatTyped();
 };

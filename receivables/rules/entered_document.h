@@ -6,7 +6,8 @@ namespace shop::receivables {
 
 /**
  * An invoice that was issued on paper, or a debit note, as it is typed: it has amounts and taxes but no lines. A window
- * binds its entries to the fields and tells what was typed.
+ * binds its entries to the fields and calls the function …Typed of each entry that was changed, which corrects the
+ * fields that depend on it.
  */
 struct EnteredDocument {
     enum Kind : std::uint8_t { invoice, debitNote };
@@ -27,7 +28,7 @@ struct EnteredDocument {
     TaxEntry vat, tax2, tax3, withheld;
     Money vatB, vatC;
 
-    /** An empty document for this customer. Only `inBook` stays. */
+    /** Starts an empty document for this customer. Only `inBook` keeps its value. */
     void begin(const ProCliML& pro);
     void proposeRates();
 
@@ -41,6 +42,7 @@ struct EnteredDocument {
     Money vatSum() const { return vat.amount + vatB + vatC; }
     Money total() const { return amount + vatSum() + tax2.amount + tax3.amount; }
     Money balance() const { return total() - withheld.amount; }
+    /** The counter that numbers a debit note. */
     std::int32_t ParameML::*counter() const { return inBook ? &ParameML::nro_nd_libro_cxc : &ParameML::nroinind; }
 
     /** What a document needs, in the order in which it is checked. */
@@ -53,7 +55,7 @@ struct EnteredDocument {
         needsAmount,
         needsAll
     };
-    /** The first of the needs from `first` to `last` that it does not meet. */
+    /** Checks the needs from `first` to `last`, and complains of the first one that is not met. */
     std::optional<Complaint> check(Need last = needsAll, Need first = needsNumber);
 
   private:

@@ -58,7 +58,7 @@ class ReceiptRows {
     }
 
     void writeAdvance();
-    /** Answers the header to print from where no row carries the receipt's number. */
+    /** Returns a header to print the receipt from, if none of the stored rows carries the receipt's number. */
     std::optional<CpdocuML> writeSettlements(std::span<const OpenItem> items);
 
   private:

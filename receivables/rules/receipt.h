@@ -13,7 +13,7 @@ struct Terms {
 };
 std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled);
 
-/** Something that the customer withholds, which becomes a credit note with a number of its own. */
+/** An amount that the customer withholds. It becomes a credit note with a number of its own. */
 struct WithheldNote {
     Money amount, base;
     qv::Decimal<2, 5> rate;
@@ -21,7 +21,7 @@ struct WithheldNote {
     qv::Text<60> reason;
 };
 
-/** What settles a single document besides money. */
+/** What settles a document besides money. Only a receipt for a single document has any of it. */
 struct Deductions {
     Money advance;
     Money incomeTax, incomeTaxBase;

@@ -52,7 +52,7 @@ std::string RowWriter::takeKey() {
     return key;
 }
 
-/** Rows of one sort travel to the database together. */
+/** Rows with the same `failure` are sent to the database together. */
 std::string RowWriter::add(CpdocuML row, const std::string& failure) {
     if (failure != step_) flush();
     step_ = failure;
@@ -87,9 +87,9 @@ class Saving {
     qv::Verdict checkCustomer();
     void drawKeys();
     void store();
-    void moveCustomer();
+    void updateCustomerTotals();
     void lowerBalances();
-    Saved ended(const CpdocuML& first, bool earlier);
+    Saved succeeded(const CpdocuML& first, bool earlier);
     std::optional<Saved> storedAlready();
     Saved failed(const qv::DbError& error);
 
@@ -108,7 +108,7 @@ Saved Saving::run() {
         if (const qv::Verdict verdict = checkCustomer(); verdict.refused()) return Saved::refusal(verdict.why());
         drawKeys();
         qv::inTransaction([this] { store(); });
-        return ended(*writer_.first_, false);
+        return succeeded(*writer_.first_, false);
     } catch (const qv::DbError& error) { return failed(error); }
 }
 
@@ -120,7 +120,7 @@ qv::Verdict Saving::checkCustomer() {
     return operation_.needsCredit && !customer_.percredito ? noCredit : "";
 }
 
-/** They are drawn before the transaction, inside which they would lock the company record early. */
+/** The keys are drawn before the transaction begins: inside it, they would lock the company's row for too long. */
 void Saving::drawKeys() {
     keys_ = GETNUMCONTROL(operation_.keys);
     if (attempt_.unanswered) keys_.front() = attempt_.control;
@@ -131,7 +131,7 @@ void Saving::store() {
     writer_ = {};
     writer_.customer = customer_;
     writer_.keys_ = keys_;
-    moveCustomer();
+    updateCustomerTotals();
     lowerBalances();
     writer_.step_ = operation_.failure;
     if (operation_.change.advances < 0) sales::useAdvanceNotes(customer_, -operation_.change.advances, "CxC");
@@ -142,7 +142,7 @@ void Saving::store() {
     writer_.step_ = operation_.failure;
 }
 
-void Saving::moveCustomer() {
+void Saving::updateCustomerTotals() {
     writer_.step_ = "Error actualizando cliente ";
     try {
         sales::moveAccount(customer_, operation_.change);
@@ -174,7 +174,7 @@ void Saving::lowerBalances() {
     qv::adjustUnread(std::move(changes));
 }
 
-Saved Saving::ended(const CpdocuML& first, bool earlier) {
+Saved Saving::succeeded(const CpdocuML& first, bool earlier) {
     rememberLastDocument(operation_.last, first.control.str());
     attempt_ = {};
     Saved saved;
@@ -183,12 +183,13 @@ Saved Saving::ended(const CpdocuML& first, bool earlier) {
     return saved;
 }
 
-/** After a broken connection nobody knows whether the commit arrived: the key tells. */
+/** After a broken connection nobody knows whether the commit arrived. If it did, the first row is found by its key. */
 std::optional<Saved> Saving::storedAlready() {
     CpdocuML first;
     first.control = attempt_.control;
     if (!attempt_.unanswered || !qv::get(first)) return std::nullopt;
-    return ended(first, keys_.empty());
+    const bool earlier = keys_.empty();  // this try has drawn no keys yet, so it cannot have stored anything
+    return succeeded(first, earlier);
 }
 
 Saved Saving::failed(const qv::DbError& error) {

@@ -41,7 +41,7 @@ struct Complaint {
     qv::Variable field;
 };
 
-/** What an operation writes its rows with, inside the transaction. */
+/** Writes the rows of an operation, inside its transaction. */
 class RowWriter {
   public:
     ProCliML customer;
@@ -50,9 +50,9 @@ class RowWriter {
     /** The next number of the counter, in six digits. */
     std::string drawNumber(std::int32_t ParameML::*counter);
     std::string takeKey();
-    /** Gives the row its key and answers it. `failure` begins the message that tells that it could not be written. */
+    /** Adds a row and returns the key that it got. `failure` begins the message if the row cannot be written. */
     std::string add(CpdocuML row, const std::string& failure);
-    /** The money of a header passes through the register. */
+    /** Enters the money of this header into the cash register. */
     void collect(const CpdocuML& money, const std::string& number, const char* kind, const std::string& paidDocuments);
     void flush();
 

@@ -3,11 +3,11 @@
 
 namespace shop::receivables {
 
-/** What is said of a tax or withholding that is too high. */
+/** The messages about a tax or withholding that is too high. */
 struct TaxWords {
     const char* aboveLimit = "Impuesto no puede ser mayor al monto neto de la transacción.";
     const char* aboveHundred = "% Impuesto no puede ser mayor al 100 %.";
-    const char* aboveHundredLeading = nullptr;  // where "%150" is answered otherwise than "150%"
+    const char* aboveHundredLeading = nullptr;  // for "%150", where its message differs from that of "150%"
 };
 
 /** A tax or withholding that is typed as an amount or as a rate: "160", "16%", "%16". A window binds its entry to `text`. */
@@ -17,13 +17,13 @@ struct TaxEntry {
     Rate rate;
 
     void set(const qv::Number& value);
-    /** The amount becomes its rate of the base. */
+    /** Works out the amount from the base, at the present rate. */
     void follow(const qv::Number& base) { set(base * rate / 100); }
     void clear() { *this = {}; }
 
     /**
-     * Takes what stands in `text`; an amount may be up to `limit`. One that is just what the rate gives keeps that rate.
-     * After a refusal amount and rate are 0.
+     * Reads `text`. An amount may not exceed `limit`, and gives the rate anew unless it is what the present rate gives.
+     * After a refusal, amount and rate are 0.
      */
     qv::Verdict typed(const qv::Number& base, const qv::Number& limit, const TaxWords& words = {});
 };

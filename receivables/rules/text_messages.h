@@ -13,14 +13,14 @@ struct TextMessage {
     std::string text, name, prefix, number;
 };
 
-/** He has a mobile prefix and number, and is a real customer. */
+/** Whether the customer has a mobile phone. The reserved one, whose row holds the company's own name, gets no messages. */
 bool canGetMessages(const ProCliML& customer);
-/** The identities of the rows of all who can. */
+/** The row ids of all customers who can get messages. */
 std::vector<std::int64_t> customersWithPhone();
 
-/** The message for a customer as he is stored now. There is none when he is gone or has no phone any more. */
+/** This text for one customer, whose name and phone are read again. Nothing, if he is gone or has no phone any more. */
 std::optional<TextMessage> freeMessage(std::int64_t customer, const std::string& text);
-/** The same about a document's present balance. There is none either when it was paid meanwhile. */
+/** A message that tells a customer the balance of his document. Nothing, if the document was paid meanwhile. */
 std::optional<TextMessage> balanceMessage(const AgedBalance& row, qv::Date today);
 
 }  // namespace shop::receivables

@@ -12,9 +12,9 @@ class AccountPage {
     virtual ~AccountPage() = default;
     /** The page was opened: it starts afresh and takes the focus. */
     virtual void enter() = 0;
-    /** The window has no customer any more. */
+    /** Empties the page, since the window has no customer any more. */
     virtual void clear() {}
-    /** Works out what follows from other values, before the screen is brought up to date. */
+    /** Works out the values that depend on others, before the screen is refreshed. */
     virtual void compute() {}
 };
 
@@ -37,9 +37,9 @@ class AccountWindow {
     void showMovements() { open(0); }
     /** Back to the customer's code, which empties the window. */
     void askCustomer();
-    /** Reads his row again. When it is gone, tells so and asks for another customer. */
+    /** Reads the customer's row again. False: it is gone, the user was told so, and is asked for another customer. */
     [[nodiscard]] bool rereadCustomer();
-    /** The number that a counter would give next. When it is full, tells so and closes the window. */
+    /** The number that a counter would give next. Nothing: the counter is full, the user was told so, the window closes. */
     std::optional<int> comingNumberOrClose(std::int32_t ParameML::*counter);
 
   private:

@@ -55,7 +55,7 @@ class MarkingPage : public AccountPage {
     void settle();
     void takeAdvance();
     void finance();
-    void returned(bool saved);
+    void reloadAfterSettling(bool saved);
 
     AccountWindow& window_;
     Window& w_;
@@ -135,7 +135,7 @@ void MarkingPage::enter() {
     rows_->go(0);
 }
 
-/** Shows the number of what "Totalizar" would save now. False: there is none left, and the window closes. */
+/** Shows the number that "Totalizar" would use now. False: the counter is full, and the window closes. */
 bool MarkingPage::showNumber() {
     const std::optional<int> number = window_.comingNumberOrClose(total_ ? use_.counter : use_.advanceCounter);
     number_ = number.value_or(0);
@@ -175,13 +175,13 @@ void MarkingPage::settle() {
     w_.focus(*rows_);
     if (!total_ || !window_.rereadCustomer()) return;
     const ProCliML& customer = window_.customer;
-    returned(use_.creditNotes ? totalpagoconNotaCredito(customer, marked())
-                              : totalpago(customer, marked(), Receipt::payment));
+    reloadAfterSettling(use_.creditNotes ? totalpagoconNotaCredito(customer, marked())
+                                         : totalpago(customer, marked(), Receipt::payment));
 }
 
 void MarkingPage::takeAdvance() {
     w_.focus(*rows_);
-    if (!total_) returned(totalpago(window_.customer, {}, Receipt::advance));
+    if (!total_) reloadAfterSettling(totalpago(window_.customer, {}, Receipt::advance));
 }
 
 void MarkingPage::finance() {
@@ -189,11 +189,11 @@ void MarkingPage::finance() {
     if (!total_ || !passes(checkFinanceable(marked()))) return;
     const bool saved = Pagocongiros_Win(window_.customer, marked());
     if (!saved) message("No se crearon los giros o letras de cambio.");
-    returned(saved);
+    reloadAfterSettling(saved);
 }
 
-/** The list shows the present balances. Where nothing was saved, a mark stays as long as its document owes that much. */
-void MarkingPage::returned(bool saved) {
+/** Shows the present balances. If nothing was saved, the marks stay on documents that still owe as much. */
+void MarkingPage::reloadAfterSettling(bool saved) {
     const std::vector<OpenItem> before = saved ? std::vector<OpenItem>() : marked();
     if (saved) clear();
     if (!window_.rereadCustomer()) return;

@@ -21,11 +21,11 @@ namespace {
 
 constexpr auto working = "Un momento por favor procesando información...";
 
-/** What the two windows that send messages share: the marks, the questions and the sending. */
+/** The marked rows of a window that sends text messages, and the sending itself. Two windows use it. */
 class MessageMarks {
   public:
     std::vector<std::int64_t> marks;
-    /** The message for a mark; none when there is nothing to send any more. */
+    /** Writes the message for a marked row. Nothing, if there is no reason to send one any more. */
     std::function<std::optional<TextMessage>(std::int64_t)> compose;
     bool namesReceiver = false;  // in the notice, above his phone
 

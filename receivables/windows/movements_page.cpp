@@ -15,7 +15,7 @@ namespace shop::receivables {
 
 namespace {
 
-/** Receipts, notes and bills have a paper. A receipt that an advance covered is reached by its advance row. */
+/** Whether this row can be printed. A receipt that an advance has paid in full is printed from the row of that advance. */
 bool hasPaper(const CpdocuML& cpd) {
     const std::string& kind = cpd.tiptran.str();
     if (kind.starts_with("PAGx")) return true;
@@ -170,7 +170,7 @@ void MovementsPage::clear() {
     rows_->reload();
 }
 
-/** The stored row, as it is now. The focus returns to the list afterwards. */
+/** Reads the highlighted document again, and gives the focus back to the list. */
 std::optional<CpdocuML> MovementsPage::highlighted() {
     w_.focus(*rows_);
     CpdocuML cpd;

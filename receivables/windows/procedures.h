@@ -14,7 +14,7 @@ void CuentasPorCobrar();
 /** The same window to view only: it shows and prints the account, and changes nothing. */
 void viewAccounts();
 
-// The windows that it opens. Those that save answer whether they did.
+// The windows that the account window opens. Those that save something return whether they did.
 
 /** Takes the money for the marked documents, or an advance. `withoutMoney` settles them with nothing in the register. */
 bool totalpago(const ProCliML& customer, std::vector<OpenItem> documents, Receipt::Mode mode,

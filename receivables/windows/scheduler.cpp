@@ -11,7 +11,7 @@ namespace shop::receivables {
 
 namespace {
 
-/** The rows with their marks and amounts belong to this program, and last until it ends or they are filled anew. */
+/** The schedule that was worked on last, or a new one if the filter asks for it. It lasts until the program ends. */
 Schedule& scheduleFor(const AgingFilter& filter) {
     static std::optional<Schedule> kept;
     if (kept && !filter.restart) return *kept;

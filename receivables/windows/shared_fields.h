@@ -63,12 +63,12 @@ class TermsFields {
     ui::Control *collector_ = nullptr, *description_ = nullptr;
 };
 
-/** Runs a saving under a notice, and tells why when nothing was saved. */
+/** Shows a notice while `saving` runs, and tells the user why if nothing was saved. */
 Saved saveAndTell(const std::function<Saved()>& saving,
                   const char* notice = "Un Momento por favor. Procesando el pago...");
-/** Nothing is printed without copies. A paper that fails says so itself. */
+/** Prints what was saved. With 0 copies it prints nothing. A failure to print is shown to the user. */
 void printSaved(const Saved& saved, int copies);
-/** Asks, and prints the station's last document of that kind again. */
+/** Asks `question`; after a yes, prints the station's last document of this kind again. */
 void reprintLast(LastDocument kind, const char* question);
 
 }  // namespace shop::receivables
