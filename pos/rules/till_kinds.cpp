@@ -14,10 +14,10 @@ using sales::SaleVariant;
 constexpr bool yes = true, no = false;
 
 // clang-format off
-//                                 Esc       Shift+Esc Totalizar crédito   editor: Esc Shift+Esc Contado   Crédito
-constexpr TotalsRoads byKey       {shortOne, full,     shortOne, full,     usual,      full,     shortOne, full};
-constexpr TotalsRoads byUser      {usual,    shortOne, full,     full,     usual,      full,     shortOne, full};
-constexpr TotalsRoads alwaysShort {shortOne, shortOne, shortOne, shortOne, shortOne,   shortOne, shortOne, shortOne};
+//                                Esc       Shift+Esc Totalizar crédito   editor: Esc Shift+Esc Contado   Crédito
+constexpr TotalsKeys byKey       {shortOne, full,     shortOne, full,     usual,      full,     shortOne, full};
+constexpr TotalsKeys byUser      {usual,    shortOne, full,     full,     usual,      full,     shortOne, full};
+constexpr TotalsKeys alwaysShort {shortOne, shortOne, shortOne, shortOne, shortOne,   shortOne, shortOne, shortOne};
 
 constexpr TillKind table[] = {
 //   quick buttons  Alt   quick  changes notes,   short     shows                               keeps   asks before  reprints at     focus back
@@ -45,10 +45,10 @@ constexpr TillKind table[] = {
 
 bool isShort(TotalsWindow window) { return window == shortOne || (window == usual && dct->acc_totalcorto_fac); }
 
-std::string wayToFullTotals(const TotalsRoads& roads) {
-    if (!isShort(roads.shiftEscape)) return "[Shift] + [Esc]";
-    if (!isShort(roads.escape)) return "[Esc]";
-    return isShort(roads.totalButton) ? "" : "[Totalizar]";
+std::string wayToFullTotals(const TotalsKeys& keys) {
+    if (!isShort(keys.shiftEscape)) return "[Shift] + [Esc]";
+    if (!isShort(keys.escape)) return "[Esc]";
+    return isShort(keys.totalButton) ? "" : "[Totalizar]";
 }
 
 std::span<const TillKind> tillKinds() { return table; }

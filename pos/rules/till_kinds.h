@@ -13,15 +13,15 @@ namespace shop::pos {
 /** `usual` is the short window for a user with DCT:ACC_TOTALCORTO_FAC, and the full one for all others. */
 enum class TotalsWindow : std::uint8_t { shortOne, full, usual };
 
-/** Which totals window an invoice opens, by the way on which the cashier goes there. Other kinds open the full one. */
-struct TotalsRoads {
+/** Which totals window each key or button opens for an invoice. Other kinds of document always open the full one. */
+struct TotalsKeys {
     TotalsWindow escape, shiftEscape, totalButton, creditButton;
     TotalsWindow editorEscape, editorShiftEscape, editorCash, editorCredit;
 };
 
 bool isShort(TotalsWindow window);
 /** The key or button that opens the full window, as a message names it; empty when none does. */
-std::string wayToFullTotals(const TotalsRoads& roads);
+std::string wayToFullTotals(const TotalsKeys& keys);
 
 /**
  * One of the tills. There is one window for all of them, which reads these values and never asks which till it is. What
@@ -35,7 +35,7 @@ struct TillKind {
     sales::SaleVariant variant;
     const char* title;  // before the kind of document; may be empty
     Columns columns;
-    TotalsRoads totals;
+    TotalsKeys totals;
 
     int buttons;            // on each of the two pages
     bool buttonTexts;       // they show caption and price beside the picture
@@ -59,7 +59,7 @@ struct TillKind {
 std::span<const TillKind> tillKinds();
 const TillKind& tillOf(sales::SaleVariant variant);
 
-/** Refuses the held invoice, which is what sales::kindOf answers for numbers that name no kind. */
+/** Refuses the held invoice, which is what sales::kindOf returns for numbers that name no kind. */
 qv::Verdict checkKind(sales::SaleKind kind);
 
 /** A till has no fields for customer, seller and warehouse, so it refuses a user who would have to choose them. */

@@ -17,7 +17,7 @@ namespace shop::pos {
 
 namespace {
 
-constexpr int lookedUp = 20;  // the codes of later buttons stay as they are typed
+constexpr int lookedUp = 20;  // only the codes of the first 20 buttons are checked when they are typed
 constexpr int rowHeight = 29, pictureWidth = 110, productWidth = 126, captionWidth = 130;
 
 std::string pictureFolder() {
@@ -32,10 +32,10 @@ class ButtonLayoutWindow {
     bool run();
 
   private:
-    void companyPage();
-    void buttonPage(int page, const char* tab);
-    void headings();
-    void buttonRow(int page, int number);
+    void addCompanyPage();
+    void addButtonPage(int page, const char* tab);
+    void addHeadings();
+    void addButtonRow(int page, int number);
     bool choosePicture(QuickButton& button, int number);
     bool chooseProduct(QuickButton& button);
     void save();
@@ -48,11 +48,11 @@ class ButtonLayoutWindow {
 
 ButtonLayoutWindow::ButtonLayoutWindow() {
     w_.full();
-    companyPage();
+    addCompanyPage();
     w_.tab("Teclas &programadas [Alt]");
     keys_.emplace(w_, FunctionKeysOptions{.picker = SeleccInventario_POS, .unknownOpensPicker = true, .withAlt = true});
-    buttonPage(0, "&Velto POS");
-    buttonPage(1, "Velto POS (c&ont..)");
+    addButtonPage(0, "&Velto POS");
+    addButtonPage(1, "Velto POS (c&ont..)");
     w_.tab("");
     w_.alias(key::Up, key::BackTab);
     w_.alias(key::Down, key::Tab);
@@ -71,7 +71,7 @@ bool ButtonLayoutWindow::run() {
     return false;
 }
 
-void ButtonLayoutWindow::companyPage() {
+void ButtonLayoutWindow::addCompanyPage() {
     w_.tab("&Datos");
     w_.group();
     w_.text("Nombre Empresa:", par_.nombre);
@@ -84,7 +84,7 @@ void ButtonLayoutWindow::companyPage() {
 }
 
 /** Two columns of rows, so that a whole page is in sight on a screen of 768 pixels. */
-void ButtonLayoutWindow::buttonPage(int page, const char* tab) {
+void ButtonLayoutWindow::addButtonPage(int page, const char* tab) {
     constexpr int inFirstColumn = (QuickButtons::perPage + 1) / 2;
     w_.tab(tab);
     w_.entry("&Etiqueta:", buttons_.pages[page].caption).tip("Nombre de esta página en el punto de venta");
@@ -92,20 +92,20 @@ void ButtonLayoutWindow::buttonPage(int page, const char* tab) {
     for (int number = 1; number <= QuickButtons::perPage; ++number) {
         if (number == 1 || number == inFirstColumn + 1) {
             w_.column(1);
-            headings();
+            addHeadings();
         }
-        buttonRow(page, number);
+        addButtonRow(page, number);
     }
 }
 
-void ButtonLayoutWindow::headings() {
+void ButtonLayoutWindow::addHeadings() {
     w_.text("").size(24);
     w_.text("Imagen:").tone(Tone::muted).size(pictureWidth).wide().beside();
     w_.text("Producto:").tone(Tone::muted).size(productWidth).beside();
     w_.text("Descripción:").tone(Tone::muted).size(captionWidth).beside();
 }
 
-void ButtonLayoutWindow::buttonRow(int page, int number) {
+void ButtonLayoutWindow::addButtonRow(int page, int number) {
     QuickButton& button = buttons_.pages[page].buttons[number - 1];
     w_.text(std::to_string(number) + ":").tone(Tone::muted).size(24);
     Control& picture = w_.entry("", button.picture).size(pictureWidth, rowHeight).wide().beside();
@@ -121,7 +121,7 @@ void ButtonLayoutWindow::buttonRow(int page, int number) {
     w_.entry("", button.caption, "s15").size(captionWidth, rowHeight).beside();
 }
 
-/** Giving up the dialog takes the picture away. */
+/** Lets the user choose a picture for the button. If he cancels the dialog, the button loses its picture. */
 bool ButtonLayoutWindow::choosePicture(QuickButton& button, int number) {
     std::string file = pictureFolder();
     if (!chooseFile(file, number > lookedUp ? "Seleccione imagen" : "Seleccionar Imagen")) file.clear();
@@ -139,7 +139,7 @@ bool ButtonLayoutWindow::chooseProduct(QuickButton& button) {
     return true;
 }
 
-/** Throws when the file cannot be written, and the window stays open. */
+/** Writes the buttons to the station file. If it cannot be written, this throws, and the window stays open. */
 void ButtonLayoutWindow::save() {
     std::vector<StationValue> values;
     for (const auto& [key, value] : buttons_.settings()) values.push_back({"Sistemas", key, value});

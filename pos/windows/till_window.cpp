@@ -32,7 +32,7 @@ void TillWindow::opened() {
     backToWork();
 }
 
-/** Throws a sentence when there can be no such sale, as counters, register and user are set. */
+/** Begins a sale. Throws DbError with a sentence for the cashier if counters, register or user do not permit it. */
 void TillWindow::begin() {
     draft_.begin();  // first: whatever fails next, nothing of the last sale is left
     ready_ = false;
@@ -65,13 +65,13 @@ void TillWindow::startNextSale() {
     backToWork();
 }
 
-/** A sale that could not begin, because the database was away, begins now. */
+/** Begins the sale now if the database was away when it should have begun. */
 bool TillWindow::ensureHeader() {
     if (!ready_ && !closing_) startNextSale();
     return ready_ && !closing_;
 }
 
-/** What comes back needs its serials just as what leaves. */
+/** Refuses a return that still lacks serials. */
 bool TillWindow::confirmTotals() {
     if (draft_.kind != SaleKind::returned || !draft_.totals().missingSerials) return true;
     message("Existen productos a los cuales no se le han asignados los seriales.", Icon::warning,
@@ -95,7 +95,7 @@ void TillWindow::closeUnasked() {
 
 // Lines
 
-/** The one way from the box, the quick buttons and the programmed keys to a line. */
+/** Adds a line for this product. The entry box, the quick buttons and the programmed keys all come here. */
 void TillWindow::load(const std::string& code) {
     backToWork();
     if (code.empty() || !ensureHeader() || !sale_.ensureRoom(1)) return;
@@ -130,11 +130,11 @@ void TillWindow::addLines() {
     if (!ensureHeader()) return;
     const LineEnd end = sale_.addLines();
     if (draft_.lines().empty()) return;
-    const TotalsRoads& roads = till_.totals;
-    if (end == LineEnd::totals) total(roads.editorEscape);
-    if (end == LineEnd::otherTotals) total(roads.editorShiftEscape);
-    if (end == LineEnd::shortTotals) total(roads.editorCash);
-    if (end == LineEnd::fullTotals) total(roads.editorCredit);
+    const TotalsKeys& keys = till_.totals;
+    if (end == LineEnd::totals) total(keys.editorEscape);
+    if (end == LineEnd::otherTotals) total(keys.editorShiftEscape);
+    if (end == LineEnd::shortTotals) total(keys.editorCash);
+    if (end == LineEnd::fullTotals) total(keys.editorCredit);
 }
 
 LineEnd TillWindow::editLine(Request request, Line line) {

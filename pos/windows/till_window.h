@@ -30,7 +30,10 @@ class TillWindow final : sales::SaleView {
         qv::Text<20> stamp;
     };
 
-    /** Its tile and its keys come and go together. The letter after "&" in its caption is one of the keys, with Alt. */
+    /**
+     * A button of the till and the keys that do the same. Both work only while the command is offered. The letter after
+     * "&" in the caption is one of the keys, with Alt.
+     */
     struct Command {
         std::string caption;
         const char *icon, *tip;
@@ -41,15 +44,15 @@ class TillWindow final : sales::SaleView {
 
     // What is shown (till_window_layout.cpp)
     std::string title() const;
-    void entryCard();
-    void lineList();
-    void mainColumns();
-    void listColumns();
+    void addEntryCard();
+    void addLineList();
+    void addMainColumns();
+    void addListColumns();
     void styleRow(ui::Style& style) const;
-    void sums();
-    void counts();
-    void buttonPage(int page);
-    void programmedKeys();
+    void addSums();
+    void addCounts();
+    void addButtonPage(int page);
+    void addProgrammedKeys();
     void follow();
     void showButtonProducts();
     void showLines(int row) override;
@@ -76,11 +79,11 @@ class TillWindow final : sales::SaleView {
 
     // Commands (till_window_commands.cpp)
     ui::Control& add(Command command);
-    void toolbar();
-    void importTools();
-    void enquiryTools();
-    void stationTools();
-    void keys();
+    void addToolbar();
+    void addImportTools();
+    void addEnquiryTools();
+    void addStationTools();
+    void addKeys();
     ui::Control& addImport(sales::Source source, const char* caption, const char* icon, int key);
     void addEnquiry(const char* procedure, const char* caption, const char* icon, const char* tip, int key);
     const char* captionOf(const char* usual, const char* brief) const { return till_.shortCaptions ? brief : usual; }
@@ -97,7 +100,7 @@ class TillWindow final : sales::SaleView {
     const sales::UserChoices user_ = sales::UserChoices::now();
     const QuickButtons buttons_ = QuickButtons::read();
     const bool hasBox_;     // the quick-entry box shows
-    bool ready_ = false;    // the present sale has begun without a failure
+    bool ready_ = false;    // the present sale could begin: a failure of the database prevents it
     bool closing_ = false;  // the window closes without a question
 
     /** A quick button on the screen. */

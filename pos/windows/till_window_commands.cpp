@@ -27,7 +27,7 @@ std::function<bool()> when(bool offered) {
 }
 const auto always = [] { return true; };
 
-/** 0: the caption marks no letter. */
+/** The key that a caption marks with "&", together with Alt. 0: it marks none. */
 int letterKeyOf(const std::string& caption) {
     const std::size_t mark = caption.find('&');
     if (mark == std::string::npos || caption[mark + 1] == '&') return 0;
@@ -36,7 +36,7 @@ int letterKeyOf(const std::string& caption) {
 
 }  // namespace
 
-/** Its keys work whichever page is open. */
+/** Adds the command's button to the open page. Its keys work whichever page is open. */
 Control& TillWindow::add(Command command) {
     const auto run = [this, command] {
         if (!command.offered()) return;
@@ -48,8 +48,8 @@ Control& TillWindow::add(Command command) {
     return actionTile(w_, command.caption, command.icon, run).tip(command.tip).showIf(command.offered);
 }
 
-/** It makes room for the keyboard of a small screen; its keys work meanwhile. */
-void TillWindow::toolbar() {
+/** Adds the buttons below the lines. On a small screen they are hidden while the keyboard shows; their keys still work. */
+void TillWindow::addToolbar() {
     const auto tool = [this](Command command) -> Control& {
         return foldsBelow(add(std::move(command)), besideKeyboard);
     };
@@ -74,14 +74,14 @@ void TillWindow::toolbar() {
         .main();
 }
 
-void TillWindow::importTools() {
+void TillWindow::addImportTools() {
     addImport(Source::quote, captionOf("&Cotización\tF3", "&Cotiz.\tF3"), "file-text", key::F3);
     addImport(Source::order, "Pe&didos\tF4", "clipboard-list", key::F4);
     if (till_.notesAndProducts) addImport(Source::deliveryNote, "&Nota entrega", "truck", 0);
     addImport(Source::invoice, "&Facturas\tF11", "copy", key::F11);
 }
 
-void TillWindow::enquiryTools() {
+void TillWindow::addEnquiryTools() {
     addEnquiry("RESUMENDIARIO", captionOf("Res. Diario\tF7", "R.diario\tF7"), "chart-column", "", key::F7);
     addEnquiry("RESUMENMES", captionOf("Res.mes\tF8", "R.mes\tF8"), "calendar", "", key::F8);
     add({"Saldo cliente\tF9", "wallet", "Permite ver los saldos según vencimiento", key::F9, may::seeCustomerBalances,
@@ -97,7 +97,7 @@ void TillWindow::enquiryTools() {
                "Permite realizar Anticipos y/o abonos de CxC", key::Alt + 'X');
 }
 
-void TillWindow::stationTools() {
+void TillWindow::addStationTools() {
     AfterSale& after = sale_.after;
     add({"&Imprimir", "printer", "Imprimir el último documento emitido.", 0,
          [this, &after] { return mayReprint() || after.hasPending(); },
@@ -114,7 +114,7 @@ void TillWindow::stationTools() {
          [this] { closeRegister(); }});
 }
 
-void TillWindow::keys() {
+void TillWindow::addKeys() {
     w_.on(key::Esc, [this] { escape(till_.totals.escape); });
     w_.on(key::Shift + key::Esc, [this] { escape(till_.totals.shiftEscape); });
     w_.on(key::Alt + 'U', [this] { sale_.approveRemoval(); });
@@ -126,7 +126,7 @@ Control& TillWindow::addImport(Source source, const char* caption, const char* i
                 [this, source] { copyFrom(source); }});
 }
 
-/** A window of another library. The user's right is read again when he opens it. */
+/** Adds a command that opens a window of another library. The user's right is read again when he opens it. */
 void TillWindow::addEnquiry(const char* procedure, const char* caption, const char* icon, const char* tip, int key) {
     add({caption, icon, tip, key, when(sale_.mayOpen(procedure)), [this, procedure] {
              if (sale_.mayOpen(procedure)) runProcedure(procedure);

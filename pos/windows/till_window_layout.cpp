@@ -36,7 +36,7 @@ const char* modeOf(SaleKind kind) {
     }
 }
 
-/** Only a station that keeps registers names its cashier. */
+/** The signed-in user's name; empty at a station without a cash register. */
 std::string cashierName() {
     SecUsuML sec;
     sec.coduser = glo->coduser;
@@ -64,23 +64,23 @@ TillWindow::TillWindow(const TillKind& till, SaleKind kind)
     forFingers(w_);
     keepScans(w_);
     w_.column(till.buttonTexts ? 10 : 14);
-    entryCard();
-    lineList();
-    sums();
+    addEntryCard();
+    addLineList();
+    addSums();
     w_.column(10);
-    for (int page = 0; page < QuickButtons::pageCount; ++page) buttonPage(page);
+    for (int page = 0; page < QuickButtons::pageCount; ++page) addButtonPage(page);
     w_.tab("&Herramientas");
     w_.grid(4);
-    importTools();
-    enquiryTools();
-    stationTools();
+    addImportTools();
+    addEnquiryTools();
+    addStationTools();
     if (till.refocuses) separatePages(w_, [this] { backToWork(); });
     w_.tab("");
-    programmedKeys();
+    addProgrammedKeys();
     if (hasBox_) foldsBelow(w_.keypad(), keypadNeeds);
     w_.band();
-    toolbar();
-    keys();
+    addToolbar();
+    addKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { opened(); });
     w_.closing([this] { return mayLeave(); });
@@ -95,7 +95,7 @@ std::string TillWindow::title() const {
     return title;
 }
 
-void TillWindow::entryCard() {
+void TillWindow::addEntryCard() {
     w_.group();
     if (hasBox_) {
         const auto enter = [this](const std::string& code) {
@@ -129,7 +129,7 @@ void TillWindow::entryCard() {
     sale_.after.showPending(w_);
 }
 
-void TillWindow::lineList() {
+void TillWindow::addLineList() {
     const auto takesScan = [this](const std::string& text, bool fast) {
         if (!fast && !looksLikeBarcode(text, false)) return false;
         scanned(std::string(text));
@@ -150,9 +150,9 @@ void TillWindow::lineList() {
     list_->column("Descripción", row_.description).width(24);
     list_->column("Cantidad", row_.quantity, dct->maskcant).width(5);
     if (till_.columns == TillKind::Columns::main)
-        mainColumns();
+        addMainColumns();
     else
-        listColumns();
+        addListColumns();
     list_->row([this](Style& style) { styleRow(style); });
     list_->accepted([this, takesScan] {
         if (!takesScan(sought_, false)) sale_.changeLine();
@@ -167,13 +167,13 @@ void TillWindow::lineList() {
     if (till_.showsDescription) w_.text("", row_.description);
 }
 
-void TillWindow::mainColumns() {
+void TillWindow::addMainColumns() {
     givesWay(list_->column("Precio unitario", row_.price, money));
     givesWay(list_->column("", row_.discount, moneyOrBlank));
     list_->column("Total", row_.total, money).width(8);
 }
 
-void TillWindow::listColumns() {
+void TillWindow::addListColumns() {
     const bool net = till_.columns == TillKind::Columns::net;
     const auto further = [this](const char* heading, qv::Variable field, const char* picture, int width) {
         beyondEdge(list_->column(heading, field, picture).width(width));
@@ -200,7 +200,7 @@ void TillWindow::styleRow(Style& style) const {
     style.colour = Tone::warning;
 }
 
-void TillWindow::sums() {
+void TillWindow::addSums() {
     const SaleRules& rules = draft_.rules;
     std::vector<std::pair<std::string, qv::Variable>> amounts{
         {"Monto productos", totals_.goods}, {rules.vatName.str(), vat_}, {"Monto servicio", totals_.services}};
@@ -214,12 +214,12 @@ void TillWindow::sums() {
         if (i % 2) amount.beside();
     }
     if (amounts.size() % 2) foldsBelow(w_.text("").beside(), besideKeyboard);
-    counts();
+    addCounts();
     w_.total("Total:", sum_, money);
 }
 
-/** The lines that need attention are named only while there are any. */
-void TillWindow::counts() {
+/** Adds the text that counts the lines without serials, without a price or from delivery notes, while there are any. */
+void TillWindow::addCounts() {
     if (!till_.showsCounts) return;
     const auto special = [this] {
         std::string text;
@@ -233,8 +233,8 @@ void TillWindow::counts() {
     });
 }
 
-/** A page without any product has no tab. */
-void TillWindow::buttonPage(int page) {
+/** Adds a page of quick buttons. The tab of a page without any product is hidden. */
+void TillWindow::addButtonPage(int page) {
     const QuickButtons::Page& laidOut = buttons_.pages[page];
     w_.tab(laidOut.caption.empty() ? "Página " + std::to_string(page + 1) : withoutMnemonic(laidOut.caption.str()));
     w_.grid(QuickButtons::perRow);
@@ -248,7 +248,7 @@ void TillWindow::buttonPage(int page) {
     }
 }
 
-void TillWindow::programmedKeys() {
+void TillWindow::addProgrammedKeys() {
     const auto codeOf = [](int number) { return dct->field("AF" + std::to_string(number)).read().asText(); };
     bool any = false;
     for (int number = 3; number <= 12; ++number) any = any || !codeOf(number).empty();
@@ -276,7 +276,7 @@ void TillWindow::follow() {
     for (Tile& tile : tiles_) tile.price = tile.product.priceAt(level);
 }
 
-/** Read anew for each sale, since prices change during the day. */
+/** Reads name and prices of the quick buttons' products. This is done for each sale, since prices change in the day. */
 void TillWindow::showButtonProducts() {
     std::map<std::string, ButtonProduct> products = productsOf(buttons_);
     for (Tile& tile : tiles_) {
@@ -315,7 +315,7 @@ void TillWindow::showLines(int row) {
     list_->go(row);
 }
 
-/** Of the lines that were typed or copied. The list shows its lines also when they cannot be read. */
+/** Reads the references of products that were typed or copied. If that fails, the list shows its lines without them. */
 void TillWindow::readReferences() {
     std::vector<const Line*> unknown;
     for (const Line& line : draft_.lines())

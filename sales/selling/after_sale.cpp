@@ -34,30 +34,30 @@ void afterSaving(const SavedSale& sale, const std::function<void()>& step) {
     }
 }
 
-/** Prints as often as the cashier wants it. */
-void printAsked(const std::string& control, print::Outcome (*print)(const std::string&), const std::string& what,
-                const char* again) {
+/** Asks whether to print `what`, and then `again` after each print, until the cashier says no. */
+void offerToPrint(const std::string& control, print::Outcome (*print)(const std::string&), const std::string& what,
+                  const char* again) {
     for (bool more = ask("Desea imprimir " + what + ".", true, confirm); more; more = ask(again, true, confirm))
         print(control);
 }
 
-void chequeOf(const SavedSale& sale, const CpdocuML& cpd) {
+void offerCheque(const SavedSale& sale, const CpdocuML& cpd) {
     if (!glo->chequefactura || !cpd.montoche) return;
     Bancos ban;
     ban.codigo = cpd.codbanco;
     if (!qv::get(ban)) return message("No se puede leer el formato asociado. No se puede imprimir el cheque.");
     if (ban.nombreche.empty())
         return message("No hay formato de cheque asociado para este banco. No se puede imprimir el cheque.");
-    printAsked(sale.control, reports::printCheque, "el cheque del cliente",
-               "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
+    offerToPrint(sale.control, reports::printCheque, "el cheque del cliente",
+                 "Finalizada la impresión de cheque|Desea re-imprimir el cheque.");
 }
 
-void papers(const SaleEnd& end, const CpdocuML& cpd) {
+void offerPapers(const SaleEnd& end, const CpdocuML& cpd) {
     const SavedSale& sale = end.sale;
     if ((glo->impfiscal || end.copies) && dct->usane &&
         ask("Desea imprimir nota entrega de esta factura.", true, confirm))
         reports::printDeliveryNote(sale.control, std::max(1, end.copies));
-    chequeOf(sale, cpd);
+    offerCheque(sale, cpd);
     if (cpd.montogiros) offerToPrintBills(sale.control);
 }
 
@@ -80,7 +80,7 @@ Event eventOfReturn(SaleKind kind) {
     return kind == SaleKind::noteReturned ? Event::deliveryNoteReturned : Event::invoiceReturned;
 }
 
-/** The notification of a return on a stored document, and the papers of its note and its advance. */
+/** Notifies of a return on a stored document, and prints its credit note and its advance. */
 void afterReturn(SaleKind kind, const CpdocuML& cpd, int copies) {
     TiposDevolucion reason;
     reason.coddev = cpd.coddev;
@@ -95,7 +95,7 @@ void afterReturn(SaleKind kind, const CpdocuML& cpd, int copies) {
     for (const std::string& control : papersOfReturn(cpd)) reports::printDocument(control, copies);
 }
 
-const char* lastOf(SaleKind kind) {
+const char* questionForLast(SaleKind kind) {
     switch (kind) {
         case SaleKind::deliveryNote:
             return "¿Desea imprimir la última Nota de Entrega o remisión, emitida?";
@@ -112,13 +112,16 @@ const char* lastOf(SaleKind kind) {
     }
 }
 
-/** Where documents have a legal form, a second paper of the other kinds could pass for one. */
-bool reprints(SaleKind kind) {
+/**
+ * Whether this station may print its last document of this kind again. Where invoices are fiscal or electronic, another
+ * paper could be mistaken for a legal one.
+ */
+bool mayReprint(SaleKind kind) {
     if (kind == SaleKind::invoice || kindOf(kind).side == docSide::supplier) return true;
     return !glo->impfiscal && !(glo->impelectronica && kind == SaleKind::deliveryNote);
 }
 
-/** Where an invoice has its seller's format or none, the user is told when there is none. */
+/** Some shops print an invoice only with its seller's own format. False: he has none, and the user was told so. */
 bool ensureFormat(const Draft& draft, const std::string& control) {
     if (!draft.rules.sellersFormat || draft.kind != SaleKind::invoice) return true;
     return reports::ensureSellerHasFormat(headerOf(control), "El facturador no posee formato de factura asignada.");
@@ -145,8 +148,8 @@ void printLast(const Draft& draft) {
 }  // namespace
 
 void offerToPrintBills(const std::string& group) {
-    printAsked(group, reports::printBills, "los giros o letras de cambio",
-               "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
+    offerToPrint(group, reports::printBills, "los giros o letras de cambio",
+                 "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
 }
 
 AfterSale::AfterSale(Draft& draft) : draft_(draft) { readElectronicSettings(); }
@@ -226,7 +229,7 @@ void AfterSale::saved(const SaleEnd& end) {
         if (end.copies && way != Issuing::receipt && ensureFormat(draft_, sale.control))
             reports::printDocument(sale.control, end.copies);
     });
-    if (invoice) afterSaving(sale, [&] { papers(end, headerOf(sale.control)); });
+    if (invoice) afterSaving(sale, [&] { offerPapers(end, headerOf(sale.control)); });
     if (draft_.returnsSource())
         afterSaving(sale, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
     afterSaving(sale, [&] { countCash(sale, draft_.rules); });
@@ -243,11 +246,11 @@ void AfterSale::reprint() {
     if (!pending_.empty()) {
         const bool all = issuePending(kind, draft_.rules);
         countPending();
-        if (!reprints(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
+        if (!mayReprint(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
     }
-    if (!reprints(kind))
+    if (!mayReprint(kind))
         return message("Esta estación emite documentos fiscales: desde aquí solo se reimprimen facturas.", Icon::info);
-    if (ask(lastOf(kind), false, confirm)) printLast(draft_);
+    if (ask(questionForLast(kind), false, confirm)) printLast(draft_);
 }
 
 void AfterSale::issueWaiting() {

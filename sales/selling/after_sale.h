@@ -9,16 +9,17 @@
 namespace shop::sales {
 
 /**
- * What a sale window does with a document once it is saved: drawer, fiscal receipt or electronic invoice, papers with
- * their questions, notification, summary; and all that again on request. None of it can undo the sale.
+ * What a sale window does once a document is saved: it opens the drawer, issues the fiscal receipt or electronic invoice,
+ * offers to print, sends the notification and shows the summary. Issuing and printing can be repeated on request. None of
+ * it can undo the sale.
  */
 class AfterSale {
   public:
     explicit AfterSale(Draft& draft);
 
     /**
-     * Adds the last fiscal or electronic number to the window. False: the station has none, and shows the number to
-     * come.
+     * Shows the last fiscal or electronic number in the window. False: the station has no such numbers, so the window
+     * shows the document's next number instead.
      */
     bool showNumber(ui::Window& w, std::int32_t& toCome);
     void showPending(ui::Window& w);  // a warning, while something waits to be issued

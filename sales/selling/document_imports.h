@@ -13,9 +13,9 @@ struct DocumentImport {
     int key;
     bool (*allowed)();
     bool (*pick)(CpdocuML&);
-    const char* what;
-    bool yes;            // the default answer to copying it
-    const char* prices;  // words of the question for today's prices; null: those of the source stay
+    const char* what;    // the document, as the question names it: "la factura"
+    bool yes;            // the default answer to the question whether to copy it
+    const char* prices;  // the end of the question for today's prices; null: the source's prices are always kept
 
     bool offeredFor(SaleKind kind) const;
 };

@@ -22,15 +22,15 @@ class PartsWindow {
     bool run();
 
   private:
-    void columns();
-    void read();
+    void addColumns();
+    void showParts();
     bool rowLacksSomething() const {
         return list_->any() && (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice);
     }
-    void entered();
+    void rowEntered();
     void change();
-    void look(int item);
-    const char* missing() const;
+    void showSerialsOrPhoto(int item);
+    const char* whatIsMissing() const;
 
     Draft& draft_;
     Line& kit_;
@@ -47,8 +47,10 @@ PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
     const InventML inv = product ? product->inv : InventML();
     w_.text(withoutMnemonic(product ? inv.descrip1 + " " + inv.descrip2 + " " + inv.descrip3 : "No existe"));
     list_ = &w_.list(row_, rows_).rows(7);
-    columns();
-    list_->accepted([this] { entered(); }).menu("&Ver Seriales|Ver Foto", [this](int item) { look(item); });
+    addColumns();
+    list_->accepted([this] { rowEntered(); }).menu("&Ver Seriales|Ver Foto", [this](int item) {
+        showSerialsOrPhoto(item);
+    });
     w_.group();
     w_.text("Monto Productos:", goods_);
     w_.text("Total:", count_).beside();
@@ -57,15 +59,15 @@ PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
     w_.command("&Modificar", [this] { change(); }).icon("pencil").enableIf([this] { return rowLacksSomething(); });
     w_.cancel("&Salir").main();
     w_.closing([this] {
-        const char* const why = missing();
+        const char* const why = whatIsMissing();
         if (!why) return true;
         w_.focus(*list_);
         return choose(why, "&Volver al renglón|&Aceptar", 2, Icon::warning, "Mensaje de Advertencias") == 1;
     });
-    read();
+    showParts();
 }
 
-void PartsWindow::columns() {
+void PartsWindow::addColumns() {
     list_->column("", {});
     list_->column("Código", row_.codpro);
     list_->column("Descripción", row_.descrip1).width(30);
@@ -75,7 +77,7 @@ void PartsWindow::columns() {
     list_->row([this](Style& style) { markLine(row_, style); });
 }
 
-void PartsWindow::read() {
+void PartsWindow::showParts() {
     rows_.clear();
     goods_ = services_ = 0;
     for (const Line& part : kit_.parts) {
@@ -88,27 +90,27 @@ void PartsWindow::read() {
 }
 
 /** Enter completes the row. Where nothing is missing any more, it goes on with the sale. */
-void PartsWindow::entered() {
+void PartsWindow::rowEntered() {
     if (rowLacksSomething())
         change();
-    else if (!missing())
+    else if (!whatIsMissing())
         w_.close();
 }
 
 void PartsWindow::change() {
     if (!rowLacksSomething()) return;
     w_.focus(*list_);
-    if (MovimientoComponente_Frm(draft_, kit_.parts[static_cast<std::size_t>(list_->row())])) read();
+    if (MovimientoComponente_Frm(draft_, kit_.parts[static_cast<std::size_t>(list_->row())])) showParts();
 }
 
-void PartsWindow::look(int item) {
+void PartsWindow::showSerialsOrPhoto(int item) {
     if (!list_->any()) return;
     if (item == 1) return VerSeriales(kit_.parts[static_cast<std::size_t>(list_->row())].serials);
     if (const auto product = productOf(row_.codpro)) MuestraFoto(product->inv.foto);
 }
 
 /** Tells what a component still lacks. Only goods that are handed over have to be complete. */
-const char* PartsWindow::missing() const {
+const char* PartsWindow::whatIsMissing() const {
     const auto any = [this](LineState state) {
         return std::ranges::any_of(rows_, [state](const DetMovML& det) { return lacks(det, state); });
     };
@@ -119,7 +121,7 @@ const char* PartsWindow::missing() const {
 
 bool PartsWindow::run() {
     w_.run();
-    return !missing();
+    return !whatIsMissing();
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ namespace shop::sales {
 
 namespace {
 
-/** Up on the first row goes to the last one, and Down the other way. Enter has chosen. */
+/** Makes the list a choice of `rows` rows: Enter takes the highlighted one, and Up on the first row goes to the last. */
 void chooseAmong(Window& w, List& list, int rows) {
     list.rows(rows).accepted([&w] { w.close(true); });
     list.on(key::Up, [&list, rows] { list.go((list.row() + rows - 1) % rows); });
@@ -32,7 +32,7 @@ void chooseAmong(Window& w, List& list, int rows) {
 }
 
 /** Edits the ten lines of a description. `limited` cuts them to the lengths that the company prints. */
-bool describe(Ampliada& amp, Label title, const char* name, bool limited) {
+bool editTextLines(Ampliada& amp, Label title, const char* name, bool limited) {
     Ampliada typed = amp;
     ParameML par = company();
     Window w(title, name);
@@ -119,10 +119,12 @@ void DescripcionAmpliada(Line& line) {
     const bool fresh = amp.desapliada.empty();
     if (fresh) amp.desapliada = line.det.descrip1;
     const char* const title = fresh ? "Incluyendo Descripción Ampliada" : "Modificando Descripción Ampliada";
-    if (describe(amp, title, "DescripcionAmpliada", true)) line.amp = amp;
+    if (editTextLines(amp, title, "DescripcionAmpliada", true)) line.amp = amp;
 }
 
-bool VerAmpliada(Line& line) { return describe(line.amp, "Modificando Descripción Ampliada", "VerAmpliada", false); }
+bool VerAmpliada(Line& line) {
+    return editTextLines(line.amp, "Modificando Descripción Ampliada", "VerAmpliada", false);
+}
 
 void showDescription(const Line& line) {
     Ampliada amp = line.amp;

@@ -26,9 +26,9 @@ void Existencia(DetMovML& det, const InventML& inv);
 /** Lists a kit's components, so that their serials and prices can be completed. False: something is still missing. */
 bool Componentes_Brw(Draft& draft, Line& kit);
 
-/** Who served a service, with his commission. */
+/** Asks who performed a service, and works out his commission. */
 void askServer(Line& line, const InventML& inv);
-/** Asks who served a service, or who sold the line where sellers are chosen per line, and works out the commission. */
+/** Asks who performed a service, or who sold the line if sellers are chosen per line, and works out the commission. */
 void askWhoServed(const Draft& draft, Line& line, const InventML& inv, bool newLine);
 bool SeleccionarServidor(ui::Request request, Servidores& svd);
 bool SeleccVendedoresDet(ui::Request request, Vendedores& ven);

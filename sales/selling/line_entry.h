@@ -17,8 +17,8 @@ enum class LineEnd : std::uint8_t {
 };
 
 /**
- * The form of one line; a Delete needs none, and asks nothing. It stores the line in the draft, or stays open and says
- * why not:
+ * Opens the form of one line; with Request::Delete, removes the line at once without a window. The form stores the line in
+ * the draft, or stays open and says why not:
  *
  *     while (MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits) == LineEnd::stored) …
  */

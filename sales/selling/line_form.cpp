@@ -45,19 +45,19 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
       documentTotal_(draft.totals().total()),
       w_(titleOf(kind, request), kind.name) {
     if (part())
-        partLayout();
+        layOutComponentForm();
     else if (onlyQuantity())
-        quantityLayout();
+        layOutQuantityForm();
     else if (kind.touch)
-        tillLayout();
+        layOutTillForm();
     else
-        saleLayout();
+        layOutSaleForm();
     ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
     w_.cancel(part() ? "&Salir" : "&Cancelar");
     if (part())
-        partKeys();
+        setComponentKeys();
     else
-        amountKeys();
+        setAmountKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { nextScan(); });
     w_.closing([this] { return mayLeave(); });
@@ -70,17 +70,17 @@ LineEnd LineForm::run() {
 }
 
 /** Docks the form below the document's lines, so that they and the total stay in sight. */
-void LineForm::saleLayout() {
+void LineForm::layOutSaleForm() {
     dock(w_);
     w_.text("").captionFrom([this] { return heading(); }).tone(Tone::muted).size(300, 36).wide();
     w_.band();
     w_.column(7);
     w_.group();
-    productFields();
-    if (phone()) phoneFields();
-    amountFields();
+    addProductFields();
+    if (phone()) addPhoneFields();
+    addAmountFields();
     w_.group();  // of its own, or its captions would narrow the product's code on small screens
-    warrantyFields();
+    addWarrantyFields();
     w_.column(2);
     w_.group();
     w_.text("Total:", det_.total, "n-17.2").size(120, 32);
@@ -92,17 +92,17 @@ void LineForm::saleLayout() {
     w_.column();
     panel_.costs(!phone());
     if (phone())
-        serialList();
+        addSerialList();
     else if (!dct->vercostoinfovent)
         w_.text("").size(320);  // keeps the other cards from spreading
 }
 
-void LineForm::partLayout() {
+void LineForm::layOutComponentForm() {
     w_.group();
     w_.text("Producto:", det_.codpro);
     w_.text("Descripción:", det_.descrip1).size(320);
     w_.text("Almacén:", det_.codalent);
-    amountFields();
+    addAmountFields();
     w_.total("Total:", det_.total, "n-17.2");
 }
 
@@ -120,9 +120,9 @@ std::string LineForm::heading() {
     return withoutMnemonic(text);
 }
 
-void LineForm::productFields() {
+void LineForm::addProductFields() {
     finder_.emplace(w_, kind_.search(draft_.kind == SaleKind::returned), habits_, det_.descrip1,
-                    [this](const TypedProduct& found) { take(found); });
+                    [this](const TypedProduct& found) { takeProduct(found); });
     finder_->code.locked(!adding()).selected([this] { giveUpLine(); });
     if (!kind_.touch) finder_->name.beside();
     finder_->code.on(key::Esc, [this] { leave(LineEnd::totals); });
@@ -132,7 +132,7 @@ void LineForm::productFields() {
         for (const int key : {key::Up, key::Down}) field->on(key, [this] { leave(LineEnd::left); });
 }
 
-void LineForm::phoneFields() {
+void LineForm::addPhoneFields() {
     withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
     withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
     for (const int key : backKeys)
@@ -151,7 +151,7 @@ void LineForm::phoneFields() {
     number_ = field(captionOr(dct->nombrecampo2, "Campo 2"), det_.numtelefono);
 }
 
-void LineForm::quantityField() {
+void LineForm::addQuantityField() {
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, dct->maskcant).size(150).touched();
     quantity_->tip(part() ? "[F4] Para ampliar la descripción"
                           : "Cantidad." + std::string(onlyQuantity() ? "" : sideTip));
@@ -167,8 +167,8 @@ void LineForm::quantityField() {
 }
 
 /** Adds quantity, price and discount. A click past one of them runs its checks on arrival in the next. */
-void LineForm::amountFields() {
-    quantityField();
+void LineForm::addAmountFields() {
+    addQuantityField();
     price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
     price_->selected([this] {
         if (ensureQuantity()) ensurePhoneFields("numero", "telefono");
@@ -192,7 +192,7 @@ void LineForm::amountFields() {
 }
 
 /** Adds the warranty's days and date, each of which follows the other. */
-void LineForm::warrantyFields() {
+void LineForm::addWarrantyFields() {
     const auto shown = [this] { return warranted(); };
     warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").size(150).touched().showIf(shown);
     warranty_->locked(viewing()).accepted([this] {
@@ -211,13 +211,13 @@ void LineForm::warrantyFields() {
         });
 }
 
-void LineForm::serialList() {
+void LineForm::addSerialList() {
     w_.column();
     serialList_ = &w_.list(serial_, serials_).rows(2).empty("Ninguno");
     serialList_->column("Seriales seleccionados", serial_.text).width(16);
 }
 
-void LineForm::amountKeys() {
+void LineForm::setAmountKeys() {
     quantity_->on(key::Down, [this] { leave(LineEnd::left); });
     for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
     if (onlyQuantity()) return;
@@ -230,14 +230,14 @@ void LineForm::amountKeys() {
                 backToQuantity();
         });
     }
-    sideKeys(*quantity_);
-    sideKeys(*price_);
+    setDialogKeys(*quantity_);
+    setDialogKeys(*price_);
     for (Control* field : {quantity_, price_, discountField_, warranty_})
         onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
 }
 
-void LineForm::partKeys() {
+void LineForm::setComponentKeys() {
     w_.alias(key::Down, key::Tab);
     for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
     for (const int key : {key::Up, key::Down, key::Esc}) price_->on(key, [this] { leave(LineEnd::left); });
@@ -254,7 +254,7 @@ void LineForm::backToQuantity() {
 }
 
 /** Sets F4 for the description, F5 for the price and F6 for the warehouse. Each needs its right. */
-void LineForm::sideKeys(Control& field) {
+void LineForm::setDialogKeys(Control& field) {
     field.on(key::F4, [this] {
         if (allowed(dct->actampliar, "usar la descripción ampliada")) DescripcionAmpliada(line_);
     });

@@ -11,8 +11,8 @@
 namespace shop::sales {
 
 /**
- * Product, quantity, price, discount, warranty. Enter goes on to what the user may change, and after the last of them the
- * line is stored. "Aceptar" and the next scan go the same way at once, through the same checks.
+ * The form of one line: product, quantity, price, discount, warranty. Enter goes to the next field that the user may
+ * change, and stores the line after the last one. "Aceptar" and the next scan store it at once, after the same checks.
  */
 class LineForm {
   public:
@@ -22,19 +22,19 @@ class LineForm {
 
   private:
     // What is shown, and the keys (line_form.cpp)
-    void saleLayout();
-    void partLayout();
+    void layOutSaleForm();
+    void layOutComponentForm();
     std::string heading();
-    void productFields();
-    void phoneFields();
-    void quantityField();
-    void amountFields();
-    void warrantyFields();
-    void serialList();
-    void amountKeys();
-    void partKeys();
+    void addProductFields();
+    void addPhoneFields();
+    void addQuantityField();
+    void addAmountFields();
+    void addWarrantyFields();
+    void addSerialList();
+    void setAmountKeys();
+    void setComponentKeys();
     void backToQuantity();
-    void sideKeys(ui::Control& field);
+    void setDialogKeys(ui::Control& field);
     void follow();
     void followSerials();
     bool namesProduct(const std::string& text, bool fast) const;
@@ -44,22 +44,22 @@ class LineForm {
     bool mayLeave();
 
     // At the tills (line_form_touch.cpp)
-    void tillLayout();
-    void functionKeyTiles();
-    void tillTiles();
+    void layOutTillForm();
+    void addFunctionKeyTiles();
+    void addTillTiles();
     void searchProduct();
-    void quantityLayout();
+    void layOutQuantityForm();
     bool addsAtOnce(const TypedProduct& found) const;
     bool addAtOnce(const TypedProduct& found);
 
     // What may be sold, and at which price (line_form_checks.cpp)
     void startOver();
-    /** The same, unless the cashier prefers to keep the line with its serials. */
+    /** The same, but asks first if serials would be lost. False: the cashier keeps the line. */
     bool giveUpLine();
-    void take(const TypedProduct& found);
+    void takeProduct(const TypedProduct& found);
     int priceLevel() const;
-    void listPrice();
-    void tariffPrice();
+    void applyListPrice();
+    void applyTariffPrice();
     bool refused(ui::Control& field, const std::string& why, const qv::Number& value = {});
     bool ensurePhoneFields(const char* contract, const char* number);
     bool ensureQuantity();
@@ -77,7 +77,6 @@ class LineForm {
     void afterPrice();
     void afterDiscount();
     bool store();
-    bool written();
     bool put(const Line& line);
     void showLine() const;
 

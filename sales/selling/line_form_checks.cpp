@@ -51,7 +51,7 @@ void LineForm::startOver() {
     inv_.codpro = det_.codpro;
     if (!adding() && !qv::get(inv_)) inv_.codpro = det_.codpro;
     if (finder_) finder_->show(det_.codpro);
-    if (part()) listPrice();
+    if (part()) applyListPrice();
     priceBefore_ = det_.precosuni;
     discount_ = discountText(det_);
     settled_.reset();
@@ -69,13 +69,13 @@ bool LineForm::giveUpLine() {
     return agreed;
 }
 
-void LineForm::take(const TypedProduct& found) {
+void LineForm::takeProduct(const TypedProduct& found) {
     inv_ = found.inv;
     det_.codpro = inv_.codpro;
     if (addsAtOnce(found) && addAtOnce(found)) return;
     det_.cantidad = foundBy_ == FoundBy::button ? qv::Number() : qv::Number(found.quantity);
     needsCashier_ = isOpenProduct(inv_);
-    listPrice();
+    applyListPrice();
     follow();
     if (isOpenProduct(inv_)) return w_.focus(finder_->name);
     w_.focus(phone() ? *withLine_ : *quantity_);
@@ -86,14 +86,14 @@ int LineForm::priceLevel() const {
     return draft_.precio ? draft_.precio : kind_.level;
 }
 
-void LineForm::listPrice() {
+void LineForm::applyListPrice() {
     const bool listed = priceLine(det_, inv_, priceLevel(), draft_.rules);
-    if (listed && !inv_.pvpporescala) tariffPrice();  // that of a scale comes with the quantity
+    if (listed && !inv_.pvpporescala) applyTariffPrice();  // that of a scale comes with the quantity
     if (withoutPrice()) det_.precosuni = 0;
     priceBefore_ = det_.precosuni;
 }
 
-void LineForm::tariffPrice() {
+void LineForm::applyTariffPrice() {
     if (!kind_.tariffs || !clinic() || tariffLine(det_, draft_.pro.nombrebaremo.str())) return;
     message("Error leyendo precio del producto o servicio : " + det_.codpro.str() + " en el baremo: " +
                 draft_.pro.nombrebaremo.str() + "|Error: El registro no existe|Se asignara el precio de lista",
@@ -158,7 +158,7 @@ bool LineForm::ensureQuantityAllowed() {
     if (verdict.refused()) return refused(*quantity_, verdict.why(), fallback);
     if (!inv_.pvpporescala || inv_.procompuesto || part() || withoutPrice()) return true;
     if (!scaleLine(det_, inv_)) return refused(*quantity_, "Cantidad no posee escala de precio.");
-    tariffPrice();
+    applyTariffPrice();
     priceBefore_ = det_.precosuni;
     return true;
 }
@@ -226,7 +226,10 @@ bool LineForm::ensurePriceFloors() {
     return verdict.ok() || refused(*price_, verdict.why());
 }
 
-/** A discount that was given as an amount stays to the cent while the line does: its rate is rounded. */
+/**
+ * Works out the line with the discount that was typed. Only its rounded percentage is stored, so while nothing else
+ * changes, the amount of a stored line is kept to the cent.
+ */
 qv::Verdict LineForm::applyDiscount() {
     if (onlyQuantity()) {
         if (draft_.precio && !dct->actdesctopar) det_.pordes = 0;
@@ -290,18 +293,16 @@ bool LineForm::store() {
     completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules, isCopied(det_));
     det_.tipodet = inv_.procompuesto ? kit : plain;
     if (delivered()) det_.tipodet = fromNote;
-    if (!part() && !written()) return false;
+    if (!part()) {
+        if (!onlyQuantity() || draft_.kind != SaleKind::deliveryNote) askWhoServed(draft_, line_, inv_, adding());
+        if (!put(line_)) return false;
+    }
     showLine();
     end_ = LineEnd::stored;
     return true;
 }
 
 void LineForm::showLine() const { showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown)); }
-
-bool LineForm::written() {
-    if (!onlyQuantity() || draft_.kind != SaleKind::deliveryNote) askWhoServed(draft_, line_, inv_, adding());
-    return put(line_);
-}
 
 bool LineForm::put(const Line& line) {
     try {

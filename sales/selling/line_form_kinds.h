@@ -32,7 +32,7 @@ struct LineKind {
     bool stopsAtDiscount = true;  // Enter on the quantity leads there when the price is closed
     bool storesKits = true;       // a kit is stored right after its components
     bool addsVat = false;         // to the amount that is shown once the price is accepted
-    bool asksWarranty = true;     // else its fields only show, off Enter's road
+    bool asksWarranty = true;     // else its fields show, but Enter skips them
 
     /** The rules of its product field. `returns`: goods come back, which kits cannot. */
     FinderRules search(bool returns = false) const {

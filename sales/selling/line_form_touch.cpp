@@ -10,12 +10,12 @@ using namespace ui;
 
 namespace shop::sales {
 
-void LineForm::tillLayout() {
+void LineForm::layOutTillForm() {
     w_.column(5);
     w_.group();
-    productFields();
-    amountFields();
-    warrantyFields();
+    addProductFields();
+    addAmountFields();
+    addWarrantyFields();
     w_.text("").captionFrom([this] { return heading(); }).tone(Tone::muted).size(300, 21).wide();
     w_.column(2);
     w_.group();
@@ -23,8 +23,8 @@ void LineForm::tillLayout() {
     w_.text("Descuento:", det_.montodescuento, "n-15.2").size(80);
     w_.text("Documento:", documentTotal_, "n-17.2").size(80);
     w_.band();
-    functionKeyTiles();
-    tillTiles();
+    addFunctionKeyTiles();
+    addTillTiles();
 
     Control& code = finder_->code;
     code.tip(
@@ -34,8 +34,8 @@ void LineForm::tillLayout() {
     finder_->name.selected([this] { foundBy_ = FoundBy::name; });
 }
 
-/** They only fill in the code, which the cashier then accepts. */
-void LineForm::functionKeyTiles() {
+/** Adds a button for each programmed key. It only fills in the product's code, which the cashier then accepts. */
+void LineForm::addFunctionKeyTiles() {
     if (!adding()) return;
     strip(w_);
     for (int number = 3; number <= 12; ++number) {
@@ -48,7 +48,7 @@ void LineForm::functionKeyTiles() {
     }
 }
 
-void LineForm::tillTiles() {
+void LineForm::addTillTiles() {
     strip(w_);
     actionTile(w_, "Teclado", "keyboard", [] { showKeyboard(!keyboardShown()); });
     if (!adding()) return;
@@ -69,12 +69,12 @@ void LineForm::searchProduct() {
     foundBy_ = FoundBy::code;
 }
 
-void LineForm::quantityLayout() {
+void LineForm::layOutQuantityForm() {
     w_.column();
     w_.group();
     w_.text("Producto:", det_.codpro);
     w_.text("", det_.descrip1).size(280);
-    quantityField();
+    addQuantityField();
     w_.group();
     w_.text("Precio:", det_.precosuni, "n-17.2").wide();
     w_.text("Dscto:", det_.montodescuento, "n-17.2").wide();
@@ -84,7 +84,7 @@ void LineForm::quantityLayout() {
     payingKeypad(w_).size(300);
 }
 
-/** A label that holds no quantity stops the form at that field. */
+/** Whether a product is stored without another key press. A scale's label without a quantity needs one to be typed. */
 bool LineForm::addsAtOnce(const TypedProduct& found) const {
     return kind_.automatic && dct->canautomat && foundBy_ == FoundBy::code && found.quantity != 0;
 }

@@ -7,7 +7,7 @@
 
 namespace shop::sales {
 
-/** What a seller wants to know of a product, in cards of three rows. The window calls follow() when it computes. */
+/** What a seller wants to know of a product, in cards of three rows. Call follow() whenever the product has changed. */
 class ProductPanel {
   public:
     ProductPanel(ui::Window& w, InventML& inv) : w_(w), inv_(inv) {}

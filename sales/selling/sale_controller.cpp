@@ -21,7 +21,7 @@ namespace shop::sales {
 
 namespace {
 
-std::string moduleOf(SaleKind kind) {
+std::string moduleName(SaleKind kind) {
     switch (kind) {
         case SaleKind::quote:
             return "cotizaciones";
@@ -40,12 +40,12 @@ bool mayEnterReceivables() {
     return qv::get(sec) && sec.acccxc;
 }
 
-void offer(std::vector<SaleController::Enquiry>& all, const SaleController& sale, const char* caption, int key,
-           const char* procedure) {
+void addIfAllowed(std::vector<SaleController::Enquiry>& all, const SaleController& sale, const char* caption, int key,
+                  const char* procedure) {
     if (sale.mayOpen(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
 }
 
-/** How products were looked for in the selling window before, which the next one goes on with. */
+/** How the cashier looked for products in the last selling window. The next one begins in the same way. */
 EntryHabits& lastHabits() {
     static EntryHabits last;
     return last;
@@ -53,8 +53,8 @@ EntryHabits& lastHabits() {
 
 }  // namespace
 
-SaleController::SaleController(Draft& draft, SaleView& view, LineManners manners)
-    : after(draft), habits(lastHabits()), draft_(draft), view_(view), manners_(manners) {}
+SaleController::SaleController(Draft& draft, SaleView& view, LineOptions options)
+    : after(draft), habits(lastHabits()), draft_(draft), view_(view), options_(options) {}
 
 SaleController::~SaleController() {
     habits.scans.clear();
@@ -77,7 +77,7 @@ bool SaleController::confirmDiscard() {
 }
 
 bool SaleController::confirmLeave(bool wholly) {
-    return ask("¿Desea salir " + std::string(wholly ? "totalmente " : "") + "del módulo de " + moduleOf(draft_.kind) +
+    return ask("¿Desea salir " + std::string(wholly ? "totalmente " : "") + "del módulo de " + moduleName(draft_.kind) +
                "?");
 }
 
@@ -85,7 +85,7 @@ bool SaleController::confirmLeave(bool wholly) {
 
 bool SaleController::ensureRoom(int more) { return passes(checkLineLimit(draft_, more, SellerLimits::now())); }
 
-/** Giving up a line does not lose what was scanned after it. */
+/** If the cashier gives up a line, the products that were scanned after it are still added. */
 LineEnd SaleController::addLines() {
     LineEnd end = LineEnd::stored;
     while ((end == LineEnd::stored || !habits.scans.empty()) && view_.isOpen() && ensureRoom(1)) {
@@ -97,7 +97,7 @@ LineEnd SaleController::addLines() {
 }
 
 bool SaleController::mayChangeLine() const {
-    return may::changeLines() || (manners_.completesSerials && draft_.totals().missingSerials);
+    return may::changeLines() || (options_.completesSerials && draft_.totals().missingSerials);
 }
 
 void SaleController::changeLine() {
@@ -109,7 +109,7 @@ void SaleController::changeLine() {
     view_.backToWork();
 }
 
-/** Of the highlighted line, or else of the first one that lacks any. */
+/** Asks for the serials of the highlighted line. If it lacks none, those of the first line that does. */
 void SaleController::completeSerials() {
     const Line* lacking = view_.currentLine();
     if (!lacking || !waitsForSerials(*lacking)) lacking = &*std::ranges::find_if(draft_.lines(), waitsForSerials);
@@ -130,13 +130,13 @@ void SaleController::completeSerials() {
 bool SaleController::mayRemoveLine() const { return may::removeLines() || removalApproved_; }
 
 void SaleController::approveRemoval() {
-    if (manners_.approvesRemovals && !mayRemoveLine()) removalApproved_ = Clave();
+    if (options_.approvesRemovals && !mayRemoveLine()) removalApproved_ = Clave();
 }
 
 void SaleController::removeLine() {
     const Line* line = view_.currentLine();
     if (mayRemoveLine() && line &&
-        (!manners_.asksBeforeRemoving || ask("¿Desea borrar " + withoutMnemonic(line->det.descrip1.str()) + "?"))) {
+        (!options_.asksBeforeRemoving || ask("¿Desea borrar " + withoutMnemonic(line->det.descrip1.str()) + "?"))) {
         const int row = view_.currentRow();
         view_.editLine(Request::Delete, *line);
         forgetApproval();
@@ -155,7 +155,7 @@ void SaleController::lineMenu(const std::function<void()>& add) {
     if (view_.currentLine())
         items +=
             "|-|Ver Seriales|Ver Componentes|Ver Ampliada|Ver Foto" + item(may::seeProductDetails(), "Info Producto");
-    if (view_.currentLine() && manners_.approvesRemovals && !mayRemoveLine()) items += "|-|A&utorizar borrado\tAlt+U";
+    if (view_.currentLine() && options_.approvesRemovals && !mayRemoveLine()) items += "|-|A&utorizar borrado\tAlt+U";
     const int chosen = menu(items);
     if (chosen == 1) add();
     if (chosen > 1) (this->*work[chosen - 2])();
@@ -172,7 +172,7 @@ void SaleController::showComponents() {
 
 void SaleController::editDescription() {
     if (!view_.currentLine()) return;
-    if (!manners_.editsDescriptions) return showDescription(*view_.currentLine());
+    if (!options_.editsDescriptions) return showDescription(*view_.currentLine());
     if (Line line = *view_.currentLine(); VerAmpliada(line)) draft_.put(line);
 }
 
@@ -263,15 +263,15 @@ void SaleController::copy(const ChosenImport& chosen, Source source, bool withHe
 
 std::vector<SaleController::Enquiry> SaleController::summaries() const {
     std::vector<Enquiry> all;
-    offer(all, *this, "&Res.diario\tF7", key::F7, "RESUMENDIARIO");
-    offer(all, *this, "Res.&mensual\tF8", key::F8, "RESUMENMES");
+    addIfAllowed(all, *this, "&Res.diario\tF7", key::F7, "RESUMENDIARIO");
+    addIfAllowed(all, *this, "Res.&mensual\tF8", key::F8, "RESUMENMES");
     return all;
 }
 
 std::vector<SaleController::Enquiry> SaleController::accounts(bool idle) const {
     std::vector<Enquiry> all;
-    offer(all, *this, "&Caja", 0, "MANTENIMIENTOCAJAFACTURA_BRW");
-    if (idle) offer(all, *this, "&Abo.-Anticp.", 0, "CUENTASPORCOBRAR");
+    addIfAllowed(all, *this, "&Caja", 0, "MANTENIMIENTOCAJAFACTURA_BRW");
+    if (idle) addIfAllowed(all, *this, "&Abo.-Anticp.", 0, "CUENTASPORCOBRAR");
     return all;
 }
 

@@ -14,7 +14,7 @@ class SaleView {
     virtual bool isOpen() const = 0;
     /** Asks for what the header lacks. False: lines cannot be written yet, and the focus is on what is missing. */
     virtual bool ensureHeader() = 0;
-    /** The window's own last word before the totals. */
+    /** The window's own checks before the totals. */
     virtual bool confirmTotals() { return true; }
     /** Opens the window's line form to add or change a line. */
     virtual LineEnd editLine(ui::Request request, Line line) = 0;
@@ -30,8 +30,8 @@ class SaleView {
     ~SaleView() = default;
 };
 
-/** Where the windows that sell treat their lines differently. */
-struct LineManners {
+/** The differences in how the selling windows treat their lines. */
+struct LineOptions {
     bool asksBeforeRemoving = true;
     bool editsDescriptions = true;  // "Ver Ampliada" can change the text
     bool approvesRemovals = false;  // a supervisor can allow one removal to a user who has no right to it
@@ -51,7 +51,7 @@ struct TotalsChoice {
  */
 class SaleController {
   public:
-    SaleController(Draft& draft, SaleView& view, LineManners manners = {});
+    SaleController(Draft& draft, SaleView& view, LineOptions options = {});
     ~SaleController();
 
     AfterSale after;
@@ -67,7 +67,7 @@ class SaleController {
     // Lines
     /** Tells the user when the document may not have `more` lines. */
     bool ensureRoom(int more);
-    /** Adds one line after the other, with the waiting scans, and answers how the form was left. */
+    /** Adds one line after the other, beginning with the waiting scans, and returns how the last form was left. */
     LineEnd addLines();
     bool mayChangeLine() const;
     void changeLine();
@@ -117,7 +117,7 @@ class SaleController {
 
     Draft& draft_;
     SaleView& view_;
-    const LineManners manners_;
+    const LineOptions options_;
     bool removalApproved_ = false;
 };
 

@@ -25,7 +25,7 @@ constexpr Asking server{"Datos de servidor",
 constexpr Asking seller{
     "Datos del vendedor", "PideVendedor", "Producto:", "Vendedor:", "[F2] Buscar", "No ha indicado el vendedor."};
 
-/** Asks for a person, who is in `person` afterwards. Giving up leaves the one that the line had, or nobody. */
+/** Asks for a person and reads him into `person`. If the user cancels, it is the one that the line had, or nobody. */
 template <class Person>
 void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Person::*key, const std::string& had,
             bool (*picker)(Request, Person&)) {

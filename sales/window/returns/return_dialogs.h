@@ -7,7 +7,7 @@
 
 namespace shop::sales::window {
 
-/** Lets the cashier scan, type or mark which of a line's serials come back. They are answered however he leaves. */
+/** Lets the cashier scan, type or mark the serials that come back, and returns them however he leaves the window. */
 std::vector<std::string> chooseReturnedSerials(const ReturnLine& line);
 
 /** Shows where the money of a return goes, and saves it. False: nothing was saved. */
