@@ -23,12 +23,13 @@ constexpr int header = 52, crampedHeader = 40, commandGap = 8, sideCommands = 16
 constexpr int popupEdge = 5, toolsEdge = 10, leastTitle = 190, toolsWidth = 850;
 constexpr int lowDesk = 600;                    // below this height touch windows are cramped
 constexpr int iconWidth = 56, iconHeight = 44;  // of a message box
-constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36;
+constexpr int leastPanel = 280, leastAlone = 330, aloneHeader = 92, aloneEdge = 36, aloneTitleSize = 22;
 
 bool right(const ControlState& c) { return c.main || c.atRight || c.role != ControlState::plain; }
 
 int titleWidth(const WindowState& window) {
-    return look::width(QString::fromStdString(window.title), look::font(look::titleSize, look::semibold));
+    const int size = window.alone ? aloneTitleSize : look::titleSize;
+    return look::width(QString::fromStdString(window.title), look::font(size, look::semibold));
 }
 
 bool ofPanel(const ControlState& c) { return c.part == Part::command || c.part == Part::bar || c.part == Part::status; }
@@ -530,7 +531,7 @@ void Panel::paintEvent(QPaintEvent*) {
     if (state_.popup) return;
     if (state_.alone)
         return look::text(p, {own.left() + edge(), own.top() + 32, own.width() - 2 * edge(), 36},
-                          QString::fromStdString(state_.title), look::ink, look::font(22, look::semibold));
+                          QString::fromStdString(state_.title), look::ink, look::font(aloneTitleSize, look::semibold));
     const int room = state_.layout->tools ? state_.layout->top.parts.front()->before - 16
                                           : own.width() - 80 - keyboardIcon().width();
     const bool low = headerHeight() == crampedHeader;
