@@ -21,7 +21,18 @@ ParameML readCompany() {
     }
 }
 
-bool isTooLong(const VoucherLine& line) { return qv::length(qv::clip(line.account)) > accountWidth; }
+/** Tells the first code that the file would cut, so that its amount would land on another account. */
+std::string tellCutCode(const std::vector<VoucherLine>& lines) {
+    const auto isCut = [](const std::string& code, std::size_t width) { return qv::length(qv::clip(code)) > width; };
+    for (const VoucherLine& line : lines) {
+        if (isCut(line.account, accountWidth))
+            return "La cuenta " + line.account + " tiene más de " + std::to_string(accountWidth) + " caracteres.";
+        if (isCut(line.thirdParty, thirdPartyWidth))
+            return "El tercero " + line.thirdParty + " tiene más de " + std::to_string(thirdPartyWidth) +
+                   " caracteres.";
+    }
+    return {};
+}
 
 }  // namespace
 
@@ -69,8 +80,7 @@ void PostingRun::noteProblems(const Source& source, const std::vector<VoucherLin
     std::string reason;
     if (difference) reason += "Descuadra por " + qv::show(qv::abs(difference), "n20.2") + ". ";
     if (source.lacksParty) reason += "Su cliente o proveedor no existe. ";
-    if (const auto line = std::ranges::find_if(lines, isTooLong); line != lines.end())
-        reason += "La cuenta " + line->account + " tiene más de 20 caracteres.";
+    reason += tellCutCode(lines);
     if (reason.empty()) return;
     ++problemCount_;
     if (problems_.size() < mostProblems) problems_.push_back({source.kind, source.number, qv::clip(reason)});

@@ -57,7 +57,7 @@ void VoucherFile::GrabarCabecera(const Pass& pass, qv::Date date) {
 void VoucherFile::GrabarLinea(const VoucherLine& line, const std::string& description, const std::string& document) {
     host::ColumnLine text;
     text.put(1, 8, number_).put(9, accountWidth, line.account).put(29, 40, line.text).put(69, 40, description);
-    text.put(149, 10, document).put(159, 10, date_).put(169, 15, line.thirdParty);
+    text.put(149, 10, document).put(159, 10, date_).put(169, thirdPartyWidth, line.thirdParty);
     text.put(184, 20, amountField(line.amount)).put(204, 4, zeroFilled(line.costCentre, 4));
     explainFailure("Error: Agregando Registro 2. Error : ", [&] { file_->add(text); });
     ++totals_.lines;

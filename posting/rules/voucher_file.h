@@ -9,7 +9,7 @@
 
 namespace shop::posting {
 
-inline constexpr std::size_t accountWidth = 20;
+inline constexpr std::size_t accountWidth = 20, thirdPartyWidth = 15;
 
 /** "Contab32024.Txt" for any day of March 2024. */
 std::string voucherFileName(qv::Date from);

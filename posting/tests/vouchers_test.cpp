@@ -97,6 +97,12 @@ TEST_P(Vouchers, WhatIsMissingGoesToTheDefaultsAndIsTold) {
     qv::update(par);
     EXPECT_EQ(books.post(Group::purchases).problems.front(),
               "FAC A: La cuenta 123456789012345678901 tiene más de 20 caracteres.");
+    par = company();
+    par.ctainvcom = "INVCOM";
+    par.ctacomfis = "J-12345678-90123";
+    qv::update(par);
+    EXPECT_EQ(books.post(Group::purchases).problems.front(),
+              "FAC A: El tercero J-12345678-90123 tiene más de 15 caracteres.");
 }
 
 TEST_P(Vouchers, BanksPostTheirOwnLines) {
