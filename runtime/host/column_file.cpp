@@ -42,7 +42,9 @@ std::error_code lastError() { return {errno, std::generic_category()}; }
 
 /** The name is drawn by chance, because stations may share the folder. */
 fs::path temporaryBeside(fs::path file) {
-    file += "." + std::to_string(std::random_device()()) + ".tmp";
+    constexpr const char* ending = ".tmp";
+    removeLeftovers(file.parent_path(), fromPath(file.filename()) + ".", ending);
+    file += "." + std::to_string(std::random_device()()) + ending;
     return file;
 }
 

@@ -73,17 +73,6 @@ int linesOf(std::string_view text, int width) {
     return lines;
 }
 
-/** Removes what a program left in the folder that was killed while it wrote. */
-void removeLeftovers(const fs::path& folder) {
-    std::error_code error;
-    for (fs::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
-        std::error_code ignored;
-        if (file->path().extension() != unfinishedEnding) continue;
-        if (fs::file_time_type::clock::now() - 24h > fs::last_write_time(file->path(), ignored))
-            fs::remove(file->path(), ignored);
-    }
-}
-
 /** A file under a name that no other writer uses and no program opens. It goes with this object. */
 class UnfinishedFile {
   public:
@@ -91,7 +80,7 @@ class UnfinishedFile {
         : path(folder / (std::to_string(std::random_device()()) + unfinishedEnding)) {
         std::error_code ignored;
         fs::create_directories(folder, ignored);
-        removeLeftovers(folder);
+        host::removeLeftovers(folder, "", unfinishedEnding);
         if (!std::ofstream(path))
             throw Trouble("No se puede escribir en la carpeta «" + host::fromPath(folder) +
                           "». Revise sus permisos y que haya espacio en el disco.");

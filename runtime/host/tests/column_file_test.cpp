@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <iterator>
 
 #include "runtime/host/files.h"
 #include "tests/system/system.h"
 
 namespace host {
+
+using namespace std::chrono_literals;
 
 TEST(ColumnFiles, OneCharacterIsOneColumn) {
     const std::pair<const char*, const char*> cases[] = {{"Muñoz", "Mu\xF1oz |"},
@@ -25,6 +28,9 @@ TEST(ColumnFiles, AFileAppearsOnlyWhenItIsComplete) {
     const tests::Folder folder;
     const std::filesystem::path name = folder.path / "a.txt";
     ASSERT_TRUE(replaceFile(name, "former"));
+    const std::filesystem::path leftByKilled = folder.path / "a.txt.7.tmp";
+    ASSERT_TRUE(replaceFile(leftByKilled, "half"));
+    std::filesystem::last_write_time(leftByKilled, std::filesystem::file_time_type::clock::now() - 25h);
     for (const bool completed : {false, true}) {
         ColumnFile file(name);
         file.add(ColumnLine().put(3, 5, "new"));
