@@ -32,13 +32,14 @@ struct Field {
     std::size_t column, width;
     Form form;
     std::vector<qv::Variable> from;  // several amounts are added up
+    qv::Variable less = {};          // an amount that is taken off
 };
 
 Field text(std::size_t column, std::size_t width, qv::Variable field) { return {column, width, Field::text, {field}}; }
 Field date(std::size_t column, qv::Variable field) { return {column, 10, Field::date, {field}}; }
 Field digits(std::size_t column, qv::Variable field) { return {column, 3, Field::digits, {field}}; }
-Field amount(std::size_t column, std::vector<qv::Variable> fields) {
-    return {column, amountWidth, Field::amount18, std::move(fields)};
+Field amount(std::size_t column, std::vector<qv::Variable> fields, qv::Variable less = {}) {
+    return {column, amountWidth, Field::amount18, std::move(fields), less};
 }
 Field shortAmount(std::size_t column, std::vector<qv::Variable> fields) {
     return {column, amountWidth, Field::amount14, std::move(fields)};
@@ -137,7 +138,7 @@ Section invoices(CpdocuML& cpd, int side, const ExportRequest& request) {
     section.rulerHasZero = true;
     const std::pair<Heading, Field> amounts[] = {
         {{156, "Monto"}, amount(143, {cpd.montotot})},
-        {{179, "EFE"}, amount(164, {cpd.montoefe})},
+        {{179, "EFE"}, amount(164, {cpd.montoefe}, cpd.cambio)},
         {{200, "CHE"}, amount(185, {cpd.montoche})},
         {{221, "TAR"}, amount(206, {cpd.montotar})},
         {{242, "OTR"}, amount(227, {cpd.montoinstru1, cpd.montoinstru2})},
@@ -225,6 +226,7 @@ std::string amountText(const Field& field) {
     static const qv::Picture grouped("n-25.2");
     qv::Number sum;
     for (const qv::Variable& part : field.from) sum = sum + part.read().number;
+    if (field.less) sum = sum - field.less.read().number;
     const qv::Number rounded = sum.rounded(2);
     std::string shown = grouped.show(rounded);
     if (shown.size() > amountWidth) shown = rounded.text();
@@ -255,7 +257,10 @@ bool writeSection(host::ColumnFile& file, const Section& section, const std::fun
     qv::View view(section.row, section.order);
     if (section.select) section.select(view);
     std::vector<qv::Variable> needed;
-    for (const Field& field : section.fields) needed.insert(needed.end(), field.from.begin(), field.from.end());
+    for (const Field& field : section.fields) {
+        needed.insert(needed.end(), field.from.begin(), field.from.end());
+        if (field.less) needed.push_back(field.less);
+    }
     view.need(needed);
     while (view.next()) {
         host::ColumnLine line;

@@ -150,6 +150,7 @@ TEST_P(Exports, OneFileHasTheBalancesAndTheOtherTheInvoices) {
     for (const char* name : {"TOT", "EFE", "CHE", "TAR", "INSTRU1", "INSTRU2", "PA", "IMP", "IMPR", "IMPL", "RETIMP",
                              "RET", "DES", "DESCUENTO"})
         invoice.field(std::string("MONTO") + name).write(++amount);
+    invoice.montoefe = 102, invoice.cambio = 100;
     qv::insert(invoice);
     add(document(0, "N/C", "N1", qv::Number::of("-999999999999999.99")));
     add(document(1, "FAC", "F2", 0, 32));
