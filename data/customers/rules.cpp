@@ -33,6 +33,7 @@ void beginCustomer(ProCliML& pro, const CustomerUse& use) {
     pro.codven = use.codven;
     pro.codzon = use.codzon ? use.codzon : glo->clirapcodzona.str();
     pro.tipocli = use.tipocli ? use.tipocli : glo->cliraptipoclien.str();
+    if (pro.tipocli.empty()) pro.tipocli = "Consumidor Final";  // the sales book leaves out who has no kind
     if (pro.tipocli == "Regimen Especias") pro.tipocli = "Regimen Especial";  // users store this kind misspelt
     pro.precio = firstPrice(use.price);
     pro.porretimp = dct->porretimpcli;

@@ -72,6 +72,7 @@ void fillClinic() {
     pro.prime();
     pro.tipreg = 1, pro.codigo = "SEGURO", pro.nombre = "Aseguradora del Istmo, S. A.", pro.rif = "155-77-2001";
     pro.direcc1 = "Calle 50, torre B", pro.precio = 1, pro.codven = "8-701-22", pro.nombrebaremo = bara.nombrebaremo;
+    pro.tipocli = "Contribuyente";
     qv::insert(pro);
     dct->departamento = "01", dct->grupoinv1 = "HEMATOLOGÍA", dct->grupoinv2 = "QUÍMICA";
 }

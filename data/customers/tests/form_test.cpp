@@ -282,11 +282,14 @@ TEST_P(CustomersOn, GetCreditOnlyFromThoseWhoMayGiveIt) {
     EXPECT_EQ(stored("C1").limitecre, qv::Number(500));
 }
 
-TEST_P(CustomersOn, GetTheSpecialRegimeAsCustomersSpellIt) {
-    glo->cliraptipoclien = "Regimen Especias";
-    ProCliML pro;
-    beginCustomer(pro, customerUses::express);
-    EXPECT_EQ(pro.tipocli, "Regimen Especial");
+TEST_P(CustomersOn, BeginWithAKindThatReportsKnow) {
+    for (const auto& [ofUser, expected] :
+         {std::pair("Regimen Especias", "Regimen Especial"), {"", "Consumidor Final"}}) {
+        glo->cliraptipoclien = ofUser;
+        ProCliML pro;
+        beginCustomer(pro, customerUses::express);
+        EXPECT_EQ(pro.tipocli, expected);
+    }
 }
 
 TEST_P(CustomersOn, BeginAsEachOfTheirWindowsWants) {
