@@ -156,10 +156,17 @@ void specialityFields(Form& w, const ProviderKind& kind, Servidores& svd, SEREsp
     w.entry("Usuario para acceso a 'consulta':", svd.coduser);
 }
 
+/** Where no speciality can be chosen, none is asked for. */
+bool asksSpeciality(const ProviderKind& kind) {
+    SEREspecialidad any;
+    return !kind.knownSpeciality || qv::first(any, {});
+}
+
 bool providerForm(const ProviderKind& kind, Request request, Servidores& svd) {
     SEREspecialidad sesp;
     Form w(kind.title, request, svd, kind.name);
-    if (request == Request::Insert && svd.especialidad_me.empty()) svd.especialidad_me = kind.firstSpeciality;
+    if (request == Request::Insert && svd.especialidad_me.empty() && asksSpeciality(kind))
+        svd.especialidad_me = kind.firstSpeciality;
     w.column(3);
     auto& code = generalFields(w, kind, svd);
     auto& percent = commissionFields(w, kind, svd);

@@ -263,15 +263,16 @@ TEST_P(Providers, TheDraggedMedicineIsCopiedAndRemoved) {
         EXPECT_EQ(column<SERMMedicamentos>("NOM_LAB"), "Alfa,Beta");
         u.shot("editions/vademecum.png");
         u.click("Agregar");
+        EXPECT_EQ(u.value("Principio activo:"), "") << "there is no list of ingredients";
+        u.click("Medicamento:"), u.type("Jarabe");
         u.shot("editions/medicine-form.png");
         u.click("Aceptar");
         u.press(key::Enter);  // a laboratory
-        if (!u.shows("Cerrar")) u.click("Aceptar");
-        EXPECT_EQ(u.rows(), 0) << "no ingredient is known";
-        u.click("Cerrar"), u.click("Cancelar");
+        if (u.shows("Indicación:")) u.click("Aceptar");
         u.click("Cerrar"), u.click("Salir");
     });
-    EXPECT_EQ(column<SERMMedicamentos>("CODSER"), "1,1");
+    EXPECT_EQ(column<SERMMedicamentos>("MEDICAMENTO"), "Aspirina,Aspirina,Jarabe");
+    EXPECT_EQ(column<SERMMedicamentos>("CODSER"), "1,1,1");
 }
 
 }  // namespace shop::inventory

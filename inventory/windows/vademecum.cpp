@@ -179,6 +179,12 @@ void Vademecum::removeHighlighted() {
     ownRows_->reload();
 }
 
+/** A name that can be chosen from no list begins empty, so that the medicine can be stored without it. */
+template <class Row>
+void clearWithoutList(qv::TextField& name) {
+    if (Row any; !qv::first(any, {})) name.clear();
+}
+
 }  // namespace
 
 void Vademecum_Medico_Brw(const Servidores& specialist) { Vademecum(specialist).run(); }
@@ -188,7 +194,12 @@ bool Vademecum_M_Form(Request request, SERMMedicamentos& sermm, const Servidores
     SERBPrincipioAct ingredient;
     SERBFarmacologico group;
     Form w("Vademecum", request, sermm);
-    if (request == Request::Insert) sermm.codser = specialist.codser;
+    if (request == Request::Insert) {
+        sermm.codser = specialist.codser;
+        clearWithoutList<SERBLaboratorios>(sermm.nom_lab);
+        clearWithoutList<SERBPrincipioAct>(sermm.principioactivo);
+        clearWithoutList<SERBFarmacologico>(sermm.farmacologico);
+    }
     w.group(withoutMnemonic(specialist.nombre.str()));
     w.entry("Laboratorio:", sermm.nom_lab).size(380).lookup(laboratory, SelectSERBLaboratorios_M);
     w.entry("Principio activo:", sermm.principioactivo).size(380).lookup(ingredient, SelectSERBPrincipioAct_M);
