@@ -159,6 +159,11 @@ int comingNumber(std::int32_t ParameML::*member) {
 
 std::string GETNUMCONTROL() { return GETNUMCONTROL(1).front(); }
 
+std::string stationOf(const std::string& control) {
+    constexpr std::size_t withoutStation = 17;  // day, clock and counter
+    return control.size() > withoutStation ? control.substr(control.size() - 2) : "";
+}
+
 std::vector<std::string> GETNUMCONTROL(int count) {
     constexpr int last = 99999;
     const std::string column = qv::sql::quotedName("CONTADORCONTROL");

@@ -24,6 +24,8 @@ int comingNumber(std::int32_t ParameML::*counter);
  * before its transaction begins; otherwise every station waits for the company record until that ends.
  */
 std::string GETNUMCONTROL();
+/** The last two characters of the code of the station that drew a control key; empty when that station has no code. */
+std::string stationOf(const std::string& control);
 std::vector<std::string> GETNUMCONTROL(int count);
 
 }  // namespace shop

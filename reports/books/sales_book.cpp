@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "data/company/numbers.h"
 #include "data/documents/kinds.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/procliml.h"
@@ -158,11 +159,10 @@ class Reader {
 
     void describe(Document& document, const BookKind& kind) const {
         SalesBookRow& row = document.row;
-        const std::string& control = cpd_.control.str();
         row.date = cpd_.fecemis;
         row.documentClass = kind.documentClass;
         row.kind = cpd_.tiptran.str();
-        row.cashRegister = control.substr(control.size() - std::min<std::size_t>(control.size(), 2));
+        row.cashRegister = stationOf(cpd_.control.str());
         row.printerModel = cpd_.modeloimp.str();
         row.printerSerial = cpd_.serialimp.str();
         row.zNumber = cpd_.com_fiscal_z;

@@ -1,5 +1,6 @@
 #include "reports/rows/day_closing.h"
 
+#include "data/company/numbers.h"
 #include "data/documents/kinds.h"
 #include "data/tables/parameml.h"
 #include "runtime/values/picture.h"
@@ -35,7 +36,7 @@ void closeDay(Launch& run, Closing kind) {
     int count = 0;
     qv::Number first, last;
     while (invoices.next()) {
-        if (station != allStations && !qv::clip(cpd.control.str()).ends_with(station)) continue;
+        if (station != allStations && stationOf(cpd.control.str()) != station) continue;
         last = qv::Value(cpd.numref).asNumber();
         if (!count++) first = last;
     }

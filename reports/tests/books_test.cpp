@@ -34,7 +34,7 @@ const stored::Line general{"007", "Cemento", 2, 50, 16}, reduced{"P2", "Arena", 
 
 void store(const char* kind, const char* number, const std::vector<stored::Line>& lines, const Fields& fields = {}) {
     stored::document(kind, number, lines, [&](CpdocuML& cpd) {
-        cpd.control += "01";
+        cpd.control = cpd.control + std::string(17 - cpd.control.str().size(), '0') + "01";  // of station 01
         for (const auto& [name, value] : fields) cpd.field(name).write(value);
     });
 }
@@ -64,7 +64,7 @@ void storeSales() {
     storeSale("FAC", "000002", "END", {{"P9", "Excavadora", 3, 141'152'263, 16}},
               {{"COM_FISCAL", 77}, {"COM_FISCAL_Z", 12}, {"SERIALIMP", "Z1B8012345"}, {"MODELOIMP", "Simulada"},
                {"NOMBRE", "Asociación Cooperativa de Transportistas y Constructores del Istmo, R.L."},
-               {"NROCONTROLCOMPRA", "00-000451"}, {"CONTROL", "R2000102"}});
+               {"NROCONTROLCOMPRA", "00-000451"}, {"CONTROL", "R200010000000000002"}});
     storeSale("FAC", "000003", "TAX", {general, foreign}, {{"NROCONTROLCOMPRA", "00-000452"}});
     storeSale("FAC", "9-B", "END", {}, {{"TIPODOC", 1}, {"TOTALEXENTAS", 5}, {"BASEIMPONIBLER", 25}, {"MONTOIMPR", 2},
                                         {"MONTOTOT", 32}});

@@ -329,8 +329,8 @@ TEST_P(ListRules, AReceiptForSeveralDocumentsCountsOnceInTheDailyClosing) {
 }
 
 TEST_P(ListRules, AClosingCountsItsStationAndRaisesOnlyItsCounter) {
-    documentWith("FAC", "000007", {}, {{"CONTROL", "81600123456000101"}});
-    documentWith("FAC", "000008", {}, {{"CONTROL", "8160012345678000202"}});
+    documentWith("FAC", "000007", {}, {{"CONTROL", "8160012345670000101"}});
+    documentWith("FAC", "000008", {}, {{"CONTROL", "81600123456780201"}});  // of a station without code
     const std::string text =
         "{EstacionJornada} {NroFacIni|} {NroFacFin|} {TotalFacJornada|} {PAR:NROCIEPAR|} {PAR:NROCIEDEF|}";
     const std::string head = "type Ventas\nfilter \"CPD:NUMREF = '000007'\"\nstart ";

@@ -56,7 +56,7 @@ void add(const Line& line, const CpdocuML& cpd, int number) {
         qv::insert(inv);
     }
     DetMovML det;
-    det.control = cpd.control, det.fechora = cpd.control + std::to_string(100 + number);
+    det.control = cpd.control, det.fechora = cpd.control.str().substr(0, 16) + std::to_string(100 + number);
     det.codpro = line.product, det.descrip1 = line.description;
     det.cantidad = line.quantity, det.precosuni = line.price, det.imppor = line.rate;
     det.total = line.quantity * line.price, det.montoimp = qv::Number(det.total) * line.rate / 100;

@@ -144,6 +144,12 @@ TEST_P(Numbers, ControlKeysComeInOneGo) {
     EXPECT_NE(GETNUMCONTROL().find("00001"), std::string::npos);
 }
 
+TEST_P(Numbers, AControlKeyTellsItsStation) {
+    EXPECT_EQ(stationOf("82543774022300001"), "") << "this is the counter";
+    EXPECT_EQ(stationOf("8254377402230000102"), "02");
+    EXPECT_EQ(stationOf("825437402230000102"), "02") << "the clock is shorter after midnight";
+}
+
 TEST_P(Numbers, NoneIsGivenTwiceWhateverHappensToTheStations) {
     std::deque<tests::Child> stations;
     for (int i = 0; i < 5; ++i) stations.emplace_back([&] { sell(database, i < 2 ? 1000000 : 40); });
