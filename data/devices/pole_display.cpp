@@ -1,10 +1,10 @@
 #include "data/devices/pole_display.h"
 
+#include "data/company/amount_text.h"
 #include "data/company/session.h"
 #include "data/company/station_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/programs.h"
-#include "runtime/values/picture.h"
 
 namespace shop {
 
@@ -18,7 +18,7 @@ static std::string plain(std::string_view words) {
 
 void PoleDisplay::show(const qv::Number& amount, std::string_view text) const {
     if (program.empty() || decimalMark > 1) return;
-    const std::string figure = qv::Picture(decimalMark ? "n12.`2" : "n12.2").padded(amount);
+    const std::string figure = amountText(amount, decimalMark ? "n12.`2" : "n12.2");
     host::start(host::toPath(program), {"Muestra/" + figure + "/" + plain(port) + "/" + plain(text)});
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "data/company/amount_text.h"
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/money.h"
@@ -84,7 +85,7 @@ void Period::send() const {
     if (!dct->activarveltovigral || dct->tokenveltovigral.empty())
         return message("Servicio de notificaciones Velto Vigral, no instalado, no se puede ejecutar esta opción.",
                        Icon::warning, "Mensaje de Notificación");
-    const auto amount = [](const Money& value) { return qv::padded(qv::Number(value), "n15.2"); };
+    const auto amount = [](const Money& value) { return amountText(qv::Number(value), "n15.2"); };
     notify(month_ ? Event::monthlySummary : Event::dailySummary, {{"day", qv::show(day_, "d06")},
                                                                   {"net", amount(sum_.net)},
                                                                   {"tax", amount(sum_.tax)},

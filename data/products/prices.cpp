@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/company/amount_text.h"
 #include "data/company/session.h"
 #include "data/money.h"
 #include "data/products/fields.h"
@@ -99,7 +100,7 @@ qv::Verdict Prices::withTaxTyped(int number) {
     if (!rules_.reachable || sum == s.withTax) return {};
     s.withTax = sum;
     const std::string name = glo->idimpuesto;
-    const auto amount = [](const Money& value) { return qv::padded(Number(value), "n12.2"); };
+    const auto amount = [](const Money& value) { return amountText(Number(value), "n12.2"); };
     return "El precio con " + name + " indicado, no se corresponde al calculo de " + name +
            " sobre el PVP.|Precio calculado      = " + amount(s.price) + "|" + name +
            " calculado         = " + amount(tax) + "|Precio + " + name + " calculado= " + amount(sum);

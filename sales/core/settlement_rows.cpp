@@ -1,8 +1,8 @@
 #include "sales/core/settlement_rows.h"
 
+#include "data/company/amount_text.h"
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
-#include "runtime/values/picture.h"
 #include "sales/core/settlements.h"
 
 using qv::Number;
@@ -105,7 +105,7 @@ CpdocuML settlingRow(const CpdocuML& document, SettledBy by, const Number& amoun
     if (const char* const verb = settlingKinds[static_cast<int>(by)].verb)
         cpd.descrip2 = verb + (settledNames[columnOf(document)] + document.numref.str());
     else
-        cpd.descrip2 = "Por " + qv::padded(amount, "n12.2");
+        cpd.descrip2 = "Por " + amountText(amount, "n12.2");
     return cpd;
 }
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "runtime/values/picture.h"
+#include "data/company/amount_text.h"
 
 using qv::Number;
 
@@ -77,7 +77,7 @@ CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const Number& am
     cpd.contador = rule.contador;
     cpd.numdoc = invoice.numref.str() + rule.suffix;
     cpd.descrip1 = rule.descrip1 + invoice.numref.str();
-    cpd.descrip2 = "Por " + qv::padded(told, "n12.2");
+    cpd.descrip2 = "Por " + amountText(told, "n12.2");
     for (const char* name : {"CODVEN", "CODALENT", "DIRECCION2", "TELEFCLIEV", "TIPOREGIMEN", "MONTORET", "PORRET",
                              "CODRET", "BASEIMPONIBLE", "MONTORETIMP", "PORRETIMP", "BASEPARARET_ISLR", "TOTALEXENTAS"})
         cpd.field(name).write(invoice.field(name).read());
