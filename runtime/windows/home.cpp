@@ -4,6 +4,7 @@
 
 #include "runtime/windows/layout.h"
 #include "runtime/windows/screen.h"
+#include "runtime/windows/window_options.h"
 
 namespace ui {
 
@@ -18,6 +19,10 @@ Control& Home::menu(const std::vector<MenuItem>& items, Hook<void(int)> chosen) 
 
 Control& Home::card(Label caption, Label line, Hook<void()> pressed) {
     ControlState& c = add(*this, Part::card, caption);
+    c.scanned = [](const std::string&, bool) {  // its Enter would open the card
+        beep();
+        return true;
+    };
     c.detail = line;
     c.pressed = std::move(pressed);
     return c.handle;

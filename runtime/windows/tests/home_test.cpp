@@ -34,6 +34,8 @@ TEST(Home, CardsAndMenusByKeyboardAndMouse) {
             u.type("\n");
             u.press(key::Right), u.type("\n");
             EXPECT_EQ(said, "FC");
+            u.burst("7591001000017\n", 5);  // a scan opens nothing
+            EXPECT_EQ(said, "FC");
             EXPECT_EQ(u.value("Estado"), "Estación: 01");
 
             said.clear();
