@@ -5,6 +5,7 @@
 
 #include "data/company/numbers.h"
 #include "data/documents/line_store.h"
+#include "data/products/serial_ledger.h"
 #include "runtime/store/records.h"
 
 namespace shop {
@@ -164,11 +165,12 @@ void OpenDocument::remove(std::string_view fechora) {
     noteChange();
 }
 
-bool OpenDocument::holdsSerial(const DetMovML& det, const std::string& serial) const {
-    return std::ranges::any_of(lineStore::all(lines_), [&](const Line* other) {
-        return other->det.codpro == det.codpro && other->det.fechora != det.fechora &&
-               std::ranges::count(other->serials, serial);
-    });
+std::unordered_set<std::string> OpenDocument::serialsBeside(const DetMovML& det) const {
+    std::unordered_set<std::string> keys;
+    for (const Line* other : lineStore::all(lines_))
+        if (other->det.codpro == det.codpro && other->det.fechora != det.fechora)
+            for (const std::string& serial : other->serials) keys.insert(serialKey(serial));
+    return keys;
 }
 
 void OpenDocument::storeLines(std::span<const Line* const> lines) const {

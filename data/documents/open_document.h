@@ -2,6 +2,7 @@
 #include <deque>
 #include <span>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "data/documents/line.h"
@@ -40,8 +41,8 @@ class OpenDocument {
     void put(Line line);
     void put(std::vector<Line> lines);      // all or none
     void remove(std::string_view fechora);  // with its parts and their serials
-    /** Whether another line or component of this one's product has the serial. */
-    bool holdsSerial(const DetMovML& det, const std::string& serial) const;
+    /** The serialKey() of each serial that the other lines and components of this one's product have. */
+    std::unordered_set<std::string> serialsBeside(const DetMovML& det) const;
 
     /** Unfinished documents of the kind in CPD:TIPTRAN, left by a crash on this station. */
     std::vector<recovery::Unfinished> recoverable() const;

@@ -3,7 +3,6 @@
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
-#include "data/products/serial_ledger.h"
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 
@@ -11,16 +10,8 @@ using qv::Number;
 
 namespace shop::inventory {
 
-namespace {
-
 /** A charge or discharge stays below this. A larger number is a product's code, typed into the wrong field. */
-constexpr int quantityLimit = 10'000'000;
-
-bool isOtherLineOfProduct(const Line& other, const Line& line) {
-    return other.det.codpro == line.det.codpro && other.det.fechora != line.det.fechora;
-}
-
-}  // namespace
+static constexpr int quantityLimit = 10'000'000;
 
 std::string warehouseCode(std::string_view typed) {
     std::string code(qv::clip(typed));
@@ -128,7 +119,8 @@ qv::Verdict StockDocument::checkQuantity(const Line& line, InventML inv) const {
     if (!holdsStock(warehouse.str())) return checkWarehouses();
     Number others;
     for (const Line& other : lines_)
-        if (isOtherLineOfProduct(other, line)) others = others + other.det.cantidad;
+        if (other.det.codpro == line.det.codpro && other.det.fechora != line.det.fechora)
+            others = others + other.det.cantidad;
     const Number stock = stockIn(inv, warehouse.str()).read().asNumber();
     if (quantity + others <= stock) return {};
 
@@ -140,14 +132,6 @@ qv::Verdict StockDocument::checkQuantity(const Line& line, InventML inv) const {
     return "Cantidad a descargar es mayor a las existencias.|La existencia " +
            std::string(warehouse == "05" ? "actual" : "actuale") + " es " + there +
            "|Para el almacen: " + warehouse.str() + taken;
-}
-
-std::unordered_set<std::string> StockDocument::serialsBeside(const Line& line) const {
-    std::unordered_set<std::string> keys;
-    for (const Line& other : lines_)
-        if (isOtherLineOfProduct(other, line))
-            for (const std::string& serial : other.serials) keys.insert(serialKey(serial));
-    return keys;
 }
 
 recovery::Values StockDocument::valuesToNote() const {

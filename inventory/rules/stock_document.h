@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <unordered_set>
 
 #include "data/documents/open_document.h"
 #include "data/money.h"
@@ -63,8 +62,6 @@ class StockDocument : public OpenDocument {
     qv::Verdict checkAuthorised() const;
     /** `inv` is the line's product as it is now. The document's other lines of it count against its stock. */
     qv::Verdict checkQuantity(const Line& line, InventML inv) const;
-    /** The serialKey() of each serial that the other lines of this line's product have. */
-    std::unordered_set<std::string> serialsBeside(const Line& line) const;
 
   private:
     friend class StockSaving;

@@ -177,7 +177,9 @@ TEST_P(StockWindows, AWrongKeyNeitherLosesSerialsNorChargesACodeAsQuantity) {
             EXPECT_NE(told(u, "No").find("seriales indicados"), std::string::npos) << wrongKey;
             EXPECT_EQ(u.focus(), "Cantidad:");
         }
-        u.type("\nT3\n\nTV\n2\nT4\n");
+        u.type("\nT3\n\nTV\n2\nt1\n");
+        EXPECT_EQ(told(u), "Serial ya existe.") << "another line has it";
+        u.type("T4\n");
         u.press(key::Esc);
         told(u);
         u.press(key::Up);

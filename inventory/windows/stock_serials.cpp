@@ -50,7 +50,7 @@ const LineSerials& serialsOf(const StockKind& kind) {
 void editLineSerials(const StockDocument& document, Line& line,
                      const std::function<bool(const std::string& scan)>& namesProduct) {
     const StockKind& kind = document.kind();
-    const auto beside = document.serialsBeside(line);
+    const auto beside = document.serialsBeside(line.det);
     editSerials({.product = line.det.codpro,
                  .warehouse = document.warehouse,
                  .description = line.det.descrip1,

@@ -10,6 +10,7 @@
 #include "data/products/details.h"
 #include "data/products/fields.h"
 #include "data/products/prices.h"
+#include "data/products/serial_ledger.h"
 #include "data/products/serial_window.h"
 #include "data/products/stock.h"
 #include "data/products/typed_product.h"
@@ -77,6 +78,7 @@ std::vector<Place> placesOf(InventML inv) {
 bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits) {
     const DetMovML& det = line.det;
     const bool comesBack = draft.kind == SaleKind::returned;
+    const auto beside = draft.serialsBeside(det);
     const SerialRequest::Place atTill = comesBack ? SerialRequest::notOnHand : SerialRequest::onHand;
     editSerials(
         {.product = det.codpro,
@@ -85,7 +87,7 @@ bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits) {
          .quantity = det.cantidad,
          .offersPicker = !comesBack,
          .runMustBeOnHand = kindOf(draft.kind).stock == SaleKindTraits::less,
-         .usedElsewhere = [&](const std::string& serial) { return draft.holdsSerial(det, serial); },
+         .usedElsewhere = [&](const std::string& serial) { return beside.contains(serialKey(serial)); },
          .namesProduct =
              [&](const std::string& scan) { return productScanned(scan, forms::usual.search(), habits).has_value(); },
          .mustBe = draft.rules.till ? atTill : SerialRequest::anywhere,
