@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
+#include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 
@@ -74,7 +75,7 @@ void StockDocument::completeLine(Line& line, const InventML& inv) const {
     det.total = det.cantidad * det.precosuni;
     det.costoact = inv.costoact;
     det.costopro = inv.costopro;
-    det.imppor = inv.imppor;
+    det.imppor = shop::taxOf(inv);
     det.montoimp = det.montocos = 0;
     det.tipinv = inv.tipinv;
     det.tippro = inv.tippro;

@@ -69,6 +69,13 @@ TEST_P(StockSavingOn, OnlyADischargeWithItsBoxIsTaxed) {
     EXPECT_EQ(amounts(stockKind::discharge(), true), "12 112.06 133.4 16.01 ");
     EXPECT_EQ(amounts(stockKind::discharge(), false), "0 100.05 133.4 0 ");
     EXPECT_EQ(amounts(stockKind::charge(), true), "0 100.05 133.4 0 ");
+
+    product("L", "Leche", [](InventML& inv) { inv.exento = true; });  // it still holds a rate
+    StockDocument exempt(stockKind::discharge());
+    exempt.taxed = true;
+    write(exempt, "01", {{"L", 1}});
+    EXPECT_EQ(Number(exempt.total()).plain(), "33.35");
+    exempt.discard();
 }
 
 TEST_P(StockSavingOn, ARefusalChangesNothingAndNamesItsCause) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "data/documents/kinds.h"
+#include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "data/tables/almacen.h"
 #include "data/tables/detmovml.h"
@@ -19,10 +20,10 @@ constexpr const char* warehouseCodes[] = {"01", "02", "03", "04", "05"};
 class PricesWithTax final : public RowWork {
   public:
     explicit PricesWithTax(Launch& run) : run_(run), product_(run.record<InventML>("INV")) {
-        reads = Fields{product_.imppor, product_.precio1, product_.precio2, product_.precio3};
+        reads = Fields{product_.exento, product_.imppor, product_.precio1, product_.precio2, product_.precio3};
     }
     void row() override {
-        const qv::Number factor = qv::Number(1) + qv::Number(product_.imppor) / 100;
+        const qv::Number factor = qv::Number(1) + taxOf(product_) / 100;
         run_.set("PrecioconIVA1", product_.precio1 * factor);
         run_.set("PrecioconIVA2", product_.precio2 * factor);
         run_.set("PrecioconIVA3", product_.precio3 * factor);

@@ -5,6 +5,7 @@
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/money.h"
+#include "data/products/prices.h"
 #include "data/products/serial_ledger.h"
 #include "data/products/statistics.h"
 #include "data/products/stock.h"
@@ -43,8 +44,8 @@ void takeCommissionBack(DetMovML& det) {
 
 /** A held invoice shows the product's own taxes; they are worked out anew when it is taken up. */
 void taxAtProductRates(DetMovML& det, const InventML& inv) {
-    det.imppor = inv.imppor;
-    det.montoimp = det.total * inv.imppor / 100;
+    det.imppor = taxOf(inv);
+    det.montoimp = det.total * det.imppor / 100;
     det.montoimp2 = det.total * inv.imppor2 / 100;
     det.montoimp3 = det.total * inv.imppor3 / 100;
 }

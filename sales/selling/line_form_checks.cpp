@@ -4,6 +4,7 @@
 #include "data/devices/pole_display.h"
 #include "data/documents/leaving.h"
 #include "data/products/details.h"
+#include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "sales/core/line_checks.h"
@@ -214,7 +215,7 @@ bool LineForm::ensurePrice() {
     const bool asks = kind_.taxQuestion == LineKind::all || (kind_.taxQuestion == LineKind::taxed && !inv_.exento);
     if (asks && dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ &&
         ask("El precio indicado, posee " + glo->idimpuesto.str() + " incluido?", true))
-        det_.precosuni = det_.precosuni / (1 + inv_.imppor / 100);
+        det_.precosuni = det_.precosuni / (1 + taxOf(inv_) / 100);
     if (!ensurePriceFloors()) return false;
     priceBefore_ = det_.precosuni;
     return true;
