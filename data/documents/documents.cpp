@@ -6,12 +6,13 @@
 #include "data/company/session.h"
 #include "data/documents/headers.h"
 #include "data/documents/kinds.h"
+#include "data/documents/line_store.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
-#include "runtime/store/rows.h"
+#include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 
 using namespace ui;
@@ -189,32 +190,25 @@ bool Documents::run() {
     return false;
 }
 
-/** Sums what an order has reserved. It is sorted by product, so that two stations never deadlock. */
-std::map<std::string, qv::Number> reservedBy(const CpdocuML& cpd) {
-    std::vector<std::int64_t> lines;
-    DetMovML det;
-    det.control = cpd.control;
-    for (bool more = qv::first(det, DetMovML::keydet01, 1); more; more = qv::next(det, DetMovML::keydet01, 1))
-        lines.push_back(det.rid);
-    std::ranges::sort(lines);
-    std::map<std::string, qv::Number> reserved;
-    for (const std::int64_t line : lines) {
-        // Locked: what a till is invoicing of it at this moment is not released a second time
-        if (!qv::rows::read(qv::connectionOf(det.table()), det, line, true)) continue;
-        qv::Number& sum = reserved[qv::upper(qv::clip(det.codpro.str()))];
-        sum = sum + det.cantidad;
-    }
-    return reserved;
-}
-
+/** Gives back what an order has reserved. Its lines are locked, so that what a till invoices now is not given back twice. */
 void release(const CpdocuML& cpd) {
-    for (const auto& [code, quantity] : reservedBy(cpd)) {
-        InventML inv;
-        inv.codpro = code;
-        if (!qv::get(inv) || inv.procompuesto) continue;  // kits reserve nothing but their parts
-        qv::adjust(inv, {{inv.canreservada, -quantity}});
-        if (inv.canreservada < 0) qv::adjust(inv, {{inv.canreservada, -inv.canreservada}});
+    std::vector<Line> lines;
+    for (const DetMovML& det : lineStore::lockLines(cpd.control.str())) lines.emplace_back().det = det;
+    const std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
+    std::map<std::string, std::pair<InventML, qv::Number>> reserved;  // by the products' own codes
+    for (const Line& line : lines) {
+        const auto found = products.find(line.det.codpro.str());
+        if (found == products.end() || found->second.procompuesto) continue;  // kits reserve nothing but their parts
+        qv::Number& sum = reserved.try_emplace(found->second.codpro.str(), found->second, 0).first->second.second;
+        sum = sum + line.det.cantidad;
     }
+    std::vector<qv::Adjustment> released, belowNothing;
+    for (auto& [code, of] : reserved) released.push_back({&of.first, {{of.first.canreservada, -of.second}}});
+    qv::adjust(std::move(released));
+    for (auto& [code, of] : reserved)
+        if (InventML& inv = of.first; inv.canreservada < 0)
+            belowNothing.push_back({&inv, {{inv.canreservada, -inv.canreservada}}});
+    qv::adjust(std::move(belowNothing));
 }
 
 }  // namespace

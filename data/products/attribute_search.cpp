@@ -34,12 +34,6 @@ Control& selecting(Window& w, List& rows, const qv::Text<15>& product, std::stri
     return select.icon("check").main().enableIf([&] { return rows.any(); });
 }
 
-std::string categoryName(const std::string& code) {
-    DepartML dep;
-    dep.codigo = code;
-    return qv::get(dep) ? dep.nombre.str() : code;
-}
-
 /** Converts a user's pattern for LIKE, with "!" as the escape character. */
 std::string likePattern(const std::string& pattern) {
     std::string like;
@@ -58,6 +52,19 @@ struct Criterion {
     qv::Text<1> kind;
     qv::Text<200> pattern = "*";
 };
+
+/** The attributes that serve to search, by category and label. */
+std::vector<Criterion> searchedAttributes() {
+    std::vector<Criterion> all;
+    Atributos atr;
+    DepartML dep;
+    qv::View definitions(atr, Atributos::keycam04);
+    definitions.join(dep, {{dep.codigo, atr.codigo}}).only(atr.busquedas, 1);
+    while (definitions.next())
+        all.push_back({atr.codigo, dep.rid ? dep.nombre.str() : atr.codigo.str(), atr.id, atr.etiqueta, atr.tipo});
+    return all;
+}
+
 struct Found {
     qv::Text<15> product;
     qv::Text<60> name;
@@ -66,14 +73,7 @@ struct Found {
 /** The search with a pattern for each attribute. Products without a value for an attribute pass. */
 class AdvancedSearch {
   public:
-    explicit AdvancedSearch(bool onlyProducts) : onlyProducts_(onlyProducts) {
-        Atributos atr;
-        qv::View definitions(atr, Atributos::keycam04);
-        definitions.only(atr.busquedas, 1);
-        while (definitions.next())
-            all_.push_back({atr.codigo, categoryName(atr.codigo), atr.id, atr.etiqueta, atr.tipo});
-        narrow();
-    }
+    explicit AdvancedSearch(bool onlyProducts) : onlyProducts_(onlyProducts), all_(searchedAttributes()) { narrow(); }
     std::string run(const char* name);
 
   private:
@@ -183,13 +183,10 @@ std::string AdvancedSearch::run(const char* name) {
     return chosen;
 }
 
-/** Lists the searchable attributes by label, each with its category. */
-std::vector<Choice> searchedAttributes() {
+/** The same as choices, by label alone, each with its category. */
+std::vector<Choice> choicesOfAttributes() {
     std::vector<Choice> attributes;
-    Atributos atr;
-    qv::View definitions(atr, Atributos::keycam04);
-    definitions.only(atr.busquedas, 1);
-    while (definitions.next()) attributes.push_back({atr.etiqueta + " · " + categoryName(atr.codigo), atr.id});
+    for (const Criterion& c : searchedAttributes()) attributes.push_back({c.label + " · " + c.categoryName, c.id});
     std::ranges::stable_sort(attributes, {}, [](const Choice& c) { return qv::upper(c.text.text); });
     return attributes;
 }
@@ -203,7 +200,7 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     Atributos atr;
     InventML inv;
     std::string pattern = "*", chosen;
-    const std::vector<Choice> attributes = searchedAttributes();
+    const std::vector<Choice> attributes = choicesOfAttributes();
     std::int32_t id = attributes.empty() ? 0 : static_cast<std::int32_t>(attributes[0].value.asNumber().whole());
     Window w(all ? "Búsqueda Asistida en todos los Atributos de Productos..."
                  : "Búsqueda Asistida de Atributos de Productos...",

@@ -219,15 +219,25 @@ void KitSums::add(const InventML& part, const Number& quantity) {
     for (int i = 0; i < 3; ++i) precio[i] += part.*priceFields[i] * quantity;
 }
 
-KitSums kitSums(const std::string& kit) {
+static KitSums sumsOver(qv::View& parts, ProPro& rpp) {
     KitSums sums;
-    ProPro rpp;
     InventML part;
-    qv::View parts(rpp, ProPro::keyrpp01);
-    parts.join(part, {{part.codpro, rpp.codpropro}}).only(rpp.codpro, std::string(kit));
+    parts.join(part, {{part.codpro, rpp.codpropro}});
     parts.need({rpp.cantidad, part.costopro, part.costoact, part.costoant, part.precio1, part.precio2, part.precio3});
     while (parts.next()) sums.add(part, rpp.cantidad);
     return sums;
+}
+
+KitSums kitSums(const std::string& kit) {
+    ProPro rpp;
+    qv::View parts(rpp, ProPro::keyrpp01);
+    return sumsOver(parts.only(rpp.codpro, std::string(kit)), rpp);
+}
+
+KitSums kitSums(std::vector<ProPro> parts) {
+    ProPro rpp;
+    qv::View rows(rpp, parts);
+    return sumsOver(rows, rpp);
 }
 
 std::string kitOf(const std::string& part) {

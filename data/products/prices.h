@@ -1,9 +1,12 @@
 #pragma once
 #include <string>
+#include <vector>
 
 #include "data/money.h"
 #include "data/tables/inventml.h"
 #include "runtime/verdict.h"
+
+struct ProPro;
 
 namespace shop {
 
@@ -84,6 +87,7 @@ qv::Number REDONDEO(const qv::Number& price);  // by the company's own
 // Kits
 
 KitSums kitSums(const std::string& kit);
+KitSums kitSums(std::vector<ProPro> parts);  // that are not stored yet
 /** The first kit that this product is a part of; empty: none. */
 std::string kitOf(const std::string& part);
 /** Stores a kit with the sums of its parts as they are now. Throws qv::DbError. */

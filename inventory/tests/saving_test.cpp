@@ -214,7 +214,7 @@ TEST_P(SavingGoodsOn, StoreWhatBelongsToThemAsOne) {
     }
     with.addAttributes("", "FER");
     Prices prices(kit);
-    prices.take(sumsOf(with.parts.rows));
+    prices.take(kitSums(with.parts.rows));
     prices.priceTyped(1);
     addGoods(kit, prices, with);
     EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "30.00 60.00");

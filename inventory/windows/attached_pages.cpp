@@ -182,7 +182,7 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
     ProPro rpp;
     InventML inv;
     std::string name;
-    KitSums sums = sumsOf(parts.rows);
+    KitSums sums = kitSums(parts.rows);
     Money price[3];
     Window w("Componentes");
     List& rows = w.list(rpp, parts.rows).rows(10);
@@ -202,7 +202,7 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
     const auto command = [&](Label caption, Label icon, auto work) -> Control& {
         const auto pressed = [&, work] {
             work();
-            sums = sumsOf(parts.rows);
+            sums = kitSums(parts.rows);
         };
         return w.command(caption, pressed).icon(icon).hidden(views);
     };
