@@ -78,7 +78,7 @@ void store(const Attached<Row>& attached, const std::string& product) {
 
 /** An empty text removes the row. */
 void store(const Dosage& dosage, const std::string& product) {
-    if (dosage.text == dosage.given) return;
+    if (dosage.untouched()) return;
     InventMLIN row;
     row.codpro = product;
     row.indicaciones = dosage.text;
@@ -263,6 +263,11 @@ void ProductDetails::load(const std::string& product) {
     qv::getOrClear(references);
 }
 
+bool ProductDetails::untouched() const {
+    return parts.untouched() && attributes.untouched() && replacements.untouched() && equivalents.untouched() &&
+           dosage.untouched() && std::ranges::all_of(serials, [](const auto& list) { return list.second.untouched(); });
+}
+
 std::vector<std::string>& ProductDetails::serialsIn(const InventML& inv, const std::string& warehouse, bool stored) {
     if (!serials.contains(warehouse)) {
         const auto given = stored ? serialsOnHand(inv.codpro, warehouse) : std::vector<std::string>();
@@ -283,12 +288,6 @@ void ProductDetails::dropAttributesBesides(const std::string& category) {
     if (attributes.rows.empty()) return;
     const std::vector<Atributos> own = definitionsOf(category);
     std::erase_if(attributes.rows, [&](const auto& pca) { return !std::ranges::count(own, pca.id, &Atributos::id); });
-}
-
-KitSums sumsOf(const std::vector<ProPro>& parts) {
-    KitSums sums;
-    for (const ProPro& part : parts) sums.add(productCoded(part.codpropro), part.cantidad);
-    return sums;
 }
 
 bool codesItself(const InventML& inv) { return inv.tipinv ? dct->nroautoser : glo->codproau; }

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <map>
 #include <string>
 #include <vector>
@@ -12,16 +13,22 @@
 
 namespace shop::inventory {
 
+bool sameRow(const qv::Record& a, const qv::Record& b);  // in every field
+
 /** Rows that belong to a product. They stay with its form until it is saved. */
 template <class Row>
 struct Attached {
     std::vector<Row> rows;
     std::vector<Row> given;  // as the user got them: only what he changed is written, and others keep their changes
+
+    bool untouched() const { return std::ranges::equal(rows, given, sameRow); }
 };
 
 /** The serials of a product in one warehouse, which stay with its form until it is saved. */
 struct WarehouseSerials {
     std::vector<std::string> now, given;  // only the difference is written
+
+    bool untouched() const { return now == given; }
 };
 
 /** How a medicine is taken. It is written only when the user changed it. */
@@ -30,6 +37,7 @@ struct Dosage {
     std::string given;
 
     void load(const std::string& product);
+    bool untouched() const { return text == given; }
 };
 
 /** The department and the group of products whose form shows no categories. They are added with the first one. */
@@ -46,6 +54,7 @@ struct ProductDetails {
     Dosage dosage;                                    // read only by a form that shows it
 
     void load(const std::string& product);
+    bool untouched() const;
     /** The list of a warehouse. That of a stored product is read when it is first asked for. */
     std::vector<std::string>& serialsIn(const InventML& inv, const std::string& warehouse, bool stored);
     /** Adds the category's attributes, with their defaults, where the product has no value for them yet. */
@@ -53,8 +62,6 @@ struct ProductDetails {
     /** Drops the values of attributes that belong to other categories. */
     void dropAttributesBesides(const std::string& category);
 };
-bool sameRow(const qv::Record& a, const qv::Record& b);  // in every field
-KitSums sumsOf(const std::vector<ProPro>& parts);
 
 /** Whether a new product or service is numbered automatically: products by their category, services by the company. */
 bool codesItself(const InventML& inv);

@@ -321,6 +321,18 @@ TEST_P(GoodsFormOn, LetsNoArrowDropWhatWasTyped) {
         u.click("Aceptar");
     });
     EXPECT_EQ(read("A").descrip1, "Tuerca");
+    play(change, [](User& u) {
+        u.click("4) Reemplazos");
+        u.click("Agregar");
+        u.type("A\t");
+        u.click("Aceptar");
+        u.click("1) Datos Generales");
+        u.click("Descripción 1:");
+        u.press(key::Up);
+        EXPECT_EQ(u.message(), "Hay datos sin guardar.|¿Desea salir sin guardarlos?");
+        u.answer("No");
+        u.press(key::Esc);
+    });
 }
 
 TEST_P(GoodsFormOn, KeepsReferencePricesThatAnotherStationWrote) {

@@ -326,7 +326,7 @@ bool GoodsForm::mayClose() {
         return false;
     }
     const bool byArrow = w_.key() == key::Up || w_.key() == key::BackTab;
-    const bool untouched = sameRow(inv_, shown_) && with_.dosage.text == with_.dosage.given;
+    const bool untouched = sameRow(inv_, shown_) && with_.untouched();
     return !byArrow || untouched || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
 }
 
