@@ -164,12 +164,10 @@ void Prices::recalculate() {
     const Number cost = inv_.costopro;
     for (int n = 1; n <= 3; ++n) {
         const Scale s = scale(n);
-        if (cost > 0 && s.margin > highestMargin) {
-            s.price = 0;
-            s.margin = 0;
-        } else if (cost > 0) {
+        if (s.margin > highestMargin)  // the price was typed while there was no cost, and stays
+            s.margin = marginOf(cost, s.price, 100);
+        else if (cost > 0)
             s.price = atMargin(cost, s.margin);
-        }
         s.price = REDONDEO(s.price);
         updateReference(n);
         s.margin = marginOf(cost, s.price, 100);

@@ -170,6 +170,17 @@ TEST(Prices, FollowTheCosts) {
     EXPECT_EQ(inv.costopro.text(), "0.00");
 }
 
+TEST(Prices, StayWhenAProductGetsItsFirstCost) {
+    InventML inv = with("0");
+    Prices prices(inv);
+    inv.precio1 = 100;
+    prices.priceTyped(1);
+    EXPECT_AMOUNTS(inv, prices, "100.00", "100.00", "116.00");
+    inv.costopro = 80;
+    prices.averageCostTyped(false);
+    EXPECT_AMOUNTS(inv, prices, "100.00", "20.00", "116.00");
+}
+
 TEST(Prices, OfImportedProductsComeFromTheForeignCost) {
     InventML inv = with("0");
     inv.tippro = 1;
