@@ -15,9 +15,11 @@
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/unread_writes.h"
+#include "runtime/store/view.h"
 #include "sales/core/commissions.h"
 #include "sales/core/copy.h"
 #include "sales/core/read_once.h"
+#include "sales/core/sources.h"
 
 using qv::Number;
 
@@ -220,7 +222,18 @@ void LineEffects::addFigures(const CpdocuML& cpd) const {
     EstadisticaPro(figures);
 }
 
-std::vector<std::string> LineEffects::moveSerials() const {
+/** The number of an invoice whose customer still has the serial; empty: none. */
+static std::string invoiceThatSold(const SerialAt& serial) {
+    DetSeriales des;
+    CpdocuML cpd;
+    qv::View sold(des, DetSeriales::keydes05);
+    sold.join(cpd, {{cpd.control, des.control}}).only(des.codpro, serial.product).only(des.serial, serial.serial);
+    while (sold.next())
+        if (!des.devuelta && cpd.tipreg == docSide::customer && cpd.tiptran == docKind::invoice) return des.numref;
+    return {};
+}
+
+std::vector<std::string> LineEffects::moveSerials(bool accepted) const {
     std::vector<std::string> notes;
     if (!receives() && kind_.stock != SaleKindTraits::less) return notes;
     SerialsAt serials, delivered;  // those of a delivery note have usually left with it
@@ -235,6 +248,8 @@ std::vector<std::string> LineEffects::moveSerials() const {
         if (kind_.side == docSide::supplier)
             throw qv::DbError(qv::Fail::refused,
                               "El serial " + odd.serial + " no está en el almacén " + odd.warehouse + ".");
+        if (const std::string invoice = accepted || receives() ? "" : invoiceThatSold(odd); !invoice.empty())
+            throw TakenMeanwhile("La factura " + invoice + " ya vendió el serial " + odd.serial + ".");
         notes.push_back("El serial " + odd.serial + (receives() ? " ya estaba" : " ya no estaba") + " en inventario.");
     }
     return notes;

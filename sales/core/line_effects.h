@@ -35,9 +35,10 @@ class LineEffects {
     /** Works out the seller's and the collector's commissions, on each line and in the header. */
     void addCommissions(CpdocuML& cpd, const Vendedores& seller);
 
-    void moveStock() const;                        // by product, before anything else
-    void addFigures(const CpdocuML& cpd) const;    // products by month
-    std::vector<std::string> moveSerials() const;  // answers what the cashier should know
+    void moveStock() const;                      // by product, before anything else
+    void addFigures(const CpdocuML& cpd) const;  // products by month
+    /** Answers what the cashier should know. Throws TakenMeanwhile for a serial that was sold, unless that is `accepted`. */
+    std::vector<std::string> moveSerials(bool accepted) const;
     void storeSerials(const CpdocuML& cpd) const;  // of the document, with its number
     void noteLastSales(const CpdocuML& cpd) const;
 

@@ -152,8 +152,8 @@ SavedSale Saving::run() {
         completeLines(effects);
         drawKeys();
         return ended(store(effects, sources));
-    } catch (const UsedUp& used) {
-        return question(SavedSale::aboutUsedUp, used.what() + std::string("|¿Desea guardar éste de todas formas?"));
+    } catch (const TakenMeanwhile& taken) {
+        return question(SavedSale::aboutUsedUp, taken.what() + std::string("|¿Desea guardar éste de todas formas?"));
     } catch (const SourceChanged& changed) {
         SavedSale sale = refusal(changed.what());
         sale.outdated = true;
@@ -351,7 +351,7 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
         step_ = Step::lines(kind_.kind);
         sources.consume();
         if (return_) return_->takeBack(pro_);
-        notes = effects.moveSerials();
+        notes = effects.moveSerials(answers_.usedUp);
         step_ = Step::document(kind_.failure);
         if (invoice()) settleAccount(pro_, cpd, draft_.financing);
         if (kind_.figures && return_) return_->addFigures(cpd);

@@ -13,7 +13,7 @@ namespace shop::sales {
 struct SaleAnswers {
     enum class Consume : std::uint8_t { ask, keep, consume };
     Consume orders = Consume::ask, quotes = Consume::ask;
-    bool usedUp = false;  // go on although another till has sold the source meanwhile
+    bool usedUp = false;  // go on although another till has sold the source or a serial meanwhile
 };
 
 struct [[nodiscard]] SavedSale {

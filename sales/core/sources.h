@@ -8,10 +8,14 @@
 
 namespace shop::sales {
 
-/** Another till has used up what this document was copied from. */
-struct UsedUp : qv::Error {
+/** Another till has taken what this document needs. The cashier may go on all the same. */
+struct TakenMeanwhile : qv::Error {
+    using Error::Error;
+};
+/** What this document was copied from is used up. */
+struct UsedUp : TakenMeanwhile {
     explicit UsedUp(const std::string& document)
-        : Error("Otra estación ya utilizó el documento de origen " + document + ".") {}
+        : TakenMeanwhile("Otra estación ya utilizó el documento de origen " + document + ".") {}
 };
 
 /**

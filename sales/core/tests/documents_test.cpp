@@ -1,3 +1,4 @@
+#include "data/products/serial_ledger.h"
 #include "data/tables/cajam.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/hisprocli.h"
@@ -258,6 +259,29 @@ TEST_P(Documents, AHeldInvoiceIsTakenUpOnce) {
     EXPECT_EQ(header(sale.control).montotot.text(), "58.00");
     EXPECT_TRUE(header(held.control).control.empty());
     EXPECT_EQ(saveSale(second).ask, SavedSale::aboutUsedUp);
+}
+
+TEST_P(Documents, TwoTillsSellASerialOnlyWhenTheCashierInsists) {
+    InventML phone = product("TEL", 100, 2);
+    phone.usaserial = true;
+    add(std::move(phone));
+    ASSERT_TRUE(putIntoStock({{"TEL", "01", "S1"}}).empty());
+    Draft first(SaleKind::invoice, rules()), second(SaleKind::invoice, rules());
+    for (Draft* draft : {&first, &second}) {
+        welcome(*draft);
+        Line line = typed(*draft, "TEL", 1);
+        line.serials = {"S1"};
+        draft->put(line);
+        Payment payment(*draft);
+    }
+    ASSERT_TRUE(saveSale(first));
+    const SavedSale late = saveSale(second);
+    EXPECT_EQ(late.ask, SavedSale::aboutUsedUp);
+    EXPECT_EQ(late.question, "La factura 000100 ya vendió el serial S1.|¿Desea guardar éste de todas formas?");
+    EXPECT_EQ(stored("TEL").existencia.text(), "1.000");
+    SaleAnswers anyway;
+    anyway.usedUp = true;
+    EXPECT_EQ(saveSale(second, anyway).notes.size(), 1u);
 }
 
 TEST_P(Documents, CopiesBringPartsTextsAndSerialsThatAreOnHand) {
