@@ -10,14 +10,14 @@
 
 namespace shop::posting {
 
-/** A document whose voucher lines an accountant should not believe. */
+/** A document whose voucher lines an accountant should check: they do not balance, or an account is wrong. */
 struct Problem {
     qv::Text<10> kind;
     qv::Text<30> number;
     qv::Text<150> reason;
 };
 
-/** Is told of each document before it is posted. False cancels the run. */
+/** Called before each document is posted, to show how far the run is. Returning false cancels it. */
 using Progress = std::function<bool(const Pass& pass, const std::string& number, int percent)>;
 
 /** Where the run of this request delivers its file. */
@@ -36,12 +36,12 @@ class PostingRun {
     std::filesystem::path deliver();
 
     const VoucherTotals& totals() const { return file_.totals(); }
-    /** The first thousands of them; problemCount() counts all. */
+    /** The first 5000 problems. problemCount() counts all. */
     const std::vector<Problem>& problems() const { return problems_; }
     std::int64_t problemCount() const { return problemCount_; }
 
   private:
-    /** What the voucher takes from a document or a bank movement besides its lines. */
+    /** What a voucher needs to know of a document or a bank movement besides its lines. */
     struct Source {
         std::string kind, number, description;
         qv::Date date;

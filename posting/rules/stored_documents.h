@@ -7,8 +7,8 @@
 #include "posting/rules/voucher_rules.h"
 
 /**
- * Reads what is to be posted, some hundred documents with each question to the database. Nothing is locked. A document
- * is saved in one transaction, and its lines are read after its header, so it comes whole or not at all.
+ * Reads the documents to be posted, some hundred with each query. Nothing is locked. A document is saved in one
+ * transaction, and its lines are read after its header, so it is read whole or not at all.
  */
 namespace shop::posting {
 
@@ -29,7 +29,7 @@ struct BankMovement {
 template <class Row>
 using Reader = std::function<bool(const Row&, int percent)>;
 
-/** By date. False: the reader ended it. */
+// These two hand over one row after the other, and return false if the reader ended that. Documents are sorted by date.
 bool readDocuments(const PostingRequest& request, const Pass& pass, const Reader<StoredDocument>& reader);
 bool readBankMovements(const PostingRequest& request, const Reader<BankMovement>& reader);
 

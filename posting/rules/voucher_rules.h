@@ -42,13 +42,13 @@ struct DocumentLine {
 
 struct StoredDocument {
     CpdocuML cpd;
-    ProCliML party;  // empty when he is no longer there
+    ProCliML party;  // the customer or supplier; empty if he has been deleted
     std::vector<DocumentLine> lines;
 };
 
 struct LineRule;
 
-/** One kind of document, whose documents of a range make one voucher. */
+/** One step of a run: it makes one voucher from all documents of one kind between two dates. */
 struct Pass {
     Group group;
     const char* kind;  // null: bank movements
@@ -62,12 +62,12 @@ struct Pass {
     bool readsLines() const;
 };
 
-/** In the order of their vouchers. */
+/** The passes that post a group, in the order of their vouchers. */
 std::vector<Pass> passesOf(Group group);
 
 /** False for an invoice that was typed without lines, and for a note that only mirrors another document. */
 bool isPosted(const Pass& pass, const CpdocuML& cpd);
-/** Whether the pass wants the account of a customer or supplier who is no longer there. */
+/** Whether the pass needs the account of a customer or supplier who has been deleted. */
 bool lacksParty(const Pass& pass, const StoredDocument& document, const ParameML& par);
 
 std::vector<VoucherLine> voucherLines(const Pass& pass, const StoredDocument& document, const ParameML& par);

@@ -6,8 +6,8 @@ namespace shop::posting {
 
 /**
  * An entry for an account, with its search button and F2. While `par` has both accounting folders, the accounting product
- * checks what is typed, and a rejected account keeps the focus. `changed` learns of each new account that stands, and
- * whether it may have a third party: it may, unless the product knows that it takes none.
+ * checks what is typed, and a rejected account keeps the focus. `changed` is called after each new account that is
+ * accepted. Its argument tells whether the account may have a third party: it may, unless the product says otherwise.
  */
 ui::Control& accountEntry(ui::Window& w, ui::Label caption, Account& account, const ParameML& par,
                           ui::Hook<void(bool allowsThirdParty)> changed = {});

@@ -26,7 +26,7 @@ struct AccountColumn {
     const char* heading;  // null: the list does not show it
 };
 
-/** What tells one list and its form from the others. */
+/** The differences between the six lists and their forms. */
 struct Master {
     const char *listName, *listTitle;
     const char *formName, *formTitle, *codeCaption;

@@ -5,7 +5,7 @@
 
 namespace shop::posting {
 
-/** What is asked of the outside accounting program. */
+/** The accounting program that takes the vouchers. It is a product of its own, outside this system. */
 class AccountingProduct {
   public:
     virtual ~AccountingProduct() = default;
@@ -17,9 +17,9 @@ class AccountingProduct {
         std::string code;
         std::optional<bool> takesThirdParty;  // empty when the product does not know
     };
-    /** None: it rejects the account. */
+    /** Returns the account as the product names it, or nothing if the product rejects it. */
     virtual std::optional<Account> checkAccount(const std::string& code) = 0;
-    /** Lets the user choose an account. None: he chose nothing. */
+    /** Lets the user choose an account. Returns nothing if he chose none. */
     virtual std::optional<Account> searchAccount() = 0;
 
     /** Asks it to take in a voucher file. Any answer but these two means success. */

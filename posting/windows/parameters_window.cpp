@@ -94,7 +94,7 @@ void ParametersWindow::addDefaults() {
     account("Cuenta compras:", par_.ctasercom);
 }
 
-/** Whoever comes to the control while the folder is empty is sent back to its entry. */
+/** Makes `control` unreachable while the folder is empty: the user is told so and sent back to the folder's entry. */
 void ParametersWindow::demand(Control& control, Control& entry, const Path& folder, const char* complaint) {
     control.selected([this, &entry, &folder, complaint] {
         if (!folder.empty() || w_.back()) return;

@@ -27,7 +27,7 @@ bool ensureFolderGiven(const PostingRequest& request) {
     return false;
 }
 
-/** It is asked before the run, so that no voucher number is spent on a file that has nowhere to go. */
+/** Call it before the run, so that no voucher number is used up for a file that cannot be delivered. */
 bool ensureFileMayBeWritten(const PostingRequest& request) {
     if (!accountingProduct().acceptsFolder(AccountingProduct::Folder::data, request.dataFolder)) {
         message("La carpeta de los datos de contabilidad no existe o no se puede escribir en ella:|" +

@@ -13,7 +13,7 @@ struct Delivery {
     std::filesystem::path file;
     VoucherTotals totals;
 };
-/** The run, with its wait window and its questions. None: nothing was delivered, and the user knows why. */
+/** Runs a posting with its wait window and its questions. Returns nothing if no file was delivered; the user knows why. */
 [[nodiscard]] std::optional<Delivery> PROCESOCONSOLIDAR_NEW(const PostingRequest& request);
 
 /** Asks the accounting product to take in the delivered file. False: it refused, and the user was told. */
