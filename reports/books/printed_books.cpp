@@ -74,7 +74,7 @@ bool fillWorkTables(const SalesBookRows& documents, SalesBookChoice choice, cons
            fillWorkTable<TEMPLIBROVENTAS1>(sums, choice, goesOn);
 }
 
-/** The designer opens no window, so its paper goes by the one that the format names. */
+/** The designer opens no window, so this takes the choice from the name of the window that the format would open. */
 SalesBookChoice choiceOfFormat(const Launch& run) {
     const std::string start = run.request.format ? qv::upper(run.request.format->setting("start")) : "";
     const auto calls = [&](const char* window) { return start.find(window) != start.npos; };

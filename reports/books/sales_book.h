@@ -48,7 +48,7 @@ struct SalesBookRow {
 };
 using SalesBookRows = std::deque<SalesBookRow>;
 
-/** What belongs in the book but has no column there, for one reason. */
+/** The documents that belong in the book but have no column there, for one of these reasons. */
 struct LeftOut {
     enum Reason : std::uint8_t { missingCustomer, otherKindOfCustomer, otherRate, untaxedNote, reasons };
 
@@ -65,10 +65,10 @@ struct SalesBook {
     std::string leftOutMessage() const;
 };
 
-/** It is told the day that a long reading has reached, and answers false to cancel it. */
+/** Called with the day that a long reading has reached. Returning false cancels the reading. */
 using GoesOn = std::function<bool(qv::Date)>;
 
-/** Reads one state of the database and holds up no till. No book: it was cancelled. Throws what the store throws. */
+/** Reads the book from one state of the database, without holding up a till. Returns nothing if it was cancelled. */
 std::optional<SalesBook> readSalesBook(DateRange days, const VatRates& rates, const GoesOn& goesOn = {});
 
 enum class SummedBy : std::uint8_t { day, dayAndRegister };
@@ -76,7 +76,7 @@ enum class SummedBy : std::uint8_t { day, dayAndRegister };
 /** One row for each group and class of document. A book without documents gives one row of zeros. */
 SalesBookRows summarize(const SalesBookRows& documents, SummedBy groups);
 
-/** The rows in another order; those with equal keys stay as they were. */
+/** The rows sorted by a key. Those with equal keys keep their order. */
 template <class Key>
 std::vector<const SalesBookRow*> sortedBy(const SalesBookRows& rows, Key key) {
     std::vector<const SalesBookRow*> sorted;

@@ -9,6 +9,7 @@
 #include "data/company/tax_rates.h"
 #include "data/company/texts.h"
 #include "data/documents/kinds.h"
+#include "data/products/details.h"
 #include "data/tables/inventml.h"
 #include "data/tables/parameml.h"
 #include "data/tables/procliml.h"
@@ -302,9 +303,7 @@ bool writeProducts(Writing& writing) {
         fields.push_back(field);
         return [field](const InventML&) { return field.read().number; };
     };
-    const auto stock = [](const InventML& one) {
-        return one.existencia + one.existencia2 + one.existencia3 + one.existencia4 + one.existencia5;
-    };
+
     const std::vector<Column<InventML>> columns{
         {"Codigo", [](const InventML& one) { return "´" + one.codpro.str(); }, "", 20},
         {"Referencia", [](const InventML& one) { return "´" + one.codref.str(); }, "", 25},
@@ -317,7 +316,7 @@ bool writeProducts(Writing& writing) {
         {"Uti. Precio 2", numberIn(inv.utilprecio2), amountFormat},
         {"Precio 3", numberIn(inv.precio3), amountFormat},
         {"Uti. Precio 3", numberIn(inv.utilprecio3), amountFormat},
-        {"Existencia", stock, amountFormat},
+        {"Existencia", totalStock, amountFormat},
         {"Existencia Ant.", numberIn(inv.existenciaant), amountFormat},
         {"% " + glo->idimpuesto.str(), numberIn(inv.imppor), percentFormat},
         {"Exento", [](const InventML& one) { return std::string(one.imppor > 0 ? "No" : "Si"); }}};

@@ -16,14 +16,14 @@ struct WrittenSpreadsheet {
     std::string leftOut;  // a message about what the book does not hold; empty when it holds all
 };
 
-/** It is told how far the work is, and answers false to cancel it. */
+/** Called with how far the work is. Returning false cancels it. */
 using SheetProgress = std::function<bool(std::int64_t done, std::int64_t all)>;
 
 /** The folder "hojas" among the station's data. */
 std::filesystem::path spreadsheetFolder();
 
 /**
- * Writes a book from one state of the database into a new file of the folder. When it is cancelled it answers nothing;
+ * Writes a book from one state of the database into a new file of the folder. When it is cancelled it returns nothing;
  * when it fails it throws. Neither leaves a file.
  */
 [[nodiscard]] std::optional<WrittenSpreadsheet> writeSpreadsheet(Spreadsheet book, DateRange days,

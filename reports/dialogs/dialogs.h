@@ -20,16 +20,17 @@ bool addQuestions(Launch& run, std::string_view name);
 bool addOptions(Launch& run, std::string_view name);
 bool addMovementOptions(Launch& run, std::string_view name);
 
-/** Asks how many labels of a product to print, and proposes its stock; leaving the window answers 0. */
+/** Asks how many labels of a product to print, and proposes its stock. Returns 0 if the user cancels. */
 qv::Number GetCantidad(const InventML& product, const qv::Number& stock);
 
-/** Whether the first day is not after the last; otherwise the user is told and stands in the field of the first. */
+/** Refuses a first day after the last one. False: the user was told so, and the focus is in `firstField`. */
 bool ensureDatesInOrder(ui::Window& w, ui::Control& firstField, const qv::Value& first, const qv::Value& last,
                         const char* title = "Mensaje de Advertencia");
 
 /**
- * A code with its name beside it, and its list behind F2 and the icon. One that does not exist opens the list, too; when
- * that is left without a choice, the code stays, and is taken as it is the next time. It shows unless `all` is ticked.
+ * Adds an entry for a code, with its name beside it and a list behind F2 and the icon. The list also opens for a code that
+ * does not exist. If the user leaves it without a choice, the code stays, and is accepted the next time. The entry is
+ * hidden while `all` is ticked.
  */
 ui::Control& codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code,
                        const char* list, const bool& all, std::function<void()> accepted = {});

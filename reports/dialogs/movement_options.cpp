@@ -18,10 +18,10 @@ class MovementOptions {
         w_.band();
         w_.column();
         w_.group();
-        ranges();
+        addRanges();
         w_.column();
         w_.group();
-        dates();
+        addDates();
         w_.option("Opción", choice_.detailed, {{"&Detallado", 1}, {"&Resumido", 0}});
         w_.option("Movimientos de:", choice_.services, {{"Productos", 0}, {"Servicios", 1}});
         w_.check("Con Seriales", choice_.serials);
@@ -29,21 +29,21 @@ class MovementOptions {
         w_.tab("Transacciones");
         w_.check("Todas las Transacciones", choice_.allKinds);
         w_.band();
-        kinds();
+        addKinds();
         w_.tab("");
-        finish();
+        runWindow();
     }
 
     void askPeriod() {
         choice_.ofPeriod = true;
         w_.group();
         w_.check("Incluir productos sin movimiento", choice_.withoutMovement);
-        dates();
-        finish();
+        addDates();
+        runWindow();
     }
 
   private:
-    void ranges() {
+    void addRanges() {
         MovementChoice::Codes &categories = choice_.categories, &products = choice_.products;
         w_.check("Todos los registros de " + dct->nomcat1.str(), categories.all);
         codeField(w_, run_, "Desde :", categories.from, "SeleCat1", categories.all);
@@ -72,7 +72,7 @@ class MovementOptions {
         return !product.empty() && qv::get(inv) ? inv.codigo.str() : "";
     }
 
-    void kinds() {
+    void addKinds() {
         std::string_view column;
         for (std::size_t i = 0; i < choice_.kinds.size(); ++i) {
             if (column != movementKinds[i].column) {
@@ -84,7 +84,7 @@ class MovementOptions {
         }
     }
 
-    void dates() {
+    void addDates() {
         since_ = &w_.entry("Fecha Desde :", days_.from, "d06b");
         w_.entry("Fecha Hasta :", days_.to, "d06b").accepted([this] {
             if (!w_.accepting()) datesInOrder();
@@ -93,7 +93,7 @@ class MovementOptions {
 
     bool datesInOrder() { return ensureDatesInOrder(w_, *since_, days_.from, days_.to); }
 
-    void finish() {
+    void runWindow() {
         w_.save("&Aceptar", [this] { return datesInOrder(); });
         w_.cancel();
         const bool accepted = w_.run();

@@ -31,7 +31,7 @@ void setCategories(Launch& run, int level, const qv::Value& first, const qv::Val
 }
 
 /** Asks for a report's categories, warehouses, and products or services. */
-void choose(Launch& run, const Options& options) {
+void askOptions(Launch& run, const Options& options) {
     bool allCategories[levels] = {true, true, true, true, true}, allStores = true, allProducts = true;
     const qv::Variable storeFrom = run.shared("GLO:DEPODES", "text 15"), storeTo = run.shared("GLO:DEPOHAS", "text 15");
     const qv::Variable from = run.shared("GLO:PRODES", "text 15"), to = run.shared("GLO:PROHAS", "text 15");
@@ -91,7 +91,7 @@ bool addOptions(Launch& run, std::string_view name) {
         run.report.window(
             options.name,
             [&run, &options] {
-                choose(run, options);
+                askOptions(run, options);
                 return qv::Value(0);
             },
             options.caption, "@n1", 0);

@@ -37,8 +37,8 @@ struct PickList {
     const char* name;     // by which formats call it
     const char* caption;  // in the designer
     const char* heading;  // "=NOMCAT2": as the company calls it
-    const char* answer;   // the field that it answers
-    int width;            // of the answer
+    const char* answer;   // the field whose value the format gets
+    int width;            // of that value
     struct Column {
         const char *heading, *field;
     };

@@ -49,10 +49,10 @@ struct Questions {
     const char* title;
     std::vector<Asked> fields;
     enum {
-        range,        // it answers 0
+        range,        // it returns 0
         strictRange,  // and an empty last day comes before every other
         closedRange,  // and both days must be given
-        value,        // it answers what its field holds
+        value,        // it returns what its field holds
         datedValue    // and gives a run that has no dates the usual ones
     } kind = range;
     bool (*then)(Launch&, bool everyone) = nullptr;  // gathers the rows after it was accepted; false: the run ends
@@ -81,7 +81,7 @@ class Asking {
     qv::Value answer() {
         if (questions_.kind == Questions::datedValue && !run_.dated) usualDates(run_);
         w_.group();
-        for (const Asked& asked : questions_.fields) field(asked);
+        for (const Asked& asked : questions_.fields) addField(asked);
         w_.save("&Aceptar", [this] { return isComplete() && inOrder(); });
         w_.cancel();
         const bool accepted = w_.run() && finish();
@@ -101,7 +101,7 @@ class Asking {
         return run_.shared(asked.variable, asked.store);
     }
 
-    void field(const Asked& asked) {
+    void addField(const Asked& asked) {
         if (asked.kind == Asked::note) {
             w_.text(asked.caption).tone(ui::Tone::muted);
             return;
@@ -124,7 +124,7 @@ class Asking {
                 codeField(w_, run_, asked.caption, value, "SelecSER", everyone_);
                 break;
             case Asked::party:
-                partyField(asked, value);
+                addPartyField(asked, value);
                 break;
             case Asked::bank:
                 banks_.push_back(
@@ -167,7 +167,7 @@ class Asking {
         }
     }
 
-    void partyField(const Asked& asked, const qv::Variable& code) {
+    void addPartyField(const Asked& asked, const qv::Variable& code) {
         const bool suppliers = run_.shared("GLO:TIPREG", "byte").empty();
         codeField(w_, run_, (suppliers ? "Proveedor " : "Cliente ") + std::string(asked.caption), code,
                   suppliers ? "SeleccionarPROVEEDORES" : "SeleccionarCLIENTES", everyone_);
@@ -235,7 +235,7 @@ class Asking {
 };
 
 /** Makes the invoices of the range the run's own condition. Nothing is copied, so nothing is left for the next run. */
-bool batch(Launch& run, bool everyone) {
+bool selectInvoiceBatch(Launch& run, bool everyone) {
     if (!ui::ask("Está Ud. seguro de imprimir el lote de facturas correpondiente a los parametros indicados.", false,
                  "Mensaje de Confirmación"))
         return false;
@@ -252,7 +252,7 @@ bool batch(Launch& run, bool everyone) {
 }
 
 /** Finds the first and last invoice of the chosen days, and counts them. */
-void count(Launch& run) {
+void countInvoices(Launch& run) {
     if (run.shared("CONTAR", "byte").empty()) return;
     const qv::Value from = run.shared(firstDay, "date").read(), to = run.shared(lastDay, "date").read();
     if (from.empty() || to.empty())
@@ -338,7 +338,7 @@ const Questions* questionsOf(std::string_view name) {
     static const Questions windows[] = {
         {"SFec", "Seleccionar fechas", "Seleccionar fechas",
          {{since, "Fecha desde :"}, {until, "Fecha  hasta :"}, {tick, "Contar facturas:", "CONTAR", "byte"}},
-         Questions::strictRange, nullptr, count},
+         Questions::strictRange, nullptr, countInvoices},
         {"SFecHora", "Seleccionar Fecha y Hora", "Seleccionar Opciones",
          {{since, "Fecha Desde :"}, {until, "Fecha Hasta :"},
           {entry, "Hora desde:", "GLO:HORADESDE", "time", "t03b", true, "(hhmmXM)"},
@@ -348,7 +348,7 @@ const Questions* questionsOf(std::string_view name) {
           {since, "Fecha Desde:"}, {until, "Fecha Hasta:"}, order}},
         {"SVenFec", "Parametros para impresión Facturas por Lotes", "Facturas por Lotes",
          {{everyone, "Todos los Vendedores"}, {seller, "Vendedor:", firstCode}, fromDay, toDay, order},
-         Questions::range, batch},
+         Questions::range, selectInvoiceBatch},
         {"SVendedoresFec", "Selecciona Vendedor y fechas", "Opciones",
          {{everyone, "Todos"}, {seller, "Desde:", firstCode}, {seller, "Hasta:", lastCode}, fromDay, toDay}},
         {"SProCli", "Selecciona Proveedor Desde - Hasta", "Opciones",

@@ -15,7 +15,7 @@ namespace shop::reports {
 
 namespace {
 
-/** The commission on the sale in `Debitos`, that on the collection in `Credito`, and the seller's total in `Saldo`. */
+/** Sets `Debitos` to the commission on a sale, `Credito` to that on a collection, and `Saldo` to the seller's total. */
 class DocumentCommissions final : public RowWork {
   public:
     explicit DocumentCommissions(Launch& run) : run_(run), cpd_(run.record<CpdocuML>("CPD")) {
@@ -44,7 +44,7 @@ class DocumentCommissions final : public RowWork {
     qv::Number total_;
 };
 
-/** A seller's `Base` so far, and the `Comision` that his five ranges of collection give for it. */
+/** Sets `Base` to what a seller has collected so far, and `Comision` to what his five ranges give for that. */
 class RangeCommission final : public RowWork {
   public:
     explicit RangeCommission(Launch& run)

@@ -9,7 +9,7 @@ namespace shop::reports {
  */
 void VerificarNE(int side, DateRange days);
 
-/** Has a run do that for the processing period and both sides before it reads its rows. The designer does not. */
+/** Makes a report call VerificarNE for the processing period and both sides before it reads its rows. */
 void closeDeliveryNotesFirst(Launch& run);
 
 }  // namespace shop::reports

@@ -18,7 +18,7 @@ RowWork::Fields fieldsOf(const qv::Record& record, std::initializer_list<const c
     return fields;
 }
 
-/** `DescripProductos`: the descriptions of a document's lines, once the user has ticked "Detallar producto?". */
+/** Sets `DescripProductos` to the descriptions of a document's lines, if the user has ticked "Detallar producto?". */
 class ProductDescriptions final : public RowWork {
   public:
     explicit ProductDescriptions(Launch& run)

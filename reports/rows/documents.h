@@ -15,7 +15,10 @@ namespace shop::reports {
 
 // Work that the reports over document headers share.
 
-/** How the statements of the types differ. Invoices, a customer's debit notes and a supplier's credit notes are principal. */
+/**
+ * The differences between the statements of the report types. A principal document stands for itself; the others settle
+ * one, and are indented. Invoices, a customer's debit notes and a supplier's credit notes are always principal.
+ */
 struct StatementRule {
     bool bills = false;            // are principal, too
     bool advances = false;         // stand for themselves, although they lower the debt
@@ -24,7 +27,7 @@ struct StatementRule {
     bool allOfSuppliers = false;   // whatever side a document has
 };
 
-/** `Debitos`, `Credito` (negative), the `Saldo` that grows with each row, `TipoTran` and `NumDoc`. */
+/** Sets `Debitos`, `Credito` (negative), the running balance `Saldo`, `TipoTran` and `NumDoc` on each row. */
 class Statement final : public RowWork {
   public:
     Statement(Launch& run, const CpdocuML& document, StatementRule rule);
@@ -39,7 +42,7 @@ class Statement final : public RowWork {
     std::set<std::int64_t> counted_;
 };
 
-/** The names of the two warehouses of a document: `Depentrada` and `Depsalida`. */
+/** Sets `Depentrada` and `Depsalida` to the names of a document's two warehouses. */
 class Warehouses final : public RowWork {
   public:
     Warehouses(Launch& run, const CpdocuML& document);
@@ -52,7 +55,7 @@ class Warehouses final : public RowWork {
     std::map<std::string, std::string> names_;
 };
 
-/** `Obs1` to `Obs3`, or `Observacion1` to `Observacion3`, from the joined table OBS. */
+/** Sets `Obs1` to `Obs3`, or `Observacion1` to `Observacion3`, from the joined table OBS. */
 class Observations final : public RowWork {
   public:
     explicit Observations(Launch& run);
@@ -77,7 +80,7 @@ class ChangeOfSign final : public RowWork {
     const Fields fields_;
 };
 
-/** `Ahorro`: what paying early saves. */
+/** Sets `Ahorro` to what the party saves by paying early. */
 class EarlyPaymentSaving final : public RowWork {
   public:
     EarlyPaymentSaving(Launch& run, CpdocuML& document);

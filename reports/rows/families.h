@@ -3,7 +3,8 @@
 
 namespace shop::reports {
 
-// Each adds to a run what its type does before its rows and on each of them. row_hooks.cpp tells which type takes which.
+// Each of these adds to a report the work that its type does before the first row and on each row. The table in
+// row_hooks.cpp names the function of each type.
 
 // documents.cpp, purchases.cpp
 void pendingDocumentsWork(Launch& run);

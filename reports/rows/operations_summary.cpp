@@ -2,6 +2,7 @@
 
 #include "data/documents/kinds.h"
 #include "data/documents/summary.h"
+#include "data/products/details.h"
 #include "data/products/stock.h"
 #include "data/tables/procliml.h"
 #include "data/tables/tempresop.h"

@@ -34,7 +34,7 @@ class WithholdingNote final : public RowWork {
     const Fields fields_;
 };
 
-/** Number and date of the voucher with which the VAT of an invoice was withheld. */
+/** Sets the number and the date of the voucher with which the VAT of an invoice was withheld. */
 class WithholdingVoucher final : public RowWork {
   public:
     WithholdingVoucher(Launch& run, CpdocuML& document)
@@ -74,7 +74,7 @@ class WithholdingVoucher final : public RowWork {
     std::map<std::string, Voucher> vouchers_;  // by the invoice's control key
 };
 
-/** Base and tax of a document at each of the station's three rates. */
+/** Sets the base and the tax of a document at each of the station's three rates. */
 class VatByRate final : public RowWork {
   public:
     VatByRate(Launch& run, CpdocuML& document)
@@ -111,7 +111,7 @@ class VatByRate final : public RowWork {
     };
     using Amounts = std::array<Amount, 3>;
 
-    /** Equal rates all receive the line. */
+    /** Adds a line to the amounts of its rate. If two of the station's rates are equal, both get it. */
     void add(const DetMovML& line, const InventML& product) {
         Amounts& amounts = ofLines_[line.control.str()];
         for (std::size_t i = 0; i < rates_.size(); ++i)

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "data/documents/kinds.h"
+#include "data/products/details.h"
 #include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "data/tables/almacen.h"
@@ -113,10 +114,6 @@ RowWork::Fields stockFields(InventML& product) {
     RowWork::Fields fields;
     for (const char* code : warehouseCodes) fields.push_back(stockIn(product, code));
     return fields;
-}
-
-qv::Number totalStock(const InventML& product) {
-    return product.existencia + product.existencia2 + product.existencia3 + product.existencia4 + product.existencia5;
 }
 
 qv::Number CalCular_Depo(InventML& product, long long firstWarehouse, long long lastWarehouse) {

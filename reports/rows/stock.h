@@ -8,7 +8,6 @@ namespace shop::reports {
 
 /** The stock fields of the five warehouses, from "01" on. */
 RowWork::Fields stockFields(InventML& product);
-qv::Number totalStock(const InventML& product);
 
 /** The stock in the warehouses with these numbers, each rounded to two places. */
 qv::Number CalCular_Depo(InventML& product, long long firstWarehouse, long long lastWarehouse);

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/products/details.h"
 #include "data/products/stock.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"

@@ -8,7 +8,7 @@
 
 namespace shop::reports {
 
-/** A kind of document as the report of stock movements knows it. */
+/** A kind of document, and how the report of stock movements shows it. */
 struct MovementKind {
     int side;
     const char* kind;
@@ -54,7 +54,7 @@ struct MovementChoice {
 };
 
 /**
- * Fills TEMPDETMOV from one state of the database. `goesOn` hears the day of each line that is read; when it answers
+ * Fills TEMPDETMOV from one state of the database. `goesOn` hears the day of each line that is read; when it returns
  * false the filling ends at once. Throws when anything cannot be read or written.
  */
 void fillStockMovements(const MovementChoice& choice, DateRange days, const std::function<bool(qv::Date)>& goesOn);
