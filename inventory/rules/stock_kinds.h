@@ -5,7 +5,7 @@
 
 namespace shop::inventory {
 
-/** What tells charges, discharges and transfers apart. */
+/** The differences between charges, discharges and transfers. */
 struct StockKind {
     const char* tiptran;
     const char* caption;  // "Cargo"

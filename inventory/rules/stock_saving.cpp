@@ -76,7 +76,7 @@ class StockSaving {
     void moveSerials();
     void storeSerials() const;
     SerialsAt serialsIn(const std::string& warehouse) const;
-    SavedStock ended(const CpdocuML& cpd);
+    SavedStock succeeded(const CpdocuML& cpd);
     std::optional<SavedStock> storedAlready();
     SavedStock failed(const qv::DbError& error);
     std::string failureOf(Step step, const std::string& product = {}) const;
@@ -102,7 +102,7 @@ SavedStock StockSaving::run() {
         fillHeader();
         completeLines();
         qv::inTransaction([this] { store(); });
-        return ended(cpd_);
+        return succeeded(cpd_);
     } catch (const Refusal& why) { return refusal(why.what()); } catch (const qv::DbError& error) {
         return failed(error);
     }
@@ -235,7 +235,10 @@ SerialsAt StockSaving::serialsIn(const std::string& warehouse) const {
     return serials;
 }
 
-/** A discharged serial that has gone meanwhile is only told. Any other surprise would set stock and serials apart. */
+/**
+ * Moves the serials with their goods. A discharged serial that is no longer in stock is only reported. Any other conflict
+ * is refused, or the stock would differ from the number of serials.
+ */
 void StockSaving::moveSerials() {
     const auto refuse = [this](const SerialsAt& serials, const std::string& trouble) {
         throw Refusal(failureOf(Step::serials, serials.front().product) + naming(serials, trouble) +
@@ -268,18 +271,18 @@ void StockSaving::storeSerials() const {
     recordSerials(rows);
 }
 
-/** The rows are the stored document's now, and the open one is free for the next. */
-SavedStock StockSaving::ended(const CpdocuML& cpd) {
+/** Frees the open document for the next one, since its rows belong to the stored document now. */
+SavedStock StockSaving::succeeded(const CpdocuML& cpd) {
     document_.ended();
     return {cpd.control.str(), cpd.numref.str(), {}, notes_};
 }
 
-/** After a broken connection nobody knows whether the commit arrived: the key tells. */
+/** After a broken connection nobody knows whether the commit arrived. If it did, the document is found by its key. */
 std::optional<SavedStock> StockSaving::storedAlready() {
     CpdocuML cpd;
     cpd.control = document_.control();
     if (!qv::get(cpd)) return std::nullopt;
-    return ended(cpd);
+    return succeeded(cpd);
 }
 
 SavedStock StockSaving::failed(const qv::DbError& error) {

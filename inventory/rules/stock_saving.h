@@ -19,7 +19,7 @@ qv::Verdict checkStockDate(qv::Date date);
 
 /**
  * Stores the document with its stock, statistics, serials and number in one transaction. Afterwards it is empty. A refusal
- * changes nothing and leaves the document as it was. Saving one key twice answers the first document.
+ * changes nothing and leaves the document as it was. Saving it again after a lost answer returns the first result.
  */
 [[nodiscard]] SavedStock saveStockDocument(StockDocument& document);
 

@@ -31,7 +31,7 @@ class AttachedPages {
     ui::List* values_ = nullptr;
 };
 
-/** The parts of a kit, to look at or to change; answers their sums. */
+/** Shows the components of a kit, or lets the user change them. Returns the sums of their costs and prices. */
 KitSums ProPro_Brw(ui::Request request, const InventML& kit, Attached<ProPro>& parts);
 
 }  // namespace shop::inventory

@@ -14,8 +14,8 @@ using By = ProductBrowse::By;
 
 namespace {
 
-/** Figures are typed into the last column so far, of products alone. `how` tells the keys to the user. */
-void typedDown(ProductBrowse& w, List& rows, const InventML& inv, CellKeys keys, Label how) {
+/** Lets the user type numbers down the last column that was added. Services are refused. `how` explains the keys to him. */
+void typeDownLastColumn(ProductBrowse& w, List& rows, const InventML& inv, CellKeys keys, Label how) {
     rows.inPlace();
     cellKeys(rows, keys);
     cellRefusal(rows, [&inv] { return inv.tipinv ? notForServices("modificado") : ""; });
@@ -53,8 +53,8 @@ void InventarioEtiquetas_Brw() {
     keepWidth(rows.column("Descripción", inv.descrip1, "s50"), 28);
     rows.column("Existencias", w.stock, dct->maskcant).orderBy(byTotalStock);
     rows.column("Cantidad", inv.marca, "n2b").width(9);
-    typedDown(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::typesOn, .arrows = CellKey::drops},
-              "Escriba cuántas etiquetas: Enter guarda, Tab guarda y pasa al siguiente producto.");
+    typeDownLastColumn(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::typesOn, .arrows = CellKey::drops},
+                       "Escriba cuántas etiquetas: Enter guarda, Tab guarda y pasa al siguiente producto.");
     rows.column("Nivel 1", inv.codigo, "s6")
         .column("Nivel 2", inv.grupoinv, "s12")
         .column("Nivel 3", inv.lineainv, "s12");
@@ -76,8 +76,8 @@ void InventarioConteo1_Brw() {
     w.icon();
     rows.column("Código", inv.codpro, "s15").column("Descripción", inv.descrip1, "s60");
     rows.column("Conteo 1", inv.conteo1, dct->maskcant);
-    typedDown(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::stores, .arrows = CellKey::typesOn},
-              "Escriba lo contado: Enter guarda, las flechas guardan y pasan al siguiente producto.");
+    typeDownLastColumn(w, rows, inv, {.enter = CellKey::stores, .tab = CellKey::stores, .arrows = CellKey::typesOn},
+                       "Escriba lo contado: Enter guarda, las flechas guardan y pasan al siguiente producto.");
     w.cancel("&Salir");
     w.run();
 }

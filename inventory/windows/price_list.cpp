@@ -50,22 +50,22 @@ bool Cambiaprecio_Frm(Request request, InventML& inv, const Chosen& chosen) {
     return w.run();
 }
 
-/** A category, an order and the prices to change are chosen first; then its products are gone through. */
+/** The user first chooses a category, an order and the prices to change, then goes through the products of the category. */
 class PriceList {
   public:
     PriceList() {
-        choices();
-        products();
-        commands();
+        addChoices();
+        addProducts();
+        addCommands();
     }
     void run() { w_.run(categoryField_); }
 
   private:
-    void choices();
-    void products();
-    void commands();
+    void addChoices();
+    void addProducts();
+    void addCommands();
     void beginAnew();
-    void show();
+    void showProducts();
 
     const std::vector<By> orders_{By::code, By::name, By::reference};
     InventML inv_;
@@ -77,7 +77,7 @@ class PriceList {
     List* rows_ = nullptr;
 };
 
-void PriceList::choices() {
+void PriceList::addChoices() {
     w_.arrowsMove();
     categoryField_ = &w_.entry(categoryCaption(1) + ":", category_).lookup(dep_, SelecDepartamentos);
     categoryField_->selected([this] { beginAnew(); });
@@ -92,11 +92,11 @@ void PriceList::choices() {
     w_.check("Precio 1", chosen_[0]).beside();
     w_.check("Precio 2", chosen_[1]).beside();
     auto& last = w_.check("Precio 3", chosen_[2]).beside();
-    for (const int onwards : {key::Enter, key::Down}) last.on(onwards, [this] { show(); });
+    for (const int onwards : {key::Enter, key::Down}) last.on(onwards, [this] { showProducts(); });
     w_.band();
 }
 
-void PriceList::products() {
+void PriceList::addProducts() {
     rows_ = &w_.products(orders_, ProductBrowse::Panel::few, [this] {
         if (!category_.empty()) return;
         message("No ha indicado el departamento.");
@@ -111,9 +111,9 @@ void PriceList::products() {
     });
 }
 
-void PriceList::commands() {
+void PriceList::addCommands() {
     w_.searchCommand().caption("F2 B&uscar");
-    w_.command("M&ostrar", [this] { show(); }).icon("list");
+    w_.command("M&ostrar", [this] { showProducts(); }).icon("list");
     auto& change = w_.command("&Modificar", [this] {
         edit(*rows_, inv_, Request::Change,
              [this](Request request) { return Cambiaprecio_Frm(request, inv_, chosen_); });
@@ -131,7 +131,7 @@ void PriceList::beginAnew() {
     w_.reorder();
 }
 
-void PriceList::show() {
+void PriceList::showProducts() {
     if (!category_.empty()) return w_.focus(*rows_);
     rows_->view().any(inv_.codigo);  // those of all departments, to look at
     rows_->restart();

@@ -20,7 +20,7 @@ using By = ProductBrowse::By;
 
 namespace {
 
-/** Reads the right to change codes anew whenever it is used. */
+/** Whether this user may change codes. The right is read again at each use, in case it was taken away meanwhile. */
 bool mayChangeCodes() {
     SecUsuML sec;
     sec.coduser = glo->coduser;
@@ -44,8 +44,8 @@ std::string askCode(const std::string& from, Label picture, const char* none, co
     return w.run() ? code.str() : "";
 }
 
-/** Refuses a service with a message, since services are changed and deleted in a window of their own. */
-bool isService(const InventML& inv, const char* done) {
+/** True: it is a service, and the user was told that services are changed and deleted in a window of their own. */
+bool refuseService(const InventML& inv, const char* done) {
     if (inv.tipinv) message(notForServices(done));
     return inv.tipinv;
 }
@@ -55,9 +55,9 @@ bool mayDelete() {
     return dct->prodel;
 }
 
-/** Runs work that changes many rows behind a wait window. A failure is shown and has changed nothing. */
+/** Shows a notice while the work runs. False: it failed, nothing was changed, and the user was told so. */
 template <class Work>
-bool done(const char* notice, const char* failed, Work work) {
+bool runBehindNotice(const char* notice, const char* failed, Work work) {
     try {
         const Wait wait(notice);
         work();
@@ -68,15 +68,15 @@ bool done(const char* notice, const char* failed, Work work) {
     }
 }
 
-bool deleted(const InventML& inv) {
-    if (isService(inv, "eliminado") || !mayDelete()) return false;
+bool askAndDelete(const InventML& inv) {
+    if (refuseService(inv, "eliminado") || !mayDelete()) return false;
     return ask("Este proceso elimina el producto y todos sus relacionados.|Como facturas estadisticas...etc.|¿Esta "
                "seguro de ejecutarlo?") &&
-           done("Un momento por favor ....", "Eliminando producto", [&] { deleteProduct(inv.codpro); });
+           runBehindNotice("Un momento por favor ....", "Eliminando producto", [&] { deleteProduct(inv.codpro); });
 }
 
-/** Asks, copies the product and answers the copy's code, or an empty one. */
-std::string copied(InventML inv) {
+/** Asks, copies the product and returns the copy's code, or an empty one. */
+std::string askAndCopy(InventML inv) {
     if (!ask("Esta Ud. Seguro de copiar el producto " + inv.descrip1, true) || !qv::reread(inv)) return {};
     const std::string code = glo->codproau ? "" : Pideproducto();
     if (code.empty() && !glo->codproau) {
@@ -84,12 +84,12 @@ std::string copied(InventML inv) {
         return {};
     }
     std::string copy;
-    done("Un momento por favor ....", "Agregando producto", [&] { copy = copyGoods(inv, code); });
+    runBehindNotice("Un momento por favor ....", "Agregando producto", [&] { copy = copyGoods(inv, code); });
     return copy;
 }
 
-/** Asks for a new code and changes it. Answers the new code, or the old one when nothing was changed. */
-std::string renamed(const std::string& from) {
+/** Asks for a new code and changes it. Returns the new code, or the old one when nothing was changed. */
+std::string askAndChangeCode(const std::string& from) {
     if (!mayChangeCodes()) {
         message("No tiene permiso para modificar códigos.");
         return from;
@@ -100,15 +100,15 @@ std::string renamed(const std::string& from) {
         return from;
     }
     const bool changed = ask("Esta seguro de cambiar el código de producto " + from + " por " + to) &&
-                         done("Um momento por favor, este proceso puede demorar...", "Cambiando código",
-                              [&] { changeProductCode(from, to); });
+                         runBehindNotice("Um momento por favor, este proceso puede demorar...", "Cambiando código",
+                                         [&] { changeProductCode(from, to); });
     return changed ? to : from;
 }
 
 /** A list of all rows begins in the order of their codes; the others begin with the descriptions. */
 enum class Rows { all, products, services };
 
-/** What tells the lists of products and services apart. */
+/** The differences between the lists of products and services. */
 struct ListKind {
     const char *name, *title;
     bool (*form)(Request, InventML&);
@@ -142,14 +142,14 @@ constexpr ListKind gymServices{.name = "Servicios_GYM_Brw",
                                .rows = Rows::services,
                                .categories = true};
 
-bool change(const ListKind& kind, Request request, InventML& inv) {
+bool editRow(const ListKind& kind, Request request, InventML& inv) {
     if (kind.rows == Rows::services) return (request != Request::Delete || mayDelete()) && kind.form(request, inv);
-    if (request == Request::Delete) return deleted(inv);
-    if (request == Request::Change && isService(inv, "modificado")) return false;
+    if (request == Request::Delete) return askAndDelete(inv);
+    if (request == Request::Change && refuseService(inv, "modificado")) return false;
     return kind.form(request, inv);
 }
 
-List& allRows(ProductBrowse& w, InventML& inv) {
+List& addAllRows(ProductBrowse& w, InventML& inv) {
     List& rows = w.products({By::code, By::name, By::reference});
     w.icon();
     keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
@@ -161,7 +161,7 @@ List& allRows(ProductBrowse& w, InventML& inv) {
     return rows.column("Proveedor", inv.codigoprov, "s8");
 }
 
-List& rowsOfOneKind(ProductBrowse& w, const ListKind& kind, InventML& inv) {
+List& addRowsOfOneKind(ProductBrowse& w, const ListKind& kind, InventML& inv) {
     w.nameOrders({"&1) Por descripción", "&2) Por código"});
     List& rows = w.products({By::name, By::code});
     rows.view().only(inv.tipinv, kind.rows == Rows::services ? 1 : 0);
@@ -178,11 +178,11 @@ List& rowsOfOneKind(ProductBrowse& w, const ListKind& kind, InventML& inv) {
     return rows;
 }
 
-void productCommands(ProductBrowse& w, const ListKind& kind, Request request, List& rows, InventML& inv) {
+void addProductCommands(ProductBrowse& w, const ListKind& kind, Request request, List& rows, InventML& inv) {
     const auto some = [&rows] { return rows.any(); };
     const bool views = request == Request::View;
     if (kind.tools) {
-        auto& copy = w.command("&Copiar", [&] { w.go(copied(inv)); }).icon("copy").enableIf(some).hidden(views);
+        auto& copy = w.command("&Copiar", [&] { w.go(askAndCopy(inv)); }).icon("copy").enableIf(some).hidden(views);
         if (!views) rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
     }
     w.searchCommand();
@@ -192,11 +192,11 @@ void productCommands(ProductBrowse& w, const ListKind& kind, Request request, Li
     }
     if (!kind.tools) return;
     w.about("Com&pras", Ver_compras).icon("shopping-cart");
-    auto& rename = w.command("Cambiar códi&go", [&] { w.go(renamed(inv.codpro)); });
+    auto& rename = w.command("Cambiar códi&go", [&] { w.go(askAndChangeCode(inv.codpro)); });
     rename.icon("replace").enableIf(some).hidden(views || !mayChangeCodes());
 }
 
-void offerSelection(ProductBrowse& w, List& rows, InventML& inv) {
+void addSelection(ProductBrowse& w, List& rows, InventML& inv) {
     auto& select = w.command("S&eleccionar", [&] {
         if (qv::reread(inv)) w.close(true);
     });
@@ -210,16 +210,16 @@ bool goodsList(const ListKind& kind, Request request, InventML& inv) {
         return false;
     const InventML before = inv;
     ProductBrowse w(kind.title, inv, kind.name);
-    List& rows = kind.rows == Rows::all ? allRows(w, inv) : rowsOfOneKind(w, kind, inv);
+    List& rows = kind.rows == Rows::all ? addAllRows(w, inv) : addRowsOfOneKind(w, kind, inv);
     if (services)
         w.searchCommand();
     else
         w.commandsRight();
-    w.maintained(request, [&](Request wanted) { return change(kind, wanted, inv); });
+    w.maintained(request, [&](Request wanted) { return editRow(kind, wanted, inv); });
     if (!dct->prodel) w.remove->hidden();
-    if (!services) productCommands(w, kind, request, rows, inv);
+    if (!services) addProductCommands(w, kind, request, rows, inv);
     if (selecting) {
-        offerSelection(w, rows, inv);
+        addSelection(w, rows, inv);
         w.go(before.codpro);
     }
     Control& leave = w.cancel("&Salir");

@@ -15,14 +15,14 @@ bool Servicios_GYM_Brw(ui::Request request, InventML& inv);
 /** The message for a user who tries to change or delete a service in the list of products. */
 std::string notForServices(const std::string& done);
 
-/** Asks for the code of a new product. Answers an unused code, or an empty one. */
+/** Asks for the code of a new product. Returns an unused code, or an empty one. */
 std::string Pideproducto();
 std::string PidenuevoPro(const std::string& from);
 
-/** These lists take a figure for each product: the labels to print, and a physical count. */
+// In these lists the user types a number for each product: how many labels to print, and how many pieces were counted.
 void InventarioEtiquetas_Brw();
 void InventarioConteo1_Brw();
-/** The list in which the prices of one product after the other are changed. */
+/** The list in which the user changes the prices of one product after the other. */
 void Precios_Brw();
 
 }  // namespace shop::inventory

@@ -27,9 +27,9 @@ class ProviderList {
   private:
     enum Order { byName = 1, ofSpeciality, byCode };
 
-    void orders();
-    void columns();
-    void commands();
+    void addOrders();
+    void addColumns();
+    void addCommands();
     void reorder();
     void chooseSpeciality();
 
@@ -43,16 +43,16 @@ class ProviderList {
 };
 
 ProviderList::ProviderList(const ProviderListKind& kind) : kind_(kind), w_(kind.title, kind.name) {
-    orders();
+    addOrders();
     Control& locator = w_.entry("B&uscar:", sought_, "s40").wide();
     for (const int leave : {key::Enter, key::Down}) locator.on(leave, [this] { w_.focus(*rows_); });
     rows_ = &w_.list(svd_, Servidores::keysvd02).rows(13).locate(sought_).empty("No hay servidores");
-    columns();
-    commands();
+    addColumns();
+    addCommands();
     w_.focus(*rows_);
 }
 
-void ProviderList::orders() {
+void ProviderList::addOrders() {
     std::vector<Choice> tabs{{"&1) Por Nombre", int{byName}}, {"&3) Por código / Doc.Fiscal", int{byCode}}};
     if (kind_.specialists) tabs.insert(tabs.begin() + 1, {"&2) Por Especialidad", int{ofSpeciality}});
     w_.option("Orden:", order_, std::move(tabs)).accepted([this] {
@@ -67,7 +67,7 @@ void ProviderList::orders() {
 }
 
 /** The first three columns keep their width; the others are scrolled to. */
-void ProviderList::columns() {
+void ProviderList::addColumns() {
     keepWidth(rows_->column("Nombre", svd_.nombre, "s40"), 28);
     keepWidth(rows_->column("Código/Doc.Fiscal", svd_.codser, "s15"), 15);
     if (kind_.specialists) keepWidth(rows_->column("Especialidad", svd_.especialidad_me, "s40"), 20);
@@ -88,7 +88,7 @@ void ProviderList::columns() {
         keepWidth(rows_->column(column.heading, svd_.field(column.field)).width(column.width), column.width);
 }
 
-void ProviderList::commands() {
+void ProviderList::addCommands() {
     const auto editing = [this](Request request) {
         return [this, request] {
             edit(*rows_, svd_, request, [this](Request wanted) { return kind_.form(wanted, svd_); });

@@ -47,12 +47,12 @@ class StockLineForm {
     StockLineEnd run();
 
   private:
-    void layout();
-    void amountFields();
-    void keys();
+    void addFields();
+    void addAmountFields();
+    void addKeys();
     void follow();
     void startOver();
-    void take(const InventML& inv);
+    void takeProduct(const InventML& inv);
     bool store();
     bool ensureQuantity();
     bool ensureAmounts();
@@ -92,8 +92,8 @@ StockLineForm::StockLineForm(const StockLineKind& kind, Request request, StockDo
       habits_(habits),
       w_(kind.title, kind.name) {
     habits_.byReference = false;
-    layout();
-    keys();
+    addFields();
+    addKeys();
     if (!adding_) {
         inv_.codpro = det_.codpro;
         inv_.descrip1 = det_.descrip1;
@@ -110,24 +110,24 @@ StockLineEnd StockLineForm::run() {
 }
 
 /** The form stands below the document's lines, which stay in sight. */
-void StockLineForm::layout() {
+void StockLineForm::addFields() {
     dock(w_);
     w_.text("[Teclas del Cursor] para salir, [Esc] para Totalizar").tone(Tone::muted).size(300, 36).wide();
     w_.band();
     w_.column(7);
     w_.group();
-    finder_.emplace(w_, kind_.finder, habits_, name_, [this](const TypedProduct& found) { take(found.inv); });
+    finder_.emplace(w_, kind_.finder, habits_, name_, [this](const TypedProduct& found) { takeProduct(found.inv); });
     finder_->code.selected([this] { startOver(); });
     finder_->name.beside().tip("Ingrese la descripción 1 del producto");
     const std::string picture = kind_.quantityPicture ? kind_.quantityPicture : dct->maskcant.str();
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched();
     w_.text("Unidad:", inv_.unidad).beside();
-    if (kind_.cost) amountFields();
+    if (kind_.cost) addAmountFields();
     ok_ = &w_.save("&Aceptar", [this] { return store(); });
     w_.cancel("&Salir");
 }
 
-void StockLineForm::amountFields() {
+void StockLineForm::addAmountFields() {
     if (typesAmounts()) {
         w_.column(4);
         w_.group();
@@ -142,7 +142,7 @@ void StockLineForm::amountFields() {
     w_.text("Total:", total_, "n-23.2").size(130, 32).tone(Tone::accent);
 }
 
-void StockLineForm::keys() {
+void StockLineForm::addKeys() {
     for (Control* field : {&finder_->code, &finder_->name, quantity_})
         for (const int key : {key::Up, key::Down, key::Esc}) field->on(key, [this] { leave(StockLineEnd::left); });
     finder_->code.on(key::Esc, [this] { leave(StockLineEnd::totals); });
@@ -193,7 +193,7 @@ void StockLineForm::startOver() {
     refused_ = false;
 }
 
-void StockLineForm::take(const InventML& inv) {
+void StockLineForm::takeProduct(const InventML& inv) {
     inv_ = inv;
     document_.takeProduct(line_, inv_);
     det_.cantidad = kind_.firstQuantity;

@@ -4,7 +4,7 @@
 
 namespace shop::inventory {
 
-/** What tells the line forms of stock documents apart. */
+/** The differences between the line forms of stock documents. */
 struct StockLineKind {
     const char *name, *title;
     FinderRules finder;

@@ -5,7 +5,7 @@
 
 namespace shop::inventory {
 
-/** What tells the totals windows of stock documents apart. */
+/** The differences between the totals windows of stock documents. */
 struct StockTotalsKind {
     const char *name, *title;
     const char* noticeTitle;      // of the refusal of a date
@@ -23,7 +23,7 @@ inline constexpr StockTotalsKind totalfacCARDES_GYM{.name = "totalfacCARDES_GYM"
 inline constexpr StockTotalsKind totalfacTRAS{
     .name = "totalfacTRAS", .title = "Traslados o traspasos entre almacenes", .noticeTitle = "Mensaje de Advertencia"};
 
-/** Asks for the date and the copies, then saves and prints the document. Answers whether it was saved. */
+/** Asks for the date and the copies, then saves and prints the document. Returns whether it was saved. */
 [[nodiscard]] bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document,
                                       const std::string& warehouseName);
 

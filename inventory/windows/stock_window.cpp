@@ -59,7 +59,7 @@ bool StockWindow::begin() {
     return false;
 }
 
-/** Answers false, and says so, when the counter is full. */
+/** Shows the document's next number. False: the counter is full, and the user was told so. */
 bool StockWindow::showNumber() {
     try {
         number_ = comingNumber(document_.kind().counter);
@@ -103,7 +103,7 @@ void StockWindow::total() {
 
 // The header
 
-/** Puts the code into its usual form and shows its name. Answers whether there is such a warehouse. */
+/** Puts the code into its usual form and shows its name. Returns whether there is such a warehouse. */
 bool StockWindow::readWarehouse(Warehouse& warehouse) {
     warehouse.code = warehouseCode(warehouse.code.str());
     if (warehouse.code.empty()) warehouse.alm.clear();
@@ -112,7 +112,7 @@ bool StockWindow::readWarehouse(Warehouse& warehouse) {
     return qv::getOrClear(warehouse.alm);
 }
 
-/** An unknown code opens the list of warehouses. Answers false when the focus has to stay. */
+/** An unknown code opens the list of warehouses. Returns false when the focus has to stay. */
 bool StockWindow::ensureWarehouse(Warehouse& warehouse) {
     if (readWarehouse(warehouse) || warehouse.code.empty() || !kind_.picksWarehouse) return true;
     Almacen chosen;
@@ -156,7 +156,7 @@ void StockWindow::reachAuthorised() {
         pickWarehouse(second_);
 }
 
-/** Answers false when something is missing, and sends the focus there. */
+/** Returns false when something is missing, and sends the focus there. */
 bool StockWindow::ensureHeader() {
     if (!passes(document_.checkWarehouses())) {
         w_.focus(transfers() && holdsStock(first_.code.str()) ? *second_.field : *first_.field);

@@ -8,7 +8,7 @@
 
 namespace shop::inventory {
 
-/** What tells the windows of stock documents apart. */
+/** The differences between the windows of stock documents. */
 struct StockWindowKind {
     const char *name, *title;
     std::vector<const StockKind*> kinds;  // of several, the user chooses one
@@ -45,13 +45,13 @@ class StockWindow {
     };
 
     // What is shown
-    void kindField();
-    void warehouseField(Warehouse& warehouse, const char* caption);
-    void headerFields();
-    void numberFields();
-    void lineList();
-    void commands();
-    void keys();
+    void addKindField();
+    void addWarehouseField(Warehouse& warehouse, const char* caption);
+    void addHeaderFields();
+    void addNumberFields();
+    void addLineList();
+    void addCommands();
+    void addKeys();
 
     // One document after the other
     void opened();

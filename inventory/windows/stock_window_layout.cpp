@@ -23,23 +23,23 @@ StockWindow::StockWindow(StockWindowKind kind)
     w_.arrowsMove();
     w_.column(2);
     w_.group();
-    kindField();
-    warehouseField(first_, transfers() ? "&Desde Almacen:" : "Alma&cen:");
-    if (transfers()) warehouseField(second_, "&Hasta Almacen:");
+    addKindField();
+    addWarehouseField(first_, transfers() ? "&Desde Almacen:" : "Alma&cen:");
+    if (transfers()) addWarehouseField(second_, "&Hasta Almacen:");
     if (!start_) start_ = first_.field;
-    headerFields();
+    addHeaderFields();
     w_.column(1);
-    numberFields();
+    addNumberFields();
     w_.band();
-    lineList();
-    commands();
-    keys();
+    addLineList();
+    addCommands();
+    addKeys();
     w_.opened([this] { opened(); });
     w_.closing([this] { return mayLeave(); });
 }
 
 /** A user who may record only one of the kinds has no choice. */
-void StockWindow::kindField() {
+void StockWindow::addKindField() {
     if (kind_.kinds.size() < 2) return;
     std::vector<ui::Choice> choices;
     for (const StockKind* kind : kind_.kinds) choices.push_back({kind->caption, static_cast<int>(choices.size())});
@@ -54,7 +54,7 @@ void StockWindow::kindField() {
     });
 }
 
-void StockWindow::warehouseField(Warehouse& warehouse, const char* caption) {
+void StockWindow::addWarehouseField(Warehouse& warehouse, const char* caption) {
     warehouse.field = &w_.entry(caption, warehouse.code).size(96).touched();
     warehouse.field->tip("Indique el código del deposito o almacen a buscar.");
     if (kind_.picksWarehouse) warehouse.field->pick([this, &warehouse] { return pickWarehouse(warehouse); });
@@ -62,7 +62,7 @@ void StockWindow::warehouseField(Warehouse& warehouse, const char* caption) {
     w_.text("", warehouse.alm.nombre).beside().size(90).wide();
 }
 
-void StockWindow::headerFields() {
+void StockWindow::addHeaderFields() {
     if (kind_.costCentre)
         w_.entry("Centro costo para consumo interno:", cpd_.centrocosto)
             .size(170)
@@ -81,7 +81,7 @@ void StockWindow::headerFields() {
         });
 }
 
-void StockWindow::numberFields() {
+void StockWindow::addNumberFields() {
     w_.group();
     w_.text(kind_.number, number_, "n06");
     w_.text("Fecha:", dct->fechaproceso, "d06b");
@@ -89,7 +89,7 @@ void StockWindow::numberFields() {
     if (!transfers()) w_.total("Total:", total_, "n-17.2");
 }
 
-void StockWindow::lineList() {
+void StockWindow::addLineList() {
     list_ = &w_.list(row_, rows_).rows(3).empty("Escanee un producto, o «Agregar» pone el primero");
     list_->column("Código", row_.code).width(16);
     list_->column("Descripción", row_.name);
@@ -100,7 +100,7 @@ void StockWindow::lineList() {
     onScan(*list_, [this](const std::string& text, bool fast) { return scanned(text, fast); });
 }
 
-void StockWindow::commands() {
+void StockWindow::addCommands() {
     const auto some = [this] { return !rows_.empty(); };
     add_ = &w_.command("&Agregar", [this] { addLines(); }).icon("plus").tip("[Insertar]");
     add_->enableIf([this] { return listEntered_; });
@@ -114,7 +114,7 @@ void StockWindow::commands() {
 }
 
 /** The arrows pass by the cost centre, which most documents leave empty. */
-void StockWindow::keys() {
+void StockWindow::addKeys() {
     Warehouse& last = transfers() ? second_ : first_;
     last.field->on(key::Down, [this, &last] {
         if (ensureWarehouse(last)) w_.focus(*authorised_);
