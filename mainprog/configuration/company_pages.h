@@ -10,7 +10,7 @@ namespace shop::mainprog {
 
 using StationRates = std::array<qv::Decimal<2, 7>, 3>;  // A, B and C of the main tax
 
-/** Answers its first entry. */
+/** Returns the first entry of the page. */
 ui::Control& addIdentityPage(SettingsWindow& w, ParameML& par);
 void addSalesCountersPage(SettingsWindow& w, ParameML& par);
 void addOtherCountersPage(SettingsWindow& w, ParameML& par);

@@ -20,7 +20,7 @@ struct Objection {
 /** The first reason for which the record cannot be stored. */
 std::optional<Objection> checkCompany(ParameML& par);
 
-/** Whether one of the counters was edited whose change the user has to confirm. */
+/** Whether the user has edited a counter of documents. He has to confirm such a change. */
 bool mainCountersEdited(ParameML& par);
 
 /** Empties the values of what is switched off, and moves the closing date to the end of its month. */

@@ -3,7 +3,7 @@
 
 struct TiposImpresora;
 
-/** The windows in which a shop is set up. Each answers true when it was accepted. */
+/** The windows in which a shop is set up. Each returns true when the user accepted it. */
 namespace shop::mainprog {
 
 bool UpdateParameML();            // the company

@@ -7,13 +7,13 @@
 /** The two small windows behind a kind of document in the station window. */
 namespace shop::mainprog {
 
-/** Lists the shop's formats and then the shipped ones. Answers the name to store; empty when none was chosen. */
+/** Lists the shop's formats and then the shipped ones. Returns the name to store; empty when none was chosen. */
 std::string chooseFormat();
 
 /** Edits printer, copies and paper of a kind in the station's settings. False: they are as they were. */
 bool choosePrinter(const PrintedKind& kind);
 
-/** After the kind's printer has changed: its port is its name, and without a printer it has no copies and no paper. */
+/** Call it after a kind's printer has changed. It sets the port, and clears copies and paper if there is no printer. */
 void followPrinter(const PrintedKind& kind);
 
 /** "2 copias · A4"; empty when the printer's own settings hold. */

@@ -25,7 +25,7 @@ class SettingsWindow : public ui::Window {
 
     /** Opens the page of the variable's entry and gives that the focus. */
     void focusOn(qv::Variable variable);
-    /** Tells why the window cannot be accepted, leads to the entry, and answers false. */
+    /** Tells the user why the window cannot be accepted, and gives the variable's entry the focus. Always returns false. */
     bool refuseAt(qv::Variable variable, ui::Label why, ui::Label title = "");
 
     /** Up and Esc close the window from this entry alone; from the top of another page they lead to it. */
@@ -37,7 +37,7 @@ class SettingsWindow : public ui::Window {
     std::map<const void*, ui::Control*> fields_;
 };
 
-/** Keys of the station's file of which the session keeps no copy, each edited in a variable of the window. */
+/** Keys of the station's file that are no shared settings. The window edits each of them in a variable of its own. */
 class FileKeys {
   public:
     /** Reads the key into the variable. */

@@ -16,13 +16,13 @@ struct ExportRequest {
     qv::Date from = {}, to = {};
 };
 
-/** Is told of each line, with the number of sections that are done and of all. False cancels the export. */
+/** Called after each line, with how many of all sections are done. Returning false cancels the export. */
 using ExportProgress = std::function<bool(int done, int all)>;
 
-/** In the program folder. */
+/** The path of the export's file, which lies in the program folder. */
 std::filesystem::path exportFile(ExportRequest::Kind kind);
 
-/** False: it was cancelled. Then, and when it throws qv::Error with a message for the user, the former file stays. */
+/** False: it was cancelled. A failure throws qv::Error with a message for the user. Both leave the former file as it was. */
 [[nodiscard]] bool writeExport(const ExportRequest& request, const ExportProgress& progress);
 
 }  // namespace shop::mainprog

@@ -60,8 +60,8 @@ class Sheet {
     void row(const std::vector<Cell>& cells);
 
     /**
-     * Ends the sheet and answers its file, whose name gets a number when it is taken. Packing a long sheet takes some
-     * seconds, during which `goesOn` is asked again and again; when it answers false, there is no file.
+     * Ends the sheet and returns its file, whose name gets a number when it is taken. Packing a long sheet takes some
+     * seconds, during which `goesOn` is asked again and again; when it returns false, there is no file.
      */
     [[nodiscard]] std::optional<std::filesystem::path> save(const std::function<bool()>& goesOn = {});
 
