@@ -27,8 +27,8 @@ class HeaderQuery {
 
     qv::Statement& select(const std::string& columns, const std::string& join = {});
     /**
-     * The same for a selection that must go through the key, or that the key answers without the rows being read. They
-     * come in the key's order.
+     * The same, but makes the database use the key, and returns the rows in its order. It is fastest when the key holds
+     * all `columns`, since the rows themselves are not read then.
      */
     qv::Statement& selectByKey(const std::string& columns, const std::string& join = {});
     /** One row for each value of the key's first `parts` fields. `columns` are fields of the key and their sums. */

@@ -11,7 +11,7 @@ struct LoadRules {
     bool taxedParts = true;  // the components of a kit carry their own tax
     int freeLevel = 0;       // what a sale without a price level sells at; 0 = the company's
 
-    /** Those of a till's box, buttons and keys. The defaults are those of the form. */
+    /** The rules for a till's entry box, quick buttons and programmed keys. The defaults above are the line form's. */
     static LoadRules direct(const SaleSwitches& till);
     /** The price level at which this sale loads. */
     int levelOf(const Draft& draft) const;

@@ -68,7 +68,7 @@ void ReturnEffects::lockSource() {
 }
 
 /**
- * Answers whether nothing of the source is left. A line must be exactly as it was read, since the amounts of the return
+ * Returns whether nothing of the source is left. A line must be exactly as it was read, since the amounts of the return
  * depend on what had come back before.
  */
 bool ReturnEffects::markLines() const {

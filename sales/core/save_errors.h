@@ -16,7 +16,7 @@ struct Step {
     static Step counter(SaleKind kind);
     static Step document(const char* what) { return {what, what}; }
 
-    /** Adds a line to EroresVentas.txt, and answers what to tell. */
+    /** Adds a line to EroresVentas.txt, and returns the message for the cashier. */
     std::string failed(const qv::DbError& error, const std::string& control) const;
 };
 

@@ -110,7 +110,7 @@ class Saving {
     void storeHeaders(CpdocuML& cpd);
     void addSettlements(const CpdocuML& cpd, std::vector<NewHeader>& headers);
     void insertTogether(const std::vector<NewHeader>& headers);
-    SavedSale ended(SavedSale sale);
+    SavedSale succeeded(SavedSale sale);
     void addReferences(const CpdocuML& cpd) const;
     SavedSale answer(const CpdocuML& cpd) const;
     std::optional<SavedSale> storedAlready();
@@ -151,7 +151,7 @@ SavedSale Saving::run() {
         LineEffects effects(lines_, kind_, draft_.rules);
         completeLines(effects);
         drawKeys();
-        return ended(store(effects, sources));
+        return succeeded(store(effects, sources));
     } catch (const TakenMeanwhile& taken) {
         return question(SavedSale::aboutUsedUp, taken.what() + std::string("|¿Desea guardar éste de todas formas?"));
     } catch (const SourceChanged& changed) {
@@ -162,7 +162,7 @@ SavedSale Saving::run() {
 }
 
 /** The rows are the document's now; the draft is free for the next one. */
-SavedSale Saving::ended(SavedSale sale) {
+SavedSale Saving::succeeded(SavedSale sale) {
     if (!sale.held) rememberLastDocument(kind_.last, sale.control);
     draft_.ended();
     return sale;
@@ -467,7 +467,7 @@ std::optional<SavedSale> Saving::storedAlready() {
     if (!holding && sale.held)
         sale.notes.push_back("Esta venta no se facturó: quedó como factura en espera " + sale.number +
                              " antes de perderse la conexión.|Recupérela para cobrarla.");
-    return ended(sale);
+    return succeeded(sale);
 }
 
 SavedSale Saving::failed(const qv::DbError& error) {

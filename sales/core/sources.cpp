@@ -172,7 +172,7 @@ Number Sources::takeMissing(const Copy& copy) const {
     throw UsedUp{copy.line->det.nrosnedet.str()};
 }
 
-/** Takes what is sold from its source, and answers how much of that was in stock for it. */
+/** Takes what is sold from its source, and returns how much of that was in stock for it. */
 Number Sources::take(const Copy& copy, Document& document) const {
     const DetMovML& det = copy.line->det;
     const auto line = std::ranges::find(document.left, copy.rid, [](const Line& l) { return l.det.rid; });

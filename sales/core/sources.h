@@ -19,8 +19,8 @@ struct UsedUp : TakenMeanwhile {
 };
 
 /**
- * The stored lines that a document was copied from, and what its saving does to them: orders, quotes and held invoices
- * get smaller and go, and a delivery note remembers how much of it was invoiced.
+ * The stored lines that a document was copied from, and what happens to them when it is saved: orders, quotes and held
+ * invoices keep only what is left and are deleted when nothing is; a delivery note remembers how much of it was invoiced.
  */
 class Sources {
   public:

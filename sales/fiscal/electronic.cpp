@@ -159,7 +159,7 @@ Answer statusOf(const qv::TextField& prefix, std::int32_t number, Caller& caller
 bool known(const Answer& status) { return status.code() > 0 && status.code() != unknownNumber; }
 
 /**
- * The service knows best which numbers are used: from the station's last one on, until it knows no more. Answers the last
+ * The service knows best which numbers are used: from the station's last one on, until it knows no more. Returns the last
  * that it knows, 0 when it knows none.
  */
 Issued search(const Series& series, Caller& caller) {

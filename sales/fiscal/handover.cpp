@@ -147,7 +147,7 @@ bool referToInvoice(EncabezadoCR& enc, const CpdocuML& returned) {
     return true;
 }
 
-/** Answers the header's identity. `again`: a try before may have got further than its link tells. */
+/** Returns the header's identity. `again`: a try before may have got further than its link tells. */
 std::int32_t write(const IssuedDocument& sold, EncabezadoCR enc, std::int32_t linked, bool again) {
     if (!linked && again) {
         // A credit note has the key of the invoice with the same number: only its mark tells them apart.

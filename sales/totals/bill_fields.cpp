@@ -14,7 +14,7 @@ namespace {
 
 constexpr auto dueTooEarly = "La fecha de vencimiento no puede ser menor a la fecha de emisión o expedición";
 
-/** Due date and amount of a bill; Up and Down in the date show its neighbours. Answers the one shown last. */
+/** Due date and amount of a bill; Up and Down in the date show its neighbours. Returns the one shown last. */
 int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const BillsUse::Form& form) {
     TEMPGIROS bill = bills[static_cast<std::size_t>(row)];
     Window w(form.title, form.name);

@@ -80,7 +80,7 @@ class BillFields {
     ui::List* rows_ = nullptr;
 };
 
-/** Fills a window with nothing but the plan, and runs it. "&Aceptar" closes it when `finish` answers true. */
+/** Fills a window with nothing but the plan, and runs it. "&Aceptar" closes it when `finish` returns true. */
 bool planBills(ui::Window& window, BillFields& bills, const std::function<bool()>& finish);
 
 }  // namespace shop::sales

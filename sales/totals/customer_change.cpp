@@ -1,6 +1,7 @@
 #include "sales/core/customer.h"
 
 #include "data/company/session.h"
+#include "data/customers/codes.h"
 #include "data/customers/customers.h"
 #include "data/customers/uses.h"
 #include "data/documents/kinds.h"
@@ -76,7 +77,7 @@ void CustomerChange::buyer() {
 }
 
 void CustomerChange::taken(bool greeted) {
-    if (code_ == "..........") code_.clear();  // reserved: nobody's
+    if (code_ == reservedCustomer) code_.clear();
     if (code_.empty()) return w_.focus(*codeField_);
     if (greeted && isBirthday(pro_.fechanac))
         message("El cliente seleccionado está de cumpleaños..", Icon::info, "Felicitaciones");

@@ -5,6 +5,7 @@
 #include "data/company/company.h"
 #include "data/company/period.h"
 #include "data/company/session.h"
+#include "data/customers/codes.h"
 #include "data/customers/customers.h"
 #include "data/devices/pole_display.h"
 #include "data/documents/kinds.h"
@@ -124,7 +125,7 @@ void SaleWindow::proposeCustomer() {
 bool SaleWindow::pickCustomer() {
     std::string code(qv::clip(draft_.pro.codigo.str()));
     code.erase(0, code.find_first_not_of(' '));
-    if (forwards() && code == "..........") return false;
+    if (forwards() && code == reservedCustomer) return false;
     if (forwards() && readCustomer(draft_.pro, code)) return true;
     const bool adds = forwards() && dct->creacliente && code != "*";
     picked_ = adds ? kind_.addsCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);

@@ -141,7 +141,7 @@ void SaleWindow::goTo(Stop which) {
     if (which == lines && at_ == lines) enterList();
 }
 
-/** Ends a failed check: it answers false, and sends the focus to what is missing if the user may change it. */
+/** Ends a failed check: it returns false, and sends the focus to what is missing if the user may change it. */
 bool SaleWindow::sendTo(Stop which) {
     if (isOpen(which)) goTo(which);
     return false;

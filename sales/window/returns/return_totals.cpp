@@ -21,10 +21,10 @@ class ReturnTotals {
     }
 
   private:
-    void split();
+    void addSplit();
     void propose();
     void follow();
-    std::string means() const;
+    std::string nameOfMeans() const;
     bool ensureRefund();
     void chooseMeans();
     void save();
@@ -48,7 +48,7 @@ ReturnTotals::ReturnTotals(Draft& draft, GoodsReturn& back, AfterSale& after)
     w_.group();
     w_.text(kindOf(draft.kind).side == docSide::customer ? "Cliente:" : "Proveedor:", draft.cpd.nombre).size(320);
     w_.total("Total devolución:", refund_.total, money);
-    if (kindOf(draft.kind).figures) split();
+    if (kindOf(draft.kind).figures) addSplit();
     w_.group();
     Control& copies = w_.entry("&Copias:", copies_, "n2").size(64);
     if (kindOf(draft.kind).paid == SaleKindTraits::net)
@@ -61,14 +61,14 @@ ReturnTotals::ReturnTotals(Draft& draft, GoodsReturn& back, AfterSale& after)
     w_.opened([this] { w_.focus(paysOut() ? *paidOut_ : *save_); });
 }
 
-void ReturnTotals::split() {
+void ReturnTotals::addSplit() {
     const auto pays = [this] { return paysOut(); };
     const auto financed = [this] { return refund_.billsOwed > 0; };
     w_.group();
     w_.text("Rebaja del saldo:", refund_.lowered, money).size(amountWidth);
     w_.text("Giros por cobrar:", refund_.billsOwed, money).size(amountWidth).tone(Tone::warning).showIf(financed);
     paidOut_ = &w_.entry("&Reembolso:", typed_, money).size(amountWidth).showIf(pays);
-    w_.text("").beside().size(150).tone(Tone::muted).showIf(pays).captionFrom([this] { return means(); });
+    w_.text("").beside().size(150).tone(Tone::muted).showIf(pays).captionFrom([this] { return nameOfMeans(); });
     w_.text("Queda como anticipo:", refund_.advance, money).size(amountWidth);
 }
 
@@ -83,7 +83,7 @@ void ReturnTotals::follow() {
     if (back_.checkRefund().ok()) refund_ = back_.refund();
 }
 
-std::string ReturnTotals::means() const {
+std::string ReturnTotals::nameOfMeans() const {
     const CpdocuML& cpd = draft_.cpd;
     if (!cpd.montopag) return "";
     if (cpd.montoefe == cpd.montopag) return "en efectivo";

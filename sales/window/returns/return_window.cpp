@@ -53,18 +53,18 @@ class ReturnWindow {
         bool isKit = false, hasSerials = false, lacksSerials = false, refused = false;
     };
 
-    void headerFields();
-    void numberFields();
-    void lineList();
-    void sums();
-    void commands();
+    void addHeaderFields();
+    void addNumberFields();
+    void addLineList();
+    void addSums();
+    void addCommands();
 
     void opened();
     void startNext();
     bool mayDiscard(const char* question) const;
     void numberEntered();
     void pickSource();
-    void take(const CpdocuML& source);
+    void takeSource(const CpdocuML& source);
 
     Row rowOf(std::size_t line) const;
     void showLines();
@@ -107,21 +107,21 @@ ReturnWindow::ReturnWindow(std::uint8_t side, bool ofNote) : side_(side), ofNote
     w_.commandsRight();
     w_.arrowsMove();
     w_.column(3);
-    headerFields();
+    addHeaderFields();
     w_.column(2);
-    numberFields();
+    addNumberFields();
     w_.band();
-    lineList();
+    addLineList();
     w_.band();
-    sums();
-    commands();
+    addSums();
+    addCommands();
     w_.opened([this] { opened(); });
     w_.closing([this] { return mayDiscard("¿Desea salir sin guardar la devolución?"); });
 }
 
 // What is shown
 
-void ReturnWindow::headerFields() {
+void ReturnWindow::addHeaderFields() {
     const auto isOpen = [this] { return back_.isOpen(); };
     const auto choosesWarehouse = [this] { return back_.isOpen() && user_.warehouse; };
     w_.group();
@@ -139,7 +139,7 @@ void ReturnWindow::headerFields() {
     warehouse_->lookup(alm_, SelectDepostio);
 }
 
-void ReturnWindow::numberFields() {
+void ReturnWindow::addNumberFields() {
     w_.group();
     w_.text("Devolución Número:", toCome_, "n06");
     w_.text("Fecha:", cpd_.fecemis, "d06");
@@ -148,7 +148,7 @@ void ReturnWindow::numberFields() {
     after_.showPending(w_);
 }
 
-void ReturnWindow::lineList() {
+void ReturnWindow::addLineList() {
     list_ = &w_.list(row_, rows_).rows(3).empty("Escriba el número del documento, o búsquelo con [F2]");
     list_->column("", {});
     list_->column("Código", row_.code).width(14);
@@ -174,7 +174,7 @@ void ReturnWindow::lineList() {
     });
 }
 
-void ReturnWindow::sums() {
+void ReturnWindow::addSums() {
     w_.column(2);
     w_.group();
     w_.text("Sub total:", gross_, paying::money).size(paying::amountWidth);
@@ -186,7 +186,7 @@ void ReturnWindow::sums() {
     w_.total("Total:", total_);
 }
 
-void ReturnWindow::commands() {
+void ReturnWindow::addCommands() {
     const auto isOpen = [this] { return back_.isOpen(); };
     const auto everything = [this] {
         back_.returnEverything();
@@ -246,14 +246,14 @@ void ReturnWindow::numberEntered() {
     std::erase_if(found, [](const CpdocuML& one) { return one.devuelta; });
     if (found.empty()) return message("El documento " + number + " no tiene nada pendiente por devolver.");
     CpdocuML chosen = found.front();
-    if (found.size() == 1 || texts_.picker(chosen, side_)) take(chosen);
+    if (found.size() == 1 || texts_.picker(chosen, side_)) takeSource(chosen);
 }
 
 void ReturnWindow::pickSource() {
-    if (CpdocuML chosen; texts_.picker(chosen, side_)) take(chosen);
+    if (CpdocuML chosen; texts_.picker(chosen, side_)) takeSource(chosen);
 }
 
-void ReturnWindow::take(const CpdocuML& source) {
+void ReturnWindow::takeSource(const CpdocuML& source) {
     if (!mayDiscard("¿Desea descartar la devolución?")) {
         typedNumber_ = source_.numref;
         return;
