@@ -53,7 +53,7 @@ struct ReportType {
 
 /** Parses the description of the report types. Throws std::logic_error that quotes a malformed line. */
 std::vector<ReportType> readRows(std::string_view text);
-/** Finds a type of report by its name, or answers null. */
+/** Finds a type of report by its name, or returns null. */
 const ReportType* rowOf(std::string_view type);
 
 }  // namespace shop::reports

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "data/customers/codes.h"
 #include "data/documents/open_document.h"
 #include "data/money.h"
 #include "data/tables/observaciones.h"
@@ -10,7 +11,7 @@
 namespace shop::inventory {
 
 /** The party of every stock document, which has no customer. */
-inline constexpr char noParty[] = "..........";
+inline constexpr const char* noParty = reservedCustomer;
 
 /**
  * The charge, discharge or transfer being written. Windows bind their controls to its fields, which stay where they are

@@ -16,7 +16,7 @@ struct AccountChange {
     qv::Date lastCredit = {}, lastDebit = {};  // PRO:FECHA1 and PRO:FECHA2
 };
 /**
- * Moves the totals in the database itself, and holds the party's row until the transaction ends. Throws when the party is
+ * Adds the change to the party's stored totals, and locks his row until the transaction ends. Throws when the party is
  * gone, and when another station has used the advances.
  */
 void moveAccount(ProCliML party, const AccountChange& change);
@@ -27,7 +27,7 @@ std::vector<CpdocuML> lockDocuments(std::span<const std::string> controls);
 /** Uses up the customer's advance notes, oldest number first. A `module` is noted in each note that is touched. */
 void useAdvanceNotes(const ProCliML& customer, qv::Number amount, const char* module = nullptr);
 
-/** An invoice in its customer's account: it and its bills are owed, what was paid or withheld is credited. */
+/** Enters an invoice into its customer's account: debits the invoice and its bills, credits what he paid or withheld. */
 void settleAccount(const ProCliML& customer, const CpdocuML& invoice, const Financing& financing);
 
 }  // namespace shop::sales

@@ -33,8 +33,8 @@ struct UserChoices {
  */
 Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now());
 /**
- * The number that the document would get now; another till may be faster. Throws when the counter is at its end, and for
- * a delivery note also when that of its invoice is.
+ * The number that the document would get if it were saved now; another till may be faster. Throws when the counter is at
+ * its end, and for a delivery note also when that of its invoice is.
  */
 int numberToCome(const Draft& draft);
 

@@ -25,8 +25,8 @@ struct AmountOrPercent {
 bool paysNoTax(std::string_view tipocli);
 
 /**
- * The line's discount as typed. After a refusal the line has none. `most`: the
- * customer's PRO:PORMAXDESPAR. The total is right in any case.
+ * Gives the line the discount that was typed, and works out its total. After a refusal it has no discount. `most` is the
+ * highest percentage that the customer gets, PRO:PORMAXDESPAR.
  */
 qv::Verdict discountLine(DetMovML& det, std::string_view typed, const qv::Number& most);
 
@@ -36,8 +36,9 @@ bool waitsForSerials(const Line& line);
 /** Works out the line's total: quantity × price, less its discount percentage. */
 void totalLine(DetMovML& det);
 /**
- * Costs, class and categories of the product and the taxes of the line's total: the one rule of all roads. Call it once
- * quantity, price and discount stand. `copied`: customers who pay no VAT pay the taxes 2 and 3 of copied lines.
+ * Fills in the product's costs, class and categories, and works out the taxes of the line's total. Every window that adds
+ * a line calls it last, after quantity, price and discount. `copied`: customers who pay no VAT pay the taxes 2 and 3 of
+ * copied lines.
  */
 void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules,
                   bool copied = false);

@@ -10,9 +10,9 @@
 namespace shop::sales {
 
 /**
- * Totals, discounts and payment in the draft's header, which always agree. A totals window binds its entries to
- * draft.cpd and to the texts here and tells what was typed; when that is refused, the
- * amounts are then as if it had not been typed:
+ * Keeps totals, discounts and payment in the draft's header in agreement. A totals window binds its entries to draft.cpd
+ * and to the texts here, and calls the function …Typed of each entry that was changed. After a refusal, the amounts are as
+ * if nothing had been typed:
  *
  *     Payment payment(draft);
  *     w.entry("Descuento global:", payment.montodes).accepted([&] { passes(payment.discountTyped()); });

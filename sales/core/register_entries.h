@@ -13,13 +13,13 @@ namespace shop::sales {
 /** Refuses to sell at a window that needs the user's register open while it is closed. */
 qv::Verdict checkRegisterOpen(const SaleRules& rules);
 
-/** What the movements of the register tell of the document that brought the money. */
+/** What a movement of the register stores about the document that brought the money. */
 struct RegisterReference {
     std::string numref, tiptran, numdoc;
     bool paidOut = false;         // the money leaves the register
     bool registerExists = false;  // the caller has just read it
 };
-/** Each part of the payment in a header passes through the register of CPD:IDCAJERO, with one of `keys`. */
+/** Enters each part of a header's payment into the register of CPD:IDCAJERO. Each movement takes one of `keys`. */
 void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<const std::string> keys);
 /** The same for a sale, which is its own reference. A return's money leaves the register. */
 void collect(const CpdocuML& cpd, std::span<const std::string> keys, bool registerExists = false);

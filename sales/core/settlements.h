@@ -8,8 +8,8 @@
 namespace shop::sales {
 
 /**
- * The documents that settle an invoice as it is sold: payment, advance, notes for what is withheld or financed, and the bills. Each is
- * a header of its own that names the invoice in CONTROLDOC.
+ * The documents that settle an invoice at the moment of its sale: payment, advance, notes for what is withheld or
+ * financed, and the bills. Each is a header of its own that names the invoice in CONTROLDOC.
  */
 struct Settlement {
     enum Part : std::uint8_t { payment, advance, incomeTax, financing, vat };
