@@ -1,5 +1,6 @@
 #include "cash/library.h"
 
+#include "cash/rules/counts.h"
 #include "cash/windows/count_lists.h"
 #include "cash/windows/count_window.h"
 #include "cash/windows/denominations.h"
@@ -12,9 +13,15 @@
 using namespace shop;
 using namespace shop::cash;
 
+/** Opens the user's register. One that is open is counted now if that was broken off, as by a power cut. */
+static bool openRegister() {
+    const std::string user = glo->coduser.str();
+    return isUncounted(currentOpening(user)) || AperturarCerrarCaja(user, "APE");
+}
+
 void VLMCAJA_INIT() {
     registerProcedure("DENOMINACION", Denominacion);
-    registerProcedure("APERTURARCERRARCAJA", [] { return AperturarCerrarCaja(glo->coduser.str(), "APE"); });
+    registerProcedure("APERTURARCERRARCAJA", openRegister);
     registerProcedure("CONTENIDOAPERTURACIERRECAJA", [] { return ContenidoAperturaCierreCaja(); });
     registerProcedure("APERTURASCIERRESCAJA", AperturasCierresCaja);
     registerProcedure("MOVIMIENTOSCAJATEMP", MovimientosCajaTemp);

@@ -106,14 +106,18 @@ void deleteLines(const qv::Table& table, std::int32_t opening) {
     qv::connectionOf(table).prepared("DELETE FROM " + qv::sql::name(table) + " WHERE \"CONTROLCAJA\"=?").run({opening});
 }
 
+bool hasMoved(const Opening& opening) {
+    RegisterCashFlow moved;
+    moved.controlcaja = opening.control;
+    return qv::first(moved, RegisterCashFlow::keyparr03, 1);
+}
+
 Cancelled deleteOpening(const Opening& opening) {
     RegisterEvent event;
     event.control = opening.control;
     if (!qv::get(event, RegisterEvent::keydiag01)) return Cancelled::yes;  // by an earlier try
     if (openingOf(opening.user) != opening.control) return Cancelled::registerClosed;
-    RegisterCashFlow moved;
-    moved.controlcaja = opening.control;
-    if (qv::first(moved, RegisterCashFlow::keyparr03, 1)) return Cancelled::cashHasMoved;
+    if (hasMoved(opening)) return Cancelled::cashHasMoved;
     deleteLines(RegisterCount::description(), opening.control);
     deleteLines(RegisterContent::description(), opening.control);
     qv::remove(event);
@@ -129,6 +133,10 @@ qv::Number totalOf(const CountLines& lines) {
 }
 
 Opening currentOpening(std::string_view user) { return {std::string(user), openingOf(user)}; }
+
+bool isUncounted(const Opening& opening) {
+    return opening.control && linesOfEvent(opening.control).empty() && !hasMoved(opening);
+}
 
 Counted storeOpeningCount(const Opening& opening, const CountLines& lines) {
     return storeCount(opening, RegisterCount(), lines, 1, [&] { return linesOfEvent(opening.control); });

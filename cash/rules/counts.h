@@ -30,6 +30,8 @@ struct Opening {
     std::int32_t control = 0;  // 0 = the register is closed
 };
 Opening currentOpening(std::string_view user);
+/** Whether the register is open, but neither its first cash nor any later one was counted. */
+bool isUncounted(const Opening& opening);
 
 /** The cash that a document brought into the register, or the change that it took out. */
 struct DocumentCash {

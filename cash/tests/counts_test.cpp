@@ -121,6 +121,7 @@ TEST_P(CountsOn, DenominationsAreKeptByKeyboard) {
 TEST_P(CountsOn, TheOpeningCountIsTheUsersOwnAndWaitsForAceptar) {
     addDenominations();
     EXPECT_TRUE(runProcedure("APERTURARCERRARCAJA"));
+    EXPECT_TRUE(runProcedure("APERTURARCERRARCAJA")) << "a count that was broken off begins again";
     const Opening later = open(oddUser);
     run("CONTENIDOAPERTURACIERRECAJA", [&](User& u) {
         u.press(key::Alt + 'B');
