@@ -11,6 +11,7 @@
 #include "data/customers/codes.h"
 #include "data/documents/kinds.h"
 #include "data/documents/summary.h"
+#include "data/products/details.h"
 #include "data/products/stock.h"
 #include "data/tables/cajah.h"
 #include "data/tables/cajam.h"
@@ -454,7 +455,7 @@ Sum stockSince(DateRange days) {
     InventML inv;
     for (qv::View all(inv); all.next();) {
         if (inv.tipinv || inv.procompuesto || isOpenProduct(inv)) continue;
-        products[inv.codpro.str()] = reports::totalStock(inv);
+        products[inv.codpro.str()] = shop::totalStock(inv);
         if (inv.usaserial) serials[inv.codpro.str()];
     }
     const PrintedList card("Kardex", days, {"Aceptar"});
