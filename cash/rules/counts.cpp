@@ -112,12 +112,14 @@ bool hasMoved(const Opening& opening) {
     return qv::first(moved, RegisterCashFlow::keyparr03, 1);
 }
 
-Cancelled deleteOpening(const Opening& opening) {
+Cancelled deleteOpening(const Opening& opening, const CountLines& counted) {
     RegisterEvent event;
     event.control = opening.control;
     if (!qv::get(event, RegisterEvent::keydiag01)) return Cancelled::yes;  // by an earlier try
     if (openingOf(opening.user) != opening.control) return Cancelled::registerClosed;
     if (hasMoved(opening)) return Cancelled::cashHasMoved;
+    const CountLines stored = linesOfEvent(opening.control);
+    if (!stored.empty() && !std::ranges::equal(stored, counted, sameLine)) return Cancelled::countedElsewhere;
     deleteLines(RegisterCount::description(), opening.control);
     deleteLines(RegisterContent::description(), opening.control);
     qv::remove(event);
@@ -150,11 +152,11 @@ Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, con
     return storeCount(opening, model, lines, cash.comesIn ? 1 : -1, [&] { return linesOfDocument(cash); });
 }
 
-Cancelled cancelOpening(const Opening& opening) {
+Cancelled cancelOpening(const Opening& opening, const CountLines& counted) {
     Cancelled result = Cancelled::yes;
     qv::inTransaction(qv::connectionOf(RegisterEvent::description()), [&] {
         lockRegister(opening.user);
-        result = deleteOpening(opening);
+        result = deleteOpening(opening, counted);
     });
     return result;
 }

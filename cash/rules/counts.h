@@ -49,11 +49,12 @@ Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, con
 
 enum class [[nodiscard]] Cancelled : std::uint8_t{
     yes,
-    cashHasMoved,    // a sale was counted under the opening, so it stays
-    registerClosed,  // the opening has its closing already, so it stays
+    cashHasMoved,      // a sale was counted under the opening, so it stays
+    countedElsewhere,  // the same user has stored another count at another station, so it stays
+    registerClosed,    // the opening has its closing already, so it stays
 };
-/** Takes an opening back, with whatever was counted for it. */
-Cancelled cancelOpening(const Opening& opening);
+/** Takes an opening back, with the lines `counted` for it, which an earlier try may have stored. */
+Cancelled cancelOpening(const Opening& opening, const CountLines& counted);
 
 /** The stored lines of an opening or a closing. */
 CountLines linesOfEvent(std::int32_t event);

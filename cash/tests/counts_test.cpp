@@ -61,12 +61,12 @@ TEST_P(CountsOn, AClosingIsTheOpeningPlusCashInLessCashOut) {
         EXPECT_EQ(content(), "20.00x9 20.00x6 0.25x0 200.00x1 5.00x-2 ");
     }
     EXPECT_EQ(storeDocumentCount(opening, cashIn, morning), Counted::storedOtherwise);
-    EXPECT_EQ(cancelOpening(opening), Cancelled::cashHasMoved);
+    EXPECT_EQ(cancelOpening(opening, morning), Cancelled::cashHasMoved);
     EXPECT_EQ(linesOfEvent(opening.control).at(1).name, morning[1].name);
 
     EXPECT_TRUE(storeRegisterEvent(oddUser, "CIE"));
     EXPECT_EQ(totalOf(linesOfEvent(opening.control + 2)), qv::Number(101 + 220 - 11));
-    EXPECT_EQ(cancelOpening(opening), Cancelled::registerClosed);
+    EXPECT_EQ(cancelOpening(opening, morning), Cancelled::registerClosed);
     open(oddUser);
     EXPECT_EQ(storeDocumentCount(opening, {"DOC2", "FAC", true}, morning), Counted::registerClosed);
     EXPECT_EQ(all<RegisterCashFlow>().size(), 4U);
@@ -80,8 +80,9 @@ TEST_P(CountsOn, LinesAndTheirEffectAreStoredTogetherOrNotAtAll) {
         std::ignore = storeDocumentCount(opening, change, {{"Billete de 20", 20, 1}, {"Billete de 5", 5, 1}});
     });
     EXPECT_EQ(storeOpeningCount(cancelled, morning), Counted::stored);
-    tests::expectAllOrNothing(*this, [&] { std::ignore = cancelOpening(cancelled); });
-    EXPECT_EQ(cancelOpening(cancelled), Cancelled::yes);
+    tests::expectAllOrNothing(*this, [&] { std::ignore = cancelOpening(cancelled, morning); });
+    EXPECT_EQ(cancelOpening(cancelled, {}), Cancelled::countedElsewhere) << "as by the same cashier at another station";
+    EXPECT_EQ(cancelOpening(cancelled, morning), Cancelled::yes);
     EXPECT_EQ(content(), "20.00x4 0.25x4 5.00x-1 ");
     EXPECT_EQ(all<RegisterCount>().size(), 3U);
 }

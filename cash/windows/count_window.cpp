@@ -172,12 +172,14 @@ bool CountWindow::accept() {
 }
 
 /** Asks whether to cancel the opening. True: it is cancelled, or closed already, so the window may close. */
-bool askAndCancel(const Opening& opening) {
+bool askAndCancel(const Opening& opening, const CountLines& counted) {
     if (!ask("¿Está seguro que desea cancelar la operación?")) return false;
     try {
-        const Cancelled result = cancelOpening(opening);
+        const Cancelled result = cancelOpening(opening, counted);
         if (result == Cancelled::cashHasMoved)
             message("La apertura no se puede cancelar: ya entró o salió efectivo de esta caja.|Acepte el conteo.");
+        if (result == Cancelled::countedElsewhere)
+            message("La apertura no se cancela: esta caja ya se contó en otra estación. Se conserva ese conteo.");
         if (result == Cancelled::registerClosed) message("La apertura no se puede cancelar: la caja ya fue cerrada.");
         return result != Cancelled::cashHasMoved;
     } catch (const qv::DbError& error) {
@@ -197,7 +199,7 @@ bool ContenidoAperturaCierreCaja() {
     return CountWindow({.texts = openingTexts,
                         .heading = "Apertura de la caja de " + opening.user,
                         .store = [&](const CountLines& lines) { return storeOpeningCount(opening, lines); },
-                        .mayLeave = [&](const CountLines&) { return askAndCancel(opening); }})
+                        .mayLeave = [&](const CountLines& lines) { return askAndCancel(opening, lines); }})
         .run();
 }
 
