@@ -80,8 +80,8 @@ TEST_P(CountsOn, LinesAndTheirEffectAreStoredTogetherOrNotAtAll) {
         std::ignore = storeDocumentCount(opening, change, {{"Billete de 20", 20, 1}, {"Billete de 5", 5, 1}});
     });
     EXPECT_EQ(storeOpeningCount(cancelled, morning), Counted::stored);
-    tests::expectAllOrNothing(*this, [&] { std::ignore = cancelOpening(cancelled, morning); });
     EXPECT_EQ(cancelOpening(cancelled, {}), Cancelled::countedElsewhere) << "as by the same cashier at another station";
+    tests::expectAllOrNothing(*this, [&] { std::ignore = cancelOpening(cancelled, morning); });
     EXPECT_EQ(cancelOpening(cancelled, morning), Cancelled::yes);
     EXPECT_EQ(content(), "20.00x4 0.25x4 5.00x-1 ");
     EXPECT_EQ(all<RegisterCount>().size(), 3U);
