@@ -95,9 +95,10 @@ void SaleWindow::copyFrom(Source source) {
     if (const std::optional<ChosenImport> chosen = chooseImport(source, draft_)) copy(*chosen, source);
 }
 
-/** Until the header is complete the source brings its own customer, unless the user's is fixed. */
+/** Until the header is complete the source brings its own customer, unless the user is tied to another one. */
 void SaleWindow::copy(const ChosenImport& chosen, Source source) {
-    const bool bringsCustomer = stage_ < Stage::headerComplete && user_.customer;
+    const bool mayBring = user_.customer || chosen.document.codigo == cpd_.codigo;
+    const bool bringsCustomer = stage_ < Stage::headerComplete && mayBring;
     if (!bringsCustomer && !ensureHeader()) return;
     if (bringsCustomer) dropCustomer();
     sale_.copy(chosen, source, bringsCustomer);

@@ -119,6 +119,28 @@ TEST_P(Clinic, AnInvoiceIsWrittenHeldTakenUpAndSavedByKeyboard) {
     EXPECT_EQ(stored("T1").existencia, 49);
 }
 
+TEST_P(Clinic, AHeldInvoiceBringsItsNamesToWhoIsTiedToTheOccasionalPayer) {
+    createTheOthers();
+    party(docSide::customer, "C9", "?Contado");
+    dct->actcliente = false, dct->valcliente = "C9";
+    invoice([](User& u) {
+        EXPECT_EQ(u.focus(), "Nombre:");
+        u.type("Ana Ortega\n"), u.press(key::Alt + 'H'), u.type("H1\n");
+        u.press(key::Alt + 'E'), u.type("M1\n");
+        u.press(key::Alt + 'A');
+        if (!u.message().empty()) u.answer("Aceptar"), u.type("J-1\nCalle 9\n"), u.press(key::Alt + 'A');
+        u.type("T1\n\n\n\n"), u.press(key::Up);
+        u.press(key::Alt + 'G');
+        while (!u.message().empty()) u.press(key::Enter);
+        EXPECT_EQ(u.value("Historia:"), "");
+        u.press(key::F5), u.press(key::Enter), u.answer("Sí");
+        EXPECT_EQ(u.message(), "");
+        EXPECT_EQ(u.value("Historia:") + u.value("Especialista:"), "H1M1");
+        EXPECT_EQ(u.rows(), 1);
+        leave(u);
+    });
+}
+
 TEST_P(Clinic, AnUnknownPayerIsAddedOnlyByWhoMayAndTelephonesHaveTheirForm) {
     createTheOthers();
     dct->creacliente = false;
