@@ -6,15 +6,21 @@
 #include "reports/reports.h"
 #include "runtime/print/pages.h"
 
+namespace tests {
+
+/** Takes what is printed, and keeps the text of its pages. */
+struct PageText final : print::Output {
+    void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
+        for (std::size_t page = 0; page < pages->size(); ++page) text += pages->lines(page) + "\n";
+    }
+    std::string text;
+};
+
+}  // namespace tests
+
 /** The text of an invoice as this format prints it. */
 inline std::string printed(const std::string& control, const char* format) {
-    struct Paper : print::Output {
-        void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
-            for (std::size_t page = 0; page < pages->size(); ++page) text += pages->lines(page) + "\n";
-        }
-        std::string text;
-    };
-    const auto paper = std::make_shared<Paper>();
+    const auto paper = std::make_shared<tests::PageText>();
     shop::reports::PrintRequest request;
     request.file = shop::reports::formatFile({}, format);
     request.documents = {control};

@@ -8,8 +8,8 @@
 
 #include "data/company/session.h"
 #include "reports/launch.h"
-#include "runtime/print/pages.h"
 #include "runtime/testing/scripted_user.h"
+#include "tests/support/paper.h"
 
 namespace tests {
 
@@ -22,13 +22,7 @@ class PrintedList {
     /** Its windows propose the days. `clicks` go through them: captions of buttons and boxes, or "Esc" for the key. */
     PrintedList(const std::string& format, shop::reports::DateRange days, const std::vector<std::string>& clicks,
                 Values values = {}) {
-        struct Paper final : print::Output {
-            void end(const std::shared_ptr<const print::Pages>& pages, const print::Request&) override {
-                for (std::size_t page = 0; page < pages->size(); ++page) text += pages->lines(page) + "\n";
-            }
-            std::string text;
-        };
-        const auto paper = std::make_shared<Paper>();
+        const auto paper = std::make_shared<PageText>();
         shop::reports::PrintRequest request;
         request.file = shop::reports::formatFile({}, format);
         request.output = paper;
