@@ -18,11 +18,6 @@ constexpr int connectSeconds = 10;
 constexpr const char* answerSeconds = "60";  // a cable that is pulled out tells nobody
 constexpr std::size_t numberBytes = 48;      // the longest amount as text
 constexpr std::size_t openWidth = 1000;      // characters fetched at once when the width is not known
-/**
- * MariaDB runs a statement that was not prepared in one round trip, where preparing it costs a second one. Only what runs
- * more often than this is prepared, which spares the server the parsing.
- */
-constexpr int mostDirectRuns = 3;
 
 bool good(SQLRETURN code) { return SQL_SUCCEEDED(code); }
 
@@ -202,7 +197,6 @@ class OdbcStatement : public Statement {
         std::size_t at, size;
     };
 
-    void allocate();
     void prepare();
     void bind(std::size_t columns, std::span<const Variable> rows);
     Field gather(std::size_t column, std::size_t columns, std::span<const Variable> rows);
@@ -215,8 +209,7 @@ class OdbcStatement : public Statement {
     OdbcLink& link_;
     std::string sql_;
     SQLHSTMT handle_ = nullptr;
-    bool reads_, isBlock_, open_ = false, prepared_ = false;
-    int directRuns_ = 0;
+    bool reads_, isBlock_, open_ = false;
     std::vector<char> sent_, got_;
     std::vector<SQLLEN> sentLengths_, gotLengths_;
     std::vector<Field> fields_;  // of the rows that are read
@@ -474,8 +467,7 @@ OdbcStatement::OdbcStatement(OdbcLink& link, const std::string& sql)
 void OdbcStatement::release() noexcept {
     if (handle_) SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     handle_ = nullptr;
-    open_ = prepared_ = false;
-    directRuns_ = 0;
+    open_ = false;
     layout_.clear();
 }
 
@@ -486,22 +478,16 @@ void OdbcStatement::close() noexcept {
 
 void OdbcStatement::fail() {
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
-    prepared_ ? close() : release();  // the driver crashes when it prepares a statement that has failed unprepared
+    close();
     if (error.kind == Fail::lost) link_.disconnect();
     if (error.kind == Fail::lost || error.kind == Fail::deadlock) link_.broken(error);
     throw error;
 }
 
-void OdbcStatement::allocate() {
-    if (!handle_ && !good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
-        throw link_.errorOf(SQL_HANDLE_DBC, link_.connection_, sql_);
-}
-
 void OdbcStatement::prepare() {
-    if (prepared_) return;
-    if (directRuns_) release();
-    allocate();
-    prepared_ = true;
+    if (handle_) return;
+    if (!good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
+        throw link_.errorOf(SQL_HANDLE_DBC, link_.connection_, sql_);
     if (good(SQLPrepare(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()), static_cast<SQLINTEGER>(sql_.size()))))
         return;
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
@@ -548,9 +534,7 @@ void OdbcStatement::bind(std::size_t columns, std::span<const Variable> rows) {
 
 std::int64_t OdbcStatement::execute() {
     link_.running(handle_);
-    const SQLRETURN code = prepared_ ? SQLExecute(handle_)
-                                     : SQLExecDirect(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()),
-                                                     static_cast<SQLINTEGER>(sql_.size()));
+    const SQLRETURN code = SQLExecute(handle_);
     link_.running(nullptr);
     if (code == SQL_NO_DATA) return 0;
     if (!good(code)) fail();
@@ -568,11 +552,9 @@ std::int64_t OdbcStatement::runRows(std::size_t columns, std::span<const Variabl
     link_.ready();
     close();
     const bool alone = !link_.inTransaction();
-    const bool maySkipPreparing = link_.dialect() == Dialect::mariadb && rows.size() <= columns;
     for (int attempt = 1;; ++attempt) {
         try {
-            allocate();
-            if (!maySkipPreparing || directRuns_++ == mostDirectRuns) prepare();
+            prepare();
             bind(columns, rows);
             return execute();
         } catch (const DbError& error) {
