@@ -164,18 +164,22 @@ std::string stationOf(const std::string& control) {
     return control.size() > withoutStation ? control.substr(control.size() - 2) : "";
 }
 
+std::string controlKey(int day, int clock, int number, const std::string& station) {
+    char key[32];
+    std::snprintf(key, sizeof key, "%d%07d%05d", day, clock, number);
+    return std::string(qv::first(key + station, 19));
+}
+
 std::vector<std::string> GETNUMCONTROL(int count) {
     constexpr int last = 99999;
     const std::string column = qv::sql::quotedName("CONTADORCONTROL");
     const int end = changed(column, "(CASE WHEN " + column + " BETWEEN 1 AND 99999 THEN " + column + " ELSE 0 END+" +
                                         std::to_string(count - 1) + ")%99999+1");
-    const std::string moment = std::to_string(qv::Date::today().day) + std::to_string(qv::Time::now().clock);
+    const int day = qv::Date::today().day;
+    const int clock = qv::Time::now().clock;
     std::vector<std::string> keys;
-    for (int i = count - 1; i >= 0; --i) {
-        char number[8];
-        std::snprintf(number, sizeof number, "%05d", (end - 1 - i % last + last) % last + 1);
-        keys.push_back(std::string(qv::first(moment + number + dct->estacion.str(), 19)));
-    }
+    for (int i = count - 1; i >= 0; --i)
+        keys.push_back(controlKey(day, clock, (end - 1 - i % last + last) % last + 1, dct->estacion.str()));
     return keys;
 }
 

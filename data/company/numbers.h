@@ -24,8 +24,10 @@ int comingNumber(std::int32_t ParameML::*counter);
  * before its transaction begins; otherwise every station waits for the company record until that ends.
  */
 std::string GETNUMCONTROL();
+std::vector<std::string> GETNUMCONTROL(int count);
+/** A control key as it is stored. The clock always has seven digits, so that the station stands where readers expect it. */
+std::string controlKey(int day, int clock, int number, const std::string& station);
 /** The last two characters of the code of the station that drew a control key; empty when that station has no code. */
 std::string stationOf(const std::string& control);
-std::vector<std::string> GETNUMCONTROL(int count);
 
 }  // namespace shop

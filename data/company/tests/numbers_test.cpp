@@ -147,7 +147,9 @@ TEST_P(Numbers, ControlKeysComeInOneGo) {
 TEST_P(Numbers, AControlKeyTellsItsStation) {
     EXPECT_EQ(stationOf("82543774022300001"), "") << "this is the counter";
     EXPECT_EQ(stationOf("8254377402230000102"), "02");
-    EXPECT_EQ(stationOf("825437402230000102"), "02") << "the clock is shorter after midnight";
+    EXPECT_EQ(stationOf("825437402230000102"), "02") << "an older key, whose clock was shorter after midnight";
+    EXPECT_EQ(controlKey(82543, 1, 1, "02"), "8254300000010000102") << "drawn at midnight";
+    EXPECT_EQ(stationOf(controlKey(82543, 99999, 1, "02")), "02") << "drawn 16 minutes later";
 }
 
 TEST_P(Numbers, NoneIsGivenTwiceWhateverHappensToTheStations) {
