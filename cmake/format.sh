@@ -3,4 +3,4 @@
 how=(-i)
 [ "${1:-}" != check ] || how=(--dry-run --Werror)
 find . \( -path './build*' -o -path './.*' \) -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
-    xargs -0 -n 40 -P "$(nproc)" clang-format "${how[@]}"
+    xargs -0 -n 40 -P "$(nproc)" clang-format-19 "${how[@]}"

@@ -14,7 +14,7 @@ namespace {
 
 struct Description {
     const char *folder, *file;
-    bool SecUsuML::*right;
+    bool SecUsuML::* right;
     const char* refusal;
 };
 const Description& descriptionOf(Program program) {

@@ -8,7 +8,7 @@ namespace shop::portal {
 /** A module of the main program, as the portal's card lists it. */
 struct Module {
     const char *text, *icon;
-    bool SecUsuML::*right;
+    bool SecUsuML::* right;
     const char* procedure;
 
     bool here() const;  // the main program was built with it

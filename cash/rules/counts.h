@@ -39,7 +39,7 @@ struct DocumentCash {
     bool comesIn = true;
 };
 
-enum class [[nodiscard]] Counted : std::uint8_t{
+enum class [[nodiscard]] Counted : std::uint8_t {
     stored,           // now, or by an earlier try with the same lines
     storedOtherwise,  // other lines were stored for it before, and they stay
     registerClosed,   // the opening is no longer open, so nothing was stored
@@ -47,7 +47,7 @@ enum class [[nodiscard]] Counted : std::uint8_t{
 Counted storeOpeningCount(const Opening& opening, const CountLines& lines);
 Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, const CountLines& lines);
 
-enum class [[nodiscard]] Cancelled : std::uint8_t{
+enum class [[nodiscard]] Cancelled : std::uint8_t {
     yes,
     cashHasMoved,      // a sale was counted under the opening, so it stays
     countedElsewhere,  // the same user has stored another count at another station, so it stays

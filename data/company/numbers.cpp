@@ -124,7 +124,7 @@ bool attributeExists(int number) {
 }
 
 template <class N>
-const Counter& counterOf(N ParameML::*member) {
+const Counter& counterOf(N ParameML::* member) {
     static const ParameML par;
     const std::string_view name = par.table().columns[static_cast<std::size_t>(par.columnOf(&(par.*member)))].name;
     const auto found =
@@ -146,10 +146,10 @@ int draw(const Counter& counter) {
 
 }  // namespace
 
-int nextNumber(std::int32_t ParameML::*counter) { return draw(counterOf(counter)); }
-int nextNumber(std::uint8_t ParameML::*counter) { return draw(counterOf(counter)); }
+int nextNumber(std::int32_t ParameML::* counter) { return draw(counterOf(counter)); }
+int nextNumber(std::uint8_t ParameML::* counter) { return draw(counterOf(counter)); }
 
-int comingNumber(std::int32_t ParameML::*member) {
+int comingNumber(std::int32_t ParameML::* member) {
     const Counter& counter = counterOf(member);
     const int value = stored(qv::sql::quotedName(counter.column));
     if (counter.raised) return counter.last && value >= counter.last ? 1 : value + 1;

@@ -11,13 +11,13 @@ namespace shop {
  * document, as late as possible: other stations wait for each other from here to its end, and a save that fails gives the
  * number back. A counter at its end throws its message (Fail::refused), and nothing is saved.
  */
-int nextNumber(std::int32_t ParameML::*counter);
-int nextNumber(std::uint8_t ParameML::*counter);  // of accounting vouchers
+int nextNumber(std::int32_t ParameML::* counter);
+int nextNumber(std::uint8_t ParameML::* counter);  // of accounting vouchers
 /**
  * Previews the next number of a counter without taking it, so another station may get it first. Throws like
  * nextNumber.
  */
-int comingNumber(std::int32_t ParameML::*counter);
+int comingNumber(std::int32_t ParameML::* counter);
 
 /**
  * Control keys: what ties the rows of one document together, never given twice. Draw all that a saving needs at once and

@@ -15,7 +15,7 @@ namespace {
 
 struct Setting {
     const char* key;
-    std::string qv::Server::*value;
+    std::string qv::Server::* value;
 };
 constexpr Setting settings[] = {{"server", &qv::Server::server}, {"database", &qv::Server::database},
                                 {"user", &qv::Server::user},     {"password", &qv::Server::password},

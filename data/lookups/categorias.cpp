@@ -70,14 +70,14 @@ bool department(Request request, DepartML& dep, Opened opened, const char* windo
 template <class Row>
 struct Level {
     const char *title, *afterName;  // in the title of its form
-    qv::Text<20> Dct::*name;
-    qv::Text<19> Row::*field;
-    qv::Text<19> InventML::*held;
+    qv::Text<20> Dct::* name;
+    qv::Text<19> Row::* field;
+    qv::Text<19> InventML::* held;
 };
 constexpr Level<Grupos> second{"Nivel 2", "", &Dct::nomcat2, &Grupos::grupoinv, &InventML::grupoinv};
 constexpr Level<Lineas> third{"Nivel 3", "...", &Dct::nomcat3, &Lineas::lineainv, &InventML::lineainv};
 
-bool anyProductHolds(qv::Text<19> InventML::*field, const std::string& name) {
+bool anyProductHolds(qv::Text<19> InventML::* field, const std::string& name) {
     InventML inv;
     qv::View products(inv);
     products.only(inv.*field, std::string(name)).need({inv.*field});

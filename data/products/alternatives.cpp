@@ -19,7 +19,7 @@ namespace {
 template <class Row>
 struct Family {
     const char *list, *owner, *form, *field;
-    qv::Text<15> Row::*other;
+    qv::Text<15> Row::* other;
     bool (*update)(Request, Row&);
 };
 constexpr Family<ProdEquivalencias> equivalents{

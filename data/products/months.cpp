@@ -20,8 +20,8 @@ using Quantity = qv::Decimal<3, 17>;
 
 struct Figure {
     const char* caption;
-    Quantity HisPro::*quantity;
-    Money HisPro::*amount;
+    Quantity HisPro::* quantity;
+    Money HisPro::* amount;
 };
 constexpr Figure figures[] = {{"Compras", &HisPro::cancompra, &HisPro::montocompra},
                               {"Dev. Compras", &HisPro::candevcompra, &HisPro::montodevcompra},

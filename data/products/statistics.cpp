@@ -31,8 +31,8 @@ struct Goal {
     int side;  // -1: any
     bool services;
     int stock;
-    Quantity HisPro::*quantity;
-    Money HisPro::*amount;
+    Quantity HisPro::* quantity;
+    Money HisPro::* amount;
 };
 const Goal goals[] = {
     {docKind::invoice, 0, true, 1, &HisPro::cancompra, &HisPro::montocompra},

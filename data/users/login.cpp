@@ -361,7 +361,7 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
     return true;
 }
 
-bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string* by) {
+bool Autorizacion(bool SecUsuML::* right, const std::string& refusal, std::string* by) {
     int attemptsLeft = 3;
     qv::Text<10> user, password;
     SecUsuML sec;

@@ -26,6 +26,6 @@ bool CambiaClave(SecUsuML& sec, std::string* password = nullptr);
  * The consent of a user who has this right, for one action: Autorizacion(&SecUsuML::accgaveta, "Ud. no está …").
  * `by` gets his code. Nobody is signed in by it.
  */
-bool Autorizacion(bool SecUsuML::*right, const std::string& refusal, std::string* by = nullptr);
+bool Autorizacion(bool SecUsuML::* right, const std::string& refusal, std::string* by = nullptr);
 
 }  // namespace shop

@@ -10,7 +10,7 @@ struct StockKind {
     const char* tiptran;
     const char* caption;  // "Cargo"
     const char* word;     // "cargo", inside a sentence
-    std::int32_t ParameML::*counter;
+    std::int32_t ParameML::* counter;
     bool (*allowed)();      // whether the signed-in user may record it
     bool delivers = false;  // goods leave a warehouse, whose stock is tested
     bool receives = false;  // goods enter a warehouse

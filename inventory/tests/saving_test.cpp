@@ -113,7 +113,7 @@ TEST_P(SavingGoodsOn, LoseNothingOfTwoEditorsAndASellerAtOnce) {
     add(goods("A", "Tornillo"));
     std::atomic<int> editing = 2, sold = 0;
     // Each counts one more in the stock, raises a price of his own, and signs the reference, which both write.
-    const auto editor = [&](std::string name, qv::Decimal<2, 17> InventML::*price) {
+    const auto editor = [&](std::string name, qv::Decimal<2, 17> InventML::* price) {
         return station(database, [&, name, price] {
             const auto edit = [&](int number) {
                 InventML shown = read("A"), inv = shown;

@@ -59,7 +59,7 @@ class StockOn : public tests::OnBoth {
         for (qv::View view(row); view.next();) rows.push_back(row);
         return rows;
     }
-    static void setCounter(std::int32_t ParameML::*counter, int value) {
+    static void setCounter(std::int32_t ParameML::* counter, int value) {
         ParameML par = all<ParameML>().front();
         par.*counter = value;
         qv::update(par);

@@ -96,7 +96,7 @@ void AttachedPages::apply() {
 }
 
 template <class Row>
-void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::*other,
+void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::* other,
                            InventML& named, bool (*update)(Request, Row&, const InventML&)) {
     w_.tab(tab);
     List& rows = w_.list(row, of.rows).rows(12);
@@ -107,8 +107,7 @@ void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& 
         return Edits<Row>{w_, rows, of,
                           [this, update](Request request, Row& edited) { return update(request, edited, inv_); }};
     };
-    buttons(
-        rows, [edits] { edits().add(); }, [edits] { edits().change(); }, [edits] { edits().remove(); });
+    buttons(rows, [edits] { edits().add(); }, [edits] { edits().change(); }, [edits] { edits().remove(); });
 }
 
 void AttachedPages::buttons(List& rows, Hook<void()> adds, Hook<void()> changes, Hook<void()> removes) {

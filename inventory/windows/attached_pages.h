@@ -14,7 +14,7 @@ class AttachedPages {
   private:
     void attributes();
     template <class Row>
-    void others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::*other,
+    void others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::* other,
                 InventML& named, bool (*update)(ui::Request, Row&, const InventML&));
     void buttons(ui::List& rows, ui::Hook<void()> adds, ui::Hook<void()> changes, ui::Hook<void()> removes);
     void apply();

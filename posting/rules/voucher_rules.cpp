@@ -42,7 +42,7 @@ struct LineRule {
     const char* text;
     CompanyAccount thirdParty;
     int sign;
-    Money Figures::*amount;
+    Money Figures::* amount;
 };
 
 namespace {
@@ -93,7 +93,7 @@ constexpr LineRule purchaseReturn[] = {
 // clang-format on
 
 /** The three lines of every note. `sign` is that of the party's line. */
-constexpr std::array<LineRule, 3> note(int side, int sign, Money Figures::*returned) {
+constexpr std::array<LineRule, 3> note(int side, int sign, Money Figures::* returned) {
     const bool customer = side == docSide::customer;
     return {{{always, partyLine, none, "{kind}", none, sign, &F::total},
              {always, oneLine, customer ? &P::ctavendev : &P::ctacomdev, "Devolucion", none, -sign, returned},
@@ -177,7 +177,7 @@ std::string replaced(std::string text, std::string_view mark, const std::string&
 
 /** Where a document line finds its account: in its service or category, else in the company's defaults. */
 struct AccountSource {
-    Account ItemAccounts::*own;
+    Account ItemAccounts::* own;
     CompanyAccount ofProducts, ofServices;
 };
 constexpr AccountSource cashSales{&ItemAccounts::cashSales, &P::ctainvcon, &P::ctasercon};

@@ -43,7 +43,7 @@ struct EnteredDocument {
     Money total() const { return amount + vatSum() + tax2.amount + tax3.amount; }
     Money balance() const { return total() - withheld.amount; }
     /** The counter that numbers a debit note. */
-    std::int32_t ParameML::*counter() const { return inBook ? &ParameML::nro_nd_libro_cxc : &ParameML::nroinind; }
+    std::int32_t ParameML::* counter() const { return inBook ? &ParameML::nro_nd_libro_cxc : &ParameML::nroinind; }
 
     /** What a document needs, in the order in which it is checked. */
     enum Need : std::uint8_t {

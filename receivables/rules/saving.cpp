@@ -36,7 +36,7 @@ Saved Saved::refusal(std::string why) {
     return saved;
 }
 
-std::string RowWriter::drawNumber(std::int32_t ParameML::*counter) {
+std::string RowWriter::drawNumber(std::int32_t ParameML::* counter) {
     try {
         return sales::sixDigits(nextNumber(counter));
     } catch (const qv::DbError& error) {

@@ -48,7 +48,7 @@ class RowWriter {
     std::vector<CpdocuML> documents;  // those that are settled, as they were before, in the order of Operation::settled
 
     /** The next number of the counter, in six digits. */
-    std::string drawNumber(std::int32_t ParameML::*counter);
+    std::string drawNumber(std::int32_t ParameML::* counter);
     std::string takeKey();
     /** Adds a row and returns the key that it got. `failure` begins the message if the row cannot be written. */
     std::string add(CpdocuML row, const std::string& failure);

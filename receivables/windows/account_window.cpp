@@ -107,7 +107,7 @@ bool AccountWindow::rereadCustomer() {
     return false;
 }
 
-std::optional<int> AccountWindow::comingNumberOrClose(std::int32_t ParameML::*counter) {
+std::optional<int> AccountWindow::comingNumberOrClose(std::int32_t ParameML::* counter) {
     try {
         return comingNumber(counter);
     } catch (const qv::DbError& error) {

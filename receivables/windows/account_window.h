@@ -40,7 +40,7 @@ class AccountWindow {
     /** Reads the customer's row again. False: it is gone, the user was told so, and is asked for another customer. */
     [[nodiscard]] bool rereadCustomer();
     /** The number that a counter would give next. Nothing: the counter is full, the user was told so, the window closes. */
-    std::optional<int> comingNumberOrClose(std::int32_t ParameML::*counter);
+    std::optional<int> comingNumberOrClose(std::int32_t ParameML::* counter);
 
   private:
     struct Page {

@@ -14,8 +14,8 @@ namespace {
 /** What differs between the page of payments and that of credit notes. */
 struct MarkingUse {
     bool creditNotes;
-    std::int32_t ParameML::*counter;         // numbers what settles the marked documents
-    std::int32_t ParameML::*advanceCounter;  // numbers an advance, which needs no marked document
+    std::int32_t ParameML::* counter;         // numbers what settles the marked documents
+    std::int32_t ParameML::* advanceCounter;  // numbers an advance, which needs no marked document
     const char *amountHeading, *totalCaption, *markCaption;
     LastDocument last;
     const char* reprintQuestion;
@@ -106,15 +106,11 @@ void MarkingPage::addList() {
 
 void MarkingPage::addCommands() {
     window_.command(use_.markCaption, [this] { mark(); }).icon("pencil");
-    window_.asMain(window_
-                       .command(
-                           "&Totalizar", [this] { settle(); }, [this] { return !use_.creditNotes || total_; })
+    window_.asMain(window_.command(
+                              "&Totalizar", [this] { settle(); }, [this] { return !use_.creditNotes || total_; })
                        .icon("receipt-text"));
     if (use_.creditNotes) {
-        window_
-            .command(
-                "N/C A&nticipos", [this] { takeAdvance(); }, [this] { return !total_; })
-            .icon("banknote");
+        window_.command("N/C A&nticipos", [this] { takeAdvance(); }, [this] { return !total_; }).icon("banknote");
         window_.command("N/C G&iros", [this] { finance(); }).icon("list-ordered");
     }
     const auto reprint = [this] {

@@ -135,14 +135,12 @@ void MovementsPage::addCommands() {
         .tip(
             "Permite Cambiar el vencimiento de la factura\nseleccionada en base a la fecha efectiva de entrega\nde la "
             "misma");
-    window_
-        .command(
-            "&Imp.Edo.Cta.", [this] { printStatement(); }, mayPrint)
+    window_.command(
+               "&Imp.Edo.Cta.", [this] { printStatement(); }, mayPrint)
         .icon("printer")
         .tip("Imprimir el Estado de Cuenta del Cliente.");
-    window_
-        .command(
-            "&Reimpresión", [this] { reprint(); }, mayPrint)
+    window_.command(
+               "&Reimpresión", [this] { reprint(); }, mayPrint)
         .icon("receipt-text")
         .tip("Reimpresión de Documentos");
     const auto showSecondCurrency = [this] {

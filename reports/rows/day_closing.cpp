@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view allStations = "00";
 
 /** The database raises that one column, so that no other counter of the company row is written back. */
-std::int32_t raiseCounter(std::int32_t ParameML::*counter) {
+std::int32_t raiseCounter(std::int32_t ParameML::* counter) {
     ParameML par;
     qv::inTransaction([&] {
         par.control = 1;

@@ -169,7 +169,7 @@ TEST_P(Runners, ThePrinterIsThatOfTheFormatElseThatOfTheKind) {
                (output->asked.mustLook ? "!" : "");
     };
     const std::string usual = amount("FAC", 1),
-                      other = stored::document("FAC", "8", {}, [](CpdocuML&cpd) { cpd.tiporegimen = 1; });
+                      other = stored::document("FAC", "8", {}, [](CpdocuML& cpd) { cpd.tiporegimen = 1; });
     const auto kinds = printedKinds();
     for (const auto& [format, printer] : {std::pair{&Dct::factura, "Caja"}, {&Dct::factura2, "Oficina"}}) {
         const PrintedKind& kind = *std::ranges::find(kinds, format, &PrintedKind::format);

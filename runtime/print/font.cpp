@@ -165,9 +165,8 @@ int Font::width(std::string_view text, int spacing) const {
 
 int Font::place(std::string_view text, int spacing, std::vector<Placed>& letters) const {
     letters.clear();
-    return walk(text, spacing, [&](std::uint16_t glyph, char32_t letter, int x) {
-        letters.push_back({glyph, letter, x});
-    });
+    return walk(text, spacing,
+                [&](std::uint16_t glyph, char32_t letter, int x) { letters.push_back({glyph, letter, x}); });
 }
 
 }  // namespace print

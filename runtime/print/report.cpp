@@ -403,8 +403,7 @@ Report::Report(std::string type, Request request) : run_(std::make_unique<Run>(*
 Report::~Report() = default;
 
 Report& Report::rows(qv::Record& main, std::string caption, qv::KeyNo order) {
-    return rowsFrom(
-        main, [&main, order] { return std::make_unique<qv::View>(main, order); }, std::move(caption));
+    return rowsFrom(main, [&main, order] { return std::make_unique<qv::View>(main, order); }, std::move(caption));
 }
 
 Report& Report::rowsFrom(qv::Record& main, std::function<std::unique_ptr<qv::View>()> open, std::string caption) {

@@ -152,8 +152,7 @@ class Report {
     /** Takes the rows from a vector, which `begin` may fill. `main` holds each row in turn. */
     template <class Row>
     Report& rows(Row& main, std::vector<Row>& all, std::string caption) {
-        return rowsFrom(
-            main, [&] { return std::make_unique<qv::View>(main, all); }, std::move(caption));
+        return rowsFrom(main, [&] { return std::make_unique<qv::View>(main, all); }, std::move(caption));
     }
     /** Takes the rows from a callback, which puts the next one into the variables and answers false at the end. */
     Report& rows(std::function<bool()> next);
@@ -187,8 +186,8 @@ class Report {
     Report& window(std::string name, std::function<qv::Value()> open, std::string caption, std::string picture = {},
                    qv::Value sample = "");
     template <class Open>
-    requires std::is_void_v<std::invoke_result_t<Open>> Report& window(std::string name, Open open,
-                                                                       std::string caption) {
+        requires std::is_void_v<std::invoke_result_t<Open>>
+    Report& window(std::string name, Open open, std::string caption) {
         return window(std::move(name), std::function<qv::Value()>([open] {
                           open();
                           return qv::Value("");

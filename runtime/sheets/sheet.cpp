@@ -28,8 +28,7 @@ constexpr const char* unfinishedEnding = ".parcial";
 
 /** A control character becomes a blank, and "_x0041_" is kept from being read as the code of a letter. */
 std::string readable(std::string text) {
-    std::ranges::replace_if(
-        text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     for (std::size_t at = 0; (at = text.find("_x", at)) != text.npos; ++at) {
         const std::size_t end = text.find_first_not_of("0123456789ABCDEFabcdef", at + 2);
         if (end == at + 6 && text[end] == '_') text.insert(std::exchange(at, at + 6), "_x005F");

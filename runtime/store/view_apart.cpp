@@ -50,7 +50,7 @@ class Lookup {
     /** After so many different rows, reading the whole table costs less than a round trip for each of the others. */
     static constexpr std::size_t singleReads = 50;
 
-    std::string keyOf(Variable View::Link::*side) const {
+    std::string keyOf(Variable View::Link::* side) const {
         std::string key;
         for (const View::Link& link : links_) {
             const Value value = (link.*side).read();

@@ -33,9 +33,8 @@ Field ViewQuery::fieldOf(const Variable& wanted) const {
 }
 
 bool ViewQuery::fixed(int column) const {
-    return std::any_of(told_.only.begin(), told_.only.end(), [&](const ViewRows::Only& only) {
-        return fieldOf(only.field) == Field{0, column};
-    });
+    return std::any_of(told_.only.begin(), told_.only.end(),
+                       [&](const ViewRows::Only& only) { return fieldOf(only.field) == Field{0, column}; });
 }
 
 // ---- the order
@@ -215,9 +214,8 @@ void ViewQuery::bind(BoundSql& query, const Field& field, const Value& value) co
 const Key* ViewQuery::linked(std::size_t source) const {
     const auto& links = told_.sources[source].links;
     const auto names = [&](const KeyPart& part) {
-        return std::any_of(links.begin(), links.end(), [&](const View::Link& link) {
-            return fieldOf(link.joined) == Field{source, part.column};
-        });
+        return std::any_of(links.begin(), links.end(),
+                           [&](const View::Link& link) { return fieldOf(link.joined) == Field{source, part.column}; });
     };
     const Key* found = nullptr;
     for (const Key& key : table(source).keys) {

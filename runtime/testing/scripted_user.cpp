@@ -80,8 +80,7 @@ bool Stage::turnUnlessEnded(const std::function<void()>& act) {
     if (ended) return false;
     scriptsTurn = performed = false;
     problem.clear();
-    QMetaObject::invokeMethod(
-        &here, [this, &act] { perform(act); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(&here, [this, &act] { perform(act); }, Qt::QueuedConnection);
     if (!changed.wait_for(guard, longest, [&] { return scriptsTurn || ended; })) {
         std::fprintf(stderr, "The program does not come back to wait for input.\n");
         std::_Exit(3);

@@ -57,7 +57,8 @@ struct Decimal {
     constexpr Decimal() = default;
     Decimal(const Number& n) : units(n.rounded(Places).units) {}
     template <class N>
-    requires std::is_arithmetic_v<N> Decimal(N n) : Decimal(Number(n)) {}
+        requires std::is_arithmetic_v<N>
+    Decimal(N n) : Decimal(Number(n)) {}
     operator Number() const { return {units, Places}; }
     Decimal& operator+=(const Number& n) { return *this = Number(*this) + n; }
     Decimal& operator-=(const Number& n) { return *this = Number(*this) - n; }

@@ -20,7 +20,8 @@ struct Value {
     Value() = default;
     Value(const Number& n) : number(n) {}
     template <class N>
-    requires std::is_arithmetic_v<N> Value(N n) : number(n) {}
+        requires std::is_arithmetic_v<N>
+    Value(N n) : number(n) {}
     Value(std::string t) : isText(true), text(std::move(t)) {}
     Value(std::string_view t) : isText(true), text(t) {}
     Value(const char* t) : isText(true), text(t) {}

@@ -37,8 +37,9 @@ class Browse : public Window {
         if (form) form_ = [form, &row](Request wanted) { return form(wanted, row); };
     }
     template <class Row, class Lambda>  // a form that needs more than its row
-    requires std::is_class_v<Lambda> Browse(Label title, Request request, Row& row, qv::KeyNo order, Lambda form,
-                                            const char* name = __builtin_FUNCTION())
+        requires std::is_class_v<Lambda>
+    Browse(Label title, Request request, Row& row, qv::KeyNo order, Lambda form,
+           const char* name = __builtin_FUNCTION())
         : Browse(title, request, row, order, name) {
         restore_ = [before = row, &row] { row = before; };
         form_ = [form, &row](Request wanted) { return form(wanted, row); };

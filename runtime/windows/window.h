@@ -38,7 +38,8 @@ class Hook<R(A...)> {
   public:
     Hook() = default;
     template <class F>
-    requires(!std::is_same_v<std::decay_t<F>, Hook>) Hook(F f) : object_(new F(std::move(f))) {
+        requires(!std::is_same_v<std::decay_t<F>, Hook>)
+    Hook(F f) : object_(new F(std::move(f))) {
         call_ = [](void* object, A... a) -> R {
             F& run = *static_cast<F*>(object);
             if constexpr (std::is_void_v<decltype(run(a...))> && !std::is_void_v<R>)

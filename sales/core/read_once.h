@@ -8,7 +8,7 @@ namespace shop::sales {
 
 /** The row with this code, or an empty one. Each code is asked for once. */
 template <class Row, class Code>
-const Row& readOnce(std::map<std::string, Row>& known, Code Row::*key, const std::string& code) {
+const Row& readOnce(std::map<std::string, Row>& known, Code Row::* key, const std::string& code) {
     const auto [place, isNew] = known.try_emplace(code);
     if (isNew) {
         place->second.*key = code;

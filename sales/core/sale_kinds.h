@@ -26,7 +26,7 @@ struct SaleKindTraits {
     std::uint8_t side;                   // CPD:TIPREG
     const char* tiptran;                 // CPD:TIPTRAN
     std::uint8_t movimiento, tipsalida;  // GLO:MOVIMIENTO and GLO:TIPSALIDA, for print formats
-    std::int32_t ParameML::*counter;     // an invoice under regime 2 has its own
+    std::int32_t ParameML::* counter;    // an invoice under regime 2 has its own
     Stock stock;
     Paid paid;
     bool account;         // payment documents, the customer's account

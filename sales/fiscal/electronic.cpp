@@ -24,7 +24,7 @@ constexpr auto goodsReturned = "1";  // the reason of a credit note
 
 /** The numbers that this station may give to one kind of document. */
 struct Series {
-    qv::Text<8> Dct::*prefix;
+    qv::Text<8> Dct::* prefix;
     std::int32_t Dct::*first, Dct::*last, Dct::*used;
     const char* notice;
 };

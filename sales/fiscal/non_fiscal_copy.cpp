@@ -17,8 +17,7 @@ class Slip {
   public:
     void text(const std::string& words) {
         std::string& line = lines.emplace_back(qv::first(words, width));
-        std::ranges::replace_if(
-            line, [](unsigned char c) { return c < ' '; }, ' ');
+        std::ranges::replace_if(line, [](unsigned char c) { return c < ' '; }, ' ');
     }
     /** Adds a text with its amount. The text is shortened, because an amount is never cut. */
     void amount(std::string_view words, const Number& number, const std::string& mark = "") {

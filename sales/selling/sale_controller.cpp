@@ -147,9 +147,9 @@ void SaleController::removeLine() {
 
 void SaleController::lineMenu(const std::function<void()>& add) {
     using Self = SaleController;
-    static constexpr void (Self::*work[])() = {&Self::changeLine,         &Self::removeLine,      &Self::showSerials,
-                                               &Self::showComponents,     &Self::editDescription, &Self::showPhoto,
-                                               &Self::showProductDetails, &Self::approveRemoval};
+    static constexpr void (Self::* work[])() = {&Self::changeLine,         &Self::removeLine,      &Self::showSerials,
+                                                &Self::showComponents,     &Self::editDescription, &Self::showPhoto,
+                                                &Self::showProductDetails, &Self::approveRemoval};
     const auto item = [](bool allowed, const char* text) { return std::string(allowed ? "|" : "|~") + text; };
     std::string items = "&Agregar" + item(mayChangeLine(), "&Modificar") + item(mayRemoveLine(), "&Borrar");
     if (view_.currentLine())

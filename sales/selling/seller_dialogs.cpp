@@ -27,7 +27,7 @@ constexpr Asking seller{
 
 /** Asks for a person and reads him into `person`. If the user cancels, it is the one that the line had, or nobody. */
 template <class Person>
-void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Person::*key, const std::string& had,
+void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Person::* key, const std::string& had,
             bool (*picker)(Request, Person&)) {
     qv::Text<15> code = had;
     Window w(asking.title, asking.name);

@@ -64,7 +64,7 @@ class SplitFields {
 
 /** Opens the picker for a code that is still missing. */
 template <class Row>
-void pickIfEmpty(qv::Variable field, bool (*picker)(ui::Request, Row&), qv::Text<15> Row::*code) {
+void pickIfEmpty(qv::Variable field, bool (*picker)(ui::Request, Row&), qv::Text<15> Row::* code) {
     if (Row row; field.empty() && picker(ui::Request::Select, row)) field.write(row.*code);
 }
 

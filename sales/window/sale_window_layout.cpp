@@ -99,8 +99,7 @@ void SaleWindow::follow() {
 
 void SaleWindow::customerField() {
     Control& code = stop(customer, w_.entry(kind_.customer, cpd_.codigo).size(codeWidth).required());
-    code.lookup(
-        draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
+    code.lookup(draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
     code.within(draft_.pro.tipreg, docSide::customer);
     code.on(key::Insert, [this] { addCustomer(CustomerSource::insert, false); });
     code.on(key::Ctrl + key::Insert, [this] { addCustomer(CustomerSource::insert, true); });
@@ -140,8 +139,7 @@ void SaleWindow::numberFields() {
 
 void SaleWindow::patientFields() {
     const auto folded = [this] { return lineFormOpen_; };
-    patient_.emplace(
-        w_, draft_, [this] { goTo(lines); }, [this] { backToWork(); }, folded);
+    patient_.emplace(w_, draft_, [this] { goTo(lines); }, [this] { backToWork(); }, folded);
 }
 
 void SaleWindow::lineList() {

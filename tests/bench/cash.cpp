@@ -70,9 +70,8 @@ void measureCounts() {
     for (int value = 1; value <= 10; ++value) lines.push_back({"Billete", value, 2});
     const Opening opening = currentOpening("C0");
     int sale = 0;
-    figure("its 10 lines stored", "10", [&] {
-        std::ignore = storeDocumentCount(opening, {"V" + std::to_string(++sale), "FAC", true}, lines);
-    });
+    figure("its 10 lines stored", "10",
+           [&] { std::ignore = storeDocumentCount(opening, {"V" + std::to_string(++sale), "FAC", true}, lines); });
     openedAndClosed("a document's detail", [] { MovimientosCajaDetalle("000100000"); });
     openedAndClosed("a day's movements", MantenimientoCajaFactura_Brw);
     play(AperturasCierresCaja, [](User& u) {

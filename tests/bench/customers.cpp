@@ -86,10 +86,8 @@ void measure(const tests::Database& database, const std::string& on) {
         SeleccFactura(cpd);
     };
     window("500,000 invoices to copy from: opened" + on, pick, [](User&) {});
-    window(
-        "  opened, all of them counted for the scroll bar" + on, pick, [](User& u) { u.shot(""), u.rows(); }, "");
-    window(
-        "  opened, and a number found" + on, pick, [](User& u) { u.press(key::Alt + 'B'), u.type("599000\n"); }, "");
+    window("  opened, all of them counted for the scroll bar" + on, pick, [](User& u) { u.shot(""), u.rows(); }, "");
+    window("  opened, and a number found" + on, pick, [](User& u) { u.press(key::Alt + 'B'), u.type("599000\n"); }, "");
     window(
         "  opened to print again, two days listed" + on, [] { ReimprimeFactura_Brw(); },
         [](User& u) { u.click("Facturas"); });

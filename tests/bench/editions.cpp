@@ -108,8 +108,7 @@ void measureWindows(const std::string& on) {
     opening("gym's product form opened" + on, "50", withRow(Updateproductos_GYM, Request::Insert));
     opening("gym's service form opened" + on, "50", withRow(UpdateServicios_GYM, Request::Insert));
     opening("specialist's form opened" + on, "50", withRow(Servidores_Medicos_Frm, Request::Insert));
-    opening(
-        "clinic's products opened" + on, "30", [] { Inventario_Medico_Brw(); }, turning("  turned to codes"));
+    opening("clinic's products opened" + on, "30", [] { Inventario_Medico_Brw(); }, turning("  turned to codes"));
     opening("gym's products opened" + on, "30", [] { Inventario_GYM_Brw(); });
     opening("gym's services opened" + on, "30", withRow(Servicios_GYM_Brw, Request::Change));
     opening("gym's picker opened" + on, "30", withRow(SeleccInventarioCARDES_GYM_Brw, Request::Select));

@@ -69,10 +69,8 @@ static void measure(qv::Dialect dialect) {
         service.codpro = service.descrip1 = "Servicio " + std::to_string(i), service.tipinv = 1;
         qv::insert(service);
     }
-    walk(
-        "products", on, [] { Inventario_Brw(); }, "12");
-    walk(
-        "20 services among them", on, [&] { Servicios_Brw(Request::Change, service); }, "21");
+    walk("products", on, [] { Inventario_Brw(); }, "12");
+    walk("20 services among them", on, [&] { Servicios_Brw(Request::Change, service); }, "21");
     walk("labels", on, InventarioEtiquetas_Brw, "12");
     walk("count", on, InventarioConteo1_Brw, "12");
     walk("prices of a department", on, Precios_Brw, "12");

@@ -195,8 +195,7 @@ void measureScheduler() {
     ui::play(SMS_Clientes_Libre, [](ui::User& u) {
         const auto askToMarkAll = [&] { u.click("Marcar todos"); };
         askToMarkAll();
-        step(
-            "all customers marked", "300", [&] { u.answer("Sí"); }, askToMarkAll);
+        step("all customers marked", "300", [&] { u.answer("Sí"); }, askToMarkAll);
         u.answer("No");
         u.click("Salir");
     });

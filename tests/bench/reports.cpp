@@ -39,8 +39,7 @@ void store() {
 /** Until a program in the spooler's place has taken the file and ended. */
 void receipt(const std::string& name) {
     const tests::Folder folder;
-    std::ofstream(folder.path / "lp") << "#!/bin/sh\n: >" << folder.path / "taken"
-                                      << "\n";
+    std::ofstream(folder.path / "lp") << "#!/bin/sh\n: >" << folder.path / "taken" << "\n";
     std::filesystem::permissions(folder.path / "lp", std::filesystem::perms::owner_all);
     const std::string path = std::getenv("PATH");
     tests::setVariable("PATH", folder.path.string() + ":" + path);

@@ -140,16 +140,14 @@ void measureAcrossNetwork(const tests::Database& database) {
     const Station station(network.open());
     Draft draft(SaleKind::invoice, rules());
     int from = 0;
-    network.report(
-        "20 lines saved", [&] { write(draft, 20, from += 100); }, [&] { save(draft); }, "15", "95");
+    network.report("20 lines saved", [&] { write(draft, 20, from += 100); }, [&] { save(draft); }, "15", "95");
     const auto payByCards = [&] {
         write(draft, 20, from += 100);
         draft.cpd.montoefe -= 20;
         draft.cpd.montotar = draft.cpd.montoinstru1 = 10;
         draft.cpd.codtar = "VISA", draft.cpd.codtarinstru1 = "CUPON";
     };
-    network.report(
-        "  paid in three ways", payByCards, [&] { save(draft); }, "15");
+    network.report("  paid in three ways", payByCards, [&] { save(draft); }, "15");
     network.setDelayed(true);
     bench::figure("4 tills without pauses at 5 ms a trip, slowest save", tills([&] { return network.open(); }), "ms",
                   "400");
@@ -273,8 +271,7 @@ const bench::Part returns("returns", [] {
     bench::figure("a return of 20 lines saved, among 500,000 documents", bench::median(saves), "ms", "25");
     bench::Network network(database.server());
     const Station across(network.open());
-    network.report(
-        "a return of 20 lines saved", [&] { whole.prepare(); }, [&] { save(whole.draft); });
+    network.report("a return of 20 lines saved", [&] { whole.prepare(); }, [&] { save(whole.draft); });
 });
 
 }  // namespace

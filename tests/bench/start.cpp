@@ -105,8 +105,7 @@ void measureAcrossNetwork(const qv::Server& server) {
             },
             [](User& u) { u.press(key::F10); });
     };
-    network.report(
-        "start to the frame", [&] { arguments = mainArguments(sec); }, start, "30", "280");
+    network.report("start to the frame", [&] { arguments = mainArguments(sec); }, start, "30", "280");
     qv::Session::current().stores = {};
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 /** In memory where there is room: the server is ready four times sooner. */
 fs::path folderFor(bool durable) {
-    struct statvfs room {};
+    struct statvfs room{};
     const bool roomy = !durable && statvfs("/dev/shm", &room) == 0 && room.f_bavail * room.f_frsize > 512u << 20 &&
                        !access("/dev/shm", W_OK);
     return roomy ? newFolder("/dev/shm") : newFolder();

@@ -42,17 +42,17 @@ class Numbers : public testing::TestWithParam<qv::Dialect> {
     ~Numbers() override { qv::useStores(nullptr); }
 
     template <class N>
-    void set(N ParameML::*counter, N value) {
+    void set(N ParameML::* counter, N value) {
         qv::reread(par);
         par.*counter = value;
         qv::update(par);
     }
     template <class N>
-    N now(N ParameML::*counter) {
+    N now(N ParameML::* counter) {
         qv::reread(par);
         return par.*counter;
     }
-    std::string refusal(std::int32_t ParameML::*counter) {
+    std::string refusal(std::int32_t ParameML::* counter) {
         try {
             nextNumber(counter);
         } catch (const qv::DbError& error) { return error.what(); }

@@ -173,10 +173,7 @@ TEST_P(MastersOn, FindCodesAmongTheRowsOfOneKind) {
     play(
         [&] {
             Window w("Factura");
-            w.entry("Cliente:", code)
-                .lookup(
-                    pro, +[](Request, ProCliML&) { return false; })
-                .within(pro.tipreg, 1);
+            w.entry("Cliente:", code).lookup(pro, +[](Request, ProCliML&) { return false; }).within(pro.tipreg, 1);
             w.entry("Nota:", pro.direcc1);
             w.ok();
             w.run();

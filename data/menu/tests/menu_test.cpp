@@ -116,7 +116,7 @@ TEST_F(MenuFor, EachUserHoldsWhatHeMayDo) {
 
 TEST_F(MenuFor, ARightThatIsTakenClosesEveryRoad) {
     const struct {
-        bool SecUsuML::*right;
+        bool SecUsuML::* right;
         const char* procedure;
     } areas[] = {{&SecUsuML::accclientes, "CLIENTES_BRW"},
                  {&SecUsuML::accclientes, "FACTURACIONCONINFO_FORM"},

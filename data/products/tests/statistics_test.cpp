@@ -45,8 +45,8 @@ TEST_P(StatisticsOn, OfProductsOpenWithWhatTheWarehousesHeld) {
         const char* kind;
         int side, stock;  // after the document
         const char* opening;
-        qv::Decimal<3, 17> HisPro::*quantity;
-        qv::Decimal<2, 17> HisPro::*amount;
+        qv::Decimal<3, 17> HisPro::* quantity;
+        qv::Decimal<2, 17> HisPro::* amount;
     } cases[] = {
         {"FAC", 1, 7, "9.125", &HisPro::canventa, &HisPro::montoventa},
         {"FAC", 0, 7, "4.875", &HisPro::cancompra, &HisPro::montocompra},

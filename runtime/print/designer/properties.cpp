@@ -225,7 +225,7 @@ void Properties::placement(Window& w) {
     heading(w, "Color", coloured);
     w.canvas(colors_).size(0, cell).showIf(coloured);
     heading(w, "Posición y tamaño, en milímetros", any);
-    static constexpr int Box::*parts[] = {&Box::left, &Box::top, &Box::width, &Box::height};
+    static constexpr int Box::* parts[] = {&Box::left, &Box::top, &Box::width, &Box::height};
     static constexpr const char* tips[] = {"Desde la izquierda", "Desde arriba", "Ancho", "Alto"};
     for (int i = 0; i < 4; ++i) {
         Control& entry = w.entry("", box_[i]).size(56).tip(tips[i]).showIf(any).accepted([this, i] {

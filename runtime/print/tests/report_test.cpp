@@ -101,8 +101,7 @@ TEST_P(ReportTest, WindowsOfTheFormatRunOnceEachAndCanCancel) {
     const std::string head = "start \"Fechas()\"\ncancel \"Cancelo = 'Si'\"";
     print::Report r("", request(head, "{ART:CODIGO}{Usuario()}{Usuario()}"));
     r.rows(art, "Artículos").variable("Cancelo", cancelo, "Cancelo");
-    r.window(
-        "Fechas", [&] { log += "fechas "; }, "Fechas");
+    r.window("Fechas", [&] { log += "fechas "; }, "Fechas");
     r.window(
         "Usuario",
         [&]() -> Value {
@@ -130,8 +129,7 @@ TEST_P(ReportTest, SamplesAreLaidOutAnewWithoutTheDatabase) {
     Articulo art;
     print::Report r("Articulos", request(""));
     r.rows(art, "Artículos", Articulo::porCodigo);
-    r.window(
-        "Usuario", [] { ADD_FAILURE() << "the designer asks nothing"; }, "Usuario");
+    r.window("Usuario", [] { ADD_FAILURE() << "the designer asks nothing"; }, "Usuario");
     const auto sample = r.sample(2);
     connection.reset();
     std::vector<print::Fault> faults;

@@ -23,9 +23,7 @@ TEST(Steps, GoOnUntilTheEndOrTheUserSaysSo) {
     play([&] { EXPECT_EQ(inSteps("Procesando", 12, take, 5), Steps::completed); },
          [](User&) { std::this_thread::sleep_for(std::chrono::milliseconds(300)); });
     EXPECT_EQ(taken, 12);
-    EXPECT_EQ(inSteps(
-                  "Faltan", 12, [&](std::int64_t i) { return i < 7; }, 5),
-              Steps::cancelled);
+    EXPECT_EQ(inSteps("Faltan", 12, [&](std::int64_t i) { return i < 7; }, 5), Steps::cancelled);
     taken = 0;
     play([&] { EXPECT_EQ(inSteps("Procesando", 1'000'000, take, 1), Steps::cancelled); },
          [&](User& u) {

@@ -139,24 +139,18 @@ TEST_P(ViewTest, PagesInBothDirectionsGiveTheWholeList) {
         {"mixed key",
          [](View& v) { v.order(Articulo::porTipo); },
          every,
-         [](const Articulo& a) {
-             return std::vector<Value>{a.tipo, a.veces, a.nombre};
-         },
+         [](const Articulo& a) { return std::vector<Value>{a.tipo, a.veces, a.nombre}; },
          {false, true, false}},
         {"its reverse",
          [](View& v) { v.order("-ART:TIPO,+ART:VECES"); },
          every,
-         [](const Articulo& a) {
-             return std::vector<Value>{a.tipo, a.veces, a.nombre};
-         },
+         [](const Articulo& a) { return std::vector<Value>{a.tipo, a.veces, a.nombre}; },
          {true, false, true}},
         {"name, with the empty ones", [](View& v) { v.order("+art:nombre"); }, every, name, {}},
         {"columns without a key",
          [](View& v) { v.order("-ART:NOTA,+ART:PRECIO"); },
          every,
-         [](const Articulo& a) {
-             return std::vector<Value>{a.nota, Number(a.precio)};
-         },
+         [](const Articulo& a) { return std::vector<Value>{a.nota, Number(a.precio)}; },
          {true, false}},
         {"conditions",
          [](View& v) { v.where("price", "ART:PRECIO > 12.5").where("half", "ART:VECES % 2 = 1"); },
@@ -190,9 +184,7 @@ TEST_P(ViewTest, JoinedRowsCountAsEmptyWhereTheyAreMissing) {
         {"joined column",
          [](View& v) { v.order("-ART:NOMBRE,+MVT:CANTIDAD"); },
          every,
-         [this](const Movimiento& m) {
-             return std::vector<Value>{of(m).nombre, Number(m.cantidad)};
-         },
+         [this](const Movimiento& m) { return std::vector<Value>{of(m).nombre, Number(m.cantidad)}; },
          {true, false}},
         {"condition on it",
          [](View& v) { v.where("", "ART:NOMBRE <> 'ARBOL'"); },

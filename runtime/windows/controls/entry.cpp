@@ -126,7 +126,7 @@ bool Entry::key(QKeyEvent& event) {
     if (key == Qt::Key_Clear && !control.locked) {
         editor_->clear();
         return true;
-    }                            // of the keyboard on the screen
+    }  // of the keyboard on the screen
     if (refuses(event)) beep();  // the cashier looks at the goods, and nothing on the screen changes
     event.accept();
     editor_->keyPressEvent(&event);

@@ -53,7 +53,7 @@ class Clinic : public Till {
         inv.codigo = "LAB", inv.grupoinv = group, inv.tipinv = service, inv.marca = 1, inv.imppor2 = 2;
         qv::insert(inv);
     }
-    static void change(const char* code, bool InventML::*flag) {
+    static void change(const char* code, bool InventML::* flag) {
         InventML inv = stored(code);
         inv.*flag = true;
         qv::update(inv);

@@ -25,7 +25,7 @@ class Documents : public Till {
         if (change) change(pro);
         qv::insert(pro);
     }
-    static void user(const char* code, bool SecUsuML::*right) {
+    static void user(const char* code, bool SecUsuML::* right) {
         SecUsuML sec;
         sec.prime();
         sec.coduser = sec.descrip = code, sec.clave = "SECRETO", sec.zommrptdefault = 100, sec.*right = true;

@@ -162,8 +162,7 @@ TEST_P(EveryPage, HasRoomForItsCaptionsAndNumbers) {
             if (only && call.name.find(only) == std::string::npos) continue;
             SCOPED_TRACE(call.name);
             const std::string name = call.name + (call.context.reporte.empty() ? "" : "-" + call.context.reporte);
-            EXPECT_NO_THROW(cut.merge(tests::cutTexts(
-                name, [&] { runProcedure(call.name, call.context); }, sheet)));
+            EXPECT_NO_THROW(cut.merge(tests::cutTexts(name, [&] { runProcedure(call.name, call.context); }, sheet)));
         }
         for (const std::string& text : cut)
             if (!isLongText(text)) ADD_FAILURE() << width << ": " << text;
