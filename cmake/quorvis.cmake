@@ -3,12 +3,11 @@
 add_compile_options(-Wall -Wextra)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   add_compile_options(-Wshadow=local)
-  # GCC 12 sees overlaps and overflows in "a" + text that are not there.
-  add_compile_options(-Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
-endif()
-option(STRICT "Warnings are errors, as in ./test" OFF)
-if(STRICT)
-  add_compile_options(-Werror)
+  if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 12 AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+    # GCC 12 sees overlaps and overflows in "a" + text that are not there.
+    add_compile_options(-Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
+    add_compile_options(-Werror) # other compilers warn of other things, which must not keep anybody from building
+  endif()
 endif()
 if(CMAKE_BUILD_TYPE STREQUAL "")
   set(CMAKE_BUILD_TYPE Quick)

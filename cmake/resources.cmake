@@ -7,8 +7,11 @@ function(quorvis_resources target)
   find_program(FONT_PYTHON python3 REQUIRED)
   find_path(INTER Inter-Regular.otf PATHS /usr/share/fonts/opentype/inter REQUIRED NO_CMAKE_FIND_ROOT_PATH)
   find_file(QT_SPANISH qtbase_es.qm PATHS /usr/share/qt6/translations REQUIRED NO_CMAKE_FIND_ROOT_PATH)
-  execute_process(COMMAND ${CMAKE_SOURCE_DIR}/tools/icons OUTPUT_VARIABLE icons OUTPUT_STRIP_TRAILING_WHITESPACE
-                  COMMAND_ERROR_IS_FATAL ANY)
+  execute_process(COMMAND ${CMAKE_SOURCE_DIR}/tools/icons OUTPUT_VARIABLE icons ERROR_VARIABLE why
+                  RESULT_VARIABLE failed OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_STRIP_TRAILING_WHITESPACE)
+  if(failed)
+    message(FATAL_ERROR "${why}")
+  endif()
 
   if(WIN32)
     install(FILES ${icons}/LICENSE DESTINATION licencias RENAME Lucide.txt)

@@ -16,15 +16,27 @@ set(QT_HOST_PATH_CMAKE_DIR /usr/lib/${machine}/cmake)
 set(WINDOWS_TOOLS ${CMAKE_SOURCE_DIR}/tools/windows)
 set(WINDOWS_ICON ${CMAKE_BINARY_DIR}/generated/quorvis.ico)
 
+# Reads a header of GCC's library, and says so when it no longer holds what this project knows of it.
+function(library_header result name known consequence)
+  execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-file-name=include/c++/bits/${name} OUTPUT_VARIABLE file
+                  OUTPUT_STRIP_TRAILING_WHITESPACE)
+  file(READ ${file} header)
+  string(FIND "${header}" "${known}" place)
+  if(place EQUAL -1)
+    message(WARNING "GCC ${CMAKE_CXX_COMPILER_VERSION} has another ${name} than GCC 12. ${consequence}")
+  endif()
+  set(${result} "${header}" PARENT_SCOPE)
+endfunction()
+
 # GCC 12's library makes a path of a text byte by byte there, though it gives one back as UTF-8: "Año" would be found
 # nowhere. Its header is taken with that one line mended.
-execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-file-name=include/c++/bits/fs_path.h OUTPUT_VARIABLE file
-                OUTPUT_STRIP_TRAILING_WHITESPACE)
-file(READ ${file} header)
-string(REPLACE "struct _UCvt : std::codecvt<wchar_t, char, std::mbstate_t>" "struct _UCvt : std::codecvt_utf8_utf16<wchar_t>"
-       header "${header}")
+set(bytewise "struct _UCvt : std::codecvt<wchar_t, char, std::mbstate_t>")
+library_header(header fs_path.h "${bytewise}"
+               "See whether it still has to be mended in cmake/windows/programs.cmake: open a file named Año.")
+string(REPLACE "${bytewise}" "struct _UCvt : std::codecvt_utf8_utf16<wchar_t>" header "${header}")
 file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/mended/bits/fs_path.h CONTENT "${header}")
 include_directories(SYSTEM ${CMAKE_BINARY_DIR}/mended)
+library_header(header atomic_wait.h "__waiter_pool" "See whether cmake/threads.sh still knows the names of what waits.")
 
 # windows_takes(FILE FOLDER [TESTS_ONLY]): a file of others that lies with the programs.
 function(windows_takes file folder)
