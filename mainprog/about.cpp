@@ -4,6 +4,7 @@
 
 #include "data/company/company.h"
 #include "data/company/texts.h"
+#include "data/company/version.h"
 #include "runtime/windows/home.h"
 
 using namespace ui;
@@ -25,7 +26,7 @@ void Splashit() {
     Splash w("Quorvis", 5000);
     w.text(par.nombre);
     w.text(par.numfiscal).hidden(par.numfiscal.empty());
-    w.text("Versión: " + dct->version.str()).tone(Tone::muted);
+    w.text("Versión: " + programVersion()).tone(Tone::muted);
     w.text("Fecha compilación " + texts::day(buildDate())).tone(Tone::muted);
     w.run();
 }

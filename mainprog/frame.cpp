@@ -6,6 +6,7 @@
 #include "data/company/countries.h"
 #include "data/company/session.h"
 #include "data/company/texts.h"
+#include "data/company/version.h"
 #include "data/devices/pole_display.h"
 #include "data/menu/menu.h"
 #include "data/notify/notify.h"
@@ -129,7 +130,7 @@ std::string statusText(bool closingMonth) {
     const Country& country = countryOf(dct->paislicencia.str());
     std::string text = dct->estacion.empty() ? "" : " Estación: " + dct->estacion;
     text += " Moneda: " + dct->signomoneda.str() + " Factor: " + factor();
-    text += " Usuario: " + glo->coduser.str() + " Ver: " + dct->version.str() + dct->versionbeta.str();
+    text += " Usuario: " + glo->coduser.str() + " Ver: " + programVersion();
     text += closingMonth ? " Pais: " : " País:";
     return country.code == std::string("*") ? text : text + country.name;
 }

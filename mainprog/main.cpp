@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "data/company/version.h"
 #include "data/menu/menu.h"
 #include "data/users/handoff.h"
 #include "mainprog/frame.h"
@@ -23,6 +24,7 @@ int refuse(const std::string& why) {
 }
 
 int run(const std::vector<std::string>& arguments) {
+    host::log("VeltoQuorvis " + programVersion());
     const qv::Verdict verdict = openProgram(arguments);
     if (verdict.refused()) return refuse(verdict.why());
     Main_Velmondo();

@@ -1,7 +1,9 @@
 #include <iostream>
 
+#include "data/company/version.h"
 #include "portal/portal.h"
 #include "runtime/host/desktop.h"
+#include "runtime/host/log.h"
 #include "runtime/windows/home.h"
 #include "runtime/windows/tray.h"
 
@@ -20,6 +22,7 @@ int main(int count, char** arguments) {
             ui::showRunningCopy();
             return 1;
         }
+        host::log("Quorvis_Ulk " + programVersion());
         Portal portal;
         if (prepareStation() && signIn(portal)) Main_Velmondo(portal);
         return 0;

@@ -2,6 +2,7 @@
 
 #include "data/company/company.h"
 #include "data/company/texts.h"
+#include "data/company/version.h"
 #include "data/notify/messages.h"
 #include "data/programs/start.h"
 #include "data/users/portal_sign_in.h"
@@ -104,7 +105,7 @@ PortalWindow::PortalWindow(Portal& portal, bool first) : portal_(portal) {
 
 void PortalWindow::refresh() {
     dct->fechaproceso = qv::Date::today();
-    status_ = "Cliente: " + par_.nombre + "     Versión: " + dct->version + dct->versionbeta + '\t' + statusClock();
+    status_ = "Cliente: " + par_.nombre + "     Versión: " + programVersion() + '\t' + statusClock();
     showTopBar(par_.nombre.str());
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/company/format_files.h"
+#include "data/company/version.h"
 #include "runtime/error.h"
 #include "runtime/host/encoding.h"
 #include "runtime/host/files.h"
@@ -357,7 +358,7 @@ qv::Variable StationKey::value() const {
 
 void loadStation() {
     glo->rutaprog = host::fromPath(host::programFolder());
-    glo->splashtxt = "Versión " + dct->version + dct->versionbeta;
+    glo->splashtxt = "Versión " + programVersion();
     load([](const Entry& entry) { return entry.key != "usacaja" || glo->coduser.empty(); });
     loadInvoiceService();  // its section is known only now
     if (glo->impelectronica) glo->impfiscal = 0;

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "data/company/session.h"
+#include "data/company/version.h"
 #include "data/tables/cfesquema.h"
 #include "data/tables/register.h"
 #include "runtime/host/files.h"
@@ -247,7 +248,7 @@ std::string Upgrade::note(const char* fingerprint, int step) const {
     const std::string key = literal(fingerprint, dialect_);
     const bool file = dialect_ == Dialect::sqlite;
     return "REPLACE INTO " + notes() + " (HUELLA,PASO,VERSION,FECHA,HORA,NOMBRES" + (file ? ",HUELLA_K" : "") +
-           ") VALUES (" + key + "," + std::to_string(step) + ",'" + dct->version.str() + "'," +
+           ") VALUES (" + key + "," + std::to_string(step) + ",'" + programVersion() + "'," +
            std::to_string(Date::today().day) + "," + std::to_string(Time::now().clock) + "," +
            literal(spellingsOf(stored_), dialect_) + (file ? ",SORTKEY(" + key + ")" : "") + ")";
 }

@@ -6,6 +6,7 @@
 #include "data/company/countries.h"
 #include "data/company/station.h"
 #include "data/company/station_file.h"
+#include "data/company/version.h"
 #include "data/users/passwords.h"
 #include "data/users/postponement.h"
 #include "data/users/rights.h"
@@ -174,7 +175,7 @@ void Entrance::addSecondButton() {
 void Entrance::addFoot(const ParameML& par) {
     if (!how_.hint.empty()) w_.text(how_.hint).tone(Tone::accent);
     if (how_.portal) {
-        w_.text("versión " + dct->version + dct->versionbeta).tone(Tone::muted);
+        w_.text("versión " + programVersion()).tone(Tone::muted);
         return;
     }
     const Country& country = countryOf(qv::clip(dct->paislicencia.str()));

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
 #include <thread>
 
 #include "data/database/open.h"
@@ -13,6 +14,7 @@
 #include "data/tables/tempultdocumento.h"
 #include "data/tables/zonas.h"
 #include "runtime/host/files.h"
+#include "runtime/sheets/archive.h"
 #include "runtime/store/schema.h"
 #include "runtime/store/view.h"
 #include "tests/support/mariadb.h"
@@ -62,6 +64,16 @@ class Open : public testing::TestWithParam<Dialect> {
     void run(std::initializer_list<const char*> statements) {
         const auto other = database ? database->open() : openFile((folder / "Quorvis.db").string());
         for (const char* statement : statements) other->execute(statement);
+    }
+    /** As the server's own client reads a dump. */
+    void restore(const std::string& dump) {
+        const auto client = database->open();
+        client->execute("SET sql_mode='NO_AUTO_VALUE_ON_ZERO'");
+        std::istringstream lines(dump);
+        for (std::string line, statement; std::getline(lines, line);) {
+            statement += line + "\n";
+            if (line.ends_with(';')) client->execute(std::exchange(statement, {}));
+        }
     }
     int count(const std::string& rows) {
         std::int32_t number = 0;
@@ -188,6 +200,44 @@ TEST_P(Open, ReturnedQuantitiesKeepTheirValueWithAThirdDecimal) {
         EXPECT_EQ(det.cantidaddev.text() + " " + det.cantidadfac.text(), start ? "1.255 2.000" : "1.250 2.000");
         adjust(det, {{det.cantidaddev, Number::of("0.005")}});
     }
+}
+
+/**
+ * releases/NAME.zip holds the shop that `two_months` leaves, as that release stored it: the database, and in "filas.txt" its
+ * rows as that program read them, one in a line.
+ */
+TEST_P(Open, KeepsAllThatAnEarlierReleaseStored) {
+    const bool file = GetParam() == Dialect::sqlite;
+    std::map<std::string, std::string, std::less<>> files;
+    const std::string archive =
+        host::readFile(RELEASES "/9.4.7.2-" + std::string(file ? "sqlite" : "mariadb") + ".zip").value();
+    ASSERT_TRUE(sheets::unpack(
+        archive, [&](std::string_view name, std::string_view piece) { files[std::string(name)] += piece; }));
+    if (file)
+        ASSERT_TRUE(host::replaceFile(folder / "Quorvis.db", files["Quorvis.db"]));
+    else
+        restore(files["quorvis.sql"]);
+    ASSERT_TRUE(open());
+    EXPECT_TRUE(questions.empty());
+    const Session::Scope scope(*session);
+    std::istringstream rows(files["filas.txt"]);
+    int compared = 0;
+    for (std::string line; std::getline(rows, line); ++compared) {
+        std::istringstream fields(line);
+        std::string name, text;
+        fields >> name >> text;
+        const std::unique_ptr<Record> row = findTable(name)->make();
+        row->rid = std::stoll(text);
+        ASSERT_TRUE(reread(*row)) << line;
+        fields.get();
+        while (std::getline(fields, text, '\t')) {
+            const auto equals = text.find('=');
+            std::string value = row->field(text.substr(0, equals)).read().asText();
+            std::ranges::replace_if(value, [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
+            EXPECT_EQ(value, text.substr(equals + 1)) << line;
+        }
+    }
+    EXPECT_GT(compared, 300);
 }
 
 TEST_P(Open, FinishesWhatWasCutOff) {
