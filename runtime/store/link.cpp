@@ -63,12 +63,12 @@ void Link::commit() {
 
 void Link::rollback() noexcept {
     if (!transaction_) return;
-    const bool open = !broken_;
+    const bool connected = !broken_ || broken_->kind != Fail::lost;
     broken_.reset();
     transaction_->end = Transaction::undone;
     transaction_.reset();
     try {
-        if (open) send("ROLLBACK");
+        if (connected) send("ROLLBACK");
     } catch (const std::exception&) {
         // The database undoes it by itself: the connection is gone, or the transaction was.
     }

@@ -28,7 +28,7 @@ class Link : public Connection {
     void ran(bool writes) {
         if (transaction_ && writes) ++transaction_->writes;
     }
-    /** Notes that the database undid the transaction. Nothing may run until it is rolled back here as well. */
+    /** Notes that the database may have undone the transaction. Nothing runs until it is rolled back here as well. */
     void broken(const DbError& why);
 
     struct Kept {

@@ -41,6 +41,7 @@ Fail mariadbKind(int native) {
         case 1062:
         case 1586:
             return Fail::duplicate;
+        case 1020:  // somebody changed the row since our transaction began to read
         case 1213:
             return Fail::deadlock;
         case 1205:
@@ -73,12 +74,22 @@ Fail mariadbKind(int native) {
         case 2005:
         case 2006:
         case 2013:
+        case 4031:  // MySQL cut off a station that had rested for long
         case 5013:
         case 5014:
             return Fail::lost;
         default:
             return Fail::other;
     }
+}
+
+/**
+ * Whether the server may have undone the whole transaction, and not only the statement that failed. What runs after that
+ * would be kept at once.
+ */
+bool endsTransaction(Fail kind) {
+    return kind == Fail::lost || kind == Fail::deadlock || kind == Fail::lockWait || kind == Fail::full ||
+           kind == Fail::other;
 }
 
 Fail sqlserverKind(int native) {
@@ -200,7 +211,7 @@ class OdbcStatement : public Statement {
     void prepare();
     void bind(std::size_t columns, std::span<const Variable> rows);
     Field gather(std::size_t column, std::size_t columns, std::span<const Variable> rows);
-    std::int64_t execute();
+    std::int64_t execute(bool manyRows);
     void layOut(std::span<const Variable> out);
     void fetch(std::size_t column, const Variable& place);
     std::string longText(std::size_t column);
@@ -245,6 +256,7 @@ class OdbcLink : public Link {
     [[noreturn]] void cannotConnect(const Diagnosis& why);
     std::string installedDrivers() const;
     DbError errorOf(SQLSMALLINT type, SQLHANDLE handle, const std::string& sql);
+    [[noreturn]] void fail(const DbError& error);
     void running(SQLHSTMT statement) {
         const std::scoped_lock lock(cancelling_);
         running_ = statement;
@@ -327,8 +339,11 @@ void OdbcLink::connect() {
     char product[32] = {};
     SQLGetInfo(connection_, SQL_DBMS_NAME, product, sizeof product, nullptr);
     runsBlocks_ = product == std::string_view("MariaDB");
+    // Saves lock the rows they change, and add to what is stored then. MariaDB 11.6 and later would refuse them each time
+    // that somebody else has changed such a row since the save began; no other server reads that part.
     send(
-        "SET collation_connection=@@collation_database, innodb_lock_wait_timeout=10, "
+        "SET /*M!110602 innodb_snapshot_isolation=OFF, */ collation_connection=@@collation_database, "
+        "innodb_lock_wait_timeout=10, "
         "sql_mode='STRICT_ALL_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ENGINE_SUBSTITUTION,ANSI_QUOTES'");
     if (access_ == Access::readOnly) send("SET SESSION TRANSACTION READ ONLY");
 }
@@ -402,8 +417,13 @@ void OdbcLink::send(const std::string& sql) {
     const bool done = good(code) || code == SQL_NO_DATA;
     const DbError error = done ? DbError(Fail::other, "") : errorOf(SQL_HANDLE_STMT, statement, sql);
     SQLFreeHandle(SQL_HANDLE_STMT, statement);
-    if (done) return;
+    if (!done) fail(error);
+}
+
+/** Throws the error of a statement, after which nothing runs until the transaction is rolled back here as well. */
+void OdbcLink::fail(const DbError& error) {
     if (error.kind == Fail::lost) disconnect();
+    if (endsTransaction(error.kind)) broken(error);
     throw error;
 }
 
@@ -439,6 +459,12 @@ void OdbcLink::commit() {
 
 std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) {
     if (rows.empty()) return 0;
+    ready();
+    if (!runsBlocks_ && rows.size() > columns && !inTransaction()) {
+        std::int64_t changed = 0;
+        qv::inTransaction(*this, [&] { changed = runMany(sql, columns, rows); });
+        return changed;
+    }
     // MariaDB's driver sends garbage when one statement carries many rows, then one, then many again.
     const std::string own = rows.size() > columns ? sql + " " : sql;
     return static_cast<OdbcStatement&>(prepared(own)).runRows(columns, rows);
@@ -479,9 +505,7 @@ void OdbcStatement::close() noexcept {
 void OdbcStatement::fail() {
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
     close();
-    if (error.kind == Fail::lost) link_.disconnect();
-    if (error.kind == Fail::lost || error.kind == Fail::deadlock) link_.broken(error);
-    throw error;
+    link_.fail(error);
 }
 
 void OdbcStatement::prepare() {
@@ -492,8 +516,7 @@ void OdbcStatement::prepare() {
         return;
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
     release();
-    if (error.kind == Fail::lost) link_.disconnect(), link_.broken(error);
-    throw error;
+    link_.fail(error);
 }
 
 /** Collects the values of one column into an array for a bulk statement. */
@@ -532,12 +555,15 @@ void OdbcStatement::bind(std::size_t columns, std::span<const Variable> rows) {
     SQLSetStmtAttr(handle_, SQL_ATTR_PARAMSET_SIZE, reinterpret_cast<SQLPOINTER>(count), 0);
 }
 
-std::int64_t OdbcStatement::execute() {
+std::int64_t OdbcStatement::execute(bool manyRows) {
     link_.running(handle_);
     const SQLRETURN code = SQLExecute(handle_);
     link_.running(nullptr);
     if (code == SQL_NO_DATA) return 0;
-    if (!good(code)) fail();
+    // MySQL gets the rows one by one. The driver stops at the first that fails, and speaks of success if there was another.
+    const bool someFailed = manyRows && code == SQL_SUCCESS_WITH_INFO;
+    if (someFailed) link_.ran(true);
+    if (!good(code) || someFailed) fail();
     open_ = true;
     if (isBlock_) link_.ran(true);
     if (reads_) return 0;
@@ -556,7 +582,7 @@ std::int64_t OdbcStatement::runRows(std::size_t columns, std::span<const Variabl
         try {
             prepare();
             bind(columns, rows);
-            return execute();
+            return execute(columns && rows.size() > columns);
         } catch (const DbError& error) {
             // Reading again harms nobody; a write may have arrived.
             if (error.kind != Fail::lost || !reads_ || !alone || attempt == 2) throw;

@@ -201,7 +201,8 @@ TEST_P(DocumentsOn, ReleaseOnlyWhatATillDidNotInvoiceMeanwhile) {
     const CpdocuML order = document("PEDxCLI", "000001");
     DetMovML det = line(order, "A", 10);
     std::promise<void> writing;
-    std::thread till([&] {
+    int tries = 0;
+    auto till = std::async(std::launch::async, [&] {
         const std::unique_ptr<qv::Connection> own = database.open();
         qv::Stores stores;
         stores.business = own.get();
@@ -210,14 +211,14 @@ TEST_P(DocumentsOn, ReleaseOnlyWhatATillDidNotInvoiceMeanwhile) {
             InventML inv;
             inv.codpro = "A", det.cantidad = 6;
             qv::update(det), qv::get(inv), qv::adjust(inv, {{inv.canreservada, -4}});
-            writing.set_value();
+            if (!tries++) writing.set_value();
             std::this_thread::sleep_for(std::chrono::milliseconds(200));
         });
         qv::useStores(nullptr);
     });
-    writing.get_future().wait();
+    EXPECT_EQ(writing.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
     deleteDocument(order);
-    till.join();
+    till.get();
     EXPECT_EQ(reserved("A"), qv::Number(2)) << "those of other orders";
 }
 

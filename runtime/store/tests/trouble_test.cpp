@@ -73,9 +73,8 @@ TEST_P(Trouble, AQueryStopsWhenItIsCancelled) {
     });
     const auto started = std::chrono::steady_clock::now();
     const char* const endless =
-        GetParam() == Dialect::sqlite
-            ? "WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM n) SELECT COUNT(*) FROM n"
-            : "SELECT COUNT(*) FROM seq_1_to_1000000 a, seq_1_to_1000000 b";
+        "WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM n WHERE x<900) SELECT COUNT(*) FROM n a, n b, n c, "
+        "n d";
     EXPECT_EQ(failureOf([&] { number(endless); }), Fail::cancelled);
     EXPECT_LT(std::chrono::steady_clock::now() - started, std::chrono::seconds(5));
     other.join();
@@ -85,6 +84,43 @@ TEST_P(Trouble, AQueryStopsWhenItIsCancelled) {
 TEST_P(Trouble, ReadingOnlyWritesNothing) {
     const auto reader = database.open(Access::readOnly);
     EXPECT_EQ(failureOf([&] { reader->execute("DELETE FROM \"PRARTICULO\""); }), Fail::denied);
+}
+
+TEST_P(Trouble, AfterAnUnknownErrorNothingMoreIsStored) {
+    if (GetParam() == Dialect::sqlite) GTEST_SKIP() << "a file says itself whether its transaction has ended";
+    const auto save = [&] {
+        Articulo one = articulo("1"), two = articulo("2");
+        insert(one);
+        EXPECT_EQ(failureOf([&] { connection->execute("SIGNAL SQLSTATE '45000'"); }), Fail::other);
+        insert(two);
+    };
+    EXPECT_EQ(failureOf([&] { inTransaction(save); }), Fail::other);
+    EXPECT_EQ(number("SELECT COUNT(*) FROM \"PRARTICULO\""), 0);
+    Articulo three = articulo("3");
+    insert(three);
+}
+
+/** MariaDB has this switched on since 11.6, unless a connection switches it off. Older ones leave it to their owner. */
+TEST(ServerThatRefusesChangedRows, SavesWhatAnotherStationHasJustChanged) {
+    const tests::MariaDb server;
+    openServer(server.settings())->execute("SET GLOBAL innodb_snapshot_isolation=ON");
+    const tests::Database database(server.settings());
+    const Station station(database);
+    createTable(*stores().business, Articulo().table());
+    Articulo art = articulo("A");
+    insert(art);
+    int tries = 0;
+    inTransaction([&] {
+        Articulo seen = articulo("A");
+        ASSERT_TRUE(get(seen, Articulo::porCodigo));
+        if (!tries++) {
+            const Station other(database);
+            adjust(art, {{art.veces, 1}});
+        }
+        adjust(seen, {{seen.veces, 1}});
+    });
+    EXPECT_TRUE(reread(art));
+    EXPECT_EQ(art.veces, 2);
 }
 
 TEST(LostConnection, IsToldOnceAndWorkGoesOn) {

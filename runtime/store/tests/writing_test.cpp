@@ -1,3 +1,4 @@
+#include <future>
 #include <thread>
 
 #include "runtime/store/tests/fixture.h"
@@ -224,9 +225,9 @@ TEST_P(Writing, RepeatsTheWorkAfterADeadlock) {
                 }
             });
     };
-    std::thread other([&] { raise("B", "A"); });
+    auto other = std::async(std::launch::async, [&] { raise("B", "A"); });
     raise("A", "B");
-    other.join();
+    other.get();
     EXPECT_EQ(stored("A").veces, 50);
     EXPECT_EQ(stored("B").veces, 50);
 }
