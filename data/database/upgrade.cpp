@@ -150,7 +150,7 @@ void Upgrade::takeTurn() {
             tell(waiting);
         }
     }
-    Statement& turn = database_.prepared("SELECT GET_LOCK(CONCAT('Quorvis ',MD5(DATABASE())),?)");
+    Statement& turn = database_.prepared("SELECT GET_LOCK(CONCAT('Quorvis ',LEFT(SHA2(DATABASE(),256),40)),?)");
     std::int32_t mine = 0;
     for (std::int32_t seconds = 0; !mine; seconds = 1) {
         if (seconds) tell(waiting);
@@ -265,8 +265,8 @@ bool allowRepeated(std::string& statement, const DbError& error) {
     const auto key = error.detail.find(mark);
     if (key == std::string::npos) return drop("CREATE UNIQUE INDEX ");
     const auto start = key + mark.size();
-    return drop("ADD UNIQUE KEY " +
-                sql::quotedName(error.detail.substr(start, error.detail.find('\'', start) - start)));
+    const std::string name = error.detail.substr(start, error.detail.find('\'', start) - start);
+    return drop("ADD UNIQUE KEY " + sql::quotedName(name.substr(name.rfind('.') + 1)));  // MySQL names the table too
 }
 
 void Upgrade::execute(std::string statement) const {

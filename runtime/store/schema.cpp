@@ -49,6 +49,8 @@ std::string initial(const Column& column, Dialect dialect, bool added) {
         return added ? "''" : "(datetime('now','localtime'))";  // a column that is added later takes constants only
     }
     const std::string text = column.initial ? column.initial : "";
+    // MySQL takes only an expression for a long text, and MariaDB takes both.
+    if (column.kind == Kind::memo && dialect == Dialect::mariadb) return "(" + textLiteral(text) + ")";
     if (isText(column)) return textLiteral(text);
     const Number number = Number::of(text);
     if (column.kind != Kind::decimal || dialect != Dialect::sqlite) return number.plain();

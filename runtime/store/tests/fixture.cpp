@@ -107,6 +107,16 @@ OnEachDatabase::OnEachDatabase() {
     for (const Table* table : all) createTable(*connection, *table);
 }
 
+bool OnEachDatabase::mixesEnye() const {
+    if (GetParam() == Dialect::sqlite) return false;
+    Statement& statement = connection->prepared("SELECT VERSION()");
+    std::string version;
+    statement.run();
+    statement.next({version});
+    statement.close();
+    return version.find("MariaDB") == version.npos;
+}
+
 Articulo articulo(const char* codigo, const char* nombre, int tipo, int veces) {
     Articulo art;
     art.prime();

@@ -63,6 +63,9 @@ class OnEachDatabase : public testing::TestWithParam<qv::Dialect> {
     OnEachDatabase();
     ~OnEachDatabase() override { qv::useStores(nullptr); }
 
+    /** MySQL, which puts Ñ among the N: none of its orders that tell A from Á does otherwise. */
+    bool mixesEnye() const;
+
     tests::Database database{GetParam()};
     std::unique_ptr<qv::Connection> connection = database.open();
     qv::Stores mine;

@@ -31,7 +31,8 @@ TEST_P(Keys, OrderTextsAsSpanishDoes) {
     Articulo art;
     for (bool found = first(art, Articulo::porNombre); found; found = next(art, Articulo::porNombre))
         all += art.nombre.str() + " ";
-    EXPECT_EQ(all, "Arbol árbol arco NADA nube ñame Ñandú zapato ");
+    EXPECT_EQ(all, mixesEnye() ? "Arbol árbol arco NADA ñame Ñandú nube zapato "
+                               : "Arbol árbol arco NADA nube ñame Ñandú zapato ");
 }
 
 TEST_P(Keys, FindLetterCaseFreeButAccentsCount) {
