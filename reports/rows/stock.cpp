@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/products/details.h"
 #include "data/products/prices.h"
@@ -28,6 +29,11 @@ class PricesWithTax final : public RowWork {
         run_.set("PrecioconIVA1", product_.precio1 * factor);
         run_.set("PrecioconIVA2", product_.precio2 * factor);
         run_.set("PrecioconIVA3", product_.precio3 * factor);
+        const int proposed = dct->precioventad;  // by the till
+        run_.set("PrecioVentaConIVA", (proposed == 1   ? product_.precio1
+                                       : proposed == 2 ? product_.precio2
+                                                       : product_.precio3) *
+                                          factor);
     }
 
   private:

@@ -251,7 +251,7 @@ TEST_P(Books, TheListsOfDocumentsAndProductsAsSpreadsheets) {
     inv.existencia5 = 5;
     qv::update(inv);
     ReadSheet products = sheet(Spreadsheet::products);
-    EXPECT_EQ(products.row(10), "´007|´|Cemento|#0|#0|#50|#0|#0|#0|#0|#0|#6.5|#0|#16|No");
+    EXPECT_EQ(products.row(10), "´007|´|Cemento|#0|#0|#50|#0|#0|#0|#51|#0|#6.5|#0|#16|No");
     EXPECT_TRUE(products.row(13).ends_with("|#0|Si"));
     EXPECT_TRUE(products.merges("O8:O9"));
 }

@@ -52,6 +52,7 @@ void add(const Line& line, const CpdocuML& cpd, int number) {
         inv.prime();
         inv.codpro = line.product, inv.descrip1 = line.description;
         inv.precio1 = line.price, inv.imppor = line.rate, inv.exento = !line.rate;
+        inv.precio3 = line.price + 1;  // the till proposes this one
         inv.rid = 0;
         qv::insert(inv);
     }
