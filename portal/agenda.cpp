@@ -30,12 +30,13 @@ bool Update_DirectorioTLF(Request request, VarDirectorio& vardi) {
     Form w("Mantenimirnto directorio", request, vardi);
     w.titles("Agregando Directorio", "Modificando Directorio", "View Record");
     w.entry("&Usuario:", vardi.coduser).locked();
-    const auto fields = {&w.entry("Nombre:", vardi.nombredir), &w.entry("Empresa:", vardi.empresadir),
-                         &w.entry("Tlf.(1):", vardi.telf_dir1), &w.entry("Tlf.(2):", vardi.telf_dir2),
-                         &w.entry("Correo:", vardi.correo_dir)};
-    auto& save = w.save("Aceptar", {});
+    w.entry("Nombre:", vardi.nombredir);
+    w.entry("Empresa:", vardi.empresadir);
+    w.entry("Tlf.(1):", vardi.telf_dir1);
+    w.entry("Tlf.(2):", vardi.telf_dir2);
+    w.entry("Correo:", vardi.correo_dir);
+    w.save("Aceptar", {});
     w.cancel("Cancelar");
-    for (Control* field : fields) field->on(key::Enter, [&] { w.post(save); });
     return w.run();
 }
 

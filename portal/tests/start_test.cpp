@@ -226,7 +226,7 @@ TEST_P(Start, NotesAndContactsAreEachUsersOwn) {
         EXPECT_EQ(u.focus(), "") << "its list";
         for (const char* name : {"Zulay", "Ana", "Marta"}) {
             u.click("Agregar");
-            u.type(std::string(name) + "\tEmpresa de " + name + "\t6612-0000");
+            u.type(std::string(name) + "\nEmpresa de " + name + "\n6612-0000");
             u.click("Aceptar");
         }
         u.click("Buscar:");
