@@ -8,7 +8,7 @@ namespace shop {
 /**
  * Ten lines about a document. They are asked for before it is saved, and stored with it:
  *
- *     if (glo->observacion) askObservations(draft.obs);
+ *     if (glo->observacion && !askObservations(draft.obs)) return;  // back to the totals
  *     qv::inTransaction([&] { … storeObservations(cpd.control.str(), draft.obs); });
  *
  * `named`: with the company's own captions. False, and `obs` stays: the user left.

@@ -247,7 +247,7 @@ void FullTotals::save() {
     // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
     if (!end_.sale.unanswered && !creditGiven()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
-    if (glo->observacion) askObservations(draft_.obs);
+    if (glo->observacion && !askObservations(draft_.obs)) return;
     end_ = {saveAsking(draft_), copies_};
     if (end_) w_.close(true);
 }
