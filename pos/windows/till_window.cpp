@@ -95,32 +95,44 @@ void TillWindow::closeUnasked() {
 
 // Lines
 
-/** Adds a line for this product. The entry box, the quick buttons and the programmed keys all come here. */
-void TillWindow::load(const std::string& code) {
+/**
+ * Adds a line for this product. The entry box, the quick buttons and the programmed keys all come here. False: there is no
+ * new line, and the cashier was told why.
+ */
+bool TillWindow::load(const std::string& code) {
     backToWork();
-    if (code.empty() || !ensureHeader() || !sale_.ensureRoom(1)) return;
+    if (code.empty() || !ensureHeader() || !sale_.ensureRoom(1)) return false;
     const std::optional<TypedProduct> product = productOf(code);
     if (!product) {
         beep();  // whoever scans does not look at the screen
-        return message("Error leyendo producto. Error: No existe el producto " + withoutMnemonic(code), Icon::error,
-                       "Mensaje de error");
+        message("Error leyendo producto. Error: No existe el producto " + withoutMnemonic(code), Icon::error,
+                "Mensaje de error");
+        return false;
     }
     const InventML& inv = product->inv;
     Loaded loaded = loadProduct(draft_, inv, 1, LoadRules::direct(draft_.rules), SellerLimits::now());
     if (loaded.verdict.refused()) {
         beep();
-        return message(loaded.verdict.why());
+        return passes(loaded.verdict);
     }
     if (!loaded.warning.empty()) message(loaded.warning);
     if (inv.usaservidor && draft_.rules.server == SaleRules::Server::asked) askServer(loaded.line, inv);
     draft_.put(std::move(loaded.line));
     references_[inv.codpro.str()] = inv.codref.str();
     showLines(-1);
+    return true;
+}
+
+/** What was typed without Enter belongs to the sale that ends now. False: it was refused, and the sale goes on. */
+bool TillWindow::loadTyped() {
+    const std::string code(qv::clip(typed_.str()));
+    typed_.clear();
+    return code.empty() || load(code);
 }
 
 void TillWindow::scanned(const std::string& code) {
     sought_.clear();
-    if (hasBox_) return load(std::string(qv::clip(code)));
+    if (hasBox_) return void(load(std::string(qv::clip(code))));
     sale_.habits.scans.push_back(code);
     addLines();
 }
@@ -143,13 +155,18 @@ LineEnd TillWindow::editLine(Request request, Line line) {
 
 // Totals
 
+/** Esc gives up a typed code first. */
 void TillWindow::escape(TotalsWindow window) {
-    typed_.clear();
+    if (!typed_.empty()) {
+        typed_.clear();
+        return backToWork();
+    }
     if (draft_.lines().empty()) return closeUnasked();
     total(window);
 }
 
 void TillWindow::total(TotalsWindow window, bool onCredit) {
+    if (!loadTyped()) return;
     if (draft_.lines().empty()) return startNextSale();
     backToWork();
     sale_.total({.shortWindow = draft_.kind == SaleKind::invoice && isShort(window),

@@ -70,7 +70,8 @@ class TillWindow final : sales::SaleView {
     void backToWork() override;
     bool mayLeave();
     void closeUnasked();
-    void load(const std::string& code);
+    bool load(const std::string& code);
+    bool loadTyped();
     void scanned(const std::string& code);
     void addLines();
     sales::LineEnd editLine(ui::Request request, Line line) override;

@@ -62,7 +62,9 @@ void TillWindow::addToolbar() {
           [this] { sale_.lineMenu([this] { addLines(); }); }});
     tool({"Cambio c&liente", "user", "", 0, when(till_.changes), [this] { changeCustomer(); }});
     tool({"&Guardar", "pause", "Permite crear una factura en espera.|[Ctrl+G]", key::Ctrl + 'G', when(sale_.mayHold()),
-          [this] { sale_.hold(); }});
+          [this] {
+              if (loadTyped()) sale_.hold();
+          }});
     foldsBelow(addImport(Source::held, captionOf("F. &Espera\tF5", "F.&Espera\tF5"), "clock", key::F5), besideKeyboard);
     tool({"Consulta &PVP", "tag", "[F12]", key::F12, always,
           [this] { ConsultaPRECIOS_Frm(sale_.habits, draft_.kind == SaleKind::returned); }});
