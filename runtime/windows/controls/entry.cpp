@@ -1,11 +1,11 @@
 #include "runtime/windows/controls/entry.h"
 
-#include <QLineEdit>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QValidator>
 
 #include "runtime/values/typed_value.h"
+#include "runtime/windows/controls/line_editor.h"
 #include "runtime/windows/window_options.h"
 
 namespace ui {
@@ -39,9 +39,9 @@ int boxWidth(const ControlState& c) {
 }
 
 /** The text being typed. It lies in the entry only while that has the focus. */
-class Entry::Editor : public QLineEdit {
+class Entry::Editor : public LineEditor {
   public:
-    Editor(const ControlState& c, QWidget* parent) : QLineEdit(parent) {
+    Editor(const ControlState& c, QWidget* parent) : LineEditor(parent) {
         setFrame(false);
         setFocusPolicy(Qt::NoFocus);
         setContextMenuPolicy(Qt::NoContextMenu);
@@ -51,7 +51,7 @@ class Entry::Editor : public QLineEdit {
         if (c.variable.isText() && most(c)) setMaxLength(most(c));
         if (c.password) setEchoMode(Password);
     }
-    using QLineEdit::keyPressEvent;
+    using LineEditor::keyPressEvent;
 };
 
 Entry::Entry(ControlState& control, QWidget* parent) : Widget(control, parent) {
@@ -70,11 +70,7 @@ void Entry::show(const QString& text) {
 }
 
 /** Selects the whole text, so that typing replaces it. Of a long text the beginning stays in sight. */
-void Entry::select() {
-    if (control.picture.number()) return editor_->selectAll();
-    const int length = static_cast<int>(editor_->text().size());
-    editor_->setSelection(length, -length);
-}
+void Entry::select() { editor_->selectWhole(control.picture.number() ? LineEditor::end : LineEditor::beginning); }
 
 void Entry::refresh() {
     const QString now = shownIn(control);
@@ -200,6 +196,11 @@ void Entry::paintEvent(QPaintEvent*) {
     } else {
         look::icon(p, place(0), words(control.pickIcon), open ? look::caption : look::edge, 16);
     }
+}
+
+/** The edge around the text belongs to it. */
+void Entry::mousePressEvent(QMouseEvent* event) {
+    if (editing() && !place(0).contains(event->position().toPoint())) editor_->pressedOnParent(*event);
 }
 
 void Entry::mouseMoveEvent(QMouseEvent* event) {

@@ -425,7 +425,7 @@ void ListWidget::begin(int column, const QString& typed) {
     const int letters = by.field.isText() ? by.field.width : by.picture.width();
     editor_.setMaxLength(letters ? letters : 32767);
     editor_.setText(typed.isEmpty() ? text(by.picture.show(by.field.read())) : typed);
-    if (typed.isEmpty()) editor_.selectAll();
+    if (typed.isEmpty()) editor_.selectWhole();
     editor_.setGeometry(cell(list_.rows().row(), column).adjusted(7, 3, -7, -3));
     editor_.show();
     editor_.setFocus(Qt::OtherFocusReason);
@@ -475,7 +475,7 @@ bool ListWidget::editKey(QKeyEvent& event) {
         return true;
     }
     if (!accept()) {
-        editor_.selectAll();
+        editor_.selectWhole();
         return true;
     }
     if (meaning == CellKey::stores) return true;
@@ -503,7 +503,7 @@ void ListWidget::typeOn(int column, bool back) {
 
 void ListWidget::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
-    if (!accept()) return editor_.selectAll();  // what was typed belongs to the row that is highlighted now
+    if (!accept()) return editor_.selectWhole();  // what was typed belongs to the row that is highlighted now
     from_ = point.x();
     if (const int border = borderAt(point); border >= 0) {
         drag_ = Drag::width, dragged_ = border;
@@ -529,7 +529,10 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
                 return void();
             }
         }
-        if (cell.column >= 0 && list_.columns[static_cast<std::size_t>(cell.column)].inPlace) begin(cell.column, {});
+        if (cell.column >= 0 && list_.columns[static_cast<std::size_t>(cell.column)].inPlace) {
+            begin(cell.column, {});
+            editor_.pressedOnParent(*event);
+        }
         dragged_ = point.y();
         if (control.window.touch) drag_ = Drag::finger;
         if (!list_.drag.empty()) drag_ = Drag::row;

@@ -1,8 +1,8 @@
 #pragma once
-#include <QLineEdit>
 #include <QPointer>
 #include <QTimer>
 
+#include "runtime/windows/controls/line_editor.h"
 #include "runtime/windows/internals.h"
 #include "runtime/windows/lists/list.h"
 
@@ -104,7 +104,7 @@ class ListWidget : public Widget {
     int dragged_ = -1, from_ = 0;
     QPointer<ListWidget> target_;
 
-    QLineEdit editor_;
+    LineEditor editor_;
     int editing_ = -1;  // column
 };
 
