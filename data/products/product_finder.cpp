@@ -6,6 +6,7 @@
 #include "data/company/session.h"
 #include "data/products/attributes.h"
 #include "data/products/stock.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
 
@@ -103,6 +104,7 @@ void ProductFinder::find(const std::string& typed) {
     const std::string unknown = habits_.byReference ? "Referencia" : "Código";
     if (rules_.asksFirst && !ask(unknown + " de producto no existe.|Desea buscarlo.", false, "Mensaje al usuario"))
         return findNothing(byCode());
+    const UnknownCode refusal(rules_.asksFirst ? "" : meant);
     search(byCode(), meant);
 }
 

@@ -36,8 +36,7 @@ struct Edits {
         if (!form(Request::Insert, added)) return backToList();
         attached.rows.push_back(added);
         backToList();
-        const int last = static_cast<int>(attached.rows.size()) - 1;
-        for (int line = last; line >= 0 && rows.row() != last; --line) rows.go(line);  // wherever the order has put it
+        rows.go(-1);
     }
     void change() {
         Row edited = highlighted();
@@ -55,6 +54,7 @@ struct Edits {
 AttachedPages::AttachedPages(Window& w, Request request, InventML& inv, ProductDetails& with)
     : w_(w), views_(request == Request::View), inv_(inv), with_(with) {
     attributes();
+    if (request == Request::Change) values_->on(key::Esc, [this] { w_.close(); });  // the form, and not only its page
     others("&4) Reemplazos", "Reemplazo", with.replacements, prr_, &ProdReemplazos::codreemplazo, replacement_,
            Update_Reemplazo_INV);
     others("&5) Equivalencias", "Equivalencia", with.equivalents, pre_, &ProdEquivalencias::codequivalencia,

@@ -23,6 +23,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/pages.h"
 #include "runtime/windows/screen_size.h"
 #include "runtime/windows/window_options.h"
 
@@ -144,7 +145,7 @@ class GoodsForm {
     Control& detail(Control& field);
 
     // What the user does
-    bool mayClose();
+    bool edited() const;
     void previewCode();
     bool demands(bool missing, Control& field, const std::string& words);
     bool lacksBefore(Step step);
@@ -304,7 +305,7 @@ Control& GoodsForm::firstField() const {
 }
 
 void GoodsForm::keys() {
-    w_.closing([this] { return mayClose(); });
+    asksWhenEdited(w_, [this] { return edited(); });
     const auto goBack = [this](const Control& from, Control& to) {
         if (!adding_ || &from == &firstField())
             w_.close();
@@ -317,18 +318,7 @@ void GoodsForm::keys() {
     }
 }
 
-/** Going back ends the form only from its first page, and no arrow drops what was typed without a question. */
-bool GoodsForm::mayClose() {
-    if (request_ == Request::View) return true;
-    const bool leavesAttributes = pageOf(w_) == 3 && !adding_ && w_.key() == key::Esc;
-    if (w_.back() && pageOf(w_) > 1 && !leavesAttributes) {
-        w_.focus(firstField());
-        return false;
-    }
-    const bool byArrow = w_.key() == key::Up || w_.key() == key::BackTab;
-    const bool untouched = sameRow(inv_, shown_) && with_.untouched();
-    return !byArrow || untouched || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
-}
+bool GoodsForm::edited() const { return request_ != Request::View && !(sameRow(inv_, shown_) && with_.untouched()); }
 
 // Identity
 

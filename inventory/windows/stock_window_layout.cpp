@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "inventory/windows/stock_window.h"
+#include "runtime/windows/list_editing.h"
 #include "runtime/windows/scanner.h"
 
 using namespace ui;
@@ -91,7 +92,7 @@ void StockWindow::addNumberFields() {
 
 void StockWindow::addLineList() {
     list_ = &w_.list(row_, rows_).rows(3).empty("Escanee un producto, o «Agregar» pone el primero");
-    list_->column("Código", row_.code).width(16);
+    sortsForNow(*list_).column("Código", row_.code).width(16);
     list_->column("Descripción", row_.name);
     list_->column("Cantidad", row_.quantity, transfers() ? dct->maskcant.str() : "n-14.3").width(12);
     list_->selected([this] { enterList(); }).accepted([this] { changeLine(); });

@@ -135,10 +135,10 @@ std::vector<Choice> mobilePrefixes() {
 
 }  // namespace
 
-Control& addIdentityPage(SettingsWindow& w, ParameML& par) {
+void addIdentityPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Empresa");
     w.group("Nombre y dirección");
-    Control& name = w.field("Nombre empresa:", par.nombre);
+    w.field("Nombre empresa:", par.nombre);
     w.field("Dirección:", par.direcc1);
     w.field("", par.direcc2);
     w.field("Teléfonos:", par.numtel);
@@ -152,7 +152,6 @@ Control& addIdentityPage(SettingsWindow& w, ParameML& par) {
     w.group("Actividad");
     w.check("¿Activar actividad automotríz en ventas?", par.actividadautomotriz);
     w.check("¿Activar gimnasio?", par.activargym).beside();
-    return name;
 }
 
 void addSalesCountersPage(SettingsWindow& w, ParameML& par) {

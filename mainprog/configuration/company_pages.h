@@ -10,8 +10,7 @@ namespace shop::mainprog {
 
 using StationRates = std::array<qv::Decimal<2, 7>, 3>;  // A, B and C of the main tax
 
-/** Returns the first entry of the page. */
-ui::Control& addIdentityPage(SettingsWindow& w, ParameML& par);
+void addIdentityPage(SettingsWindow& w, ParameML& par);
 void addSalesCountersPage(SettingsWindow& w, ParameML& par);
 void addOtherCountersPage(SettingsWindow& w, ParameML& par);
 void addFinancePage(SettingsWindow& w, ParameML& par);

@@ -32,7 +32,8 @@ bool UpdateParameML() {
     keys.bind("Sistemas", "IVAB", rates[1]);
     keys.bind("Sistemas", "IVAC", rates[2]);
 
-    w.leavesFrom(addIdentityPage(w, par));
+    w.arrowsMove();
+    addIdentityPage(w, par);
     w.tabsLeft();
     addSalesCountersPage(w, par);
     addOtherCountersPage(w, par);

@@ -3,7 +3,6 @@
 #include "data/company/station_file.h"
 #include "runtime/error.h"
 #include "runtime/windows/field_rules.h"
-#include "runtime/windows/window_options.h"
 
 namespace shop::mainprog {
 
@@ -37,15 +36,6 @@ bool SettingsWindow::refuseAt(qv::Variable variable, ui::Label why, ui::Label ti
     ui::message(why, ui::Icon::warning, title);
     focusOn(variable);
     return false;
-}
-
-void SettingsWindow::leavesFrom(ui::Control& first) {
-    arrowsMove();
-    closing([this, &first] {
-        if (!back() || ui::pageOf(*this) == 1) return true;
-        focus(first);
-        return false;
-    });
 }
 
 bool SettingsWindow::run() {

@@ -28,9 +28,6 @@ class SettingsWindow : public ui::Window {
     /** Tells the user why the window cannot be accepted, and gives the variable's entry the focus. Always returns false. */
     bool refuseAt(qv::Variable variable, ui::Label why, ui::Label title = "");
 
-    /** Up and Esc close the window from this entry alone; from the top of another page they lead to it. */
-    void leavesFrom(ui::Control& first);
-
     bool run();
 
   private:

@@ -17,10 +17,10 @@ ConfigFiscal fiscalPrinterRow() {
     return cfi;
 }
 
-ui::Control& addStationPage(SettingsWindow& w, ParameML& par) {
+void addStationPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Datos");
     w.group("Estación");
-    ui::Control& name = w.field("Nombre empresa:", par.nombre);
+    w.field("Nombre empresa:", par.nombre);
     w.field("Estación:", dct->estacion).tip("Indique un código que no use ninguna otra estación");
     w.field("Sucursal:", dct->sucursal);
     w.check("¿ Imprime cheque al momento de facturar (cobro en cheque)?:", glo->chequefactura);
@@ -28,7 +28,6 @@ ui::Control& addStationPage(SettingsWindow& w, ParameML& par) {
     w.field("Nro. de autorización:", dct->nroautoriza);
     w.field("Fecha de autorización:", dct->fechaautoriza);
     w.field("Punto de emisión:", dct->nroptoemision);
-    return name;
 }
 
 bool ensureRequiredEntries(SettingsWindow& w, ParameML& par, ConfigFiscal& cfi) {
@@ -46,7 +45,8 @@ bool UpdateParaEstacion() {
     ConfigFiscal cfi = fiscalPrinterRow();
     SettingsWindow w("Formatos por tipo transacción", "UpdateParaEstacion");
 
-    w.leavesFrom(addStationPage(w, par));
+    w.arrowsMove();
+    addStationPage(w, par);
     w.tabsLeft();
     PrintingPages printing(w);
     w.tab("&Teclas programadas");

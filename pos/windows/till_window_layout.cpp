@@ -4,6 +4,7 @@
 #include "data/documents/line_store.h"
 #include "pos/windows/till_window.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/list_editing.h"
 #include "runtime/windows/pages.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/touch.h"
@@ -111,8 +112,8 @@ void TillWindow::addEntryCard() {
                 enter(code);
             return true;
         });
-        box_->on(key::Up, [this] { list_->go(std::max(0, list_->row() - 1)); });
-        box_->on(key::Down, [this] { list_->go(std::min(list_->row() + 1, lineCount_ - 1)); });
+        box_->on(key::Up, [this] { highlightNext(*list_, -1); });
+        box_->on(key::Down, [this] { highlightNext(*list_, 1); });
         Control& clear = w_.button("Limpiar", [this] {
             typed_.clear();
             backToWork();
@@ -145,7 +146,7 @@ void TillWindow::addLineList() {
         });
 
     list_ = &w_.list(row_, rows_).rows(2).locate(sought_).empty("Lea un código o toque un producto");
-    list_->column("", {});
+    sortsForNow(*list_).column("", {});
     givesWay(list_->column("Código", row_.code));
     list_->column("Descripción", row_.description).width(24);
     list_->column("Cantidad", row_.quantity, dct->maskcant).width(5);

@@ -6,6 +6,8 @@
 #include <set>
 
 #include "runtime/store/records.h"
+#include "runtime/store/rows.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/lists/list.h"
 
 namespace ui {
@@ -67,10 +69,6 @@ bool stillThere(List& rows, qv::Record& row) {
     message(gone);
     rows.reload();
     return false;
-}
-
-bool same(const qv::Value& a, const qv::Value& b) {
-    return a.isText ? qv::clip(a.text) == qv::clip(b.text) : a.number == b.number;
 }
 
 /** Presses a button, unless it is hidden. */
@@ -444,8 +442,8 @@ void Form::merge() {
     for (std::size_t i = 0; i < before_.size(); ++i) {
         const qv::Variable field = row_.field(static_cast<int>(i));
         const qv::Value stored = field.read();
-        if (!same(mine[i], before_[i])) {
-            if (!same(stored, before_[i]))
+        if (!qv::rows::sameValue(mine[i], before_[i])) {
+            if (!qv::rows::sameValue(stored, before_[i]))
                 text += "|" + std::string(row_.table().columns[i].caption) + ": " + show(field);
             field.write(mine[i]);
         }
@@ -466,7 +464,8 @@ bool Form::mayLeave() {
     if (stored_) return true;
     for (const auto& control : state().controls)
         if (control->widget && control->widget->typed()) control->widget->accept();
-    return std::ranges::equal(values(), before_, same) || ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
+    return std::ranges::equal(values(), before_, qv::rows::sameValue) ||
+           ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
 }
 
 bool Form::erase() {
@@ -596,6 +595,7 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
             message(found->field.unknown, Icon::error);
             return false;
         }
+        const UnknownCode refusal(found->field.entered ? found->typed.read().asText() : "");
         if (found->choose()) return true;
         found->typed.clear();
         found->prepare();

@@ -1,5 +1,7 @@
 #include "runtime/windows/field_rules.h"
 
+#include <algorithm>
+
 #include "runtime/windows/panel.h"
 
 namespace ui {
@@ -11,6 +13,25 @@ Control& validate(Control& field, Hook<qv::Verdict()> check) {
         return !state.refused;
     };
     return field.touched();
+}
+
+namespace {
+
+thread_local UnknownCode* refused = nullptr;  // a report asks for codes on its own thread
+
+}  // namespace
+
+UnknownCode::UnknownCode(std::string_view code) {
+    if (code.find('*') == code.npos) code_ = qv::clip(code);
+    refused = this;
+}
+UnknownCode::~UnknownCode() { refused = nullptr; }
+
+void takeUnknownCode(WindowState& window) {
+    if (!refused || window.icon != Icon::none) return;
+    const std::string code = std::exchange(refused->code_, {});
+    if (std::ranges::any_of(window.controls, [](const auto& c) { return c->part == Part::list; }))
+        window.unknownCode = code;
 }
 
 void setChoices(Control& field, std::vector<Choice> choices) {

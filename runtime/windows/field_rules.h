@@ -9,6 +9,22 @@ namespace ui {
 /** The check runs whenever the field is left. Its refusal is shown, and the field stays red and keeps the focus. */
 Control& validate(Control& field, Hook<qv::Verdict()> check);
 
+/**
+ * While it lives, the next list opens by itself because a typed code is unknown. That is a refusal: what was typed before
+ * the list stood on the screen was not meant for it, and Enter takes only a row whose code, reference or name begins with
+ * this code, or with what was typed in the list since. An arrow key or a touch sets Enter free.
+ */
+class UnknownCode {
+  public:
+    explicit UnknownCode(std::string_view code);  // "*" asks for the list, and is no such code
+    ~UnknownCode();
+    UnknownCode(const UnknownCode&) = delete;
+
+  private:
+    friend void takeUnknownCode(WindowState& window);
+    std::string code_;  // empty: no list is refused, or it has opened
+};
+
 /** Gives an option or a drop list other choices, also while its window is open. */
 void setChoices(Control& field, std::vector<Choice> choices);
 

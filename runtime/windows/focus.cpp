@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "runtime/store/rows.h"
 #include "runtime/values/typed_value.h"
 #include "runtime/windows/controls/common.h"
 #include "runtime/windows/panel.h"
@@ -66,6 +67,7 @@ void Panel::start() {
         state_.focus = nullptr;
         moveTo(first, false);
     });
+    if (!done_ && isFormWithPages()) begun_ = fieldValues();
 }
 
 /** Carries out what handlers asked for, until nothing is left: first the focus, then presses, then the end. */
@@ -106,7 +108,42 @@ bool Panel::mayEnd() {
     return done_ || mayLeave();
 }
 
-bool Panel::mayLeave() { return !state_.closing || state_.closing(); }
+bool Panel::mayLeave() { return arrowMayLeave() && (!state_.closing || state_.closing()); }
+
+/** Whether the pages are parts of one form rather than separate tasks. */
+bool Panel::isFormWithPages() const {
+    return state_.arrowsMove &&
+           std::ranges::any_of(state_.controls, [](const auto& c) { return c->part == Part::tabs && !c->accepted; });
+}
+
+/** The form's first field, for the way back out of a later page. Null: this is the page where the form begins. */
+ControlState* Panel::startOfForm() const {
+    const ControlState* const from = state_.focus;
+    if (!from || !from->tabs || !isFormWithPages()) return nullptr;
+    const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return canFocus(*c); });
+    return (*first)->tabPage == from->tabPage ? nullptr : first->get();
+}
+
+/** No arrow drops what was typed without a question. */
+bool Panel::arrowMayLeave() {
+    const bool byArrow = now.key == key::Up || now.key == key::BackTab;
+    if (!byArrow || !(state_.edited || isFormWithPages()) || !edited()) return true;
+    return ask("Hay datos sin guardar.|¿Desea salir sin guardarlos?");
+}
+
+bool Panel::edited() const {
+    if (std::ranges::any_of(state_.controls, [](const auto& c) { return isField(*c) && c->widget->typed(); }))
+        return true;
+    return state_.edited ? state_.edited() : !std::ranges::equal(fieldValues(), begun_, qv::rows::sameValue);
+}
+
+std::vector<qv::Value> Panel::fieldValues() const {
+    std::vector<qv::Value> values;
+    for (const auto& c : state_.controls)
+        if (c->variable && (isField(*c) || c->part == Part::check || c->part == Part::option))
+            values.push_back(c->variable.read());
+    return values;
+}
 
 void Panel::end() {
     if (done_) return;
@@ -186,6 +223,7 @@ bool Panel::accept(ControlState& field, bool all) {
     }
     field.refused = false;
     if (!isField(field) || (!typed && !field.touched && !all)) return true;
+    field.entered = typed;
     if (field.check && !field.check()) return false;
     if (field.accepted) field.accepted();
     return true;
@@ -250,6 +288,7 @@ void Panel::press(ControlState& c) {
 }
 
 bool Panel::pressAllowed(ControlState* c) {
+    state_.unknownCode.clear();  // who touches the window has seen what it shows
     if (!c || c->part == Part::keypad || c->part == Part::bar || !c->visible || !c->enabled ||
         c->role == ControlState::cancel)
         return true;

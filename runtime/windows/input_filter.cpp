@@ -53,12 +53,12 @@ bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
 bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key::Ctrl); }
 
 /**
- * After a refusal the window below is not where the user believed it to be, so nothing typed meanwhile suits it. After
- * any other box only shortcuts are dropped, since they were tried on the box.
+ * A warning, an error, or a list that opens by itself for an unknown code. Whoever goes on typing believes to be elsewhere,
+ * so nothing that he typed before he could see it suits this window or the one below.
  */
-bool dropsKey(const Panel& closed, const QKeyEvent& event) {
-    const Icon icon = closed.state().icon;
-    return icon == Icon::warning || icon == Icon::error || (isBox(closed) && isShortcut(event));
+bool refuses(const Panel& panel) {
+    const WindowState& window = panel.state();
+    return window.icon == Icon::warning || window.icon == Icon::error || !window.unknownCode.empty();
 }
 
 /** A window that keeps scans itself reads them itself. */
@@ -139,6 +139,10 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
 
 void InputFilter::add(int key, const QString& text) { add(typed(key, {}, text)); }
 
+void InputFilter::putBack(const QKeyEvent& event) {
+    keys_.push_front({std::unique_ptr<QKeyEvent>(event.clone()), timeOf(event)});
+}
+
 void InputFilter::add(std::unique_ptr<QKeyEvent> event) {
     const qint64 time = timeOf(*event);
     keys_.push_back({std::move(event), time});
@@ -183,13 +187,14 @@ bool InputFilter::giveNext(Panel& panel) {
     const ControlState* const focus = panel.state().focus;
     // After a stall the field holds the beginning of a code. Its end, read as a scan, could be another product.
     const bool endsCode = inWord_ && keys_.front().time >= lastKey_ && keys_.front().time < lastKey_ + longestStall;
-    if (held ? !isBox(panel) : focus && focus->scanned && !endsCode) {
-        const Ahead ahead = scanAhead(held != nullptr);
+    const bool covers = held && !isBox(panel) && coversScanning(panel);
+    if (covers || (focus && focus->scanned && !endsCode)) {
+        const Ahead ahead = scanAhead(covers);
         if (ahead.wait) {
             awaitNextKey(ahead.wait);
             return false;
         }
-        if (ahead.scan && giveScan(panel, held, ahead.scan, endsCode)) return true;
+        if (ahead.scan && giveScan(panel, covers ? held : nullptr, ahead.scan, endsCode)) return true;
     }
     panel.key(*takeKeys(1).front().event);
     return true;
@@ -270,12 +275,12 @@ bool InputFilter::giveScan(Panel& panel, Held* held, std::size_t length, bool en
 }
 
 void InputFilter::hold(Panel& panel) {
-    if (isBox(panel)) {
-        held_.push_back({&panel, clock() + reading, std::move(keys_)});
+    if (isBox(panel) || refuses(panel)) {
+        held_.push_back({&panel, clock() + reading, refuses(panel), std::move(keys_)});
         keys_.clear();
     } else if (coversScanning(panel)) {
         const qint64 endOfBurst = lastKey_ + scannersPace;  // that opened it
-        held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, {}});
+        held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, false, {}});
     }
 }
 
@@ -284,6 +289,10 @@ void InputFilter::release(Panel& panel) {
     if (panel.state().fingers && panel.state().keepsScans)
         while (const std::size_t scan = scanAt(keys_, 0)) takeKeys(scan);
     if (held_.empty() || held_.back().panel != &panel) return;
+    // After a box that refused nothing, only the shortcuts that were tried on it are dropped
+    const auto suits = [&panel, refused = held_.back().refuses](const Typed& typed) {
+        return !refused && !(isBox(panel) && isShortcut(*typed.event));
+    };
     auto kept = std::move(held_.back().keys);
     held_.pop_back();
     const std::size_t meanwhile = kept.size();
@@ -291,7 +300,7 @@ void InputFilter::release(Panel& panel) {
     keys_.clear();
     for (std::size_t i = 0; i < kept.size();) {
         const std::size_t scan = scanAt(kept, i);
-        if (!scan && i < meanwhile && dropsKey(panel, *kept[i].event)) {
+        if (!scan && i < meanwhile && !suits(kept[i])) {
             ++i;
             continue;
         }
@@ -347,13 +356,7 @@ bool InputFilter::press(QMouseEvent& event) {
         return false;
     }
     if (!target.widget) return target.panel->pressAllowed(nullptr);
-    ControlState& control = target.widget->control;
-    const bool there = control.focused;
-    if (!target.panel->pressAllowed(&control)) return false;
-    // A field selects its text when it is reached; only the next press puts the caret
-    const QPoint inside = target.widget->mapFrom(&screen, at);
-    return there || control.part != Part::entry || !control.focused || event.button() != Qt::LeftButton ||
-           target.widget->place(0).contains(inside);
+    return target.panel->pressAllowed(&target.widget->control);
 }
 
 }  // namespace ui

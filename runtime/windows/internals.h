@@ -114,6 +114,7 @@ struct ControlState {
     bool visible = true;       // hidden, showIf; not whether its page is open
     bool enabled = true;       // disabled, enableIf
     bool focused = false;      // has the keyboard's focus in its window
+    bool entered = false;      // its present value was typed, for its check
     bool due = false;      // its text went into the variable for a key of the window; its own handlers have not run yet
     bool refused = false;  // red: its text is no value, or it is required and empty
     std::int32_t page = 1;     // of tabs: the open page; their `variable`
@@ -216,6 +217,7 @@ struct WindowState {
 
     Hook<void()> opened, computed;
     Hook<bool()> closing;
+    Hook<bool()> edited;                       // whether something would be lost; none: the fields tell
     Hook<bool(const std::string&)> takesScan;  // although it covers a window that keeps them
     std::vector<KeyHandler> keys;
     std::vector<std::pair<int, int>> aliases;
@@ -226,6 +228,8 @@ struct WindowState {
     Panel* panel = nullptr;            // while it runs
     ControlState* focus = nullptr;     // the control with the focus, also while another window is in use
     bool completed = false;
+    std::string
+        unknownCode;  // its list opened by itself because of this code, and Enter takes only what begins with it
 };
 
 ControlState& add(Window& window, Part part, Label caption = "", qv::Variable variable = {});
@@ -240,6 +244,9 @@ void type(int key, const QString& text);  // from the keypad: as if the key had 
 void handle(ControlState& control, const Hook<void()>& work);
 /** Shows a window without title at a place of a widget: an open drop list, a calendar. */
 bool runPopup(Window& window, const QWidget& under);
+
+/** Tells a window that opens whether its list does so because of an unknown code: see UnknownCode. */
+void takeUnknownCode(WindowState& window);
 
 /** Converts a key event into the key codes of window.h, with its modifiers. */
 int keyOf(const QKeyEvent& event);

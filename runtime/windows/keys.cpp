@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "runtime/windows/lists/list.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
@@ -94,9 +95,21 @@ bool Panel::wants(const std::string& scan) {
     return wanted;
 }
 
+/** Whether a key would choose a row of a list that opened by itself, although it is not what was typed. */
+bool Panel::takesUnseen(int key) const {
+    const ControlState* const c = state_.focus;
+    const bool chooses =
+        c && (c->part == Part::list ? key == key::Enter : c->main && (key == key::Enter || key == key::Space));
+    if (state_.unknownCode.empty() || !chooses) return false;
+    const auto list = std::ranges::find(state_.controls, Part::list, [](const auto& one) { return one->part; });
+    return !(*list)->list->fits(state_.unknownCode);
+}
+
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
+    if (takesUnseen(key)) return beep();
+    if (!writes(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.clear();
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
@@ -120,9 +133,9 @@ void Panel::take(QKeyEvent& typed) {
     // With Alt a letter still brings its text, which no list, memo or field is to take as typed.
     const bool inMenu = c && (c->part == Part::menu || c->part == Part::cascade);
     if (key & key::Alt && typed.key() < Qt::Key_Escape && !inMenu)
-        return void(reach(static_cast<char16_t>(key & 0xFFFF)));
+        return reach(static_cast<char16_t>(key & 0xFFFF)) ? void() : passToMenu(typed);
     if (own && c->widget->key(typed)) return;
-    if (typed.key() == Qt::Key_Alt) return goToBar();
+    if (typed.key() == Qt::Key_Alt) return goToBar() ? void() : passToMenu(typed);
     switch (key) {
         case key::Enter:
             if (c && c->part == Part::list && c->accepted) return press(*c);
@@ -180,7 +193,10 @@ void Panel::step(bool back, bool mayLeave) {
     ControlState* const from = state_.focus;
     ControlState* const target = near(from, back ? -1 : 1);
     const bool first = !target || target == from || target == near(nullptr, -1);
-    if (first && mayLeave) return leave(false);
+    if (first && mayLeave) {
+        ControlState* const start = startOfForm();
+        return start ? void(moveTo(start)) : leave(false);
+    }
     if (target == from && from)
         accept(*from, false);  // the only one
     else if (target)
@@ -225,13 +241,30 @@ bool Panel::reach(char16_t letter) {
     return false;
 }
 
-/** Handles Alt by itself: the menu bar then waits for a letter or an arrow. */
-void Panel::goToBar() {
+/** Handles Alt by itself: the menu bar, if there is one, then waits for a letter or an arrow. */
+bool Panel::goToBar() {
     for (auto& c : state_.controls)
         if (c->part == Part::bar && c->visible) {
             c->page = 0;
-            return press(*c);
+            press(*c);
+            return true;
         }
+    return false;
+}
+
+/** The menu stands above the windows of reports. Alt and the letters that they have no use for reach it from there. */
+void Panel::passToMenu(const QKeyEvent& typed) {
+    Panel* const menu = Screen::get().modal();
+    if (!beside_ || !menu || menu->busy()) return;
+    const auto opens = [&](const Choice& menuOfBar) {
+        const QChar letter = look::letter(QString::fromStdString(menuOfBar.text.text));
+        return typed.key() == Qt::Key_Alt || letter.toUpper() == QChar(keyOf(typed) & 0xFFFF);
+    };
+    for (const auto& c : menu->state().controls) {
+        if (c->part != Part::bar || !c->visible || std::ranges::none_of(c->choices, opens)) continue;
+        Screen::get().give(*menu);
+        InputFilter::get().putBack(typed);  // it comes after this event, and before what was typed since
+    }
 }
 
 bool Panel::hasLetter(QChar letter) const {

@@ -21,6 +21,16 @@ void typeIntoRow(List& list) {
     static_cast<ListWidget*>(list.state().widget)->typeInto({});
 }
 
+List& sortsForNow(List& list) {
+    list.state().list->sortsForNow = true;
+    return list;
+}
+
+void highlightNext(List& list, int rows) {
+    ListModel& model = list.state().list->rows();
+    model.go(model.row() + rows);
+}
+
 void clickMarks(List& list) { list.state().list->clickMarks = true; }
 
 }  // namespace ui

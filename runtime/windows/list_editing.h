@@ -31,6 +31,15 @@ void cellRefusal(List& list, Hook<std::string()> why);
 /** Begins to type into the highlighted row, as a figure typed on the list does. */
 void typeIntoRow(List& list);
 
+/**
+ * For the lines of a document, which are typed one after the other: a click on a heading sorts them only until the list is
+ * empty again, so that the next document begins in the order of entry.
+ */
+List& sortsForNow(List& list);
+
+/** Highlights the row so many rows further down on the screen, or up. It stays within the list. */
+void highlightNext(List& list, int rows);
+
 /** A click anywhere on a row of the list marks it or takes its mark away; a double click counts as one. */
 void clickMarks(List& list);
 

@@ -4,6 +4,8 @@
 
 namespace ui {
 
+void asksWhenEdited(Window& window, Hook<bool()> edited) { window.state().edited = std::move(edited); }
+
 Control& separatePages(Window& window, Hook<void()> opened) {
     return window.state().tabs->handle.accepted(std::move(opened));
 }

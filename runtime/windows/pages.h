@@ -3,6 +3,14 @@
 
 namespace ui {
 
+/*
+ * The way back through a form with pages needs no call. In the first field of a later page ↑ and Esc lead to the form's
+ * first field. Only from the first page do they leave it, and ↑ asks before it drops what was typed.
+ */
+
+/** For a form that holds more than its fields show, or has no pages: tells ↑ whether something would be lost. */
+void asksWhenEdited(Window& window, Hook<bool()> edited);
+
 /**
  * For a window whose pages are separate tasks rather than parts of one form. Call it while the pages are being described.
  *

@@ -102,6 +102,11 @@ class Panel : public QWidget {
     // focus.cpp: from control to control
     void settle();
     bool mayLeave();
+    bool arrowMayLeave();
+    ControlState* startOfForm() const;
+    bool isFormWithPages() const;
+    bool edited() const;
+    std::vector<qv::Value> fieldValues() const;
     bool moveTo(ControlState* target, bool check = true, bool toNext = false);
     ControlState* missingBefore(const ControlState& target) const;
     void setFocus(ControlState* control);
@@ -116,9 +121,11 @@ class Panel : public QWidget {
 
     // keys.cpp
     void take(QKeyEvent& event);
+    bool takesUnseen(int key) const;
     bool handled(ControlState* control, int key);
     bool reach(char16_t letter);
-    void goToBar();
+    bool goToBar();
+    void passToMenu(const QKeyEvent& typed);
     void step(bool back, bool mayLeave);
     void recall(ControlState& field);
     void remember();
@@ -133,7 +140,8 @@ class Panel : public QWidget {
     std::deque<ControlState*> posted_;
     ControlState* checked_ = nullptr;  // its selected handler has just run
 
-    std::string title_;  // as shown
+    std::vector<qv::Value> begun_;  // what the fields held when the user began
+    std::string title_;             // as shown
     std::vector<std::string> captions_;
     Page* page_ = nullptr;
     QScrollArea* scroll_ = nullptr;

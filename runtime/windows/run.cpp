@@ -84,7 +84,10 @@ bool runBeside(WindowState& state) {
 
 }  // namespace
 
-bool Window::run() { return Screen::here() ? runHere(*state_) : runBeside(*state_); }
+bool Window::run() {
+    takeUnknownCode(*state_);
+    return Screen::here() ? runHere(*state_) : runBeside(*state_);
+}
 
 bool runPopup(Window& window, const QWidget& under) {
     window.state().popup = true;

@@ -70,12 +70,13 @@ class InputFilter : public QObject {
     static InputFilter& get();
 
     void add(int key, const QString& text);  // the keypad
+    void putBack(const QKeyEvent& event);    // another window is to have it first
     void pump();                             // gives the keys that can be given
     bool empty() const { return keys_.empty(); }
 
     /**
      * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so
-     * no scan closes it unseen; after a warning or an error only the scans are kept. Other windows keep back only scans, and only for a window that asked for it.
+     * no scan closes it unseen; after a refusal only the scans are kept. Other windows keep back only scans, and only for a window that asked for it.
      */
     void hold(Panel& panel);
     void release(Panel& panel);
@@ -101,6 +102,7 @@ class InputFilter : public QObject {
     struct Held {
         Panel* panel;
         qint64 readable;  // from then on a key is meant for it
+        bool refuses;     // what was typed before that suits nothing
         std::deque<Typed> keys;
     };
     /** What the waiting keys begin with. */

@@ -6,6 +6,7 @@
 #include "data/users/selling_rights.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/list_editing.h"
 #include "runtime/windows/scanner.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/window/sale_window.h"
@@ -151,7 +152,7 @@ void SaleWindow::lineList() {
             backToWork();
         });
     list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Escanee un producto, o «Agregar» pone el primero");
-    list_->column("Código", row_.codpro).width(kind_.discountPercent ? 9 : 14);
+    sortsForNow(*list_).column("Código", row_.codpro).width(kind_.discountPercent ? 9 : 14);
     list_->column("Descripción", row_.descrip1);
     list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);
     list_->column("Precio", row_.precosuni, "n-23.2").width(10);

@@ -100,6 +100,47 @@ TEST_F(MasterRules, BanksShowTheirBook) {
          });
 }
 
+TEST_F(MasterRules, AHurriedEnterAfterAnUnknownCodeChoosesNothing) {
+    Vendedores ven;
+    for (const char* code : {"PX10", "PY", "Z"}) {
+        ven.codven = code, ven.nombre = std::string("Vendedor ") + code;
+        qv::insert(ven);
+    }
+    qv::Text<15> code, note;
+    play(
+        [&] {
+            Window w("Prueba");
+            w.entry("Código:", code).lookup(ven, SelectVendedor);
+            w.entry("Nota:", note);
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.burst("px2\n25\n");  // typed on, without a look at the screen
+            u.press(key::Enter);
+            EXPECT_EQ(u.title(), "Seleccione un vendedor");
+            EXPECT_EQ(u.row(), "PY\tVendedor PY");
+            u.type("px");
+            u.press(key::Enter);
+            EXPECT_EQ(u.focus() + code, "Nota:PX10") << "now it is what he typed";
+            EXPECT_EQ(u.value("Nota:"), "");
+            u.click("Código:");
+            u.type("q\n");
+            u.press(key::Enter);
+            EXPECT_EQ(u.title(), "Seleccione un vendedor");
+            u.press(key::Up);
+            u.press(key::Enter);
+            EXPECT_EQ(code, "PY") << "an arrow has chosen it";
+            u.click("Código:");
+            u.type("Y\n");
+            u.press(key::Esc);
+            u.press(key::F2);
+            u.press(key::Enter);
+            EXPECT_EQ(code, "PX10") << "he has asked for this list";
+            u.press(key::Esc);
+        });
+}
+
 TEST_F(MasterRules, ProvidersEarnAPercentageOrAnAmount) {
     Servidores svd;
     svd.codser = "T1", svd.nombre = "Ana", svd.direcc1 = "Calle 1", svd.numtel = "555";

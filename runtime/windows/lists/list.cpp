@@ -50,6 +50,21 @@ void ListState::restart() {
     again();
 }
 
+void ListState::reload() {
+    if (!opened_) return;
+    rows_.reload();
+    if (sortsForNow && sorted_ >= 0 && rows_.row() < 0) sort(-1, false);
+}
+
+/** A row in memory is meant by its place there, wherever the order has put it. */
+void ListState::go(int row) {
+    ListModel& rows = this->rows();
+    if (!store) return rows.go(row < 0 ? INT64_MAX : row);
+    qv::Position place;
+    place.rid = row < 0 ? rows.count() : row + 1;
+    rows.go(place);
+}
+
 void ListState::search(const std::string& text) {
     typed_ = text;
     if (locator) locator.write(text);
@@ -71,6 +86,17 @@ bool ListState::follow() {
 void ListState::clearTyped() {
     typed_.clear();
     if (locator) locator.clear();
+}
+
+bool ListState::fits(const std::string& code) {
+    std::string wanted = typed_;
+    if (wanted.empty() && control_.typesInto) wanted = control_.typesInto->variable.read().asText();
+    wanted = qv::upper(qv::clip(wanted.empty() ? code : wanted));
+    const Line* const line = rows().line(rows().row());
+    if (!line || wanted.find('*') != wanted.npos) return true;
+    for (std::size_t i = 0; i < columns.size(); ++i)  // no amount and no stock is meant by a code
+        if ((i == 0 || columns[i].field.isText()) && qv::upper(line->cells[i]).starts_with(wanted)) return true;
+    return false;
 }
 
 void ListState::sort(int column, bool descending) {
@@ -102,7 +128,7 @@ void ListState::sort(qv::Variable field) {
 
 /** Stores the sorting column and the dragged widths, as in "2- 120 0 80". "-" means descending, and 0 none. */
 void ListState::remember() const {
-    std::string text = std::to_string(sorted_ + 1) + (descending_ ? "-" : "");
+    std::string text = sortsForNow ? "0" : std::to_string(sorted_ + 1) + (descending_ ? "-" : "");
     for (const auto& column : columns) text += ' ' + std::to_string(column.width);
     ui::remember(control_.window, name(), text);
 }
@@ -117,7 +143,8 @@ void ListState::recall() {
     for (int width = 0; text >> width;) widths.push_back(width);
     if (widths.size() != columns.size()) return;  // the list has changed since
     for (std::size_t i = 0; i < widths.size(); ++i) columns[i].width = std::clamp(widths[i], 0, 2000);
-    if (column > 0 && column <= static_cast<int>(columns.size()) && columns[static_cast<std::size_t>(column - 1)].field)
+    if (!sortsForNow && column > 0 && column <= static_cast<int>(columns.size()) &&
+        columns[static_cast<std::size_t>(column - 1)].field)
         sort(column - 1, order.back() == '-');
 }
 
@@ -304,13 +331,11 @@ List& List::where(Label slot, Label condition) {
     return *this;
 }
 
-void List::reload() {
-    if (state_->list->opened()) state_->list->rows().reload();
-}
+void List::reload() { state_->list->reload(); }
 
 void List::restart() { state_->list->restart(); }
 
-void List::go(int row) { state_->list->rows().go(row < 0 ? INT64_MAX : row); }
+void List::go(int row) { state_->list->go(row); }
 
 void List::show() { state_->list->show(); }
 

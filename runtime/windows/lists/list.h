@@ -52,6 +52,7 @@ class ListState {
     Hook<std::string()> refusal;  // of typing into the highlighted row
     std::string drag;             // kind of its rows, and what it does with those of others
     bool clickMarks = false;      // anywhere on the row, not only on its box
+    bool sortsForNow = false;     // until it is empty again
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 
     ListModel& rows();  // reads the first ones when first asked
@@ -59,12 +60,16 @@ class ListState {
     void levels(qv::Variable level) { rows_.levels(level); }
     void again();    // other rows than before
     void restart();  // in the order that the view was told
-    void show();     // rows were changed: highlights the one that the records hold
+    void reload();   // rows were changed: the highlight stays on its row
+    void go(int row);
+    void show();  // rows were changed: highlights the one that the records hold
 
     const std::string& typed() const { return typed_; }
     void search(const std::string& text);
     bool follow();  // what was typed into the field that searches; true = went there
     void clearTyped();
+    /** Whether the highlighted row is what was typed in the list or, while nothing was, this code. */
+    bool fits(const std::string& code);
 
     void sort(int column, bool descending);  // -1: the list's own order
     void sort(qv::KeyNo own);

@@ -233,3 +233,56 @@ TEST(Focus, KeysOfTheWindowAndOfTheProgramLeaveAFieldItsHandlers) {
          });
     onEveryWindow(key::Ctrl + key::Shift + 'C', {});
 }
+
+TEST(Focus, TheFirstTouchOfASelectedTextLeavesItForTheNextKey) {
+    Three t;
+    t.w.focus(t.sum);
+    t.first.accepted([&] {
+        if (t.a == "no") message("No vale"), t.w.focus(t.first);
+    });
+    play([&] { t.w.run(); },
+         [&](User& u) {
+             u.click("Monto:");  // the window opened in it
+             u.type("3");
+             EXPECT_EQ(u.value("Monto:"), "3");
+             u.click("Uno:");
+             u.type("no\t");
+             u.answer("Aceptar");  // leads back
+             u.click("Uno:");
+             u.type("si\t");
+             EXPECT_EQ(u.value("Uno:"), "si");
+             u.click("Dos:");  // a key led there
+             u.click("Dos:");
+             u.type("x");
+             EXPECT_EQ(u.value("Dos:").size(), 2u) << "the second touch puts the caret";
+             u.press(key::Esc);
+         });
+}
+
+TEST(Focus, TheWayBackFromALaterPageLeadsToTheFormsFirstField) {
+    for (const int back : {key::Esc, key::Up}) {
+        qv::Text<10> name, phone;
+        Window w("Ficha");
+        w.arrowsMove();
+        w.tab("&1) Datos");
+        w.entry("Nombre:", name);
+        w.tab("&2) Otros");
+        w.entry("Teléfono:", phone);
+        w.tab("");
+        w.save("&Aceptar", {});
+        w.cancel();
+        play([&] { EXPECT_FALSE(w.run()); },
+             [&](User& u) {
+                 u.click("2) Otros");
+                 u.type("55");
+                 u.press(back);
+                 EXPECT_EQ(u.focus(), "Nombre:");
+                 u.press(back);
+                 if (back == key::Esc) return;
+                 EXPECT_EQ(u.message(), "Hay datos sin guardar.|¿Desea salir sin guardarlos?");
+                 u.answer("No");
+                 EXPECT_EQ(u.focus(), "Nombre:");
+                 u.press(key::Esc);
+             });
+    }
+}

@@ -1,6 +1,7 @@
 // The main window of a program, and the keyboard on the screen.
 #include <gtest/gtest.h>
 
+#include "runtime/session.h"
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/home.h"
 
@@ -58,6 +59,41 @@ TEST(Home, CardsAndMenusByKeyboardAndMouse) {
             EXPECT_EQ(u.title(), "Quorvis");
             u.press(key::Esc);  // does not end the program
             u.click("Salir");
+        });
+}
+
+TEST(Home, AltReachesTheMenuFromTheWindowOfAReport) {
+    std::string said;
+    play(
+        [&] {
+            Home w("Quorvis");
+            w.menu(menus, [&](int number) { said += std::to_string(number); });
+            w.card("Reporte", "", [&] {
+                qv::runInBackground([&] {
+                    Window preview("Ventas");
+                    preview.command("&Exportar", [&] { said += "X"; });
+                    preview.cancel();
+                    preview.run();
+                });
+            });
+            w.on(key::F9, [&] { w.close(); });
+            w.run();
+        },
+        [&](User& u) {
+            u.type("\n");
+            EXPECT_EQ(u.title(), "Ventas");
+            u.press(key::Alt + 'E');  // its own letter goes first
+            EXPECT_EQ(said, "X");
+            u.press(key::Alt + 'D'), u.press('Z');
+            EXPECT_EQ(said, "X1");
+            u.other("Ventas");
+            u.press(key::Alt);
+            u.other("Menú");
+            u.press('D'), u.press('Z');
+            EXPECT_EQ(said, "X11");
+            u.other("Ventas");
+            u.press(key::Esc);
+            u.press(key::F9);
         });
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "runtime/testing/scripted_user.h"
+#include "runtime/windows/list_editing.h"
 #include "runtime/windows/lists/model.h"
 
 using namespace ui;
@@ -224,4 +225,36 @@ TEST(Lists, WhatIsTypedIntoARowIsStoredThereWhenTheMouseLeavesIt) {
         });
     EXPECT_EQ(all[0].amount, 12);
     EXPECT_EQ(all[3].amount, 34);
+}
+
+TEST(Lists, ADocumentsLinesHighlightTheLastOneTypedWhateverTheOrder) {
+    std::vector<Item> all;
+    Item item;
+    const auto sell = [&] {
+        Window w("Venta", "Venta_Frm");
+        List& list = sortsForNow(w.list(item, all)).column("Código", item.code).column("Cantidad", item.amount);
+        w.on(key::Insert, [&] {
+            all.push_back({std::to_string(9 - all.size()), static_cast<std::int32_t>(all.size())});
+            list.reload();
+            list.go(-1);
+        });
+        w.on(key::Delete, [&] { all.clear(), list.reload(); });
+        w.cancel();
+        w.run();
+    };
+    play([&] { sell(), sell(); },
+         [&](User& u) {
+             for (int i = 0; i < 3; ++i) u.press(key::Insert);
+             u.heading("Código");
+             u.press(key::Insert);
+             EXPECT_EQ(u.row(), "6\t3");
+             EXPECT_EQ(u.lines()[0], "6\t3");
+             u.press(key::Delete);
+             for (int i = 0; i < 2; ++i) u.press(key::Insert);
+             EXPECT_EQ(u.lines()[0], "9\t0") << "the next document begins in the order of entry";
+             u.heading("Código");
+             u.press(key::Esc);
+             EXPECT_EQ(u.lines()[0], "9\t0");
+             u.press(key::Esc);
+         });
 }
