@@ -282,6 +282,14 @@ bool isQuery(std::string_view sql) {
     return word == "SELECT" || word.starts_with("SHOW") || word.starts_with("WITH");
 }
 
+/** One INSERT for so many rows, made from that for one. */
+std::string insertionOf(std::size_t rows, const std::string& sql) {
+    const auto begin = sql.find(" VALUES (") + std::string_view(" VALUES ").size(), end = sql.find(')', begin) + 1;
+    std::string all = sql.substr(0, end);
+    while (--rows) all += "," + sql.substr(begin, end - begin);
+    return all + sql.substr(end);
+}
+
 // ---- the connection
 
 OdbcLink::OdbcLink(const Server& server, Access access) : server_(server), access_(access) {
@@ -460,9 +468,21 @@ void OdbcLink::commit() {
 std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) {
     if (rows.empty()) return 0;
     ready();
-    if (!runsBlocks_ && rows.size() > columns && !inTransaction()) {
+    const bool mysql = dialect_ == Dialect::mariadb && !runsBlocks_;
+    if (mysql && rows.size() > columns && !inTransaction()) {
         std::int64_t changed = 0;
         qv::inTransaction(*this, [&] { changed = runMany(sql, columns, rows); });
+        return changed;
+    }
+    if (mysql && rows.size() > columns && sql.starts_with("INSERT ")) {
+        // MySQL takes no arrays: each row of one would cost a round trip.
+        constexpr std::size_t mostPlaces = 10'000;  // the driver holds 32,767
+        std::int64_t changed = 0;
+        while (!rows.empty()) {
+            const std::size_t count = std::min(rows.size() / columns, mostPlaces / columns);
+            changed += prepared(insertionOf(count, sql)).run(rows.first(count * columns));
+            rows = rows.subspan(count * columns);
+        }
         return changed;
     }
     // MariaDB's driver sends garbage when one statement carries many rows, then one, then many again.

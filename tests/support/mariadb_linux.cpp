@@ -1,5 +1,7 @@
 #include <fcntl.h>
+#include <sched.h>
 #include <signal.h>
+#include <sys/mount.h>
 #include <sys/statvfs.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -26,19 +28,48 @@ fs::path folderFor(bool durable) {
     return roomy ? newFolder("/dev/shm") : newFolder();
 }
 
+/** The folder of another system whose server is used in place of this one's, as "./test mysql" names it. */
+fs::path otherSystem() {
+    const char* const given = std::getenv("QUORVIS_TEST_SYSTEM");
+    return given ? given : "";
+}
+
+bool isMysql() {
+    const fs::path programs = otherSystem() / "usr/sbin";
+    return !otherSystem().empty() && fs::exists(programs / "mysqld") && !fs::exists(programs / "mariadbd");
+}
+
+/** Makes the other system this process's own. It sees the database's folder, and nobody else sees that it does. */
+void enter(const fs::path& system, const fs::path& folder) {
+    const auto show = [&](const fs::path& what) {
+        const fs::path there = system / what.relative_path();
+        fs::create_directories(there);
+        return !mount(what.c_str(), there.c_str(), nullptr, MS_BIND | MS_REC, nullptr);
+    };
+    if (unshare(CLONE_NEWNS) || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) || !show("/dev") ||
+        !show(folder.parent_path()) || chroot(system.c_str()) || chdir("/"))
+        _exit(1);
+}
+
+/** What a server does not know it passes over, where "loose" stands before it. */
 void writeSettings(const fs::path& folder, const std::string& port, bool durable) {
     const std::string at = folder.string();
     std::ofstream file(folder / "my.cnf");
     file << "[mysqld]\ndatadir=" << at << "/data\nsocket=" << at << "/s\npid-file=" << at << "/pid\nlog-error=" << at
-         << "/log\ntmpdir=" << at << "\nport=" << port
+         << "/log.err\ntmpdir=" << at << "\nport=" << port
          << "\nbind-address=127.0.0.1\nskip-name-resolve\nskip-log-bin\nperformance_schema=OFF\n"
-            "character-set-server=utf8mb4\naria_pagecache_buffer_size=8M\n";
+            "character-set-server=utf8mb4\nloose-aria_pagecache_buffer_size=8M\nloose-mysqlx=OFF\nsecure_file_priv="
+         << at << "\n";
     if (durable)
         file << "innodb_buffer_pool_size=256M\n";
     else
-        file << "innodb_buffer_pool_size=32M\ninnodb_log_file_size=8M\ninnodb_flush_log_at_trx_commit=0\n"
-                "innodb_flush_method=nosync\ninnodb_doublewrite=OFF\nsync_frm=0\n";
+        file << "innodb_buffer_pool_size=32M\nloose-innodb_log_file_size=8M\ninnodb_flush_log_at_trx_commit=2\n"
+                "innodb_flush_method=nosync\ninnodb_doublewrite=OFF\nloose-sync_frm=0\n";
     if (!geteuid()) file << "user=root\n";
+    if (!isMysql()) return;
+    file << "init-file=" << at << "/users.sql\n";
+    std::ofstream(folder / "users.sql") << "CREATE USER IF NOT EXISTS root@'127.0.0.1';\n"
+                                           "GRANT ALL ON *.* TO root@'127.0.0.1' WITH GRANT OPTION;\n";
 }
 
 pid_t launch(std::vector<std::string> words) {
@@ -63,7 +94,12 @@ pid_t launch(std::vector<std::string> words) {
     for (int i = 3; i < 256; ++i)
         if (i != commands && i != answers) close(i);
     const std::string settings = "--defaults-file=" + (folder / "my.cnf").string();
-    waitpid(launch({"mariadb-install-db", settings, "--auth-root-authentication-method=normal", "--skip-test-db"}),
+    const bool mysql = isMysql();
+    const char* const program = mysql ? "mysqld" : "mariadbd";
+    if (!otherSystem().empty()) enter(otherSystem(), folder);
+    waitpid(mysql ? launch({program, settings, "--initialize-insecure"})
+                  : launch({"mariadb-install-db", settings, "--auth-root-authentication-method=normal",
+                            "--skip-test-db", "--force"}),
             nullptr, 0);
     pid_t server = 0;
     const auto end = [&] {
@@ -72,7 +108,7 @@ pid_t launch(std::vector<std::string> words) {
     };
     for (char command = 's'; command;) {
         if (command == 'k') end();
-        if (command == 's') server = launch({"mariadbd", settings});
+        if (command == 's') server = launch({program, settings});
         if (write(answers, &command, 1) != 1 || read(commands, &command, 1) != 1) break;
     }
     end();
@@ -127,7 +163,7 @@ void MariaDb::waitUntilReady() const {
             return;
         } catch (const qv::DbError& error) {
             if (std::chrono::steady_clock::now() > until) {
-                std::ifstream log(folder_ / "log");
+                std::ifstream log(folder_ / "log.err");
                 throw std::runtime_error("the test database does not answer: " + error.detail + "\n" +
                                          std::string(std::istreambuf_iterator<char>(log), {}));
             }

@@ -18,6 +18,7 @@
 #include "runtime/store/schema.h"
 #include "runtime/store/view.h"
 #include "tests/support/mariadb.h"
+#include "tests/support/server_kind.h"
 #include "tests/system/system.h"
 
 using namespace qv;
@@ -208,6 +209,7 @@ TEST_P(Open, ReturnedQuantitiesKeepTheirValueWithAThirdDecimal) {
  */
 TEST_P(Open, KeepsAllThatAnEarlierReleaseStored) {
     const bool file = GetParam() == Dialect::sqlite;
+    if (!file && tests::onMysql()) GTEST_SKIP() << "that release could open no shop on MySQL";
     std::map<std::string, std::string, std::less<>> files;
     const std::string archive =
         host::readFile(RELEASES "/9.4.7.2-" + std::string(file ? "sqlite" : "mariadb") + ".zip").value();

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 
+#include "tests/support/server_kind.h"
+
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
 
 using namespace qv;
@@ -107,15 +109,7 @@ OnEachDatabase::OnEachDatabase() {
     for (const Table* table : all) createTable(*connection, *table);
 }
 
-bool OnEachDatabase::mixesEnye() const {
-    if (GetParam() == Dialect::sqlite) return false;
-    Statement& statement = connection->prepared("SELECT VERSION()");
-    std::string version;
-    statement.run();
-    statement.next({version});
-    statement.close();
-    return version.find("MariaDB") == version.npos;
-}
+bool OnEachDatabase::mixesEnye() const { return GetParam() == Dialect::mariadb && tests::onMysql(); }
 
 Articulo articulo(const char* codigo, const char* nombre, int tipo, int veces) {
     Articulo art;

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "runtime/store/tests/fixture.h"
+#include "tests/support/server_kind.h"
 #include "tests/system/system.h"
 
 using namespace qv;
@@ -102,6 +103,7 @@ TEST_P(Trouble, AfterAnUnknownErrorNothingMoreIsStored) {
 
 /** MariaDB has this switched on since 11.6, unless a connection switches it off. Older ones leave it to their owner. */
 TEST(ServerThatRefusesChangedRows, SavesWhatAnotherStationHasJustChanged) {
+    if (tests::onMysql()) GTEST_SKIP() << "MySQL has no such check";
     const tests::MariaDb server;
     openServer(server.settings())->execute("SET GLOBAL innodb_snapshot_isolation=ON");
     const tests::Database database(server.settings());
