@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/documents/amount_parts.h"
 #include "data/documents/kinds.h"
 #include "data/tables/bancos.h"
 #include "data/tables/vendedores.h"
@@ -122,6 +123,14 @@ qv::Number addDeductions(const CpdocuML& header, PrintRequest& request) {
     return paid.montopag;
 }
 
+/** The taxes that all rows of a credit note have together. Only those of one rate can name it. */
+std::vector<std::pair<std::string, qv::Value>> taxesOfNote(const AmountParts& parts) {
+    const AmountParts::Rate& first = parts.rates[parts.firstRate()];
+    const qv::Number rate = first.base == parts.base() ? qv::Number(first.percent) : qv::Number();
+    return {
+        {"BaseImpuesto", qv::Number(parts.base())}, {"TasaImpuesto", rate}, {"MontoImpuesto", qv::Number(parts.vat())}};
+}
+
 /** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG. */
 void settled(const CpdocuML& cpd, PrintRequest& request) {
     CpdocuML line;
@@ -129,8 +138,10 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
     lines.only(line.tipreg, cpd.tipreg).only(line.codigo, cpd.codigo).only(line.numdoc, cpd.numdoc);
     if (cpd.numdoc.empty()) lines.only(line.control, cpd.control);  // without a number nothing else belongs to it
     qv::Number sum;
+    AmountParts parts;
     while (lines.next()) {
         if (!savedTogether(cpd, line)) continue;
+        parts += AmountParts::ofNote(line).value_or(AmountParts());
         CpdocuML paid;
         paid.control = line.controldoc;
         if (!qv::get(paid)) paid = line;  // it is gone, but the line still tells its number
@@ -148,6 +159,7 @@ void settled(const CpdocuML& cpd, PrintRequest& request) {
     request.values.insert(
         request.values.begin(),
         {{"Numero", qv::Value(cpd.numdoc).asNumber()}, {"MontoTotal", sum}, {"TotalPago", beforeDeductions}});
+    if (parts.base()) std::ranges::copy(taxesOfNote(parts), std::back_inserter(request.values));
 }
 
 /** Adds all bills of one financing, since they are printed together. */

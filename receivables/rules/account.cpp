@@ -4,10 +4,10 @@
 #include <tuple>
 
 #include "data/company/session.h"
+#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "data/notify/notify.h"
 #include "runtime/values/picture.h"
-#include "sales/core/header_query.h"
 #include "sales/core/settlement_rows.h"
 
 using qv::Number;
@@ -38,7 +38,7 @@ bool Movement::hasBalance() const {
 }
 
 AccountTotals totalsOf(const std::string& customer) {
-    sales::HeaderQuery query("KEYCPD_SALDO");
+    HeaderQuery query("KEYCPD_SALDO");
     query.where(R"("TIPREG"=1)").equal("CODIGO", customer).among("TIPTRAN", unlistedKinds(), false);
     AccountTotals totals;
     qv::Text<10> kind;
@@ -90,7 +90,7 @@ Account accountOf(const std::string& customer) {
 }
 
 std::vector<OpenItem> openItemsOf(const std::string& customer) {
-    sales::HeaderQuery query("KEYCPD_SALDO");
+    HeaderQuery query("KEYCPD_SALDO");
     query.where(R"("TIPREG"=1 AND "MONTOSAL"<>0)").equal("CODIGO", customer).among("TIPTRAN", owedKinds());
     qv::Statement& rows = query.selectByKey(
         R"("CONTROL","TIPTRAN","NUMREF","COM_FISCAL","FECEMIS","FECVENC","DESCRIP1","MONTOSAL","MONTOTOT",)"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "receivables/rules/account.h"
 #include "runtime/values/sortkey.h"
 #include "sales/core/customer.h"
-#include "sales/core/header_query.h"
 
 namespace shop::receivables {
 
@@ -80,7 +80,7 @@ void AgedBalance::collect(const qv::Number& amount) {
 
 std::vector<AgedBalance> agedBalances(const AgingFilter& filter, qv::Date today) {
     // The key holds every field that is taken from the headers, so none of them is read.
-    sales::HeaderQuery query("KEYCPD_SALDO", "d");
+    HeaderQuery query("KEYCPD_SALDO", "d");
     query.where(R"(d."TIPREG"=1 AND d."MONTOSAL"<>0)").among("TIPTRAN", owedKinds());
     qv::Statement& found = query.selectByKey(
         R"(d."CONTROL",d."CODIGO",d."TIPTRAN",d."NUMREF",d."CODVEN",d."FECEMIS",d."FECVENC",d."MONTOSAL",)"

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/documents/header_query.h"
+#include "data/documents/remaining_amounts.h"
 #include "sales/core/settlement_rows.h"
 
 using qv::Number;
@@ -13,21 +15,29 @@ namespace {
 
 constexpr auto noteFailed = "Error agregando nota de crédito ";
 
-void addVat(CpdocuML& row, const CreditNote& note, const CpdocuML& document, const ProCliML& customer) {
-    row.montoimp = note.vat.amount;
-    row.baseimponibleiva = note.base;
+/** The documents as they are stored now. */
+std::vector<CpdocuML> headersOf(const std::vector<OpenItem>& items) {
+    std::vector<std::string> controls;
+    for (const OpenItem& item : items) controls.push_back(item.control.str());
+    return HeaderQuery("KEYCPD01").among("CONTROL", controls).read();
+}
+
+Money markedOn(const CpdocuML& document, const std::vector<OpenItem>& items) {
+    return std::ranges::find(items, document.control, &OpenItem::control)->montopag;
+}
+
+void addParts(CpdocuML& row, const CreditNote& note, const CpdocuML& document, const AmountParts& share) {
     row.comoretimp = note.asWithholding;
     if (note.asWithholding) {
         row.porimp = document.porimp;
-        row.porretimp = customer.porretimp;
+        row.porretimp = note.customer.porretimp;
         row.montoretimp = row.montosub;
         row.totalexentas = 0;
         return;
     }
-    row.porimp = note.vat.rate;
-    row.porretimp = Number(note.withheldRate);
-    row.montoretimp = note.withheld();
-    row.totalexentas = std::max<Number>(row.montosub - row.montoimp + row.montoretimp - row.baseimponibleiva, 0);
+    const AmountParts parts = note.partsOf(share, row.montotot);
+    parts.into(row);
+    if (parts.withheld) row.porretimp = document.porretimp;
 }
 
 void writeRows(const CreditNote& note, RowWriter& writer) {
@@ -35,8 +45,9 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
     const std::string number = writer.drawNumber(note.asReceipt ? &ParameML::nroinirec : ofNotes);
     sales::WrittenBy writtenBy = sales::WrittenBy::now(note.terms.date);
     writtenBy.classifier = note.terms.classifier;
+    RemainingAmounts left(writer.documents, RemainingAmounts::locked);
     for (const CpdocuML& document : writer.documents) {
-        const Money amount = std::ranges::find(note.documents, document.control, &OpenItem::control)->montopag;
+        const Money amount = markedOn(document, note.documents);
         CpdocuML row = sales::creditNoteRow(document, writer.customer, amount, number, writtenBy);
         if (note.asReceipt) {
             const CpdocuML payment = sales::settlingRow(document, sales::SettledBy::payment, amount, writtenBy);
@@ -46,7 +57,7 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
         row.descrip1 = note.terms.description;
         row.codven = note.terms.collector;
         row.afectalibro = !note.inBook;  // the flag keeps a document out of the tax book
-        addVat(row, note, document, writer.customer);
+        addParts(row, note, document, left.takeNote(document, amount));
         writer.add(row, noteFailed);
     }
 }
@@ -56,13 +67,15 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
 void CreditNote::proposeVat() {
     base = 0;
     vat.clear();
-    withheldRate = 0;
-    if (!hasVat()) return;
-    const OpenItem& item = documents.front();
-    base = markedBase(item);
-    vat.rate = item.porimp;
-    vat.follow(base);
-    if (customer.conespecial) withheldRate = item.porretimp;
+    typed_ = false;
+    if (asWithholding || documents.empty()) return;
+    const std::vector<CpdocuML> headers = headersOf(documents);
+    RemainingAmounts left(headers);
+    AmountParts parts;
+    for (const CpdocuML& document : headers) parts += left.takeNote(document, markedOn(document, documents));
+    base = parts.base();
+    vat.rate = parts.rates[parts.firstRate()].percent;
+    vat.set(parts.vat());
 }
 
 qv::Verdict CreditNote::baseTyped() {
@@ -70,18 +83,33 @@ qv::Verdict CreditNote::baseTyped() {
         proposeVat();
         return negativeAmount;
     }
+    typed_ = true;
     vat.follow(base);
-    if (base) return {};
-    vat.clear();
-    withheldRate = 0;
+    if (!base) vat.clear();
     return {};
 }
 
 qv::Verdict CreditNote::vatTyped() {
+    typed_ = true;
     if (qv::Verdict verdict = vat.typed(base, base); verdict.refused()) return verdict;
     if (vat.amount <= markedTotal(documents)) return {};
     vat.clear();
     return TaxWords().aboveLimit;
+}
+
+/** What was typed belongs to the document's first rate that has a base; the rest is exempt. */
+AmountParts CreditNote::partsOf(const AmountParts& share, const Number& amount) const {
+    if (!typed_ || !takesTyping()) return share;
+    const std::size_t rate = share.firstRate();
+    AmountParts parts = share;
+    for (AmountParts::Rate& each : parts.rates) each.base = each.tax = 0;
+    parts.rates[rate].base = base;
+    parts.rates[rate].tax = vat.amount;
+    if (!parts.rates[rate].percent) parts.rates[rate].percent = vat.rate;
+    if (!vat.amount) parts.withheld = 0;
+    parts.exempt = 0;
+    parts.exempt = std::max<Number>(amount + parts.withheld - parts.unbooked - parts.total(), 0);
+    return parts;
 }
 
 std::optional<Complaint> checkCreditNote(CreditNote& note) {
@@ -92,7 +120,6 @@ std::optional<Complaint> checkCreditNote(CreditNote& note) {
 }
 
 Saved saveCreditNote(CreditNote note, SaveAttempt& attempt) {
-    if (!note.hasVat()) note.proposeVat();
     if (const std::optional<Complaint> complaint = checkCreditNote(note)) return Saved::refusal(complaint->text);
     const Number total = markedTotal(note.documents);
     return save({.customer = note.customer.codigo.str(),

@@ -1,30 +1,36 @@
 #pragma once
+#include "data/documents/amount_parts.h"
 #include "receivables/rules/receipt.h"
 #include "receivables/rules/tax_entry.h"
 
 namespace shop::receivables {
 
-/** A credit note that settles the marked documents. It has a VAT of its own only where it settles a single one. */
+/** A credit note that settles the marked documents, and takes its share of the taxes of each. */
 struct CreditNote {
     ProCliML customer;
     std::vector<OpenItem> documents;
     bool asReceipt = false;      // its rows are payments under a receipt's number, without any money
     bool inBook = true;          // it enters the sales tax book
-    bool asWithholding = false;  // it stands for VAT that the customer withheld
+    bool asWithholding = false;  // it stands for VAT that the customer withheld, and has none itself
     Terms terms;
 
+    // The sums of all documents. Those of a single one can be typed.
     Money base;
     TaxEntry vat;
-    Rate withheldRate;
 
-    bool hasVat() const { return documents.size() == 1 && !asWithholding; }
-    Money withheld() const { return vat.amount * withheldRate / 100; }
+    bool takesTyping() const { return documents.size() == 1 && !asWithholding; }
 
-    /** Proposes base and VAT in the same proportion as on the document that the note settles. */
+    /** Proposes base and VAT as the documents hold them now. Throws qv::DbError. */
     void proposeVat();
     // These two are called when base or VAT was typed. They correct what follows from it.
     qv::Verdict baseTyped();
     qv::Verdict vatTyped();
+
+    /** How the row of this document splits; `share` is what it takes of the document. */
+    AmountParts partsOf(const AmountParts& share, const qv::Number& amount) const;
+
+  private:
+    bool typed_ = false;
 };
 
 std::optional<Complaint> checkCreditNote(CreditNote& note);

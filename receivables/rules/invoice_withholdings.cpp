@@ -126,7 +126,8 @@ Receipt InvoiceWithholdings::receipt(const CpdocuML& split, qv::Date date, const
     }
     for (const Group other : {other1, other2}) {
         const ConceptWithholding& each = group[other];
-        less.further[other - other1] = {each.deducted(), each.base, Number(each.rate), false, "Retención " + each.code};
+        less.further[other - other1] = {each.deducted(),          each.base, Number(each.rate), false,
+                                        "Retención " + each.code, each.code};
     }
     return receipt;
 }

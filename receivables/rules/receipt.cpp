@@ -160,6 +160,7 @@ CpdocuML ReceiptRows::withheldNote(const CpdocuML& document, const WithheldNote&
     cpd.baseimponibleiva = withheld.base;
     cpd.afectalibro = !withheld.inBook;  // the flag keeps a document out of the tax book
     cpd.comoretimp = true;
+    cpd.codret = withheld.taxConcept;
     return cpd;
 }
 

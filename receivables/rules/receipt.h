@@ -13,12 +13,13 @@ struct Terms {
 };
 std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled);
 
-/** An amount that the customer withholds. It becomes a credit note with a number of its own. */
+/** An amount that the customer withholds or gets as a discount. It becomes a credit note with a number of its own. */
 struct WithheldNote {
     Money amount, base;
     qv::Decimal<2, 5> rate;
     bool inBook = false;
     qv::Text<60> reason;
+    qv::Text<15> taxConcept = {};  // of a tax that he withholds; a discount has none
 };
 
 /** What settles a document besides money. Only a receipt for a single document has any of it. */

@@ -21,12 +21,14 @@ void addTaxFields(Window& w, CheckedFields& fields, CreditNote& note) {
     Control& withholding = w.check("Se comporta como retención", note.asWithholding).beside();
     withholding.showIf([&] { return note.inBook; }).accepted([&] { note.proposeVat(); });
 
-    const auto hasVat = [&] { return note.hasVat(); };
+    const auto hasVat = [&] { return !note.asWithholding; };
+    const auto takesTyping = [&] { return note.takesTyping(); };
     Control& base = fields.add(w.entry("Base imponible:", note.base, money).size(amountWidth).showIf(hasVat));
-    base.accepted([&] { refused(w, base, note.baseTyped()); });
+    base.enableIf(takesTyping).accepted([&] { refused(w, base, note.baseTyped()); });
     onBack(base, [&] { w.focus(book); });
-    w.text("% Cálculo impuesto", note.vat.rate, "n6.2").size(amountWidth).showIf(hasVat);
-    fields.add(taxEntry(w, "Monto " + glo->idimpuesto + ":", note.vat, [&] { return note.vatTyped(); })).showIf(hasVat);
+    w.text("% Cálculo impuesto", note.vat.rate, "n6.2").size(amountWidth).showIf(takesTyping);
+    Control& vat = taxEntry(w, "Monto " + glo->idimpuesto + ":", note.vat, [&] { return note.vatTyped(); });
+    fields.add(vat).showIf(hasVat).enableIf(takesTyping);
 }
 
 }  // namespace

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "runtime/store/records.h"
 #include "runtime/store/unread_writes.h"
-#include "sales/core/header_query.h"
 #include "sales/core/settlements.h"
 
 using qv::Number;

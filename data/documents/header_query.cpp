@@ -1,8 +1,8 @@
-#include "sales/core/header_query.h"
+#include "data/documents/header_query.h"
 
 #include "runtime/store/rows.h"
 
-namespace shop::sales {
+namespace shop {
 
 HeaderQuery::HeaderQuery(const char* key, const std::string& alias)
     : key_(*table_.key(key)),
@@ -56,10 +56,11 @@ qv::Statement& HeaderQuery::sumByKey(const std::string& columns, std::size_t par
     return run(connection_.preparedAnew(selection(columns, {}) + " GROUP BY " + keyFields(parts)));
 }
 
-std::vector<CpdocuML> HeaderQuery::lock() {
-    const char* const forUpdate = dialect() == qv::Dialect::mariadb ? " FOR UPDATE" : "";
+std::vector<CpdocuML> HeaderQuery::lock() { return wholeRows(dialect() == qv::Dialect::mariadb ? " FOR UPDATE" : ""); }
+
+std::vector<CpdocuML> HeaderQuery::wholeRows(const char* locking) {
     qv::Statement& query = connection_.prepared(qv::rows::selection(table_, dialect()) +
-                                                qv::sql::hint(table_, key_, dialect()) + where_ + forUpdate);
+                                                qv::sql::hint(table_, key_, dialect()) + where_ + locking);
     query.run(values_);
     CpdocuML row;
     qv::Count rid;
@@ -74,4 +75,4 @@ std::vector<CpdocuML> HeaderQuery::lock() {
     return found;
 }
 
-}  // namespace shop::sales
+}  // namespace shop

@@ -7,7 +7,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
-namespace shop::sales {
+namespace shop {
 
 /**
  * Document headers of customers, read with one statement however many they are:
@@ -33,7 +33,8 @@ class HeaderQuery {
     qv::Statement& selectByKey(const std::string& columns, const std::string& join = {});
     /** One row for each value of the key's first `parts` fields. `columns` are fields of the key and their sums. */
     qv::Statement& sumByKey(const std::string& columns, std::size_t parts);
-    /** The whole rows, which no other station can change until the transaction ends. */
+    std::vector<CpdocuML> read() { return wholeRows(""); }
+    /** The same, and no other station can change them until the transaction ends. */
     std::vector<CpdocuML> lock();
 
     qv::Dialect dialect() const { return connection_.dialect(); }
@@ -41,6 +42,7 @@ class HeaderQuery {
   private:
     std::string selection(const std::string& columns, const std::string& join) const;
     std::string keyFields(std::size_t parts) const;
+    std::vector<CpdocuML> wholeRows(const char* locking);
     qv::Statement& run(qv::Statement& query);
 
     const qv::Table& table_ = CpdocuML::description();
@@ -51,4 +53,4 @@ class HeaderQuery {
     qv::sql::Values values_;
 };
 
-}  // namespace shop::sales
+}  // namespace shop

@@ -1,0 +1,86 @@
+#pragma once
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "data/documents/amount_parts.h"
+#include "data/tables/cpdocuml.h"
+
+namespace shop {
+
+class HeaderQuery;
+
+/** What a stored credit note on an invoice, a debit note or a bill stands for. */
+enum class NoteMeaning : std::uint8_t {
+    discount,         // it lowers what the document holds
+    paid,             // money, or a tax that the customer withheld
+    turnedIntoBills,  // bills took over the debt
+    goodsReturned     // it settles with a return, which tells the amounts itself
+};
+NoteMeaning meaningOf(const CpdocuML& note);
+
+/**
+ * What a customer's invoices and debit notes still hold after their credit notes and returns, and what a further one
+ * takes of them. All figures of credit notes and returns come from here, so that a sale which is credited and returned,
+ * in any order and any number of parts, ends at zero in the customer's account, in the register and in the tax book.
+ *
+ *     RemainingAmounts left(invoices);                        // reads their notes and returns
+ *     AmountParts note = left.takeNote(invoice, 58);          // how a credit note over 58.00 splits
+ *     AmountParts goods = left.of(invoice).takeGoods(…);      // what goods that come back are still worth
+ *
+ * - A credit note takes from all parts of a document alike. So does the "Otra N/C" of a receipt.
+ * - Whatever the customer paid takes nothing away: money, advances, bills, and the taxes that he withheld.
+ * - A note on a bill takes from the invoices behind it, in the proportion in which the bills took them over. Interest is
+ *   in no invoice, so it stays outside the tax book.
+ */
+class RemainingAmounts {
+  public:
+    enum Reading : std::uint8_t {
+        now,
+        locked  // inside a transaction: nobody else can add a note before it ends
+    };
+    /** The documents are stored invoices, debit notes and bills of one customer. */
+    explicit RemainingAmounts(std::span<const CpdocuML> documents, Reading reading = now);
+
+    /** What an invoice or a debit note still holds. */
+    const AmountParts& of(const CpdocuML& document) const { return sales_.at(document.control).left; }
+    /** The credit notes that lowered it, those on its bills too, in the order in which they were saved. */
+    const std::vector<CpdocuML>& notesOn(const CpdocuML& document) const { return sales_.at(document.control).notes; }
+
+    /** Whether bills took over some of these debts. */
+    bool hasBills() const { return !bills_.empty(); }
+
+    /** Takes from the document what a credit note of this amount takes, and answers it. */
+    AmountParts takeNote(const CpdocuML& document, const qv::Number& amount);
+
+  private:
+    using Key = qv::Text<19>;
+    /** An invoice or a debit note. */
+    struct Sale {
+        AmountParts left;
+        std::vector<CpdocuML> notes;
+    };
+    /** Bills that were issued together. */
+    struct Bills {
+        Money owed, credited;        // their sums, interest included
+        std::map<Key, Money> debts;  // that they took over, by the key of the invoice or debit note
+    };
+
+    std::vector<CpdocuML> rows(HeaderQuery& query) const;
+    std::vector<std::string> saleKeys() const;
+    void addSale(const CpdocuML& document);
+    void addSalesBehind(std::span<const std::string> groups);
+    std::vector<CpdocuML> readNotesAndReturns();
+    std::vector<CpdocuML> readNotesOnBills();
+    void apply(const CpdocuML& change);
+    AmountParts takeFromBills(Bills& bills, const qv::Number& amount, const CpdocuML* note = nullptr);
+
+    const Reading reading_;
+    const qv::Text<25> customer_;
+    std::map<Key, Sale> sales_;
+    std::map<Key, Bills> bills_;  // by the key that bills of one group share
+    std::map<Key, Key> groupOf_;  // of each bill
+};
+
+}  // namespace shop
