@@ -128,11 +128,13 @@ bool readDocuments(const PostingRequest& request, const Pass& pass, const Reader
     view.join(pro, {{pro.tipreg, cpd.tipreg}, {pro.codigo, cpd.codigo}});
     view.only(cpd.tiptran, std::string(pass.kind)).only(cpd.tipreg, int{pass.side});
     limitDates(view, "CPD:FECEMIS", request);
-    view.need({cpd.control,        cpd.codigo,      cpd.tiptran,  cpd.numref,     cpd.numdoc,
-               cpd.descrip1,       cpd.fecemis,     cpd.tipodoc,  cpd.controlgir, cpd.montobru,
-               cpd.montodes,       cpd.montotot,    cpd.montoimp, cpd.montoimpr,  cpd.montoimpl,
-               cpd.montoimp2,      cpd.montoimp3,   cpd.montocos, cpd.montopagf,  cpd.montogiros,
-               cpd.montodescuento, cpd.montoretimp, pro.codigo,   pro.cuentacon,  pro.cuentater});
+    view.need({cpd.control,        cpd.codigo,         cpd.tiptran,          cpd.numref,     cpd.numdoc,
+               cpd.descrip1,       cpd.fecemis,        cpd.tipodoc,          cpd.controlgir, cpd.montobru,
+               cpd.montodes,       cpd.montotot,       cpd.montoimp,         cpd.montoimpr,  cpd.montoimpl,
+               cpd.montoimp2,      cpd.montoimp3,      cpd.montocos,         cpd.montopagf,  cpd.montogiros,
+               cpd.montodescuento, cpd.montoretimp,    cpd.tipreg,           cpd.comoretimp, cpd.totalexentas,
+               cpd.montointeres,   cpd.porimp,         cpd.baseimponibleiva, cpd.porimpr,    cpd.baseimponibler,
+               cpd.porimpl,        cpd.baseimponiblel, pro.codigo,           pro.cuentacon,  pro.cuentater});
     const auto readLines = [&](const std::vector<std::string>& controls) {
         return pass.readsLines() ? readDocumentLines(controls) : LinesByControl<DocumentLine>();
     };

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
 
 using qv::Number;
 
@@ -18,6 +19,7 @@ struct Figures {
     Money total, gross, discounts, withheld;
     Money vat;             // of all three rates
     Money grossLessTaxes;  // of a note whose gross amount includes them
+    Money withheldBack;    // VAT withheld at the sale that a credit note gives back, beyond its gross amount
     Money due;             // the total less the VAT withheld
     Money cash, owed;      // the two parts of what is due
     Money cost;            // as the header has it
@@ -92,7 +94,7 @@ constexpr LineRule purchaseReturn[] = {
     {always,             purchaseLines, none,           "",                                &P::ctacomfis, credit, nullptr}};
 // clang-format on
 
-/** The three lines of every note. `sign` is that of the party's line. */
+/** What all notes have in common. `sign` is that of the party's line. */
 constexpr std::array<LineRule, 3> note(int side, int sign, Money Figures::* returned) {
     const bool customer = side == docSide::customer;
     return {{{always, partyLine, none, "{kind}", none, sign, &F::total},
@@ -100,7 +102,12 @@ constexpr std::array<LineRule, 3> note(int side, int sign, Money Figures::* retu
              {always, taxLines, customer ? &P::ctavenimp : &P::ctacomimp, "Impuesto",
               customer ? &P::ctavenfis : &P::ctacomfis, -sign, nullptr}}};
 }
-constexpr auto customerCredit = note(docSide::customer, credit, &F::grossLessTaxes);
+constexpr std::array customerCredit = [] {
+    const auto [party, returned, taxes] = note(docSide::customer, credit, &F::grossLessTaxes);
+    return std::array{party, returned, taxes,
+                      LineRule{notZero, oneLine, &P::ctaretimpven, "Retencion Impuesto {tax}", &P::ctavenfis, credit,
+                               &F::withheldBack}};
+}();
 constexpr auto customerDebit = note(docSide::customer, debit, &F::gross);
 constexpr auto supplierCredit = note(docSide::supplier, credit, &F::gross);
 constexpr auto supplierDebit = note(docSide::supplier, debit, &F::grossLessTaxes);
@@ -156,7 +163,9 @@ Figures figuresOf(const StoredDocument& document) {
     figures.discounts = cpd.montodes + cpd.montodescuento;
     figures.withheld = cpd.montoretimp;
     figures.vat = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
-    figures.grossLessTaxes = cpd.montobru - figures.vat - cpd.montoimp2 - cpd.montoimp3;
+    if (cpd.tipreg == docSide::customer && !cpd.comoretimp && AmountParts::ofNote(cpd))
+        figures.withheldBack = cpd.montoretimp;
+    figures.grossLessTaxes = cpd.montobru + figures.withheldBack - figures.vat - cpd.montoimp2 - cpd.montoimp3;
     figures.due = cpd.montotot - cpd.montoretimp;
     // The amount paid includes what bills financed, and on a return it may include change.
     figures.cash = std::min<Number>(cpd.montopagf, figures.due) - cpd.montogiros;
@@ -289,10 +298,8 @@ std::vector<Pass> passesOf(Group group) {
 bool isPosted(const Pass& pass, const CpdocuML& cpd) {
     if (cpd.tiptran == docKind::invoice) return cpd.tipodoc == 0;
     if (!isNote(pass)) return true;
-    constexpr int leftByReturn = 3;
-    const bool financesSale = cpd.tiptran == docKind::creditOnInvoice && qv::clip(cpd.numdoc.str()).ends_with(" P/G");
-    const bool turnedIntoBills = !cpd.controlgir.empty();
-    return cpd.tipodoc != leftByReturn && !financesSale && !turnedIntoBills;
+    const NoteMeaning meaning = meaningOf(cpd);
+    return meaning != NoteMeaning::goodsReturned && meaning != NoteMeaning::turnedIntoBills;
 }
 
 bool lacksParty(const Pass& pass, const StoredDocument& document, const ParameML& par) {

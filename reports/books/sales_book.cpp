@@ -6,9 +6,11 @@
 #include <utility>
 
 #include "data/company/numbers.h"
+#include "data/documents/amount_parts.h"
 #include "data/documents/kinds.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/procliml.h"
+#include "reports/books/affected_document.h"
 #include "reports/rows/filling.h"
 #include "runtime/store/records.h"
 #include "runtime/store/snapshot.h"
@@ -107,6 +109,7 @@ class Reader {
         const qv::Snapshot oneState(qv::connectionOf(CpdocuML::description()));
         qv::View headers(cpd_, CpdocuML::keycpd20);
         headers.join(pro_, {{pro_.tipreg, cpd_.tipreg}, {pro_.codigo, cpd_.codigo}});
+        affected_.joinTo(headers, cpd_);
         headers.only(cpd_.tipreg, +docSide::customer).need(headerFields());
         headers.where("libro", within("CPD:FECEMIS", days) + " and CPD:TIPODOC <> 3 and CPD:AFECTALIBRO = 0");
         while (headers.next()) {
@@ -122,14 +125,15 @@ class Reader {
     static constexpr std::size_t documentsAtOnce = 1000;  // at least, and always whole days
 
     std::vector<qv::Variable> headerFields() {
-        std::vector<qv::Variable> fields{pro_.codigo, pro_.tipreg, pro_.tipocli};
-        for (const char* name : {"CONTROL",        "TIPTRAN",          "FECEMIS",     "NUMREF",
-                                 "NUMDOC",         "NUMREFDEV",        "NOMBRE",      "RIF",
-                                 "MODELOIMP",      "SERIALIMP",        "COM_FISCAL",  "COM_FISCAL_Z",
-                                 "COMORETIMP",     "NROCONTROLCOMPRA", "MONTORETIMP", "MONTOTOT",
-                                 "TOTALEXENTAS",   "BASEIMPONIBLEIVA", "PORIMP",      "MONTOIMP",
-                                 "BASEIMPONIBLER", "PORIMPR",          "MONTOIMPR",   "PORIMPL",
-                                 "BASEIMPONIBLEL", "MONTOIMPL"})
+        std::vector<qv::Variable> fields = affected_.fields();
+        fields.insert(fields.end(), {pro_.codigo, pro_.tipreg, pro_.tipocli});
+        for (const char* name :
+             {"CONTROL",      "CONTROLDOC",       "CONTROLDEV",     "TIPTRAN",     "FECEMIS",   "NUMREF",
+              "NUMDOC",       "NUMREFDEV",        "NOMBRE",         "RIF",         "MODELOIMP", "SERIALIMP",
+              "COM_FISCAL",   "COM_FISCAL_Z",     "COMORETIMP",     "MONTORETIMP", "MONTOTOT",  "NROCONTROLCOMPRA",
+              "TOTALEXENTAS", "BASEIMPONIBLEIVA", "PORIMP",         "MONTOIMP",    "PORIMPR",   "BASEIMPONIBLER",
+              "MONTOIMPR",    "PORIMPL",          "BASEIMPONIBLEL", "MONTOIMPL",   "MONTOIMP2", "MONTOIMP3",
+              "MONTOINTERES"})
             fields.push_back(cpd_.field(name));
         return fields;
     }
@@ -149,7 +153,10 @@ class Reader {
         } else if (kind.kind == withholdingNote || cpd_.comoretimp) {
             document.isWithholding = true;
             amounts.known.tax[0] = cpd_.montoretimp;
-        } else if (cpd_.porimp) {
+        } else if (const std::optional<AmountParts> parts = AmountParts::ofNote(cpd_)) {
+            amounts.known.exempt = parts->exempt;
+            for (const AmountParts::Rate& rate : parts->rates) amounts.add(rates_, rate.percent, rate.base, rate.tax);
+        } else if (cpd_.porimp) {  // an older note that does not tell all its parts
             amounts.add(rates_, cpd_.porimp, cpd_.montotot - cpd_.montoimp, cpd_.montoimp);
         } else {
             amounts.known.exempt = cpd_.totalexentas;
@@ -176,6 +183,8 @@ class Reader {
             row.affected = cpd_.numrefdev.str();
             row.withheld = cpd_.montoretimp;
         }
+        const std::int32_t fiscalNumber = row.affected.empty() ? 0 : affected_.fiscalNumber(cpd_);
+        if (fiscalNumber) row.affected = tenDigits(std::to_string(fiscalNumber));
     }
 
     void readLines() {
@@ -234,6 +243,7 @@ class Reader {
     const VatRates rates_;
     CpdocuML cpd_;
     ProCliML pro_;
+    AffectedDocument affected_;
     std::vector<Document> waiting_;
     std::unordered_map<std::string, std::size_t> withLines_;  // their places in waiting_, by control key
     SalesBook book_;

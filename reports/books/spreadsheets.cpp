@@ -9,10 +9,12 @@
 #include "data/company/tax_rates.h"
 #include "data/company/texts.h"
 #include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/products/details.h"
 #include "data/tables/inventml.h"
 #include "data/tables/parameml.h"
 #include "data/tables/procliml.h"
+#include "reports/books/affected_document.h"
 #include "reports/books/sales_book.h"
 #include "reports/rows/filling.h"
 #include "runtime/host/folders.h"
@@ -163,7 +165,7 @@ struct ListedKind {
     Role role;
     const char* type;  // the code in the column "Tipo"
     bool namesAffected = false;
-    bool addsWithheld = false;  // to its total
+    bool addsWithheld = false;  // to its total, unless it is itself what was withheld
 };
 
 const std::vector<ListedKind>& listedKinds(int side) {
@@ -173,8 +175,8 @@ const std::vector<ListedKind>& listedKinds(int side) {
         {docKind::debitNote, raises, "02"},
         {.kind = docKind::invoiceReturn, .role = lowers, .type = "02", .namesAffected = true},
         {.kind = docKind::creditOnInvoice, .role = lowers, .type = "02", .namesAffected = true, .addsWithheld = true},
-        {docKind::creditOnBill, lowers, "02"},
-        {docKind::creditOnDebitNote, lowers, "02"}};
+        {.kind = docKind::creditOnBill, .role = lowers, .type = "02", .addsWithheld = true},
+        {.kind = docKind::creditOnDebitNote, .role = lowers, .type = "02", .addsWithheld = true}};
     static const std::vector<ListedKind> ofSuppliers{
         {docKind::invoice, invoice, "01"},
         {docKind::creditNote, raises, "03"},
@@ -189,6 +191,7 @@ const std::vector<ListedKind>& listedKinds(int side) {
 struct Listed {
     CpdocuML cpd;
     ProCliML pro;
+    AffectedDocument concerned;
     const ListedKind* kind = nullptr;
     int operation = 0;
 
@@ -202,6 +205,8 @@ struct Listed {
     }
     std::string affected() const {
         if (!kind->namesAffected) return {};
+        if (const std::int32_t number = ofSales() ? concerned.fiscalNumber(cpd) : 0)
+            return tenDigits(std::to_string(number));
         return hasOwnReference() ? cpd.numrefdev.str() : cpd.numref.str();
     }
     std::string fiscalNumber() const {
@@ -211,9 +216,18 @@ struct Listed {
     std::string supplierType() const { return pro.tipoproveedor == 1 ? "NR" : pro.tipoproveedor == 2 ? "ND" : ""; }
 
     Number withSign(const Number& amount) const { return kind->role == ListedKind::lowers ? -amount : amount; }
-    Number total() const { return withSign(cpd.montotot + (kind->addsWithheld ? cpd.montoretimp : Money())); }
-    Number exempt() const { return withSign(cpd.totalexentas); }
-    Number base() const { return withSign(cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel); }
+    bool ofSales() const { return cpd.tipreg == docSide::customer; }
+    /** A customer's note that is itself the VAT which he withheld. It takes back no sale. */
+    bool isWithholding() const { return ofSales() && kind->role == ListedKind::lowers && cpd.comoretimp; }
+    Number total() const {
+        const bool addsWithheld = kind->addsWithheld && !isWithholding();
+        const Number interest = ofSales() && kind->role == ListedKind::lowers ? Number(cpd.montointeres) : Number();
+        return withSign(cpd.montotot + (addsWithheld ? cpd.montoretimp : Money()) - interest);
+    }
+    Number exempt() const { return isWithholding() ? Number() : withSign(cpd.totalexentas); }
+    Number base() const {
+        return isWithholding() ? Number() : withSign(cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel);
+    }
     Number tax() const { return withSign(cpd.montoimp + cpd.montoimpr + cpd.montoimpl); }
     Number withheld() const { return withSign(cpd.montoretimp); }
     /** The first rate that has a base. */
@@ -224,11 +238,14 @@ struct Listed {
     }
 
     std::vector<qv::Variable> fields() {
-        return {cpd.tiptran,          cpd.tipodoc,   cpd.afectalibro, cpd.fecemis,        cpd.rif,
-                cpd.nombre,           cpd.numref,    cpd.numdoc,      cpd.numrefdev,      cpd.nrocomret,
-                cpd.com_fiscal,       cpd.serialimp, cpd.montotot,    cpd.montoretimp,    cpd.totalexentas,
-                cpd.baseimponibleiva, cpd.porimp,    cpd.montoimp,    cpd.porimpr,        cpd.baseimponibler,
-                cpd.montoimpr,        cpd.porimpl,   cpd.montoimpl,   cpd.baseimponiblel, pro.tipoproveedor};
+        return {cpd.tipreg,      cpd.controldoc,   cpd.controldev,       cpd.controlgir,
+                cpd.comoretimp,  cpd.montointeres, cpd.desdemodulo,      cpd.tiptran,
+                cpd.tipodoc,     cpd.afectalibro,  cpd.fecemis,          cpd.rif,
+                cpd.nombre,      cpd.numref,       cpd.numdoc,           cpd.numrefdev,
+                cpd.nrocomret,   cpd.com_fiscal,   cpd.serialimp,        cpd.montotot,
+                cpd.montoretimp, cpd.totalexentas, cpd.baseimponibleiva, cpd.porimp,
+                cpd.montoimp,    cpd.porimpr,      cpd.baseimponibler,   cpd.montoimpr,
+                cpd.porimpl,     cpd.montoimpl,    cpd.baseimponiblel,   pro.tipoproveedor};
     }
 };
 
@@ -265,6 +282,11 @@ std::vector<Column<Listed>> listColumns(int side) {
 /** The note that a return leaves on its invoice would count that return twice. */
 bool standsForItself(const CpdocuML& cpd) { return cpd.tipodoc != 3; }
 
+/** Nor does a sale shrink when bills take over its debt. */
+bool isInSalesList(const CpdocuML& cpd) {
+    return standsForItself(cpd) && meaningOf(cpd) != NoteMeaning::turnedIntoBills;
+}
+
 /** Another program enters manual purchases, and marks those of the book with 1. The printed book selects the same. */
 bool isInPurchasesBook(const CpdocuML& cpd) {
     const bool manual = cpd.tipodoc == 1;
@@ -280,7 +302,13 @@ bool writeDocuments(Writing& writing, int side, qv::KeyNo order, bool (*selects)
     const qv::Snapshot oneState(qv::connectionOf(CpdocuML::description()));
     Listed row;
     qv::View headers(row.cpd, order);
-    headers.join(row.pro, {{row.pro.tipreg, row.cpd.tipreg}, {row.pro.codigo, row.cpd.codigo}}).need(row.fields());
+    headers.join(row.pro, {{row.pro.tipreg, row.cpd.tipreg}, {row.pro.codigo, row.cpd.codigo}});
+    std::vector<qv::Variable> fields = row.fields();
+    if (side == docSide::customer) {
+        row.concerned.joinTo(headers, row.cpd);
+        std::ranges::copy(row.concerned.fields(), std::back_inserter(fields));
+    }
+    headers.need(fields);
     headers.only(row.cpd.tipreg, +side).where("dias", within("CPD:FECEMIS", writing.days));
     while (headers.next()) {
         if (!writing.goesOn(row.cpd.fecemis)) return false;
@@ -337,7 +365,7 @@ bool writeRows(Spreadsheet book, Writing& writing) {
         case Spreadsheet::salesBook:
             return writeSalesBook(writing);
         case Spreadsheet::sales:
-            return writeDocuments(writing, docSide::customer, CpdocuML::keycpd08, standsForItself);
+            return writeDocuments(writing, docSide::customer, CpdocuML::keycpd08, isInSalesList);
         case Spreadsheet::purchases:
             return writeDocuments(writing, docSide::supplier, CpdocuML::keycpd08, standsForItself);
         case Spreadsheet::purchasesBook:
