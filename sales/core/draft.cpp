@@ -29,6 +29,7 @@ void Draft::begin() {
     nrosne.clear();
     puntosrebajaiva = 0;
     sourceBalance = 0;
+    sourceLeft.reset();
 }
 
 Line Draft::newLine() {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "data/documents/amount_parts.h"
 #include "data/documents/open_document.h"
 #include "data/tables/observaciones.h"
 #include "data/tables/procliml.h"
@@ -43,9 +44,10 @@ class Draft : public OpenDocument {
     std::uint8_t precio = 0;  // price level of the document, 0 = free
     Observaciones obs;        // stored with the document when not empty
     Financing financing;
-    qv::Text<255> nrosne;              // "PRE=000012,PEDxCLI=000007": what it was copied from
-    std::uint8_t puntosrebajaiva = 0;  // of VAT that an electronic payment saves
-    Money sourceBalance;               // of a return: what its source still owed when the cashier saw the totals
+    qv::Text<255> nrosne;                   // "PRE=000012,PEDxCLI=000007": what it was copied from
+    std::uint8_t puntosrebajaiva = 0;       // of VAT that an electronic payment saves
+    Money sourceBalance;                    // of a return: what its source still owed when the cashier saw the totals
+    std::optional<AmountParts> sourceLeft;  // what a source with bills still held then
 
     /** Whether this is a return of goods that a stored document names. Its lines are stored only when it is saved. */
     bool returnsSource() const { return kindOf(kind).isReturn() && rules.sourceInvoice; }

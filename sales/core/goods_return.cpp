@@ -7,6 +7,7 @@
 #include "data/documents/documents.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/products/serial_ledger.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
@@ -181,6 +182,7 @@ void GoodsReturn::close() {
     draft_.begin();
     source_.clear();
     lines_.clear();
+    creditNotes_.clear();
     refund_ = {};
 }
 
@@ -214,6 +216,18 @@ void GoodsReturn::readSource() {
         lines_.push_back(returnLineOf(line, products));
         lines_.back().pending = pending;
     }
+    readCreditNotes();
+}
+
+/** A note on a bill leaves the balance of the invoice as it is, so saving looks for further ones. */
+void GoodsReturn::readCreditNotes() {
+    creditNotes_.clear();
+    draft_.sourceLeft.reset();
+    if (!kind_.figures || kind_.side != docSide::customer) return;
+    const RemainingAmounts remaining({&source_, 1});
+    left_ = remaining.of(source_);
+    creditNotes_ = remaining.notesOn(source_);
+    if (remaining.hasBills()) draft_.sourceLeft = left_;
 }
 
 /** The VAT rates are the source's. Only where it names a tax without its rate does the station's rate stand in. */
@@ -314,16 +328,75 @@ Line GoodsReturn::comingBack(const ReturnLine& line, const ReturnLine& whole) co
     return back;
 }
 
+/** The place of the line's VAT rate among those of the source; 3 = it is exempt, or its tax was never charged. */
+std::size_t GoodsReturn::rateOf(const DetMovML& det) const {
+    const auto& rates = draft_.rules.iva;
+    const auto isIts = [&](const SaleRules::Rate& rate) { return det.imppor && det.imppor == rate; };
+    return static_cast<std::size_t>(std::ranges::find_if(rates, isIts) - std::begin(rates));
+}
+
+/** What goods amount to at the prices of the source. */
+AmountParts GoodsReturn::partsOf(const std::vector<Line>& lines) const {
+    AmountParts parts;
+    for (const Line& line : lines) {
+        const std::size_t rate = rateOf(line.det);
+        (rate < parts.rates.size() ? parts.rates[rate].base : parts.exempt) += line.det.total;
+        if (rate < parts.rates.size()) parts.rates[rate].tax += line.det.montoimp;
+        parts.tax2 += line.det.montoimp2;
+        parts.tax3 += line.det.montoimp3;
+    }
+    return parts;
+}
+
+/** Spreads what the goods are still worth over their lines, each rate by itself. */
+void GoodsReturn::lowerToWorth(std::vector<Line>& lines) const {
+    std::vector<Line> out;
+    for (ReturnLine line : lines_) {
+        line.quantity = line.pending;
+        out.push_back(comingBack(line, line));
+    }
+    const AmountParts back = partsOf(lines), worth = AmountParts(left_).takeGoods(back, partsOf(out));
+    AmountParts passed, given;
+    const auto lower = [](Money& amount, const Money& all, const Money& worthOfAll, Money& before, Money& spread) {
+        before += amount;
+        amount = Money(worthOfAll * before / all) - spread;
+        spread += amount;
+    };
+    for (Line& line : lines) {
+        DetMovML& det = line.det;
+        const Number full = det.total;
+        if (const std::size_t rate = rateOf(det); rate < back.rates.size()) {
+            const AmountParts::Rate &all = back.rates[rate], &left = worth.rates[rate];
+            lower(det.total, all.base, left.base, passed.rates[rate].base, given.rates[rate].base);
+            lower(det.montoimp, all.tax, left.tax, passed.rates[rate].tax, given.rates[rate].tax);
+        } else {
+            lower(det.total, back.exempt, worth.exempt, passed.exempt, given.exempt);
+        }
+        lower(det.montoimp2, back.tax2, worth.tax2, passed.tax2, given.tax2);
+        lower(det.montoimp3, back.tax3, worth.tax3, passed.tax3, given.tax3);
+        det.montodescuentoglo += full - det.total;
+    }
+}
+
 void GoodsReturn::fillDraft() {
-    draft_.lines_.clear();
+    std::vector<Line>& lines = draft_.lines_;
+    std::vector<ReturnLine*> returned;
+    lines.clear();
     for (std::size_t i = 0; i < lines_.size(); ++i) {
         ReturnLine& line = lines_[i];
         line.amount = 0;
         if (!line.quantity || checkQuantity(i).refused()) continue;
-        line.amount = draft_.lines_.emplace_back(comingBack(line, line)).det.total;
+        lines.push_back(comingBack(line, line));
+        returned.push_back(&line);
     }
+    if (!creditNotes_.empty()) lowerToWorth(lines);
+    for (std::size_t i = 0; i < lines.size(); ++i) returned[i]->amount = lines[i].det.total;
     draft_.linesChanged();
     CpdocuML& cpd = draft_.cpd;
+    if (!creditNotes_.empty()) {
+        cpd.pordes = draft_.totals().global * 100 / draft_.totals().gross;
+        for (Line& line : lines) line.det.pordesglo = cpd.pordes;
+    }
     cpd.comisven = cpd.comiscob = 0;
     for (const Line* line : lineStore::all(draft_.lines_)) {
         if (source_.comisven) cpd.comisven += line->det.comisven;  // a header without them leaves them to its lines
@@ -365,7 +438,13 @@ void GoodsReturn::proposeRefund() {
     refund_ = {};
     refund_.total = draft_.totals().total();
     if (!kind_.figures) return;  // a delivery note was never charged
+    const Money balance = source_.montosal;
     if (!qv::get(source_)) throw qv::DbError(qv::Fail::gone, "El documento que se devuelve ya no existe.");
+    if (source_.montosal != balance) {  // perhaps by a credit note
+        readCreditNotes();
+        fillDraft();
+        refund_.total = draft_.totals().total();
+    }
     draft_.sourceBalance = source_.montosal;
     refund_.lowered = std::min<Number>(std::max<Number>(source_.montosal, 0), refund_.total);
     const Number rest = refund_.total - refund_.lowered;

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "data/documents/amount_parts.h"
 #include "data/money.h"
 #include "runtime/verdict.h"
 #include "sales/core/draft.h"
@@ -25,7 +26,7 @@ struct ReturnLine {
     qv::Number quantity;               // what comes back, as it was typed
     std::vector<std::string> out;      // the serials that can come back, known once there is a quantity
     std::vector<std::string> serials;  // those that do
-    Money amount;                      // of that quantity, without taxes
+    Money amount;                      // what that quantity is worth now, without taxes
 
     /** How many serials the quantity needs. Old documents may name fewer than they sold. */
     std::size_t serialsNeeded() const;
@@ -34,7 +35,8 @@ struct ReturnLine {
 
 /**
  * Goods that come back on a stored invoice or delivery note. It keeps the draft's lines and header in step with the
- * quantities; nothing is stored before the draft is saved.
+ * quantities; nothing is stored before the draft is saved. What credit notes have taken from an invoice no longer comes
+ * back: it looks like a further global discount.
  *
  *     Draft draft(SaleKind::returned, SaleRules::now(SaleVariant::returns));
  *     GoodsReturn back(draft);
@@ -60,6 +62,8 @@ class GoodsReturn {
     bool isOpen() const { return !source_.control.empty(); }
     const CpdocuML& source() const { return source_; }
     const std::vector<ReturnLine>& lines() const { return lines_; }
+    /** The customer's credit notes that have lowered what the goods are worth. */
+    const std::vector<CpdocuML>& creditNotes() const { return creditNotes_; }
 
     /** A quantity that cannot come back stays as it was typed, and counts for nothing until it is corrected. */
     void setQuantity(std::size_t line, const qv::Number& quantity);
@@ -91,16 +95,22 @@ class GoodsReturn {
 
   private:
     void readSource();
+    void readCreditNotes();
     void takeHeader();
     void assign(ReturnLine& line, const qv::Number& quantity) const;
     void proposeSerials(ReturnLine& line) const;
     void fillDraft();
     Line comingBack(const ReturnLine& line, const ReturnLine& whole) const;
+    std::size_t rateOf(const DetMovML& det) const;
+    AmountParts partsOf(const std::vector<Line>& lines) const;
+    void lowerToWorth(std::vector<Line>& lines) const;
 
     Draft& draft_;
     const SaleKindTraits& kind_ = kindOf(draft_.kind);
     CpdocuML source_;
     std::vector<ReturnLine> lines_;
+    std::vector<CpdocuML> creditNotes_;
+    AmountParts left_;  // of the source, after its credit notes and returns
     Refund refund_;
 };
 

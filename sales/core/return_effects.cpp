@@ -6,6 +6,7 @@
 #include "data/company/numbers.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/products/serial_ledger.h"
 #include "data/products/statistics.h"
 #include "runtime/store/unread_writes.h"
@@ -45,6 +46,9 @@ void ReturnEffects::takeBack(const ProCliML& party) {
     if (kind_.figures && source_.montosal != draft_.sourceBalance)
         throw SourceChanged("El saldo de la factura " + source_.numref.str() +
                             " cambió en otra estación.|No se guardó nada: revise la distribución y grabe de nuevo.");
+    if (draft_.sourceLeft && RemainingAmounts({&source_, 1}, RemainingAmounts::locked).of(source_) != draft_.sourceLeft)
+        throw SourceChanged("Otra estación hizo una nota de crédito sobre los giros de la factura " +
+                            source_.numref.str() + ".|No se guardó nada: revise el total y grabe de nuevo.");
     markSerials();
     CpdocuML changed = source_;
     changed.totcontador += lowered_ ? 1 : 0;

@@ -201,14 +201,15 @@ bool AfterSale::opened() {
     return ready;
 }
 
-/** The return of an invoice that never was electronic is not sent. */
-bool AfterSale::isToBeIssued() const {
+/** The return of an invoice that never was electronic is not sent, nor are goods that are worth nothing any more. */
+bool AfterSale::isToBeIssued(const qv::Number& total) const {
+    if (draft_.returnsSource() && !total) return false;
     if (!synchronises()) return issuingOf(draft_.kind, draft_.rules) != Issuing::none;
     return !draft_.returnsSource() || isElectronic(draft_.cpd.controldev, issuingOf(draft_.kind, draft_.rules));
 }
 
 void AfterSale::totalling() {
-    if (isToBeIssued()) pending::mark(draft_.control(), draft_.puntosrebajaiva);
+    if (isToBeIssued(draft_.totals().total())) pending::mark(draft_.control(), draft_.puntosrebajaiva);
 }
 
 void AfterSale::saved(const SaleEnd& end) {
@@ -218,7 +219,7 @@ void AfterSale::saved(const SaleEnd& end) {
     const Issuing way = issuingOf(draft_.kind, draft_.rules);
     if (sale.opensDrawer) openDrawer();
     afterSaving(sale, [&] {
-        if (isToBeIssued()) issueSaved(sale.control, draft_.kind, draft_.rules);
+        if (isToBeIssued(sale.total)) issueSaved(sale.control, draft_.kind, draft_.rules);
     });
     afterSaving(sale, [&] {
         countPending();

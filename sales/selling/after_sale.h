@@ -41,7 +41,7 @@ class AfterSale {
 
   private:
     void countPending();
-    bool isToBeIssued() const;
+    bool isToBeIssued(const qv::Number& total) const;
 
     Draft& draft_;
     qv::Text<36> pending_;

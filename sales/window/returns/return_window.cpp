@@ -96,6 +96,7 @@ class ReturnWindow {
     std::vector<Row> rows_;
     Money gross_, discount_, taxes_, total_;
     std::int32_t items_ = 0;
+    qv::Text<200> creditNotes_;  // that lower what comes back
 
     Window w_{texts_.title, "DevolucionCompras_Form"};
     Control *number_ = nullptr, *reason_ = nullptr, *warehouse_ = nullptr;
@@ -184,6 +185,9 @@ void ReturnWindow::addSums() {
     w_.group();
     w_.text("Total items:", items_);
     w_.total("Total:", total_);
+    w_.text("Notas de crédito descontadas:", creditNotes_).tone(Tone::warning).showIf([this] {
+        return !creditNotes_.empty();
+    });
 }
 
 void ReturnWindow::addCommands() {
@@ -301,6 +305,10 @@ void ReturnWindow::showSums() {
     total_ = totals.total();
     taxes_ = total_ - totals.net;
     items_ = totals.lines;
+    std::string notes;
+    for (const CpdocuML& note : back_.creditNotes())
+        notes += (notes.empty() ? "" : ", ") + note.numdoc + " por " + qv::Number(note.montotot).text();
+    creditNotes_ = notes;
 }
 
 /** The list stores `row_` afterwards, so it is filled in last. */
