@@ -1,0 +1,204 @@
+// Sales that are paid, credited, financed and returned in an order drawn by chance. In the end each stands at zero in the
+// tax book and in the account, and its customer got back exactly what he gave. For other sales, set QUORVIS_RANDOM_SEED.
+#include <cstdlib>
+#include <random>
+
+#include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
+#include "data/tables/tiposdevolucion.h"
+#include "receivables/tests/office.h"
+#include "reports/books/sales_book.h"
+#include "sales/core/goods_return.h"
+
+using qv::Number;
+
+namespace shop::receivables {
+
+namespace {
+
+class CreditedSales : public Office {
+  protected:
+    CreditedSales() {
+        createTheOthers();
+        TiposDevolucion reason;
+        reason.coddev = reason.nombre = "MD";
+        add(std::move(reason));
+        for (const auto& [code, price, vat] :
+             {std::tuple("A", "3.33", 16), {"B", "19.99", 8}, {"C", "250.45", 31}, {"E", "7.77", 0}}) {
+            InventML inv = product(code, Number::of(price), 100000, vat);
+            inv.exento = !vat;
+            inv.imppor2 = vat == 16 ? 10 : 0;
+            add(std::move(inv));
+        }
+    }
+
+    int below(int limit) { return static_cast<int>(chance_() % static_cast<unsigned>(limit)); }
+    Number partOf(const Number& amount) {
+        static constexpr const char* shares[] = {"0.13", "0.5", "0.777", "1", "1"};
+        return std::max<Number>((amount * Number::of(shares[below(5)])).rounded(2), Number(1, 2));
+    }
+
+    static SaleRules taxed() {
+        SaleRules all = rules();
+        all.tax2 = true;
+        return all;
+    }
+
+    /** Every sale has a customer of its own, and some of them withhold VAT. */
+    CpdocuML sell(const std::string& buyer) {
+        ProCliML pro = customer();
+        pro.codigo = pro.nombre = buyer;
+        pro.tipocli = "Contribuyente";
+        pro.pormaxdesglo = 50;
+        pro.conespecial = !below(3);
+        pro.porretimp = pro.conespecial ? 75 : 0;
+        pro.rid = 0;
+        qv::insert(pro);
+        Draft draft(SaleKind::invoice, taxed());
+        welcome(draft, buyer);
+        static constexpr const char *goods[] = {"A", "B", "C", "E"}, *quantities[] = {"1", "3", "0.335", "7"};
+        for (int lines = 1 + below(4); lines; --lines)
+            draft.put(typed(draft, goods[below(4)], Number::of(quantities[below(4)])));
+        Payment payment(draft);
+        payment.montodes = below(2) ? "13.33%" : "0";
+        EXPECT_EQ(payment.discountTyped().why(), "");
+        static constexpr const char* shares[] = {"0", "0", "0.37", "1"};
+        draft.cpd.montopag = (draft.cpd.montopag * Number::of(shares[below(4)])).rounded(2);
+        EXPECT_EQ(payment.paidTyped().why(), "");
+        if (const Number third = (draft.cpd.montoefe / 3).rounded(2); third > 0 && below(2)) {
+            draft.cpd.montogiros = third;
+            draft.cpd.montoefe -= third;
+            draft.financing.fecha = today;
+            draft.financing.bills = planOfBills(third, 2, today + 30, 30);
+        }
+        const SavedSale sale = saveSale(draft);
+        EXPECT_EQ(sale.refused, "");
+        const CpdocuML invoice = document(sale.control);
+        given_ = invoice.montopagf - invoice.montogiros + invoice.montoretimp;
+        return invoice;
+    }
+
+    /** One of the customer's open documents, or several. */
+    std::vector<OpenItem> someOpen(const std::string& buyer, bool bills) {
+        std::vector<OpenItem> open = openItemsOf(buyer);
+        if (!bills) std::erase_if(open, [](const OpenItem& item) { return item.tiptran == docKind::bill; });
+        if (open.size() > 1 && below(2)) open = {open[static_cast<std::size_t>(below(static_cast<int>(open.size())))]};
+        for (OpenItem& item : open) item.montopag = std::min<Number>(partOf(item.montosal), item.montosal);
+        return open;
+    }
+
+    void credit(const std::string& buyer) {
+        CreditNote note;
+        note.documents = someOpen(buyer, !returned_);  // the advance of a return is what pays its bills
+        if (note.documents.empty()) return;
+        note.customer = customer();
+        note.customer.codigo = buyer;
+        note.terms = terms();
+        SaveAttempt anew;
+        saved(saveCreditNote(note, anew));
+    }
+
+    void collect(const std::string& buyer, bool everything = false) {
+        std::vector<OpenItem> open = someOpen(buyer, true);
+        if (everything) open = openItemsOf(buyer);
+        if (open.empty()) return;
+        if (everything)
+            for (OpenItem& item : open) item.montopag = item.montosal;
+        Receipt receipt = inCash(open);
+        receipt.customer = buyer;
+        if (receipt.takesDeductions() && open.front().tiptran == docKind::invoice && !everything) {
+            if (below(2)) receipt.deductions.further[0].amount = (receipt.total() / 3).rounded(2);
+            keptOut_ += receipt.deductions.further[0].amount;
+            if (below(2)) receipt.deductions.vat.amount = (receipt.total() / 7).rounded(2);
+        }
+        receipt.split.montoefe = receipt.net();
+        given_ += receipt.net() + receipt.deductions.vat.amount;
+        saved(trySaving(receipt));
+    }
+
+    void finance(const std::string& buyer) {
+        const std::vector<OpenItem> open = someOpen(buyer, false);
+        if (open.empty()) return;
+        const Financing plan{"Cuotas", today, 30, "V1", planOfBills(markedTotal(open), 3, today + 30, 30)};
+        SaveAttempt anew;
+        saved(financeDocuments(buyer, open, plan, anew));
+    }
+
+    void takeBack(const CpdocuML& invoice, bool everything = false) {
+        SaleRules ofReturns = rules();
+        static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
+        Draft draft(SaleKind::returned, ofReturns);
+        GoodsReturn back(draft);
+        if (!back.open(document(invoice.control.str())).ok()) return;
+        for (std::size_t line = 0; line < back.lines().size(); ++line) {
+            const Number pending = back.lines()[line].pending;
+            if (everything || !line || below(2))
+                back.setQuantity(line, everything || below(2) ? pending : std::min<Number>(pending, 1));
+        }
+        draft.cpd.coddev = "MD";
+        back.proposeRefund();
+        EXPECT_EQ(back.check().why() + back.checkRefund().why(), "");
+        given_ -= back.refund().paidOut;
+        const SavedSale sale = saveSale(draft);
+        EXPECT_EQ(sale.refused, "");
+        returned_ = true;
+    }
+
+    std::mt19937 chance_{1};
+    Money given_;    // by the customer, less what he got back
+    Money keptOut_;  // by discounts of receipts, which the book does not know
+    bool returned_ = false;
+};
+ON_BOTH_DATABASES(CreditedSales);
+
+}  // namespace
+
+TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
+    if (const char* const seed = std::getenv("QUORVIS_RANDOM_SEED"))
+        chance_.seed(static_cast<unsigned>(std::atoi(seed)));
+    for (int number = 1; number <= 12 && !HasFailure(); ++number) {
+        const std::string buyer = "S" + std::to_string(number);
+        returned_ = false;
+        keptOut_ = 0;
+        const CpdocuML invoice = sell(buyer);
+        for (int steps = below(7); steps; --steps) {
+            const int step = below(5);
+            if (step < 2) credit(buyer);
+            if (step == 2) collect(buyer);
+            if (step == 3) finance(buyer);
+            if (step == 4) takeBack(invoice);
+        }
+        takeBack(invoice, true);
+        collect(buyer, true);  // bills that the advance of the return would pay
+
+        const CpdocuML end = document(invoice.control.str());
+        EXPECT_EQ(end.montosal.text(), "0.00");
+        const RemainingAmounts left({&end, 1});
+        EXPECT_EQ(left.of(end).total().text(), "0.00");
+        for (const CpdocuML& note : left.notesOn(end))
+            if (!note.comoretimp) given_ -= note.montoretimp;  // he need not pay that tax any more
+        ProCliML pro;
+        pro.tipreg = docSide::customer, pro.codigo = buyer;
+        ASSERT_TRUE(qv::get(pro));
+        EXPECT_EQ(pro.anticipos.text(), given_.text());
+        EXPECT_EQ(Money(pro.montodeb - pro.montocre).text(), "0.00");
+
+        reports::VatAmounts sum;
+        for (const reports::SalesBookRow& row : reports::readSalesBook({today, today}, {16, 8, 31}).value().rows)
+            if (row.name == buyer) {
+                reports::VatAmounts amounts = row.taxpayers;
+                amounts.tax[0] -= row.withholdings;
+                sum += amounts;
+            }
+        EXPECT_TRUE(keptOut_ || sum.empty())
+            << "exempt " << sum.exempt.text() << ", bases " << sum.base[0].text() << " " << sum.base[1].text() << " "
+            << sum.base[2].text() << ", taxes " << sum.tax[0].text() << " " << sum.tax[1].text() << " "
+            << sum.tax[2].text();
+        if (HasFailure())
+            for (const Movement& row : accountOf(buyer).movements)
+                std::cerr << row.tiptran.str() << " " << row.number.str() << " " << Money(row.debit - row.credit).text()
+                          << "\n";
+    }
+}
+
+}  // namespace shop::receivables
