@@ -157,8 +157,12 @@ void PortalWindow::addCards() {
     if (portal_.sec.accnomulk && programHere(Program::payroll))
         card("Planilla / Nómina", "colaboradores, conceptos, pagos", "wallet", [this] { start(Program::payroll); });
     card("Usuarios", "accesos a los sistemas", "users", [this] { maintainUsers(); });
-    card("Agenda", "fecha: " + texts::day(day_) + "   hora: " + qv::show(qv::Time::now(), "t03"), "calendar",
-         [this] { open(Side::agenda, *calendar_); });
+    const auto moment = [] {
+        return "fecha: " + texts::day(qv::Date::today()) + "   hora: " + qv::show(qv::Time::now(), "t03");
+    };
+    shownOn(Side::cards, w_.cardTelling("Agenda", moment, [this] { open(Side::agenda, *calendar_); }))
+        .icon("calendar")
+        .wide();
     card("Contactos", "usuario: " + portal_.sec.coduser, "book-user", [this] { open(Side::contacts, *contacts_); });
     if (canSendMessages())
         card("SMS", "mensajes de texto", "message-square", [this] {

@@ -81,7 +81,7 @@ TEST_P(StockWindows, AChargeIsEnteredByKeyboardAlone) {
         u.type("\nT2\nT3\n");
         EXPECT_EQ(told(u), "Se completó la cantidad de seriales comprados.");
         u.press(key::Esc);
-        EXPECT_EQ(told(u), "El cargo se efectuara del almacen : 02 Sucursal Norte");
+        EXPECT_EQ(told(u), "El cargo se efectuará al almacén: 02 Sucursal Norte");
         u.type("\n\n");
         ASSERT_EQ(u.title(), "Observaciones");
         u.type("Llegó tarde"), u.click("Aceptar");

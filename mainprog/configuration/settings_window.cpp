@@ -1,5 +1,7 @@
 #include "mainprog/configuration/settings_window.h"
 
+#include <algorithm>
+
 #include "data/company/station_file.h"
 #include "runtime/error.h"
 #include "runtime/windows/field_rules.h"
@@ -45,9 +47,12 @@ bool SettingsWindow::run() {
 }
 
 void FileKeys::bind(const char* section, const char* key, qv::Variable variable) {
-    const std::string stored = stationFile().get(section, key);
+    std::string stored = stationFile().get(section, key);
+    qv::Number number;
+    const bool comma = !variable.isText() && !stored.empty() && !qv::Number::read(stored, number);
+    if (comma) std::ranges::replace(stored, ',', '.');  // typed by hand as 7,00: the right form is stored with the rest
     variable.write(stored);
-    bound_.push_back({section, key, variable, variable.read().asText(), stored.empty()});
+    bound_.push_back({section, key, variable, variable.read().asText(), stored.empty() || comma});
 }
 
 std::vector<StationValue> FileKeys::toWrite() const {

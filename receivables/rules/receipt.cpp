@@ -226,9 +226,9 @@ Money Receipt::money() const {
 std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled) {
     const qv::Verdict date = checkSettlingDate(settled, terms.date);
     return firstFailed({
-        {terms.collector.empty(), "No a indicado el cobrador.", terms.collector},
-        {terms.description.empty(), "No a indicado la descripción.", terms.description},
-        {terms.date.empty(), "No a indicado la fecha.", terms.date},
+        {terms.collector.empty(), "No ha indicado el cobrador.", terms.collector},
+        {terms.description.empty(), "No ha indicado la descripción.", terms.description},
+        {terms.date.empty(), "No ha indicado la fecha.", terms.date},
         {date.refused(), date.why().c_str(), terms.date},
     });
 }

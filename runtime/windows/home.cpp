@@ -28,6 +28,12 @@ Control& Home::card(Label caption, Label line, Hook<void()> pressed) {
     return c.handle;
 }
 
+Control& Home::cardTelling(Label caption, Hook<std::string()> line, Hook<void()> pressed) {
+    Control& control = card(caption, "", std::move(pressed));
+    control.state().detailFrom = std::move(line);
+    return control;
+}
+
 Control& Home::program(Label caption, Label line, const std::vector<Choice>& parts, Hook<void()> pressed) {
     Control& control = card(caption, line, std::move(pressed));
     control.state().choices = parts;

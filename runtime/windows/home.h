@@ -34,6 +34,7 @@ class Home : public Window {
      * Adds a card with its key. With main() it is filled and twice as wide; with wide() it is low and fills its row.
      */
     Control& card(Label caption, Label line, Hook<void()> pressed);
+    Control& cardTelling(Label caption, Hook<std::string()> line, Hook<void()> pressed);  // a line that changes
     /** The large card of a program, with what is in it: {"Clientes", "users"} is a word and its icon. */
     Control& program(Label caption, Label line, const std::vector<Choice>& parts, Hook<void()> pressed);
     void side(int width = 250);                    // again while it is open: changes its width

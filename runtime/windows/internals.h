@@ -85,7 +85,7 @@ struct ControlState {
     bool required = false, locked = false, touched = false, hidden = false, disabled = false;
     bool beside = false, wide = false, password = false, upper = false, main = false;
     Hook<bool()> showIf, enableIf;
-    Hook<std::string()> captionFrom;
+    Hook<std::string()> captionFrom, detailFrom;
     Hook<void()> selected, accepted, pressed;
     enum Role : std::uint8_t { plain, ok, cancel } role = plain;  // of a command
     bool atRight = false;                                         // of the commands, besides those that end the window

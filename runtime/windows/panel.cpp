@@ -188,6 +188,7 @@ bool Panel::follow() {
         changed |= visible != std::exchange(c.visible, visible);
         c.enabled = c.enabledNow();
         if (c.captionFrom) c.caption = c.captionFrom();
+        if (c.detailFrom) c.detail = c.detailFrom();
         if (*shown != c.caption) *shown = c.caption, changed = true;
         ++shown;
     }
