@@ -47,7 +47,9 @@ void beginCustomer(ProCliML& pro, const CustomerUse& use) {
 std::string nameOfParts(const ProCliML& pro) {
     if (pro.nombre1.empty() && pro.nombre2.empty() && pro.apellido1.empty() && pro.apellido2.empty()) return {};
     const auto part = [](const qv::TextField& text) { return std::string(qv::clip(text.str())); };
-    return part(pro.nombre1) + " " + part(pro.nombre2) + "," + part(pro.apellido1) + " " + part(pro.apellido2);
+    const std::string given = part(pro.nombre1) + " " + part(pro.nombre2);
+    const std::string family = part(pro.apellido1) + " " + part(pro.apellido2);
+    return family == " " ? std::string(qv::clip(given)) : given + "," + family;  // a company has no surname
 }
 
 void settleCustomer(ProCliML& pro, bool adding) {
