@@ -54,7 +54,8 @@ bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, co
     w.cancel("&Salir");
     w.opened([&] {
         if (!kind.tellsWarehouse) return;
-        message("El " + std::string(document.kind().word) + (kind.delivers ? " se efectuará del" : " se efectuará al") +
+        message("El " + std::string(document.kind().word) +
+                    (document.kind().delivers ? " se efectuará del" : " se efectuará al") +
                     " almacén: " + document.warehouse.str() + " " + warehouseName,
                 Icon::warning, "Mensaje al Usuario");
     });
