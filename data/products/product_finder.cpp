@@ -35,6 +35,17 @@ bool looksLikeBarcode(std::string_view typed, bool fast) {
     return fast && std::ranges::any_of(typed, [](unsigned char c) { return std::isalpha(c); });
 }
 
+bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const EntryHabits& habits) {
+    return looksLikeBarcode(scan, true) && productScanned(scan, rules, habits);
+}
+
+void keepForLines(EntryHabits& habits, const std::string& scan, const std::string& missing) {
+    habits.scans.push_back(scan);
+    beep();
+    if (habits.scans.size() == 1 && !missing.empty())
+        message(missing + "|El producto leído se agrega después: no lo lea otra vez.");
+}
+
 ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& habits, qv::Variable description,
                              Taken taken)
     : w_(w),
@@ -59,7 +70,7 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
         if (!w_.accepting() && !freeName_ && !description.empty()) search(FindBy::name, description.read().text);
     });
     keys();
-    keepScans(w);
+    keepScans(w, [this](const std::string& scan) { return isProductsBarcode(scan, rules_, habits_); });
 }
 
 void ProductFinder::keys() {

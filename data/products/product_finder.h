@@ -43,6 +43,14 @@ std::optional<TypedProduct> productScanned(const std::string& scan, const Finder
  */
 bool looksLikeBarcode(std::string_view typed, bool fast);
 
+/** Whether a scan is a product's barcode, rather than a short code of something else. */
+bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const EntryHabits& habits);
+/**
+ * Keeps a product that was scanned before its document can have lines. The first one tells what is `missing`; an empty text
+ * means that something is being typed, and is not interrupted.
+ */
+void keepForLines(EntryHabits& habits, const std::string& scan, const std::string& missing);
+
 /** The two fields that find a product: by code, reference or scan, by its name, by a key, or in one of the lists. */
 class ProductFinder {
   public:

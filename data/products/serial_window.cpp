@@ -73,7 +73,6 @@ Serials askRun(const SerialWindowKind& kind) {
         return !run.empty();
     };
     Window w(kind.runTitle, kind.runName);
-    takeScans(w, [](const std::string& scan) { return !productOf(scan); });
     w.arrowsMove();
     w.group();
     Control& start = w.entry("Serial Inicial:", first).tip(kind.runTip);

@@ -264,6 +264,33 @@ TEST_P(StockWindows, NoScanIsLost) {
     });
 }
 
+TEST_P(StockWindows, ProductsScannedInTheHeaderBecomeLinesInTheirOrder) {
+    const std::vector<std::string> codes{"7591000000010", "CAJA-01", "1003"};
+    for (const std::string& code : codes) product(code, "Producto " + code);
+    ASSERT_TRUE(record(stockKind::charge(), "01", {{codes[0], 5}, {codes[1], 5}, {codes[2], 5}}));
+    const struct {
+        void (*open)();
+        const char* header;
+    } windows[] = {{Cargos_Brw, "\n2\n\nRosa\n"},
+                   {Descargos_Brw, "\n1\n\nRosa\n"},
+                   {Traslados, "1\n2\nRosa\n"},
+                   {Cargos_GYM_Brw, "1\nRosa\n"},
+                   {Descargos_GYM_Brw, "1\nRosa\n"}};
+    for (const auto& window : windows)
+        play(window.open, [&](User& u) {
+            for (const std::string& code : codes) u.burst(code + "\n", 2);
+            EXPECT_TOLD(u, "se agrega después");
+            u.type(window.header);
+            u.burst(codes[0] + "\n", 2);                                      // in the observations
+            while (!u.message().empty() || u.title().starts_with("Detalle"))  // the gym's lines have no first quantity
+                if (told(u).empty()) u.value("Código:").empty() ? u.press(key::Up) : u.type("1\n");
+            std::string lines;
+            for (const std::string& line : u.lines()) lines += line.substr(0, line.find('\t')) + " ";
+            EXPECT_EQ(lines, codes[0] + " " + codes[1] + " " + codes[2] + " " + codes[0] + " ") << u.title();
+            giveUp(u);
+        });
+}
+
 TEST_P(StockWindows, ADocumentOfADeadProgramIsOfferedPrintedAndPrintedAgain) {
     createTheOthers();
     StockDocument lost(stockKind::discharge());

@@ -8,6 +8,7 @@
 #include "data/documents/resume_question.h"
 #include "data/lookups/almacenes.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/scanner.h"
 
 using namespace ui;
 
@@ -86,7 +87,11 @@ void StockWindow::startOverAt(Control& field) {
         showError(error);
         return w_.focus(*list_);
     }
-    if (!atWarehouse) return void(begin());
+    if (!atWarehouse) {
+        const auto scans = rows_.empty() ? habits_.scans : std::deque<std::string>();
+        if (begin()) habits_.scans = scans;
+        return;
+    }
     document_.begin(chosenKind());
     listEntered_ = false;
     showLines(-1);
@@ -174,7 +179,7 @@ bool StockWindow::ensureHeader() {
 
 /** The list is entered with a complete header, and then the first line is offered. */
 void StockWindow::enterList() {
-    if (!ensureHeader() || listEntered_) return;
+    if (!ensureHeader() || (listEntered_ && habits_.scans.empty())) return;
     listEntered_ = true;
     w_.post(*add_);
 }
@@ -216,6 +221,17 @@ bool StockWindow::scanned(const std::string& text, bool fast) {
     habits_.scans.push_back(text);
     addLines();
     return true;
+}
+
+/** A product that is scanned in the header becomes a line as soon as the header is complete. */
+void StockWindow::scannedEarly(const std::string& text) {
+    const qv::Verdict warehouses = document_.checkWarehouses(), authorised = document_.checkAuthorised();
+    if (isTyping(w_)) return keepForLines(habits_, text, "");
+    if (warehouses.refused() || authorised.refused())
+        return keepForLines(habits_, text, (warehouses.refused() ? warehouses : authorised).why());
+    habits_.scans.push_back(text);
+    listEntered_ = true;
+    addLines();
 }
 
 void StockWindow::showLines(int row) {

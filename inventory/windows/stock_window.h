@@ -76,6 +76,7 @@ class StockWindow {
     void changeLine();
     void removeLine();
     bool scanned(const std::string& text, bool fast);
+    void scannedEarly(const std::string& text);
     void showLines(int row);
 
     bool transfers() const { return kind_.kinds.front()->transfers(); }

@@ -22,6 +22,9 @@ StockWindow::StockWindow(StockWindowKind kind)
     w_.full();
     w_.commandsRight();
     w_.arrowsMove();
+    addsScans(
+        w_, [this](const std::string& scan) { return productScanned(scan, kind_.line.finder, habits_).has_value(); },
+        [this](const std::string& scan) { scannedEarly(scan); });
     w_.column(2);
     w_.group();
     addKindField();

@@ -73,6 +73,7 @@ class TillWindow final : sales::SaleView {
     bool load(const std::string& code);
     bool loadTyped();
     void scanned(const std::string& code);
+    bool isProductsBarcode(const std::string& scan) const;
     void addLines();
     sales::LineEnd editLine(ui::Request request, Line line) override;
     void escape(TotalsWindow window);

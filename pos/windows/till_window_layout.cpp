@@ -63,7 +63,9 @@ TillWindow::TillWindow(const TillKind& till, SaleKind kind)
       w_(title(), till.name) {
     w_.full();
     forFingers(w_);
-    keepScans(w_);
+    addsScans(
+        w_, [this](const std::string& scan) { return isProductsBarcode(scan); },
+        [this](const std::string& scan) { scanned(scan); });
     w_.column(till.buttonTexts ? 10 : 14);
     addEntryCard();
     addLineList();
@@ -85,6 +87,10 @@ TillWindow::TillWindow(const TillKind& till, SaleKind kind)
     w_.computed([this] { follow(); });
     w_.opened([this] { opened(); });
     w_.closing([this] { return mayLeave(); });
+}
+
+bool TillWindow::isProductsBarcode(const std::string& scan) const {
+    return looksLikeBarcode(scan, true) && productTyped(scan, sale_.habits.byReference);
 }
 
 std::string TillWindow::title() const {

@@ -7,7 +7,8 @@ namespace ui {
 void doubleTap(User& user, std::string_view caption);  // a tile, twice in a moment
 void callKeyboard(User& user);                         // by the button beside the title of a touch window
 void swipe(User& user, int rows);                      // pushes the window's first list up by so many rows
-void stalledScan(User& user, std::string_view before, std::string_view after);  // with a tenth of a second between
-bool scrolls(User& user);                                                       // the window is too high for the screen
+bool scrolls(User& user);                              // the window is too high for the screen
+/** A wireless scanner, which stops for so many milliseconds between the parts of a code. */
+void stalledScan(User& user, std::string_view before, std::string_view after, int stall = 100);
 
 }  // namespace ui

@@ -319,14 +319,14 @@ void swipe(User& user, int rows) {
     });
 }
 
-void stalledScan(User& user, std::string_view before, std::string_view after) {
+void stalledScan(User& user, std::string_view before, std::string_view after, int stall) {
     Stage& stage = Stage::of(user);
     stage.turn([&] {
         InputFilter::get().skip(thinking);
         qint64 time = InputFilter::get().clock();
         for (const std::string_view part : {before, after}) {
             for (const auto& [key, typed] : keys(part)) stage.paced.push_back({key, typed, time});
-            time += 100;
+            time += stall;
         }
         stage.schedulePaced();
     });

@@ -14,11 +14,6 @@ namespace {
 constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
 constexpr qint64 patience = 40;  // then the screen gets its turn to paint
 
-constexpr int scannersPace = 35;   // milliseconds from key to key; no hand keeps that up
-constexpr int longestStall = 250;  // of a wireless scanner within a code; no hand gets from a key to a scan so fast
-constexpr std::size_t shortestScan = 3;
-constexpr std::size_t shortestStalled = 8;  // with a stall, fewer characters could have been typed in a hurry
-
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
     auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
     event->setTimestamp(time);
@@ -46,11 +41,7 @@ bool unmeant(const QKeyEvent& event) {
     return event.isAutoRepeat() && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
 }
 
-bool isCharacter(const QKeyEvent& event) { return !event.text().isEmpty() && event.text()[0].isPrint(); }
-bool isShift(const QKeyEvent& event) { return event.key() == Qt::Key_Shift || event.key() == Qt::Key_CapsLock; }
 bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
-
-bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key::Ctrl); }
 
 /**
  * A warning, an error, or a list that opens by itself for an unknown code. Whoever goes on typing believes to be elsewhere,
@@ -61,11 +52,37 @@ bool refuses(const Panel& panel) {
     return window.icon == Icon::warning || window.icon == Icon::error || !window.unknownCode.empty();
 }
 
-/** A window that keeps scans itself reads them itself. */
-bool coversScanning(const Panel& panel) {
-    if (panel.state().keepsScans) return false;
-    const auto keeps = [&](const Panel* other) { return other != &panel && other->state().keepsScans; };
-    return std::ranges::any_of(Screen::get().panels(), keeps);
+/** The window whose document or line is written by scanning: this one, or the nearest one that it covers. */
+Panel* readerUnder(Panel& panel) {
+    if (panel.state().isProduct) return &panel;
+    const auto& panels = Screen::get().panels();
+    const auto found =
+        std::find_if(panels.rbegin(), panels.rend(), [](const Panel* p) { return bool(p->state().isProduct); });
+    return found == panels.rend() ? nullptr : *found;
+}
+
+/** A scan is typed where words belong. As an amount or a date, or on a list or a button, it would only do harm. */
+bool holdsText(const ControlState* c) {
+    return c && (c->part == Part::memo || (c->part == Part::entry && c->variable.isText()));
+}
+
+std::string codeOf(const TypedKeys& scan) {
+    QString code;
+    for (const TypedKey& typed : scan)
+        if (isCharacter(*typed.event)) code += typed.event->text();
+    return code.toStdString();
+}
+
+/** How many keys from this one on are a scan, with all the Enters that the scanner sends after it. 0 = it is none. */
+std::size_t scanWithEnters(const TypedKeys& keys, std::size_t first) {
+    const ScanAhead scan = scanIn(keys, first);
+    std::size_t end = first + scan.keys;
+    const bool goesOn = end == keys.size() && scan.surely();  // its end is still to come
+    if (!scan.whole && !goesOn) return 0;
+    while (end < keys.size() && keyOf(*keys[end].event) == key::Enter &&
+           keys[end].time < keys[end - 1].time + scannersPace)
+        ++end;
+    return end - first;
 }
 
 bool isMouse(QEvent::Type type) {
@@ -177,65 +194,62 @@ void InputFilter::pump() {
     }
 }
 
-/** Delivers one key or one whole scan. False: only the next key will tell which of them this is. */
+/**
+ * Delivers one key or one whole scan. False: only the next key will tell which of them this is. In a message box a figure or
+ * letter that no button has is no answer, and waits for the window below.
+ */
 bool InputFilter::giveNext(Panel& panel) {
-    Held* const held = !held_.empty() && held_.back().panel == &panel ? &held_.back() : nullptr;
-    if (held && keep(*held, keys_.front())) {
-        held->keys.push_back(std::move(takeKeys(1).front()));
-        return true;
+    Held* const held = heldOver(panel);
+    if (held && wasMeantBefore(*held)) return keep(*held, 1);
+    const ScanAhead ahead = scanAhead(panel);
+    if (ahead.wait) {
+        awaitNextKey(ahead.wait);
+        return false;
     }
-    const ControlState* const focus = panel.state().focus;
-    // After a stall the field holds the beginning of a code. Its end, read as a scan, could be another product.
-    const bool endsCode = inWord_ && keys_.front().time >= lastKey_ && keys_.front().time < lastKey_ + longestStall;
-    const bool covers = held && !isBox(panel) && coversScanning(panel);
-    if (covers || (focus && focus->scanned && !endsCode)) {
-        const Ahead ahead = scanAhead(covers);
-        if (ahead.wait) {
-            awaitNextKey(ahead.wait);
-            return false;
-        }
-        if (ahead.scan && giveScan(panel, covers ? held : nullptr, ahead.scan, endsCode)) return true;
-    }
-    panel.key(*takeKeys(1).front().event);
+    if (ahead.keys && giveScan(panel, held, ahead)) return true;
+    const QString text = keys_.front().event->text();
+    if (held && isBox(panel) && !text.isEmpty() && text[0].isLetterOrNumber() && !panel.hasLetter(text[0]))
+        return keep(*held, 1);
+    giveKey(panel);
     return true;
 }
 
-std::deque<InputFilter::Typed> InputFilter::takeKeys(std::size_t count) {
-    std::deque<Typed> taken;
-    for (; count; --count) {
-        const Typed& typed = taken.emplace_back(std::move(keys_.front()));
-        keys_.pop_front();
-        if (isShift(*typed.event)) continue;
-        lastKey_ = typed.time;
-        inWord_ = isCharacter(*typed.event);
+void InputFilter::giveKey(Panel& panel) {
+    const TypedKey next = std::move(takeKeys(1).front());
+    if (!isShift(*next.event)) {
+        const bool goesOn = word_.paced && next.time < word_.last + scannersPace;
+        word_ = {isCharacter(*next.event) ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, panel.state().focus};
     }
+    const std::uint64_t given = ++given_;
+    panel.key(*next.event);
+    if (given == given_) word_.in = panel.state().focus;  // letters typed on a list go on in its field
+}
+
+TypedKeys InputFilter::takeKeys(std::size_t count) {
+    const auto end = keys_.begin() + static_cast<std::ptrdiff_t>(count);
+    TypedKeys taken(std::make_move_iterator(keys_.begin()), std::make_move_iterator(end));
+    keys_.erase(keys_.begin(), end);
     return taken;
 }
 
-/**
- * Looks for a scan at the beginning of the waiting keys: characters and Enter, faster than any hand. One that is meant for
- * the window below may stall now and then, since nobody there would put its pieces together.
- */
-InputFilter::Ahead InputFilter::scanAhead(bool forBelow) const {
-    const Typed& first = keys_.front();
-    const bool ofKeyboard = first.event->timestamp();  // the keypad on the screen has no times
-    const bool goesOn = inWord_ && first.time >= lastKey_ && first.time < lastKey_ + scannersPace;
-    if (!ofKeyboard || !isCharacter(*first.event) || goesOn) return {};
-    std::size_t characters = 1, stalls = 0;
-    const auto mayStall = [&] { return forBelow && stalls < characters / shortestScan; };
-    for (std::size_t i = 1; i < keys_.size(); ++i) {
-        const QKeyEvent& event = *keys_[i].event;
-        const qint64 pause = keys_[i].time - keys_[i - 1].time;
-        if (pause >= (mayStall() ? longestStall : scannersPace)) return {};
-        stalls += pause >= scannersPace;
-        if (keyOf(event) == key::Enter) return {characters >= (stalls ? shortestStalled : shortestScan) ? i + 1 : 0};
-        if (isCharacter(event))
-            ++characters;
-        else if (!isShift(event))
-            return {};
-    }
-    if (lastOfRun_ == arrived_) return {};
-    return {0, mayStall() ? longestStall : scannersPace};
+/** Whether the next key goes on with a code whose beginning was given already, because the scanner stalled. */
+bool InputFilter::endsWord() const {
+    const qint64 time = keys_.front().time;
+    return word_.paced && time >= word_.last && time < word_.last + (word_.paced > 3 ? longestGap : handsPause);
+}
+
+/** Looks for a scan where it may be meant for another place than the cursor's. */
+ScanAhead InputFilter::scanAhead(Panel& panel) const {
+    const ControlState* const focus = panel.state().focus;
+    const bool box = isBox(panel), asks = focus && focus->scanned;
+    const Panel* const reader = readerUnder(panel);
+    if (!box && !asks && (!reader || (reader == &panel && !panel.state().addsLine))) return {};
+    const bool amidWord = word_.paced && keys_.front().time < word_.last + scannersPace;
+    if (!box && focus == word_.in && (amidWord || (endsWord() && (asks || holdsText(focus))))) return {};
+    ScanAhead ahead = scanIn(keys_);
+    if (lastOfRun_ == arrived_) ahead.wait = 0;
+    const bool scanned = ahead.whole || ahead.surely() || (box && ahead.fast);
+    return ahead.wait || scanned ? ahead : ScanAhead();
 }
 
 /** Waits for a scan's next key. The second turn lets in keys that the system kept while the program was at work. */
@@ -249,57 +263,105 @@ void InputFilter::awaitNextKey(int milliseconds) {
     });
 }
 
-/**
- * Gives a scan to the field that asked for scans, or keeps it for the window below. False: its keys are typed instead.
- * `endOnly`: the scanner stalled so early that the first figures were typed. What is left could name another product, so
- * the user hears that he has to read the code again.
- */
-bool InputFilter::giveScan(Panel& panel, Held* held, std::size_t length, bool endOnly) {
-    std::deque<Typed> scan = takeKeys(length);
-    QString code;
-    for (const Typed& typed : scan)
-        if (isCharacter(*typed.event)) code += typed.event->text();
-    if (!held && panel.scan(code.toStdString())) return true;
-    if (held && !panel.wants(code.toStdString())) {
-        if (endOnly) {
-            beep();
-            return true;
-        }
-        for (Typed& typed : scan) typed.time = scan.back().time;  // without its stall
+/** Brings a scan to its place. False: its keys are typed where the cursor is. */
+bool InputFilter::giveScan(Panel& panel, Held* held, const ScanAhead& ahead) {
+    if (isBox(panel)) return held && keep(*held, ahead.keys);
+    const bool endOnly = endsWord();
+    TypedKeys scan = takeKeys(ahead.keys);
+    closeUp(scan, scan.size());
+    const Word before = std::exchange(word_, {ahead.whole ? 0 : ahead.fast + 1, scan.back().time, nullptr});
+    const ScansPlace place =
+        endOnly || !ahead.whole ? placeOfPart(panel, endOnly, before) : placeOf(panel, codeOf(scan));
+    if (place == ScansPlace::below && held) {
         held->readable = scan.back().time + scannersPace;
         std::ranges::move(scan, std::back_inserter(held->keys));
-        return true;
+    } else if (place != ScansPlace::taken) {
+        word_ = before;
+        std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
+        return false;
     }
-    std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
-    return false;
+    return true;
+}
+
+/** Finds the place of a whole scan, by the rows of the table in scanner.h. */
+InputFilter::ScansPlace InputFilter::placeOf(Panel& panel, const std::string& code) {
+    const ControlState* const focus = panel.state().focus;
+    if (focus && focus->scanned) return panel.scan(code) ? ScansPlace::taken : ScansPlace::cursor;
+    if (panel.wants(code)) return ScansPlace::cursor;
+    Panel* const reader = readerUnder(panel);
+    if (!reader || (holdsText(focus) && !reader->namesProduct(code))) return ScansPlace::cursor;
+    if (reader != &panel) return ScansPlace::below;
+    panel.addLine(code);
+    return ScansPlace::taken;
+}
+
+/**
+ * The scanner stalled so early or for so long that only a part of the code is left, which could name another product. Words
+ * may be typed in parts. Elsewhere the user hears that he has to read the code again, and what he has of it goes.
+ */
+InputFilter::ScansPlace InputFilter::placeOfPart(Panel& panel, bool endOnly, const Word& before) {
+    const ControlState* const focus = panel.state().focus;
+    if (!endOnly && focus && (focus->scanned || holdsText(focus))) return ScansPlace::cursor;
+    if (focus && focus == before.in && focus->widget->typed()) focus->widget->revert();
+    beep();
+    return ScansPlace::taken;
+}
+
+InputFilter::Held* InputFilter::heldOver(const Panel& panel) {
+    const auto found = std::ranges::find(held_, &panel, &Held::panel);
+    return found == held_.end() ? nullptr : &*found;
 }
 
 void InputFilter::hold(Panel& panel) {
     if (isBox(panel) || refuses(panel)) {
         held_.push_back({&panel, clock() + reading, refuses(panel), std::move(keys_)});
         keys_.clear();
-    } else if (coversScanning(panel)) {
-        const qint64 endOfBurst = lastKey_ + scannersPace;  // that opened it
+    } else if (const Panel* reader = readerUnder(panel); reader && reader != &panel) {
+        const qint64 endOfBurst = word_.last + scannersPace;  // that opened it
         held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, false, {}});
     }
 }
 
-/** Scans that waited for a till go with it: their Enter would choose something in the menu below. */
+/**
+ * Whether the next key was typed before the window could be seen. Each key of a burst prolongs that time. In a message box
+ * the rest of a scan never counts as an answer, however long the scanner stalls.
+ */
+bool InputFilter::wasMeantBefore(const Held& held) const {
+    const qint64 time = keys_.front().time;
+    return time < held.readable ||
+           (isBox(*held.panel) && unfinishedScan(held.keys) > 1 && time < held.keys.back().time + longestGap);
+}
+
+/** Keeps keys for the window below. A scan that goes on after a stall is put together again. */
+bool InputFilter::keep(Held& held, std::size_t count) {
+    TypedKeys keys = takeKeys(count);
+    const std::size_t begun = unfinishedScan(held.keys);
+    const int longest = begun > 1 ? longestGap : count > 1 ? handsPause : scannersPace;
+    const bool goesOn = begun && keys.front().time < held.keys.back().time + longest;
+    const qint64 pause = isBox(*held.panel) || held.refuses ? reading : scannersPace;
+    held.readable = std::max(held.readable, keys.back().time + pause);
+    std::ranges::move(keys, std::back_inserter(held.keys));
+    closeUp(held.keys, count + (goesOn ? begun : 0));
+    return true;
+}
+
+/** Scans that waited for a document go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
-    if (panel.state().fingers && panel.state().keepsScans)
-        while (const std::size_t scan = scanAt(keys_, 0)) takeKeys(scan);
-    if (held_.empty() || held_.back().panel != &panel) return;
+    if (panel.state().addsLine)
+        for (ScanAhead scan; !keys_.empty() && (scan = scanIn(keys_)).whole;) takeKeys(scan.keys);
+    const auto own = std::ranges::find(held_, &panel, &Held::panel);
+    if (own == held_.end()) return;
+    TypedKeys kept = std::move(own->keys);
     // After a box that refused nothing, only the shortcuts that were tried on it are dropped
-    const auto suits = [&panel, refused = held_.back().refuses](const Typed& typed) {
+    const auto suits = [&panel, refused = own->refuses](const TypedKey& typed) {
         return !refused && !(isBox(panel) && isShortcut(*typed.event));
     };
-    auto kept = std::move(held_.back().keys);
-    held_.pop_back();
+    held_.erase(own);
     const std::size_t meanwhile = kept.size();
-    for (Typed& typed : keys_) kept.push_back(std::move(typed));
+    std::ranges::move(keys_, std::back_inserter(kept));
     keys_.clear();
     for (std::size_t i = 0; i < kept.size();) {
-        const std::size_t scan = scanAt(kept, i);
+        const std::size_t scan = scanWithEnters(kept, i);
         if (!scan && i < meanwhile && !suits(kept[i])) {
             ++i;
             continue;
@@ -307,37 +369,6 @@ void InputFilter::release(Panel& panel) {
         for (const std::size_t end = i + std::max<std::size_t>(scan, 1); i < end; ++i)
             keys_.push_back(std::move(kept[i]));
     }
-}
-
-/** How many keys from this one on are a whole scan, with all the Enters that the scanner sends after it. */
-std::size_t InputFilter::scanAt(const std::deque<Typed>& keys, std::size_t first) {
-    std::size_t end = first, characters = 0;
-    const auto follows = [&] {
-        return end < keys.size() && keys[end].event->timestamp() &&
-               (end == first || keys[end].time < keys[end - 1].time + scannersPace);
-    };
-    for (; follows() && !isShortcut(*keys[end].event); ++end) {
-        if (isCharacter(*keys[end].event))
-            ++characters;
-        else if (!isShift(*keys[end].event))
-            break;
-    }
-    const std::size_t endOfCode = end;
-    while (follows() && keyOf(*keys[end].event) == key::Enter) ++end;
-    return characters >= shortestScan && end > endOfCode ? end - first : 0;
-}
-
-/**
- * Each key of a burst prolongs the time in which no key counts as an answer. In a message box a figure or letter that
- * no button has is none either, and begins such a burst: the next scan, while nobody looks.
- */
-bool InputFilter::keep(Held& held, const Typed& typed) {
-    const bool box = isBox(*held.panel);
-    const QString text = typed.event->text();
-    const bool stray = box && !text.isEmpty() && text[0].isLetterOrNumber() && !held.panel->hasLetter(text[0]);
-    if (typed.time >= held.readable && !stray) return false;
-    held.readable = std::max(held.readable, typed.time + (box ? reading : scannersPace));
-    return true;
 }
 
 /** The press goes on to the widget only when the focus could move there. */

@@ -95,7 +95,6 @@ struct ControlState {
     Hook<void(int)> menu;
     Hook<bool(const std::string&, bool sure)> scanned;
     Hook<void()> clicked;
-    bool typesScans = false;  // although a window below keeps them
     TileKind tileKind = TileKind::plain;
     std::string image;   // the file of a picture tile
     int foldsBelow = 0;  // the height of the desk that it needs to be there
@@ -211,14 +210,15 @@ struct WindowState {
     bool closesWhenLeft = false;  // by a click beside it
     bool fleeting = false;        // by any click, and when another program is used
     bool popup = false;           // a menu, a calendar: no title, a click outside closes it
-    bool keepsScans = false;      // what is scanned while other windows cover it waits for it
     QPoint at;                    // where a popup opens, in the program's window
     int above = 0;                // its lower end when there is no room below
 
     Hook<void()> opened, computed;
     Hook<bool()> closing;
     Hook<bool()> edited;                       // whether something would be lost; none: the fields tell
-    Hook<bool(const std::string&)> takesScan;  // although it covers a window that keeps them
+    Hook<bool(const std::string&)> takesScan;  // although it covers a document
+    Hook<bool(const std::string&)> isProduct;  // a window that reads scans: whether this one names a product
+    Hook<void(const std::string&)> addsLine;   // of a document: takes a scan that no control asked for
     std::vector<KeyHandler> keys;
     std::vector<std::pair<int, int>> aliases;
     std::vector<Timer> timers;

@@ -89,7 +89,6 @@ bool Panel::scan(const std::string& code) {
 }
 
 bool Panel::wants(const std::string& scan) {
-    if (state_.focus && state_.focus->typesScans) return true;
     bool wanted = false;
     if (state_.takesScan) event({}, [&] { wanted = state_.takesScan(scan); });
     return wanted;
@@ -103,6 +102,16 @@ bool Panel::takesUnseen(int key) const {
     if (state_.unknownCode.empty() || !chooses) return false;
     const auto list = std::ranges::find(state_.controls, Part::list, [](const auto& one) { return one->part; });
     return !(*list)->list->fits(state_.unknownCode);
+}
+
+bool Panel::namesProduct(const std::string& scan) {
+    bool product = false;
+    event({}, [&] { product = state_.isProduct(scan); });
+    return product;
+}
+
+void Panel::addLine(const std::string& scan) {
+    event({key::Enter}, [&] { state_.addsLine(scan); });
 }
 
 void Panel::take(QKeyEvent& typed) {

@@ -7,12 +7,21 @@ namespace ui {
 void onScan(Control& field, Hook<bool(const std::string&, bool)> handler) {
     field.state().scanned = std::move(handler);
 }
-void keepScans(Window& window, bool yes) { window.state().keepsScans = yes; }
-void takeScans(Window& window, Hook<bool(const std::string&)> which) { window.state().takesScan = std::move(which); }
 
-Control& typesScans(Control& field) {
-    field.state().typesScans = true;
-    return field;
+void keepScans(Window& window, Hook<bool(const std::string&)> isProduct) {
+    window.state().isProduct = std::move(isProduct);
 }
+
+void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<void(const std::string&)> add) {
+    keepScans(window, std::move(isProduct));
+    window.state().addsLine = std::move(add);
+}
+
+bool isTyping(const Window& window) {
+    const ControlState* const focus = window.state().focus;
+    return focus && focus->part != Part::list && focus->widget && (focus->due || focus->widget->typed());
+}
+
+void takeScans(Window& window, Hook<bool(const std::string&)> which) { window.state().takesScan = std::move(which); }
 
 }  // namespace ui

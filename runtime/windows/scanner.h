@@ -1,7 +1,19 @@
 #pragma once
 #include "runtime/windows/window.h"
 
-/** How windows tell a barcode scanner from typing, and which window gets a scan. */
+/**
+ * Who gets a scan. A scan is its characters and its Enter together, also when the scanner stalls between them. It arrives whole
+ * at one place, or it is dropped with a beep. The first row that applies:
+ *
+ *     a message or question is open                        it waits for the answer, and then the next rows apply
+ *     the control with the cursor, or its window, asks     that one gets it: onScan(), takeScans()
+ *     a document is open here or below, and this is        it becomes the document's next line: addsScans()
+ *       a product
+ *     the same, and it is no product                       it is typed where the cursor is, if words belong there; an amount,
+ *                                                          a date, a list or a button never gets it, and it waits for the
+ *                                                          document
+ *     any other window                                     it is typed where the cursor is
+ */
 namespace ui {
 
 /**
@@ -9,11 +21,13 @@ namespace ui {
  * hand types like that, and it is offered whole, also with letters that the field would not take.
  */
 void onScan(Control& field, Hook<bool(const std::string& text, bool fast)> handler);
-/** What is scanned while a list or a question covers this window chooses nothing there: it waits for this one. */
-void keepScans(Window& window, bool yes = true);
-/** Lets a window above one with keepScans have the scans that `which` accepts typed into it. */
+/** The window has fields for scans itself. What is meant for it while others cover it waits. */
+void keepScans(Window& window, Hook<bool(const std::string&)> isProduct);
+/** The same for a document's window: a scan that no control asked for is given to `add`. */
+void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<void(const std::string&)> add);
+/** Whether the field with the cursor holds something that was not entered yet. */
+bool isTyping(const Window& window);
+/** Has the scans that `which` accepts typed into this window, although it covers a document. */
 void takeScans(Window& window, Hook<bool(const std::string&)> which);
-/** The same for one field, such as the number of a card, while it has the focus. */
-Control& typesScans(Control& field);
 
 }  // namespace ui

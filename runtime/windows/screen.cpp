@@ -73,7 +73,7 @@ void Screen::add(Panel& panel) {
     const bool goesOn = answered_ == &panel.session() && !sinceAnswer_.hasExpired(nextWindow);
     // Who has pressed nothing since waits for what a report tells him. At a till the next sale goes before.
     const bool awaited = isMessage(panel) && InputFilter::get().pressed() == pressedThen_;
-    const bool sells = used && used->state().keepsScans;
+    const bool sells = used && (used->state().fingers || (used->state().isProduct && !used->state().addsLine));
     if (!panel.beside() || !used || used->state().home || goesOn || (awaited && !sells)) keyboard_ = &panel;
     update();
 }

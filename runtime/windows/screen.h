@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "runtime/windows/panel.h"
+#include "runtime/windows/scans.h"
 
 namespace ui {
 
@@ -76,7 +77,7 @@ class InputFilter : public QObject {
 
     /**
      * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so
-     * no scan closes it unseen; after a refusal only the scans are kept. Other windows keep back only scans, and only for a window that asked for it.
+     * no scan closes it unseen; after a refusal only the scans are kept. Other windows keep back only scans.
      */
     void hold(Panel& panel);
     void release(Panel& panel);
@@ -95,35 +96,38 @@ class InputFilter : public QObject {
     bool eventFilter(QObject* object, QEvent* event) override;
 
   private:
-    struct Typed {
-        std::unique_ptr<QKeyEvent> event;
-        qint64 time;
-    };
     struct Held {
         Panel* panel;
         qint64 readable;  // from then on a key is meant for it
         bool refuses;     // what was typed before that suits nothing
-        std::deque<Typed> keys;
+        TypedKeys keys;
     };
-    /** What the waiting keys begin with. */
-    struct Ahead {
-        std::size_t scan = 0;  // so many keys are a scan
-        int wait = 0;          // milliseconds for the next key, which alone will tell
+    /** The characters that were given last, one by one. */
+    struct Word {
+        int paced = 0;    // how many of them at a scanner's pace; 0: another key has ended it
+        qint64 last = 0;  // when its last key was pressed
+        const ControlState* in = nullptr;
     };
+    enum class ScansPlace : std::uint8_t { taken, cursor, below };
 
     InputFilter();
     void add(std::unique_ptr<QKeyEvent> event);
     bool giveNext(Panel& panel);
-    std::deque<Typed> takeKeys(std::size_t count);
-    Ahead scanAhead(bool forBelow) const;
-    static std::size_t scanAt(const std::deque<Typed>& keys, std::size_t first);
+    void giveKey(Panel& panel);
+    TypedKeys takeKeys(std::size_t count);
+    bool endsWord() const;
+    ScanAhead scanAhead(Panel& panel) const;
     void awaitNextKey(int milliseconds);
-    bool giveScan(Panel& panel, Held* held, std::size_t length, bool endOnly);
-    bool keep(Held& held, const Typed& typed);
+    bool giveScan(Panel& panel, Held* held, const ScanAhead& ahead);
+    static ScansPlace placeOf(Panel& panel, const std::string& code);
+    static ScansPlace placeOfPart(Panel& panel, bool endOnly, const Word& before);
+    Held* heldOver(const Panel& panel);
+    bool wasMeantBefore(const Held& held) const;
+    bool keep(Held& held, std::size_t count);
     bool press(QMouseEvent& event);
     qint64 timeOf(const QKeyEvent& event);
 
-    std::deque<Typed> keys_;
+    TypedKeys keys_;
     std::deque<Held> held_;
     Panel* pumping_ = nullptr;
     QPoint pointer_;
@@ -131,8 +135,8 @@ class InputFilter : public QObject {
     QElapsedTimer time_;
     qint64 skipped_ = 0, lag_ = 0;
     bool lagKnown_ = false, later_ = false;
-    qint64 lastKey_ = 0;           // when the one that was given last was pressed
-    bool inWord_ = false;          // and it was a character
+    Word word_;
+    std::uint64_t given_ = 0;      // keys so far
     std::uint64_t arrived_ = 0;    // keys so far
     std::uint64_t clicks_ = 0;     // presses of the mouse so far
     std::uint64_t awaited_ = 0;    // the key after which another one is waited for

@@ -15,7 +15,6 @@
 #include "data/products/stock.h"
 #include "data/products/typed_product.h"
 #include "runtime/store/records.h"
-#include "runtime/windows/scanner.h"
 #include "sales/selling/line_form_kinds.h"
 
 using namespace ui;
@@ -37,7 +36,6 @@ bool editTextLines(Ampliada& amp, Label title, const char* name, bool limited) {
     Ampliada typed = amp;
     ParameML par = company();
     Window w(title, name);
-    takeScans(w, [](const std::string& scan) { return !productOf(scan); });
     w.arrowsMove();
     w.group();
     for (int i = 1; i <= 10; ++i) {

@@ -9,7 +9,6 @@
 #include "data/products/typed_product.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/home.h"
-#include "runtime/windows/scanner.h"
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
@@ -41,7 +40,6 @@ class CustomerChange {
 
 CustomerChange::CustomerChange(Draft& draft, const ProCliML& proposed)
     : draft_(draft), pro_(proposed), code_(proposed.codigo) {
-    takeScans(w_, [](const std::string& card) { return !productOf(card); });
     w_.arrowsMove();
     w_.group();
     codeField_ = &w_.entry("&Cliente:", code_).tip("Código del cliente. [F2] para buscar");

@@ -5,7 +5,6 @@
 #include "data/banks/banks.h"
 #include "data/lookups/lookups.h"
 #include "runtime/values/picture.h"
-#include "runtime/windows/scanner.h"
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
@@ -51,7 +50,7 @@ Control& SplitFields::addCash() { return amount(PaymentSplit::cash, "En Efectivo
 
 void SplitFields::addCheque() {
     amount(PaymentSplit::cheque, "En Cheque:", use_.chequeTooMuch);
-    typesScans(detail(PaymentSplit::cheque, "Número:", cpd_.numche)).needed("No ha indicado el número del cheque.");
+    detail(PaymentSplit::cheque, "Número:", cpd_.numche).needed("No ha indicado el número del cheque.");
     w_.check(use_.otherTown, cpd_.otraplaza).beside().showIf([this] { return has(PaymentSplit::cheque); });
     detail(PaymentSplit::cheque, "Banco:", cpd_.codbanco, true).lookup(ban_, SeleccBanco);
     if (use_.oneRow) return;
@@ -64,7 +63,7 @@ void SplitFields::addCheque() {
 
 void SplitFields::addCard() {
     amount(PaymentSplit::card, "En Tarjeta:", use_.cardTooMuch);
-    typesScans(detail(PaymentSplit::card, "Número:", cpd_.numtar)).needed("No ha indicado el número de la tarjeta.");
+    detail(PaymentSplit::card, "Número:", cpd_.numtar).needed("No ha indicado el número de la tarjeta.");
     backTo(detail(PaymentSplit::card, "Tipo:", cpd_.codtar, true).lookup(tar_, SeleccTarjeta), PaymentSplit::card);
 }
 
@@ -73,7 +72,7 @@ void SplitFields::addInstrument(Part part) {
     const std::string n = first ? "1" : "2";
     const qv::Variable kind = cpd_.field("CODTARINSTRU" + n);
     amount(part, "Otro instrumento:", "Monto en instrumento no puede ser mayor que el saldo del pago.");
-    typesScans(detail(part, "Número:", cpd_.field("NUMINSTRU" + n)));
+    detail(part, "Número:", cpd_.field("NUMINSTRU" + n));
     detail(part, "Tipo:", kind, true).lookup(first ? tar1_ : tar2_, SeleccInstrumento1);
     Control& bank = detail(part, "Banco:", cpd_.field("CODBANINSTRU" + n), true);
     bank.lookup(first ? ban1_ : ban2_, SeleccBanco).selected([kind] {

@@ -89,7 +89,9 @@ void SaleWindow::startNextSale() {
 void SaleWindow::startAgain() {
     if (!sale_.confirmDiscard()) return w_.focus(*list_);
     const CpdocuML typed = rows_.empty() ? cpd_ : CpdocuML();
+    const auto scans = rows_.empty() ? sale_.habits.scans : std::deque<std::string>();
     if (!begin()) return;
+    sale_.habits.scans = scans;
     copyPatient(typed, cpd_);
     if (user_.customer)
         goTo(customer);

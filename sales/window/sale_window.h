@@ -64,7 +64,8 @@ class SaleWindow final : SaleView {
     bool forwards() const;
     void arrive(Stop which);
     void requireCustomerFirst(Stop which);
-    bool scannedEarly(Stop which, const std::string& text);
+    bool isProductsBarcode(const std::string& scan) const;
+    void scannedEarly(const std::string& text);
     bool mayPass(Stop which);
     void goTo(Stop which);
     bool sendTo(Stop which);

@@ -55,6 +55,9 @@ SaleWindow::SaleWindow(SaleKind document, SaleWindowKind kind)
     w_.full();
     w_.commandsRight();
     w_.arrowsMove();
+    addsScans(
+        w_, [this](const std::string& scan) { return isProductsBarcode(scan); },
+        [this](const std::string& scan) { scannedEarly(scan); });
     w_.column(3);
     w_.group();
     customerField();

@@ -1,5 +1,4 @@
 #include "data/company/session.h"
-#include "runtime/windows/scanner.h"
 #include "sales/core/line_checks.h"
 #include "sales/window/sale_window.h"
 
@@ -9,7 +8,7 @@ namespace shop::sales::window {
 
 /** The list is entered with a complete header, and then the first line is offered. */
 void SaleWindow::enterList() {
-    if (!ensureHeader() || stage_ >= Stage::lines) return;
+    if (!ensureHeader() || (stage_ >= Stage::lines && sale_.habits.scans.empty())) return;
     stage_ = Stage::lines;
     if (cpd_.nrosiniestro.empty() || cpd_.nrosiniestro == claimTaken_)
         w_.post(*add_);  // after this event, so that sales do not pile up inside each other
@@ -92,10 +91,8 @@ bool SaleWindow::confirmTotals() {
 void SaleWindow::total(bool other) {
     if (rows_.empty()) return user_.customer ? goTo(customer) : backToWork();
     stayOnList();
-    keepScans(w_);  // a barcode is no amount paid: it waits for the next document
     sale_.total({.shortWindow = invoice() && dct->acc_totalcorto_fac != other,
                  .wayToFull = dct->acc_totalcorto_fac ? "[Shift] + [Esc]" : "[Esc]"});
-    keepScans(w_, false);
 }
 
 }  // namespace shop::sales::window

@@ -15,7 +15,6 @@ Control& SaleWindow::stop(Stop which, Control& field) {
     fields_[which] = &field;
     field.selected([this, which] { arrive(which); });
     if (which == lines) return field;
-    onScan(field, [this, which](const std::string& text, bool fast) { return fast && scannedEarly(which, text); });
     for (const int key : {key::Up, key::Esc, key::BackTab}) field.on(key, [this, which] { goBack(which); });
     if (which >= name && which <= phones)
         field.showIf([this, which] { return isOpen(which); });
@@ -89,27 +88,22 @@ void SaleWindow::requireCustomerFirst(Stop which) {
     goTo(customer);
 }
 
-/** A product's barcode is no customer, seller or warehouse: it is the first line, as soon as the header is complete. */
-bool SaleWindow::scannedEarly(Stop which, const std::string& text) {
-    if (!looksLikeBarcode(text, true) || !namesProduct(text)) return false;
-    ProCliML holder;  // of a card with the same code
+/** A customer's card can have the code of a product. */
+bool SaleWindow::isProductsBarcode(const std::string& scan) const {
+    if (!shop::isProductsBarcode(scan, (sellsTelephones() ? forms::telephone : forms::usual).search(), sale_.habits))
+        return false;
+    ProCliML holder;
     holder.tipreg = docSide::customer;
-    holder.codigo = text;
-    if (which == customer && qv::get(holder)) return false;
+    holder.codigo = scan;
+    return at_ != customer || !qv::get(holder);
+}
 
+/** A product that is scanned in the header is the first line, as soon as the header is complete. */
+void SaleWindow::scannedEarly(const std::string& text) {
+    if (taken_.empty()) return keepForLines(sale_.habits, text, "No ha indicado el código del cliente.");
+    if (asksData_ || isTyping(w_)) return keepForLines(sale_.habits, text, "");
     sale_.habits.scans.push_back(text);
-    Control& field = *fields_[which];
-    const bool halfTyped = which != price && typedIn(field) != field.variable().read().text;
-    if (taken_.empty() && sale_.habits.scans.size() == 1) message("No ha indicado el código del cliente.");
-    if (taken_.empty() || halfTyped || asksData_) {
-        beep();
-        return true;
-    }
-    keepScans(w_);  // from the lists that ask for what is missing
-    const bool complete = ensureHeader();
-    keepScans(w_, false);
-    if (complete) add();
-    return true;
+    if (ensureHeader()) add();
 }
 
 bool SaleWindow::mayPass(Stop which) {

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "runtime/testing/scripted_user.h"
+#include "runtime/testing/fingers.h"
+#include "runtime/windows/scanner.h"
 #include "runtime/windows/tests/scanning_window.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -67,4 +69,104 @@ TEST(Scanner, WhatIsTypedAtARefusalIsDroppedButScansAreKept) {
              u.press(key::Esc);
          });
     EXPECT_EQ(till.sold, std::vector{code(1)});
+}
+
+namespace {
+
+constexpr auto coffee = "CAF-01", cards = "J-30405";  // a product and a customer
+
+/** A document with a header and lines, and the windows that open above it. */
+struct Document {
+    std::vector<std::string> lines;
+    qv::Text<20> name, taxId;
+    qv::Decimal<2> amount;
+    Window w{"Documento"};
+    Control *nameField, *amountField;
+
+    Document() {
+        addsScans(
+            w, [](const std::string& scan) { return scan == coffee; },
+            [this](const std::string& scan) { lines.push_back(scan); });
+        nameField = &w.entry("Nombre:", name);
+        amountField = &w.entry("Monto:", amount);
+        w.command("Pregunta", [this] { yes = ask("¿Desea salir?"); });
+        w.command("Cliente", [this] {
+            Window form("Incluyendo cliente");
+            form.entry("R.U.C.:", taxId);
+            form.entry("Límite:", amount);
+            form.cancel("Listo");
+            form.run();
+        });
+        w.cancel("Cerrar");
+    }
+    bool yes = false;
+};
+
+using Scan = void (*)(User&, const std::string&);
+const Scan ways[] = {
+    [](User& u, const std::string& code) { u.burst(code + "\n", 2); },
+    [](User& u, const std::string& code) { stalledScan(u, code.substr(0, 4), code.substr(4) + "\n", 500); },
+    [](User& u, const std::string& code) { stalledScan(u, code, "\n", 500); },
+};
+
+}  // namespace
+
+TEST(Scanner, AScanArrivesWholeAtTheOnePlaceThatIsMeant) {
+    for (const Scan scan : ways) {
+        Document d;
+        play([&] { d.w.run(); },
+             [&](User& u) {
+                 scan(u, cards);  // words belong in the name
+                 EXPECT_EQ(u.value("Nombre:"), cards);
+                 EXPECT_EQ(u.focus(), "Monto:");
+                 scan(u, coffee);
+                 u.click("Nombre:");
+                 scan(u, coffee);
+                 EXPECT_EQ(u.value("Nombre:"), cards);
+                 u.click("Cliente");
+                 scan(u, coffee);
+                 scan(u, cards);
+                 EXPECT_EQ(u.value("R.U.C.:"), cards);
+                 scan(u, cards);  // no limit: the document may find out what it is
+                 EXPECT_EQ(d.lines.size(), 2u);
+                 u.click("Listo");
+                 u.click("Cerrar");
+             });
+        EXPECT_EQ(d.lines, (std::vector<std::string>{coffee, coffee, coffee, cards}));
+        EXPECT_EQ(d.amount, 0);
+    }
+}
+
+TEST(Scanner, NeitherALetterNorTheEnterOfAScanAnswersAQuestion) {
+    for (const Scan scan : ways) {
+        Document d;
+        play([&] { d.w.run(); },
+             [&](User& u) {
+                 u.click("Monto:");
+                 u.click("Pregunta");
+                 scan(u, "SAL-01");
+                 scan(u, coffee);
+                 EXPECT_EQ(u.message(), "¿Desea salir?");
+                 EXPECT_TRUE(d.lines.empty());
+                 u.type("S");  // by hand
+                 EXPECT_TRUE(d.yes);
+                 u.click("Cerrar");
+             });
+        EXPECT_EQ(d.lines, (std::vector<std::string>{"SAL-01", coffee}));
+    }
+}
+
+TEST(Scanner, TheEndOfACodeIsNoCode) {
+    Document d;
+    play([&] { d.w.run(); },
+         [&](User& u) {
+             u.click("Monto:");
+             u.type("5\n");
+             u.click("Monto:");
+             stalledScan(u, "7", "591000000017\n");        // so early that the figure looked typed
+             stalledScan(u, "7591000", "000017\n", 1000);  // so long that nobody could wait for it
+             EXPECT_EQ(u.value("Monto:"), "5.00");
+             u.click("Cerrar");
+         });
+    EXPECT_TRUE(d.lines.empty());
 }

@@ -130,7 +130,7 @@ TEST_P(Counter, ScansWaitForTheHeaderAndChooseNothingInIt) {
     dct->actvendedor = dct->actdeposito = true;
     const auto early = [](User& u) {
         scan(u, {rice, oil});
-        told(u, "No ha indicado el código del cliente.");
+        told(u, "No ha indicado el código del cliente.|El producto leído se agrega después: no lo lea otra vez.");
         u.type("C1\n");
         EXPECT_EQ(u.focus(), "Vendedor:");
         scan(u, {rice, oil});
