@@ -91,11 +91,14 @@ void ListState::clearTyped() {
 bool ListState::fits(const std::string& code) {
     std::string wanted = typed_;
     if (wanted.empty() && control_.typesInto) wanted = control_.typesInto->variable.read().asText();
-    wanted = qv::upper(qv::clip(wanted.empty() ? code : wanted));
+    const bool sought = !wanted.empty();  // some lists show what has it anywhere
+    wanted = qv::upper(qv::clip(sought ? wanted : code));
     const Line* const line = rows().line(rows().row());
     if (!line || wanted.find('*') != wanted.npos) return true;
     for (std::size_t i = 0; i < columns.size(); ++i)  // no amount and no stock is meant by a code
-        if ((i == 0 || columns[i].field.isText()) && qv::upper(line->cells[i]).starts_with(wanted)) return true;
+        if (const std::size_t at = qv::upper(line->cells[i]).find(wanted);
+            (i == 0 || columns[i].field.isText()) && (sought ? at != wanted.npos : at == 0))
+            return true;
     return false;
 }
 
