@@ -101,6 +101,19 @@ TEST_P(Trouble, AfterAnUnknownErrorNothingMoreIsStored) {
     insert(three);
 }
 
+TEST_P(Trouble, AStationThatRestedWorksOnAtOnce) {
+    if (GetParam() == Dialect::sqlite) GTEST_SKIP() << "nobody cuts off a file";
+    const auto rest = [&] {
+        connection->execute("SET wait_timeout=1");
+        std::this_thread::sleep_for(std::chrono::milliseconds(2500));
+    };
+    Articulo art = articulo("A");
+    rest();
+    insert(art);
+    rest();
+    EXPECT_TRUE(reread(art));
+}
+
 /** MariaDB has this switched on since 11.6, unless a connection switches it off. Older ones leave it to their owner. */
 TEST(ServerThatRefusesChangedRows, SavesWhatAnotherStationHasJustChanged) {
     if (tests::onMysql()) GTEST_SKIP() << "MySQL has no such check";
