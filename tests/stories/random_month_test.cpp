@@ -1,9 +1,12 @@
-// A month of sales, returns and receipts drawn by chance: every part of the program tells the same sums. For another month,
+// A month of sales, returns, receipts and notes drawn by chance: every part of the program tells the same sums. For another month,
 // set QUORVIS_RANDOM_SEED.
 #include <cstdlib>
 #include <random>
 
 #include "data/tables/tiposdevolucion.h"
+#include "receivables/rules/bills.h"
+#include "receivables/rules/credit_note.h"
+#include "receivables/rules/entered_document.h"
 #include "receivables/rules/receipt.h"
 #include "sales/core/copy.h"
 #include "sales/core/goods_return.h"
@@ -27,12 +30,16 @@ class RandomMonth : public Till {
         createTheOthers();
         tests::Books().setUp(false, true);
         setCompany([](ParameML& par) { par.maskdeccant = "@n-12.3"; });
-        dct->actpagcxc = dct->actnccxc = dct->usacaja = true;
+        dct->actpagcxc = dct->actnccxc = dct->actndcxc = dct->usacaja = true;
+        glo->imppor = 16;
         TiposDevolucion reason;
         reason.coddev = reason.nombre = "MD";
         add(std::move(reason));
         tests::addHardwareStore();
         add(product("CLAVO", Number::of("0.07"), 0));
+        InventML drink = stored("LICOR");
+        drink.imppor2 = 10;
+        qv::update(drink);
         tests::stockRoom::signInStorekeeper();
         for (const char* code : goods)
             if (std::string_view(code) != "KIT")
@@ -40,7 +47,14 @@ class RandomMonth : public Till {
     }
 
     void step() {
-        switch (below(10)) {
+        switch (below(14)) {
+            case 10:
+                return finance();
+            case 11:
+            case 12:
+                return credit();
+            case 13:
+                return debit();
             case 0:
                 return deliver();
             case 1:
@@ -54,6 +68,13 @@ class RandomMonth : public Till {
             default:
                 return sell();
         }
+    }
+
+    /** The second tax is on drinks alone. */
+    static SaleRules rules() {
+        SaleRules taxed = Shop::rules();
+        taxed.tax2 = true;
+        return taxed;
     }
 
     int below(int limit) { return static_cast<int>(chance_() % static_cast<unsigned>(limit)); }
@@ -138,27 +159,78 @@ class RandomMonth : public Till {
         ASSERT_EQ(sale.refused, "");
     }
 
+    /** Some of a customer's documents, each for all that it owes or for a part. */
+    std::vector<receivables::OpenItem> someOpen(const std::string& code, bool bills) {
+        std::vector<receivables::OpenItem> marked;
+        for (receivables::OpenItem& item : receivables::openItemsOf(code)) {
+            if ((!bills && item.tiptran == docKind::bill) || (!marked.empty() && below(3))) continue;
+            item.montopag = below(2) ? Number(item.montosal) : (item.montosal * Number::of("0.61")).rounded(2);
+            if (!item.montopag) item.montopag = item.montosal;
+            marked.push_back(item);
+        }
+        return marked;
+    }
+
+    void credit() {
+        receivables::CreditNote note;
+        note.customer.tipreg = docSide::customer;
+        note.customer.codigo = customer();
+        ASSERT_TRUE(qv::get(note.customer));
+        note.documents = someOpen(note.customer.codigo.str(), true);
+        if (note.documents.empty()) return;
+        note.terms = {"V1", "Rebaja", rules().date, {}};
+        note.inBook = below(5);
+        note.asWithholding = note.inBook && !below(6);
+        note.proposeVat();
+        receivables::SaveAttempt attempt;
+        ASSERT_EQ(saveCreditNote(note, attempt).refused, "");
+    }
+
+    void debit() {
+        receivables::EnteredDocument note(receivables::EnteredDocument::debitNote);
+        ProCliML pro;
+        pro.tipreg = docSide::customer, pro.codigo = "OBRAS";
+        ASSERT_TRUE(qv::get(pro));
+        note.begin(pro);
+        note.description = "Flete";
+        note.amount = Number::of("77.77");
+        ASSERT_EQ(note.amountTyped().why(), "");
+        note.base[0] = below(2) ? Number::of("77.77") : Number::of("33.33");
+        ASSERT_EQ(note.baseTyped(0).why(), "");
+        receivables::SaveAttempt attempt;
+        ASSERT_EQ(saveEntered(note, attempt).refused, "");
+    }
+
+    void finance() {
+        const std::string code = customer();
+        const auto open = someOpen(code, false);
+        if (open.empty()) return;
+        const qv::Date today = rules().date;
+        const Number interest = below(2) ? Number::of("1.23") : Number();
+        const Financing plan{"Cuotas", today, 30, "V1", planOfBills(markedTotal(open) + interest, 3, today + 30, 30)};
+        receivables::SaveAttempt attempt;
+        ASSERT_EQ(financeDocuments(code, open, plan, attempt).refused, "");
+    }
+
     void collect() {
         receivables::Receipt receipt;
         receipt.customer = customer();
         receipt.terms = {"V1", "Abono", rules().date, {}};
-        const auto open = receivables::openItemsOf(receipt.customer);
-        if (open.empty() || !below(4)) {
+        receipt.documents = someOpen(receipt.customer, true);
+        if (receipt.documents.empty() || !below(4)) {
             receipt.mode = receivables::Receipt::advance;
+            receipt.documents.clear();
             receipt.advanceTaken = Number::of("33.33");
-        } else
-            for (const receivables::OpenItem& item : open) {
-                if (!receipt.documents.empty() && below(3)) continue;
-                receipt.documents.push_back(item);
-                receipt.documents.back().montopag =
-                    below(2) ? Number(item.montosal) : (item.montosal * Number::of("0.61")).rounded(2);
-                if (!receipt.documents.back().montopag) receipt.documents.back().montopag = item.montosal;
-            }
+        }
         ProCliML pro;
         pro.tipreg = docSide::customer, pro.codigo = receipt.customer;
         qv::get(pro);
         if (receipt.takesDeductions() && below(2))
             receipt.deductions.advance = std::min<Number>(pro.anticipos, receipt.total());
+        if (receipt.takesDeductions() && receipt.net() > 1 && below(2)) {
+            receipt.deductions.further[0] = {Number::of("0.33"), {}, {}, below(2) != 0, "Rebaja"};
+            receipt.deductions.vat.amount = Number::of("0.12");
+        }
         receipt.split.montoefe = receipt.net();
         receivables::SaveAttempt attempt;
         ASSERT_EQ(saveReceipt(receipt, attempt).refused, "");
@@ -174,12 +246,13 @@ ON_BOTH_DATABASES(RandomMonth);
 TEST_P(RandomMonth, AllSumsAgree) {
     const char* const seed = std::getenv("QUORVIS_RANDOM_SEED");
     if (seed) chance_.seed(static_cast<unsigned>(std::atoi(seed)));
-    for (int steps = 0; steps < 60; ++steps) {
+    for (int steps = 0; steps < 80; ++steps) {
         step();
         if (HasFatalFailure()) return;
     }
     const shop::reports::DateRange march{qv::Date(2026, 3, 1), qv::Date(2026, 3, 31)};
     EXPECT_TRUE(agree(tests::salesOf(march)));
+    EXPECT_TRUE(agree(tests::notesAndSalesOf(march)));
     EXPECT_TRUE(agree(tests::debts()));
     EXPECT_TRUE(agree(tests::advances()));
     EXPECT_TRUE(agree(tests::moneyOf(march)));

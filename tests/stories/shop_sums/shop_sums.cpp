@@ -37,7 +37,7 @@ namespace tests {
 
 namespace {
 
-constexpr auto net = "net", vat = "VAT", grandTotal = "Total general";
+constexpr auto net = "net", vat = "VAT", total = "total", vatOfNotes = "VAT of notes", grandTotal = "Total general";
 
 /** Some pictures show a negative amount in parentheses. */
 Number numberIn(std::string text) {
@@ -76,6 +76,76 @@ Amounts salesDocuments(DateRange days) {
         const int sign = returned ? -1 : 1;
         sum[net] = sum[net] + cpd.montosub * sign;
         sum[vat] = sum[vat] + (cpd.montoimp + cpd.montoimpr + cpd.montoimpl) * sign;
+    }
+    return sum;
+}
+
+Number vatIn(const CpdocuML& cpd) { return cpd.montoimp + cpd.montoimpr + cpd.montoimpl; }
+
+/** Whether the header is a credit note that a clerk wrote, or that a receipt left: bills and returns leave others. */
+bool isCreditNote(const CpdocuML& cpd) {
+    const bool onDocument = cpd.tiptran == docKind::creditOnInvoice || cpd.tiptran == docKind::creditOnDebitNote ||
+                            cpd.tiptran == docKind::creditOnBill;
+    return onDocument && cpd.tipodoc != 3 && cpd.controlgir.empty() && !cpd.numdoc.str().ends_with(" P/G");
+}
+
+/** A credit note takes back more than its amount: also the VAT withheld of it, but no interest and no further taxes. */
+Number netOfNote(const CpdocuML& cpd) {
+    return cpd.montotot + cpd.montoretimp - vatIn(cpd) - cpd.montoimp2 - cpd.montoimp3 - cpd.montointeres;
+}
+
+/** What the notes in the sales book add to it. Those that stand for withheld VAT lower its VAT alone. */
+Amounts notesInBook(DateRange days) {
+    Amounts sum;
+    CpdocuML cpd;
+    qv::View documents(cpd);
+    documents.only(cpd.tipreg, int{docSide::customer});
+    keepDays(documents, "CPD:FECEMIS", days);
+    while (documents.next()) {
+        if (cpd.afectalibro) continue;
+        if (cpd.tiptran == docKind::debitNote) {
+            sum[net] = sum[net] + cpd.montosub;
+            sum[vat] = sum[vat] + vatIn(cpd);
+        } else if (isCreditNote(cpd)) {
+            sum[net] = sum[net] - (cpd.comoretimp ? Number() : netOfNote(cpd));
+            sum[vat] = sum[vat] - (cpd.comoretimp ? Number(cpd.montoretimp) : vatIn(cpd));
+        }
+    }
+    return sum;
+}
+
+Amounts less(Amounts amounts, const Amounts& others) {
+    for (const auto& [name, amount] : others) amounts[name] = amounts[name] - amount;
+    return amounts;
+}
+
+Amounts allDocuments(DateRange days) {
+    Amounts sum;
+    CpdocuML cpd;
+    qv::View documents(cpd);
+    documents.only(cpd.tipreg, int{docSide::customer});
+    keepDays(documents, "CPD:FECEMIS", days);
+    while (documents.next()) {
+        const bool credit = isCreditNote(cpd), note = credit || cpd.tiptran == docKind::debitNote;
+        if (!note && cpd.tiptran != docKind::invoice && cpd.tiptran != docKind::invoiceReturn) continue;
+        const int sign = credit || cpd.tiptran == docKind::invoiceReturn ? -1 : 1;
+        const Number withheld = credit && !cpd.comoretimp ? Number(cpd.montoretimp) : Number();
+        sum[total] = sum[total] + (cpd.montotot + withheld - (credit ? cpd.montointeres : Money())) * sign;
+        sum[vat] = sum[vat] + vatIn(cpd) * sign;
+        if (note) sum[vatOfNotes] = sum[vatOfNotes] + vatIn(cpd) * sign;
+    }
+    return sum;
+}
+
+Amounts listOfSales(DateRange days) {
+    constexpr int firstRow = 10;
+    constexpr std::size_t totals = 12, taxes = 16;
+    const Folder folder;
+    ReadSheet sheet(writeSpreadsheet(reports::Spreadsheet::sales, days, folder.path).value().file);
+    Amounts sum;
+    for (int row = firstRow; row <= sheet.rows(); ++row) {
+        sum[total] = sum[total] + sheet.amount(row, totals);
+        sum[vat] = sum[vat] + sheet.amount(row, taxes);
     }
     return sum;
 }
@@ -150,13 +220,26 @@ Amounts spreadsheet(const reports::WrittenSpreadsheet& written) {
     return sum;
 }
 
+/** The taxes 2 and 3 are on the same account, in lines that end with their names. */
+Number vatPosted(const Books::Posted& posted, const ParameML& par) {
+    Money sum;
+    for (const Books::Entry& entry : posted.entries) {
+        const auto isFor = [&](const qv::TextField& tax) { return !tax.empty() && entry.text.ends_with(tax.str()); };
+        if (entry.account == par.ctavenimp && !isFor(par.idimpuesto2) && !isFor(par.idimpuesto3)) sum += entry.amount;
+    }
+    return -sum;
+}
+
+Books::Posted post(DateRange days, posting::Group group) {
+    const Folder folder;
+    return Books::post({days.from, days.to, group, true, {}, host::fromPath(folder.path)});
+}
+
 /** The lines on the accounts of products and services hold the sales before their discounts. */
 Amounts vouchers(DateRange days) {
     const ParameML par = company();
-    const Folder folder;
-    const Books::Posted posted =
-        Books::post({days.from, days.to, posting::Group::sales, true, {}, host::fromPath(folder.path)});
-    Amounts sum{{net, -posted.sum(par.ctavendes)}, {vat, -posted.sum(par.ctavenimp)}};
+    const Books::Posted posted = post(days, posting::Group::sales);
+    Amounts sum{{net, -posted.sum(par.ctavendes)}, {vat, vatPosted(posted, par)}};
     for (const auto& account :
          std::set{par.ctainvcon.str(), par.ctainvcre.str(), par.ctasercon.str(), par.ctasercre.str()})
         sum[net] = sum[net] - posted.sum(account);
@@ -381,6 +464,7 @@ Sum salesOf(DateRange days, const std::optional<std::string>& fiscalPaper) {
     const Folder folder;
     const reports::WrittenSpreadsheet written =
         writeSpreadsheet(reports::Spreadsheet::salesBook, days, folder.path).value();
+    const Amounts notes = notesInBook(days);
     Sum sum{"sales less returns",
             {{"documents", salesDocuments(days)},
              {"daily summary", summaryWindow(ResumenDiario, days.from, days.to - days.from + 1)},
@@ -389,11 +473,20 @@ Sum salesOf(DateRange days, const std::optional<std::string>& fiscalPaper) {
              {"sales by seller", cellsOf({"VentasPorVendedor", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
              {"sales by product", cellsOf({"VentasPorProducto", days, {"Aceptar"}}, {{net, 0}}), true},
              {"summary of operations", cellsOf({"ResumenOperaciones", days, {"Aceptar"}}, {{net, 2}, {vat, 5}})},
-             {"printed sales book", printedBook(days, !written.leftOut.empty())},
-             {"sales book as spreadsheet", spreadsheet(written)},
+             {"printed sales book", less(printedBook(days, !written.leftOut.empty()), notes)},
+             {"sales book as spreadsheet", less(spreadsheet(written), notes)},
              {"vouchers", vouchers(days)}}};
     if (fiscalPaper) sum.sources.push_back({"fiscal receipts", fiscalReceipts(*fiscalPaper)});
     return sum;
+}
+
+Sum notesAndSalesOf(DateRange days) {
+    const Books::Posted notes = post(days, posting::Group::receivables);
+    EXPECT_EQ(notes.unbalanced(), Lines());
+    return {"sales with all notes",
+            {{"documents", allDocuments(days)},
+             {"list of sales as spreadsheet", listOfSales(days), true},
+             {"vouchers", {{vatOfNotes, vatPosted(notes, company())}}, true}}};
 }
 
 Sum debts() {

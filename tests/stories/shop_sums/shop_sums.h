@@ -50,6 +50,12 @@ testing::AssertionResult agree(const Sum& sum, const Amounts& byHand);
  */
 Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fiscalPaper = {});
 
+/**
+ * "total" and "VAT" of all that raises or lowers the sales, credit and debit notes too, and "VAT of notes" alone. The days
+ * hold no invoice that was entered by hand.
+ */
+Sum notesAndSalesOf(shop::reports::DateRange days);
+
 /** What each customer owes today, without his advances. */
 Sum debts();
 /** The advances of each customer that are not used yet. */
