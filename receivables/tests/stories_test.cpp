@@ -159,6 +159,60 @@ TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
     EXPECT_TRUE(has(paperOf(part), "16 %  de 250.00"));
 }
 
+TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
+    for (const auto& [code, price, vat] :
+         {std::tuple("A", "99.90", 16), {"B", "99.95", 8}, {"D", "199.90", 8}, {"E", "77.70", 0}, {"F", "333", 16}}) {
+        InventML inv = product(code, Number::of(price), 100, vat);
+        inv.exento = !vat;
+        inv.imppor2 = inv.codpro == "F" ? 10 : 0;
+        add(std::move(inv));
+    }
+    const struct {
+        std::vector<std::vector<const char*>> invoices;
+        bool withholds, secondTax;
+        const char* taxes;  // bases, VAT, second tax, withheld and exempt, as the window and the rows have them
+    } cases[] = {
+        {{{"D"}}, false, false, "199.90 15.99 0.00 0.00 0.00"},
+        {{{"A", "B", "E"}}, false, false, "199.85 23.98 0.00 0.00 77.70"},
+        {{{"F"}, {"F"}}, false, false, "666.00 106.56 0.00 0.00 0.00"},
+        {{{"A"}}, true, false, "99.90 15.98 0.00 11.99 0.00"},
+        {{{"F"}}, false, true, "333.00 53.28 33.30 0.00 0.00"},
+    };
+    for (const auto& [invoices, withholds, secondTax, taxes] : cases) {
+        changeCustomer([](ProCliML& pro) { pro.conespecial = false; });
+        if (withholds) changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+        CreditNote note;
+        for (const std::vector<const char*>& goods : invoices) {
+            SaleRules taxed = rules();
+            taxed.tax2 = secondTax;
+            Draft draft(SaleKind::invoice, taxed);
+            welcome(draft);
+            for (const char* code : goods) draft.put(typed(draft, code, 1));
+            Payment payment(draft);
+            draft.cpd.montopag = 0;
+            EXPECT_EQ(payment.paidTyped().why(), "");
+            const CpdocuML invoice = document(saveSale(draft).control);
+            note.documents.push_back(marked(invoice.control.str(), invoice.montosal));
+        }
+        note.customer = customer();
+        note.terms = terms();
+        note.proposeVat();
+        EXPECT_EQ(note.base.text() + " " + note.vat.amount.text(),
+                  std::string(taxes).substr(0, note.base.text().size() + 1 + note.vat.amount.text().size()));
+        AmountParts sum;
+        const CpdocuML first = saved(saveCreditNote(note, attempt));
+        for (const OpenItem& item : note.documents) {
+            CpdocuML row;
+            qv::View rows(row, CpdocuML::keycpd11);
+            for (rows.only(row.controldoc, item.control).only(row.numdoc, first.numdoc); rows.next();)
+                sum += AmountParts::ofNote(row).value();
+        }
+        EXPECT_EQ(sum.base().text() + " " + sum.vat().text() + " " + sum.tax2.text() + " " + sum.withheld.text() + " " +
+                      sum.exempt.text(),
+                  taxes);
+    }
+}
+
 TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 100; });
     EnteredDocument debit = entered(EnteredDocument::debitNote, 500);

@@ -173,6 +173,35 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
     expectAccount("936.34");
 }
 
+TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
+    invoice(1), invoice(2);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.type("\n\n\n");
+        u.press(key::Down);
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Base imponible:") + " " + u.value("Monto IVA:"), "300.00 48.00");
+        EXPECT_FALSE(u.shows("% Cálculo impuesto"));
+        u.shot("cxc-totaliza-varias.png");
+        u.press(key::Esc);
+        u.click("Cancelar");
+    });
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.type("\n58\n\n");
+        u.press(key::Esc);
+        goTo(u, "Base imponible:");
+        u.type("25\n");
+        EXPECT_EQ(u.value("Monto IVA:"), "4.00");
+        describeAndAccept(u);
+    });
+    const CpdocuML note = rowOf("N/CxFAC", "000030");
+    EXPECT_EQ(note.baseimponibleiva.text() + " " + note.montoimp.text() + " " + note.porimp.text() + " " +
+                  note.totalexentas.text(),
+              "25.00 4.00 16.00 29.00");
+}
+
 TEST_P(Clerk, AVisitToTheAmountKeepsATypedVatAndItsRateTogether) {
     inAccount([](User& u) {
         u.press(key::Alt + 'D');

@@ -6,6 +6,7 @@
 #include "data/tables/propro.h"
 #include "data/tables/tiposdevolucion.h"
 #include "sales/core/goods_return.h"
+#include "sales/core/settlement_rows.h"
 #include "sales/fiscal/issued_document.h"
 #include "tests/support/till.h"
 
@@ -64,6 +65,15 @@ class ReturnsTill : public FiscalTill {
         draft.financing.fecha = rules().date;
         draft.financing.bills = planOfBills(60, 2, rules().date + 30, 30);
         return headerOf(saveSale(draft).control);
+    }
+    /** A credit note of this amount on an invoice or a bill, as another station writes it. */
+    static void creditOn(const CpdocuML& document, const qv::Number& amount) {
+        CpdocuML settled = headerOf(document.control);
+        CpdocuML note = creditNoteRow(settled, party(), amount, "000077", WrittenBy::now(rules().date));
+        note.control = "N" + std::to_string(++settled.totcontador) + settled.control.str();
+        qv::insert(note);
+        settled.montosal -= amount;
+        qv::update(settled);
     }
     /** A document of the supplier C1 as an older installation left it: ten of P1 at 10.00 with 10 % off in its header. */
     static CpdocuML bought(const char* kind, const qv::Number& balance) {

@@ -145,6 +145,36 @@ TEST_P(Returns, WhatBillsStillOweIsNotPaidOutAndAWalkInGetsNoOtherAdvance) {
     EXPECT_EQ(headerOf(papersOfReturn(all.save()).at(0)).nombre, "Ana Pérez");
 }
 
+TEST_P(Returns, GoodsComeBackAtWhatCreditNotesHaveLeftOfThem) {
+    const CpdocuML invoice = sold({{"P1", 10}, {"P2", 5}}, 0, "10%");  // 104.40 and 97.20
+    creditOn(invoice, Number::of("100.80"));                           // half of it
+    Returning first(invoice, {5});
+    EXPECT_EQ(first.split(), "26.10 0.00 0.00");
+    const CpdocuML part = first.save();
+    EXPECT_EQ(part.montobru.text() + " " + part.montodes.text() + " " + part.pordes.text(), "50.00 27.50 55.00");
+    EXPECT_EQ(part.montocos.text(), "25.00") << "their cost comes back whole";
+    creditOn(invoice, Number::of("74.70"));
+    Returning rest(invoice, {5, 5});
+    EXPECT_EQ(rest.split(), "0.00 0.00 0.00");
+    rest.save();
+    EXPECT_TRUE(headerOf(invoice.control).devuelta);
+    EXPECT_EQ(inRegister(), "0.00");
+}
+
+TEST_P(Returns, ANoteOnABillThatIsWrittenMeanwhileIsTakenIntoAccount) {
+    const CpdocuML invoice = soldWithBills();
+    Returning all(invoice, {10});
+    EXPECT_EQ(all.split(), "0.00 56.00 60.00");
+    creditOn(documents(docKind::bill).at(0), 30);
+    const SavedSale late = saveSale(all.draft);
+    EXPECT_TRUE(late.outdated && has(late.refused, "Otra estación hizo una nota de crédito sobre los giros"));
+    EXPECT_FALSE(all.back.refresh()) << "the lines are as they were";
+    all.back.proposeRefund();
+    EXPECT_EQ(all.split(), "0.00 56.00 30.00");
+    EXPECT_EQ(all.back.creditNotes().size(), 1u);
+    all.save();
+}
+
 TEST_P(Returns, SerialsAreThoseStillOutAndNothingComesBackTwice) {
     const CpdocuML invoice = sold({{"TEL", 3}}, 400);
     Returning first(invoice, {1}), late(invoice, {1});

@@ -95,6 +95,34 @@ TEST_P(ReturnWindows, CashCreditAndFinancedSalesComeBackByKeyboard) {
     EXPECT_EQ(inRegister(), "268.00");
 }
 
+TEST_P(ReturnWindows, GoodsThatWereCreditedNameTheNoteAndLeaveNoReceipt) {
+    glo->impfiscal = true;
+    const CpdocuML half = sold({{"P1", 10}}, 0), whole = sold({{"P1", 10}}, 0);
+    creditOn(half, 58);
+    creditOn(whole, 116);
+    play(ofInvoices, [&](User& u) {
+        open(u, "100");
+        u.press(key::Alt + 'D');
+        EXPECT_EQ(u.value("Notas de crédito descontadas:"), "000077 por 58.00");
+        EXPECT_EQ(u.value("Total:"), "58.00");
+        u.shot("return-credited.png");
+        u.press(key::Esc);
+        EXPECT_EQ(split(u), "58.00 0.00");
+        u.press(key::Enter);
+        open(u, "101");
+        u.press(key::Alt + 'D');
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Total devolución:"), "0.00");
+        u.press(key::Enter);
+        EXPECT_EQ(u.rows(), 0) << u.message();
+        u.press(key::Esc);
+    });
+    const std::string receipts = paper();
+    EXPECT_EQ(receipts.find("DEVOLUCION"), receipts.rfind("DEVOLUCION")) << receipts;
+    EXPECT_EQ(stored("P1").existencia, 500);
+    EXPECT_TRUE(pending::marks().empty());
+}
+
 TEST_P(ReturnWindows, EachMistakeGetsOneMessageAndWhatWasTypedStays) {
     InventML dear = product("7591001000017", 12'345'678, 9);
     dear.descrip1 = "Planta eléctrica diésel trifásica de 60 kVA con cabina";
