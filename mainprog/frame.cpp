@@ -170,6 +170,8 @@ class Frame {
     std::string taxNumber_ = par_.numfiscal, time_, day_, status_;
     bool closingMonth_ = false;
     Home w_{"Menu Velmondo", "Main_Velmondo"};
+    // A till can stay open past midnight, and its date is then no longer today's.
+    const Repeated topBar_{1000, [this] { showTopBar(par_.nombre.str()); }};
 };
 
 Frame::Frame() {

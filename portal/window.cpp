@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "data/company/company.h"
+#include "data/company/processing_date.h"
 #include "data/company/texts.h"
 #include "data/company/version.h"
 #include "data/notify/messages.h"
@@ -104,7 +105,7 @@ PortalWindow::PortalWindow(Portal& portal, bool first) : portal_(portal) {
 }
 
 void PortalWindow::refresh() {
-    dct->fechaproceso = qv::Date::today();
+    takeTodaysDate();
     status_ = "Cliente: " + par_.nombre + "     Versión: " + programVersion() + '\t' + statusClock();
     showTopBar(par_.nombre.str());
 }

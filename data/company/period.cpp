@@ -65,7 +65,9 @@ std::string periodAdvice() {
     const Period period = periodLastRead();
     if (!dct->fechaproceso || period.contains(dct->fechaproceso)) return "";
     if (period.contains(qv::Date::today()))
-        return "|La fecha de proceso, " + qv::show(dct->fechaproceso, "d06") + ", no es la de hoy.";
+        return "|La fecha de proceso, " + qv::show(dct->fechaproceso, "d06") +
+               ", no es la de hoy. Para tomar la de hoy, vuelva al menú principal y " +
+               (dct->modiffec ? "cámbiela con Alt+F." : "entre de nuevo con Alt+U.");
     const bool mayConfigure = dct->accarc && dct->accecon && !dct->solofac;
     return std::string(mayConfigure
                            ? "|Para abrir otro mes, cambie"

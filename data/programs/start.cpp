@@ -4,6 +4,7 @@
 
 #include "data/company/company.h"
 #include "data/company/first_rows.h"
+#include "data/company/processing_date.h"
 #include "data/company/station.h"
 #include "data/company/station_file.h"
 #include "data/company/texts.h"
@@ -45,7 +46,7 @@ void completeStation() {
 }  // namespace
 
 void prepareShop() {
-    dct->fechaproceso = qv::Date::today();
+    takeTodaysDate();
     loadStation();
     firstRows();
     completeStation();

@@ -4,6 +4,7 @@
 
 #include "data/company/company_editing.h"
 #include "data/company/countries.h"
+#include "data/company/processing_date.h"
 #include "data/company/station.h"
 #include "data/company/station_file.h"
 #include "data/company/version.h"
@@ -305,7 +306,7 @@ bool Login(SecUsuML& sec, const SignIn& how) {
     forgetFieldHistory();
     topBar("Quorvis", {});
     if (!how.portal) {
-        dct->fechaproceso = qv::Date::today();
+        takeTodaysDate();
         loadStation();
     }
     Entrance::Result result = Entrance::otherData;

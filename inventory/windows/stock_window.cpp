@@ -4,6 +4,7 @@
 
 #include "data/company/numbers.h"
 #include "data/company/period.h"
+#include "data/company/processing_date.h"
 #include "data/documents/leaving.h"
 #include "data/documents/resume_question.h"
 #include "data/lookups/almacenes.h"
@@ -21,7 +22,7 @@ void StockWindow::opened() {
         message("Ud. no esta autorizado para registrar un " + std::string(chosenKind().word) + ".");
         return w_.close();
     }
-    warnIfOutsidePeriod();
+    if (!offerNewDay()) warnIfOutsidePeriod();
     if (!resumeUnfinished()) begin();
 }
 
@@ -163,6 +164,7 @@ void StockWindow::reachAuthorised() {
 
 /** Returns false when something is missing, and sends the focus there. */
 bool StockWindow::ensureHeader() {
+    if (rows_.empty()) offerNewDay();
     if (!passes(document_.checkWarehouses())) {
         w_.focus(transfers() && holdsStock(first_.code.str()) ? *second_.field : *first_.field);
         return false;
@@ -190,8 +192,11 @@ void StockWindow::addLines() {
     w_.focus(*list_);
     StockLineEnd end = StockLineEnd::stored;
     while ((end == StockLineEnd::stored || !habits_.scans.empty()) && w_.open()) {
+        const bool first = rows_.empty();
         end = editStockLine(kind_.line, Request::Insert, document_, document_.newLine(), habits_);
-        if (end == StockLineEnd::stored) showLines(-1);
+        if (end != StockLineEnd::stored) continue;
+        showLines(-1);
+        if (first) offerNewDay();  // its form can have stood open since yesterday
     }
     if (end == StockLineEnd::totals) total();
 }

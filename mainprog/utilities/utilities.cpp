@@ -1,6 +1,7 @@
 #include "mainprog/utilities/utilities.h"
 
 #include "data/company/date_range.h"
+#include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/menu/registry.h"
 #include "data/programs/programs.h"
@@ -41,7 +42,7 @@ void CambioFecha() {
         return false;
     });
     w.cancel("&Cancelar");
-    if (w.run()) dct->fechaproceso = date;
+    if (w.run()) chooseProcessingDate(date);
 }
 
 void SeniatTXT_Win() {

@@ -25,7 +25,7 @@ void openTill(const TillKind& till, SaleKind kind) {
 
 void TillWindow::opened() {
     if (!sale_.after.opened()) return closeUnasked();
-    warnIfOutsidePeriod();
+    if (!sale_.followDay()) warnIfOutsidePeriod();
     if (!sale_.resumeUnfinished()) return startNextSale();
     ready_ = true;
     showButtonProducts();
@@ -68,6 +68,7 @@ void TillWindow::startNextSale() {
 /** Begins the sale now if the database was away when it should have begun. */
 bool TillWindow::ensureHeader() {
     if (!ready_ && !closing_) startNextSale();
+    if (ready_ && draft_.lines().empty()) sale_.followDay();
     return ready_ && !closing_;
 }
 

@@ -1,7 +1,9 @@
 #include "runtime/windows/home.h"
 
+#include <QTimer>
 #include <utility>
 
+#include "runtime/session.h"
 #include "runtime/windows/layout.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/window_options.h"
@@ -67,6 +69,16 @@ bool Home::cameBack() {
     const int returns = Screen::get().returns();
     return std::exchange(returns_, returns) != returns;
 }
+
+Repeated::Repeated(int milliseconds, Hook<void()> work) : timer_(std::make_unique<QTimer>()) {
+    timer_->callOnTimeout([work = std::move(work), &session = qv::Session::current()] {
+        const qv::Session::Scope scope(session);  // not that of a report whose window is being used
+        work();
+    });
+    timer_->start(milliseconds);
+}
+
+Repeated::~Repeated() = default;
 
 Splash::Splash(Label title, int milliseconds) : Window(title, "") {
     alone();

@@ -1,8 +1,11 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "runtime/windows/window.h"
+
+class QTimer;
 
 /** A program's main window, the windows beside it, and the keyboard on the screen. */
 namespace ui {
@@ -48,6 +51,16 @@ class Home : public Window {
   private:
     struct Box* side_ = nullptr;
     int returns_ = 0;
+};
+
+/** Does something again and again, also while other windows cover the main one. The work may open no window. */
+class Repeated {
+  public:
+    Repeated(int milliseconds, Hook<void()> work);
+    ~Repeated();
+
+  private:
+    std::unique_ptr<QTimer> timer_;
 };
 
 /** A panel that is only looked at. It closes at any click, when another program is used, or after its time. */

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/company/processing_date.h"
 #include "data/devices/cash_drawer.h"
 #include "data/documents/questions.h"
 #include "data/documents/resume_question.h"
@@ -71,6 +72,12 @@ bool SaleController::resumeUnfinished() {
     return true;
 }
 
+bool SaleController::followDay() {
+    if (!offerNewDay()) return false;
+    draft_.rules.date = draft_.cpd.fecemis = draft_.cpd.fecvenc = dct->fechaproceso;
+    return true;
+}
+
 bool SaleController::confirmDiscard() {
     draft_.expectUnsaved();
     return draft_.lines().empty() || ask("¿Desea anular la carga de esta transacción?");
@@ -89,8 +96,11 @@ bool SaleController::ensureRoom(int more) { return passes(checkLineLimit(draft_,
 LineEnd SaleController::addLines() {
     LineEnd end = LineEnd::stored;
     while ((end == LineEnd::stored || !habits.scans.empty()) && view_.isOpen() && ensureRoom(1)) {
+        const bool first = draft_.lines().empty();
         end = view_.editLine(Request::Insert, draft_.newLine());
-        if (end == LineEnd::stored) view_.showLines(-1);
+        if (end != LineEnd::stored) continue;
+        view_.showLines(-1);
+        if (first) followDay();  // its form can have stood open since yesterday
     }
     habits.scans.clear();  // those over the limit, of which the user was told
     return end;

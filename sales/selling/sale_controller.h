@@ -61,6 +61,8 @@ class SaleController {
     /** Offers the documents that a crash left on this station. True: the draft goes on with one of them. */
     bool resumeUnfinished();
     bool confirmDiscard();
+    /** Offers the new day to a sale that has waited for its first line since yesterday. True: it has another date. */
+    bool followDay();
     /** Asks whether to leave the window. `wholly` only changes the wording of the question. */
     bool confirmLeave(bool wholly);
 

@@ -217,7 +217,12 @@ bool FullTotals::creditGiven() {
 /** Validates the date of issue. Saving calls it again, because the keys that lead back leave a typed date unchecked. */
 bool FullTotals::issuedStands() {
     const bool closes = dct->preguntartotal;
+    const qv::Date before = cpd_.fecemis;
     if (inPeriod(cpd_.fecemis)) {
+        if (cpd_.fecemis != before) {  // it took the new day
+            draft_.rules.date = cpd_.fecemis;
+            cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+        }
         if (dct->modiffec || cpd_.fecemis == draft_.rules.date) return true;
         if (!closes) message("Ud. no está autorizado para modificar la fecha de la transacción.");
         cpd_.fecemis = draft_.rules.date;

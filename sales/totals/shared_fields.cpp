@@ -1,6 +1,7 @@
 #include "sales/totals/shared_fields.h"
 
 #include "data/company/period.h"
+#include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
 #include "runtime/values/picture.h"
@@ -45,6 +46,10 @@ Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
 
 bool inPeriod(qv::Date& issued, const char* what) {
     if (isInOpenPeriod(issued)) return true;
+    if (issued == dct->fechaproceso && offerNewDay()) {  // the next month was opened while the document was written
+        issued = dct->fechaproceso;
+        return isInOpenPeriod(issued);
+    }
     message("Fecha de emisión o expedición " + std::string(what) +
             " no esta dentro del periodo.|EL periodo actual es del " + qv::show(glo->fecprodes, "d06") + " al " +
             qv::show(glo->fecprohas, "d06") + periodAdvice());

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <tuple>
 
 #include "data/company/session.h"
@@ -148,6 +149,7 @@ void ShortTotals::changeCustomer() {
 
 void ShortTotals::save() {
     if (!inPeriod(cpd_.fecemis)) return dct->preguntartotal ? w_.close() : w_.focus(*parts_[0]);
+    cpd_.fecvenc = std::max(cpd_.fecvenc, cpd_.fecemis);
     end_ = {saveAsking(draft_), glo->copias};
     if (!end_) return;
     showChange(cpd_);

@@ -33,7 +33,7 @@ bool readCustomer(ProCliML& pro, std::string_view code) {
 
 void SaleWindow::opened() {
     if (!sale_.after.opened()) return closeUnasked();
-    warnIfOutsidePeriod();
+    if (!sale_.followDay()) warnIfOutsidePeriod();
     if (!sale_.resumeUnfinished()) return startNextSale();
     taken_ = cpd_.codigo;
     claimTaken_ = cpd_.nrosiniestro;
@@ -157,6 +157,7 @@ void SaleWindow::addCustomer(CustomerSource road, bool whole) {
 }
 
 void SaleWindow::take(CustomerSource road) {
+    if (rows_.empty()) sale_.followDay();
     stage_ = std::clamp(stage_, Stage::header, Stage::headerComplete);
     greet(takeCustomer(draft_, road, user_));
 }
@@ -248,6 +249,7 @@ bool SaleWindow::ensureWarehouse() {
 }
 
 bool SaleWindow::ensureHeader() {
+    if (rows_.empty()) sale_.followDay();
     if (!ensureCustomer()) return false;
     if (!ensureSeller()) return sendTo(seller);
     if (!ensureWarehouse()) return sendTo(warehouse);

@@ -4,6 +4,7 @@
 
 #include "data/company/numbers.h"
 #include "data/company/period.h"
+#include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/documents/documents.h"
 #include "data/documents/kinds.h"
@@ -224,7 +225,7 @@ void ReturnWindow::addCommands() {
 
 void ReturnWindow::opened() {
     if (!after_.opened()) return w_.close();
-    warnIfOutsidePeriod();
+    if (!offerNewDay()) warnIfOutsidePeriod();
     startNext();
 }
 
@@ -262,6 +263,7 @@ void ReturnWindow::takeSource(const CpdocuML& source) {
         typedNumber_ = source_.numref;
         return;
     }
+    offerNewDay();
     draft_.rules = SaleRules::now(SaleVariant::returns);
     const qv::Verdict verdict = back_.open(source);
     if (back_.isOpen() && !user_.warehouse && !user_.valdeposito.empty()) cpd_.codalent = user_.valdeposito;
