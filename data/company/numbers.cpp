@@ -10,6 +10,7 @@
 #include "runtime/store/counters.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "runtime/values/moment.h"
 
 namespace shop {
 
@@ -175,11 +176,11 @@ std::vector<std::string> GETNUMCONTROL(int count) {
     const std::string column = qv::sql::quotedName("CONTADORCONTROL");
     const int end = changed(column, "(CASE WHEN " + column + " BETWEEN 1 AND 99999 THEN " + column + " ELSE 0 END+" +
                                         std::to_string(count - 1) + ")%99999+1");
-    const int day = qv::Date::today().day;
-    const int clock = qv::Time::now().clock;
+    const qv::Moment now = qv::Moment::now();
     std::vector<std::string> keys;
     for (int i = count - 1; i >= 0; --i)
-        keys.push_back(controlKey(day, clock, (end - 1 - i % last + last) % last + 1, dct->estacion.str()));
+        keys.push_back(
+            controlKey(now.date.day, now.time.clock, (end - 1 - i % last + last) % last + 1, dct->estacion.str()));
     return keys;
 }
 

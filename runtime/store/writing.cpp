@@ -4,16 +4,17 @@
 #include "runtime/store/rows.h"
 #include "runtime/store/table_hooks.h"
 #include "runtime/store/unread_writes.h"
+#include "runtime/values/moment.h"
 
 namespace qv {
 namespace {
 
 constexpr std::size_t rowsAtOnce = 500;
 
-/** The database gives these columns a value of its own when a new row brings none. */
-bool leftOut(const Record& record, int column) {
-    const auto flags = record.table().columns[static_cast<std::size_t>(column)].flags;
-    return (flags & Column::counted) || ((flags & Column::now) && record.field(column).empty());
+/** The column takes the time of writing when a new row brings none. */
+bool lacksTime(const Record& record, int column) {
+    return (record.table().columns[static_cast<std::size_t>(column)].flags & Column::now) &&
+           record.field(column).empty();
 }
 
 struct Insertion {
@@ -24,14 +25,7 @@ struct Insertion {
             const Column& column = table.columns[static_cast<std::size_t>(i)];
             const std::string name = column.name;
             const bool hasSortKey = dialect == Dialect::sqlite && sql::keyed(table, i);
-            if (leftOut(model, i)) {
-                given = given || (column.flags & Column::now);
-                if (!hasSortKey) continue;
-                // A time that the database fills in needs its sort key too. "now" is one moment within a statement.
-                names += (names.empty() ? "" : ",") + sql::quotedName(name + "_K");
-                places += std::string(places.empty() ? "" : ",") + "SORTKEY(datetime('now','localtime'))";
-                continue;
-            }
+            if (column.flags & Column::counted) continue;  // by the database
             columns.push_back(i);
             const std::string place = dialect == Dialect::sqlite ? "?" + std::to_string(columns.size()) : "?";
             names += (names.empty() ? "" : ",") + sql::quotedName(name);
@@ -45,12 +39,18 @@ struct Insertion {
     }
 
     void values(const Record& record, sql::Values& all) const {
-        for (const int column : columns) all.add(record, column);
+        for (const int column : columns) {
+            if (lacksTime(record, column))
+                all.add(record.table().columns[static_cast<std::size_t>(column)], now);
+            else
+                all.add(record, column);
+        }
     }
 
     std::string sql;
     std::vector<int> columns;
-    bool given = false;  // the database fills in a time
+    // Of this station: a server elsewhere can have another time, and would list an evening under the next day.
+    const std::string now = Moment::now().text();
 };
 
 void writeNew(Connection& connection, Record& record, const Insertion& insertion) {
@@ -63,11 +63,8 @@ void writeNew(Connection& connection, Record& record, const Insertion& insertion
     const std::int64_t rid = connection.lastId();
     const int counted = sql::countedColumn(record.table());
     if (counted >= 0) record.field(counted).write(Number(static_cast<long long>(rid)));
-    if (insertion.given) {
-        const auto stored = record.table().make();
-        rows::read(connection, *stored, rid);
-        copyFields(*stored, record);
-    }
+    for (const int column : insertion.columns)
+        if (lacksTime(record, column)) record.field(column).write(insertion.now);
     RecordAccess::written(record, rid, connection.transaction());
 }
 

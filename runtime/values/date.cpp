@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <ctime>
+
+#include "runtime/values/moment.h"
 
 namespace qv {
 namespace {
@@ -57,6 +60,22 @@ Time Time::now() {
     const std::tm parts = local(system_clock::to_time_t(now));
     const auto hundredth = duration_cast<milliseconds>(now.time_since_epoch()).count() % 1000 / 10;
     return Time(parts.tm_hour, parts.tm_min, std::min(parts.tm_sec, 59), static_cast<int>(hundredth));
+}
+
+Moment Moment::now() {
+    for (Date before = Date::today();;) {
+        const Time time = Time::now();
+        const Date after = Date::today();
+        if (after == before) return {after, time};
+        before = after;
+    }
+}
+
+std::string Moment::text() const {
+    char text[40];
+    std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", date.year(), date.month(), date.dayOfMonth(),
+                  time.hour(), time.minute(), time.second());
+    return text;
 }
 
 }  // namespace qv

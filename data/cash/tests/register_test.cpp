@@ -9,6 +9,7 @@
 #include "data/tables/secusuml.h"
 #include "runtime/store/view.h"
 #include "runtime/testing/scripted_user.h"
+#include "runtime/values/moment.h"
 #include "tests/support/interrupted.h"
 
 using namespace ui;
@@ -92,6 +93,16 @@ TEST_P(TillOn, OpensOnceAndFilesItsCountWhenItCloses) {
     EXPECT_EQ(events("ANA"), "APE CIE CIE APE ");
     EXPECT_EQ(events(odd), "APE ");
     EXPECT_EQ(rows<HCMDirectorio>(), 2);
+}
+
+TEST_P(TillOn, NotesTheTimeOfTheStationAndNotOfTheServer) {
+    if (GetParam() == qv::Dialect::mariadb) connection->execute("SET time_zone = '+11:00'");
+    const std::string before = qv::Moment::now().text();
+    ASSERT_TRUE(storeRegisterEvent("ANA", "APE"));
+    HCMDiagnosticos event;
+    ASSERT_TRUE(qv::last(event, HCMDiagnosticos::keydiag01));
+    EXPECT_GE(event.fechahora.str(), before);
+    EXPECT_LE(event.fechahora.str(), qv::Moment::now().text());
 }
 
 TEST_P(TillOn, StaysOpenWithItsCountWhenClosingFails) {
