@@ -22,6 +22,19 @@ std::int32_t raiseCounter(std::int32_t ParameML::* counter) {
     return par.*counter;
 }
 
+/** The numbers of the documents that the closings list, in the order of their entry. Manual invoices are not listed. */
+std::vector<qv::Number> numbersOfDay(const char* kind, const qv::Value& day, const std::string& station) {
+    CpdocuML cpd;
+    qv::View documents(cpd, CpdocuML::keycpd09);
+    documents.only(cpd.tiptran, kind).only(cpd.tipreg, docSide::customer).only(cpd.fecemis, day);
+    documents.need({cpd.control, cpd.numref, cpd.tipodoc});
+    std::vector<qv::Number> numbers;
+    while (documents.next())
+        if (!cpd.tipodoc && (station == allStations || stationOf(cpd.control.str()) == station))
+            numbers.push_back(qv::Value(cpd.numref).asNumber());
+    return numbers;
+}
+
 }  // namespace
 
 void closeDay(Launch& run, Closing kind) {
@@ -29,21 +42,12 @@ void closeDay(Launch& run, Closing kind) {
     const std::string station = qv::show(kind == Closing::partial ? typed.read().asNumber() : qv::Number(), "n02");
     typed.write(station);
 
-    CpdocuML cpd;
-    qv::View invoices(cpd, CpdocuML::keycpd09);
-    invoices.only(cpd.tiptran, docKind::invoice).only(cpd.tipreg, docSide::customer);
-    invoices.only(cpd.fecemis, run.value("FechaCierre").read()).need({cpd.control, cpd.numref});
-    int count = 0;
-    qv::Number first, last;
-    while (invoices.next()) {
-        if (station != allStations && stationOf(cpd.control.str()) != station) continue;
-        last = qv::Value(cpd.numref).asNumber();
-        if (!count++) first = last;
-    }
-    run.set("NroFacIni", first);
-    run.set("NroFacFin", last);
-    run.set("TotalFacJornada", count);
-    if (!first || !last || run.designs()) return;
+    const qv::Value day = run.value("FechaCierre").read();
+    const std::vector<qv::Number> invoices = numbersOfDay(docKind::invoice, day, station);
+    run.set("NroFacIni", invoices.empty() ? qv::Number() : invoices.front());
+    run.set("NroFacFin", invoices.empty() ? qv::Number() : invoices.back());
+    run.set("TotalFacJornada", static_cast<int>(invoices.size()));
+    if (run.designs() || (invoices.empty() && numbersOfDay(docKind::invoiceReturn, day, station).empty())) return;
     const auto counter = kind == Closing::partial ? &ParameML::nrociepar : &ParameML::nrociedef;
     run.record<ParameML>("PAR").*counter = raiseCounter(counter);
 }

@@ -337,6 +337,14 @@ TEST_P(ListRules, AClosingCountsItsStationAndRaisesOnlyItsCounter) {
     EXPECT_EQ(rows(head + "Fiscal_Parcial()", text, {"=05/06/2024\t1", "Aceptar"}), "01 7 7 1 1 0");
     EXPECT_EQ(rows(head + "Fiscal_Parcial()", text, {"=06/06/2024", "Aceptar"}), "00 0 0 0 1 0");
     EXPECT_EQ(rows(head + "Fiscal_Definitivo()", text, {"=05/06/2024", "Aceptar"}), "00 7 8 2 1 1");
+
+    // Heading, list and counter speak of the same documents: manual invoices are not listed, and returns are.
+    documentWith("FAC", "007001", {}, {{"TIPODOC", 1}});
+    EXPECT_EQ(rows(head + "Fiscal_Definitivo()", text, {"=05/06/2024", "Aceptar"}), "00 7 8 2 1 2");
+    documentWith("FAC", "007002", {}, {{"TIPODOC", 1}, {"FECEMIS", june5 + 2}});
+    EXPECT_EQ(rows(head + "Fiscal_Definitivo()", text, {"=07/06/2024", "Aceptar"}), "00 0 0 0 1 2");
+    documentWith("DEVxFAC", "000001", {}, {{"FECEMIS", june5 + 2}});
+    EXPECT_EQ(rows(head + "Fiscal_Definitivo()", text, {"=07/06/2024", "Aceptar"}), "00 0 0 0 1 3");
 }
 
 TEST_P(ListRules, StockMovementsFollowTheChoice) {
