@@ -9,6 +9,7 @@
 #include "data/cash/register_events.h"
 #include "data/company/session.h"
 #include "data/menu/registry.h"
+#include "runtime/windows/window.h"
 
 using namespace shop;
 using namespace shop::cash;
@@ -19,9 +20,17 @@ static bool openRegister() {
     return isUncounted(currentOpening(user)) || AperturarCerrarCaja(user, "APE");
 }
 
+/** The till closes the register by a command of its own. This is for those who invoice in the ordinary window. */
+static void closeRegister() {
+    const std::string user = glo->coduser.str();
+    if (!currentOpening(user).control) return ui::message(registerNotOpen);
+    if (AperturarCerrarCaja(user, "CIE")) ui::message("La caja está cerrada.", ui::Icon::info);
+}
+
 void VLMCAJA_INIT() {
     registerProcedure("DENOMINACION", Denominacion);
     registerProcedure("APERTURARCERRARCAJA", openRegister);
+    registerProcedure("CERRARCAJA", closeRegister);
     registerProcedure("CONTENIDOAPERTURACIERRECAJA", [] { return ContenidoAperturaCierreCaja(); });
     registerProcedure("APERTURASCIERRESCAJA", AperturasCierresCaja);
     registerProcedure("MOVIMIENTOSCAJATEMP", MovimientosCajaTemp);

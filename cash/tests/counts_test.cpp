@@ -246,6 +246,13 @@ TEST_P(CountsOn, ARegisterClosedDuringACountTakesNoLines) {
     EXPECT_EQ(content(), "");
 }
 
+TEST_P(CountsOn, TheRegisterIsClosedFromTheMenu) {
+    run("CERRARCAJA", [](User& u) { told(u, "No se ha realizado la apertura de caja con este usuario."); });
+    ASSERT_TRUE(runProcedure("APERTURARCERRARCAJA"));
+    run("CERRARCAJA", [](User& u) { told(u, "La caja está cerrada."); });
+    EXPECT_FALSE(isRegisterOpen(glo->coduser.str()));
+}
+
 TEST_P(CountsOn, OpeningsAreFilteredByAWholeDayAndShowTheirCount) {
     for (const char* moment :
          {"2020-03-04 23:59:59", "2020-03-05 00:00:00", "2020-03-05 23:59:59", "2020-03-06 00:00:00"}) {
@@ -256,7 +263,7 @@ TEST_P(CountsOn, OpeningsAreFilteredByAWholeDayAndShowTheirCount) {
         qv::insert(event);
     }
     EXPECT_EQ(storeOpeningCount(open(), morning), Counted::stored);
-    std::string today = all<RegisterEvent>().back().fechahora.str();  // by the clock of the database
+    std::string today = all<RegisterEvent>().back().fechahora.str();
     today = today.substr(8, 2) + "/" + today.substr(5, 2) + "/" + today.substr(0, 4);
     run("APERTURASCIERRESCAJA", [&](User& u) {
         const auto filter = [&](const std::string& day) {

@@ -184,16 +184,19 @@ TEST_F(MenuFor, RowsOfLibrariesStandAmongTheOthers) {
     EXPECT_FALSE(find(menuOf(sec, {}).bar, "Factura de &gimnasio"));
 }
 
-TEST_F(MenuFor, ACashierWithoutTheFilesCanOpenHerRegister) {
+TEST_F(MenuFor, ACashierWithoutTheFilesCanOpenAndCloseHerRegister) {
     host::Ini station = stationFile();
     for (const bool followsCash : {true, false}) {
         station.set("Sistemas", "CONTROLFLUJOEFECTIVO", followsCash ? "1" : "0");
         ASSERT_TRUE(station.save());
         SecUsuML sec = administrator();
-        EXPECT_EQ(offers(menuOf(sec, {}).bar, "APERTURARCERRARCAJA"), followsCash);
-        EXPECT_FALSE(offers(menuOf(sec, {}).tiles, "APERTURARCERRARCAJA"));
-        sec.solofac = true;
-        EXPECT_EQ(offers(menuOf(sec, {}).tiles, "APERTURARCERRARCAJA"), followsCash);
+        for (const char* procedure : {"APERTURARCERRARCAJA", "CERRARCAJA"}) {
+            sec.solofac = false;
+            EXPECT_EQ(offers(menuOf(sec, {}).bar, procedure), followsCash);
+            EXPECT_FALSE(offers(menuOf(sec, {}).tiles, procedure));
+            sec.solofac = true;
+            EXPECT_EQ(offers(menuOf(sec, {}).tiles, procedure), followsCash);
+        }
     }
 }
 
