@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/company/company_editing.h"
 #include "data/company/period.h"
 #include "data/products/function_keys.h"
@@ -17,17 +19,44 @@ ConfigFiscal fiscalPrinterRow() {
     return cfi;
 }
 
+/** The key of a document has room for two figures of its station, and the closings find the document by them. */
+bool isStationCode(std::string_view code) {
+    const auto figure = [](char c) { return c >= '0' && c <= '9'; };
+    return code.size() == 2 && std::ranges::all_of(code, figure) && code != "00";
+}
+
+void completeStationCode() {
+    if (dct->estacion.str().size() == 1) dct->estacion = "0" + dct->estacion.str();
+}
+
 void addStationPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Datos");
     w.group("Estación");
     w.field("Nombre empresa:", par.nombre);
-    w.field("Estación:", dct->estacion).tip("Indique un código que no use ninguna otra estación");
+    w.field("Estación:", dct->estacion)
+        .tip("Indique un número del 01 al 99 que no use ninguna otra estación")
+        .accepted(completeStationCode);
+    if (!dct->estacion.empty() && !isStationCode(dct->estacion.str()))
+        w.note("Los cierres y el resumen de impuestos no distinguen la estación «" + dct->estacion.str() +
+               "». Cambie su código por un número del 01 al 99.")
+            .tone(ui::Tone::warning);
     w.field("Sucursal:", dct->sucursal);
     w.check("¿ Imprime cheque al momento de facturar (cobro en cheque)?:", glo->chequefactura);
     w.group("Autorización fiscal");
     w.field("Nro. de autorización:", dct->nroautoriza);
     w.field("Fecha de autorización:", dct->fechaautoriza);
     w.field("Punto de emisión:", dct->nroptoemision);
+}
+
+/** `stored` is the code that the station has: it may stay, whatever it is. */
+bool ensureStationCode(SettingsWindow& w, const std::string& stored) {
+    completeStationCode();
+    if (dct->estacion == stored || isStationCode(dct->estacion.str())) return true;
+    return w.refuseAt(dct->estacion, dct->estacion == "00"
+                                         ? "«00» significa todas las estaciones en los cierres.|Indique un número del "
+                                           "01 al 99."
+                                         : "El código de la estación debe ser un número del 01 al 99.|Sus documentos "
+                                           "solo llevan dos cifras de él.");
 }
 
 bool ensureRequiredEntries(SettingsWindow& w, ParameML& par, ConfigFiscal& cfi) {
@@ -44,6 +73,7 @@ bool UpdateParaEstacion() {
     ParameML par = company();
     ConfigFiscal cfi = fiscalPrinterRow();
     SettingsWindow w("Formatos por tipo transacción", "UpdateParaEstacion");
+    const std::string storedCode = dct->estacion.str();  // read anew by the window
 
     w.arrowsMove();
     addStationPage(w, par);
@@ -57,7 +87,7 @@ bool UpdateParaEstacion() {
     w.tab("");
 
     w.save("&Aceptar", [&] {
-        if (!ensureRequiredEntries(w, par, cfi)) return false;
+        if (!ensureRequiredEntries(w, par, cfi) || !ensureStationCode(w, storedCode)) return false;
         par.feccierre = endOfMonth(par.feccierre);
         // A station without fiscal printer leaves alone the row that the others print with.
         if (!saveCompany(par, glo->impfiscal ? &cfi : nullptr)) return false;

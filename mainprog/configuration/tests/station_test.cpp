@@ -148,6 +148,34 @@ TEST_P(StationWindow, NothingHoldsUntilItIsAccepted) {
     EXPECT_TRUE(dct->usacaja) << "the user's right, not the file's key";
 }
 
+TEST_P(StationWindow, ACodeHasTwoFiguresUnlessItIsStoredAlready) {
+    setting("Estacion", "CAJA1", "Sistemas");
+    const auto hint =
+        "Los cierres y el resumen de impuestos no distinguen la estación «CAJA1». Cambie su código por un "
+        "número del 01 al 99.";
+    EXPECT_TRUE(use(UpdateParaEstacion, [&](User& u) {
+        EXPECT_TRUE(u.shows(hint));
+        u.click("Aceptar");
+    }));
+    EXPECT_EQ(stationKey("Estacion"), "CAJA1");
+    EXPECT_TRUE(use(UpdateParaEstacion, [](User& u) {
+        for (const char* wrong : {"CAJA2", "100", "A", "00", "0"}) {
+            enter(u, "Estación:", wrong);
+            u.click("Aceptar");
+            EXPECT_TRUE(has(u.message(), "número del 01 al 99")) << wrong;
+            u.answer("Aceptar");
+            EXPECT_EQ(u.focus(), "Estación:");
+        }
+        enter(u, "Estación:", "7");
+        u.click("Aceptar");
+    }));
+    EXPECT_EQ(stationKey("Estacion"), "07");
+    EXPECT_FALSE(use(UpdateParaEstacion, [&](User& u) {
+        EXPECT_FALSE(u.shows(hint));
+        u.click("Cancelar");
+    }));
+}
+
 TEST_P(StationWindow, TheSharedFiscalRowStaysAsItIs) {
     ConfigFiscal cfi = fiscalRow();
     cfi.modeloimpfiscal = 255;
