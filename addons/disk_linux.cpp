@@ -29,4 +29,19 @@ bool rename(const std::filesystem::path& from, const std::filesystem::path& to) 
     return true;
 }
 
+Lock::Lock(const std::filesystem::path& file, int milliseconds)
+    : file_(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+    constexpr int pause = 20;
+    for (; file_ >= 0 && !held_ && milliseconds >= 0; milliseconds -= pause) {
+        struct flock whole{};
+        whole.l_type = F_WRLCK;
+        held_ = fcntl(static_cast<int>(file_), F_OFD_SETLK, &whole) == 0;
+        if (!held_) usleep(pause * 1000);
+    }
+}
+
+Lock::~Lock() {
+    if (file_ >= 0) close(static_cast<int>(file_));
+}
+
 }  // namespace fiscal::disk

@@ -24,7 +24,7 @@ std::filesystem::path folder() {
 const struct {
     int family;
     std::unique_ptr<Driver> (*make)(const Printer&, const std::filesystem::path&);
-} FAMILIES[] = {{40, spoolFolder}, {255, simulatedPrinter}};
+} FAMILIES[] = {{spoolFamily, spoolFolder}, {255, simulatedPrinter}};
 
 std::unique_ptr<Driver> openDriver(const Printer& printer) {
     for (const auto& [family, make] : FAMILIES) {
@@ -54,7 +54,7 @@ const char* answer(const char* request, const char* failed, Work work) {
     std::string& text = answerOfThread();
     try {
         text = work(std::string_view(request ? request : ""));
-    } catch (const Failure& failure) {
+    } catch (const Doubt& doubt) { text = "2|00000000|" + answerField(doubt.what()); } catch (const Failure& failure) {
         text = failed + answerField(failure.what());  // its words are made for the cashier
     } catch (...) { text = failed + answerField("La solicitud no pudo completarse."); }
     return text.c_str();
@@ -63,13 +63,12 @@ const char* answer(const char* request, const char* failed, Work work) {
 long long printWhole(Driver& driver, const FiscalInvoice& invoice) {
     try {
         return driver.printInvoice(invoice);
-    } catch (...) {
+    } catch (const Failure& first) {  // this reason counts, whatever follows
         try {
             driver.cancel();
-        } catch (const std::exception&) {  // the next call closes it before anything else; the first reason counts
-        }
+        } catch (const std::exception&) { throw Doubt(first.what()); }  // the next call closes the receipt
         throw;
-    }
+    } catch (const std::exception&) { throw Doubt("La solicitud no pudo completarse."); }
 }
 
 Parts readLines(const std::string& name) {

@@ -14,6 +14,14 @@ constexpr char16_t SPECIAL[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 
                                 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,   0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
                                 0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
+constexpr std::string_view written = "%3D";  // a "=" within a key, such as that of a serial
+
+std::string replaced(std::string text, std::string_view from, std::string_view to) {
+    for (std::size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size())
+        text.replace(at, from.size(), to);
+    return text;
+}
+
 }  // namespace
 
 std::filesystem::path utf8Path(std::string_view name) { return std::u8string(name.begin(), name.end()); }
@@ -57,7 +65,7 @@ Values::Values(std::filesystem::path file) : file_(std::move(file)) {
     for (std::string line; std::getline(in, line);) {
         while (!line.empty() && (line.back() == '\r' || line.back() == ' ')) line.pop_back();
         if (const std::size_t at = line.find('='); at != std::string::npos)
-            values_[line.substr(0, at)] = line.substr(at + 1);
+            values_[replaced(line.substr(0, at), written, "=")] = line.substr(at + 1);
     }
 }
 
@@ -73,7 +81,7 @@ long long Values::number(const std::string& key, long long missing) const {
 
 void Values::save() const {
     std::string text;
-    for (const auto& [key, value] : values_) text += key + '=' + value + '\n';
+    for (const auto& [key, value] : values_) text += replaced(key, "=", written) + '=' + value + '\n';
     writeFile(file_, text);
 }
 

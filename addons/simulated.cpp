@@ -161,22 +161,27 @@ Parts bodyOf(const FiscalInvoice& invoice) {
 class SimulatedPrinter : public Driver {
   public:
     explicit SimulatedPrinter(const std::filesystem::path& folder)
-        : device_(folder), patience_(Values(folder / "KelbAdds.ini").number("Espera", 5000)) {}
+        : device_(folder),
+          serial_(Values(folder / "KelbAdds.ini").get("Serie", "SIM0000001")),
+          patience_(Values(folder / "KelbAdds.ini").number("Espera", 5000)) {}
 
     void open() override {
         if (!device_.isOn()) throw Failure("La impresora fiscal no responde. Revise que esté encendida y conectada.");
         if (ask(Command::state, counter(false)).ends_with(" ABIERTO")) cancel();
     }
 
-    Status status(bool returns) override { return {lastNumber(returns), "SIM0000001", "Impresora lista"}; }
+    Status status(bool returns) override { return {lastNumber(returns), serial_, "Impresora lista"}; }
 
     long long printInvoice(const FiscalInvoice& invoice) override {
+        const char* const series = counter(invoice.isReturn());
         const long long number = lastNumber(invoice.isReturn()) + 1;
         const Parts body = bodyOf(invoice);
         ask(Command::begin,
             "Cliente: " + invoice.name + "\nId. fiscal: " + invoice.taxId + "\nDocumento: " + invoice.number);
         for (const std::string& line : body) ask(Command::item, line);
-        ask(Command::close, counter(invoice.isReturn()));
+        const std::string closed = device_.ask(Command::close, series, patience_);
+        if (!isClear(closed)) throw Doubt(reasonOf(closed));
+        if (!closed.starts_with("OK")) throw Failure(reasonOf(closed));
         return number;
     }
 
@@ -193,12 +198,18 @@ class SimulatedPrinter : public Driver {
     std::string ask(Command command, const std::string& text) {
         const std::string answer = device_.ask(command, text, patience_);
         if (answer.starts_with("OK")) return answer;
-        if (answer.starts_with("ERROR ")) throw Failure(answer.substr(6));
-        if (answer.empty()) throw Failure("La impresora fiscal no contestó a tiempo.");
-        throw Failure("La impresora fiscal contestó algo que no se entiende.");
+        throw Failure(reasonOf(answer));
+    }
+
+    static bool isClear(const std::string& answer) { return answer.starts_with("OK") || answer.starts_with("ERROR "); }
+    static std::string reasonOf(const std::string& answer) {
+        if (answer.starts_with("ERROR ")) return answer.substr(6);
+        return answer.empty() ? "La impresora fiscal no contestó a tiempo."
+                              : "La impresora fiscal contestó algo que no se entiende.";
     }
 
     Device device_;
+    std::string serial_;
     long long patience_;  // milliseconds, for each step
 };
 

@@ -1,5 +1,6 @@
+#include <algorithm>
 #include <chrono>
-#include <fstream>
+#include <optional>
 
 #include "addons/disk.h"
 #include "addons/driver.h"
@@ -13,11 +14,15 @@ std::string withLineFeeds(std::string_view text) {
     return result;
 }
 
-/** Another program takes the files of a folder and prints them; numbers are counted here. */
+/**
+ * Another program takes the files of a folder and prints them. The receipts are numbered here, in one series for all tills
+ * that share the folder and have the same serial. Its last number lies in the folder; each till remembers the last one of
+ * its own, by which it knows after a crash whether its receipt went out.
+ */
 class SpoolFolder : public Driver {
   public:
     SpoolFolder(const Printer& printer, const std::filesystem::path& folder)
-        : serial_(printer.serial), key_("Carpeta." + printer.serial), memory_(folder / "KelbAdds.dat") {
+        : serial_(printer.serial), key_("Carpeta." + printer.serial), own_(folder / "KelbAdds.dat") {
         const std::filesystem::path usual("C:\\FISCAL\\PRINCIPAL\\");
         const std::string told = Values(folder / "KelbAdds.ini").get("Carpeta");
         if (!told.empty())
@@ -26,32 +31,45 @@ class SpoolFolder : public Driver {
             folder_ = usual;
     }
 
+    /** The other tills wait from here on, until this request is through. */
     void open() override {
+        constexpr int patience = 5000;  // milliseconds
         std::error_code error;
         if (folder_.empty())
             throw Failure("Falta indicar en KelbAdds.ini la carpeta de la impresora fiscal (Carpeta=...).");
         if (!std::filesystem::is_directory(folder_, error))
             throw Failure("No se encuentra la carpeta de la impresora fiscal \"" + utf8(folder_) +
                           "\". Créela o corrija KelbAdds.ini.");
+        turn_.emplace(folder_ / "KelbAdds.lock", patience);
+        if (!turn_->held())
+            throw Failure("No se puede usar la carpeta de la impresora fiscal \"" + utf8(folder_) +
+                          "\". Revise que permita escribir, e intente de nuevo.");
+        shared_.emplace(folder_ / "KelbAdds.numeros");
         settle();
+        if (shared_->number(serial_) < own_.number(key_)) count(own_.number(key_));
     }
 
-    Status status(bool) override { return {memory_.number(key_), serial_, "Carpeta lista"}; }
+    Status status(bool) override { return {own_.number(key_), serial_, "Carpeta lista"}; }
 
     long long printInvoice(const FiscalInvoice& invoice) override {
-        const long long number =
-            std::max(millionths(invoice.lastNumber) / 1'000'000, std::int64_t(memory_.number(key_))) + 1;
+        FiscalInvoice numbered = invoice;
+        const long long last =
+            std::max(millionths(invoice.lastNumber) / 1'000'000, std::int64_t(shared_->number(serial_)));
+        numbered.lastNumber = std::to_string(last);
         const std::filesystem::path file = fresh(invoice.isReturn() ? "DEVOLUCION" : "FACTURA");
         std::filesystem::path waiting = file;
         waiting += ".wait";
-        writeFile(waiting, withLineFeeds(write(invoice, Layout::A5)));
-        memory_.set(key_ + ".archivo", utf8(waiting));
-        memory_.set(key_ + ".numero", number);
-        memory_.save();
+        writeFile(waiting, withLineFeeds(write(numbered, Layout::A5)));
+        own_.set(key_ + ".archivo", utf8(waiting));
+        own_.set(key_ + ".numero", last + 1);
+        own_.save();
+        count(last + 1);
         if (!disk::rename(waiting, file))
             throw Failure("No se pudo entregar \"" + utf8(file) + "\" a la impresora fiscal. Revise su carpeta.");
-        settle();
-        return number;
+        try {
+            settle();
+        } catch (const std::exception& error) { throw Doubt(error.what()); }  // it is on its way to the printer
+        return last + 1;
     }
 
     void printLines(const Parts& lines) override {
@@ -64,13 +82,25 @@ class SpoolFolder : public Driver {
     void cancel() override { settle(); }
 
   private:
-    /** A receipt that no longer waits under its first name was handed over, and its number counts; also after a crash. */
+    /**
+     * A receipt that no longer waits under its first name was handed over, and its number counts; also after a crash. The
+     * number of another one is given again, unless a later one was given since.
+     */
     void settle() {
-        const std::string waiting = memory_.get(key_ + ".archivo");
+        const std::string waiting = own_.get(key_ + ".archivo");
         if (waiting.empty()) return;
-        if (!std::filesystem::remove(utf8Path(waiting))) memory_.set(key_, memory_.number(key_ + ".numero"));
-        memory_.set(key_ + ".archivo", "");
-        memory_.save();
+        const long long number = own_.number(key_ + ".numero");
+        if (!std::filesystem::remove(utf8Path(waiting)))
+            own_.set(key_, number);
+        else if (shared_->number(serial_) == number)
+            count(number - 1);
+        own_.set(key_ + ".archivo", "");
+        own_.save();
+    }
+
+    void count(long long number) {
+        shared_->set(serial_, number);
+        shared_->save();
     }
 
     std::filesystem::path fresh(const std::string& kind) const {
@@ -82,8 +112,10 @@ class SpoolFolder : public Driver {
     }
 
     std::string serial_, key_;
-    Values memory_;
+    Values own_;
     std::filesystem::path folder_;
+    std::optional<disk::Lock> turn_;
+    std::optional<Values> shared_;  // by serial
 };
 
 }  // namespace

@@ -14,6 +14,8 @@ struct Failure : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+inline constexpr int spoolFamily = 40;  // a folder from which another program prints
+
 using Parts = std::vector<std::string>;  // of one field
 
 /** The first line of every request: the station's printer. */

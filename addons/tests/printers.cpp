@@ -33,19 +33,22 @@ class Printers : public testing::Test {
         return text.str();
     }
 
+    /** Without the count of the tills and its lock, which are no receipts. */
     std::vector<std::string> queue() const {
         std::vector<std::string> names;
         for (const auto& file : fs::directory_iterator(folder / "cola"))
-            names.push_back(file.path().filename().string());
+            if (file.path().stem() != "KelbAdds") names.push_back(file.path().filename().string());
         std::sort(names.begin(), names.end());
         return names;
     }
 
-    static Printer printer(const std::string& family, const std::string& command = "", const std::string& extra = "") {
-        return {"40", "1", "9600", "0", "1", "8", "S1", command, family, "58", extra};
+    std::string serial = "S1";
+
+    Printer printer(const std::string& family, const std::string& command = "", const std::string& extra = "") const {
+        return {"40", "1", "9600", "0", "1", "8", serial, command, family, "58", extra};
     }
 
-    static std::string sell(const std::string& family, const std::string& sign = "1", const std::string& last = "0") {
+    std::string sell(const std::string& family, const std::string& sign = "1", const std::string& last = "0") const {
         FiscalInvoice invoice;
         invoice.printer = printer(family);
         invoice.sign = sign;
@@ -55,7 +58,7 @@ class Printers : public testing::Test {
         return _IfImprimirFactura(write(invoice, Layout::A5).c_str());
     }
 
-    static std::string status(const std::string& family, const std::string& sign = "1") {
+    std::string status(const std::string& family, const std::string& sign = "1") const {
         return _IfStatusFiscal(write(printer(family, "S1", sign), true).c_str());
     }
 
@@ -84,7 +87,7 @@ TEST_F(Printers, EveryFaultIsToldAndLeavesNoReceiptOpen) {
         {"se detiene", "0|00000000|La impresora fiscal se detuvo.", 0},
         {"muda", "0|00000000|La impresora fiscal no contest\xF3 a tiempo.", 0},
         {"lenta", "1|00000001|Comprobante impreso", 1},
-        {"pierde respuesta", "0|00000000|La impresora fiscal no contest\xF3 a tiempo.", 1},
+        {"pierde respuesta", "2|00000000|La impresora fiscal no contest\xF3 a tiempo.", 1},
         {"disparates", "0|00000000|La impresora fiscal contest\xF3 algo que no se entiende.", 0},
     };
     for (const auto& [fault, answer, issued] : cases) {
@@ -145,6 +148,30 @@ TEST_F(Printers, SpoolKnowsAfterACrashWhetherTheReceiptWentOut) {
         EXPECT_EQ(status("40").substr(0, 10), handedOver ? "1|00000008" : "1|00000007");
         EXPECT_TRUE(queue().empty());
     }
+}
+
+TEST_F(Printers, TillsThatShareASpoolFolderNumberInOneSeriesAndKnowTheirOwnReceipts) {
+    const auto at = [&](const std::string& till) {
+        fs::create_directories(folder / till);
+        std::ofstream(folder / till / "KelbAdds.ini") << "Carpeta=" + (folder / "cola").string() + "\n";
+        _IfCarpeta((folder / till).string().c_str());
+    };
+    serial = "A=1";
+    at("1");
+    EXPECT_EQ(sell("40", "1", "41").substr(0, 10), "1|00000042");
+    at("2");
+    EXPECT_EQ(status("40").substr(0, 10), "1|00000000") << "it has printed none";
+    EXPECT_EQ(sell("40").substr(0, 10), "1|00000043");
+    serial = "B";
+    EXPECT_EQ(sell("40").substr(0, 10), "1|00000001") << "another serial, another series";
+    serial = "A=1";
+    at("1");
+    EXPECT_EQ(status("40").substr(0, 10), "1|00000042");
+    EXPECT_EQ(sell("40", "-1").substr(0, 10), "1|00000044");
+    EXPECT_EQ(status("40").substr(0, 10), "1|00000044");
+    const std::vector<std::string> files = queue();
+    ASSERT_EQ(files.size(), 4u);
+    EXPECT_NE(read(folder / "cola" / files[0]).find("\r\n43|"), std::string::npos) << "the number before its own";
 }
 
 TEST_F(Printers, WhatCannotBeDoneIsAnAnswer) {

@@ -59,6 +59,7 @@ FiscalPrinterPage::FiscalPrinterPage(SettingsWindow& w, ConfigFiscal& cfi)
     : w_(w), cfi_(cfi), storedModel_(cfi.modeloimpfiscal) {
     keys_.bind("Sistemas", "NumItems", itemDigits_);
     keys_.bind("Sistemas", "NumTotales", totalDigits_);
+    keys_.bind("Sistemas", "SerialFiscal", serial_);
     spoolFolder_ = storedSpoolFolder_ = host::Ini(driverSettings()).get("", "Carpeta");
     describeModel();
 
@@ -81,6 +82,11 @@ void FiscalPrinterPage::addModel() {
         if (!describeModel() && !chooseModel()) w_.focus(model);
     });
     w_.text("", modelName_).beside().size(360).showIf(usesFiscalPrinter);
+    w_.field("Serial:", serial_)
+        .size(170)
+        .tip("De la impresora de esta estación. Vacío: el que ella misma indique" +
+             (cfi_.serialimp.empty() ? "" : ", o " + std::string(qv::clip(cfi_.serialimp.str()))))
+        .showIf(usesFiscalPrinter);
     w_.folder("Carpeta:", spoolFolder_).tip("De esta carpeta imprime el programa de la impresora").showIf([this] {
         return usesFiscalPrinter() && cfi_.modeloimpfiscal == spoolModel;
     });
@@ -118,7 +124,6 @@ void FiscalPrinterPage::addPort() {
     drop("Paridad:", cfi_.paridad, {"None", "Odd", "Even"});
     drop("Bits de parada:", cfi_.bitsparada, {"None", "Half", "Two"});
     drop("Bits de datos:", cfi_.bitsdatos, {"5", "6", "7", "8"});
-    w_.field("Serial:", cfi_.serialimp).size(width).showIf(usesFiscalPrinter);
     w_.field("Bits de la gaveta:", cfi_.bitsgaveta, "n_2").showIf(usesFiscalPrinter);
     w_.field("Apertura de la gaveta:", cfi_.strgaveta).size(width).showIf(usesFiscalPrinter);
 }

@@ -29,6 +29,7 @@ class FiscalPrinterPage {
     ConfigFiscal& cfi_;
     const std::uint8_t storedModel_;
     qv::Text<60> modelName_;
+    qv::Text<19> serial_;  // of the station's own printer
     std::string spoolFolder_, storedSpoolFolder_;
     qv::Decimal<1, 4> itemDigits_, totalDigits_;
     FileKeys keys_;

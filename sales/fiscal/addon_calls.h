@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,6 +34,8 @@ class Caller {
 
     virtual ~Caller() = default;
     virtual void doing(std::string_view /*notice*/) {}
+    /** Asks the cashier a question that he may leave open. Nobody answers where there is no cashier. */
+    virtual std::optional<bool> askCashier(const std::string& /*question*/) { return std::nullopt; }
     Answer ask(Function function, const std::string& request);
 
   protected:

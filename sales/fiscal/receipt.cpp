@@ -1,6 +1,8 @@
 #include "sales/fiscal/receipt.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
 
 #include "addons/kelbadds.h"
 #include "addons/request/request.h"
@@ -28,20 +30,28 @@ ConfigFiscal settings() {
     return cfi;
 }
 
+/** Entered at this station, for its own printer. The shared settings have one for all of them. */
+std::string serialOfStation() {
+    return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "SerialFiscal")));
+}
+
 fiscal::Printer printerOf(const ConfigFiscal& cfi, std::string command, std::string extra = {}) {
     const auto text = [](int number) { return std::to_string(number); };
+    const std::string own = serialOfStation();
     return {.columns = text(cfi.nrocolumnas),
             .port = text(cfi.puertoserial),
             .speed = text(cfi.baudios),
             .parity = text(cfi.paridad),
             .stopBits = text(cfi.bitsparada),
             .dataBits = text(cfi.bitsdatos),
-            .serial = clipped(cfi.serialimp),
+            .serial = own.empty() ? clipped(cfi.serialimp) : own,
             .command = std::move(command),
             .family = text(cfi.modeloimpfiscal),
             .country = clipped(dct->paislicencia),
             .extra = std::move(extra)};
 }
+
+constexpr const char* notPrinted = "0";  // begins the answer when there is no doubt that no receipt came out
 
 /** The number in a printer's answer, or the reason in its last field. */
 Issued answered(const Answer& answer) {
@@ -174,20 +184,30 @@ std::string requestOf(const IssuedDocument& sold, const ConfigFiscal& cfi, std::
 
 // Its number
 
-Issued lastNumber(const ConfigFiscal& cfi, bool returns, Caller& caller) {
+/** The last receipt that this till got from its printer. */
+struct LastReceipt {
+    Issued issued;
+    std::string printer;  // by the serial that it answers, else by that of the station
+    std::string serial;   // that the documents of this printer get
+};
+
+LastReceipt lastReceipt(const ConfigFiscal& cfi, bool returns, Caller& caller) {
     static constexpr int byCommand[] = {0, 6, 7, 8, 11, 16, 17};
     const char* const command = std::ranges::count(byCommand, cfi.modeloimpfiscal) ? "S1" : "";
-    return answered(caller.ask(_IfStatusFiscal, write(printerOf(cfi, command, returns ? "-1" : "1"), true)));
+    const Answer answer = caller.ask(_IfStatusFiscal, write(printerOf(cfi, command, returns ? "-1" : "1"), true));
+    const std::string told = answer.code() == 1 ? answer.field(2) : "", entered = serialOfStation();
+    const std::string ofStation = entered.empty() ? clipped(cfi.serialimp) : entered;
+    return {answered(answer), told.empty() ? ofStation : told, entered.empty() && !told.empty() ? told : ofStation};
 }
 
-void store(const std::string& control, std::int32_t number) {
+void store(const std::string& control, std::int32_t number, const std::string& serial) {
     qv::inTransaction([&] {
         ConfigFiscal cfi = settings();
         if (cfi.modeloimpfiscal) {
             CpdocuML cpd = headerOf(control);
             cpd.com_fiscal = number;
             cpd.modeloimp = std::to_string(cfi.modeloimpfiscal);
-            cpd.serialimp = cfi.serialimp;
+            cpd.serialimp = qv::first(serial, 19);
             cpd.com_fiscal_z = 0;
             qv::update(cpd);
         }
@@ -197,20 +217,46 @@ void store(const std::string& control, std::int32_t number) {
     pending::unmark(control);
 }
 
-/** Finds out whether a receipt that got no answer was printed. Nothing else is printed before that is known. */
-Issued settle(const ConfigFiscal& cfi, Caller& caller) {
+void dropDoubt(PorEmitir& pem) {
+    pem.numero = 0;
+    qv::update(pem);
+}
+
+/** Another printer has taken the place of the one that was asked for this receipt: only the cashier can know. */
+void askWhetherPrinted(PorEmitir& pem, const CpdocuML& cpd, Caller& caller) {
+    const std::string document = cpd.tiptran == docKind::invoice ? "la factura " : "la devolución ";
+    const std::optional<bool> printed =
+        caller.askCashier("Ahora contesta otra impresora fiscal.|¿Salió de la anterior el recibo de " + document +
+                          clipped(cpd.numref) + ", con el número " + qv::show(pem.numero, "n08") + "?");
+    if (!printed) return;
+    if (*printed)
+        store(pem.control, pem.numero, clipped(pem.serial));
+    else
+        dropDoubt(pem);
+}
+
+/**
+ * Finds out whether a receipt that got no answer was printed. Nothing else is printed by the same printer before that is
+ * known. With another one the till sells on: the cashier is asked once, and again when `wanted` itself is to be issued.
+ */
+Issued settle(const ConfigFiscal& cfi, Caller& caller, std::string_view wanted = "") {
+    static std::set<std::string, std::less<>> asked;
     for (PorEmitir& pem : pending::marks()) {
         CpdocuML cpd;
         cpd.control = pem.control;
         if (!pem.numero || !qv::get(cpd)) continue;
-        const Issued last = lastNumber(cfi, cpd.tiptran != docKind::invoice, caller);
-        if (!last) return last;
-        if (last.number >= pem.numero) {
-            store(pem.control, pem.numero);
-        } else {
-            pem.numero = 0;
-            qv::update(pem);
+        const LastReceipt last = lastReceipt(cfi, cpd.tiptran != docKind::invoice, caller);
+        if (!last.issued) return last.issued;
+        if (!pem.equipo.empty() && pem.equipo != last.printer) {
+            if (asked.insert(pem.control.str()).second || pem.control == wanted) askWhetherPrinted(pem, cpd, caller);
+            continue;
         }
+        // Tills that share a folder share its numbers, so there the receipt can have got a later one than it expected.
+        if (last.issued.number >= pem.numero)
+            store(pem.control, cfi.modeloimpfiscal == fiscal::spoolFamily ? last.issued.number : pem.numero,
+                  pem.equipo.empty() ? last.serial : clipped(pem.serial));
+        else
+            dropDoubt(pem);
     }
     return {};
 }
@@ -220,7 +266,7 @@ Issued settle(const ConfigFiscal& cfi, Caller& caller) {
 Issued checkPrinter(bool returns, Caller& caller) {
     const ConfigFiscal cfi = settings();
     if (Issued settled = settle(cfi, caller); !settled) return settled;
-    const Issued last = lastNumber(cfi, returns, caller);
+    const Issued last = lastReceipt(cfi, returns, caller).issued;
     if (last) dct->ultimocontrolfiscal = last.number;
     return last;
 }
@@ -228,17 +274,27 @@ Issued checkPrinter(bool returns, Caller& caller) {
 Issued issueReceipt(const std::string& control, const SaleSwitches& window, Caller& caller) {
     caller.doing("Un momento por favor imprimiendo factura...");
     const IssuedDocument sold(control);
-    const Issued last = checkPrinter(sold.isReturn(), caller);
-    if (!last) return last;
+    const ConfigFiscal cfi = settings();
+    if (Issued settled = settle(cfi, caller, control); !settled) return settled;
+    const LastReceipt last = lastReceipt(cfi, sold.isReturn(), caller);
+    if (!last.issued) return last.issued;
+    dct->ultimocontrolfiscal = last.issued.number;
     if (const std::int32_t number = headerOf(control).com_fiscal) return {number};
 
     PorEmitir pem = pending::markOf(control);
-    const std::string request = requestOf(sold, settings(), last.number, pem.puntos, window);
-    pem.numero = last.number + 1;
+    if (pem.numero) return {.refused = "Falta saber si su recibo salió de la impresora anterior."};
+    const std::string request = requestOf(sold, cfi, last.issued.number, pem.puntos, window);
+    pem.numero = last.issued.number + 1;
+    pem.equipo = qv::first(last.printer, 19);
+    pem.serial = qv::first(last.serial, 19);
     qv::update(pem);
-    const Issued printed = answered(caller.ask(_IfImprimirFactura, request));
-    if (!printed) return printed;
-    store(control, printed.number);
+    const Answer answer = caller.ask(_IfImprimirFactura, request);
+    const Issued printed = answered(answer);
+    if (!printed) {
+        if (answer.field(0) == notPrinted) dropDoubt(pem);
+        return printed;
+    }
+    store(control, printed.number, last.serial);
     dct->ultimocontrolfiscal = printed.number;
     return printed;
 }

@@ -29,6 +29,13 @@ class Waiting : public Caller {
             wait_.emplace(notice_, detail_);
     }
 
+    std::optional<bool> askCashier(const std::string& question) override {
+        wait_.reset();
+        const int answer = choose(question, "&Sí|&No|No lo &sé");
+        if (answer == 1 || answer == 2) return answer == 1;
+        return std::nullopt;
+    }
+
   private:
     static constexpr int fewCalls = 10;  // only a search through a whole range of numbers takes more
 

@@ -6,6 +6,7 @@
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/receipt.h"
 #include "tests/support/till.h"
+#include "tests/system/system.h"
 
 namespace shop::sales {
 
@@ -17,8 +18,13 @@ struct Listener : Caller {
         last = host::toUtf8(request);
         return Caller::call(function, request);
     }
+    std::optional<bool> askCashier(const std::string& question) override {
+        asked = question;
+        return cameOut;
+    }
     std::string line(std::size_t at) const { return fiscal::split(last, '\r').at(at); }
-    std::string last;
+    std::string last, asked;
+    std::optional<bool> cameOut;  // what the cashier knows of a receipt of the printer before
 };
 
 class Receipts : public FiscalTill {
@@ -225,7 +231,7 @@ TEST_P(Receipts, AReturnOfAnInvoiceNamesItsReceipt) {
     cpd.controldev = invoice;
     qv::update(cpd);
     ASSERT_TRUE(issueReceipt(cpd.control, switchesOf(SaleVariant::returns), printer));
-    EXPECT_TRUE(has(printer.line(2), "|ODC: |1||" + std::to_string(rules().date.day) + "|"));
+    EXPECT_TRUE(has(printer.line(2), "|ODC: |1|SIM0000001|" + std::to_string(rules().date.day) + "|"));
 }
 
 TEST_P(Receipts, ALostAnswerIsFoundBeforeAnythingElseIsPrinted) {
@@ -241,6 +247,83 @@ TEST_P(Receipts, ALostAnswerIsFoundBeforeAnythingElseIsPrinted) {
     EXPECT_EQ(issue(stopped).number, 3);
     EXPECT_EQ(issue(lost).number, 1);
     EXPECT_TRUE(pending::marks().empty());
+}
+
+TEST_P(Receipts, WhetherAPrinterThatWasReplacedHadPrintedIsAskedOfTheCashier) {
+    const auto connect = [](const std::string& serial, int last, const std::string& fault = "") {
+        std::ofstream(file("KelbAdds.ini")) << "Espera=30\nDemora=1\nFalla=" << fault << "\nSerie=" << serial << '\n';
+        std::ofstream(file("ImpresoraSimulada.dat")) << "FACTURA=" << last << '\n';
+    };
+    const std::string printed = sell(), lost = sell(), refused = sell();
+    connect("OLD", 7, "pierde respuesta");
+    EXPECT_FALSE(issue(printed));
+    connect("SPARE", 500);
+    EXPECT_EQ(issue(sell()).number, 501) << "the till sells on";
+    EXPECT_TRUE(has(printer.asked, "el recibo de la factura 000100, con el número 00000008"));
+    printer.asked = "";
+    EXPECT_EQ(issue(sell()).number, 502);
+    EXPECT_EQ(printer.asked, "") << "it was asked once";
+    EXPECT_TRUE(has(issue(printed).refused, "Falta saber"));
+    printer.cameOut = true;
+    EXPECT_EQ(issue(printed).number, 8);
+    EXPECT_EQ(headerOf(printed).serialimp, "OLD");
+
+    connect("SPARE", 502, "pierde respuesta");
+    EXPECT_FALSE(issue(lost));
+    connect("OLD", 8);
+    printer.cameOut = false;
+    EXPECT_EQ(issue(lost).number, 9);
+    EXPECT_EQ(headerOf(lost).serialimp, "OLD");
+
+    connect("OLD", 9, "sin papel");
+    EXPECT_FALSE(issue(refused));
+    connect("SPARE", 600);
+    printer.asked = "";
+    EXPECT_EQ(issue(refused).number, 601);
+    EXPECT_EQ(printer.asked, "") << "after a clear refusal there is no doubt";
+}
+
+TEST_P(Receipts, TheSerialIsThatOfTheStationElseOfThePrinterElseTheSharedOne) {
+    ConfigFiscal cfi;
+    cfi.codigo = "1";
+    ASSERT_TRUE(qv::get(cfi));
+    cfi.serialimp = "SHARED";
+    qv::update(cfi);
+    const auto serial = [&] {
+        const std::string control = sell();
+        EXPECT_TRUE(issue(control));
+        return headerOf(control).serialimp.str();
+    };
+    EXPECT_EQ(serial(), "SIM0000001");
+    setting("SerialFiscal", "TILL 2", "Sistemas");
+    EXPECT_EQ(serial(), "TILL 2");
+    setting("SerialFiscal", "", "Sistemas");
+    std::ofstream(file("KelbAdds.ini")) << "Serie=\n";
+    EXPECT_EQ(serial(), "SHARED");
+}
+
+TEST_P(Receipts, TwoTillsWithOneSpoolFolderNeverTakeEachOthersReceiptForTheirOwn) {
+    ConfigFiscal cfi;
+    cfi.codigo = "1";
+    ASSERT_TRUE(qv::get(cfi));
+    cfi.modeloimpfiscal = 40, cfi.serialimp = "S1";
+    qv::update(cfi);
+    const tests::Folder queue;
+    std::ofstream(file("KelbAdds.ini")) << "Carpeta=" << host::fromPath(queue.path) << '\n';
+    EXPECT_EQ(issue(sell()).number, 1);
+    /** What lies on the disk after this till died while it issued a receipt that it expected to get this number. */
+    const auto die = [&](const std::string& control, int expected, int lastOwn, int lastOfAll) {
+        PorEmitir pem = pending::markOf(control);
+        pem.numero = expected, pem.equipo = pem.serial = "S1";
+        qv::update(pem);
+        std::ofstream(file("KelbAdds.dat")) << "Carpeta.S1=" << lastOwn << '\n';
+        std::ofstream(queue.path / "KelbAdds.numeros") << "S1=" << lastOfAll << '\n';
+    };
+    const std::string waiting = sell(), out = sell();
+    die(waiting, 2, 1, 5);
+    EXPECT_EQ(issue(waiting).number, 6) << "the other till has printed since, this one has not";
+    die(out, 7, 9, 12);
+    EXPECT_EQ(issue(out).number, 9) << "it was handed over, after two of the other till";
 }
 
 TEST_P(Receipts, MarksOfWhatWasNeverSoldGo) {

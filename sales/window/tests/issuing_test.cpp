@@ -202,7 +202,7 @@ TEST_P(IssuingSales, ASpoolFolderThatIsGoneIsNamedAndGetsTheReceiptLater) {
         leave(u);
     });
     EXPECT_EQ(lastInvoice().com_fiscal, 1);
-    EXPECT_EQ(std::filesystem::remove_all(spool), 2u) << "the folder and one receipt";
+    EXPECT_EQ(std::filesystem::remove_all(spool), 4u) << "the folder, one receipt, the count of all tills and its lock";
 }
 
 TEST_P(IssuingSales, EachFaultOfTheServiceEndsInAMessageASavedSaleAndOneInvoice) {
