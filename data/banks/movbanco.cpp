@@ -2,6 +2,7 @@
 #include "data/banks/movements.h"
 #include "data/company/numbers.h"
 #include "data/company/period.h"
+#include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "data/money.h"
@@ -143,7 +144,10 @@ Movement::Movement(Request request, Movbanco& mov, const Use& use, StoreBankMove
     if (new_) {
         if (mov.control.empty()) mov.control = GETNUMCONTROL();
         if (mov.tiporef.empty()) mov.tiporef = "CH";
-        if (!mov.fecha) mov.fecha = dct->fechaproceso;
+        if (!mov.fecha) {
+            offerNewDay();
+            mov.fecha = dct->fechaproceso;
+        }
         if (!mov.fechalib) mov.fechalib = mov.fecha;
         mov.autman = !use.filledIn;
     } else {

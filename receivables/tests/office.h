@@ -20,7 +20,7 @@ class Office : public Till {
   public:
     Office() {
         dct->actfaccxc = dct->actndcxc = dct->actpagcxc = dct->actnccxc = dct->actgircxc = dct->actimpcxc = true;
-        dct->modificavctocxc = dct->modifdescxc = dct->usacaja = true;
+        dct->modificavctocxc = dct->modifdescxc = dct->modiffec = dct->usacaja = true;
         dct->valcobrador = "V1";
         dct->porretimpcli = 75;
         glo->imppor = 16;

@@ -5,6 +5,7 @@
 #include "data/tables/zonas.h"
 #include "receivables/tests/office.h"
 #include "receivables/windows/procedures.h"
+#include "runtime/values/picture.h"
 #include "tests/system/service.h"
 
 using namespace ui;
@@ -200,6 +201,53 @@ TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
     EXPECT_EQ(note.baseimponibleiva.text() + " " + note.montoimp.text() + " " + note.porimp.text() + " " +
                   note.totalexentas.text(),
               "25.00 4.00 16.00 29.00");
+}
+
+TEST_P(Clerk, ADateIsTheProcessingDateUnlessAnotherOneIsMeant) {
+    invoice(1);
+    const auto advance = [](User& u, const char* date) {
+        u.press(key::Alt + 'N');
+        u.press(key::Esc);
+        u.answer("Sí");
+        u.type("\n");
+        u.answer("Aceptar");
+        u.type("40\n");
+        goTo(u, "Descripción:");
+        u.type("Anticipo");
+        u.click("Emisión:");
+        const bool open = u.focus() == "Emisión:";
+        if (open) u.type(date);
+        u.click("Aceptar");
+        return open;
+    };
+    inAccount([&](User& u) {
+        EXPECT_TRUE(advance(u, "01/01/2062"));
+        told(u, "La fecha 01/01/2062 es posterior a hoy.|¿Desea registrarla de todas formas?", "No");
+        EXPECT_EQ(u.focus(), "Emisión:");
+        u.type("11/03/2026");
+        u.click("Aceptar");
+    });
+    dct->modiffec = false;
+    inAccount([&](User& u) {
+        EXPECT_FALSE(advance(u, ""));
+        u.press(key::Alt + 'D');
+        u.click("Fecha Emis/exped.:");
+        EXPECT_NE(u.focus(), "Fecha Emis/exped.:");
+        u.press(key::Alt + 'F');
+        u.type("A-7\n\nEn papel\n01/02/2026");  // an invoice has the date of its paper
+        goTo(u, "Monto:");
+        u.type("100");
+        setCompany([](ParameML& par) { par.feccierre = qv::Date(2026, 2, 28); });
+        u.click("Aceptar");
+        told(u,
+             "La fecha 01/02/2026 no está dentro del periodo actual, del 01/03/2026 al 31/03/2026.|¿Desea "
+             "registrarla de todas formas?",
+             "Sí");
+    });
+    std::string days;
+    for (const auto& [kind, number] : {std::pair("N/CxP/A", "000020"), {"N/CxP/A", "000021"}, {"FAC", "A-7"}})
+        days += qv::show(rowOf(kind, number).fecemis, "d06") + " ";
+    EXPECT_EQ(days, "11/03/2026 10/03/2026 01/02/2026 ");
 }
 
 TEST_P(Clerk, AVisitToTheAmountKeepsATypedVatAndItsRateTogether) {

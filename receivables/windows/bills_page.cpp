@@ -1,4 +1,3 @@
-#include "data/company/session.h"
 #include "receivables/rules/bills.h"
 #include "receivables/windows/account_window.h"
 #include "reports/reports.h"
@@ -48,6 +47,10 @@ BillsPage::BillsPage(AccountWindow& account) : window_(account), w_(account.w) {
     for (const int on : {key::Enter, key::Tab}) print.on(on, [this, &accept] { w_.focus(accept); });
     onBack(accept, [this, &print] { w_.focus(print); });
     window_.command("&Cancelar", [this] { window_.askCustomer(); }).icon("x");
+    bills_.firstField().accepted([this] {
+        bills_.proposed.fecha = bills_.plan.fecha =
+            dateOfNextDocument();  // the page can have stood open since yesterday
+    });
     bills_.leave = [this] { window_.showMovements(); };
     bills_.amountAccepted = [this] { warnAboveLimit(); };
 }
@@ -58,7 +61,7 @@ void BillsPage::enter() {
     ven.codven = window_.customer.codven;
     qv::getOrClear(ven);
     bills_.proposed.vendedor = ven.codven;
-    bills_.proposed.fecha = dct->fechaproceso;
+    bills_.proposed.fecha = dateOfNextDocument();
     bills_.startAgain();
     attempt_ = {};
     print_ = 0;
@@ -71,7 +74,7 @@ void BillsPage::warnAboveLimit() const {
 }
 
 void BillsPage::issue() {
-    if (!bills_.ensureComplete()) return;
+    if (!bills_.ensureComplete() || !confirmDate(w_, bills_.issuedField(), bills_.plan.fecha)) return;
     w_.focus(bills_.collectorField());
     if (!ask("Desea actualizar la información existente.")) return;
     const Saved saved = saveAndTell([this] { return issueBills(window_.customer.codigo.str(), bills_.plan, attempt_); },

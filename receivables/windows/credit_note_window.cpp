@@ -58,7 +58,7 @@ bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> doc
     terms.addClassifier("Clasificador:");
     terms.addDate(note.documents);
     const auto save = [&] {
-        if (!fields.passes(checkCreditNote(note))) return;
+        if (!fields.passes(checkCreditNote(note)) || !terms.confirmDate()) return;
         saved = saveAndTell([&] { return saveCreditNote(note, attempt); });
         if (saved || saved.outdated) w.close();
     };

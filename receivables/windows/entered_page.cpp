@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "data/company/numbers.h"
+#include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "receivables/rules/entered_document.h"
@@ -35,6 +36,7 @@ class EnteredPage : public AccountPage {
     Control& after(EnteredDocument::Need need, Control& field);
     bool meets(EnteredDocument::Need need) { return fields_.passes(document_.check(need)); }
     bool isInvoice() const { return document_.kind == EnteredDocument::invoice; }
+    void followDay();
     void save();
 
     AccountWindow& window_;
@@ -47,7 +49,7 @@ class EnteredPage : public AccountPage {
     std::int32_t comingNumber_ = 0;
     std::uint8_t copies_ = 0;
     Money balance_;
-    Control* first_ = nullptr;
+    Control *first_ = nullptr, *issued_ = nullptr;
 
     void compute() override { balance_ = document_.balance(); }
 };
@@ -83,6 +85,7 @@ Control& EnteredPage::after(EnteredDocument::Need need, Control& field) {
 void EnteredPage::addInvoiceHead() {
     first_ = &fields_.add(w_.entry("Nro. Factura:", document_.number).size(170).required());
     first_->accepted([this] {
+        followDay();
         const qv::Verdict verdict = checkInvoiceNumber(document_.customer.codigo.str(), document_.number.str());
         if (verdict.refused()) w_.refuse(*first_, verdict.why());
     });
@@ -94,13 +97,15 @@ void EnteredPage::addInvoiceHead() {
 void EnteredPage::addDebitNoteHead() {
     w_.text("Número N/D:", comingNumber_, "n06").size(60);
     first_ = &fields_.add(w_.entry("Detalle:", document_.description).size(200).wide().required());
-    onBack(*first_, [] {});
+    onBack(first_->accepted([this] { followDay(); }), [] {});
     after(needsDescription, w_.entry(" ", document_.description2).size(200).wide());
 }
 
 void EnteredPage::addDates() {
     const auto countDays = [this] { document_.due = document_.issued + document_.days; };
-    after(needsDescription, w_.entry("Fecha Emis/exped.:", document_.issued, "d06b").required()).accepted(countDays);
+    issued_ = &after(needsDescription, w_.entry("Fecha Emis/exped.:", document_.issued, "d06b").required());
+    issued_->accepted(countDays);
+    if (!isInvoice()) onlyIfMayDate(*issued_);  // an invoice has the date of its paper
     after(needsDate, w_.entry("Días:", document_.days, "n3")).accepted(countDays);
     after(needsDate, w_.entry("F.Vencimiento:", document_.due, "d06b")).accepted([this] {
         document_.days = document_.due ? std::abs(document_.due - document_.issued) : 0;
@@ -179,6 +184,7 @@ void EnteredPage::addCommands() {
 
 void EnteredPage::enter() {
     w_.focus(*first_);
+    offerNewDay();
     document_.begin(window_.customer);
     attempt_ = {};
     copies_ = glo->copias;
@@ -187,7 +193,16 @@ void EnteredPage::enter() {
     if (!isInvoice()) comingNumber_ = window_.comingNumberOrClose(document_.counter()).value_or(0);
 }
 
+/** The page can have stood open, and empty, since yesterday. */
+void EnteredPage::followDay() {
+    const qv::Date proposed = dct->fechaproceso;
+    if (!offerNewDay() || document_.issued != proposed) return;
+    document_.issued = dct->fechaproceso;
+    document_.due = document_.issued + document_.days;
+}
+
 void EnteredPage::save() {
+    if (!confirmDate(w_, *issued_, document_.issued)) return;
     const Saved saved = saveAndTell([this] { return saveEntered(document_, attempt_); }, "Un momento por favor...");
     if (!saved) return w_.focus(*first_);
     document_.begin(window_.customer);  // whatever fails from here on, the same document is not saved twice

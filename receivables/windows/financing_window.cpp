@@ -1,4 +1,3 @@
-#include "data/company/session.h"
 #include "receivables/rules/bills.h"
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
@@ -26,12 +25,13 @@ bool Pagocongiros_Win(const ProCliML& customer, const std::vector<OpenItem>& doc
     Window w("Emision giros o letras de cambio");
     sales::BillFields bills(w, financing);
     bills.proposed.descripgir = "Financiamiento facturas ";
-    bills.proposed.fecha = dct->fechaproceso;
+    bills.proposed.fecha = dateOfNextDocument();
     bills.financed = markedTotal(documents);
     SaveAttempt attempt;
     Saved saved;
     sales::planBills(w, bills, [&] {
         if (refused(w, bills.issuedField(), checkSettlingDate(documents, bills.plan.fecha))) return false;
+        if (!confirmDate(w, bills.issuedField(), bills.plan.fecha)) return false;
         saved = saveAndTell([&] { return financeDocuments(customer.codigo.str(), documents, bills.plan, attempt); });
         return saved || saved.outdated;
     });

@@ -300,7 +300,7 @@ void ReceiptWindow::save() {
     followNet();
     less_.vat.base = less_.incomeTaxBase;
     for (WithheldNote& note : less_.further) note.base = less_.incomeTaxBase;
-    if (!fields_.passes(checkReceipt(receipt_))) return;
+    if (!fields_.passes(checkReceipt(receipt_)) || !terms_.confirmDate()) return;
     if (taken_ && glo->observacion && !askObservations(receipt_.observations)) return;
     saved_ = saveAndTell([this] { return saveReceipt(receipt_, attempt_); });
     if (saved_ || saved_.outdated) w_.close();

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "data/company/period.h"
+#include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/documents/last_document.h"
 #include "data/lookups/lookups.h"
 #include "reports/documents.h"
 #include "runtime/store/records.h"
+#include "runtime/values/picture.h"
 
 using namespace ui;
 
@@ -17,6 +20,25 @@ bool CheckedFields::passes(const std::optional<Complaint>& complaint) const {
     message(complaint->text);
     const auto field = std::ranges::find(fields_, complaint->field.data, [](Control* c) { return c->variable().data; });
     if (field != fields_.end()) w_.focus(**field);
+    return false;
+}
+
+qv::Date dateOfNextDocument() {
+    offerNewDay();
+    return dct->fechaproceso;
+}
+
+Control& onlyIfMayDate(Control& date) { return date.locked(!dct->modiffec); }
+
+bool confirmDate(Window& w, Control& field, qv::Date date) {
+    if (date == dct->fechaproceso) return true;
+    const Period period = openPeriod();
+    std::string unusual;
+    if (date > qv::Date::today()) unusual = " es posterior a hoy.";
+    if (!period.contains(date)) unusual = " no está dentro del periodo actual, " + period.text() + ".";
+    if (unusual.empty() || ask("La fecha " + qv::show(date, "d06") + unusual + "|¿Desea registrarla de todas formas?"))
+        return true;
+    w.focus(field);
     return false;
 }
 
@@ -38,7 +60,8 @@ Control& TermsFields::addDescription() {
 }
 
 Control& TermsFields::addDate(const std::vector<OpenItem>& settled) {
-    Control& date = fields_.add(w_.entry("Emisión:", terms_.date, "d06b").required());
+    Control& date = onlyIfMayDate(fields_.add(w_.entry("Emisión:", terms_.date, "d06b").required()));
+    date_ = &date;
     date.selected([this] {
         if (terms_.description.empty() && !w_.back()) refused(w_, *description_, "No ha indicado la descripción.");
     });
@@ -53,7 +76,7 @@ Control& TermsFields::addClassifier(const char* caption) {
 }
 
 void TermsFields::propose() {
-    terms_.date = dct->fechaproceso;
+    terms_.date = dateOfNextDocument();
     copies = glo->copias;
     if (dct->valcobrador.empty()) return;
     ven_.codven = dct->valcobrador;

@@ -33,6 +33,16 @@ class CheckedFields {
     std::vector<ui::Control*> fields_;
 };
 
+/** The processing date, after the new day was offered. */
+qv::Date dateOfNextDocument();
+/** Locks the date of a document for a user who may not change dates. */
+ui::Control& onlyIfMayDate(ui::Control& date);
+/**
+ * Asks whether a date is meant that is after today or outside the open month. The processing date itself is not asked
+ * about. False: the focus is on the date.
+ */
+bool confirmDate(ui::Window& w, ui::Control& field, qv::Date date);
+
 /** The entry of a tax or withholding, with its rate beside it. `typed` judges what was typed. */
 ui::Control& taxEntry(ui::Window& w, const std::string& caption, TaxEntry& tax,
                       const std::function<qv::Verdict()>& typed);
@@ -51,6 +61,7 @@ class TermsFields {
     void propose();
     /** Opens the picker while there is no collector. */
     void ensureCollector();
+    bool confirmDate() const { return receivables::confirmDate(w_, *date_, terms_.date); }
 
     std::uint8_t copies = 0;
 
@@ -60,7 +71,7 @@ class TermsFields {
     Terms& terms_;
     Vendedores ven_;
     Operaciones ope_;
-    ui::Control *collector_ = nullptr, *description_ = nullptr;
+    ui::Control *collector_ = nullptr, *description_ = nullptr, *date_ = nullptr;
 };
 
 /** Shows a notice while `saving` runs, and tells the user why if nothing was saved. */

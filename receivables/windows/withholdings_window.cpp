@@ -44,7 +44,7 @@ class WithholdingsWindow {
     CpdocuML split_;  // its CPD:MONTOPAG is the net amount that was split
     Money net_, paid_;
     qv::Text<30> classifier_;
-    qv::Date date_ = dct->fechaproceso;
+    qv::Date date_ = dateOfNextDocument();
     SaveAttempt attempt_;
     Saved saved_;
     Window w_{"Totalizar pago factura", "totalpagoCXC_UNO"};
@@ -146,7 +146,7 @@ void WithholdingsWindow::addPayment() {
     payment_->selected([this] { paid_ = withheld_.net(); }).accepted([this] { paymentTyped(); });
     onBack(*payment_, [this] { w_.close(); });
     classifierField_ = &w_.entry("Clasificador:", classifier_).size(160).beside().lookup(ope_, Tipos_Operaciones);
-    dateField_ = &w_.entry("Fecha registro:", date_, "d06b").beside();
+    dateField_ = &onlyIfMayDate(w_.entry("Fecha registro:", date_, "d06b").beside());
     onBack(*dateField_, [this] { w_.focus(*payment_); });
 }
 
@@ -164,6 +164,7 @@ void WithholdingsWindow::save() {
                 complaint->text);
         return;
     }
+    if (!confirmDate(w_, *dateField_, date_)) return;
     saved_ = saveAndTell([&] { return saveReceipt(receipt, attempt_); });
     if (saved_ || saved_.outdated) w_.close();
 }

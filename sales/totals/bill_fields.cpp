@@ -1,5 +1,6 @@
 #include "sales/totals/bill_fields.h"
 
+#include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "sales/totals/shared_fields.h"
 
@@ -53,6 +54,7 @@ void BillFields::addTerms() {
     onBack(number_->needed("No ha indicado el numero de giros o letras de cambio."), [this] { leave(); });
     w_.entry("Descripción:", plan.descripgir).size(250).needed("No ha indicado la descripción.");
     issued_ = &w_.entry(use_.issuedCaption, plan.fecha, "d06b").touched();
+    issued_->locked(!use_.issuedInPeriod && !dct->modiffec);  // in the receivables no month stops another date
     issued_->needed("No ha indicado la fecha de emisión o expedición").accepted([this] {
         if (plan.fecha && !w_.back()) ensureIssuedInPeriod();
     });
