@@ -135,8 +135,9 @@ void EightStations::expectNoFaultTold() const {
         Times& times = works[entry.work];
         ++(entry.refusal.empty() ? times.saved : times.refused);
         times.longest = std::max(times.longest, entry.milliseconds);
-        if (!entry.refusal.empty() && entry.refusal.find("tra estación") == std::string::npos)
-            ADD_FAILURE() << entry.work << ": " << entry.refusal;
+        const bool faster = entry.refusal.find("tra estación") != std::string::npos;
+        const bool busy = entry.refusal.find("tra estación está usando") != std::string::npos;  // it gave up waiting
+        if (!entry.refusal.empty() && (!faster || busy)) ADD_FAILURE() << entry.work << ": " << entry.refusal;
     }
     for (const auto& [work, times] : works) {
         EXPECT_GT(times.saved, 0) << work;
