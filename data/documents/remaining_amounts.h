@@ -25,9 +25,9 @@ NoteMeaning meaningOf(const CpdocuML& note);
  * takes of them. All figures of credit notes and returns come from here, so that a sale which is credited and returned,
  * in any order and any number of parts, ends at zero in the customer's account, in the register and in the tax book.
  *
- *     RemainingAmounts left(invoices);                        // reads their notes and returns
- *     AmountParts note = left.takeNote(invoice, 58);          // how a credit note over 58.00 splits
- *     AmountParts goods = left.of(invoice).takeGoods(…);      // what goods that come back are still worth
+ *     RemainingAmounts left(invoices);                // reads their notes and returns
+ *     AmountParts note = left.takeNote(invoice, 58);  // how a credit note over 58.00 splits
+ *     AmountParts rest = left.of(invoice);            // goods that come back take theirs of it: rest.takeGoods(…)
  *
  * - A credit note takes from all parts of a document alike. So does the "Otra N/C" of a receipt.
  * - Whatever the customer paid takes nothing away: money, advances, bills, and the taxes that he withheld.

@@ -160,6 +160,7 @@ TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
 }
 
 TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
+    createTheOthers();
     for (const auto& [code, price, vat] :
          {std::tuple("A", "99.90", 16), {"B", "99.95", 8}, {"D", "199.90", 8}, {"E", "77.70", 0}, {"F", "333", 16}}) {
         InventML inv = product(code, Number::of(price), 100, vat);
@@ -197,8 +198,8 @@ TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
         note.customer = customer();
         note.terms = terms();
         note.proposeVat();
-        EXPECT_EQ(note.base.text() + " " + note.vat.amount.text(),
-                  std::string(taxes).substr(0, note.base.text().size() + 1 + note.vat.amount.text().size()));
+        const std::string shown = note.base.text() + " " + note.vat.amount.text() + " ";
+        EXPECT_TRUE(std::string_view(taxes).starts_with(shown)) << shown;
         AmountParts sum;
         const CpdocuML first = saved(saveCreditNote(note, attempt));
         for (const OpenItem& item : note.documents) {
@@ -210,6 +211,8 @@ TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
         EXPECT_EQ(sum.base().text() + " " + sum.vat().text() + " " + sum.tax2.text() + " " + sum.withheld.text() + " " +
                       sum.exempt.text(),
                   taxes);
+        const bool oneRate = sum.rates[sum.firstRate()].base == sum.base();
+        EXPECT_TRUE(has(paperOf(first), (oneRate ? "%  de " : " de ") + sum.base().text()));
     }
 }
 

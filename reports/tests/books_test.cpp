@@ -256,6 +256,42 @@ TEST_P(Books, TheListsOfDocumentsAndProductsAsSpreadsheets) {
     EXPECT_TRUE(products.merges("O8:O9"));
 }
 
+TEST_P(Books, NotesTellAllTheirRatesAndTheFiscalNumberOfTheirInvoice) {
+    storeSale("FAC", "000101", "TAX", {general, reduced}, {{"CONTROL", "SOLD"}, {"COM_FISCAL", 2}});
+    storeSale("DEVxFAC", "000001", "TAX", {general}, {{"CONTROLDEV", "SOLD"}, {"NUMREFDEV", "000101"}});
+    const Fields note{{"CONTROLDOC", "SOLD"},   {"NUMDOC", "000030"}, {"MONTOTOT", 180},       {"MONTORETIMP", 9},
+                      {"BASEIMPONIBLEIVA", 50}, {"MONTOIMP", 8},      {"BASEIMPONIBLER", 100}, {"MONTOIMPR", 8},
+                      {"TOTALEXENTAS", 20},     {"MONTOIMP2", 3}};
+    storeSale("N/CxFAC", "000101", "TAX", {}, note);
+    storeSale("N/CxFAC", "000101", "TAX", {},
+              {{"CONTROLDOC", "SOLD"},
+               {"NUMDOC", "000031"},
+               {"MONTOTOT", 40},
+               {"MONTORETIMP", 40},
+               {"COMORETIMP", 1},
+               {"BASEIMPONIBLEIVA", 100},
+               {"TOTALEXENTAS", 7},
+               {"TIPODOC", 1}});
+    storeSale("N/CxFAC", "000101", "TAX", {},
+              {{"CONTROLDOC", "SOLD"}, {"NUMDOC", "000101 P/G"}, {"MONTOTOT", 60}, {"AFECTALIBRO", 1}});
+
+    const SalesBook book = readSalesBook(june, rates).value();
+    ASSERT_EQ(book.rows.size(), 4u);
+    for (const SalesBookRow& row : book.rows)
+        EXPECT_EQ(row.affected.str(), row.kind == "FAC" ? "" : "0000000002") << row.number.str();
+    const VatAmounts& taken = book.rows[1].taxpayers;
+    EXPECT_EQ(taken.exempt.text() + " " + taken.base[0].text() + " " + taken.tax[0].text() + " " +
+                  taken.base[1].text() + " " + taken.tax[1].text(),
+              "-20.00 -50.00 -8.00 -100.00 -8.00");
+
+    ReadSheet sales = sheet(Spreadsheet::sales);
+    EXPECT_EQ(sales.rows(), 13) << "bills that take over a debt lower no sale";
+    const auto endOf = [&](int row) { return sales.row(row).substr(sales.row(row).find("|02|")); };
+    EXPECT_EQ(endOf(10), "|02|0000000002|#-116|#0|#-100|#-16|#-16|#0");
+    EXPECT_EQ(endOf(12), "|02|0000000002|#-189|#-20|#-150|#-16|#-16|#-9");
+    EXPECT_EQ(endOf(13), "|02|0000000002|#-40|#0|#0|#-16|#0|#-40");
+}
+
 TEST_P(Books, ASaleSavedMeanwhileIsNotInTheBookAndDoesNotWait) {
     storeSale("FAC", "1", "TAX", {general});
     const auto till = database.open();
