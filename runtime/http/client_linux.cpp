@@ -7,7 +7,10 @@
 namespace http {
 namespace {
 
+// What takes less than it was given ends the transfer.
+
 std::size_t addToText(const char* data, std::size_t, std::size_t size, std::string* text) {
+    if (text->size() + size > longestAnswer) return 0;
     text->append(data, size);
     return size;
 }
@@ -16,6 +19,7 @@ std::size_t addHeader(const char* data, std::size_t, std::size_t size, std::vect
     std::string line(data, size);
     line.erase(line.find_last_not_of("\r\n") + 1);
     if (line.starts_with("HTTP/")) headers->clear();  // what came before was only "continue"
+    if (headers->size() == mostHeaders) return 0;
     if (!line.empty()) headers->push_back(std::move(line));
     return size;
 }

@@ -133,9 +133,12 @@ class Exchange {
         std::istringstream lines(header(WINHTTP_QUERY_RAW_HEADERS_CRLF));
         for (std::string line; std::getline(lines, line, '\r') && lines.ignore() && !line.empty();)
             answer.headers.push_back(line);
+        if (answer.headers.size() > mostHeaders) throw Failure{ERROR_WINHTTP_RESPONSE_DRAIN_OVERFLOW};
         auto& buffer = progress_->buffer;
-        while (const DWORD got = finish(WinHttpReadData(handle_.get(), buffer, sizeof buffer, nullptr)))
+        while (const DWORD got = finish(WinHttpReadData(handle_.get(), buffer, sizeof buffer, nullptr))) {
+            if (answer.body.size() + got > longestAnswer) throw Failure{ERROR_WINHTTP_RESPONSE_DRAIN_OVERFLOW};
             answer.body.append(buffer, got);
+        }
         // Windows takes a connection that breaks for the end of the answer
         const bool bodiless = request_.method == "HEAD" || answer.status == 204 || answer.status == 304;
         if (!bodiless && answer.body.size() < std::strtoull(header(WINHTTP_QUERY_CONTENT_LENGTH).c_str(), nullptr, 10))

@@ -49,6 +49,15 @@ TEST(Http, AFailureIsNeverAnAnswer) {
     EXPECT_EQ(http::send({"http://127.0.0.1/", "GET", "", {"A: b\r\nC: d"}}).trouble, Trouble::badRequest);
 }
 
+TEST(Http, AnAnswerWithoutEndIsGivenUp) {
+    const http::Answer answer = after("HTTP/1.1 200 OK\r\n\r\n" + std::string(40 << 20, 'x'));
+    EXPECT_EQ(answer.trouble, Trouble::broken);
+    EXPECT_LT(answer.body.size(), 50u << 20);
+    std::string headers;
+    for (int i = 0; i < 5000; ++i) headers += "X-More: and more\r\n";
+    EXPECT_EQ(after("HTTP/1.1 200 OK\r\n" + headers + "Content-Length: 0\r\n\r\n").trouble, Trouble::broken);
+}
+
 TEST(Http, ARedirectionIsNotFollowed) {
     EXPECT_EQ(after("HTTP/1.1 302 Found\r\nLocation: http://127.0.0.1:1/\r\nContent-Length: 0\r\n\r\n").status, 302);
 }
