@@ -8,6 +8,7 @@
 #include "data/tables/cfesquema.h"
 #include "data/tables/register.h"
 #include "runtime/host/files.h"
+#include "runtime/host/private_files.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/table_hooks.h"
 
@@ -233,6 +234,7 @@ void Upgrade::copyFile() const {
     std::filesystem::path growing = copy;
     growing += ".parte";
     std::filesystem::remove(growing);
+    host::makeClosedToOthers(growing);
     openFile(host::fromPath(file), Access::readOnly)
         ->execute("VACUUM INTO " + literal(host::fromPath(growing), Dialect::sqlite));
     std::filesystem::rename(growing, copy);

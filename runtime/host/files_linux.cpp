@@ -22,11 +22,16 @@ bool writeAll(int file, std::string_view content) {
     return fsync(file) == 0;
 }
 
-/** Copies rights and owner from the file that is replaced. A new file is private, since it may hold a password. */
+/**
+ * Copies rights and owner from the file that is replaced. Who may not give it to its owner leaves it at least to its
+ * group. A new file is private, since it may hold a password.
+ */
 void takeRights(int file, const std::string& from) {
     struct stat old;
     if (stat(from.c_str(), &old) != 0) return;
-    if (fchown(file, old.st_uid, old.st_gid) == 0 || old.st_uid == geteuid()) fchmod(file, old.st_mode & 07777);
+    if (fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, uid_t(-1), old.st_gid) == 0 ||
+        old.st_uid == geteuid())
+        fchmod(file, old.st_mode & 07777);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "runtime/host/encoding.h"
 #include "runtime/host/files.h"
 #include "runtime/host/log.h"
+#include "runtime/host/private_files.h"
 #include "runtime/values/text.h"
 
 namespace host {
@@ -41,12 +42,10 @@ std::string written(std::string_view value) {
 
 std::string decoded(std::string_view bytes) { return fromUtf16(bytes).value_or(toUtf8(bytes)); }
 
-/** The station's settings hold the password of the database. The new file takes over the rights of the old one. */
-void keepToOwner(const std::filesystem::path& file) {
-    namespace fs = std::filesystem;
-    if (qv::lower(fromPath(file.filename())) != "quorvis.ini") return;
-    std::error_code ignored;  // it may be missing yet, or another user's
-    fs::permissions(file, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, ignored);
+/** The station's settings hold the password of the database, and may have been copied from another till. */
+const std::filesystem::path& closedIfSecret(const std::filesystem::path& file) {
+    if (qv::lower(fromPath(file.filename())) == "quorvis.ini") closeToOthers(file);
+    return file;
 }
 
 /** An 8-bit encoding stays; plain, new and UTF-16 files become 8-bit, which all programs of a station can read. */
@@ -60,7 +59,9 @@ std::string encoded(const std::string& utf8, std::string_view before) {
 
 }  // namespace
 
-Ini::Ini(std::filesystem::path file) : file_(std::move(file)) { parse(decoded(readFile(file_).value_or(""))); }
+Ini::Ini(std::filesystem::path file) : file_(std::move(file)) {
+    parse(decoded(readFile(closedIfSecret(file_)).value_or("")));
+}
 
 void Ini::parse(std::string_view utf8) {
     if (utf8.starts_with(kUtf8Mark)) utf8.remove_prefix(kUtf8Mark.size());
@@ -168,7 +169,7 @@ bool Ini::save() {
     std::error_code error;
     const auto before = readFile(file_);
     if (!before && std::filesystem::exists(file_, error)) return false;  // there but not readable: do not replace it
-    keepToOwner(file_);
+    closedIfSecret(file_);
     parse(decoded(before.value_or("")));
     for (const Change& change : changes_) apply(change);
     const std::string after = encoded(text(), before.value_or(""));

@@ -5,6 +5,8 @@
 #include <limits>
 #include <thread>
 
+#include "runtime/host/files.h"
+#include "runtime/host/private_files.h"
 #include "runtime/store/link.h"
 #include "runtime/values/expression.h"
 #include "runtime/values/sortkey.h"
@@ -150,6 +152,7 @@ void likeFunction(sqlite3_context* context, int count, sqlite3_value** values) {
 }
 
 SqliteLink::SqliteLink(const std::string& path, Access access) : readOnly_(access == Access::readOnly) {
+    if (!readOnly_ && path != ":memory:") host::makeClosedToOthers(host::toPath(path));
     const int flags = readOnly_ ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     const int code = sqlite3_open_v2(path.c_str(), &db_, flags | SQLITE_OPEN_NOMUTEX, nullptr);
     try {

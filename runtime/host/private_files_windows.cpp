@@ -1,0 +1,8 @@
+#include "runtime/host/private_files.h"
+
+namespace host {
+
+void closeToOthers(const std::filesystem::path&) {}
+void makeClosedToOthers(const std::filesystem::path&) {}
+
+}  // namespace host
