@@ -94,7 +94,7 @@ class Copier {
 
     void name(const std::string& capitals, const std::string& written) {
         // files, accounts, the statements that other tills run, raw pages
-        if (isOneOf(capitals, {"LOAD_FILE", "MYSQL", "INFORMATION_SCHEMA", "PERFORMANCE_SCHEMA", "SQLITE_DBPAGE",
+        if (isOneOf(capitals, {"LOAD_FILE", "MYSQL", "INFORMATION_SCHEMA", "PERFORMANCE_SCHEMA", "SYS", "SQLITE_DBPAGE",
                                "SQLITE_STAT4"}))
             refuse(capitals + " no es de los datos de la empresa.");
         named_.insert(capitals);

@@ -45,7 +45,8 @@ TEST_P(Secrets, NoFormatFilterOrSubqueryReachesThem) {
                                    "SQL (SELECT CLAVEHASH FROM CFUSUARI) LIKE '$%'",
                                    R"(SQL (SELECT u.[CLAVEHASH] FROM \"CFUSUARI\" u) LIKE '$%')",
                                    "SQL EXISTS (SELECT * FROM main.CFUSUARI)",
-                                   "SQL EXISTS (SELECT * FROM information_schema.PROCESSLIST)"};
+                                   "SQL EXISTS (SELECT * FROM information_schema.PROCESSLIST)",
+                                   "SQL EXISTS (SELECT * FROM sys.version)"};
     for (const std::string& filter : filters) EXPECT_ANY_THROW(printed("filter \"" + filter + "\"")) << filter;
     for (const char* identity : {"", ",0"})  // a star brings fewer columns than the table has
         EXPECT_ANY_THROW(
