@@ -6,6 +6,7 @@
 #include "data/lookups/lookups.h"
 #include "data/tables/procliml.h"
 #include "data/users/store.h"
+#include "runtime/store/long_work.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
@@ -43,6 +44,7 @@ void changeCode(ProCliML& pro) {
     const std::string code = PideNuevoCli(pro), before(qv::clip(pro.codigo.str()));
     if (code.empty() || !ask("¿Está seguro de cambiar el código de cliente " + before + " por " + code + "?")) return;
     const Wait wait("Un momento por favor, este proceso puede demorar...");
+    const qv::LongWork longWork;
     changeCustomerCode(before, code);
     pro.codigo = code;
 }

@@ -6,6 +6,7 @@
 #include "data/database/upgrade.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/store/long_work.h"
 
 using qv::Access;
 
@@ -34,8 +35,15 @@ bool embedded(const ShopData& data) {
                        [&](const Setting& setting) { return (data.server.*setting.value).empty(); });
 }
 
-std::unique_ptr<qv::Connection> connect(const ShopData& data) {
-    return embedded(data) ? qv::openFile(host::fromPath(embeddedFile(data))) : qv::openServer(data.server);
+std::unique_ptr<qv::Connection> connect(const ShopData& data, Access access = Access::full) {
+    return embedded(data) ? qv::openFile(host::fromPath(embeddedFile(data))) : qv::openServer(data.server, access);
+}
+
+/** For a report, whose statements may take long. */
+std::unique_ptr<qv::Connection> connectPatiently(const ShopData& data) {
+    auto connection = connect(data, Access::later);
+    qv::allowLongAnswers(*connection);
+    return connection;
 }
 
 void expectOwnDisk(const ShopData& data) {
@@ -139,7 +147,7 @@ Opened openShop(qv::Session& session, const ShopData& data, const Opening& talk)
         qv::logError("openShop", error);
         return {Opened::refused, error.what()};
     }
-    session.connect = [data](qv::Session& own) { useStores(own, data, connect(data)); };
+    session.connect = [data](qv::Session& own) { useStores(own, data, connectPatiently(data)); };
     return {};
 }
 

@@ -9,6 +9,7 @@
 #include "data/tables/secusuml.h"
 #include "inventory/rules/product_store.h"
 #include "inventory/windows/product_form.h"
+#include "runtime/store/long_work.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
 
@@ -60,6 +61,7 @@ template <class Work>
 bool runBehindNotice(const char* notice, const char* failed, Work work) {
     try {
         const Wait wait(notice);
+        const qv::LongWork longWork;
         work();
         return true;
     } catch (const qv::DbError& error) {

@@ -7,6 +7,7 @@
 #include "mainprog/exports/export_sections.h"
 #include "runtime/error.h"
 #include "runtime/host/files.h"
+#include "runtime/store/long_work.h"
 
 using namespace ui;
 
@@ -17,6 +18,7 @@ namespace {
 constexpr auto migrationProgram = "Transfero";
 
 bool writeWhileWaiting(const ExportRequest& request) {
+    const qv::LongWork longWork;
     Wait wait("Un momento por favor procesando datos ",
               "Este proceso puede demorar..no ejecute otra tarea en esta maquina..");
     wait.cancellable();

@@ -10,6 +10,7 @@
 #include "data/tables/bancos.h"
 #include "posting/windows/accounting_product.h"
 #include "runtime/host/files.h"
+#include "runtime/store/long_work.h"
 #include "runtime/values/picture.h"
 
 using namespace ui;
@@ -46,6 +47,7 @@ bool writeWhileWaiting(PostingRun& run) {
     using Clock = std::chrono::steady_clock;
     constexpr auto working = "Un momento por favor generando el comprobante...";
     constexpr std::chrono::milliseconds readable(200);
+    const qv::LongWork longWork;
     Wait wait(working);
     wait.cancellable();
     Clock::time_point told;

@@ -4,6 +4,7 @@
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
 #include "reports/reports.h"
+#include "runtime/store/long_work.h"
 
 using namespace ui;
 
@@ -16,6 +17,7 @@ Schedule& scheduleFor(const AgingFilter& filter) {
     static std::optional<Schedule> kept;
     if (kept && !filter.restart) return *kept;
     const Wait wait("Un momento por favor procesando información...");
+    const qv::LongWork longWork;
     kept = Schedule{agedBalances(filter, dct->fechaproceso), {}};
     return *kept;
 }

@@ -8,6 +8,7 @@
 #include "reports/books/spreadsheets.h"
 #include "runtime/host/files.h"
 #include "runtime/host/programs.h"
+#include "runtime/store/long_work.h"
 #include "runtime/windows/window.h"
 
 namespace shop::reports {
@@ -43,6 +44,7 @@ qv::Verdict checkDates(DateRange days, SpreadsheetWindow::Dates need) {
 /** Nothing: the user cancelled, or was told what failed. */
 std::optional<WrittenSpreadsheet> writeWithProgress(Spreadsheet book, DateRange days) {
     try {
+        const qv::LongWork longWork;
         ui::Wait wait("Un momento por favor...", "Procesando su información..");
         wait.cancellable();
         return writeSpreadsheet(book, days, spreadsheetFolder(),

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <thread>
 
+#include "runtime/store/long_work.h"
 #include "runtime/store/records.h"
 
 namespace qv {
@@ -127,6 +128,18 @@ void inTransaction(const std::function<void()>& work) {
     Connection* business = stores().business;
     if (!business) throw DbError(Fail::other, "No hay una base de datos abierta.");
     inTransaction(*business, work);
+}
+
+void allowLongAnswers(Connection& connection, bool allowed) {
+    if (auto* const link = dynamic_cast<Link*>(&connection)) link->allowLongAnswers(allowed);
+}
+
+LongWork::LongWork() : connection_(stores().business) {
+    if (connection_) allowLongAnswers(*connection_);
+}
+
+LongWork::~LongWork() {
+    if (connection_) allowLongAnswers(*connection_, false);
 }
 
 void checkWidth(const Variable& value) {

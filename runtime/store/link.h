@@ -18,6 +18,7 @@ class Link : public Connection {
     void rollback() noexcept override;
     /** Whether the database runs "BEGIN NOT ATOMIC …; …; END": several statements in one round trip. */
     virtual bool runsBlocks() const { return false; }
+    virtual void allowLongAnswers(bool /*allowed*/) {}
 
   protected:
     virtual std::unique_ptr<Statement> prepare(const std::string& sql) = 0;

@@ -5,19 +5,31 @@
 #include <sqlext.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <mutex>
 
 #include "runtime/store/link.h"
 #include "runtime/store/sql.h"
+#include "runtime/store/waiting.h"
 
 namespace qv {
 namespace {
 
+// In seconds. A cable that is pulled out tells nobody, so these say how long a silent server is believed to be there.
 constexpr int connectSeconds = 10;
-constexpr const char* answerSeconds = "60";  // a cable that is pulled out tells nobody
-constexpr std::size_t numberBytes = 48;      // the longest amount as text
-constexpr std::size_t openWidth = 1000;      // characters fetched at once when the width is not known
+constexpr int reconnectSeconds = 3;  // to a server that answered before
+constexpr int answerSeconds = 12;
+constexpr int longAnswerSeconds = 60;
+// A save waits so long for rows that another station holds; the server's answer must be awaited for longer.
+constexpr int lockSeconds = 10;
+// A station that says nothing for so long in the middle of a save is taken for dead, and the save undone.
+constexpr int pauseSeconds = 8;
+
+constexpr std::size_t numberBytes = 48;  // the longest amount as text
+constexpr std::size_t openWidth = 1000;  // characters fetched at once when the width is not known
+
+std::atomic<ServerCall> serverCall = nullptr;
 
 bool good(SQLRETURN code) { return SQL_SUCCEEDED(code); }
 
@@ -236,8 +248,10 @@ class OdbcLink : public Link {
     void execute(const std::string& sql) override;
     void begin() override;
     void commit() override;
+    void rollback() noexcept override;
     void cancel() noexcept override;
     std::int64_t lastId() override;
+    void allowLongAnswers(bool allowed) override { longWork_ += allowed ? 1 : -1; }
     bool runsBlocks() const override { return runsBlocks_; }
 
   private:
@@ -253,10 +267,27 @@ class OdbcLink : public Link {
     void disconnect() noexcept;
     void ready();  // connected, and allowed to run
     std::string connectionText() const;
+    int answerLimit() const;  // in seconds; 0: none
+    bool limitsPausesItself() const {
+        return dialect_ == Dialect::mariadb && !runsBlocks_ && access_ != Access::upgrade;
+    }
+    void limitPauses();
+    void allowPauses() noexcept;
     [[noreturn]] void cannotConnect(const Diagnosis& why);
     std::string installedDrivers() const;
     DbError errorOf(SQLSMALLINT type, SQLHANDLE handle, const std::string& sql);
     [[noreturn]] void fail(const DbError& error);
+    /** Makes a call that waits for the server's answer. */
+    template <class Call>
+    SQLRETURN ask(const Call& call) {
+        const ServerCall way = longWork_ ? nullptr : serverCall.load();  // long work tells its progress itself
+        if (!way) return call();
+        SQLRETURN code = SQL_ERROR;
+        asking_ = true;
+        way([&] { code = call(); }, server_.server);
+        asking_ = false;
+        return code;
+    }
     void running(SQLHSTMT statement) {
         const std::scoped_lock lock(cancelling_);
         running_ = statement;
@@ -268,6 +299,10 @@ class OdbcLink : public Link {
     SQLHENV environment_ = nullptr;
     SQLHDBC connection_ = nullptr;
     bool connected_ = false;
+    bool known_ = false;       // the server has answered before
+    int longWork_ = 0;         // so many want it now
+    bool asking_ = false;      // an answer is awaited on another thread
+    int limit_ = 0;            // the present connection's answerLimit()
     bool runsBlocks_ = false;  // MariaDB runs several statements as one, which MySQL does not
     std::mutex cancelling_;
     SQLHSTMT running_ = nullptr;
@@ -329,31 +364,53 @@ std::string OdbcLink::connectionText() const {
     add("DATABASE", server_.database);
     add("UID", server_.user);
     add("PWD", server_.password);
-    // OPTION=2: an update counts the rows it finds, changed or not.
     if (dialect_ == Dialect::sqlserver) return text;
-    if (access_ != Access::upgrade) text += std::string("READ_TIMEOUT=") + answerSeconds + ";";
-    return text + "CHARSET=utf8mb4;OPTION=2;";
+    text += "CONN_TIMEOUT=" + std::to_string(known_ ? reconnectSeconds : connectSeconds) + ";";
+    if (const int limit = answerLimit()) text += "READ_TIMEOUT=" + std::to_string(limit) + ";";
+    return text + "CHARSET=utf8mb4;OPTION=2;";  // 2: an update counts the rows it finds, changed or not
+}
+
+int OdbcLink::answerLimit() const {
+    if (access_ == Access::upgrade) return 0;
+    return longWork_ ? longAnswerSeconds : answerSeconds;
 }
 
 void OdbcLink::connect() {
     SQLSetConnectAttr(connection_, SQL_ATTR_LOGIN_TIMEOUT, reinterpret_cast<SQLPOINTER>(connectSeconds), 0);
     std::string text = connectionText();
     SQLSMALLINT length = 0;
-    if (!good(SQLDriverConnect(connection_, nullptr, reinterpret_cast<SQLCHAR*>(text.data()), SQL_NTS, nullptr, 0,
-                               &length, SQL_DRIVER_NOPROMPT)))
+    if (!good(ask([&] {
+            return SQLDriverConnect(connection_, nullptr, reinterpret_cast<SQLCHAR*>(text.data()), SQL_NTS, nullptr, 0,
+                                    &length, SQL_DRIVER_NOPROMPT);
+        })))
         cannotConnect(diagnose(SQL_HANDLE_DBC, connection_));
-    connected_ = true;
+    connected_ = known_ = true;
+    limit_ = answerLimit();
     if (dialect_ == Dialect::sqlserver) return;
     char product[32] = {};
     SQLGetInfo(connection_, SQL_DBMS_NAME, product, sizeof product, nullptr);
     runsBlocks_ = product == std::string_view("MariaDB");
     // Saves lock the rows they change, and add to what is stored then. MariaDB 11.6 and later would refuse them each time
-    // that somebody else has changed such a row since the save began; no other server reads that part.
-    send(
-        "SET /*M!110602 innodb_snapshot_isolation=OFF, */ collation_connection=@@collation_database, "
-        "innodb_lock_wait_timeout=10, "
-        "sql_mode='STRICT_ALL_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ENGINE_SUBSTITUTION,ANSI_QUOTES'");
+    // that somebody else has changed such a row since the save began. No other server reads the parts between "/*" and "*/".
+    std::string settings = "SET /*M!110602 innodb_snapshot_isolation=OFF, */ ";
+    if (access_ != Access::upgrade)
+        settings += "/*M!100300 idle_transaction_timeout=" + std::to_string(pauseSeconds) + ", */ ";
+    settings += "innodb_lock_wait_timeout=" + std::to_string(lockSeconds) + ", ";
+    settings += "collation_connection=@@collation_database, ";
+    settings += "sql_mode='STRICT_ALL_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ENGINE_SUBSTITUTION,ANSI_QUOTES'";
+    send(settings);
     if (access_ == Access::readOnly) send("SET SESSION TRANSACTION READ ONLY");
+}
+
+/** MySQL knows only one limit for pauses. It must not hold outside of transactions, where a till may rest all night. */
+void OdbcLink::limitPauses() {
+    if (limitsPausesItself()) send("SET wait_timeout=" + std::to_string(pauseSeconds));
+}
+
+void OdbcLink::allowPauses() noexcept {
+    try {
+        if (limitsPausesItself() && connected_) send("SET wait_timeout=DEFAULT");
+    } catch (const std::exception&) { disconnect(); }  // what was saved is saved; the next statement connects anew
 }
 
 void OdbcLink::disconnect() noexcept {
@@ -409,7 +466,8 @@ DbError OdbcLink::errorOf(SQLSMALLINT type, SQLHANDLE handle, const std::string&
 
 void OdbcLink::ready() {
     expectUsable();
-    if (connected_) return;
+    if (asking_) throw DbError(Fail::other, "El servidor aún no ha contestado.", "asked while an answer is awaited");
+    if (connected_ && (limit_ == answerLimit() || inTransaction())) return;
     disconnect();
     connect();
 }
@@ -419,8 +477,8 @@ void OdbcLink::send(const std::string& sql) {
     if (!good(SQLAllocHandle(SQL_HANDLE_STMT, connection_, &statement)))
         throw errorOf(SQL_HANDLE_DBC, connection_, sql);
     running(statement);
-    const SQLRETURN code =
-        SQLExecDirect(statement, reinterpret_cast<SQLCHAR*>(const_cast<char*>(sql.c_str())), SQL_NTS);
+    const SQLRETURN code = ask(
+        [&] { return SQLExecDirect(statement, reinterpret_cast<SQLCHAR*>(const_cast<char*>(sql.c_str())), SQL_NTS); });
     running(nullptr);
     const bool done = good(code) || code == SQL_NO_DATA;
     const DbError error = done ? DbError(Fail::other, "") : errorOf(SQL_HANDLE_STMT, statement, sql);
@@ -443,11 +501,13 @@ void OdbcLink::execute(const std::string& sql) {
 void OdbcLink::begin() {
     ready();
     try {
+        limitPauses();
         Link::begin();
     } catch (const DbError& error) {
         // Nothing has happened yet, so a connection that died while nobody worked is simply made anew.
         if (error.kind != Fail::lost) throw;
         ready();
+        limitPauses();
         Link::begin();
     }
 }
@@ -463,6 +523,13 @@ void OdbcLink::commit() {
                           "» al guardar. Revise si el último cambio quedó guardado antes de repetirlo.",
                       error.detail, error.native);
     }
+    allowPauses();
+}
+
+void OdbcLink::rollback() noexcept {
+    const bool open = inTransaction();
+    Link::rollback();
+    if (open) allowPauses();
 }
 
 std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) {
@@ -532,8 +599,10 @@ void OdbcStatement::prepare() {
     if (handle_) return;
     if (!good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
         throw link_.errorOf(SQL_HANDLE_DBC, link_.connection_, sql_);
-    if (good(SQLPrepare(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()), static_cast<SQLINTEGER>(sql_.size()))))
-        return;
+    const auto prepare = [&] {
+        return SQLPrepare(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()), static_cast<SQLINTEGER>(sql_.size()));
+    };
+    if (good(link_.ask(prepare))) return;
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
     release();
     link_.fail(error);
@@ -577,7 +646,7 @@ void OdbcStatement::bind(std::size_t columns, std::span<const Variable> rows) {
 
 std::int64_t OdbcStatement::execute(bool manyRows) {
     link_.running(handle_);
-    const SQLRETURN code = SQLExecute(handle_);
+    const SQLRETURN code = link_.ask([&] { return SQLExecute(handle_); });
     link_.running(nullptr);
     if (code == SQL_NO_DATA) return 0;
     // MySQL gets the rows one by one. The driver stops at the first that fails, and speaks of success if there was another.
@@ -699,6 +768,8 @@ bool OdbcStatement::next(std::span<const Variable> out) {
 }
 
 }  // namespace
+
+void makeServerCallsBy(ServerCall way) { serverCall = way; }
 
 std::unique_ptr<Connection> openServer(const Server& server, Access access) {
     return std::make_unique<OdbcLink>(server, access);

@@ -12,6 +12,7 @@
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/screen_size.h"
+#include "runtime/windows/server_wait.h"
 
 /** How windows run: on the thread of the windows in a loop of their own, for a report while its thread sleeps. */
 namespace ui {
@@ -114,6 +115,7 @@ int program(int argc, char** argv, Hook<int()> work) {
     else
         Screen::get().showMaximized();
     Screen::get().listenForCalls();
+    tellSlowServers();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
         if (session.allowsInteraction() && !Screen::get().mayEnd()) session.cancel();
     });

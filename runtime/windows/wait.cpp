@@ -1,14 +1,19 @@
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <QPainter>
+#include <QScreen>
 #include <QStringList>
+#include <thread>
 
 #include "runtime/host/desktop.h"
+#include "runtime/store/waiting.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
+#include "runtime/windows/server_wait.h"
 
 /** Notices while something takes its time: in the middle over a program that is at work, in the corner for a report. */
 namespace ui {
@@ -55,6 +60,8 @@ class Notice : public QWidget {
         setGeometry(corner_ ? body.adjusted(-s, -s, s, s) : desk);
         body_ = body.translated(-pos());
     }
+
+    QRect place() const { return body_.translated(pos()); }
 
     void press(const QPoint& place) {
         const std::lock_guard guard(content_->lock);
@@ -193,6 +200,103 @@ Wait& Wait::cancellable() {
     box_->show(true);
     return *this;
 }
+
+namespace {
+
+/**
+ * The notice of a server that does not answer. Nothing below it is painted, since a list would ask that same server for
+ * its rows: it stands on a picture of the screen.
+ */
+class SlowServer final : public QWidget {
+  public:
+    explicit SlowServer(const std::string& server)
+        : QWidget(&Screen::get()),
+          below_(Screen::get().screen()->grabWindow(Screen::get().winId())),
+          words_("Esperando respuesta del servidor «" + QString::fromStdString(server) + "»…") {
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        setGeometry(Screen::get().rect());
+        show();
+        raise();
+        repaint();
+    }
+
+  protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter p(this);
+        p.fillRect(rect(), look::desktop);
+        p.drawPixmap(rect(), below_);
+        if (!inTheWay) look::dim(p, Screen::get().desk());
+        const int width = std::max(leastWidth, look::width(words_, look::font()) + 2 * edge + 4);
+        QRect body(0, 0, width, 2 * edge + 2 * lineHeight);
+        body.moveCenter(Screen::get().desk().center());
+        if (inTheWay) body = body.united(inTheWay->place());
+        look::shadow(p, body);
+        look::panel(p, body);
+        const QRect line(body.left() + edge, body.top() + edge, body.width() - 2 * edge, lineHeight);
+        look::text(p, line, "Un momento por favor…", look::ink);
+        look::text(p, line.translated(0, lineHeight), words_, look::ink);
+    }
+
+  private:
+    const QPixmap below_;
+    const QString words_;
+};
+
+/** Makes one call after the other on a thread of its own. */
+class Caller {
+  public:
+    static Caller& get() {
+        static Caller* const caller = new Caller;  // its thread may outlive the program's last lines
+        return *caller;
+    }
+    void begin(const std::function<void()>& call) {
+        const std::lock_guard guard(lock_);
+        call_ = &call;
+        changed_.notify_all();
+    }
+    bool endsWithin(std::chrono::milliseconds time) {
+        std::unique_lock guard(lock_);
+        return changed_.wait_for(guard, time, [&] { return !call_; });
+    }
+
+  private:
+    Caller() {
+        std::thread([this] {
+            for (std::unique_lock guard(lock_);;) {
+                changed_.wait(guard, [&] { return call_; });
+                guard.unlock();
+                (*call_)();
+                guard.lock();
+                call_ = nullptr;
+                changed_.notify_all();
+            }
+        }).detach();
+    }
+
+    std::mutex lock_;
+    std::condition_variable changed_;
+    const std::function<void()>* call_ = nullptr;
+};
+
+void callWhileWindowsLive(const std::function<void()>& call, const std::string& server) {
+    constexpr std::chrono::seconds unnoticed(2);
+    static bool calling = false;  // of the windows' thread alone
+    if (!Screen::here() || calling) return call();
+    calling = true;
+    Caller& caller = Caller::get();
+    caller.begin(call);
+    if (!caller.endsWithin(unnoticed)) {
+        const SlowServer notice(server);
+        InputFilter::get().pause(true);
+        while (!caller.endsWithin(std::chrono::milliseconds(turn))) giveTurn();
+        InputFilter::get().pause(false);
+    }
+    calling = false;
+}
+
+}  // namespace
+
+void tellSlowServers() { qv::makeServerCallsBy(callWhileWindowsLive); }
 
 bool Wait::progress(std::int64_t done, std::int64_t all) {
     const int percent = all > 0 ? static_cast<int>(std::clamp<std::int64_t>(done * 100 / all, 0, 100)) : 0;

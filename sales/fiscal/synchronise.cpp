@@ -1,6 +1,7 @@
 #include <set>
 
 #include "data/company/station.h"
+#include "runtime/store/long_work.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
@@ -63,6 +64,7 @@ class Resending {
 template <class Read>
 auto waitingFor(const char* notice, Read read) {
     const Wait wait(notice);
+    const qv::LongWork longWork;
     return read();
 }
 

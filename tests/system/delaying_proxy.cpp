@@ -69,12 +69,17 @@ void DelayingProxy::relay(std::intptr_t accepted, int serverPort) {
         }
         if (std::exchange(asked, false)) {
             ++trips_;
-            std::this_thread::sleep_for(delay_.load());
+            holdBack();
         }
         open = forward(server, client);
     }
     closesocket(client);
     closesocket(server);
+}
+
+void DelayingProxy::holdBack() const {
+    std::this_thread::sleep_for(delay_.load());
+    while (silent_ && !stop_) std::this_thread::sleep_for(std::chrono::milliseconds(pollMilliseconds));
 }
 
 }  // namespace tests

@@ -20,16 +20,20 @@ class DelayingProxy {
     int port() const { return port_; }
     int trips() const { return trips_; }  // of all connections so far
     void setDelay(std::chrono::milliseconds delay) { delay_ = delay; }
+    /** No answer comes back from now on, and nobody is told: somebody pulled a cable out. */
+    void fallSilent() { silent_ = true; }
+    void recover() { silent_ = false; }
 
   private:
     void acceptClients(int serverPort);
     void relay(std::intptr_t client, int serverPort);
+    void holdBack() const;
 
     std::intptr_t listener_;
     int port_ = 0;
     std::atomic<int> trips_ = 0;
     std::atomic<std::chrono::milliseconds> delay_;
-    std::atomic<bool> stop_ = false;
+    std::atomic<bool> stop_ = false, silent_ = false;
     std::thread thread_;
 };
 
