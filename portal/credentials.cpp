@@ -18,6 +18,7 @@
 #include "runtime/host/region.h"
 #include "runtime/host/system.h"
 #include "runtime/session.h"
+#include "runtime/store/known_servers.h"
 #include "runtime/values/sortkey.h"
 #include "runtime/windows/window.h"
 
@@ -29,6 +30,7 @@ namespace {
 
 constexpr const char* section = "Sistemas";
 constexpr std::array keys = {"server", "database", "user", "password", "driver", "port"};
+constexpr const char* certificateKey = "certificado";
 
 bool countryKnown() {
     const auto known = stationFile().keys(section);
@@ -67,23 +69,27 @@ std::size_t filledSettings(qv::Server server) {
 }
 
 /** Opens the database on this server for the session. Answers why it could not, or an empty text. */
-std::string openData(const qv::Server& server) {
+std::string openData(const qv::Server& server, const std::string& certificate) {
     ShopData data = stationData();
     data.server = server;
+    data.certificate = certificate;
+    qv::knowServer(server, certificate);  // in place of what was typed before
     return openShop(qv::Session::current(), data, openingOnScreen()).message;
 }
 
 /** Writes the database settings. False: that failed, and the user was told. */
-bool writeSettings(qv::Server server, const std::string* country) {
+bool writeSettings(qv::Server server, const std::string& certificate, const std::string* country) {
     host::Ini file = stationFile();
     const auto values = settingsOf(server);
     for (std::size_t i = 0; i < keys.size(); ++i) file.set(section, keys[i], *values[i]);
+    if (!certificate.empty() || !stationSetting(certificateKey).empty()) file.set(section, certificateKey, certificate);
     if (country) file.set(section, "pais", *country == "*" ? "" : *country);
     if (file.save()) {
         loadStation();
         return true;
     }
-    if (credentialsKnown()) openData(stationData().server);  // the main program would not find the others
+    if (credentialsKnown())
+        openData(stationData().server, stationSetting(certificateKey));  // the main program would not find the others
     message("No se pudo escribir la configuración de la estación (Quorvis.ini) en|" +
                 host::fromPath(host::programFolder()) + "|Revise los permisos de la carpeta.",
             Icon::error);
@@ -115,7 +121,7 @@ bool knowsDatabasePassword(const std::string& password) {
 }
 
 /** Adds the server's fields. A password belongs to its server and is never tried on another one. */
-void addServerFields(Window& w, qv::Server& server, const std::function<bool()>& shown) {
+void addServerFields(Window& w, qv::Server& server, std::string& certificate, const std::function<bool()>& shown) {
     const auto entry = [&](const char* caption, std::string& value, const char* picture) -> Control& {
         return w.entry(caption, value, picture).size(200).showIf(shown);
     };
@@ -127,6 +133,11 @@ void addServerFields(Window& w, qv::Server& server, const std::function<bool()>&
     entry("Password :", server.password, "s20").beside().password();
     entry("Driver :", server.driver, "s40");
     entry("Port :", server.port, "s5").beside();
+    entry("Certificado :", certificate, "s80")
+        .tip(
+            "Opcional: la huella SHA-1 del certificado del servidor. Con ella solo ese servidor recibe la clave, y "
+            "nadie "
+            "lee lo que se envía por la red.");
 }
 
 }  // namespace
@@ -150,6 +161,7 @@ bool credentialsKnown() {
 bool Credentials_MySQL() {
     enum : std::int32_t { here = 1, onServer };
     qv::Server server = stationData().server;
+    std::string certificate = stationSetting(certificateKey);
     const bool asksCountry = !countryKnown();
     bool asksPlace = !asksCountry || filledSettings(server) < keys.size();
     std::int32_t place = filledSettings(server) ? onServer : here;
@@ -163,11 +175,12 @@ bool Credentials_MySQL() {
     w.option("Los datos están:", place, {{"En este equipo", +here}, {"En un servidor", +onServer}}).showIf([&] {
         return asksPlace;
     });
-    addServerFields(w, server, [&] { return asksPlace && place == onServer; });
+    addServerFields(w, server, certificate, [&] { return asksPlace && place == onServer; });
     w.save("Aceptar", [&] {
         const qv::Server chosen = place == onServer ? server : qv::Server();
-        const std::string problem = openData(chosen);
-        if (problem.empty()) return writeSettings(chosen, asksCountry ? &country : nullptr);
+        const std::string expected = place == onServer ? certificate : "";
+        const std::string problem = openData(chosen, expected);
+        if (problem.empty()) return writeSettings(chosen, expected, asksCountry ? &country : nullptr);
         if (asksPlace)
             message(problem, Icon::error);
         else

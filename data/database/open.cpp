@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/database/upgrade.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/store/known_servers.h"
 #include "runtime/store/long_work.h"
 
 using qv::Access;
@@ -131,12 +133,16 @@ ShopData stationData() {
     }
     if (glo->impelectronica && d.sqlservercr == 1)
         data.invoices = {d.servercr, d.databasecr, d.usercr, d.passwordcr, d.drivercr, d.portcr};
+    data.certificate = stationSetting("certificado");
+    data.invoicesCertificate = stationFile().get("Factura Electronica", "Certificado");
     return data;
 }
 
 Opened openShop(qv::Session& session, const ShopData& data, const Opening& talk) {
     if (const std::string missing = missingSettings(data.server); !missing.empty() && !embedded(data))
         return {Opened::incomplete, "En la configuración de la estación faltan datos de conexión: " + missing + "."};
+    if (!data.certificate.empty()) qv::knowServer(data.server, data.certificate);
+    if (data.invoices && !data.invoicesCertificate.empty()) qv::knowServer(*data.invoices, data.invoicesCertificate);
     try {
         auto business = connectFirst(data, talk);
         if (bringUpToDate(*business, data, talk)) business = connect(data);

@@ -14,6 +14,7 @@ struct ShopData {
     std::string folder;                  // of that file; blank: the usual one
     std::optional<qv::Server> invoices;  // another system's server that takes the electronic invoices
     std::filesystem::path station;       // folder for what belongs to this station alone
+    std::string certificate = {}, invoicesCertificate = {};  // fingerprints by which the servers are known
 };
 ShopData stationData();  // as the settings of the station say, once they are loaded
 

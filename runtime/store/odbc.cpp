@@ -6,10 +6,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cstring>
 #include <mutex>
 
+#include "runtime/store/known_servers.h"
 #include "runtime/store/link.h"
+#include "runtime/store/login_methods.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/waiting.h"
 
@@ -26,9 +29,11 @@ constexpr int lockSeconds = 10;
 // A station that says nothing for so long in the middle of a save is taken for dead, and the save undone.
 constexpr int pauseSeconds = 8;
 
+constexpr int wrongCertificate = 2026;   // the driver's error when the server has another one, or none
 constexpr std::size_t numberBytes = 48;  // the longest amount as text
 constexpr std::size_t openWidth = 1000;  // characters fetched at once when the width is not known
 
+using Clock = std::chrono::steady_clock;
 std::atomic<ServerCall> serverCall = nullptr;
 
 bool good(SQLRETURN code) { return SQL_SUCCEEDED(code); }
@@ -263,6 +268,7 @@ class OdbcLink : public Link {
     const char* beginning() const override {
         return dialect_ == Dialect::sqlserver ? "BEGIN TRANSACTION" : "START TRANSACTION";
     }
+    void expectUsableFingerprint() const;
     void connect();
     void disconnect() noexcept;
     void ready();  // connected, and allowed to run
@@ -273,7 +279,7 @@ class OdbcLink : public Link {
     }
     void limitPauses();
     void allowPauses() noexcept;
-    [[noreturn]] void cannotConnect(const Diagnosis& why);
+    DbError cannotConnect(const Diagnosis& why) const;
     std::string installedDrivers() const;
     DbError errorOf(SQLSMALLINT type, SQLHANDLE handle, const std::string& sql);
     [[noreturn]] void fail(const DbError& error);
@@ -299,10 +305,12 @@ class OdbcLink : public Link {
     SQLHENV environment_ = nullptr;
     SQLHDBC connection_ = nullptr;
     bool connected_ = false;
-    bool known_ = false;       // the server has answered before
-    int longWork_ = 0;         // so many want it now
-    bool asking_ = false;      // an answer is awaited on another thread
-    int limit_ = 0;            // the present connection's answerLimit()
+    bool known_ = false;                // the server has answered before
+    int longWork_ = 0;                  // so many want it now
+    bool asking_ = false;               // an answer is awaited on another thread
+    int limit_ = 0;                     // the present connection's answerLimit()
+    std::unique_ptr<DbError> silence_;  // the server let us wait when we wanted to connect
+    Clock::time_point silentAt_;
     bool runsBlocks_ = false;  // MariaDB runs several statements as one, which MySQL does not
     std::mutex cancelling_;
     SQLHSTMT running_ = nullptr;
@@ -365,6 +373,11 @@ std::string OdbcLink::connectionText() const {
     add("UID", server_.user);
     add("PWD", server_.password);
     if (dialect_ == Dialect::sqlserver) return text;
+    // The password goes to nobody who could read it, but to the server whose certificate is known.
+    if (const std::string fingerprint = knownFingerprint(server_); !fingerprint.empty())
+        add("TLSPEERFP", fingerprint);
+    else
+        add("PLUGIN_DIR", provingMethods());
     text += "CONN_TIMEOUT=" + std::to_string(known_ ? reconnectSeconds : connectSeconds) + ";";
     if (const int limit = answerLimit()) text += "READ_TIMEOUT=" + std::to_string(limit) + ";";
     return text + "CHARSET=utf8mb4;OPTION=2;";  // 2: an update counts the rows it finds, changed or not
@@ -375,15 +388,39 @@ int OdbcLink::answerLimit() const {
     return longWork_ ? longAnswerSeconds : answerSeconds;
 }
 
+/** MySQL's own driver does not know the word for fingerprints, and would believe any server. */
+void OdbcLink::expectUsableFingerprint() const {
+    const std::string fingerprint = knownFingerprint(server_);
+    if (fingerprint.empty()) return;
+    if (fingerprint.size() != 40 || fingerprint.find_first_not_of("0123456789ABCDEF") != std::string::npos)
+        throw DbError(Fail::denied,
+                      "«certificado», en la configuración de la estación, no es una huella SHA-1: tiene 40 cifras de "
+                      "0 a F.");
+    if (upper(server_.driver).find("MYSQL") == std::string::npos) return;
+    throw DbError(Fail::denied, "El controlador «" + server_.driver +
+                                    "» no comprueba certificados. Instale el de MariaDB, que sirve para los dos "
+                                    "servidores, y cambie «driver» en la configuración de la estación.");
+}
+
 void OdbcLink::connect() {
     SQLSetConnectAttr(connection_, SQL_ATTR_LOGIN_TIMEOUT, reinterpret_cast<SQLPOINTER>(connectSeconds), 0);
+    expectUsableFingerprint();
+    // What one click asks for ends with the first question that gets no answer, not with the last.
+    constexpr std::chrono::milliseconds sameClick(500);
+    if (silence_ && Clock::now() - silentAt_ < sameClick) throw DbError(*silence_);
+    silence_.reset();
+    const Clock::time_point begun = Clock::now();
     std::string text = connectionText();
     SQLSMALLINT length = 0;
     if (!good(ask([&] {
             return SQLDriverConnect(connection_, nullptr, reinterpret_cast<SQLCHAR*>(text.data()), SQL_NTS, nullptr, 0,
                                     &length, SQL_DRIVER_NOPROMPT);
-        })))
-        cannotConnect(diagnose(SQL_HANDLE_DBC, connection_));
+        }))) {
+        const DbError error = cannotConnect(diagnose(SQL_HANDLE_DBC, connection_));
+        if (Clock::now() - begun > std::chrono::seconds(1)) silence_ = std::make_unique<DbError>(error);
+        silentAt_ = Clock::now();
+        throw error;
+    }
     connected_ = known_ = true;
     limit_ = answerLimit();
     if (dialect_ == Dialect::sqlserver) return;
@@ -429,7 +466,7 @@ std::string OdbcLink::installedDrivers() const {
     return all.empty() ? "ninguno" : all;
 }
 
-void OdbcLink::cannotConnect(const Diagnosis& why) {
+DbError OdbcLink::cannotConnect(const Diagnosis& why) const {
     const std::string server =
         "«" + server_.server + "»" + (server_.port.empty() ? "" : " (puerto " + server_.port + ")");
     Fail kind = kindOf(why, dialect_);
@@ -444,6 +481,17 @@ void OdbcLink::cannotConnect(const Diagnosis& why) {
         kind = Fail::missing;
         text = "En el servidor " + server + " no existe la base de datos «" + server_.database +
                "». Revise «database» en la configuración de la estación.";
+    } else if (why.native == wrongCertificate && !knownFingerprint(server_).empty()) {
+        kind = Fail::denied;
+        text = "El servidor " + server +
+               " no mostró el certificado que esta estación conoce, y no recibió la clave. Si le pusieron otro, cambie "
+               "«certificado» en la configuración de la estación. Si no, otro equipo se hace pasar por él.";
+    } else if (why.text.find("could not be loaded") != why.text.npos) {
+        kind = Fail::denied;
+        text =
+            "El servidor " + server +
+            " pide la clave de una forma en que otros pueden leerla, y no la recibió. Escriba en «certificado», en la "
+            "configuración de la estación, la huella de su certificado. La ayuda dice cómo, en «Varias cajas».";
     } else if (kind == Fail::denied) {
         text = "El servidor " + server + " no aceptó al usuario «" + server_.user +
                "». Revise «user» y «password» en la configuración de la estación.";
@@ -451,7 +499,7 @@ void OdbcLink::cannotConnect(const Diagnosis& why) {
         text = "El servidor " + server +
                " no responde. Revise que esté encendido, la red y «server» en la configuración de la estación.";
     }
-    throw DbError(kind, text, why.state + " " + why.text, why.native);
+    return {kind, text, why.state + " " + why.text, why.native};
 }
 
 DbError OdbcLink::errorOf(SQLSMALLINT type, SQLHANDLE handle, const std::string& sql) {

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "runtime/store/known_servers.h"
 #include "tests/system/system.h"
 
 namespace tests {
@@ -18,6 +19,8 @@ const qv::Server& sharedServer() {
                                        "",
                                        "MariaDB Unicode",
                                        colon == address.npos ? "" : address.substr(colon + 1)};
+        static const char* const certificate = std::getenv("QUORVIS_TEST_CERTIFICATE");
+        if (certificate) qv::knowServer(server, certificate);
         return server;
     }
     static const MariaDb own;

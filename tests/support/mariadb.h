@@ -31,7 +31,8 @@ class MariaDb {
 
 /**
  * The server that all tests share, without a database: the one at QUORVIS_TEST_SERVER ("127.0.0.1:3307", user root
- * without a password), or one that this program starts.
+ * without a password), or one that this program starts. MySQL also wants its certificate's fingerprint, in
+ * QUORVIS_TEST_CERTIFICATE.
  */
 const qv::Server& sharedServer();
 
