@@ -25,6 +25,7 @@
 #include "runtime/host/programs.h"
 #include "runtime/host/system.h"
 #include "runtime/session.h"
+#include "runtime/store/known_servers.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "tests/support/mariadb.h"
@@ -56,7 +57,8 @@ class Programs : public testing::TestWithParam<qv::Dialect> {
                                              {"user", std::string("portal")},
                                              {"password", std::string("secreto")},
                                              {"driver", server.driver},
-                                             {"port", server.port}})
+                                             {"port", server.port},
+                                             {"certificado", qv::knownFingerprint(server)}})
                 station.set("Sistemas", key, value);
         } else {
             forgetData();

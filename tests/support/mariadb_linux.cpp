@@ -12,6 +12,7 @@
 #include <thread>
 #include <vector>
 
+#include "runtime/store/known_servers.h"
 #include "tests/support/mariadb.h"
 #include "tests/system/service.h"
 #include "tests/system/system.h"
@@ -37,6 +38,17 @@ fs::path otherSystem() {
 bool isMysql() {
     const fs::path programs = otherSystem() / "usr/sbin";
     return !otherSystem().empty() && fs::exists(programs / "mysqld") && !fs::exists(programs / "mariadbd");
+}
+
+/** The fingerprint of the certificate that a MySQL server makes for itself; empty while there is none. */
+std::string fingerprintOf(const fs::path& certificate) {
+    char line[200] = "";
+    const std::string command = "openssl x509 -noout -fingerprint -sha1 -in " + certificate.string() + " 2>/dev/null";
+    if (FILE* const answer = popen(command.c_str(), "r")) {
+        if (!fgets(line, sizeof line, answer)) *line = '\0';
+        pclose(answer);
+    }
+    return std::string(line).substr(0, std::string_view(line).find('\n'));
 }
 
 /** Makes the other system this process's own. It sees the database's folder, and nobody else sees that it does. */
@@ -159,6 +171,7 @@ void MariaDb::waitUntilReady() const {
     const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (true) {
         try {
+            if (isMysql()) qv::knowServer(settings_, fingerprintOf(folder_ / "data/server-cert.pem"));
             qv::openServer(settings_);
             return;
         } catch (const qv::DbError& error) {
