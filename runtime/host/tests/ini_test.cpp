@@ -114,6 +114,21 @@ TEST_F(IniFile, RightsAndLinksStay) {
     EXPECT_EQ(Ini(file).get("s", "password"), "y");
 }
 
+TEST_F(IniFile, TheStationsOneIsClosedToOthersWhenItIsRead) {
+    tests::onlyOnLinux("there a file has the rights of its folder");
+    write("[Sistemas]\npassword=x\n");
+    fs::permissions(file, fs::perms(0664));
+    EXPECT_EQ(Ini(file).get("Sistemas", "password"), "x");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
+
+    if (std::system(("chgrp 4321 " + file.string() + " 2>/dev/null").c_str())) GTEST_SKIP() << "only root may";
+    fs::permissions(file, fs::perms(0664));
+    Ini ini(file);
+    ini.set("Sistemas", "password", "y");
+    EXPECT_TRUE(ini.save());
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0660)) << "users who share a shop";
+}
+
 TEST_F(IniFile, AFileThatCannotBeWrittenIsToldAndStays) {
     Ini lost(folder / "no" / "x.ini");
     lost.set("S", "a", 1);

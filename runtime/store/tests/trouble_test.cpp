@@ -209,6 +209,16 @@ TEST(BadSettings, SayWhatToDo) {
     EXPECT_NE(text.find("no es una base de datos"), text.npos) << text;
 }
 
+TEST(NewFile, IsClosedToOtherUsers) {
+    tests::onlyOnLinux("there a file has the rights of its folder");
+    const tests::Database database(Dialect::sqlite);
+    const auto connection = database.open();
+    connection->execute("CREATE TABLE a(b)");
+    const std::string name = database.file().string();
+    for (const std::string& file : {name, name + "-wal"})
+        EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600)) << file;
+}
+
 TEST(FullDisk, IsToldAndNothingIsStored) {
     const tests::Database database(Dialect::sqlite);
     const Station station(database);
