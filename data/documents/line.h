@@ -14,7 +14,6 @@ struct Line {
     Ampliada amp;                      // its extended description; ten empty lines = none
     std::vector<std::string> serials;  // typed or picked; saving takes them out of stock
     std::vector<Line> parts;           // components of a kit: never counted, listed or sent
-    bool exempt = false;               // the product pays no tax
     qv::Number pendingInSource = {};   // of a copied line, at the time of copying; 0 when it is not known
 };
 

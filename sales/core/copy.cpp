@@ -230,7 +230,6 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& 
         taxLine(part.det);
     }
     const InventML& inv = products_[part.det.codpro.str()];
-    part.exempt = inv.exento;
     if (inv.usaserial) takeSerials(from, part);
     if (lacksSerials(part, inv) && !invoicesNote()) part.det.tipodet = withoutSerials;
     return part;

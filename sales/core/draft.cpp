@@ -115,7 +115,6 @@ void Draft::restoreValues(const recovery::Values& values) {
 }
 
 void Draft::restoreLine(Line& line, const InventML& product) {
-    line.exempt = product.exento;
     if (kindOf(kind).needsSerials() && product.usaserial && line.det.tipodet == plain && !hasItsSerials(line))
         line.det.tipodet = withoutSerials;
 }

@@ -59,14 +59,12 @@ void spreadGlobalDiscount(std::vector<Line>& lines, const CpdocuML& source) {
     if (source.montodes && sum == source.montobru) lines = discounted(lines, source.pordes, source.montodes);
 }
 
-ReturnLine returnLineOf(const Line& line, const std::map<std::string, InventML>& products) {
+ReturnLine returnLineOf(const Line& line) {
     ReturnLine result;
     result.sold = line.det;
     result.amp = line.amp;
     result.soldSerials = line.serials;
-    const auto product = products.find(line.det.codpro.str());
-    result.exempt = product != products.end() && product->second.exento && !line.det.imppor;
-    for (const Line& part : line.parts) result.parts.push_back(returnLineOf(part, products));
+    for (const Line& part : line.parts) result.parts.push_back(returnLineOf(part));
     return result;
 }
 
@@ -207,13 +205,11 @@ qv::Verdict GoodsReturn::open(const CpdocuML& source) {
 void GoodsReturn::readSource() {
     std::vector<Line> sold = lineStore::read(source_.control.str());
     spreadGlobalDiscount(sold, source_);
-    std::map<std::string, InventML> products;
-    if (source_.totalexentas) products = lineStore::products(lineStore::all(sold));
     lines_.clear();
     for (const Line& line : sold) {
         const Number pending = pendingReturn(line.det, kind_);
         if (!pending) continue;
-        lines_.push_back(returnLineOf(line, products));
+        lines_.push_back(returnLineOf(line));
         lines_.back().pending = pending;
     }
     readCreditNotes();
@@ -322,7 +318,6 @@ Line GoodsReturn::comingBack(const ReturnLine& line, const ReturnLine& whole) co
     det.factorcambio = draft_.rules.exchange;
     det.signomoneda = draft_.rules.currency;
     back.serials = line.serials;
-    back.exempt = line.exempt;
     back.pendingInSource = line.pending;
     for (const ReturnLine& part : line.parts) back.parts.push_back(comingBack(part, whole));
     return back;

@@ -18,7 +18,6 @@ std::vector<CpdocuML> sourcesNumbered(SaleKind kind, std::string_view number);
 struct ReturnLine {
     DetMovML sold;
     Ampliada amp;
-    bool exempt = false;
     std::vector<std::string> soldSerials;
     std::vector<ReturnLine> parts;
 

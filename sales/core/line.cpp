@@ -86,7 +86,6 @@ void totalLine(DetMovML& det) {
 
 void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules, bool copied) {
     DetMovML& det = line.det;
-    line.exempt = inv.exento;
     det.costoact = inv.costoact;
     det.costopro = inv.costopro;
     if (inv.tipinv == 1 && !inv.costopro) det.costopro = det.precosuni * inv.costopor / 100;

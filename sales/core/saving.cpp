@@ -261,7 +261,7 @@ void Saving::fillHeader() {
         cpd_.codalent.clear();
         if (!rules.sourceInvoice) cpd_.coddev = "SINFACTURA";
     }
-    if (!kind_.figures && kind_.kind != SaleKind::held) cpd_.montocos = cpd_.totalexentas = 0;
+    if (!kind_.figures && kind_.kind != SaleKind::held) cpd_.montocos = 0;
     cpd_.totcontador = kind_.kind == SaleKind::deliveryNote || kind_.kind == SaleKind::held;
     if (kind_.figures) cpd_.desdemodulo = "Ventas";
     fillPayment();
@@ -327,8 +327,8 @@ void Saving::drawKeys() {
         documentKeys_ = freshKeys(notZero({paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_}) +
                                   draft_.financing.bills.size());
     if (kind_.figures && draft_.rules.usesRegister && paid_)
-        registerKeys_ =
-            freshKeys(notZero({cpd_.montoefe, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1, cpd_.montoinstru2}));
+        registerKeys_ = freshKeys(notZero({cpd_.montoefe - cpd_.cambio, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1,
+                                           cpd_.montoinstru2}));
 }
 
 /**

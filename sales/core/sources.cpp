@@ -38,12 +38,7 @@ void shrink(DetMovML& det, const Number& left) {
 /** The header of a quote, order or held invoice adds up the lines that are left, at the rates that it was saved with. */
 void addUpAgain(CpdocuML& cpd, std::vector<Line> lines) {
     std::erase_if(lines, [](const Line& line) { return line.det.componente; });
-    std::map<std::string, InventML> products;
-    if (cpd.totalexentas) products = lineStore::products(lineStore::all(lines));
-    for (Line& line : lines) {
-        line.exempt = products[line.det.codpro.str()].exento;
-        taxLine(line.det);
-    }
+    for (Line& line : lines) taxLine(line.det);
     SaleRules rates;
     rates.iva[0] = cpd.porimp;
     rates.iva[1] = cpd.porimpr;

@@ -48,7 +48,6 @@ void add(Totals& totals, const Line& line) {
     totals.discounts += det.montodescuento;
     totals.surcharges += det.montorecarga;
     totals.cost += det.montocos;
-    if (line.exempt) totals.exempt += det.cantidad * det.precosuni;
     addVat(totals, det);
     totals.tax2 += det.montoimp2;
     totals.tax3 += det.montoimp3;
@@ -108,7 +107,7 @@ void Totals::into(CpdocuML& cpd) const {
     cpd.porimp3 = rate3;
     cpd.montoimp2 = tax2;
     cpd.montoimp3 = tax3;
-    cpd.totalexentas = exempt;
+    cpd.totalexentas = exempt();
     cpd.montocos = cost;
     cpd.montotot = total();
 }

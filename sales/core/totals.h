@@ -25,7 +25,6 @@ struct Totals {
     Money discounts, surcharges;  // of the lines, already in gross
     Money global;                 // the global discount
     Money net;                    // gross less global
-    Money exempt;                 // quantity × price of exempt products, before discounts
     Money cost;
     Money goods, services;  // before the global discount
     int lines = 0;
@@ -38,6 +37,7 @@ struct Totals {
     Money vatSum() const { return vat[0].tax + vat[1].tax + vat[2].tax; }
     Money total() const { return net + vatSum() + tax2 + tax3; }
     Money base() const { return vat[0].base + vat[1].base + vat[2].base; }
+    Money exempt() const { return net - base(); }  // what is sold without VAT
     /**
      * Writes gross, discounts, bases, rates and taxes into the header. MONTOTOT excludes what the customer withholds.
      */

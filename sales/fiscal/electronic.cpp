@@ -113,6 +113,7 @@ void taxesInto(fiscal::ElectronicInvoice& invoice, const IssuedDocument& sold) {
         if (vat.lines) invoice.taxes.push_back({plainly(vat.base), plainly(vat.rate), plainly(vat.tax)});
     invoice.totalTax = plainly(totals.vatSum());
     invoice.taxable = plainly(totals.base());
+    invoice.exempt = plainly(totals.exempt());
 }
 
 void amountsInto(fiscal::ElectronicInvoice& invoice, const IssuedDocument& sold) {
@@ -124,7 +125,6 @@ void amountsInto(fiscal::ElectronicInvoice& invoice, const IssuedDocument& sold)
     invoice.discount = plainly(cpd.montodes);
     invoice.subtotal = plainly(cpd.montosub);
     invoice.balance = plainly(cpd.montosal);
-    invoice.exempt = plainly(cpd.totalexentas);
     invoice.lineDiscounts = plainly(cpd.montodescuento);
     invoice.total = plainly(cpd.montotot);
 }

@@ -52,7 +52,7 @@ void items(Slip& slip, const IssuedDocument& sold) {
         const InventML& inv = sold.product(line);
         const bool typed = inv.descrip1.empty() || isOpenProduct(inv);
         const std::string name = typed ? clipped(line.det.descrip1) : clipped(inv.descrip1);
-        slip.amount(qv::first(name, 30), line.det.total + line.det.montodescuentoglo, inv.exento ? " (E)" : "");
+        slip.amount(qv::first(name, 30), line.det.total + line.det.montodescuentoglo, sold.exempt(line) ? " (E)" : "");
     }
 }
 

@@ -381,7 +381,7 @@ TEST_P(Receipts, TheCopyAddsUpAndCutsNoAmount) {
                     "Subtotal:                     123,486.00\n"
                     "Descuento:                    -61,743.00\n"
                     "----------------------------------------\n"
-                    "Exento (E)                    123,456.00\n"
+                    "Exento (E)                     61,728.00\n"
                     "BI:                                 5.00\n"
                     "IVA                                 0.80\n"
                     "BI 8%:                             10.00\n"

@@ -28,15 +28,16 @@ const struct Case {
     std::vector<Item> items;
     const char *discount, *total;
     Special special = usual;
+    const char* exempt = "0.00";  // sold without VAT, after the discounts
 } cases[] = {
     {"two rates, two discounts", {{"P1", "3", "10%"}, {"P2", "1"}}, "4.70", "47.63"},
     {"discounts that no unit shares evenly", {{"P1", "3", "1"}, {"P1", "7", "0.05"}}, "0", "114.78"},
     {"one that three lines cannot share evenly", {{"THIRD", "1"}, {"THIRD", "1"}, {"THIRD", "1"}}, "1", "10.43"},
     {"half a cent", {{"LOOSE", "1.5", "0.10"}}, "0", "1.61"},
-    {"weighed, exempt and dear", {{"BREAD", "0.333"}, {"LUXURY", "1"}, {"P2", "2"}}, "7%", "1544.99"},
-    {"a kit, not its parts", {{"KIT", "2"}, {"BREAD", "3", "50%"}}, "0.01", "61.51"},
+    {"weighed, exempt and dear", {{"BREAD", "0.333"}, {"LUXURY", "1"}, {"P2", "2"}}, "7%", "1544.99", usual, "0.73"},
+    {"a kit, not its parts", {{"KIT", "2"}, {"BREAD", "3", "50%"}}, "0.01", "61.51", usual, "3.52"},
     {"given away", {{"P1", "1"}}, "100%", "0.00"},
-    {"a customer who pays no tax", {{"P1", "5"}}, "10%", "45.00", exemptCustomer},
+    {"a customer who pays no tax", {{"P1", "5"}}, "10%", "45.00", exemptCustomer, "45.00"},
     {"one who withholds it", {{"P1", "10"}}, "0", "116.00", withholds},
     {"paid by electronic means", {{"P1", "10"}, {"P2", "1"}}, "0", "129.60", lowerVat},
     {"a second tax", {{"RUM", "1"}}, "10%", "108.90", secondTax},
@@ -119,6 +120,7 @@ TEST_P(Agreement, OneTotalOnScreenHeaderLinesPaperReceiptAndElectronicInvoice) {
         EXPECT_EQ(cpd.montotot.text(), c.total);
         EXPECT_EQ(cpd.montosub + cpd.montoimp + cpd.montoimpr + cpd.montoimpl + cpd.montoimp2 + cpd.montoimp3, total);
         EXPECT_EQ(ofLines(control), total);
+        EXPECT_EQ(cpd.totalexentas.text(), c.exempt);
         EXPECT_EQ(amountAfter("Total", printed(control, "Factura")), total);
         EXPECT_EQ(amountAfter("TOTAL", printed(control, "Recibo80")), total);
 
@@ -130,6 +132,7 @@ TEST_P(Agreement, OneTotalOnScreenHeaderLinesPaperReceiptAndElectronicInvoice) {
         ASSERT_TRUE(sendElectronic(control, caller));
         const auto sent = [&](const char* name) { return Number::of(elementOf(service.documents().back(), name)); };
         EXPECT_EQ(sent("TotalFactura"), total);
+        EXPECT_EQ(sent("TotalExento"), Number::of(c.exempt));
         EXPECT_EQ(sent("TotalItems") + sent("TotalTAX") + cpd.montoimp2, total);
     }
 }
