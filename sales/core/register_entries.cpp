@@ -35,7 +35,7 @@ void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<
         qv::Text<15> bank, card;
         bool otherTown = false;
     } parts[] = {
-        {cpd.montoefe ? cpd.montoefe - cpd.cambio : Number(), 0, {}, {}, {}},
+        {cpd.montoefe - cpd.cambio, 0, {}, {}, {}},
         {cpd.montoche, 1, cpd.numche, cpd.codbanco, {}, cpd.otraplaza},
         {cpd.montotar, 2, cpd.numtar, {}, cpd.codtar},
         {cpd.montoinstru1, collectionOf(cpd.funcion1), cpd.numinstru1, cpd.codbaninstru1, cpd.codtarinstru1},
@@ -68,7 +68,7 @@ void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<
 std::vector<CashFlow> cashFlowOf(const CpdocuML& cpd) {
     std::vector<CashFlow> flow;
     if (cpd.montoefe) flow.push_back({"Entrada de efectivo en caja.", cpd.montoefe});
-    if (cpd.montoefe && cpd.cambio) flow.push_back({"Salida de efectivo en caja.", cpd.cambio});
+    if (cpd.cambio) flow.push_back({"Salida de efectivo en caja.", cpd.cambio});
     return flow;
 }
 

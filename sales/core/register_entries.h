@@ -19,7 +19,10 @@ struct RegisterReference {
     bool paidOut = false;         // the money leaves the register
     bool registerExists = false;  // the caller has just read it
 };
-/** Enters each part of a header's payment into the register of CPD:IDCAJERO. Each movement takes one of `keys`. */
+/**
+ * Enters each part of a header's payment into the register of CPD:IDCAJERO, the cash less the change. Each movement takes
+ * one of `keys`.
+ */
 void collect(const CpdocuML& cpd, const RegisterReference& reference, std::span<const std::string> keys);
 /** The same for a sale, which is its own reference. A return's money leaves the register. */
 void collect(const CpdocuML& cpd, std::span<const std::string> keys, bool registerExists = false);
@@ -29,7 +32,7 @@ struct CashFlow {
     const char* description;
     Money amount;
 };
-/** The cash that a stored invoice moved: what was handed over, then the change. It is empty when no cash was paid. */
+/** The cash that a stored invoice moved: what was handed over, then the change, which is cash for a card or cheque, too. */
 std::vector<CashFlow> cashFlowOf(const CpdocuML& cpd);
 
 }  // namespace shop::sales

@@ -192,6 +192,25 @@ TEST_P(Payments, InstrumentsReachTheRegisterAsWhatTheyAre) {
     EXPECT_EQ(collected, (std::map<int, std::string>{{3, "16.00"}, {6, "100.00"}}));
 }
 
+TEST_P(Payments, ChangeForACardOrChequeLeavesTheRegisterInCash) {
+    draft.rules.followsCash = true;
+    Payment payment(draft);
+    draft.cpd.montopag = 200;
+    EXPECT_EQ(payment.paidTyped().why(), "");
+    payment.clearFrom(Payment::cash);
+    payment.amount(Payment::card) = 150;
+    payment.amount(Payment::cheque) = 50;
+    const SavedSale sale = saveSale(draft);
+    ASSERT_TRUE(sale) << sale.refused;
+    CajaM cam;
+    cam.codcaja = "CAJA1";
+    std::map<int, std::string> collected;
+    for (const CajaM& row : rowsOf(cam, CajaM::keycajm03, 1)) collected[row.tipocobro] = row.montocobrado.text();
+    EXPECT_EQ(collected, (std::map<int, std::string>{{0, "-84.00"}, {1, "50.00"}, {2, "150.00"}}));
+    ASSERT_EQ(sale.cashFlow.size(), 1u) << "the drawer counts it, too";
+    EXPECT_EQ(sale.cashFlow[0].description + sale.cashFlow[0].amount.text(), "Salida de efectivo en caja.84.00");
+}
+
 TEST_P(Payments, AdvancesThatAnotherTillUsedStopTheSale) {
     change([](ProCliML& pro) { pro.anticipos = 116; });
     Payment payment(draft);
