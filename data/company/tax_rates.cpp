@@ -1,5 +1,8 @@
 #include "data/company/tax_rates.h"
 
+#include <algorithm>
+
+#include "data/company/session.h"
 #include "data/tables/parameml.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -20,6 +23,12 @@ std::array<qv::Number, 3> vatRates() {
     }
     const auto rate = [&](const char* key) { return qv::Number::of(station.get("Sistemas", key)); };
     return {rate("IVAA"), rate("IVAB"), rate("IVAC")};
+}
+
+qv::Number usualVatRate() {
+    const std::array<qv::Number, 3> rates = vatRates();
+    const qv::Number usual = glo->imppor;
+    return !usual || std::ranges::find(rates, usual) != rates.end() ? usual : rates[0];
 }
 
 qv::Verdict checkVatRates() {

@@ -6,6 +6,8 @@
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
 #include "inventory/tests/fixture.h"
+#include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/testing/fingers.h"
 
 using namespace ui;
@@ -257,6 +259,34 @@ TEST_P(GoodsFormOn, IsStoredAfterAnotherStationChangedThePrice) {
          });
     const InventML now = read("A");
     EXPECT_EQ(now.precio1.text() + " " + now.utilprecio1.text() + " " + now.precio2.text(), "25.00 20.00 40.00");
+}
+
+TEST_P(GoodsFormOn, GivesEachProductARateThatTheStationHas) {
+    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
+    host::Ini station(file);
+    for (const auto& [key, rate] : {std::pair("IVAA", "16"), {"IVAB", "8"}}) station.set("Sistemas", key, rate);
+    ASSERT_TRUE(station.save());
+    for (const auto& [usual, given] : {std::pair(12, "16.00"), {8, "8.00"}, {0, "0.00"}}) {
+        glo->imppor = usual;
+        const std::string fresh = "NEW" + std::to_string(usual), old = "OLD" + std::to_string(usual);
+        InventML inv = goods(old, "Tornillo");
+        inv.imppor = 12;  // of last year
+        qv::insert(inv);
+        play([&] { Updateproductos(Request::Change, inv); },
+             [](User& u) {
+                 u.click("Aceptar");
+                 EXPECT_TRUE(u.message().starts_with("El % de impuesto indicado no corresponde")) << u.message();
+                 u.answer("Aceptar"), u.click("Aceptar");
+             });
+        InventML added;
+        play([&] { Updateproductos(Request::Insert, added); },
+             [&](User& u) {
+                 u.type("fer\tTORNILLERÍA\t\t" + fresh + "\t" + fresh + "\t");
+                 u.click("Aceptar");
+             });
+        EXPECT_EQ(read(fresh).imppor.text() + " " + read(old).imppor.text(), given + std::string(" ") + given);
+    }
+    std::filesystem::remove(file);
 }
 
 TEST_P(GoodsFormOn, ShowsAKitWhoseCategoryAndPartAreGone) {

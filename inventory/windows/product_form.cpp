@@ -225,7 +225,7 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
  */
 void GoodsForm::begin() {
     if (adding_) {
-        inv_.imppor = qv::Number(glo->imppor);
+        inv_.imppor = usualVatRate();
         inv_.imppor2 = qv::Number(dct->imppor2);
         inv_.imppor3 = qv::Number(dct->imppor3);
         inv_.unidad = "UND";
@@ -722,7 +722,7 @@ bool GoodsForm::rateWrong() {
     std::string words = "El % de impuesto indicado no corresponde a los configurados.";
     for (int i = 0; i < 3; ++i)
         words += "|" + name + " " + "ABC"[i] + ":" + rates_[static_cast<std::size_t>(i)].plain();
-    inv_.imppor = 0;
+    inv_.imppor = usualVatRate();
     prices_->taxTyped();
     message(words);
     w_.focus(*rate_);

@@ -130,7 +130,7 @@ void EnteredDocument::begin(const ProCliML& pro) {
         seller = pro.codven;
         std::ranges::copy(vatRates(), std::begin(rates));
     } else {
-        rates[0] = Number(glo->imppor);
+        rates[0] = usualVatRate();
     }
     proposeRates();
 }

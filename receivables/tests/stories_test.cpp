@@ -218,6 +218,7 @@ TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
 
 TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 100; });
+    glo->imppor = 12;  // the rate of last year, which the station does not have any more
     EnteredDocument debit = entered(EnteredDocument::debitNote, 500);
     debit.inBook = false;
     const CpdocuML note = saved(saveEntered(debit, attempt));
