@@ -1,10 +1,19 @@
 #include "data/company/company.h"
 
+#include <algorithm>
+
 #include "data/company/period.h"
 #include "data/company/texts.h"
 #include "runtime/store/records.h"
 
 namespace shop {
+
+namespace {
+
+constexpr const char* takenBySales[] = {"ACTIMP2",     "ACTIMP3",     "IMPPOR2",      "IMPPOR3",      "IDIMPUESTO2",
+                                        "IDIMPUESTO3", "CONTRIFORMAL", "PORRETIMPCLI", "PRECIOVENTAD", "PVPMENOR"};
+
+}  // namespace
 
 ParameML company() {
     ParameML par;
@@ -12,6 +21,15 @@ ParameML company() {
     if (!qv::get(par)) throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
     return par;
 }
+
+ParameML companyForSale() {
+    const ParameML par = company();
+    for (const char* field : takenBySales) dct->field(field).write(par.field(field).read());
+    if (!dct->precioventad) dct->precioventad = 3;
+    return par;
+}
+
+bool isTakenBySales(std::string_view field) { return std::ranges::count(takenBySales, field) > 0; }
 
 void loadCompany() {
     const ParameML par = company();

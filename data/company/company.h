@@ -7,6 +7,14 @@ namespace shop {
 ParameML company();
 
 /**
+ * The company record for a sale that begins. The session's copies of what amounts are worked out with follow it, so that a
+ * till that stays open charges what the owner has changed meanwhile: taxes 2 and 3, price levels, what customers withhold.
+ */
+ParameML companyForSale();
+/** Whether a sale that begins takes this field of the company along. The other copies wait for the next start. */
+bool isTakenBySales(std::string_view field);
+
+/**
  * The copies of the company and the month that is open, at the start of a program and after its parameters were saved.
  */
 void loadCompany();

@@ -4,6 +4,7 @@
 #include "mainprog/configuration/company_rules.h"
 #include "mainprog/configuration/configuration.h"
 #include "mainprog/configuration/notifications_page.h"
+#include "runtime/store/records.h"
 
 namespace shop::mainprog {
 
@@ -18,6 +19,22 @@ bool confirmCounters(SettingsWindow& w, ParameML& par) {
     return false;
 }
 
+/** Whether other stations take a change between these records only when they start the next time. */
+bool othersTakeLater(const ParameML& before, const ParameML& after) {
+    for (const qv::Table* copies : {&Glo::description(), &Dct::description()})
+        for (const qv::Column& copy : copies->columns) {
+            const std::string_view from = copy.from ? copy.from : "";
+            if (!from.starts_with("PAR:")) continue;
+            const std::string_view field = from.substr(4);
+            const bool readAnew = isTakenBySales(field) || field == "FECCIERRE";
+            if (!readAnew && before.field(field).read().asText() != after.field(field).read().asText()) return true;
+        }
+    return false;
+}
+
+/** An embedded database has a single station. */
+bool hasOtherStations() { return qv::connectionOf(ParameML::description()).dialect() != qv::Dialect::sqlite; }
+
 }  // namespace
 
 bool UpdateParameML() {
@@ -26,6 +43,7 @@ bool UpdateParameML() {
     StationRates rates;
     SettingsWindow w("Parámetros Generales", "UpdateParameML");
     fillCompanyDefaults(par);
+    const ParameML before = par;
     vatRates();  // gives a station without rates that of the company, which its sales would use
     FileKeys keys;
     keys.bind("Sistemas", "IVAA", rates[0]);
@@ -55,7 +73,13 @@ bool UpdateParameML() {
         normaliseCompany(par);
         if (!saveCompany(par)) return false;
         notifications.followSwitch();
-        return saveStationAfterCompany([&] { saveStation(SavedBy::settings, keys.toWrite()); });
+        if (!saveStationAfterCompany([&] { saveStation(SavedBy::settings, keys.toWrite()); })) return false;
+        if (hasOtherStations() && othersTakeLater(before, par))
+            ui::message(
+                "Los impuestos, los precios por defecto y las retenciones rigen en todas las estaciones desde su próxima "
+                "venta.|Los demás cambios los toman las otras estaciones al iniciar de nuevo el programa.",
+                ui::Icon::info, "Mensaje al usuario");
+        return true;
     });
     w.cancel("Ca&ncelar");  // Alt+C opens the counters
     return w.run();

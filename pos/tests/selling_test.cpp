@@ -52,6 +52,27 @@ TEST_P(Selling, ScanTapAndKeyAreLinesAndTheNextSaleWaits) {
     EXPECT_EQ(allLines()[0].nombre, "Luis");
 }
 
+TEST_P(Selling, ATaxThatTheOwnerSwitchesOnIsChargedFromTheNextSale) {
+    InventML taxed = stored(coffee);
+    taxed.imppor3 = 10;
+    qv::update(taxed);
+    for (const auto& till : {SaleVariant::pos, SaleVariant::posCompact}) {
+        setCompany([](ParameML& par) { par.actimp3 = false; });
+        at(till, [&](User& u) {
+            u.click("Café");
+            EXPECT_FALSE(u.shows("ISC:"));
+            setCompany([](ParameML& par) { par.actimp3 = true, par.idimpuesto3 = "ISC"; });
+            EXPECT_EQ(u.value("Total:"), "11.60");
+            pay(u);
+            u.click("Café");
+            EXPECT_EQ(u.value("ISC:") + " " + u.value("Total:"), "1.00 12.60");
+            u.shot("till-third-tax-" + std::to_string(static_cast<int>(till)) + ".png");
+            pay(u);
+        });
+    }
+    EXPECT_EQ(invoices().back().montotot.text(), "12.60");
+}
+
 TEST_P(Selling, EveryKindIsSavedFromEveryTill) {
     for (const TillKind& till : tillKinds())
         for (const SaleKind kind :

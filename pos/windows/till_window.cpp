@@ -40,7 +40,6 @@ void TillWindow::begin() {
     references_.clear();
     showLines(-1);
     draft_.rules = SaleRules::now(till_.variant);
-    dct->pvpmenor = company().pvpmenor;
     const Greeting greeting = newDocument(draft_, user_);
     CpdocuML& cpd = draft_.cpd;
     if (cpd.codalent.empty()) cpd.codalent = "01";

@@ -50,6 +50,7 @@ class TillWindow final : sales::SaleView {
     void addListColumns();
     void styleRow(ui::Style& style) const;
     void addSums();
+    void addFurtherTax(int place, bool beside);
     void addCounts();
     void addButtonPage(int page);
     void addProgrammedKeys();

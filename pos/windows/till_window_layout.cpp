@@ -212,17 +212,30 @@ void TillWindow::addSums() {
     std::vector<std::pair<std::string, qv::Variable>> amounts{
         {"Monto productos", totals_.goods}, {rules.vatName.str(), vat_}, {"Monto servicio", totals_.services}};
     if (till_.showsCounts) amounts.emplace_back("Base imponible", totals_.vat[0].base);
-    if (rules.tax2) amounts.emplace_back(dct->idimpuesto2.str(), totals_.tax2);
-    if (rules.tax3) amounts.emplace_back(dct->idimpuesto3.str(), totals_.tax3);
     w_.group();
     for (std::size_t i = 0; i < amounts.size(); ++i) {
         Control& amount = w_.text(withoutMnemonic(amounts[i].first) + ":", amounts[i].second, money).size(64);
         foldsBelow(amount, besideKeyboard);
         if (i % 2) amount.beside();
     }
-    if (amounts.size() % 2) foldsBelow(w_.text("").beside(), besideKeyboard);
+    const std::size_t fixed = amounts.size();
+    addFurtherTax(0, fixed % 2);
+    addFurtherTax(1, fixed % 2 == 0);
+    const auto isOdd = [this, fixed] { return (fixed + static_cast<std::size_t>(draft_.rules.furtherTaxes())) % 2 != 0; };
+    foldsBelow(w_.text("").beside().showIf(isOdd), besideKeyboard);
     addCounts();
     w_.total("Total:", sum_, money);
+}
+
+/** Adds a cell for the tax 2 or 3 at this place. Both come and go with the rules of each sale. */
+void TillWindow::addFurtherTax(int place, bool beside) {
+    for (int tax : {2, 3}) {
+        Control& amount = w_.text("", tax == 2 ? totals_.tax2 : totals_.tax3, money).size(64);
+        amount.captionFrom([tax] { return withoutMnemonic((tax == 2 ? dct->idimpuesto2 : dct->idimpuesto3).str()) + ":"; });
+        amount.showIf([this, place, tax] { return draft_.rules.furtherTax(place) == tax; });
+        foldsBelow(amount, besideKeyboard);
+        if (beside) amount.beside();
+    }
 }
 
 /** Adds the text that counts the lines without serials, without a price or from delivery notes, while there are any. */

@@ -12,11 +12,11 @@
 namespace shop::sales {
 
 SaleRules SaleRules::now(SaleVariant variant) {
+    const ParameML par = companyForSale();
     const Glo& g = *glo;
     const Dct& d = *dct;
     SaleRules rules;
     static_cast<SaleSwitches&>(rules) = switchesOf(variant);
-    const ParameML par = company();
     if (const qv::Verdict rates = checkVatRates(); rates.refused()) throw qv::DbError(qv::Fail::refused, rates.why());
     std::ranges::copy(vatRates(), std::begin(rules.iva));
     rules.tax2 = d.actimp2;

@@ -38,7 +38,11 @@ struct SaleRules : SaleSwitches {
     qv::Text<15> service;  // the automatic one, with its price formula
     qv::Text<254> serviceFormula;
 
-    /** Reads the rules from the present session, company and station. */
+    int furtherTaxes() const { return tax2 + tax3; }
+    /** Which of the taxes 2 and 3 stands at this place after VAT: tax 3 alone at the first one, 0. Answers 0 for none. */
+    int furtherTax(int place) const { return place >= furtherTaxes() ? 0 : place == 0 && tax2 ? 2 : 3; }
+
+    /** Reads the rules from the present session, company and station. A window does so for each sale. */
     static SaleRules now(SaleVariant variant = SaleVariant::invoices);
 };
 

@@ -54,7 +54,6 @@ bool SaleWindow::begin() {
         draft_.begin();  // first: whatever fails next, nothing of the last document is left
         showLines(-1);
         draft_.rules = SaleRules::now(kind_.variant);
-        dct->pvpmenor = company().pvpmenor;
         greeting = newDocument(draft_, user_);
         if (draft_.rules.regimes && kindOf(draft_.kind).movimiento == 1 && dct->facxregimen)
             cpd_.tiporegimen = Pide_Regimen_Win();

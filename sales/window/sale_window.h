@@ -54,6 +54,7 @@ class SaleWindow final : SaleView {
     void lineList();
     void productPanel();
     void sums();
+    void addFurtherTax(int place);
     void commands();
     void follow();
 

@@ -187,7 +187,10 @@ void SaleWindow::productPanel() {
     panel_.warehouses();
 }
 
-/** Adds the sums in three rows, and in as many columns as the company's taxes need. */
+/**
+ * Adds the sums in three rows, and in as many columns as the company's taxes need. The last cells are taxes 2 and 3, which
+ * come and go with the rules of each sale.
+ */
 void SaleWindow::sums() {
     const SaleRules& rules = draft_.rules;
     std::vector<std::pair<std::string, qv::Variable>> cells{
@@ -195,22 +198,36 @@ void SaleWindow::sums() {
     for (int i = 0; i < 3; ++i)
         if (rules.iva[i] != 0)
             cells.emplace_back(rules.vatName + "(" + qv::Number(rules.iva[i]).plain() + "%):", totals_.vat[i].tax);
-    if (rules.tax2) cells.emplace_back(dct->idimpuesto2 + ":", totals_.tax2);
-    if (rules.tax3) cells.emplace_back(dct->idimpuesto3 + ":", totals_.tax3);
     cells.emplace_back("Recarga:", totals_.surcharges);
-    cells.resize((cells.size() + 2) / 3 * 3);  // empty ones keep the last column in its place
     const auto shown = [this] { return !info_; };
     w_.column(2);
     w_.group();
-    for (std::size_t row = 0; row < 3; ++row)
+    for (std::size_t row = 0; row < 3; ++row) {
         for (std::size_t i = row; i < cells.size(); i += 3) {
             Control& cell = w_.text(cells[i].first, cells[i].second).size(72).showIf(shown);
             if (i > row) cell.beside();
         }
+        for (int place : {0, 1})
+            if ((cells.size() + static_cast<std::size_t>(place)) % 3 == row) addFurtherTax(place);
+        // An empty cell keeps the last column in its place.
+        w_.text("").size(72).beside().showIf([this, row, fixed = cells.size()] {
+            const std::size_t last = (fixed + static_cast<std::size_t>(draft_.rules.furtherTaxes())) % 3;
+            return !info_ && last && row >= last;
+        });
+    }
     w_.column(1);
     w_.group();
     w_.text("Total items:", items_).showIf(shown);
     w_.total("Total:", sum_).showIf(shown);
+}
+
+void SaleWindow::addFurtherTax(int place) {
+    for (int tax : {2, 3})
+        w_.text("", tax == 2 ? totals_.tax2 : totals_.tax3)
+            .size(72)
+            .beside()
+            .captionFrom([tax] { return (tax == 2 ? dct->idimpuesto2 : dct->idimpuesto3) + ":"; })
+            .showIf([this, place, tax] { return !info_ && draft_.rules.furtherTax(place) == tax; });
 }
 
 void SaleWindow::commands() {

@@ -20,7 +20,7 @@ class Till : public Shop {
         glo->coduser = "CAJA1";
         glo->idimpuesto = "IVA", glo->titprecio1 = "Detal", glo->titprecio2 = "Mayor", glo->titprecio3 = "Especial";
         dct->fechaproceso = qv::Date(2026, 3, 10);
-        dct->precioventad = 1;
+        setCompany([](ParameML& par) { par.precioventad = 1; });
         dct->actcliente = true;
         dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
         dct->acc_totalcorto_fac = true;

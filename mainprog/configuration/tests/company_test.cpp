@@ -12,7 +12,15 @@ namespace {
 
 class CompanyWindow : public ConfiguredShop {};
 ON_SQLITE(CompanyWindow);
-class SharedCompanyRow : public ConfiguredShop {};
+class SharedCompanyRow : public ConfiguredShop {
+  protected:
+    /** After a change that other stations take only at their next start. An embedded database has none. */
+    static void expectOthersTold(User& u) {
+        if (GetParam() == qv::Dialect::sqlite) return;
+        EXPECT_TRUE(has(u.message(), "las otras estaciones al iniciar de nuevo")) << u.message();
+        u.answer("Aceptar");
+    }
+};
 ON_BOTH_DATABASES(SharedCompanyRow);
 
 constexpr const char* countersQuestion =
@@ -164,6 +172,7 @@ TEST_P(SharedCompanyRow, NoWindowPutsBackWhatOthersChanged) {
                 par.nomdetdir1 = "País:";  // the default that the company window fills in too
             });
             u.click("Aceptar");
+            if (window == UpdateParameML) expectOthersTold(u);
         }));
         EXPECT_EQ(company().nombre, name);
         EXPECT_EQ(company().nroinifac, next);
@@ -184,6 +193,7 @@ TEST_P(SharedCompanyRow, AFieldThatBothChangedIsNamedAndNothingIsStored) {
         EXPECT_EQ(company().nombre, "Comercial Andina");
         EXPECT_EQ(u.value("Factura:"), "105");
         u.click("Aceptar");
+        expectOthersTold(u);
     }));
     EXPECT_EQ(company().nombre, "Otra");
     EXPECT_EQ(company().nroinifac, 105);

@@ -260,7 +260,7 @@ TEST_P(Clinic, NeitherACorrectedPayerNorARefusalLosesWhatWasTyped) {
 }
 
 TEST_P(Clinic, TickedTestsFollowTheRuleOfTypedLines) {
-    dct->actimp2 = true;
+    setCompany([](ParameML& par) { par.actimp2 = true; });
     for (const char* payer : {"Contribuyente", "Exento"}) {
         Draft draft(SaleKind::invoice, clinicRules());
         welcome(draft);

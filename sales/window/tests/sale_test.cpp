@@ -39,6 +39,31 @@ TEST_P(Sales, ABarcodeScannedWhilePayingIsNoAmountAndBeginsTheNextSale) {
     EXPECT_EQ(invoices().at(0).cambio, 0);
 }
 
+TEST_P(Sales, TheSumsShowTheTaxesOfEachSale) {
+    InventML taxed = product("RUM", 10, 50);
+    taxed.imppor2 = 5, taxed.imppor3 = 10;
+    add(std::move(taxed));
+    dct->actcliente = false;
+    dct->valcliente = "C1";
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             for (const char* sums : {"11.60", "12.60", "13.10"}) {
+                 u.type("RUM\n\n\n");
+                 u.press(key::Up);
+                 EXPECT_EQ(u.value("Total:"), sums);
+                 u.shot(std::string("sale-taxes-") + sums + ".png");
+                 setCompany([&](ParameML& par) {
+                     par.actimp2 = par.actimp3, par.actimp3 = true;
+                     par.idimpuesto2 = "ISC", par.idimpuesto3 = "TUR";
+                 });
+                 pay(u);
+             }
+             u.press(key::Up);
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(invoices().size(), 3u);
+}
+
 TEST_P(Sales, FortyScannedLinesArePaidInCashByKeyboardAlone) {
     std::string scans;
     for (int i = 0; i < 40; ++i) {
