@@ -4,6 +4,7 @@
 #include <map>
 
 #include "data/tables/detseriales.h"
+#include "data/tables/serbaremosc.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/store/sql.h"
@@ -116,6 +117,22 @@ std::vector<Row> among(const char* key, const char* column, std::span<const std:
     return found;
 }
 
+std::vector<std::string> codesOf(std::span<const Line* const> lines) {
+    std::vector<std::string> codes;
+    for (const Line* line : lines) codes.push_back(line->det.codpro.str());
+    return codes;
+}
+
+/** What was found by product, whose code the database compares without letter case, under the codes of these lines. */
+template <class Found>
+std::map<std::string, Found> asWritten(const std::map<std::string, Found>& byCode, std::span<const Line* const> lines) {
+    std::map<std::string, Found> found;
+    for (const Line* line : lines)
+        if (const auto one = byCode.find(qv::upper(qv::clip(line->det.codpro.str()))); one != byCode.end())
+            found[line->det.codpro.str()] = one->second;
+    return found;
+}
+
 }  // namespace
 
 std::vector<const Line*> all(std::span<const Line> lines) {
@@ -187,15 +204,18 @@ void describe(std::span<const Line* const> lines) {
 }
 
 std::map<std::string, InventML> products(std::span<const Line* const> lines) {
-    std::vector<std::string> codes;
-    for (const Line* line : lines) codes.push_back(line->det.codpro.str());
-    std::map<std::string, InventML> byCode;  // as the database sees it: letter case free
-    for (const InventML& inv : among<InventML>("KEYINV01", "CODPRO", codes)) byCode[qv::upper(inv.codpro.str())] = inv;
-    std::map<std::string, InventML> asWritten;
-    for (const Line* line : lines)
-        if (const auto inv = byCode.find(qv::upper(qv::clip(line->det.codpro.str()))); inv != byCode.end())
-            asWritten[line->det.codpro.str()] = inv->second;
-    return asWritten;
+    std::map<std::string, InventML> byCode;
+    for (const InventML& inv : among<InventML>("KEYINV01", "CODPRO", codesOf(lines)))
+        byCode[qv::upper(inv.codpro.str())] = inv;
+    return asWritten(byCode, lines);
+}
+
+std::map<std::string, Money> tariffPrices(std::string_view tariff, std::span<const Line* const> lines) {
+    std::map<std::string, Money> byCode;
+    for (const SERBaremosC& barc : among<SERBaremosC>("KEYBARC03", "CODPRO", codesOf(lines)))
+        if (qv::upper(barc.nombrebaremo.str()) == qv::upper(qv::clip(tariff)))
+            byCode[qv::upper(barc.codpro.str())] = barc.precio1;
+    return asWritten(byCode, lines);
 }
 
 std::vector<DetMovML> stampedWith(std::span<const std::string> stamps) {

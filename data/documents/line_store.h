@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/documents/line.h"
+#include "data/money.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 
@@ -31,6 +32,9 @@ void describe(std::span<const Line* const> lines);
 
 /** Reads the products of these lines in bulk, keyed by the code as each line spells it. Unknown ones are left out. */
 std::map<std::string, InventML> products(std::span<const Line* const> lines);
+
+/** What these lines' products cost in a price list, by their codes as each line spells them. */
+std::map<std::string, Money> tariffPrices(std::string_view tariff, std::span<const Line* const> lines);
 
 /** The rows of stored lines with these stamps, of whatever document. */
 std::vector<DetMovML> stampedWith(std::span<const std::string> stamps);

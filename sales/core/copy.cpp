@@ -109,12 +109,18 @@ class Copying {
     DetMovML fresh(const DetMovML& from);
     void takeSerials(const Line& from, Line& to);
     void price(Line& line, const DetMovML& from, const InventML& inv) const;
+    void priceToday(DetMovML& det, const InventML& inv) const;
     void renewCommission(DetMovML& det, const InventML& inv);
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
     std::string reference() const { return prefixes[static_cast<int>(kind_)] + source_.numref.str(); }
     std::string discountName() const { return draft_.rules.payer ? "monto del paciente" : "descuento global"; }
     bool returns() const { return draft_.kind == SaleKind::returned; }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
+    /** A line that was delivered without a price has none to keep. */
+    bool lacksPrice(const DetMovML& from) const {
+        return kind_ == Source::deliveryNote && !from.precosuni && !withoutPrices();
+    }
+    bool takesTodaysPrice(const DetMovML& from) const { return todaysPrices_ || lacksPrice(from); }
     bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
 
     Draft& draft_;
@@ -122,6 +128,7 @@ class Copying {
     Source kind_;
     bool todaysPrices_;
     std::map<std::string, InventML> products_;
+    std::map<std::string, Money> tariff_;  // the payer's prices
     std::map<std::string, Servidores> servers_;
     std::map<std::string, Vendedores> sellers_;
     Copied result_;
@@ -133,6 +140,8 @@ Copied Copying::run(bool withHeader) {
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
     if (withHeader) takeHeader();
+    if (draft_.rules.payer && !draft_.pro.nombrebaremo.empty())
+        tariff_ = lineStore::tariffPrices(draft_.pro.nombrebaremo.str(), lineStore::all(lines));
     // Also where nobody sees them: a clinic's sale may be finished, or put aside again, at any till.
     if (kind_ == Source::held && (withHeader || !draft_.rules.payer)) copyPatient(source_, draft_.cpd);
     std::vector<Line> copies;
@@ -212,7 +221,7 @@ std::optional<Line> Copying::copy(const Line& from) {
     for (const Line& part : from.parts) line.parts.push_back(copyPart(part, line.det, from.det.cantidad));
     if (inv.usaserial) takeSerials(from, line);
     price(line, from.det, inv);
-    if (todaysPrices_ || left != from.det.cantidad) renewCommission(line.det, inv);
+    if (takesTodaysPrice(from.det) || left != from.det.cantidad) renewCommission(line.det, inv);
     line.det.tipodet = stateOf(line, from.det, inv);
     return line;
 }
@@ -255,14 +264,26 @@ void Copying::takeSerials(const Line& from, Line& to) {
     }
 }
 
+/**
+ * Takes the price that a typed line would have today: the payer's in the clinic, else that of its quantity, else that of its
+ * price level. Goods whose price was typed by hand keep it.
+ */
+void Copying::priceToday(DetMovML& det, const InventML& inv) const {
+    const bool byHand = !det.precio && det.precosuni != 0, atLevel = det.precio >= 1 && det.precio <= 3;
+    if (byHand && !inv.tipinv) return;
+    if (const auto agreed = tariff_.find(det.codpro.str()); agreed != tariff_.end())
+        det.precosuni = agreed->second;
+    else if (inv.pvpporescala && !inv.procompuesto && scaleLine(det, inv))
+        return;
+    else if (inv.tipinv)
+        det.precosuni = inv.precio1;
+    else
+        priceLine(det, inv, atLevel ? det.precio : draft_.precio, draft_.rules);
+}
+
 void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const {
     DetMovML& det = line.det;
-    if (todaysPrices_ && inv.rid && !isOpenProduct(inv)) {
-        if (inv.tipinv)
-            det.precosuni = inv.precio1;
-        else if (det.precio >= 1 && det.precio <= 3)
-            det.precosuni = priceOf(inv, det.precio);
-    }
+    if (takesTodaysPrice(from) && inv.rid && !isOpenProduct(inv)) priceToday(det, inv);
     // A discount that was given as an amount stays to the cent; its percentage is rounded.
     const Money whole = det.cantidad * det.precosuni;
     if (whole == from.total + from.montodescuentoglo + from.montodescuento)
@@ -285,7 +306,7 @@ void Copying::renewCommission(DetMovML& det, const InventML& inv) {
 }
 
 std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const InventML& inv) const {
-    const bool unpriced = !line.det.precosuni && (todaysPrices_ || from.tipodet == withoutPrice);
+    const bool unpriced = !line.det.precosuni && (takesTodaysPrice(from) || from.tipodet == withoutPrice);
     if (invoicesNote()) return unpriced ? withoutPrice : fromNote;
     const bool lacks = lacksSerials(line, inv) ||
                        std::ranges::any_of(line.parts, [](const Line& p) { return p.det.tipodet == withoutSerials; });

@@ -1,5 +1,6 @@
 #include <tuple>
 
+#include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/products/codes.h"
 #include "data/tables/cajam.h"
@@ -8,6 +9,7 @@
 #include "data/tables/hispro.h"
 #include "data/tables/hisresumen.h"
 #include "data/tables/propro.h"
+#include "data/tables/serbaremosc.h"
 #include "data/tables/seriales.h"
 #include "data/tables/servidores.h"
 #include "sales/core/copy.h"
@@ -146,6 +148,70 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     sale.put(given);
     EXPECT_EQ(save(sale).montobru.text(), "323.00");
     EXPECT_TRUE(headerOf(quote.control).control.empty() && headerOf(held.control).control.empty());
+}
+
+TEST_P(Copies, ANoteWithAndWithoutPricesIsInvoicedWhole) {
+    add(product("QUOTED", 10, 50));
+    add(product("TYPED", 20, 50));
+    add(product("FREE", 0, 50));
+    Draft quote(SaleKind::quote, rules()), note(SaleKind::deliveryNote, rules()), sale(SaleKind::invoice, rules());
+    note.rules.notesWithoutPrice = true;
+    note.rules.quotes = 2;
+    welcome(quote);
+    quote.put(typed(quote, "QUOTED", 5));
+    copyDocument(note, save(quote), Source::quote, false);
+    for (const char* code : {"TYPED", "FREE"}) {
+        Line line = typed(note, code, 4);
+        line.det.precosuni = 0;
+        totalLine(line.det);
+        taxLine(line.det);
+        note.put(line);
+    }
+    const CpdocuML delivered = save(note);
+    EXPECT_EQ(delivered.montotot.text(), "58.00");
+    copyDocument(sale, delivered, Source::deliveryNote, false);
+    EXPECT_EQ(sale.totals().missingPrices, 1) << "a product without a price waits for one";
+    sale.remove(sale.lines().at(2).det.fechora.str());
+    EXPECT_EQ(save(sale).montotot.text(), "150.80");
+}
+
+TEST_P(Copies, TodaysPricesFollowQuantityAndTariff) {
+    qv::createTable(*stores.business, SERBaremosC::description());
+    InventML nails = product("NAILS", 20, 500), visit = product("VISIT", 60, 0);
+    nails.pvpporescala = true;
+    nails.descala1 = 1, nails.hescala1 = 9, nails.descala2 = 10, nails.hescala2 = 99;
+    visit.tipinv = 1;
+    add(std::move(nails));
+    add(std::move(visit));
+    SERBaremosC barc;
+    barc.nombrebaremo = "SEGUROS", barc.codpro = "VISIT", barc.precio1 = 45;
+    qv::insert(barc);
+    ProCliML insurer;
+    insurer.tipreg = docSide::customer, insurer.codigo = "C1";
+    ASSERT_TRUE(qv::get(insurer));
+    insurer.nombrebaremo = "SEGUROS";
+    qv::update(insurer);
+
+    Draft quote(SaleKind::quote, rules());
+    welcome(quote);
+    Line many = typed(quote, "NAILS", 20);
+    ASSERT_TRUE(scaleLine(many.det, stored("NAILS")));
+    totalLine(many.det);
+    quote.put(many);
+    quote.put(typed(quote, "NAILS", 100));  // above the scale: at its price level
+    quote.put(typed(quote, "VISIT", 1));
+    const CpdocuML source = save(quote);
+    InventML dearer = stored("NAILS");
+    dearer.precio1 = 30, dearer.precio2 = 25;
+    qv::update(dearer);
+    for (const auto& [variant, visitToday] : {std::pair(SaleVariant::invoices, "60.00"), {SaleVariant::clinic, "45.00"}}) {
+        Draft sale(SaleKind::invoice, at(variant));
+        copyDocument(sale, source, Source::quote, true);
+        EXPECT_EQ(sale.lines().at(0).det.precosuni.text(), "25.00");
+        EXPECT_EQ(sale.lines().at(1).det.precosuni.text(), "30.00");
+        EXPECT_EQ(sale.lines().at(2).det.precosuni.text(), visitToday);
+        sale.discard();
+    }
 }
 
 TEST_P(Copies, AHeldInvoiceKeepsItsPatientAtEveryWindow) {
