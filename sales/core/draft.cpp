@@ -28,6 +28,7 @@ void Draft::begin() {
     financing = {};
     nrosne.clear();
     puntosrebajaiva = 0;
+    atLowerVat_.clear();
     sourceBalance = 0;
     sourceLeft.reset();
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -84,6 +85,7 @@ class Draft : public OpenDocument {
     void restoreLine(Line& line, const InventML& product) override;
 
     Totals totals_;
+    std::set<std::string> atLowerVat_;  // stamps of the lines that an electronic payment has lowered
     std::string namedSeller_, sellerName_;
 };
 

@@ -25,6 +25,7 @@
 #include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
+#include "sales/core/vat.h"
 
 using qv::Number;
 
@@ -226,6 +227,7 @@ void Saving::readParties() {
 void Saving::addUp() {
     const bool spreadsDiscount = cpd_.montodes && !draft_.returnsSource();  // returned lines bring their share
     lines_ = spreadsDiscount ? discounted(draft_.lines(), cpd_.pordes, cpd_.montodes) : draft_.lines();
+    if (kind_.kind == SaleKind::held) lines_ = ReducedVat::atFullRate(draft_, std::move(lines_));
     const Totals totals = totalsOf(lines_, draft_.rules);
     totals.into(cpd_);
     total_ = totals.total();

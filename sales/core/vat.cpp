@@ -39,19 +39,25 @@ ReducedVat::~ReducedVat() {
 
 void ReducedVat::undo() {
     change([this](DetMovML& det) {
-        if (det.imppor == rate_ && lowered_.contains(det.fechora.str())) taxAt(det, draft_.rules.iva[0]);
+        if (det.imppor == rate_ && draft_.atLowerVat_.contains(det.fechora.str())) taxAt(det, draft_.rules.iva[0]);
     });
-    lowered_.clear();
+    draft_.atLowerVat_.clear();
     draft_.puntosrebajaiva = 0;
 }
 
 void ReducedVat::apply() {
     change([this](DetMovML& det) {
         if (det.imppor != draft_.rules.iva[0]) return;
-        lowered_.insert(det.fechora.str());
+        draft_.atLowerVat_.insert(det.fechora.str());
         taxAt(det, rate_);
     });
-    draft_.puntosrebajaiva = lowered_.empty() ? 0 : points_;
+    draft_.puntosrebajaiva = draft_.atLowerVat_.empty() ? 0 : points_;
+}
+
+std::vector<Line> ReducedVat::atFullRate(const Draft& draft, std::vector<Line> lines) {
+    for (Line& line : lines)
+        if (draft.atLowerVat_.contains(line.det.fechora.str())) taxAt(line.det, draft.rules.iva[0]);
+    return lines;
 }
 
 /** Changes each line and component, in memory only. */

@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
-#include <set>
-#include <string>
+#include <vector>
 
 #include "sales/core/draft.h"
 
@@ -28,6 +27,8 @@ class ReducedVat {
     /** Lowers the lines that are at rate A now. Where there is none, the receipt tells of no reduction. */
     void apply();
     void undo();
+    /** The draft's lines as they are without a lower rate: it belongs to the payment, so a held sale does not keep it. */
+    static std::vector<Line> atFullRate(const Draft& draft, std::vector<Line> lines);
 
   private:
     void change(const std::function<void(DetMovML&)>& each);
@@ -35,7 +36,6 @@ class ReducedVat {
     Draft& draft_;
     qv::Number rate_;
     std::uint8_t points_ = 0;
-    std::set<std::string> lowered_;  // stamps of the lines
 };
 
 }  // namespace shop::sales

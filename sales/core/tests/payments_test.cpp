@@ -5,6 +5,7 @@
 
 #include "data/tables/cajam.h"
 #include "data/tables/tipostar.h"
+#include "sales/core/copy.h"
 #include "sales/core/vat.h"
 #include "tests/support/shop.h"
 
@@ -272,6 +273,21 @@ TEST_P(Payments, ALowerVatEndsWithTheWindowThatGaveIt) {
     draft.rules.reducedUpTo[0] = Number::of("99.50");
     draft.rules.reducedUpTo[1] = 200;
     EXPECT_FALSE(ReducedVat(draft).offered());  // between the first limit and one above it
+}
+
+TEST_P(Payments, AHeldSaleKeepsNoLowerVat) {
+    draft.rules.reducedVat = true;
+    draft.rules.reducedUpTo[0] = 100;
+    ReducedVat reduced(draft);
+    reduced.apply();
+    Payment payment(draft);
+    EXPECT_EQ(draft.cpd.montotot.text(), "108.00");
+    CpdocuML held;
+    held.control = holdSale(draft).control;
+    ASSERT_TRUE(qv::get(held));
+    EXPECT_EQ(held.montotot.text(), "116.00");
+    copyDocument(draft, held, Source::held, false);
+    EXPECT_EQ(draft.totals().total().text(), "116.00");
 }
 
 TEST_P(Payments, BillsAddUpToTheirTotal) {
