@@ -10,7 +10,7 @@ namespace shop {
 
 namespace {
 
-constexpr const char* takenBySales[] = {"ACTIMP2",     "ACTIMP3",     "IMPPOR2",      "IMPPOR3",      "IDIMPUESTO2",
+constexpr const char* takenBySales[] = {"ACTIMP2",     "ACTIMP3",      "IMPPOR2",      "IMPPOR3",      "IDIMPUESTO2",
                                         "IDIMPUESTO3", "CONTRIFORMAL", "PORRETIMPCLI", "PRECIOVENTAD", "PVPMENOR"};
 
 }  // namespace

@@ -76,7 +76,8 @@ bool UpdateParameML() {
         if (!saveStationAfterCompany([&] { saveStation(SavedBy::settings, keys.toWrite()); })) return false;
         if (hasOtherStations() && othersTakeLater(before, par))
             ui::message(
-                "Los impuestos, los precios por defecto y las retenciones rigen en todas las estaciones desde su próxima "
+                "Los impuestos, los precios por defecto y las retenciones rigen en todas las estaciones desde su "
+                "próxima "
                 "venta.|Los demás cambios los toman las otras estaciones al iniciar de nuevo el programa.",
                 ui::Icon::info, "Mensaje al usuario");
         return true;

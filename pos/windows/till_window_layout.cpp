@@ -221,7 +221,9 @@ void TillWindow::addSums() {
     const std::size_t fixed = amounts.size();
     addFurtherTax(0, fixed % 2);
     addFurtherTax(1, fixed % 2 == 0);
-    const auto isOdd = [this, fixed] { return (fixed + static_cast<std::size_t>(draft_.rules.furtherTaxes())) % 2 != 0; };
+    const auto isOdd = [this, fixed] {
+        return (fixed + static_cast<std::size_t>(draft_.rules.furtherTaxes())) % 2 != 0;
+    };
     foldsBelow(w_.text("").beside().showIf(isOdd), besideKeyboard);
     addCounts();
     w_.total("Total:", sum_, money);
@@ -231,7 +233,8 @@ void TillWindow::addSums() {
 void TillWindow::addFurtherTax(int place, bool beside) {
     for (int tax : {2, 3}) {
         Control& amount = w_.text("", tax == 2 ? totals_.tax2 : totals_.tax3, money).size(64);
-        amount.captionFrom([tax] { return withoutMnemonic((tax == 2 ? dct->idimpuesto2 : dct->idimpuesto3).str()) + ":"; });
+        amount.captionFrom(
+            [tax] { return withoutMnemonic((tax == 2 ? dct->idimpuesto2 : dct->idimpuesto3).str()) + ":"; });
         amount.showIf([this, place, tax] { return draft_.rules.furtherTax(place) == tax; });
         foldsBelow(amount, besideKeyboard);
         if (beside) amount.beside();

@@ -4,6 +4,7 @@
 #include <map>
 #include <string_view>
 
+#include "data/products/stock.h"
 #include "data/tables/departml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/inventml.h"
@@ -47,7 +48,8 @@ qv::Statement& selectOfDocuments(const std::string& select, const std::vector<st
 
 std::string documentLinesSql() {
     return "SELECT d.\"CONTROL\",d.DESCRIP1,d.TOTAL,d.MONTODESCUENTO,d.MONTODESCUENTOGLO,d.CANTIDAD,d.COSTOPRO,"
-           "d.TIPINV,d.COMPONENTE,i.CODPRO,i.CUENTAVENTACON,i.CUENTAVENTACRE,i.CUENTACOMPRACON,"
+           "d.MONTOCOS,d.TIPINV,d.COMPONENTE,i.CODPRO,i.DESCRIP1,i.PROCOMPUESTO,i.CUENTAVENTACON,i.CUENTAVENTACRE,i."
+           "CUENTACOMPRACON,"
            "c.CUENTAVENTACON,c.CUENTAVENTACRE,c.CUENTACOMPRACON FROM " +
            qv::sql::name(DetMovML::description()) + " d LEFT JOIN " + qv::sql::name(InventML::description()) +
            " i ON " + keyColumn<InventML>("i.", "CODPRO") + "=" + keyColumn<DetMovML>("d.", "CODPRO") + " LEFT JOIN " +
@@ -66,11 +68,13 @@ LinesByControl<DocumentLine> readDocumentLines(const std::vector<std::string>& c
     DocumentLine line;
     qv::Text<19> control;
     qv::Text<15> product;
-    while (
-        rows.next({control, line.description, line.total, line.discount, line.globalDiscount, line.quantity,
-                   line.averageCost, line.tipinv, line.component, product, line.own.cashSales, line.own.creditSales,
-                   line.own.purchases, line.category.cashSales, line.category.creditSales, line.category.purchases})) {
+    InventML inv;
+    while (rows.next({control, line.description, line.total, line.discount, line.globalDiscount, line.quantity,
+                      line.averageCost, line.cost, line.tipinv, line.component, product, inv.descrip1, line.kit,
+                      line.own.cashSales, line.own.creditSales, line.own.purchases, line.category.cashSales,
+                      line.category.creditSales, line.category.purchases})) {
         line.productFound = !product.empty();
+        line.openProduct = isOpenProduct(inv);
         lines[control.str()].push_back(line);
     }
     return lines;

@@ -22,7 +22,7 @@ struct Figures {
     Money withheldBack;    // VAT withheld at the sale that a credit note gives back, beyond its gross amount
     Money due;             // the total less the VAT withheld
     Money cash, owed;      // the two parts of what is due
-    Money cost;            // as the header has it
+    Money cost;            // of the goods, which no service is
     Money purchasedGoods;  // the lines of products, before their discounts
     Money averageCost;     // the lines at their average cost
 };
@@ -172,6 +172,8 @@ Figures figuresOf(const StoredDocument& document) {
     figures.owed = figures.due - figures.cash;
     figures.cost = cpd.montocos;
     for (const DocumentLine& line : document.lines) {
+        const bool leftStock = line.tipinv == product && !line.openProduct;
+        if (!leftStock && !line.kit) figures.cost -= line.cost;
         if (line.component) continue;
         figures.averageCost += line.averageCost * line.quantity;
         if (line.tipinv == product) figures.purchasedGoods += beforeDiscounts(line);

@@ -34,8 +34,11 @@ struct DocumentLine {
     Money total, discount, globalDiscount;
     qv::Decimal<3, 17> quantity;
     Money averageCost;
+    Money cost;
     std::uint8_t tipinv = 0;
     bool component = false;
+    bool kit = false;          // it costs what its components do
+    bool openProduct = false;  // no warehouse has it
     bool productFound = false;
     ItemAccounts own, category;
 };

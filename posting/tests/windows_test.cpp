@@ -201,8 +201,10 @@ TEST_P(Windows, NothingIsReplacedOrDeliveredWrongWithoutAsking) {
             u.answer("Sí");
             EXPECT_EQ(u.row(), "FAC\t9\tDescuadra por 1,500,000.00.");
             u.shot("posting-problems.png");
+            if (delivered) std::ignore = host::replaceFile(books.file(), "of another station");
             u.press(delivered ? key::Alt + 'S' : key::Enter);
         }
+        told(u, "Ya existe el archivo Contab32026.Txt", "Sí");
         told(u, "Datos del Archivo de Consolidación de errados.");
     });
     EXPECT_EQ(books.read(books.file()).entries.size(), 2u);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "data/banks/banks.h"
@@ -29,16 +30,27 @@ bool ensureFolderGiven(const PostingRequest& request) {
 }
 
 /** Call it before the run, so that no voucher number is used up for a file that cannot be delivered. */
-bool ensureFileMayBeWritten(const PostingRequest& request) {
+bool ensureFolderAccepts(const PostingRequest& request) {
     if (!accountingProduct().acceptsFolder(AccountingProduct::Folder::data, request.dataFolder)) {
         message("La carpeta de los datos de contabilidad no existe o no se puede escribir en ella:|" +
                     request.dataFolder + "|Revísela en Contabilizar > Parámetros generales de consolidación.",
                 Icon::error);
         return false;
     }
+    return true;
+}
+
+/** What tells a file from another one that takes its place. */
+using FileState = std::pair<std::filesystem::file_time_type, std::uintmax_t>;
+
+std::optional<FileState> stateOf(const std::filesystem::path& file) {
     std::error_code error;
-    return !std::filesystem::exists(deliveredFile(request), error) ||
-           ask("Ya existe el archivo " + voucherFileName(request.from) +
+    const FileState state{std::filesystem::last_write_time(file, error), std::filesystem::file_size(file, error)};
+    return error ? std::nullopt : std::optional(state);
+}
+
+bool askToReplace(const PostingRequest& request) {
+    return ask("Ya existe el archivo " + voucherFileName(request.from) +
                " en la carpeta de contabilidad.|Todos los tipos de un mes llevan ese nombre: si contabilidad aún no "
                "lo ha tomado, se perderá.|¿Desea reemplazarlo?");
 }
@@ -160,7 +172,9 @@ bool PostingWindow::post() {
 bool OPCIONESCONSOLIDAR_NEW() { return PostingWindow().run(); }
 
 std::optional<Delivery> PROCESOCONSOLIDAR_NEW(const PostingRequest& request) {
-    if (!ensureFolderGiven(request) || !ensureFileMayBeWritten(request)) return std::nullopt;
+    if (!ensureFolderGiven(request) || !ensureFolderAccepts(request)) return std::nullopt;
+    const std::optional<FileState> former = stateOf(deliveredFile(request));
+    if (former && !askToReplace(request)) return std::nullopt;
     try {
         PostingRun run(request);
         if (!writeWhileWaiting(run)) {
@@ -168,6 +182,8 @@ std::optional<Delivery> PROCESOCONSOLIDAR_NEW(const PostingRequest& request) {
             return std::nullopt;
         }
         if (run.problemCount() && !askToDeliverAnyway(run)) return std::nullopt;
+        const std::optional<FileState> now = stateOf(deliveredFile(request));
+        if (now && now != former && !askToReplace(request)) return std::nullopt;  // another station was faster
         const Wait wait("Un momento por favor generando el comprobante...");
         return Delivery{run.deliver(), run.totals()};
     } catch (const qv::Error& error) {

@@ -329,8 +329,8 @@ void Saving::drawKeys() {
         documentKeys_ = freshKeys(notZero({paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_}) +
                                   draft_.financing.bills.size());
     if (kind_.figures && draft_.rules.usesRegister && paid_)
-        registerKeys_ = freshKeys(notZero({cpd_.montoefe - cpd_.cambio, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1,
-                                           cpd_.montoinstru2}));
+        registerKeys_ = freshKeys(
+            notZero({cpd_.montoefe - cpd_.cambio, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1, cpd_.montoinstru2}));
 }
 
 /**

@@ -141,7 +141,8 @@ TEST_P(PostingStory, ASaleLineByLine) {
               (Lines{"VENCAJA|Ingreso en Caja||60.00", "1.C1|Por cobrar|T-C1|108.48", "VENDES|Descuentos||28.00",
                      "4.CREDITO|Producto A||-100.00", "SERCRE|Producto SERVICIO||-90.00",
                      "VENIMP|Impuesto IVA|VENFIS|-25.92", "RETIMPVEN|Retencion Impuesto IVA|VENFIS|19.44",
-                     "INVCOM|Costos Inventario|VENFIS|95.00", "INVREAL|Inventario|VENFIS|-95.00"}));
+                     "INVCOM|Costos Inventario|VENFIS|50.00", "INVREAL|Inventario|VENFIS|-50.00"}))
+        << "the service costs, too, but no warehouse had it";
     EXPECT_EQ(books.post(Group::receivables).headers, Lines{}) << "the note of the bills only mirrors the sale";
 }
 

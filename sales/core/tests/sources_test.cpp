@@ -204,7 +204,8 @@ TEST_P(Copies, TodaysPricesFollowQuantityAndTariff) {
     InventML dearer = stored("NAILS");
     dearer.precio1 = 30, dearer.precio2 = 25;
     qv::update(dearer);
-    for (const auto& [variant, visitToday] : {std::pair(SaleVariant::invoices, "60.00"), {SaleVariant::clinic, "45.00"}}) {
+    for (const auto& [variant, visitToday] :
+         {std::pair(SaleVariant::invoices, "60.00"), {SaleVariant::clinic, "45.00"}}) {
         Draft sale(SaleKind::invoice, at(variant));
         copyDocument(sale, source, Source::quote, true);
         EXPECT_EQ(sale.lines().at(0).det.precosuni.text(), "25.00");
