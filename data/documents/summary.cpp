@@ -1,6 +1,7 @@
 #include "data/documents/summary.h"
 
 #include <functional>
+#include <utility>
 
 #include "data/company/amount_text.h"
 #include "data/company/session.h"
@@ -29,22 +30,23 @@ void add(const std::function<Summary&(qv::Date)>& summaryFor, std::uint8_t side,
     documents.name("DESDE", from).name("HASTA", to);
     documents.where("fechas", "FECEMIS >= DESDE AND FECEMIS <= HASTA AND TIPODOC = 0");
     documents.need({cpd.montobru, cpd.montodes, cpd.montosub, cpd.montoimp, cpd.montotot, cpd.montocos, cpd.montopagf,
-                    cpd.montosal, cpd.montoimpr, cpd.montoimpl, cpd.fecemis});
+                    cpd.montosal, cpd.montoimpr, cpd.montoimpl, cpd.montoimp2, cpd.montoimp3, cpd.montoretimp,
+                    cpd.fecemis});
     while (documents.next()) {
         Summary& sum = summaryFor(cpd.fecemis);
-        const qv::Number tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
-        // What was paid and what is owed, each without its part of the tax, in whole cents
-        const auto untaxed = [&](const qv::Number& part) {
-            return (part - part * tax / cpd.montotot).rounded(2) * sign;
-        };
+        const qv::Number due = cpd.montotot - cpd.montoretimp;
+        const auto netOf = [&](const qv::Number& part) { return (cpd.montosub * part / due).rounded(2) * sign; };
+        const qv::Number cash = netOf(cpd.montopagf);
         sum.gross += cpd.montobru * sign;
         sum.discounts += cpd.montodes * sign;
         sum.net += cpd.montosub * sign;
-        sum.tax += tax * sign;
+        sum.vat += (cpd.montoimp + cpd.montoimpr + cpd.montoimpl) * sign;
+        sum.tax2 += cpd.montoimp2 * sign;
+        sum.tax3 += cpd.montoimp3 * sign;
         sum.total += cpd.montotot * sign;
         sum.costs += cpd.montocos * sign;
-        sum.cash += untaxed(cpd.montopagf);
-        sum.credit += untaxed(cpd.montosal);
+        sum.cash += cash;
+        sum.credit += netOf(cpd.montopagf + cpd.montosal) - cash;
         sum.profit = sum.net - sum.costs;
         ++(sign > 0 ? sum.invoices : sum.returns);
     }
@@ -88,7 +90,7 @@ void Period::send() const {
     const auto amount = [](const Money& value) { return amountText(qv::Number(value), "n15.2"); };
     notify(month_ ? Event::monthlySummary : Event::dailySummary, {{"day", qv::show(day_, "d06")},
                                                                   {"net", amount(sum_.net)},
-                                                                  {"tax", amount(sum_.tax)},
+                                                                  {"tax", amount(sum_.taxes())},
                                                                   {"total", amount(sum_.total)},
                                                                   {"costs", amount(sum_.costs)},
                                                                   {"profit", amount(sum_.profit)},
@@ -111,7 +113,10 @@ void Period::run() {
     amount("Total:", sum_.gross);
     amount("Descuentos:", sum_.discounts);
     amount("Total neto:", sum_.net);
-    amount(glo->idimpuesto + ":", sum_.tax);
+    amount(glo->idimpuesto + ":", sum_.vat);
+    for (const auto& [name, tax] :
+         {std::pair(dct->idimpuesto2.str(), &sum_.tax2), {dct->idimpuesto3.str(), &sum_.tax3}})
+        amount((name.empty() ? "Otro impuesto" : name) + ":", *tax).showIf([this, tax] { return known_ && *tax != 0; });
     amount("Total operación:", sum_.total);
     w.text("Nro. de Facturas:", sum_.invoices, "n10").showIf(known);
     w.text("Nro. de Devoluciones:", sum_.returns, "n10").showIf(known);

@@ -11,9 +11,13 @@ namespace shop {
 
 /** What invoices less their returns add up to. */
 struct Summary {
-    Money gross, discounts, net, tax, total, costs, profit;
-    Money cash, credit;  // without their part of the tax
+    Money gross, discounts, net, total, costs, profit;
+    Money vat, tax2, tax3;
+    /** The parts of the net amount that were paid at the sale and that are owed now. On the day of the sale they are all of it. */
+    Money cash, credit;
     std::int32_t invoices = 0, returns = 0;
+
+    Money taxes() const { return vat + tax2 + tax3; }
 };
 /** Adds up the sales (side 1) or purchases (side 0) between two days, both included. */
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to);

@@ -82,8 +82,8 @@ void fillOperationsSummary(DateRange days) {
         row.costosmercancia = sold.costs;
         row.totvensiniva = sold.net;
         row.utilidadbruta = sold.profit;
-        row.impuestocob = sold.tax;
-        row.impuestopag = purchases[day].tax;
+        row.impuestocob = sold.vat;
+        row.impuestopag = purchases[day].vat;
         row.diferenciaimpuesto = row.impuestocob - row.impuestopag;
     }
     rows.flush();

@@ -125,12 +125,12 @@ class ReportedMonth : public Shop {
 
     static void expectSalesAgree() {
         const Summary month = summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas);
-        EXPECT_EQ(qv::Number(month.total), month.net + month.tax) << "the tax of all three rates";
-        EXPECT_EQ(line("VentasPorDia", all), amounts({month.net, month.tax, month.total}));
-        EXPECT_EQ(line("VentasPorVendedor", all), amounts({month.net, month.tax, month.total}));
+        EXPECT_EQ(qv::Number(month.total), month.net + month.vat) << "the tax of all three rates";
+        EXPECT_EQ(line("VentasPorDia", all), amounts({month.net, month.vat, month.total}));
+        EXPECT_EQ(line("VentasPorVendedor", all), amounts({month.net, month.vat, month.total}));
         EXPECT_EQ(line("VentasPorProducto", all), amounts({month.net, month.costs, month.profit}));
         EXPECT_EQ(line("ResumenOperaciones", all),
-                  amounts({month.cash, month.credit, month.net, month.costs, month.profit, month.tax, 0, month.tax}));
+                  amounts({month.cash, month.credit, month.net, month.costs, month.profit, month.vat, 0, month.vat}));
         EXPECT_EQ(line("ComisionesProducto", all, {"Aceptar", "Esc"}).back(),
                   line("ComisionesVendedor", all, {"Aceptar", "Esc"}).front());
     }
@@ -234,7 +234,7 @@ TEST_P(ReportedMonth, ReturnsAndReceiptsCountOnceEverywhere) {
     for (const reports::SalesBookRow& row : book.rows) sum += row.taxpayers;
     EXPECT_EQ(book.rows.size(), 8u) << "four invoices, three returns and the withheld VAT";
     EXPECT_EQ(amounts({sum.total(), sum.tax[0] + sum.tax[1] + sum.tax[2]}),
-              amounts({sales.total - 12, sales.tax - 12}));
+              amounts({sales.total - 12, sales.vat - 12}));
     EXPECT_EQ(book.leftOut[reports::LeftOut::untaxedNote].amount.text(), "-30.00");
 }
 

@@ -79,4 +79,29 @@ TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
          });
 }
 
+/** On the day of the sale nothing of the net amount is missing, whatever taxes are on it and whoever withholds them. */
+TEST_P(SummaryOn, CashAndCreditMakeUpTheNetAmount) {
+    CpdocuML cpd;
+    cpd.control = "1", cpd.tipreg = 1, cpd.tiptran = "FAC", cpd.fecemis = qv::Date(2026, 3, 10);
+    cpd.montobru = cpd.montosub = 100, cpd.montoimp = 16, cpd.montoimp2 = 10, cpd.montoimp3 = 5, cpd.montotot = 131;
+    cpd.montoretimp = 12, cpd.montopagf = 40, cpd.montosal = 79;
+    qv::insert(cpd);
+    const auto paidAndOwed = [&] {
+        const Summary day = summaryOf(1, cpd.fecemis, cpd.fecemis);
+        return day.cash.text() + " " + day.credit.text();
+    };
+    EXPECT_EQ(paidAndOwed(), "33.61 66.39");
+    cpd.montosal = 0;  // collected later
+    qv::update(cpd);
+    EXPECT_EQ(paidAndOwed(), "33.61 0.00");
+    dct->fechaproceso = cpd.fecemis;
+    dct->idimpuesto2 = "ISC";
+    play([] { ResumenDiario({}); },
+         [](User& u) {
+             EXPECT_EQ(u.value("ISC:") + " " + u.value("Otro impuesto:"), "10.00 5.00");
+             EXPECT_EQ(u.value("Total operación:"), "131.00");
+             u.click("Salir");
+         });
+}
+
 }  // namespace shop
