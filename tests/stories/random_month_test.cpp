@@ -22,14 +22,15 @@ using tests::agree;
 
 namespace {
 
-constexpr const char* goods[] = {"CABLE", "PINTURA", "LICOR", "SEMILLA", "CLAVO", "KIT"};
+constexpr const char* goods[] = {"CABLE", "PINTURA", "LICOR", "SEMILLA", "CLAVO", "KIT", "INSTALAR"};
 
 class RandomMonth : public Till {
   protected:
     RandomMonth() {
         createTheOthers();
-        tests::Books().setUp(false, true);
-        setCompany([](ParameML& par) { par.maskdeccant = "@n-12.3"; });
+        tests::Books().setUp(true, true);
+        setCompany([](ParameML& par) { par.maskdeccant = "@n-12.3", par.actimp2 = true; });
+        dct->idimpuesto2 = company().idimpuesto2;
         dct->actpagcxc = dct->actnccxc = dct->actndcxc = dct->usacaja = true;
         glo->imppor = 16;
         TiposDevolucion reason;
@@ -37,12 +38,14 @@ class RandomMonth : public Till {
         add(std::move(reason));
         tests::addHardwareStore();
         add(product("CLAVO", Number::of("0.07"), 0));
-        InventML drink = stored("LICOR");
-        drink.imppor2 = 10;
-        qv::update(drink);
+        InventML liquor = stored("LICOR"), work = product("INSTALAR", 45, 0);  // which costs half as much
+        liquor.imppor2 = 10;
+        qv::update(liquor);
+        work.tipinv = 1;
+        add(std::move(work));
         tests::stockRoom::signInStorekeeper();
         for (const char* code : goods)
-            if (std::string_view(code) != "KIT")
+            if (!stored(code).tipinv && !stored(code).procompuesto)
                 tests::stockRoom::record(inventory::stockKind::charge(), "01", {{code, 900}});
     }
 
@@ -103,6 +106,8 @@ class RandomMonth : public Till {
         ASSERT_EQ(payment.paidTyped().why(), "");
         const Number third = (draft.cpd.montoefe / 3).rounded(2), advances = payment.advances();
         const int how = draft.cpd.cambio == 0 && third > 0 ? below(6) : 6;
+        if (draft.cpd.cambio != 0 && below(2))
+            (below(2) ? draft.cpd.montotar : draft.cpd.montoche) = draft.cpd.montopag;
         if (how == 0) draft.cpd.montotar = third, draft.cpd.numtar = "4111", draft.cpd.codtar = "01";
         if (how == 1) draft.cpd.montopa = std::min(third, advances);
         if (how == 2) {
@@ -110,26 +115,44 @@ class RandomMonth : public Till {
             draft.financing.fecha = rules().date;
             draft.financing.bills = planOfBills(third, 2, rules().date + 30, 30);
         }
-        draft.cpd.montoefe -= draft.cpd.montotar + draft.cpd.montopa + draft.cpd.montogiros;
+        draft.cpd.montoefe -= draft.cpd.montotar + draft.cpd.montoche + draft.cpd.montopa + draft.cpd.montogiros;
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
         sold_.push_back(sale.control);
     }
 
-    /** A delivery note, of which some are invoiced later. */
+    /** A delivery note, some with prices, some without and some with those of a quote. Half of them are invoiced. */
     void deliver() {
         Draft note(SaleKind::deliveryNote, rules());
+        note.rules.notesWithoutPrice = below(2);
         welcome(note, "OBRAS");
-        for (int lines = 1 + below(3); lines; --lines) note.put(typed(note, oneOf(goods), 1 + below(4)));
-        const SavedSale delivered = saveSale(note);
-        ASSERT_EQ(delivered.refused, "");
+        if (below(2)) copyDocument(note, quoted(), Source::quote, false);
+        for (int lines = 1 + below(3); lines; --lines) {
+            Line line = typed(note, oneOf(goods), 1 + below(4));
+            if (note.rules.notesWithoutPrice) line.det.precosuni = 0;
+            totalLine(line.det);
+            taxLine(line.det);
+            note.put(line);
+        }
+        const SavedSale delivered = saveSale(note, {.quotes = SaleAnswers::Consume::keep});
+        ASSERT_EQ(delivered.refused + delivered.question, "");
         if (below(2)) return;
         Draft draft(SaleKind::invoice, rules());
         copyDocument(draft, headerOf(delivered.control), Source::deliveryNote, false);
+        Money expected;
+        for (const Line& line : draft.lines()) expected += line.det.cantidad * stored(line.det.codpro.str()).precio1;
+        ASSERT_EQ(draft.totals().gross.text(), expected.text()) << "all that was delivered has its price";
         Payment(draft).payAll();
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
         sold_.push_back(sale.control);
+    }
+
+    CpdocuML quoted() {
+        Draft quote(SaleKind::quote, rules());
+        welcome(quote, "OBRAS");
+        quote.put(typed(quote, oneOf(goods), 1 + below(4)));
+        return headerOf(saveSale(quote).control);
     }
 
     void moveStock() {
@@ -253,6 +276,10 @@ TEST_P(RandomMonth, AllSumsAgree) {
     const shop::reports::DateRange march{qv::Date(2026, 3, 1), qv::Date(2026, 3, 31)};
     EXPECT_TRUE(agree(tests::salesOf(march)));
     EXPECT_TRUE(agree(tests::notesAndSalesOf(march)));
+    EXPECT_TRUE(agree(tests::exemptSales(march)));
+    EXPECT_TRUE(agree(tests::secondTax(march)));
+    EXPECT_TRUE(agree(tests::paidAndOwed(march)));
+    EXPECT_TRUE(agree(tests::costOfGoods(march)));
     EXPECT_TRUE(agree(tests::debts()));
     EXPECT_TRUE(agree(tests::advances()));
     EXPECT_TRUE(agree(tests::moneyOf(march)));

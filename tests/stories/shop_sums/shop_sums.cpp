@@ -64,8 +64,9 @@ Amounts cellsOf(const PrintedList& list, const std::vector<std::pair<const char*
 
 // --- sales ---------------------------------------------------------------------------------------------------------
 
-Amounts salesDocuments(DateRange days) {
-    Amounts sum;
+/** Hands on each invoice and each return, with the sign that it has in the sums. */
+template <class Take>
+void eachSale(DateRange days, Take take) {
     CpdocuML cpd;
     qv::View documents(cpd);
     documents.only(cpd.tipreg, int{docSide::customer});
@@ -73,10 +74,16 @@ Amounts salesDocuments(DateRange days) {
     while (documents.next()) {
         const bool returned = cpd.tiptran == docKind::invoiceReturn;
         if (!returned && (cpd.tiptran != docKind::invoice || cpd.tipodoc)) continue;
-        const int sign = returned ? -1 : 1;
+        take(cpd, returned ? -1 : 1);
+    }
+}
+
+Amounts salesDocuments(DateRange days) {
+    Amounts sum;
+    eachSale(days, [&](const CpdocuML& cpd, int sign) {
         sum[net] = sum[net] + cpd.montosub * sign;
         sum[vat] = sum[vat] + (cpd.montoimp + cpd.montoimpr + cpd.montoimpl) * sign;
-    }
+    });
     return sum;
 }
 
@@ -110,6 +117,22 @@ Amounts notesInBook(DateRange days) {
             sum[net] = sum[net] - (cpd.comoretimp ? Number() : netOfNote(cpd));
             sum[vat] = sum[vat] - (cpd.comoretimp ? Number(cpd.montoretimp) : vatIn(cpd));
         }
+    }
+    return sum;
+}
+
+/** The part of those notes on which there is no VAT. */
+Number exemptInNotes(DateRange days) {
+    Number sum;
+    CpdocuML cpd;
+    qv::View documents(cpd);
+    documents.only(cpd.tipreg, int{docSide::customer});
+    keepDays(documents, "CPD:FECEMIS", days);
+    while (documents.next()) {
+        const Number bases = cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel;
+        if (cpd.afectalibro) continue;
+        if (cpd.tiptran == docKind::debitNote) sum = sum + cpd.montosub - bases;
+        if (isCreditNote(cpd) && !cpd.comoretimp) sum = sum - (netOfNote(cpd) - bases);
     }
     return sum;
 }
@@ -167,22 +190,29 @@ Amounts fiscalReceipts(const std::string& paper) {
     return sum;
 }
 
+using Captions = std::vector<std::pair<std::string, std::string>>;  // by the names of their amounts
+
 /** The window begins at the first of the days, and shows so many days or months one by one. */
-Amounts summaryWindow(void (*window)(const Context&), qv::Date from, int count) {
+Amounts summaryWindow(void (*window)(const Context&), qv::Date from, int count, const Captions& wanted) {
     Amounts sum;
     const qv::Date today = std::exchange(dct->fechaproceso, from);
-    const std::string taxName = glo->idimpuesto + ":";
     ui::play([&] { window({}); },
              [&](ui::User& u) {
                  for (int i = 0; i < count; ++i) {
-                     sum[net] = sum[net] + numberIn(u.value("Total neto:"));
-                     sum[vat] = sum[vat] + numberIn(u.value(taxName));
+                     for (const auto& [name, caption] : wanted)
+                         if (u.shows(caption)) sum[name] = sum[name] + numberIn(u.value(caption));
                      u.press(ui::key::Up);
                  }
                  u.press(ui::key::Esc);
              });
     dct->fechaproceso = today;
     return sum;
+}
+
+/** What the windows of days and months say, each with these captions. */
+std::vector<Source> summaryWindows(DateRange days, const Captions& wanted) {
+    return {{"daily summary", summaryWindow(ResumenDiario, days.from, days.to - days.from + 1, wanted)},
+            {"monthly summary", summaryWindow(ResumenMes, days.from, 1, wanted)}};
 }
 
 /** The amounts that a sales book says it leaves out. */
@@ -207,12 +237,14 @@ Amounts printedBook(DateRange days, bool leavesOut) {
     return sum;
 }
 
-Amounts spreadsheet(const reports::WrittenSpreadsheet& written) {
+/** Whoever is not in the book bought without VAT. */
+Amounts spreadsheet(const reports::WrittenSpreadsheet& written, Number* exemptSales = nullptr) {
     enum { exempt = 9, firstBase = 10, rates = 3 };
     ReadSheet sheet(written.file);
     int totals = 1;
     while (totals < sheet.rows() && !sheet.row(totals).starts_with("Totales:")) ++totals;
     Amounts sum{{net, leftOutIn(written.leftOut) + sheet.amount(totals, exempt)}};
+    if (exemptSales) *exemptSales = sum[net];
     for (std::size_t rate = 0; rate < rates; ++rate) {
         sum[net] = sum[net] + sheet.amount(totals, firstBase + 2 * rate);
         sum[vat] = sum[vat] + sheet.amount(totals, firstBase + 2 * rate + 1);
@@ -233,6 +265,14 @@ Number vatPosted(const Books::Posted& posted, const ParameML& par) {
 Books::Posted post(DateRange days, posting::Group group) {
     const Folder folder;
     return Books::post({days.from, days.to, group, true, {}, host::fromPath(folder.path)});
+}
+
+/** The second tax alone. */
+Number secondTaxPosted(const Books::Posted& posted, const ParameML& par) {
+    Money sum;
+    for (const Books::Entry& entry : posted.entries)
+        if (entry.account == par.ctavenimp && entry.text.ends_with(par.idimpuesto2.str())) sum += entry.amount;
+    return -sum;
 }
 
 /** The lines on the accounts of products and services hold the sales before their discounts. */
@@ -467,8 +507,6 @@ Sum salesOf(DateRange days, const std::optional<std::string>& fiscalPaper) {
     const Amounts notes = notesInBook(days);
     Sum sum{"sales less returns",
             {{"documents", salesDocuments(days)},
-             {"daily summary", summaryWindow(ResumenDiario, days.from, days.to - days.from + 1)},
-             {"monthly summary", summaryWindow(ResumenMes, days.from, 1)},
              {"sales by day", cellsOf({"VentasPorDia", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
              {"sales by seller", cellsOf({"VentasPorVendedor", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
              {"sales by product", cellsOf({"VentasPorProducto", days, {"Aceptar"}}, {{net, 0}}), true},
@@ -476,6 +514,8 @@ Sum salesOf(DateRange days, const std::optional<std::string>& fiscalPaper) {
              {"printed sales book", less(printedBook(days, !written.leftOut.empty()), notes)},
              {"sales book as spreadsheet", less(spreadsheet(written), notes)},
              {"vouchers", vouchers(days)}}};
+    for (Source& window : summaryWindows(days, {{net, "Total neto:"}, {vat, glo->idimpuesto + ":"}}))
+        sum.sources.push_back(std::move(window));
     if (fiscalPaper) sum.sources.push_back({"fiscal receipts", fiscalReceipts(*fiscalPaper)});
     return sum;
 }
@@ -487,6 +527,51 @@ Sum notesAndSalesOf(DateRange days) {
             {{"documents", allDocuments(days)},
              {"list of sales as spreadsheet", listOfSales(days), true},
              {"vouchers", {{vatOfNotes, vatPosted(notes, company())}}, true}}};
+}
+
+Sum exemptSales(DateRange days) {
+    Number documents, book;
+    eachSale(days, [&](const CpdocuML& cpd, int sign) { documents = documents + cpd.totalexentas * sign; });
+    const Folder folder;
+    spreadsheet(writeSpreadsheet(reports::Spreadsheet::salesBook, days, folder.path).value(), &book);
+    return {"sold without VAT", {{"documents", {{"", documents}}}, {"book", {{"", book - exemptInNotes(days)}}}}};
+}
+
+Sum secondTax(DateRange days) {
+    const std::string name = company().idimpuesto2;
+    Amounts documents;
+    eachSale(days, [&](const CpdocuML& cpd, int sign) { documents[name] = documents[name] + cpd.montoimp2 * sign; });
+    Sum sum{"second tax",
+            {{"documents", documents},
+             {"vouchers", {{name, secondTaxPosted(post(days, posting::Group::sales), company())}}}}};
+    for (Source& window : summaryWindows(days, {{name, name + ":"}})) sum.sources.push_back(std::move(window));
+    return sum;
+}
+
+Sum paidAndOwed(DateRange days) {
+    constexpr auto paid = "paid at the sale", owed = "owed today";
+    Sum sum{"paid and owed", summaryWindows(days, {{paid, "Neto Contado:"}, {owed, "Neto Crédito:"}})};
+    sum.sources.push_back(
+        {"summary of operations", cellsOf({"ResumenOperaciones", days, {"Aceptar"}}, {{paid, 0}, {owed, 1}})});
+    return sum;
+}
+
+Sum costOfGoods(DateRange days) {
+    Amounts lines;
+    CpdocuML cpd;
+    DetMovML det;
+    InventML inv;
+    qv::View sold(det);
+    sold.join(cpd, {{cpd.control, det.control}}).join(inv, {{inv.codpro, det.codpro}});
+    sold.only(det.tipreg, int{docSide::customer});
+    keepDays(sold, "DET:FECEMIS", days);
+    while (sold.next()) {
+        const bool returned = det.tiptran == docKind::invoiceReturn;
+        if (!cpd.rid || (!returned && det.tiptran != docKind::invoice)) continue;
+        if (!inv.tipinv && !inv.procompuesto) lines["cost"] = lines["cost"] + det.montocos * (returned ? -1 : 1);
+    }
+    return {"cost of the goods that left",
+            {{"lines", lines}, {"vouchers", {{"cost", -post(days, posting::Group::sales).sum(company().ctainvreal)}}}}};
 }
 
 Sum debts() {

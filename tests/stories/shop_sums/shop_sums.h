@@ -56,6 +56,15 @@ Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fis
  */
 Sum notesAndSalesOf(shop::reports::DateRange days);
 
+/** What was sold without VAT, after all discounts. */
+Sum exemptSales(shop::reports::DateRange days);
+/** The second tax of the sales less their returns. */
+Sum secondTax(shop::reports::DateRange days);
+/** The parts of the net sales that were paid at once and that are owed today. */
+Sum paidAndOwed(shop::reports::DateRange days);
+/** What the goods have cost that were sold and not returned. The company has permanent inventory. */
+Sum costOfGoods(shop::reports::DateRange days);
+
 /** What each customer owes today, without his advances. */
 Sum debts();
 /** The advances of each customer that are not used yet. */
