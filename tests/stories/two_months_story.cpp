@@ -134,6 +134,7 @@ void TwoMonths::setUpCompanyAndTill(qv::Date day) {
         enter(u, "IVA-B (Reducido):", "8");
         enter(u, "IVA-C (Reducido):", "31");
         u.click("Aceptar");
+        if (GetParam() == qv::Dialect::mariadb) u.answer("Aceptar");  // when other stations take the changes
     });
     ConfigFiscal cfi;
     cfi.codigo = "1";
