@@ -29,7 +29,6 @@ constexpr int lockSeconds = 10;
 // A station that says nothing for so long in the middle of a save is taken for dead, and the save undone.
 constexpr int pauseSeconds = 8;
 
-constexpr int wrongCertificate = 2026;   // the driver's error when the server has another one, or none
 constexpr std::size_t numberBytes = 48;  // the longest amount as text
 constexpr std::size_t openWidth = 1000;  // characters fetched at once when the width is not known
 
@@ -91,6 +90,7 @@ Fail mariadbKind(int native) {
         case 2005:
         case 2006:
         case 2013:
+        case 2026:  // an encrypted line that broke
         case 4031:  // MySQL cut off a station that had rested for long
         case 5013:
         case 5014:
@@ -134,6 +134,12 @@ Fail sqlserverKind(int native) {
         default:
             return Fail::other;
     }
+}
+
+/** The server has another certificate than the one that is known, or none. */
+bool hasWrongCertificate(const Diagnosis& why) {
+    return why.text.find("Fingerprint verification") != why.text.npos ||
+           why.text.find("SSL is required") != why.text.npos;
 }
 
 Fail kindOf(const Diagnosis& why, Dialect dialect) {
@@ -481,7 +487,7 @@ DbError OdbcLink::cannotConnect(const Diagnosis& why) const {
         kind = Fail::missing;
         text = "En el servidor " + server + " no existe la base de datos «" + server_.database +
                "». Revise «database» en la configuración de la estación.";
-    } else if (why.native == wrongCertificate && !knownFingerprint(server_).empty()) {
+    } else if (hasWrongCertificate(why)) {
         kind = Fail::denied;
         text = "El servidor " + server +
                " no mostró el certificado que esta estación conoce, y no recibió la clave. Si le pusieron otro, cambie "

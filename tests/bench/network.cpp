@@ -3,6 +3,7 @@
 #include <chrono>
 #include <vector>
 
+#include "runtime/store/known_servers.h"
 #include "tests/bench/bench.h"
 #include "tests/support/mariadb.h"
 
@@ -16,6 +17,7 @@ qv::Server durableServer(qv::Dialect dialect) {
 
 Network::Network(const qv::Server& server) : server_(server), proxy_(std::stoi(server.port)) {
     server_.port = std::to_string(proxy_.port());
+    qv::knowServer(server_, qv::knownFingerprint(server));
 }
 
 void Network::setDelayed(bool delayed) { proxy_.setDelay(std::chrono::milliseconds(delayed ? 5 : 0)); }

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "data/company/numbers.h"
+#include "runtime/store/known_servers.h"
 #include "runtime/store/view.h"
 #include "tests/support/flaky.h"
 #include "tests/support/shop.h"
@@ -57,7 +58,9 @@ class Network : public Shop {
     /** A till with a line of its own to the server. */
     struct Station {
         explicit Station(qv::Server server) : line(std::stoi(server.port)) {
+            const std::string fingerprint = qv::knownFingerprint(server);
             server.port = std::to_string(line.port());
+            qv::knowServer(server, fingerprint);
             business = qv::openServer(server);
             stores.business = business.get();
             stores.station = own.get();
