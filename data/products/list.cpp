@@ -5,6 +5,8 @@
 #include "data/products/fields.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -118,6 +120,15 @@ void ProductBrowse::go(const std::string& code) {
     const InventML wanted = productCoded(code);
     if (code.empty() || !wanted.rid) return;
     if (!highlights(wanted) && search_->lift()) highlights(wanted);  // the search hid it
+}
+
+void ProductBrowse::followScans() {
+    const auto isProduct = [](const std::string& scan) { return productCoded(scan).rid != 0; };
+    addsScans(*this, isProduct, [this, isProduct](const std::string& scan) {
+        if (!isProduct(scan)) return beep();
+        typed_.clear();
+        go(scan);
+    });
 }
 
 bool ProductBrowse::highlights(const InventML& wanted) {

@@ -47,6 +47,9 @@ class ProductBrowse : public ui::Window {
 
     void reorder();  // by the order that is chosen now
 
+    /** Makes a scan lead to its product, whatever the order and the search. The figure typed before is stored first. */
+    void followScans();
+
     /** Runs the window. The focus starts in the list or the open search panel, unless another control is given. */
     bool run(ui::Control* first = nullptr);
 

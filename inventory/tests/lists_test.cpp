@@ -8,6 +8,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/print/report.h"
+#include "runtime/testing/fingers.h"
 #include "tests/system/system.h"
 
 using namespace ui;
@@ -76,6 +77,29 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
     EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
     play([] { InventarioEtiquetas_Brw(); }, [](User& u) { u.press(key::Esc); });
     EXPECT_EQ(read("A1").marca + read("A2").marca, 0) << "the marks of the last time";
+}
+
+TEST_P(GoodsListsOn, TakeTheFigureForTheProductThatWasScannedBefore) {
+    for (const char* code : {"1001", "1003", "CLAVO-7"}) add(goods(code, "Producto " + std::string(code)));
+    for (void (*const open)() : {InventarioConteo1_Brw, InventarioEtiquetas_Brw})
+        play([=] { open(); },
+             [](User& u) {
+                 const auto scan = [&u](const std::string& code) { u.burst(code + "\n", 2); };
+                 scan("1001"), u.type("12");
+                 scan("1003"), u.type("7");
+                 scan("999999"), u.type("5");  // nobody has it: 75
+                 u.heading("Descripción"), u.heading("Descripción");
+                 scan("CLAVO-7"), u.type("3\n");
+                 u.press(key::F2), u.type("\nA\n");
+                 EXPECT_EQ(u.rows(), 3);
+                 stalledScan(u, "100", "1\n", 300);  // the search does not show it
+                 u.type("13\n");
+                 u.click("Salir");
+             });
+    EXPECT_EQ(read("1001").marca * 1000 + read("1003").marca, 13075);
+    EXPECT_EQ(read("1001").conteo1.text() + " " + read("1003").conteo1.text() + " " + read("CLAVO-7").conteo1.text(),
+              "13.000 75.000 3.000");
+    EXPECT_EQ(read("A1").conteo1, 0);
 }
 
 TEST_P(GoodsListsOn, StoreACellBeforeALineFeedOrAnAltLetter) {

@@ -17,6 +17,7 @@ namespace {
 /** Lets the user type numbers down the last column that was added. Services are refused. `how` explains the keys to him. */
 void typeDownLastColumn(ProductBrowse& w, List& rows, const InventML& inv, CellKeys keys, Label how) {
     rows.inPlace();
+    w.followScans();
     cellKeys(rows, keys);
     cellRefusal(rows, [&inv] { return inv.tipinv ? notForServices("modificado") : ""; });
     w.text(how).icon("keyboard").tone(Tone::muted);

@@ -286,10 +286,11 @@ bool InputFilter::giveScan(Panel& panel, Held* held, const ScanAhead& ahead) {
 /** Finds the place of a whole scan, by the rows of the table in scanner.h. */
 InputFilter::ScansPlace InputFilter::placeOf(Panel& panel, const std::string& code) {
     const ControlState* const focus = panel.state().focus;
-    if (focus && focus->scanned) return panel.scan(code) ? ScansPlace::taken : ScansPlace::cursor;
+    if (focus && focus->scanned && panel.scan(code)) return ScansPlace::taken;
     if (panel.wants(code)) return ScansPlace::cursor;
     Panel* const reader = readerUnder(panel);
-    if (!reader || (holdsText(focus) && !reader->namesProduct(code))) return ScansPlace::cursor;
+    const bool readsItself = reader == &panel && !panel.state().addsLine;
+    if (!reader || readsItself || (holdsText(focus) && !reader->namesProduct(code))) return ScansPlace::cursor;
     if (reader != &panel) return ScansPlace::below;
     panel.addLine(code);
     return ScansPlace::taken;

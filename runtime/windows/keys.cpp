@@ -110,8 +110,13 @@ bool Panel::namesProduct(const std::string& scan) {
     return product;
 }
 
+/** A figure that is being typed into a list belongs to the row before, and is stored first. */
 void Panel::addLine(const std::string& scan) {
-    event({key::Enter}, [&] { state_.addsLine(scan); });
+    event({key::Enter}, [&] {
+        const ControlState* const focus = state_.focus;
+        const bool typing = focus && focus->list && focus->widget->typed();
+        if (!typing || !state_.isProduct(scan) || focus->widget->accept()) state_.addsLine(scan);
+    });
 }
 
 void Panel::take(QKeyEvent& typed) {

@@ -9,10 +9,13 @@
 #include "data/documents/documents.h"
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
+#include "data/products/typed_product.h"
 #include "data/tables/almacen.h"
 #include "data/tables/tiposdevolucion.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/list_editing.h"
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
 #include "sales/core/customer.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/totals/shared_fields.h"
@@ -71,6 +74,7 @@ class ReturnWindow {
     void showLines();
     void showSums();
     void quantityTyped();
+    void goToProduct(const std::string& scan);
     void askSerials(std::size_t line, bool onlyLacking);
     void showParts();
     void backToWork();
@@ -108,6 +112,9 @@ ReturnWindow::ReturnWindow(std::uint8_t side, bool ofNote) : side_(side), ofNote
     w_.full();
     w_.commandsRight();
     w_.arrowsMove();
+    addsScans(
+        w_, [](const std::string& scan) { return productTyped(scan, false).has_value(); },
+        [this](const std::string& scan) { goToProduct(scan); });
     w_.column(3);
     addHeaderFields();
     w_.column(2);
@@ -325,6 +332,17 @@ void ReturnWindow::quantityTyped() {
     showSums();
     if (passes(back_.checkQuantity(line))) askSerials(line, true);
     row_ = rowOf(line);
+}
+
+/** What is typed next is the quantity of the product that was scanned. Of several lines with it, the first without one. */
+void ReturnWindow::goToProduct(const std::string& scan) {
+    const std::optional<TypedProduct> product = productTyped(scan, false);
+    const auto is = [&](const Row& row) { return product && row.code == product->inv.codpro; };
+    auto found = std::ranges::find_if(rows_, [&](const Row& row) { return is(row) && !row.quantity; });
+    if (found == rows_.end()) found = std::ranges::find_if(rows_, is);
+    if (found == rows_.end()) return beep();
+    w_.focus(*list_);
+    list_->go(static_cast<int>(found - rows_.begin()));
 }
 
 void ReturnWindow::askSerials(std::size_t index, bool onlyLacking) {

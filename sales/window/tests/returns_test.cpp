@@ -163,6 +163,22 @@ TEST_P(ReturnWindows, EachMistakeGetsOneMessageAndWhatWasTypedStays) {
     EXPECT_TRUE(documents(docKind::invoiceReturn).empty());
 }
 
+TEST_P(ReturnWindows, AScanLeadsToItsLineAndIsNoQuantity) {
+    for (const char* code : {"101", "102"}) add(product(code, 10, 500));
+    sold({{"101", 200}, {"102", 3}}, 0);
+    play(ofInvoices, [&](User& u) {
+        u.press(key::F2);
+        u.press(key::Enter);
+        u.burst("102\n", 2), u.type("2");
+        u.burst("101\n", 2), u.type("1");
+        u.burst("999\n", 2), u.type("\n");
+        EXPECT_EQ(u.value("Total items:"), "2");
+        EXPECT_TRUE(has(u.lines()[0], "\t1") && has(u.lines()[1], "\t2")) << u.lines()[0] << u.lines()[1];
+        u.press(key::Alt + 'S');
+        told(u, "¿Desea salir sin guardar", "Sí");
+    });
+}
+
 TEST_P(ReturnWindows, ASharedNumberOpensThePickerAndNoReturnPrecedesItsInvoice) {
     sold({{"P1", 10}}, 0);
     CpdocuML later = sold({{"P2", 1}}, 0);
