@@ -4,6 +4,9 @@
 #include "data/documents/views.h"
 #include "data/money.h"
 #include "data/products/details.h"
+#include "data/products/serial_ledger.h"
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/selling/line_entry.h"
 
@@ -27,6 +30,8 @@ class PartsWindow {
     bool rowLacksSomething() const {
         return list_->any() && (row_.tipodet == withoutSerials || row_.tipodet == withoutPrice);
     }
+    void goToMissing();
+    bool scanned(const std::string& serial);
     void rowEntered();
     void change();
     void showSerialsOrPhoto(int item);
@@ -51,6 +56,7 @@ PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
     list_->accepted([this] { rowEntered(); }).menu("&Ver Seriales|Ver Foto", [this](int item) {
         showSerialsOrPhoto(item);
     });
+    onScan(*list_, [this](const std::string& text, bool fast) { return fast && scanned(text); });
     w_.group();
     w_.text("Monto Productos:", goods_);
     w_.text("Total:", count_).beside();
@@ -65,6 +71,7 @@ PartsWindow::PartsWindow(Draft& draft, Line& kit) : draft_(draft), kit_(kit) {
         return choose(why, "&Volver al renglón|&Aceptar", 2, Icon::warning, "Mensaje de Advertencias") == 1;
     });
     showParts();
+    goToMissing();
 }
 
 void PartsWindow::addColumns() {
@@ -89,6 +96,40 @@ void PartsWindow::showParts() {
     list_->reload();
 }
 
+/** Highlights the first part that lacks something. */
+void PartsWindow::goToMissing() {
+    const auto missing = std::ranges::find_if(
+        rows_, [](const DetMovML& det) { return lacks(det, withoutSerials) || lacks(det, withoutPrice); });
+    if (missing != rows_.end()) list_->go(static_cast<int>(missing - rows_.begin()));
+}
+
+/** A serial goes to the part that has it in stock. False: none has it. */
+bool PartsWindow::scanned(const std::string& serial) {
+    SerialsAt places;
+    for (const Line& part : kit_.parts) places.push_back({part.det.codpro.str(), part.det.codalent.str(), serial});
+    const std::vector<bool> there = areOnHand(places);
+    if (std::ranges::find(there, true) == there.end()) return false;
+    const auto isHere = [&](const Line& part) {
+        return std::ranges::any_of(part.serials,
+                                   [&](const std::string& one) { return serialKey(one) == serialKey(serial); }) ||
+               draft_.serialsBeside(part.det).contains(serialKey(serial));
+    };
+    for (std::size_t i = 0; i < there.size(); ++i) {
+        Line& part = kit_.parts[i];
+        if (!there[i] || !lacks(part.det, withoutSerials)) continue;
+        if (std::ranges::any_of(kit_.parts, isHere)) break;
+        part.serials.push_back(serial);
+        if (hasItsSerials(part)) part.det.tipodet = part.det.precosuni ? plain : withoutPrice;
+        showParts();
+        goToMissing();
+        if (!whatIsMissing()) w_.close();
+        return true;
+    }
+    beep();
+    message("El serial " + withoutMnemonic(serial) + " ya está en este documento.");
+    return true;
+}
+
 /** Enter completes the row. Where nothing is missing any more, it goes on with the sale. */
 void PartsWindow::rowEntered() {
     if (rowLacksSomething())
@@ -100,7 +141,10 @@ void PartsWindow::rowEntered() {
 void PartsWindow::change() {
     if (!rowLacksSomething()) return;
     w_.focus(*list_);
-    if (MovimientoComponente_Frm(draft_, kit_.parts[static_cast<std::size_t>(list_->row())])) showParts();
+    if (MovimientoComponente_Frm(draft_, kit_.parts[static_cast<std::size_t>(list_->row())])) {
+        showParts();
+        goToMissing();
+    }
 }
 
 void PartsWindow::showSerialsOrPhoto(int item) {

@@ -2,6 +2,7 @@
 
 #include "data/products/typed_product.h"
 #include "data/tables/propro.h"
+#include "data/tables/seriales.h"
 #include "data/tables/servidores.h"
 #include "sales/totals/windows.h"
 #include "tests/support/till.h"
@@ -100,6 +101,39 @@ TEST_P(Lines, AKitIsNotSoldWithoutTheSerialsOfItsParts) {
     ASSERT_EQ(draft.lines().size(), 1u);
     EXPECT_EQ(draft.lines()[0].parts.at(0).serials, std::vector<std::string>{"S1"});
     EXPECT_EQ(draft.totals().gross.text(), "300.00");
+}
+
+TEST_P(Lines, ASerialThatIsScannedGoesToThePartThatHasItInStock) {
+    InventML kitProduct = product("KIT", 300, 0);
+    kitProduct.procompuesto = true;
+    add(std::move(kitProduct));
+    for (const char* code : {"CABLE", "RADIO", "TEL"}) {
+        InventML part = product(code, 100, 5);
+        part.usaserial = std::string_view(code) != "CABLE";
+        add(std::move(part));
+        ProPro rpp;
+        rpp.codpro = "KIT", rpp.codpropro = code, rpp.cantidad = 1;
+        add(std::move(rpp));
+        Seriales ser;
+        ser.codigo = "01", ser.codpro = code, ser.serial = "SN-" + std::string(code);
+        add(std::move(ser));
+    }
+    dct->actfacexi = true;
+    EXPECT_EQ(enter([](User& u) {
+                  u.type("KIT\n\n");
+                  EXPECT_TRUE(u.row().find("RADIO") != std::string::npos) << u.row();
+                  u.burst("SN-TEL\n", 2);
+                  u.burst("SN-TEL\n", 2);
+                  EXPECT_EQ(u.message(), "El serial SN-TEL ya está en este documento.");
+                  u.answer("Aceptar");
+                  u.burst("SN-RADIO\n", 2);
+              }),
+              LineEnd::stored);
+    ASSERT_EQ(draft.lines().size(), 1u);
+    std::string serials;
+    for (const Line& part : draft.lines()[0].parts)
+        for (const std::string& serial : part.serials) serials += part.det.codpro.str() + "=" + serial + " ";
+    EXPECT_EQ(serials, "RADIO=SN-RADIO TEL=SN-TEL ");
 }
 
 TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
