@@ -129,6 +129,9 @@ TEST_P(Selling, ASaleIsHeldAndTakenUpAgain) {
         u.press(key::F5);
         u.press(key::Enter);
         told(u, "Desea Ud. copiar la factura en espera nro. 000008", "Sí");
+        u.press(key::F5);  // again
+        u.press(key::Enter);
+        told(u, "El documento 000008 ya está copiado en esta venta.");
         EXPECT_EQ(u.value("Total:"), "11.60");
         pay(u);
     });

@@ -30,6 +30,11 @@ namespace {
 
 constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP="};
 
+/** What a line remembers of its source. */
+std::string referenceTo(const CpdocuML& source, Source kind) {
+    return prefixes[static_cast<int>(kind)] + source.numref.str();
+}
+
 /** Whether a serial of a stored document has come back or been invoiced since. */
 bool usedSince(const DetMovML& source, const std::string& serial) {
     DetSeriales des;
@@ -112,7 +117,7 @@ class Copying {
     void priceToday(DetMovML& det, const InventML& inv) const;
     void renewCommission(DetMovML& det, const InventML& inv);
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
-    std::string reference() const { return prefixes[static_cast<int>(kind_)] + source_.numref.str(); }
+    std::string reference() const { return referenceTo(source_, kind_); }
     std::string discountName() const { return draft_.rules.payer ? "monto del paciente" : "descuento global"; }
     bool returns() const { return draft_.kind == SaleKind::returned; }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
@@ -323,6 +328,15 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
 
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices) {
     return copyDocument(draft, source, kind, todaysPrices, draft.cpd.codigo.empty());
+}
+
+qv::Verdict checkNotCopied(const Draft& draft, const CpdocuML& source, Source kind) {
+    const bool onlyOnce = kind == Source::held || kind == Source::order ||
+                          (kind == Source::deliveryNote && draft.kind == SaleKind::invoice);
+    const std::string reference = referenceTo(source, kind);
+    const auto copied = [&](const Line& line) { return line.det.nrosnedet == reference; };
+    if (!onlyOnce || std::ranges::none_of(draft.lines(), copied)) return {};
+    return "El documento " + source.numref.str() + " ya está copiado en esta venta.";
 }
 
 Copied copyRepairOrder(Draft& draft, std::string_view claim) {

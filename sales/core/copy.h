@@ -23,6 +23,9 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
 /** The same; the header comes along when the draft has no customer yet. */
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices);
 
+/** Refuses a document that can be sold only once, as long as lines of it are in the draft. */
+qv::Verdict checkNotCopied(const Draft& draft, const CpdocuML& source, Source kind);
+
 /** Copies the parts of a repair order, found by its claim number. Unknown products are reported and left out. */
 Copied copyRepairOrder(Draft& draft, std::string_view claim);
 

@@ -57,7 +57,7 @@ const DocumentImport& importOf(Source source) { return *std::ranges::find(import
 std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
     const DocumentImport& import = importOf(source);
     ChosenImport chosen;
-    if (!import.pick(chosen.document)) return std::nullopt;
+    if (!import.pick(chosen.document) || !passes(checkNotCopied(draft, chosen.document, source))) return std::nullopt;
     if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + chosen.document.numref, import.yes))
         return std::nullopt;
     chosen.todaysPrices = askTodaysPrices(import, draft, chosen.document);
