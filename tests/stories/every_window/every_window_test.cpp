@@ -9,7 +9,9 @@
 
 #include "data/company/company.h"
 #include "data/menu/menu.h"
+#include "pos/rules/till_kinds.h"
 #include "reports/administrator.h"
+#include "tests/stories/every_window/scanning_user.h"
 #include "tests/stories/every_window/visitor.h"
 #include "tests/stories/new_shop.h"
 #include "tests/support/till.h"
@@ -188,6 +190,61 @@ TEST_P(AnyWindow, OutlivesRandomKeysAndClicks) {
     }
 }
 
+class AnyScan : public EveryWindow {
+  protected:
+    static std::int64_t lastLine() {
+        std::int64_t last = 0;
+        DetMovML det;
+        for (qv::View lines(det); lines.next();) last = std::max(last, det.rid);
+        return last;
+    }
+    static tests::Pieces linesAfter(std::int64_t last) {
+        tests::Pieces pieces;
+        DetMovML det;
+        for (qv::View lines(det); lines.next();)
+            if (det.rid > last) pieces[det.codpro.str()] += static_cast<int>(qv::Number(det.cantidad).whole());
+        return pieces;
+    }
+};
+
+// QUORVIS_RANDOM_STEPS, QUORVIS_RANDOM_SEED and QUORVIS_RANDOM_ONLY as above.
+TEST_P(AnyScan, BecomesOneLineOfTheDocumentWhateverIsOpen) {
+    const std::vector<std::string> codes{"7591000000017", "7591000000024", "SAL-01", "ACE-002", "NO-0003"};
+    for (const std::string& code : codes) Shop::add(Shop::product(code, 10, 90'000));
+    dct->actcliente = dct->actvendedor = dct->actdeposito = false;
+    dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
+    dct->canautomat = true;
+    opened_->user.serfactura = true;
+    qv::update(opened_->user);
+    Context sale;
+    sale.movimiento = 1;
+    struct Written {
+        const char* procedure;
+        std::vector<std::string> header;
+    };
+    std::vector<Written> documents{
+        {"FACTURACIONCONINFO_EIP", {"C1\n"}},          {"FACTURACIONCONCONSULTORIOS_FORM", {"C1\n"}},
+        {"CARGOS_BRW", {"\n", "1\n", "\n", "Rosa\n"}}, {"DESCARGOS_BRW", {"\n", "1\n", "\n", "Rosa\n"}},
+        {"TRASLADOS", {"1\n", "2\n", "Rosa\n"}},       {"CARGOS_GYM_BRW", {"1\n", "Rosa\n"}},
+        {"DESCARGOS_GYM_BRW", {"1\n", "Rosa\n"}}};
+    for (const pos::TillKind& till : pos::tillKinds()) documents.push_back({till.name, {}});
+    const char* const only = std::getenv("QUORVIS_RANDOM_ONLY");
+    std::uint32_t dice = seed() * 1000;
+    for (const Written& document : documents) {
+        ++dice;
+        if (only && std::string(document.procedure).find(only) == std::string::npos) continue;
+        SCOPED_TRACE(document.procedure);
+        const std::int64_t last = lastLine();
+        tests::Pieces scanned, sold;
+        dct->actcliente =
+            std::string_view(document.procedure).starts_with("FACTURACIONCON") && !document.header.empty();
+        EXPECT_NO_THROW(scanned = tests::scanAtRandom(
+                            {[&] { runProcedure(document.procedure, sale); }, document.header, codes}, dice,
+                            numberFrom("QUORVIS_RANDOM_STEPS", 6), [&] { sold = linesAfter(last); }));
+        EXPECT_EQ(sold, scanned);
+    }
+}
+
 const auto nameOf = [](const auto& info) { return info.param.name; };
 INSTANTIATE_TEST_SUITE_P(, EveryWindow,
                          testing::Values(ShopKind{"EmptyOnSQLite", qv::Dialect::sqlite, false},
@@ -195,6 +252,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryWindow,
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
                          nameOf);
 INSTANTIATE_TEST_SUITE_P(, EveryPage, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
+INSTANTIATE_TEST_SUITE_P(, AnyScan, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
 INSTANTIATE_TEST_SUITE_P(, AnyWindow,
                          testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),

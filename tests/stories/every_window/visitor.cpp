@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "runtime/error.h"
-#include "runtime/testing/scripted_user.h"
+#include "runtime/testing/fingers.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -125,7 +125,8 @@ class RandomUser {
         if (roll < 55) return u_.type(oneOf(texts));
         if (roll < 75) return typeAtLength(oneOf(habits));
         if (roll < 90) return u_.press(oneOf(keys));
-        if (roll < 96) return pressFunctionKey();
+        if (roll < 94) return pressFunctionKey();
+        if (roll < 97) return scan(oneOf(scans));
         const int modifier = below(2) ? key::Ctrl : key::Alt;
         u_.press(modifier + 'A' + below(26));
     }
@@ -137,6 +138,7 @@ class RandomUser {
     // What a cashier types all day: without it hardly a document would be saved. The last one goes to the totals by Esc.
     static constexpr const char* habits[] = {"C1\n\n01\n", "P1\n2\n\n\n", "P2\n\n\n\n", "\n\n\n\n\n\n",
                                              "P1\n\n\n\n\x1b\n\n\n\n\n\n\n"};
+    static constexpr std::string_view scans[] = {"7591000000017", "SAL-01", "AL-0001", "P10", "999999"};
     static constexpr int keys[] = {key::Esc,  key::Tab,   key::Tab,  key::BackTab, key::Insert, key::Delete,   key::Up,
                                    key::Down, key::Right, key::Left, key::Home,    key::End,    key::Backspace};
     static constexpr int modifiers[] = {0, 0, 0, key::Shift, key::Ctrl};
@@ -150,6 +152,11 @@ class RandomUser {
     void pressFunctionKey() {
         const int modifier = oneOf(modifiers);
         u_.press(modifier + key::F1 + below(12));
+    }
+    void scan(std::string_view code) {
+        if (below(3)) return u_.burst(std::string(code) + "\n", 2);
+        const auto at = static_cast<std::size_t>(1 + below(static_cast<int>(code.size()) - 1));
+        stalledScan(u_, code.substr(0, at), std::string(code.substr(at)) + "\n", 50 + below(600));
     }
     void typeAtLength(std::string_view text) {
         for (const char letter : text) {
