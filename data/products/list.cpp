@@ -134,7 +134,7 @@ void ProductBrowse::followScans() {
 bool ProductBrowse::highlights(const InventML& wanted) {
     inv_ = wanted;
     rows_->show();
-    return inv_.rid == wanted.rid;
+    return rows_->any() && inv_.rid == wanted.rid;  // an empty list leaves the record alone
 }
 
 Control& ProductBrowse::about(Label caption, void (*show)(const std::string&)) {

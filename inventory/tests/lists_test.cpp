@@ -90,8 +90,8 @@ TEST_P(GoodsListsOn, TakeTheFigureForTheProductThatWasScannedBefore) {
                  scan("999999"), u.type("5");  // nobody has it: 75
                  u.heading("Descripción"), u.heading("Descripción");
                  scan("CLAVO-7"), u.type("3\n");
-                 u.press(key::F2), u.type("\nA\n");
-                 EXPECT_EQ(u.rows(), 3);
+                 u.press(key::F2), u.type("\nNADA\n");
+                 EXPECT_EQ(u.rows(), 0);
                  stalledScan(u, "100", "1\n", 300);  // the search does not show it
                  u.type("13\n");
                  u.click("Salir");

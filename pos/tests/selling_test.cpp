@@ -597,9 +597,11 @@ TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {
                 else
                     u.click(source.tile);
                 u.press(key::Enter);
-                while (!u.message().empty()) u.answer("Sí");
+                while (u.shows("Sí")) u.answer("Sí");
+                if (!u.message().empty()) told(u, "El documento 000001 ya está copiado en esta venta.");
             }
-            EXPECT_EQ(u.value("Total:"), "43.20") << source.tile;
+            const bool onlyPattern = source.kind == SaleKind::invoice;
+            EXPECT_EQ(u.value("Total:"), onlyPattern ? "43.20" : "21.60") << source.tile;
         });
     }
 }

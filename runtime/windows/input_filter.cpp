@@ -243,10 +243,20 @@ ScanAhead InputFilter::scanAhead(Panel& panel) const {
     const ControlState* const focus = panel.state().focus;
     const bool box = isBox(panel), asks = focus && focus->scanned;
     const Panel* const reader = readerUnder(panel);
-    if (!box && !asks && (!reader || (reader == &panel && !panel.state().addsLine))) return {};
+    const bool beganElsewhere = endsWord() && focus != word_.in;
+    const bool forDocument = reader && (reader != &panel || panel.state().addsLine);
+    if (!box && !asks && !forDocument && !beganElsewhere) return {};
     const bool amidWord = word_.paced && keys_.front().time < word_.last + scannersPace;
     if (!box && focus == word_.in && (amidWord || (endsWord() && (asks || holdsText(focus))))) return {};
     ScanAhead ahead = scanIn(keys_);
+    if (box && ahead.keys && !ahead.fast) {  // who answers by a letter presses nothing else so soon
+        const auto next =
+            std::find_if(keys_.begin() + 1, keys_.end(), [](const TypedKey& k) { return !isShift(*k.event); });
+        if (next == keys_.end())
+            ahead.wait = reading;
+        else
+            ahead.fast = isCharacter(*next->event) && next->time < keys_.front().time + reading;
+    }
     if (lastOfRun_ == arrived_) ahead.wait = 0;
     const bool scanned = ahead.whole || ahead.surely() || (box && ahead.fast);
     return ahead.wait || scanned ? ahead : ScanAhead();
@@ -314,13 +324,23 @@ InputFilter::Held* InputFilter::heldOver(const Panel& panel) {
 }
 
 void InputFilter::hold(Panel& panel) {
-    if (isBox(panel) || refuses(panel)) {
+    if (Screen::get().keyboard() != &panel) {  // of a report: nothing was typed at it yet
+        held_.push_back({&panel, 0, refuses(panel), {}});
+    } else if (isBox(panel) || refuses(panel)) {
         held_.push_back({&panel, clock() + reading, refuses(panel), std::move(keys_)});
         keys_.clear();
     } else if (const Panel* reader = readerUnder(panel); reader && reader != &panel) {
         const qint64 endOfBurst = word_.last + scannersPace;  // that opened it
         held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, false, {}});
     }
+}
+
+/** Scans that wait for a document under a report's window go there as soon as the user does. */
+void InputFilter::leave(Panel& panel) {
+    Held* const held = heldOver(panel);
+    if (!held || !panel.beside() || isBox(panel)) return;
+    std::move(held->keys.rbegin(), held->keys.rend(), std::front_inserter(keys_));
+    held->keys.clear();
 }
 
 /**

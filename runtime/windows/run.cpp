@@ -68,6 +68,7 @@ bool runBeside(WindowState& state) {
         panel->ended = [&screen, panel, sleeper] {
             panel->hide();
             screen.remove(*panel);
+            InputFilter::get().release(*panel);
             // Its last event is still on the way back through the widgets
             QTimer::singleShot(0, &InputFilter::get(), [panel, sleeper] {
                 delete panel;
@@ -77,6 +78,7 @@ bool runBeside(WindowState& state) {
         };
         screen.add(*panel);
         panel->open();
+        InputFilter::get().hold(*panel);
         panel->start();
     });
     sleeper->sleep();

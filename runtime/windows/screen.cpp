@@ -98,6 +98,7 @@ Panel* Screen::modal() const {
 
 void Screen::give(Panel& panel) {
     if (keyboard_ == &panel) return;
+    if (keyboard_) InputFilter::get().leave(*keyboard_);
     keyboard_ = &panel;
     if (panel.beside()) {
         std::ranges::stable_partition(panels_, [&](Panel* other) { return other != &panel; });

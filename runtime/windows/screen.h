@@ -81,6 +81,7 @@ class InputFilter : public QObject {
      */
     void hold(Panel& panel);
     void release(Panel& panel);
+    void leave(Panel& panel);  // the keyboard goes to another window
 
     /** While a wait window is up keys wait, clicks and timers are dropped. */
     void pause(bool on) { paused_ += on ? 1 : -1; }
