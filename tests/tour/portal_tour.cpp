@@ -21,7 +21,8 @@ void panels(User& u, Album& album) {
     u.press(key::Esc);
     u.click("Contactos");
     u.click("Agregar");
-    u.type("Marta Quintero\tDistribuidora del Istmo\t6612-0045\n");
+    u.type("Marta Quintero\tDistribuidora del Istmo\t6612-0045");
+    u.click("Aceptar");
     u.shot(album.next("contactos"));
     u.press(key::Esc);
     u.click("SMS");
