@@ -184,7 +184,8 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
         EXPECT_EQ(Money(pro.montodeb - pro.montocre).text(), "0.00");
 
         reports::VatAmounts sum;
-        for (const reports::SalesBookRow& row : reports::readSalesBook({today, today}, {16, 8, 31}).value().rows)
+        const reports::SalesBook book = reports::readSalesBook({today, today}, {16, 8, 31}).value();
+        for (const reports::SalesBookRow& row : book.rows)
             if (row.name == buyer) {
                 reports::VatAmounts amounts = row.taxpayers;
                 amounts.tax[0] -= row.withholdings;
