@@ -154,6 +154,29 @@ TEST_P(IssuingSales, EachFaultOfThePrinterEndsInAMessageASavedSaleAndOneReceipt)
     });
 }
 
+TEST_P(IssuingSales, TheCashierTellsWhetherAPrinterHadPrintedBeforeItWasReplaced) {
+    glo->impfiscal = 1;
+    play(FacturacionconINFO_EIP, [&](User& u) {
+        fault("pierde respuesta");
+        cashSale(u);
+        u.answer("Aceptar");
+        std::ofstream(file("KelbAdds.ini")) << "Serie=SPARE\n";
+        std::ofstream(file("ImpresoraSimulada.dat")) << "FACTURA=500\n";
+        cashSale(u);
+        EXPECT_TRUE(has(u.message(), "¿Salió de la anterior el recibo de la factura 000100, con el número 00000001?"));
+        u.shot("issuing-replaced.png");
+        u.answer("Todavía no se sabe");
+        EXPECT_EQ(lastInvoice().com_fiscal, 501);
+        EXPECT_EQ(u.value("Por emitir:"), "1 documento (botón Imprimir)");
+        u.click("Imprimir");
+        u.press(key::Enter);
+        u.answer("Sí");
+        EXPECT_FALSE(u.shows("Por emitir:"));
+        leave(u);
+    });
+    EXPECT_EQ(invoices().at(0).com_fiscal, 1);
+}
+
 TEST_P(IssuingSales, SellingGoesOnWithoutPrinterAndAllReceiptsFollowInTheirOrder) {
     glo->impfiscal = 1;
     const std::string died = sell();  // between saving and printing
