@@ -2,7 +2,10 @@
 // set QUORVIS_RANDOM_SEED.
 #include <cstdlib>
 #include <random>
+#include <set>
 
+#include "addons/kelbadds.h"
+#include "data/company/period.h"
 #include "data/tables/tiposdevolucion.h"
 #include "receivables/rules/bills.h"
 #include "receivables/rules/credit_note.h"
@@ -11,11 +14,13 @@
 #include "sales/core/copy.h"
 #include "sales/core/goods_return.h"
 #include "sales/fiscal/issued_document.h"
+#include "sales/fiscal/receipt.h"
 #include "tests/stories/shop_sums/shop_sums.h"
 #include "tests/support/books.h"
 #include "tests/support/hardware_store.h"
 #include "tests/support/stock_room.h"
 #include "tests/support/till.h"
+#include "tests/system/system.h"
 
 using qv::Number;
 using tests::agree;
@@ -27,12 +32,18 @@ constexpr const char* goods[] = {"CABLE", "PINTURA", "LICOR", "SEMILLA", "CLAVO"
 class RandomMonth : public Till {
   protected:
     RandomMonth() {
+        connectFiscalPrinter();
         createTheOthers();
         tests::Books().setUp(true, true);
         setCompany([](ParameML& par) { par.maskdeccant = "@n-12.3", par.actimp2 = true; });
         dct->idimpuesto2 = company().idimpuesto2;
-        dct->actpagcxc = dct->actnccxc = dct->actndcxc = dct->usacaja = true;
+        dct->actpagcxc = dct->actnccxc = dct->actndcxc = dct->actfaccxc = dct->usacaja = true;
         glo->imppor = 16;
+        ConfigFiscal cfi;
+        cfi.codigo = "1";
+        qv::get(cfi);
+        cfi.modeloimpfiscal = 40;
+        qv::update(cfi);
         TiposDevolucion reason;
         reason.coddev = reason.nombre = "MD";
         add(std::move(reason));
@@ -49,8 +60,13 @@ class RandomMonth : public Till {
                 tests::stockRoom::record(inventory::stockKind::charge(), "01", {{code, 900}});
     }
 
+    /** The days go by, and there are three stations. */
     void step() {
-        switch (below(14)) {
+        if (!below(6)) dct->fechaproceso = std::min(dct->fechaproceso + 1, endOfMonth(dct->fechaproceso));
+        dct->estacion = "0" + std::to_string(1 + below(3));
+        switch (below(15)) {
+            case 14:
+                return enterInvoice();
             case 10:
                 return finance();
             case 11:
@@ -77,6 +93,7 @@ class RandomMonth : public Till {
     static SaleRules rules() {
         SaleRules taxed = Shop::rules();
         taxed.tax2 = true;
+        taxed.date = dct->fechaproceso;
         return taxed;
     }
 
@@ -118,6 +135,7 @@ class RandomMonth : public Till {
         draft.cpd.montoefe -= draft.cpd.montotar + draft.cpd.montoche + draft.cpd.montopa + draft.cpd.montogiros;
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
+        issue(sale.control);
         sold_.push_back(sale.control);
     }
 
@@ -145,6 +163,7 @@ class RandomMonth : public Till {
         Payment(draft).payAll();
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
+        issue(sale.control);
         sold_.push_back(sale.control);
     }
 
@@ -180,7 +199,31 @@ class RandomMonth : public Till {
         ASSERT_EQ(back.checkRefund().why(), "");
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
+        issue(sale.control);
     }
+
+    /** The first two stations print through one folder with one serial; the third one has a printer of its own. */
+    void issue(const std::string& control) {
+        const std::string station = dct->estacion.str(), serial = station == "03" ? "P3" : "P1";
+        setting("SerialFiscal", serial, "Sistemas");
+        printer_.home = spool_.path / station;
+        std::filesystem::create_directories(printer_.home);
+        std::ofstream(printer_.home / "KelbAdds.ini") << "Carpeta=" << host::fromPath(spool_.path) << '\n';
+        const Issued receipt = issueReceipt(control, SaleSwitches(), printer_);
+        ASSERT_EQ(receipt.refused, "");
+        EXPECT_TRUE(receipts_.insert(serial + " " + std::to_string(receipt.number)).second)
+            << serial << " gave the number " << receipt.number << " twice";
+        EXPECT_EQ(headerOf(control).serialimp, serial);
+    }
+
+    /** Each station has a program folder of its own, where the drivers remember their receipts. */
+    struct StationPrinter : Caller {
+        std::filesystem::path home;
+        std::string call(Function function, const std::string& request) override {
+            _IfCarpeta(host::fromPath(home).c_str());
+            return Caller::call(function, request);
+        }
+    };
 
     /** Some of a customer's documents, each for all that it owes or for a part. */
     std::vector<receivables::OpenItem> someOpen(const std::string& code, bool bills) {
@@ -209,6 +252,23 @@ class RandomMonth : public Till {
         ASSERT_EQ(saveCreditNote(note, attempt).refused, "");
     }
 
+    /** One that was written by hand, on paper. */
+    void enterInvoice() {
+        receivables::EnteredDocument invoice(receivables::EnteredDocument::invoice);
+        ProCliML pro;
+        pro.tipreg = docSide::customer, pro.codigo = "OBRAS";
+        ASSERT_TRUE(qv::get(pro));
+        invoice.begin(pro);
+        invoice.number = "M-" + std::to_string(++manual_);
+        invoice.description = "Talonario";
+        invoice.amount = Number::of("120.55");
+        ASSERT_EQ(invoice.amountTyped().why(), "");
+        invoice.base[0] = Number::of("100.10");
+        ASSERT_EQ(invoice.baseTyped(0).why(), "");
+        receivables::SaveAttempt attempt;
+        ASSERT_EQ(saveEntered(invoice, attempt).refused, "");
+    }
+
     void debit() {
         receivables::EnteredDocument note(receivables::EnteredDocument::debitNote);
         ProCliML pro;
@@ -227,7 +287,7 @@ class RandomMonth : public Till {
     void finance() {
         const std::string code = customer();
         const auto open = someOpen(code, false);
-        if (open.empty()) return;
+        if (markedTotal(open) < 1) return;  // too little for three bills
         const qv::Date today = rules().date;
         const Number interest = below(2) ? Number::of("1.23") : Number();
         const Financing plan{"Cuotas", today, 30, "V1", planOfBills(markedTotal(open) + interest, 3, today + 30, 30)};
@@ -261,6 +321,10 @@ class RandomMonth : public Till {
 
     std::mt19937 chance_{1};
     std::vector<std::string> sold_;
+    int manual_ = 0;
+    const tests::Folder spool_;
+    StationPrinter printer_;
+    std::set<std::string> receipts_;
 };
 ON_BOTH_DATABASES(RandomMonth);
 
@@ -280,6 +344,7 @@ TEST_P(RandomMonth, AllSumsAgree) {
     EXPECT_TRUE(agree(tests::secondTax(march)));
     EXPECT_TRUE(agree(tests::paidAndOwed(march)));
     EXPECT_TRUE(agree(tests::costOfGoods(march)));
+    EXPECT_TRUE(agree(tests::closingsOf({Shop::rules().date, dct->fechaproceso}, {"01", "02", "03"})));
     EXPECT_TRUE(agree(tests::debts()));
     EXPECT_TRUE(agree(tests::advances()));
     EXPECT_TRUE(agree(tests::moneyOf(march)));

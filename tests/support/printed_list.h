@@ -19,7 +19,10 @@ class PrintedList {
     using Cells = std::vector<std::string>;
     using Values = std::vector<std::pair<std::string, qv::Value>>;
 
-    /** Its windows propose the days. `clicks` go through them: captions of buttons and boxes, or "Esc" for the key. */
+    /**
+     * Its windows propose the days. `clicks` go through them: captions of buttons and boxes, "Esc" for the
+     * key, or a text that is typed after "=".
+     */
     PrintedList(const std::string& format, shop::reports::DateRange days, const std::vector<std::string>& clicks,
                 Values values = {}) {
         const auto paper = std::make_shared<PageText>();
@@ -36,6 +39,8 @@ class PrintedList {
                          told += u.message();
                          if (caption == "Esc")
                              u.press(ui::key::Esc);
+                         else if (caption.starts_with('='))
+                             u.type(caption.substr(1));
                          else
                              u.click(caption);
                      }

@@ -25,6 +25,7 @@
 #include "reports/rows/stock.h"
 #include "reports/rows/stock_movements.h"
 #include "runtime/store/view.h"
+#include "runtime/values/picture.h"
 #include "tests/support/books.h"
 #include "tests/support/printed_list.h"
 #include "tests/support/spreadsheet.h"
@@ -101,6 +102,11 @@ Number netOfNote(const CpdocuML& cpd) {
     return cpd.montotot + cpd.montoretimp - vatIn(cpd) - cpd.montoimp2 - cpd.montoimp3 - cpd.montointeres;
 }
 
+/** An invoice that was entered by hand stands in the book like a debit note. */
+bool raisesBook(const CpdocuML& cpd) {
+    return cpd.tiptran == docKind::debitNote || (cpd.tiptran == docKind::invoice && cpd.tipodoc);
+}
+
 /** What the notes in the sales book add to it. Those that stand for withheld VAT lower its VAT alone. */
 Amounts notesInBook(DateRange days) {
     Amounts sum;
@@ -110,7 +116,7 @@ Amounts notesInBook(DateRange days) {
     keepDays(documents, "CPD:FECEMIS", days);
     while (documents.next()) {
         if (cpd.afectalibro) continue;
-        if (cpd.tiptran == docKind::debitNote) {
+        if (raisesBook(cpd)) {
             sum[net] = sum[net] + cpd.montosub;
             sum[vat] = sum[vat] + vatIn(cpd);
         } else if (isCreditNote(cpd)) {
@@ -131,7 +137,7 @@ Number exemptInNotes(DateRange days) {
     while (documents.next()) {
         const Number bases = cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel;
         if (cpd.afectalibro) continue;
-        if (cpd.tiptran == docKind::debitNote) sum = sum + cpd.montosub - bases;
+        if (raisesBook(cpd)) sum = sum + cpd.montosub - bases;
         if (isCreditNote(cpd) && !cpd.comoretimp) sum = sum - (netOfNote(cpd) - bases);
     }
     return sum;
@@ -572,6 +578,29 @@ Sum costOfGoods(DateRange days) {
     }
     return {"cost of the goods that left",
             {{"lines", lines}, {"vouchers", {{"cost", -post(days, posting::Group::sales).sum(company().ctainvreal)}}}}};
+}
+
+Sum closingsOf(DateRange days, const std::vector<std::string>& stations) {
+    const ParameML before = company();
+    Sum sum{"closings of the days",
+            {{"documents", salesDocuments(days)}, {"definitive closings", {}}, {"partial closings", {}}}};
+    std::int32_t printed[2] = {};
+    const auto close = [&](int kind, qv::Date day, const std::string& station) {
+        std::string typed = "=" + qv::show(day, "d06");
+        if (!station.empty()) typed += "\t" + station;
+        const PrintedList list(kind ? "CierreParcial" : "CierreDefinitivo", {day, day}, {typed, "Aceptar"});
+        Amounts& amounts = sum.sources[static_cast<std::size_t>(kind) + 1].amounts;
+        for (const auto& [name, amount] : cellsOf(list, {{net, 0}, {vat, 1}})) amounts[name] = amounts[name] + amount;
+        printed[kind] += !list.after(grandTotal).empty();
+    };
+    for (qv::Date day = days.from; day <= days.to; day = day + 1) {
+        close(0, day, "");
+        for (const std::string& station : stations) close(1, day, station);
+    }
+    const ParameML after = company();
+    EXPECT_EQ(after.nrociedef - before.nrociedef, printed[0]) << "definitive closings";
+    EXPECT_EQ(after.nrociepar - before.nrociepar, printed[1]) << "partial closings";
+    return sum;
 }
 
 Sum debts() {

@@ -51,8 +51,7 @@ testing::AssertionResult agree(const Sum& sum, const Amounts& byHand);
 Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fiscalPaper = {});
 
 /**
- * "total" and "VAT" of all that raises or lowers the sales, credit and debit notes too, and "VAT of notes" alone. The days
- * hold no invoice that was entered by hand.
+ * "total" and "VAT" of all that raises or lowers the sales, credit and debit notes too, and "VAT of notes" alone.
  */
 Sum notesAndSalesOf(shop::reports::DateRange days);
 
@@ -64,6 +63,12 @@ Sum secondTax(shop::reports::DateRange days);
 Sum paidAndOwed(shop::reports::DateRange days);
 /** What the goods have cost that were sold and not returned. The company has permanent inventory. */
 Sum costOfGoods(shop::reports::DateRange days);
+
+/**
+ * The same, as the closings of the days list it: those of all stations, and those of these stations one by one. No closing
+ * lists an invoice that was entered by hand, and every one that is printed has a number of its own.
+ */
+Sum closingsOf(shop::reports::DateRange days, const std::vector<std::string>& stations);
 
 /** What each customer owes today, without his advances. */
 Sum debts();
