@@ -98,7 +98,7 @@ TEST_P(MaintenanceOn, AChangeKeepsKindsThatTheFormDoesNotOffer) {
         showRegister(u, "ANA");
         u.type("\n\n12\n");
         retype(u, "Cód. banco:", "NINGUNO\n");
-        u.press(key::Enter);  // in the picker
+        u.press(key::Down), u.press(key::Enter);  // in the picker, which chooses no row for an unknown code
         u.press(key::Alt + 'A');
         u.press(key::Esc);
     });
