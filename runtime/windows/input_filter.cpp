@@ -63,7 +63,7 @@ Panel* readerUnder(Panel& panel) {
 
 /** A scan is typed where words belong. As an amount or a date, or on a list or a button, it would only do harm. */
 bool holdsText(const ControlState* c) {
-    return c && (c->part == Part::memo || (c->part == Part::entry && c->variable.isText()));
+    return c && (c->part == Part::memo || (c->part == Part::entry && c->variable.isText() && !c->amountAsText));
 }
 
 std::string codeOf(const TypedKeys& scan) {
@@ -218,7 +218,8 @@ void InputFilter::giveKey(Panel& panel) {
     const TypedKey next = std::move(takeKeys(1).front());
     if (!isShift(*next.event)) {
         const bool goesOn = word_.paced && next.time < word_.last + scannersPace;
-        word_ = {isCharacter(*next.event) ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, panel.state().focus};
+        const bool byHand = word_.paced && (word_.byHand || !goesOn);
+        word_ = {isCharacter(*next.event) ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, panel.state().focus, byHand};
     }
     const std::uint64_t given = ++given_;
     panel.key(*next.event);
@@ -235,7 +236,9 @@ TypedKeys InputFilter::takeKeys(std::size_t count) {
 /** Whether the next key goes on with a code whose beginning was given already, because the scanner stalled. */
 bool InputFilter::endsWord() const {
     const qint64 time = keys_.front().time;
-    return word_.paced && time >= word_.last && time < word_.last + (word_.paced > 3 ? longestGap : handsPause);
+    const bool scanned = word_.paced > 3;
+    if (!word_.paced || (word_.byHand && !scanned)) return false;
+    return time >= word_.last && time < word_.last + (scanned ? longestGap : handsPause);
 }
 
 /** Looks for a scan where it may be meant for another place than the cursor's. */
@@ -369,10 +372,17 @@ bool InputFilter::keep(Held& held, std::size_t count) {
 /** Scans that waited for a document go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
     if (panel.state().addsLine)
-        for (ScanAhead scan; !keys_.empty() && (scan = scanIn(keys_)).whole;) takeKeys(scan.keys);
+        for (ScanAhead scan; !keys_.empty() && (scan = scanIn(keys_)).whole; beep()) takeKeys(scan.keys);
     const auto own = std::ranges::find(held_, &panel, &Held::panel);
     if (own == held_.end()) return;
     TypedKeys kept = std::move(own->keys);
+    const Panel* const next = Screen::get().keyboard();
+    if (Held* const above = next && !isBox(panel) && !own->refuses ? heldOver(*next) : nullptr;
+        above && !isBox(*next)) {  // what waits for the document goes past the windows between
+        std::ranges::move(kept, std::back_inserter(above->keys));
+        held_.erase(own);
+        return;
+    }
     // After a box that refused nothing, only the shortcuts that were tried on it are dropped
     const auto suits = [&panel, refused = own->refuses](const TypedKey& typed) {
         return !refused && !(isBox(panel) && isShortcut(*typed.event));

@@ -94,6 +94,7 @@ struct ControlState {
     std::string menuItems;
     Hook<void(int)> menu;
     Hook<bool(const std::string&, bool sure)> scanned;
+    bool amountAsText = false;  // such as "10%": no place for a scan
     Hook<void()> clicked;
     TileKind tileKind = TileKind::plain;
     std::string image;   // the file of a picture tile

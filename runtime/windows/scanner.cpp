@@ -22,6 +22,11 @@ bool isTyping(const Window& window) {
     return focus && focus->part != Part::list && focus->widget && (focus->due || focus->widget->typed());
 }
 
+Control& amountAsText(Control& field) {
+    field.state().amountAsText = true;
+    return field;
+}
+
 void takeScans(Window& window, Hook<bool(const std::string&)> which) { window.state().takesScan = std::move(which); }
 
 }  // namespace ui

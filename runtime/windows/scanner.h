@@ -27,6 +27,8 @@ void keepScans(Window& window, Hook<bool(const std::string&)> isProduct);
 void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<void(const std::string&)> add);
 /** Whether the field with the cursor holds something that was not entered yet. */
 bool isTyping(const Window& window);
+/** Tells that a text is an amount, such as "10%", where a scan would only do harm. */
+Control& amountAsText(Control& field);
 /** Has the scans that `which` accepts typed into this window, although it covers a document. */
 void takeScans(Window& window, Hook<bool(const std::string&)> which);
 

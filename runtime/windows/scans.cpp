@@ -14,7 +14,10 @@ bool isCharacter(const QKeyEvent& event) { return !event.text().isEmpty() && eve
 bool isShift(const QKeyEvent& event) { return event.key() == Qt::Key_Shift || event.key() == Qt::Key_CapsLock; }
 bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key::Ctrl); }
 
-/** After a few characters a wireless scanner may stall now and then. */
+/**
+ * After a few characters a wireless scanner may stall now and then. A stall right at the beginning is one, too, when what
+ * follows can only come from a scanner.
+ */
 ScanAhead scanIn(const TypedKeys& keys, std::size_t first) {
     const QKeyEvent& begin = *keys[first].event;
     const bool ofKeyboard = begin.timestamp();  // the keypad on the screen has no times
@@ -26,7 +29,12 @@ ScanAhead scanIn(const TypedKeys& keys, std::size_t first) {
         const QKeyEvent& event = *keys[i].event;
         const qint64 pause = keys[i].time - keys[i - 1].time;
         const bool enter = keyOf(event) == key::Enter;
-        if (pause >= longest() || isShortcut(event) || !(enter || isCharacter(event) || isShift(event))) return ahead;
+        if (isShortcut(event) || !(enter || isCharacter(event) || isShift(event))) return ahead;
+        if (pause >= longest()) {
+            const ScanAhead rest = pause < handsPause ? scanIn(keys, i) : ScanAhead();
+            if (!rest.whole || !rest.surely()) return ahead;
+            return {.keys = ahead.keys + rest.keys, .whole = true, .fast = ahead.fast + rest.fast};
+        }
         ++ahead.keys;
         stalls += pause >= scannersPace;
         if (isShift(event)) continue;

@@ -108,6 +108,7 @@ class InputFilter : public QObject {
         int paced = 0;    // how many of them at a scanner's pace; 0: another key has ended it
         qint64 last = 0;  // when its last key was pressed
         const ControlState* in = nullptr;
+        bool byHand = false;  // some of its characters came slower
     };
     enum class ScansPlace : std::uint8_t { taken, cursor, below };
 

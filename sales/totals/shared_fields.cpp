@@ -5,6 +5,7 @@
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
 #include "runtime/values/picture.h"
+#include "runtime/windows/scanner.h"
 
 using namespace ui;
 
@@ -29,7 +30,8 @@ Control& percentBeside(Window& w, qv::Variable percent) {
 }
 
 Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
-    Control& field = w.entry(draft.rules.payer ? "Monto paciente:" : "Descuento global:", payment.montodes, "s20");
+    Control& field =
+        amountAsText(w.entry(draft.rules.payer ? "Monto paciente:" : "Descuento global:", payment.montodes, "s20"));
     field.size(amountWidth).tip("10 es un monto, 10% un porcentaje").touched().enable(dct->actdesctoglobal);
     field.selected([&] {
         const Money before = draft.cpd.montotot;

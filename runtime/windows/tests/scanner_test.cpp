@@ -90,14 +90,17 @@ struct Document {
         nameField = &w.entry("Nombre:", name);
         amountField = &w.entry("Monto:", amount);
         w.command("Pregunta", [this] { yes = ask("¿Desea salir?"); });
-        w.command("Cliente", [this] {
-            Window form("Incluyendo cliente");
-            form.entry("R.U.C.:", taxId);
-            form.entry("Límite:", amount);
-            form.cancel("Listo");
-            form.run();
-        });
+        w.command("Cliente", [this] { addCustomer(); });
         w.cancel("Cerrar");
+    }
+    void addCustomer() {
+        taxId.clear();
+        Window form("Incluyendo cliente");
+        form.entry("R.U.C.:", taxId);
+        form.entry("Límite:", amount);
+        form.command("Cliente", [this] { addCustomer(); });
+        form.cancel("Listo");
+        form.run();
     }
     bool yes = false;
 };
@@ -129,10 +132,15 @@ TEST(Scanner, AScanArrivesWholeAtTheOnePlaceThatIsMeant) {
                  EXPECT_EQ(u.value("R.U.C.:"), cards);
                  scan(u, cards);  // no limit: the document may find out what it is
                  EXPECT_EQ(d.lines.size(), 2u);
+                 u.click("Cliente");
+                 u.click("Límite:");
+                 scan(u, cards);  // nor does the form below take it
+                 u.click("Listo");
+                 EXPECT_EQ(u.value("R.U.C.:"), "");
                  u.click("Listo");
                  u.click("Cerrar");
              });
-        EXPECT_EQ(d.lines, (std::vector<std::string>{coffee, coffee, coffee, cards}));
+        EXPECT_EQ(d.lines, (std::vector<std::string>{coffee, coffee, coffee, cards, cards}));
         EXPECT_EQ(d.amount, 0);
     }
 }
@@ -146,13 +154,14 @@ TEST(Scanner, NeitherALetterNorTheEnterOfAScanAnswersAQuestion) {
                  u.click("Pregunta");
                  scan(u, "SAL-01");
                  scan(u, coffee);
+                 stalledScan(u, "S", "AL-01\n", 60);
                  EXPECT_EQ(u.message(), "¿Desea salir?");
                  EXPECT_TRUE(d.lines.empty());
                  u.type("S");  // by hand
                  EXPECT_TRUE(d.yes);
                  u.click("Cerrar");
              });
-        EXPECT_EQ(d.lines, (std::vector<std::string>{"SAL-01", coffee}));
+        EXPECT_EQ(d.lines, (std::vector<std::string>{"SAL-01", coffee, "SAL-01"}));
     }
 }
 
