@@ -31,7 +31,7 @@ class Waiting : public Caller {
 
     std::optional<bool> askCashier(const std::string& question) override {
         wait_.reset();
-        const int answer = choose(question, "&Sí|&No|&Todavía no se sabe");
+        const int answer = choose(question, "&Sí|&No|&Todavía no se sabe", 3);
         if (answer == 1 || answer == 2) return answer == 1;
         return std::nullopt;
     }
