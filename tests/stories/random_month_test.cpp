@@ -6,6 +6,7 @@
 
 #include "addons/kelbadds.h"
 #include "data/company/period.h"
+#include "data/documents/summary.h"
 #include "data/tables/tiposdevolucion.h"
 #include "receivables/rules/bills.h"
 #include "receivables/rules/credit_note.h"
@@ -48,7 +49,10 @@ class RandomMonth : public Till {
         reason.coddev = reason.nombre = "MD";
         add(std::move(reason));
         tests::addHardwareStore();
-        add(product("CLAVO", Number::of("0.07"), 0));
+        InventML nail = product("CLAVO", Number::of("0.07"), 0);
+        nail.pvpporescala = true;  // from the third one on they cost less
+        nail.descala1 = 1, nail.hescala1 = 2, nail.descala2 = 3, nail.hescala2 = 99;
+        add(std::move(nail));
         InventML liquor = stored("LICOR"), work = product("INSTALAR", 45, 0);  // which costs half as much
         liquor.imppor2 = 10;
         qv::update(liquor);
@@ -107,6 +111,11 @@ class RandomMonth : public Till {
         return oneOf(codes);
     }
 
+    static Number paidAndOwed() {
+        const Summary day = summaryOf(docSide::customer, rules().date, rules().date);
+        return day.cash + day.credit;
+    }
+
     void sell() {
         static constexpr const char *quantities[] = {"1", "2", "3", "7", "0.335", "1.005"},
                                     *discounts[] = {"0", "0", "10%", "3%", "0.01"},
@@ -133,8 +142,10 @@ class RandomMonth : public Till {
             draft.financing.bills = planOfBills(third, 2, rules().date + 30, 30);
         }
         draft.cpd.montoefe -= draft.cpd.montotar + draft.cpd.montoche + draft.cpd.montopa + draft.cpd.montogiros;
+        const Number before = paidAndOwed();
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
+        ASSERT_EQ(Money(paidAndOwed() - before).text(), headerOf(sale.control).montosub.text()) << "paid or owed";
         issue(sale.control);
         sold_.push_back(sale.control);
     }
@@ -146,7 +157,7 @@ class RandomMonth : public Till {
         welcome(note, "OBRAS");
         if (below(2)) copyDocument(note, quoted(), Source::quote, false);
         for (int lines = 1 + below(3); lines; --lines) {
-            Line line = typed(note, oneOf(goods), 1 + below(4));
+            Line line = typedAtScale(note);
             if (note.rules.notesWithoutPrice) line.det.precosuni = 0;
             totalLine(line.det);
             taxLine(line.det);
@@ -158,7 +169,7 @@ class RandomMonth : public Till {
         Draft draft(SaleKind::invoice, rules());
         copyDocument(draft, headerOf(delivered.control), Source::deliveryNote, false);
         Money expected;
-        for (const Line& line : draft.lines()) expected += line.det.cantidad * stored(line.det.codpro.str()).precio1;
+        for (const Line& line : draft.lines()) expected += line.det.cantidad * priceOf(line.det);
         ASSERT_EQ(draft.totals().gross.text(), expected.text()) << "all that was delivered has its price";
         Payment(draft).payAll();
         const SavedSale sale = saveSale(draft);
@@ -167,10 +178,23 @@ class RandomMonth : public Till {
         sold_.push_back(sale.control);
     }
 
+    static Number priceOf(DetMovML det) {
+        const InventML inv = stored(det.codpro.str());
+        det.precosuni = inv.precio1;
+        if (inv.pvpporescala) scaleLine(det, inv);
+        return det.precosuni;
+    }
+    Line typedAtScale(Draft& draft) {
+        Line line = typed(draft, oneOf(goods), 1 + below(4));
+        line.det.precosuni = priceOf(line.det);
+        totalLine(line.det);
+        taxLine(line.det);
+        return line;
+    }
     CpdocuML quoted() {
         Draft quote(SaleKind::quote, rules());
         welcome(quote, "OBRAS");
-        quote.put(typed(quote, oneOf(goods), 1 + below(4)));
+        quote.put(typedAtScale(quote));
         return headerOf(saveSale(quote).control);
     }
 
