@@ -183,6 +183,14 @@ qv::Variable Launch::shared(std::string_view source, std::string_view kind) {
     return known != own_.end() ? known->variable : own(std::string(source), source, kind).variable;
 }
 
+std::string Launch::readable(std::string_view source, std::string_view kind, const std::string& caption) {
+    const auto isOffered = [&](const Own& own) { return own.source == source && own.name != source; };
+    if (const auto known = std::ranges::find_if(own_, isOffered); known != own_.end()) return known->name;
+    const std::string name(source.substr(source.find(':') + 1));
+    offer({name, std::string(kind), caption, "", std::string(source), ""});
+    return name;
+}
+
 void Launch::keep(std::string_view source) {
     const qv::Value now = shared(source, "text 0").read();
     const std::lock_guard guard(kept.lock);

@@ -59,6 +59,11 @@ class Launch {
      * one that only its windows know, of this kind ("text 24").
      */
     qv::Variable shared(std::string_view source, std::string_view kind);
+    /**
+     * The name by which formats read what windows leave under a shared variable. A type that has none for it gets one,
+     * with this caption.
+     */
+    std::string readable(std::string_view source, std::string_view kind, const std::string& caption);
     /** Keeps this variable's present value as the starting value of later runs. Nothing else outlasts a run. */
     void keep(std::string_view source);
     /** Fills the variables that describe the document from its header, unless the caller has set them. */

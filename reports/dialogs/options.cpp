@@ -95,6 +95,18 @@ bool addOptions(Launch& run, std::string_view name) {
                 return qv::Value(0);
             },
             options.caption, "@n1", 0);
+        const auto range = [&](const std::string& caption, const std::string& from, const std::string& to,
+                               const char* kind) {
+            run.report.asks(
+                {caption, run.readable(from, kind, caption + " desde"), run.readable(to, kind, caption + " hasta")});
+        };
+        const qv::TextField* names[] = {&dct->nomcat1, &dct->nomcat2, &dct->nomcat3};
+        for (int level = 1; level <= askedLevels; ++level) {
+            const std::string source = "GLO:CODCAT" + std::to_string(level);
+            range(names[level - 1]->str(), source + "D", source + "H", "text 19");
+        }
+        if (options.stores) range("Almacén", "GLO:DEPODES", "GLO:DEPOHAS", "text 15");
+        range(options.stores ? "Producto" : "Servicio", "GLO:PRODES", "GLO:PROHAS", "text 15");
         return true;
     }
     return false;

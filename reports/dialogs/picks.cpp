@@ -147,7 +147,7 @@ void speciality(Launch& run, const qv::Record* chosen) {
 }
 
 void classifier(Launch& run, const qv::Record* chosen) {
-    if (chosen) run.shared("Clasificador", "text 30").write(chosen->field("OPERACIONES").read());
+    run.shared("Clasificador", "text 30").write(chosen ? chosen->field("OPERACIONES").read() : qv::Value(""));
 }
 
 void party(Launch& run, const qv::Record* chosen) {
@@ -297,6 +297,7 @@ bool addPickList(Launch& run, std::string_view name) {
         return qv::first(row->field(list->answer).read().text, static_cast<std::size_t>(list->width));
     };
     run.report.window(list->name, open, list->caption, "@s" + std::to_string(list->width));
+    if (list->kind == PickList::offersAll) run.report.emptyIsAll();
     return true;
 }
 

@@ -414,6 +414,26 @@ const Questions* questionsOf(std::string_view name) {
     return found == std::end(windows) ? nullptr : found;
 }
 
+/** Tells the designer what a window asks for. Questions that only formulas read limit no rows. */
+void addAnswers(Launch& run, const Questions& questions) {
+    const auto has = [&](Asked::Kind kind) { return std::ranges::count(questions.fields, kind, &Asked::kind); };
+    const auto add = [&](const std::string& caption, std::string_view from, std::string_view to, const char* kind) {
+        std::string first = run.readable(from, kind, caption + (to.empty() ? "" : " desde"));
+        run.report.asks({caption, first, to.empty() ? "" : run.readable(to, kind, caption + " hasta")});
+    };
+    constexpr std::pair<Asked::Kind, const char*> people[] = {
+        {Asked::seller, "Vendedor"}, {Asked::party, "Cliente o proveedor"}, {Asked::provider, "Servidor"}};
+    for (const auto& [kind, caption] : people)
+        if (const auto codes = has(kind)) add(caption, firstCode, codes > 1 ? lastCode : "", "text 24");
+    if (has(Asked::since) || has(Asked::month)) add("Fechas", firstDay, lastDay, "date");
+    if (has(Asked::bank)) add("Banco", "GLO:BANCODES", "GLO:BANCOHAS", "text 15");
+    for (const Asked& asked : questions.fields) {
+        const std::string_view variable = asked.variable;
+        if (variable == "GLO:HORADESDE") add("Hora", variable, "GLO:HORAHASTA", asked.store);
+        if (variable == "GLO:NUMEROODC") add("Orden de compra", variable, "", asked.store);
+    }
+}
+
 }  // namespace
 
 bool ensureDatesInOrder(ui::Window& w, ui::Control& firstField, const qv::Value& first, const qv::Value& last,
@@ -443,9 +463,7 @@ bool addQuestions(Launch& run, std::string_view name) {
     run.report.window(
         questions->name, [&run, questions] { return Asking(run, *questions).answer(); }, questions->caption,
         text.empty() ? "@n1" : "@" + std::string(text), text.empty() ? qv::Value(0) : qv::Value("Ejemplo"));
-    const bool days = std::ranges::any_of(
-        questions->fields, [](const Asked& asked) { return asked.kind == Asked::since || asked.kind == Asked::month; });
-    if (days && !questions->then) run.report.range("FechaDesde", "FechaHasta");
+    if (!questions->then) addAnswers(run, *questions);
     return true;
 }
 

@@ -1,6 +1,7 @@
 // The lists and questions that formats open by name.
 #include "reports/launch.h"
 #include "reports/tests/stored.h"
+#include "runtime/print/designer/condition_clauses.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/support/empty_shop.h"
 
@@ -110,6 +111,103 @@ TEST_F(Asking, ListsAnswerTheChosenRowOrSayThatTheyWereLeft) {
     EXPECT_EQ(answers("{SelecClientes()} {NombrePro}", does(enter)), "C0001 Constructora Los Almendros, S.A.");
     EXPECT_EQ(answers("{SelClasificador()}", does(enter), {"Clasificador"}), "Ñ1/Ñ1 Mayoreo");
     EXPECT_EQ(answers("{SelecInventarioDep()}", does(enter)), "P0000118");
+}
+
+/** A report that asks with a window and prints one field, limited as the designer writes it for these fields. */
+struct Limited {
+    const char *type, *window, *printed;
+    std::vector<const char*> fields;  // one for each answer of the window; "": the owner chose none
+    Script user;
+    const char* rows;
+};
+
+TEST_F(Asking, AWindowPrintsTheRowsThatWereAskedFor) {
+    const auto& goods = stored::goods();
+    for (const char* code : {"C0010", "C0011", "C0012"}) {
+        add("ProCliML", {{"TIPREG", 1}, {"CODIGO", code}, {"NOMBRE", code}});
+        stored::document("FAC", (std::string("0001") + (code + 3)).c_str(), {goods[1]}, [code](CpdocuML& cpd) {
+            cpd.codigo = code, cpd.codven = "V3", cpd.odc = code + 1, cpd.hora = qv::Time(8 + code[4] - '0', 0);
+        });
+    }
+    for (const char* code : {"S1", "S2"}) {
+        add("Servidores", {{"CODSER", code}, {"NOMBRE", code}});
+        add("DetMovML", {{"CONTROL", code}, {"FECHORA", code}, {"CODSER", code}});
+    }
+    for (const char* code : {"V2", "V3"}) add("Vendedores", {{"CODVEN", code}, {"NOMBRE", code}});
+    const auto codes = [](const char* from, const char* to, const char* first, const char* last) {
+        return [=](User& u) {
+            if (u.shows("Todos")) u.click("Todos"), u.click("Todos");
+            fill(u, from, first), fill(u, to, last), accept(u);
+        };
+    };
+    Limited cases[] = {
+        {"Clientes",
+         "SProCli",
+         "PRO:CODIGO",
+         {"PRO:CODIGO"},
+         codes("Cliente Desde:", "Cliente Hasta:", "C0010", "C0011"),
+         "C0010\nC0011"},
+        {"Clientes",
+         "SProCli",
+         "PRO:CODIGO",
+         {"PRO:CODIGO"},
+         codes("Cliente Desde:", "Cliente Hasta:", "C0011", ""),
+         "C0011\nC0012"},
+        {"Ventas",
+         "SProCliFec",
+         "CPD:NUMREF",
+         {"CPD:CODIGO", "CPD:FECEMIS"},
+         codes("Cliente Desde:", "Cliente Hasta:", "C0011", "C0012"),
+         "000111\n000112"},
+        {"Ventas", "SVendedoresFec", "CPD:NUMREF", {"CPD:CODVEN", ""}, codes("Desde:", "Hasta:", "V2", "V2"), "000043"},
+        {"Ventas",
+         "SFecHora",
+         "CPD:NUMREF",
+         {"CPD:FECEMIS", "CPD:HORA"},
+         codes("Hora desde:", "Hora hasta:", "09:00AM", "09:30AM"),
+         "000111"},
+        {"Movimiento_Pendiente",
+         "Parametros",
+         "CPD:NUMREF",
+         {"CPD:CODVEN", "", "CPD:ODC"},
+         codes("Vendedor:", "Orden de Compra:", "V3", "0012"),
+         "000112"},
+        {"Ventas",
+         "SelecUSUARIOS",
+         "CPD:CODIGO",
+         {"CPD:IDCAJERO"},
+         does(escape),
+         "C0001\nC0001\nC0001\nC0001\nC0010\nC0011\nC0012"},
+    };
+    for (Limited& one : cases) {
+        SCOPED_TRACE(std::string(one.type) + " " + one.window);
+        const auto caught = std::make_shared<Caught>();
+        play(
+            [&] {
+                std::string filter;
+                {
+                    Launch run(*rowOf(one.type), requestOf("", "x", caught));
+                    for (const print::DataTable& table : run.report.catalogue())
+                        for (const print::Datum& datum : table.data) {
+                            if (datum.name != one.window) continue;
+                            if (datum.answers.empty()) filter = std::string(one.fields[0]) + " = " + one.window + "()";
+                            ASSERT_TRUE(datum.answers.empty() || datum.answers.size() == one.fields.size());
+                            for (std::size_t i = 0; i < datum.answers.size(); ++i) {
+                                if (!*one.fields[i]) continue;
+                                const bool text = run.value(datum.answers[i].from).isText();
+                                filter += (filter.empty() ? "" : " and ") +
+                                          print::conditionFor(datum.answers[i], text, one.fields[i]);
+                            }
+                        }
+                }
+                const bool asks = filter.find('(') != filter.npos && filter.find(one.window) != filter.npos;
+                const std::string start = asks ? "" : "start \"" + std::string(one.window) + "()\"\n";
+                runReport(one.type, requestOf(start + "filter \"" + filter + "\"\norder +" + one.printed,
+                                              "{" + std::string(one.printed) + "}", caught));
+            },
+            std::move(one.user));
+        EXPECT_EQ(caught->text(), one.rows);
+    }
 }
 
 TEST_F(Asking, ARegionNarrowsTheNextList) {

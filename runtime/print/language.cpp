@@ -1,11 +1,13 @@
+#include <regex>
+
 #include "runtime/print/plan.h"
 #include "runtime/values/text.h"
 
 namespace print {
 
-void Language::window(std::string name, std::function<qv::Value()> open) {
+void Language::window(std::string name, std::function<qv::Value()> open, bool emptyIsAll) {
     names.function(name, 0, [open](std::span<const qv::Value>) { return open(); });
-    windows_.push_back({qv::upper(name), std::move(open)});
+    windows_.push_back({qv::upper(name), std::move(open), emptyIsAll});
 }
 
 /** Gives each "Ventana()" a function of its own that answers what the window answered. */
@@ -31,10 +33,10 @@ std::string Language::prepared(std::string_view text) {
         for (const Window& window : windows_) {
             if (window.name != qv::upper(name)) continue;
             const auto answer = std::make_shared<qv::Value>();
-            result += "·" + std::to_string(calls_.size());
-            names.function(name + "·" + std::to_string(calls_.size()), 0,
-                           [answer](std::span<const qv::Value>) { return *answer; });
-            calls_.push_back({window.open, answer});
+            const std::string mark = "·" + std::to_string(calls_.size());
+            result += mark;
+            names.function(name + mark, 0, [answer](std::span<const qv::Value>) { return *answer; });
+            calls_.push_back({name + mark, window.emptyIsAll, window.open, answer});
             break;
         }
     }
@@ -46,6 +48,15 @@ qv::Expression Language::compile(std::string_view text) {
     if (!whole.error().empty()) return whole;
     const std::string own = prepared(text);
     return own == text ? whole : qv::Expression(own, names);
+}
+
+std::string Language::withAll(std::string condition) const {
+    for (const Call& call : calls_) {
+        if (!call.emptyIsAll) continue;
+        const std::regex equals("([^\\s()=<>,']+) *= *" + call.function + " *\\( *\\)");
+        condition = std::regex_replace(condition, equals, "(" + call.function + "() = '' or $&)");
+    }
+    return condition;
 }
 
 bool Language::openWindow(std::size_t upTo) {

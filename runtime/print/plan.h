@@ -17,10 +17,13 @@ class Language {
     /** Answers the dictionary's picture for a name, or an empty one for the usual picture of its kind. */
     std::function<std::string(const std::string& name)> picture;
 
-    void window(std::string name, std::function<qv::Value()> open);
+    /** `emptyIsAll`: an empty answer stands for everything. */
+    void window(std::string name, std::function<qv::Value()> open, bool emptyIsAll = false);
     qv::Expression compile(std::string_view text);
     /** Rewrites an expression so that it can be compiled with `names` alone. */
     std::string prepared(std::string_view text);
+    /** Rewrites a prepared condition so that "CODVEN = SelecVEN()" holds for every row when all were chosen there. */
+    std::string withAll(std::string condition) const;
     /** Opens the next of the first `upTo` compiled windows, whose answer is kept for later. False: none is left. */
     bool openWindow(std::size_t upTo);
     std::size_t windows() const { return calls_.size(); }
@@ -29,8 +32,11 @@ class Language {
     struct Window {
         std::string name;  // in capitals
         std::function<qv::Value()> open;
+        bool emptyIsAll;
     };
     struct Call {
+        std::string function;  // that answers what the window answered
+        bool emptyIsAll;
         std::function<qv::Value()> open;
         std::shared_ptr<qv::Value> answer;
     };

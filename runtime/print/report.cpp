@@ -129,9 +129,9 @@ void Report::Run::tell(Language& language, bool sample) const {
             if (!function.open)
                 language.names.function(name, function.datum.arguments, function.work);
             else if (sample)
-                language.window(name, [&function] { return function.sample; });
+                language.window(name, [&function] { return function.sample; }, function.emptyIsAll);
             else
-                language.window(name, function.open);
+                language.window(name, function.open, function.emptyIsAll);
     }
     language.names.more = [this](std::string_view name) { return named(name); };
     language.names.suggestions = [this] {
@@ -274,7 +274,7 @@ Report::Run::Filter Report::Run::filterOf(const Format& format, Language& langua
     } else if (!filter.sql && !filter.text.empty()) {
         const qv::Expression asWritten(filter.text, language.names);  // compile() would open its windows a second time
         if (!asWritten.error().empty()) throw Trouble(std::string(what) + ": " + asWritten.error());
-        filter.text = language.prepared(filter.text);
+        filter.text = language.withAll(language.prepared(filter.text));
     }
     return filter;
 }
@@ -468,10 +468,13 @@ Report& Report::window(std::string name, std::function<qv::Value()> open, std::s
     return *this;
 }
 
-Report& Report::range(std::string from, std::string to) {
-    Datum& window = run_->functions.back().datum;
-    window.from = std::move(from);
-    window.to = std::move(to);
+Report& Report::asks(Answer answer) {
+    run_->functions.back().datum.answers.push_back(std::move(answer));
+    return *this;
+}
+
+Report& Report::emptyIsAll() {
+    run_->functions.back().emptyIsAll = true;
     return *this;
 }
 

@@ -85,15 +85,21 @@ std::string fileName(std::string title);
 /** Quotes a text as a constant for conditions: 'O''Higgins' */
 std::string constantOf(std::string_view text);
 
+/** What a window asks for: a range, or one value where `to` is empty. It leaves it in these variables. */
+struct Answer {
+    std::string caption;  // "Fechas"
+    std::string from, to = {};
+};
+
 /** What a format can name, as the designer offers it. */
 struct Datum {
     std::string name;     // "PRO:NOMBRE", "Cancelo", "MontoEscrito"
     std::string caption;  // "Nombre o razón social"
     std::string title;    // short, for the head of a column
     std::string picture;
-    qv::Variable variable;           // of a field or variable
-    int arguments = -1;              // of a function
-    std::string from = {}, to = {};  // of a window: the variables that hold the range it asks for
+    qv::Variable variable;             // of a field or variable
+    int arguments = -1;                // of a function
+    std::vector<Answer> answers = {};  // of a window: those that can limit the rows
 };
 struct DataTable {
     enum Kind : unsigned char { main, joined, other, variables, functions };
@@ -195,8 +201,10 @@ class Report {
                       std::move(caption));
     }
 
-    /** Says that the window added last asks for a range, which it leaves in these variables. */
-    Report& range(std::string from, std::string to);
+    /** Says what the window added last asks for, so that the designer can limit the rows to it. An empty end is no limit. */
+    Report& asks(Answer answer);
+    /** Says that an empty answer of the window added last stands for everything, also where a filter compares with it. */
+    Report& emptyIsAll();
     /** Gives the function or window added last another name. */
     Report& alias(std::string name);
     /** Sets the designer's caption for the function or window added last. */

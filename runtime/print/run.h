@@ -24,6 +24,7 @@ struct Report::Run {
         qv::Names::Function work;
         std::function<qv::Value()> open;  // of a window
         qv::Value sample;
+        bool emptyIsAll = false;  // of a window
         std::vector<std::string> aliases = {};
     };
 

@@ -122,6 +122,12 @@ std::string conditionOf(const Draft& draft, const std::vector<Clause>& clauses) 
     return all;
 }
 
+std::string conditionFor(const Answer& answer, bool isText, const std::string& field) {
+    const std::string none = isText ? " = '' or " : " = 0 or ";
+    if (answer.to.empty()) return "(" + answer.from + none + field + " = " + answer.from + ")";
+    return field + " >= " + answer.from + " and (" + answer.to + none + field + " <= " + answer.to + ")";
+}
+
 std::vector<Sorting> sortingsOf(std::string_view order) {
     std::vector<Sorting> all;
     for (const std::string& part : split(order, ","))

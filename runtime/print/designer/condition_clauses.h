@@ -17,6 +17,8 @@ struct Clause {
 std::vector<Clause> clausesOf(const Draft& draft, std::string_view condition);
 /** Joins clauses into a condition. Throws Trouble when a value does not suit its field. */
 std::string conditionOf(const Draft& draft, const std::vector<Clause>& clauses);
+/** The condition that limits a field to a window's answer, where an empty one is no limit. */
+std::string conditionFor(const Answer& answer, bool isText, const std::string& field);
 /** Whether a filter is computed or written in SQL, so that it cannot be shown as clauses. */
 bool onlyFormula(std::string_view condition);
 

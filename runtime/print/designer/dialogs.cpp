@@ -95,36 +95,52 @@ std::vector<const Datum*> windowsOf(const Draft& draft) {
 }
 
 bool readsAnswer(const Clause& clause, const Datum& window) {
-    for (const std::string& name : {window.name + "(", window.from, window.to})
-        if (!name.empty() && clause.value.find(name) != std::string::npos) return true;
-    return false;
+    std::vector<std::string> names{window.name + "("};
+    for (const Answer& answer : window.answers) names.insert(names.end(), {answer.from, answer.to});
+    return std::ranges::any_of(
+        names, [&](const std::string& name) { return !name.empty() && clause.value.find(name) != clause.value.npos; });
 }
 
-/**
- * Makes the clauses that limit the rows to a window's answer, where an empty answer is no limit. False: the user left.
- */
-bool clausesFor(const Draft& draft, const Datum& window, std::vector<Clause>& clauses) {
-    const Datum* const from = draft.datum(window.from);
-    if (!from && !window.picture.starts_with("@s")) return true;  // it chooses the rows itself
+/** Lets the user choose the datum that an answer limits. Null: none; false in `goesOn`: he left. */
+const Datum* limitedBy(const Draft& draft, const Answer& answer, const Datum& window, bool& goesOn) {
+    const qv::Kind kind = answer.from.empty() ? qv::Kind::text : draft.datum(answer.from)->variable.kind;
     const auto fits = [&](const Datum& datum) {
-        const bool answer = datum.name == window.from || datum.name == window.to;
-        return ofRows(draft, datum) && !answer && datum.variable.kind == (from ? from->variable.kind : qv::Kind::text);
+        const bool isAnswer = std::ranges::any_of(
+            window.answers, [&](const Answer& one) { return datum.name == one.from || datum.name == one.to; });
+        return ofRows(draft, datum) && !isAnswer && datum.variable.kind == kind;
     };
-    const Datum* const field = chooseDatum(
-        draft, from ? "¿Qué dato debe estar en ese rango?" : "¿Qué dato debe ser igual a la respuesta?", fits);
-    if (!field) return false;
-    if (!from) {
-        clauses.push_back({{}, "=", field->name + " = " + window.name + "()"});
-        return true;
+    const char* const question =
+        answer.to.empty() ? "¿Qué dato debe ser igual a la respuesta?" : "¿Qué dato debe estar en ese rango?";
+    Choosing choosing{.none = window.answers.size() > 1};
+    const std::string title = choosing.none ? answer.caption + ": " + question : question;
+    const Datum* const datum = chooseDatum(draft, title, fits, &choosing);
+    goesOn = datum || choosing.tookNone;
+    return datum;
+}
+
+/** Makes the clauses that limit the rows to a window's answers, where an empty one is no limit. False: the user left. */
+bool clausesFor(const Draft& draft, const Datum& window, std::vector<Clause>& clauses) {
+    bool goesOn = true;
+    if (window.answers.empty() && window.picture.starts_with("@s")) {
+        if (const Datum* const field = limitedBy(draft, {}, window, goesOn))
+            clauses.push_back({{}, "=", field->name + " = " + window.name + "()"});
+        return goesOn;
     }
-    clauses.push_back({field->name, ">=", "{" + window.from + "}"});
-    clauses.push_back({{}, "=", window.to + " = 0 or " + field->name + " <= " + window.to});
+    for (const Answer& answer : window.answers) {
+        const Datum* const first = draft.datum(answer.from);
+        const Datum* const field = first ? limitedBy(draft, answer, window, goesOn) : nullptr;
+        if (!goesOn) return false;
+        if (!field) continue;
+        std::ranges::move(clausesOf(draft, conditionFor(answer, first->variable.isText(), field->name)),
+                          std::back_inserter(clauses));
+    }
     return true;
 }
 
 }  // namespace
 
-const Datum* chooseDatum(const Draft& draft, const std::string& title, const std::function<bool(const Datum&)>& fits) {
+const Datum* chooseDatum(const Draft& draft, const std::string& title, const std::function<bool(const Datum&)>& fits,
+                         Choosing* choosing) {
     struct Row {
         std::string caption, value, table;
         const Datum* datum = nullptr;
@@ -134,6 +150,10 @@ const Datum* chooseDatum(const Draft& draft, const std::string& title, const std
         for (const Datum& datum : table.data)
             if (datum.variable && (!fits || fits(datum)))
                 all.push_back({datum.caption, draft.shown(datum), table.caption, &datum});
+    if (all.empty() && choosing && choosing->none) {
+        choosing->tookNone = true;
+        return nullptr;
+    }
     if (all.empty()) {
         message("Este reporte no tiene ningún dato de esa clase.", Icon::info);
         return nullptr;
@@ -149,6 +169,7 @@ const Datum* chooseDatum(const Draft& draft, const std::string& title, const std
     list.column("Tabla", row.table).width(26);
     list.rows(11).typesInto(search);
     auto& ok = w.ok("&Elegir").enableIf([&] { return list.any(); });
+    if (choosing && choosing->none) w.button("&Ninguno", [&] { choosing->tookNone = true, w.close(); });
     w.cancel();
     w.computed([&] {
         if (typedIn(search) == listed) return;

@@ -4,9 +4,13 @@
 /** The designer's windows for which rows a report has, in which order, and what it asks first. */
 namespace print {
 
-/** Lets the user search the data that `fits` by caption or value. Answers null when he leaves. */
+/** Whether the user may choose no datum at all, and whether he did. */
+struct Choosing {
+    bool none = false, tookNone = false;
+};
+/** Lets the user search the data that `fits` by caption or value. Answers null when he leaves, or chooses none. */
 const Datum* chooseDatum(const Draft& draft, const std::string& title,
-                         const std::function<bool(const Datum&)>& fits = {});
+                         const std::function<bool(const Datum&)>& fits = {}, Choosing* choosing = nullptr);
 
 /** Edits a condition as rows of field, comparison and value, or as a formula. False: it was left unchanged. */
 bool editCondition(const Draft& draft, const std::string& title, std::string& condition);

@@ -110,7 +110,7 @@ band page-footer 6
         qv::Date emitted(2024, 6, 5), from, to;
         r.variable("EMISION", emitted, "Fecha de emisión").variable("Cancelo", cancelled, "Cancelo");
         r.variable("FechaDesde", from, "Desde").variable("FechaHasta", to, "Hasta");
-        r.window("SFec", [] {}, "Rango de fechas").range("FechaDesde", "FechaHasta");
+        r.window("SFec", [] {}, "Rango de fechas").asks({"Fechas", "FechaDesde", "FechaHasta"});
         int row = 0;
         r.rows([&] {
             if (row == 12) {
