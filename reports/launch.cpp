@@ -6,10 +6,12 @@
 #include <map>
 #include <mutex>
 
+#include "data/company/format_files.h"
 #include "data/company/session.h"
 #include "data/tables/parameml.h"
 #include "reports/functions.h"
 #include "reports/row_hooks.h"
+#include "runtime/host/files.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
@@ -106,10 +108,16 @@ std::string termsOf(const CpdocuML& document) {
     return document.montosal ? "CREDITO" : "CONTADO";
 }
 
+/** A shop keeps its logo beside its own formats, and the formats that ship show it too. */
+PrintRequest withPictures(PrintRequest request) {
+    if (request.pictures.empty()) request.pictures = host::fromPath(shopFormats());
+    return request;
+}
+
 }  // namespace
 
 Launch::Launch(const ReportType& theRow, PrintRequest asked)
-    : row(theRow), request(std::move(asked)), report(theRow.type, request) {
+    : row(theRow), request(withPictures(std::move(asked))), report(theRow.type, request) {
     for (const ValueOf& told : row.values) offer(told);
     for (const ValueOf& told : usualValues) offer(told);
     if (row.side) {

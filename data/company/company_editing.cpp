@@ -101,7 +101,10 @@ void saveCompanyFields(ParameML& par, std::initializer_list<qv::Variable> fields
 }
 
 void proposeLogo(ParameML& par) {
-    if (par.rutalogoempre.empty()) par.rutalogoempre = stationSetting("Reportes") + "\\LogoEmpre.gif";
+    if (!par.rutalogoempre.empty()) return;
+    const std::string folder =
+        stationSetting("Reportes");  // all stations share this row, so none of them gives it its own
+    par.rutalogoempre = (folder.empty() ? "" : folder + "\\") + "LogoEmpre.gif";
 }
 
 bool isEdited(qv::Record& row, qv::Variable field) { return qv::RecordAccess::changed(row, row.columnOf(field.data)); }

@@ -23,7 +23,7 @@ namespace shop {
 /** Stores these fields of a record that is being edited at once; its other edits go on waiting. Throws when that fails. */
 void saveCompanyFields(ParameML& par, std::initializer_list<qv::Variable> fields);
 
-/** Gives a company without logo the file LogoEmpre.gif in this station's folder of reports. */
+/** Gives a company without logo the file LogoEmpre.gif, which each station seeks in its folder of formats. */
 void proposeLogo(ParameML& par);
 
 /** Whether a field differs from its row as it was read. */

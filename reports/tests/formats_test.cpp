@@ -125,6 +125,28 @@ TEST_P(Formats, Invoices) {
     compareText("Recibo40", print::plainText(*caught->pages));
 }
 
+/** A shop that puts its logo beside its own formats sees it on those that ship, also under the name stored until now. */
+TEST_P(Formats, TheLogoStandsInTheShopsFolderOfFormats) {
+    std::filesystem::create_directories(shopFormats());
+    drawLogo(shopFormats() / "LogoEmpre.gif");
+    const std::string control = stored::document("FAC", "000047", {stored::goods()[0]});
+    for (const char* name : {"LogoEmpre.gif", "\\LogoEmpre.gif", "OtroLogo.gif"}) {
+        ParameML par;
+        par.control = 1;
+        qv::get(par);
+        par.rutalogoempre = name;
+        qv::update(par);
+        const auto caught = std::make_shared<Caught>();
+        PrintRequest request = of(control);
+        request.output = caught, request.file = formatFile({}, "Factura");
+        runReport({}, request);
+        EXPECT_EQ(std::ranges::count((*caught->pages)[0].items, print::Item::picture, &print::Item::kind),
+                  name == std::string("OtroLogo.gif") ? 0 : 1)
+            << name;
+    }
+    std::filesystem::remove(shopFormats() / "LogoEmpre.gif");
+}
+
 /** All that a sale can bring beyond the usual, of a company that has neither logo nor telephone. */
 TEST_P(Formats, ASaleWithEverything) {
     ParameML par;

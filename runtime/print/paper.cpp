@@ -120,10 +120,19 @@ class PaperLayout final : public Layout {
         item.size = static_cast<std::uint16_t>(look.radius);
     }
 
+    /** A name that only a slash precedes counts as one without a folder: so the company's logo was stored for long. */
+    std::filesystem::path pictureFile(const std::string& name) const {
+        const std::filesystem::path file = host::find(name, plan_.folder);
+        const std::size_t slash = name.find_last_of("/\\"), bare = slash == name.npos ? 0 : slash + 1;
+        std::error_code ignored;
+        if (bare > 1 || plan_.pictures.empty() || std::filesystem::exists(file, ignored)) return file;
+        return host::find(name.substr(bare), plan_.pictures);
+    }
+
     bool image(const Part& part, const Look& look, Item item) {
         const auto& lines = writer_.lines(part, false, *row_);
         if (lines.empty()) return false;
-        const auto picture = keptPicture(host::find(lines[0].text, plan_.folder));
+        const auto picture = keptPicture(pictureFile(lines[0].text));
         if (!picture || !picture->width || !picture->height) return false;
         const double scale = std::min(double(item.width) / picture->width, double(item.height) / picture->height);
         const int width = static_cast<int>(picture->width * scale), height = static_cast<int>(picture->height * scale);

@@ -114,7 +114,7 @@ struct Plan {
     std::vector<Group> groups;
     std::vector<Total> totals;
     std::vector<Named> colors;
-    std::filesystem::path folder;  // of pictures without one
+    std::filesystem::path folder, pictures;  // of the format, and of what its pictures name without a folder
     std::vector<Fault> faults;
     bool frames = false;  // each object tells where it came to stand, also when it prints nothing
 

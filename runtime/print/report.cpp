@@ -326,6 +326,7 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     Plan plan = planOf(format, language);
     if (!plan.faults.empty()) throw Trouble(plan.faults.front().text);
     plan.folder = host::toPath(request.file).parent_path();
+    plan.pictures = host::toPath(request.pictures);
     const Filter filter = filterOf(format, language);
 
     if (!askAll(language, start, questions, cancel)) return Outcome::cancelled;

@@ -41,6 +41,7 @@ struct Request {
     std::string name;                // after the title, in names of files and jobs: the number of the document
     std::string choiceName;          // under which the choice of output is remembered; empty = the type
     std::string originals;           // folder of the formats that ship: a new one must not take their names
+    std::string pictures;            // folder where a picture without one is sought, if it is not beside the format
     std::string mark;                // written across each page: "MUESTRA"
     std::shared_ptr<Output> output;  // where to; none = the program's own: Output::usual
 };

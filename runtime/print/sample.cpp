@@ -67,6 +67,7 @@ std::shared_ptr<const Pages> KeptRows::pages(const Format& format, std::vector<F
     progress.tell(language.names);
     Plan plan = planOf(format, language);
     plan.folder = host::toPath(run_.request.file).parent_path();
+    plan.pictures = host::toPath(run_.request.pictures);
     plan.frames = true;
     faults = plan.faults;
     while (language.openWindow(language.windows())) {}
