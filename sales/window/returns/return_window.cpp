@@ -122,6 +122,10 @@ ReturnWindow::ReturnWindow(std::uint8_t side, bool ofNote) : side_(side), ofNote
     w_.band();
     addLineList();
     w_.band();
+    w_.text("Notas de crédito descontadas:", creditNotes_).wide().tone(Tone::warning).showIf([this] {
+        return !creditNotes_.empty();
+    });
+    w_.band();
     addSums();
     addCommands();
     w_.opened([this] { opened(); });
@@ -193,9 +197,6 @@ void ReturnWindow::addSums() {
     w_.group();
     w_.text("Total items:", items_);
     w_.total("Total:", total_);
-    w_.text("Notas de crédito descontadas:", creditNotes_).tone(Tone::warning).showIf([this] {
-        return !creditNotes_.empty();
-    });
 }
 
 void ReturnWindow::addCommands() {
@@ -316,7 +317,8 @@ void ReturnWindow::showSums() {
     items_ = totals.lines;
     std::string notes;
     for (const CpdocuML& note : back_.creditNotes())
-        notes += (notes.empty() ? "" : ", ") + note.numdoc + " por " + qv::Number(note.montotot).text();
+        notes +=
+            (notes.empty() ? "" : ", ") + note.numdoc + " por " + qv::show(qv::Number(note.montotot), paying::money);
     creditNotes_ = notes;
 }
 
