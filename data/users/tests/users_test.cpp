@@ -146,6 +146,7 @@ TEST_P(Users, EveryFieldOfTheFormIsStoredAndReachesTheSession) {
         SCOPED_TRACE(name);
         qv::copyFields(all, luis);
         luis.factippos = right.when == "FACTIPPOS=1";
+        luis.solofac = right.when == "SOLOFAC=1";
         if (right.when.ends_with("=0")) luis.field(right.when.substr(0, right.when.size() - 2)).write(0);
         if (!right.picker.empty()) luis.field(right.column).write("");
         if (!right.choices.empty()) luis.field(right.column).write(right.choices[0].first);
@@ -208,6 +209,28 @@ TEST_P(Users, BoxesComeAndGoWithOthers) {
     }));
     EXPECT_FALSE(stored("LUIS").accarc);
     EXPECT_FALSE(stored("LUIS").actfaccxc);
+}
+
+TEST_P(Users, WhoOnlyInvoicesCanActAsCashier) {
+    SecUsuML luis = cashier();
+    luis.actualizacaja = false;
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("Accesos");
+        EXPECT_FALSE(u.shows("¿Actúa como cajero?")) << "it stands with the registers";
+        u.click("¿Solo a Facturación?");
+        u.click("¿Actúa como cajero?");
+        u.click("Aceptar");
+    }));
+    EXPECT_TRUE(stored("LUIS").actualizacaja);
+    luis = stored("LUIS");
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("Accesos");
+        u.click("¿Solo a Facturación?");
+        u.click("Bancos - Caja");
+        EXPECT_TRUE(u.shows("¿Actúa como cajero?"));
+        u.click("Aceptar");
+    }));
+    EXPECT_TRUE(stored("LUIS").actualizacaja);
 }
 
 TEST_P(Users, AStoredRowThatBreaksTheRulesIsMended) {
