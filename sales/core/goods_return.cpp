@@ -1,6 +1,7 @@
 #include "sales/core/goods_return.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -136,6 +137,10 @@ qv::Verdict checkSerials(const ReturnLine& line) {
     if (line.serials.size() == line.serialsNeeded()) return {};
     return "El producto " + product + " lleva " + std::to_string(line.serialsNeeded()) +
            " serial(es), y se han indicado " + std::to_string(line.serials.size()) + ".";
+}
+
+std::array<Money*, 3> cardPartsOf(CpdocuML& money) {
+    return {&money.montotar, &money.montoinstru1, &money.montoinstru2};
 }
 
 }  // namespace
@@ -447,15 +452,42 @@ void GoodsReturn::proposeRefund() {
         refund_.billsOwed = owedByBills(source_);
         refund_.payable = std::max<Number>(rest - refund_.billsOwed, 0);
     }
+    readCardMoney();
     payOut(refund_.payable);
+}
+
+/** What the source took by card, less what earlier returns have given back so. */
+void GoodsReturn::readCardMoney() {
+    cardMoney_ = cardMoneyOf(source_);
+    const auto parts = cardPartsOf(cardMoney_);
+    if (!refund_.payable || std::ranges::all_of(parts, [](const Money* part) { return !*part; })) return;
+    Money givenBack;
+    CpdocuML earlier;
+    qv::View returns(earlier, CpdocuML::keycpd18);
+    returns.only(earlier.tipreg, source_.tipreg).only(earlier.codigo, source_.codigo.str());
+    returns.only(earlier.tiptran, std::string(kind_.tiptran)).only(earlier.controldev, source_.control.str());
+    while (returns.next()) {
+        CpdocuML money = cardMoneyOf(earlier);
+        for (const Money* part : cardPartsOf(money)) givenBack += *part;
+    }
+    for (Money* part : parts) {
+        const Number before = std::min<Number>(givenBack, *part);
+        *part -= before;
+        givenBack -= before;
+    }
 }
 
 void GoodsReturn::payOut(const Number& amount) {
     refund_.paidOut = amount;
     refund_.advance = refund_.total - refund_.lowered - amount;
-    CpdocuML cash;
-    cash.montoefe = amount;
-    payOutAs(cash);
+    CpdocuML money = cardMoney_;
+    Number rest = amount;
+    for (Money* part : cardPartsOf(money)) {
+        *part = std::clamp<Number>(rest, 0, *part);
+        rest = rest - *part;
+    }
+    money.montoefe = rest;
+    payOutAs(money);
     draft_.cpd.montopag = amount;
     draft_.cpd.montosal = refund_.advance;
 }

@@ -84,9 +84,9 @@ class GoodsReturn {
         Money billsOwed;  // what open bills of the source still owe
     };
     const Refund& refund() const { return refund_; }
-    /** Reads what the source and its bills owe now, and pays out in cash all that can be. */
+    /** Reads what the source and its bills owe now, and pays out all that can be. */
     void proposeRefund();
-    /** This much is paid out, in cash. */
+    /** This much is paid out: to the card as much as the sale took by card and no return has given back, the rest in cash. */
     void payOut(const qv::Number& amount);
     /** The same amount, in the cash, cheque, card and instruments of this header. */
     void payOutAs(const CpdocuML& parts);
@@ -102,6 +102,7 @@ class GoodsReturn {
     Line comingBack(const ReturnLine& line, const ReturnLine& whole) const;
     std::size_t rateOf(const DetMovML& det) const;
     AmountParts partsOf(const std::vector<Line>& lines) const;
+    void readCardMoney();
     void lowerToWorth(std::vector<Line>& lines) const;
 
     Draft& draft_;
@@ -109,7 +110,8 @@ class GoodsReturn {
     CpdocuML source_;
     std::vector<ReturnLine> lines_;
     std::vector<CpdocuML> creditNotes_;
-    AmountParts left_;  // of the source, after its credit notes and returns
+    AmountParts left_;    // of the source, after its credit notes and returns
+    CpdocuML cardMoney_;  // that can go back to the cards
     Refund refund_;
 };
 

@@ -49,6 +49,8 @@ void copyFields(const CpdocuML& from, CpdocuML& to, std::initializer_list<const 
     for (const char* name : names) to.field(name).write(from.field(name).read());
 }
 
+bool isCard(std::uint8_t function) { return function == 0 || function == 3; }  // credit or debit
+
 }  // namespace
 
 WrittenBy WrittenBy::now(qv::Date date, const char* module) {
@@ -158,6 +160,16 @@ void copyMoney(const CpdocuML& from, CpdocuML& to) {
                {"MONTOEFE", "MONTOCHE", "MONTOTAR", "NUMCHE", "NUMTAR", "CODTAR", "CODBANCO", "OTRAPLAZA",
                 "MONTOINSTRU1", "NUMINSTRU1", "CODBANINSTRU1", "CODTARINSTRU1", "MONTOINSTRU2", "NUMINSTRU2",
                 "CODBANINSTRU2", "CODTARINSTRU2", "FUNCION1", "FUNCION2"});
+}
+
+CpdocuML cardMoneyOf(const CpdocuML& payment) {
+    CpdocuML money;
+    copyFields(payment, money, {"MONTOTAR", "NUMTAR", "CODTAR"});
+    if (isCard(payment.funcion1))
+        copyFields(payment, money, {"MONTOINSTRU1", "NUMINSTRU1", "CODBANINSTRU1", "CODTARINSTRU1", "FUNCION1"});
+    if (isCard(payment.funcion2))
+        copyFields(payment, money, {"MONTOINSTRU2", "NUMINSTRU2", "CODBANINSTRU2", "CODTARINSTRU2", "FUNCION2"});
+    return money;
 }
 
 }  // namespace shop::sales

@@ -64,5 +64,7 @@ CpdocuML billRow(const ProCliML& party, const Financing& plan, const TEMPGIROS& 
 
 /** Copies cash, cheque, card and both instruments with their numbers and banks. */
 void copyMoney(const CpdocuML& from, CpdocuML& to);
+/** What a payment took by card: the card part, and the other instruments that work as one. */
+CpdocuML cardMoneyOf(const CpdocuML& payment);
 
 }  // namespace shop::sales

@@ -125,6 +125,33 @@ TEST_P(Returns, TheBalanceFallsFirstThenMoneyLeavesAndTheRestIsAnAdvance) {
     EXPECT_EQ(month.cobpag.text(), "82.59") << "74.14 - 21.55 without tax, and the 30.00 lowered";
 }
 
+TEST_P(Returns, MoneyGoesBackTheWayItCame) {
+    Draft sale(SaleKind::invoice, rules());
+    write(sale, {{"P1", 10}});
+    const Payment payment(sale);
+    CpdocuML& paid = sale.cpd;
+    paid.montoefe = 46, paid.montotar = 40, paid.codtar = "VISA", paid.numtar = "77";
+    paid.montoinstru1 = 30, paid.codtarinstru1 = "CLAVE", paid.funcion1 = 3;  // a debit card
+    const CpdocuML invoice = headerOf(saveSale(sale).control);
+    const auto ways = [](const CpdocuML& cpd) {
+        return cpd.montotar.text() + " " + cpd.montoinstru1.text() + " " + cpd.montoefe.text();
+    };
+    Returning first(invoice, {5});
+    EXPECT_EQ(ways(first.draft.cpd), "40.00 18.00 0.00");
+    first.back.payOut(10);
+    EXPECT_EQ(ways(first.draft.cpd), "10.00 0.00 0.00");
+    first.back.payOut(58);
+    const CpdocuML back = first.save();
+    EXPECT_EQ(back.codtar + " " + back.codtarinstru1.str() + " " + ways(back), "VISA CLAVE 40.00 18.00 0.00");
+    Returning second(invoice, {5});
+    EXPECT_EQ(ways(second.draft.cpd), "0.00 12.00 46.00");
+    CpdocuML cash;
+    cash.montoefe = 58;
+    second.back.payOutAs(cash);  // the cashier decides
+    EXPECT_EQ(ways(second.save()), "0.00 0.00 58.00");
+    EXPECT_EQ(inRegister(), "0.00");
+}
+
 TEST_P(Returns, WhatBillsStillOweIsNotPaidOutAndAWalkInGetsNoOtherAdvance) {
     const CpdocuML invoice = soldWithBills();
     CpdocuML bill = documents(docKind::bill).at(0);

@@ -1,5 +1,6 @@
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
+#include "runtime/values/picture.h"
 #include "sales/totals/shared_fields.h"
 #include "sales/window/returns/return_dialogs.h"
 
@@ -88,7 +89,8 @@ std::string ReturnTotals::nameOfMeans() const {
     if (!cpd.montopag) return "";
     if (cpd.montoefe == cpd.montopag) return "en efectivo";
     if (cpd.montoche == cpd.montopag) return "en cheque";
-    return cpd.montotar == cpd.montopag ? "en tarjeta" : "en otras formas";
+    if (cpd.montotar == cpd.montopag) return "en tarjeta";
+    return cpd.montoefe ? qv::show(qv::Number(cpd.montoefe), money) + " en efectivo, el resto no" : "en otras formas";
 }
 
 bool ReturnTotals::ensureRefund() {
