@@ -23,7 +23,7 @@ class Writer {
         std::string text;
         bool amount = false;  // a number, perhaps with its currency: never cut
     };
-    /** The object's lines for this row. Lines whose fields are all empty are left out. */
+    /** The object's lines for this row. Lines of empty fields and their short labels are left out. */
     const std::vector<Written>& lines(const Part& part, bool upper, const qv::Source& row);
 
   private:

@@ -6,18 +6,21 @@ namespace {
 
 constexpr std::size_t mostWords = 6;  // beside an amount: its currency, a percent sign
 
+constexpr std::size_t longestLabel = 20;  // that a datum can have, such as "Centro de costo: "
+
 bool shows(const qv::Value& value) { return !value.isText || !value.empty(); }
 
 }  // namespace
 
 void Writer::line(const std::vector<Piece>& pieces, bool upper, const qv::Source& row) {
     Written written;
-    bool filled = false, texts = false;
+    bool filled = false, texts = false, exclaims = false;
     std::size_t fields = 0, words = 0;
     for (const Piece& piece : pieces) {
         if (piece.field.empty()) {
             written.text += piece.words;
             words += piece.words.size();
+            exclaims |= piece.words.find('!') != std::string::npos;
             continue;
         }
         const qv::Value value = piece.field.value(row);
@@ -27,7 +30,8 @@ void Writer::line(const std::vector<Piece>& pieces, bool upper, const qv::Source
         texts |= value.isText;
         written.text += pieces.size() == 1 ? std::string_view(shown) : qv::clip(shown);
     }
-    if (fields && !filled) return;
+    const bool onlyLabels = words <= longestLabel * fields && !exclaims;  // a sentence is read without its data too
+    if (fields && !filled && onlyLabels) return;
     if (upper) written.text = qv::upper(written.text);
     written.amount = fields == 1 && !texts && words <= mostWords;
     // A field can bring several lines.

@@ -1,5 +1,7 @@
 #include "runtime/print/tests/rows.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 /** Five rows of ten millimetres fit on a page. */
@@ -48,6 +50,24 @@ band page-footer 5
     EXPECT_EQ(lines({{"A", 2}, {"B", 3}, {"C", 2}}).printed(format),
               "1|2|3.00 van 3.00/vienen 3.00, 0|3|4|5|12.00 van 15.00/vienen 15.00, 0|6|7|13.00 van 28.00")
         << "what moves to the next page takes its part of the totals along";
+}
+
+TEST(Lines, OnlyDataAndTheirLabelsDisappear) {
+    const auto printed = [](const std::string& text, const char* note) {
+        Lines one;
+        one.rows.push_back({"", 1, 1, note});
+        return one.printed("page size=200x50 margin=0\nband detail 10\n text 0 0 190 10 \"" + text + "\"");
+    };
+    const std::string thanks = "Gracias por su compra. ";
+    for (const auto& [text, with, without] :
+         {std::tuple{"Tel. {NOTA}"s, "Tel. 5"s, ""s},
+          {"Centro de costo: {NOTA}", "Centro de costo: 5", ""},
+          {"Teléfono: {NOTA}  ·  Dirección: {ZONA}", "Teléfono: 5  ·  Dirección:", ""},
+          {thanks + "Tel. {NOTA}", thanks + "Tel. 5", thanks + "Tel."},
+          {"¡Vuelva, {NOTA}!", "¡Vuelva, 5!", "¡Vuelva, !"}}) {
+        EXPECT_EQ(printed(text, "5"), with);
+        EXPECT_EQ(printed(text, ""), without);
+    }
 }
 
 TEST(Breaks, TextsLongerThanAPageAreCutBetweenLines) {
