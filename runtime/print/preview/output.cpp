@@ -109,29 +109,35 @@ std::string missingPrinter(const Destination& to) {
     return "Este equipo ya no tiene la impresora «" + device + "». Elija otra en «Otra salida».";
 }
 
-std::string toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+/** Whether the pages went out. Without trouble they stay only when the user chose no file. */
+struct Sent {
+    bool out = false;
+    std::string trouble = {};
+};
+
+Sent toPrinter(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
     const std::string trouble = onPrinter(pages, only, {fileName(pages.name), deviceOf(to), to.copies, to.paper});
-    if (trouble.empty()) return trouble;
+    if (trouble.empty()) return {true};
     const std::string missing = missingPrinter(to);  // the system's own words say little to a cashier
-    return missing.empty() ? trouble : missing;
+    return {false, missing.empty() ? trouble : missing};
 }
 
-/** Writes the pages to a file and answers what went wrong. It is empty on success, and when the user chose no file. */
-std::string toFile(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
+Sent toFile(const Pages& pages, const Destination& to, const std::vector<std::size_t>& only) {
     const auto& [ending, kinds] = files[to.kind];
     std::string file = to.folder + "/" + fileName(pages.name) + ending;
     if (to.folder.empty()) {
         file = fileName(pages.name) + ending;
-        if (!ui::chooseFile(file, "Guardar como", kinds, true)) return {};
+        if (!ui::chooseFile(file, "Guardar como", kinds, true)) return {false};
     } else {
         for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
             file = to.folder + "/" + fileName(pages.name) + " " + std::to_string(i) + ending;
     }
     if (!host::replaceFile(host::toPath(file), contentOf(pages, to.kind, only)))
-        return "No se pudo escribir el archivo «" + file +
-               "». Revise que haya espacio en el disco y que otro programa no lo tenga abierto.";
-    if (to.open && !host::open(file)) return "El archivo «" + file + "» está listo, pero ningún programa lo abre.";
-    return {};
+        return {false, "No se pudo escribir el archivo «" + file +
+                           "». Revise que haya espacio en el disco y que otro programa no lo tenga abierto."};
+    if (to.open && !host::open(file))
+        ui::message("El archivo «" + file + "» está listo, pero ningún programa lo abre.", ui::Icon::info);
+    return {true};
 }
 
 /** Asks what to do after a failure. False: the user gives up. Another output that he chooses is left in `wish`. */
@@ -150,11 +156,12 @@ bool triesAgain(const std::string& trouble, const Pages& pages, Wish& wish) {
     }
 }
 
-void deliver(const Pages& pages, Wish wish) {
+/** Sends the pages out, and asks after each failure what to do. False: nothing went out. */
+bool deliver(const Pages& pages, Wish wish) {
     for (;;) {
         const auto send = wish.to.kind == Destination::printer ? toPrinter : toFile;
-        const std::string trouble = send(pages, wish.to, wish.only);
-        if (trouble.empty() || !triesAgain(trouble, pages, wish)) return;
+        const Sent sent = send(pages, wish.to, wish.only);
+        if (sent.trouble.empty() || !triesAgain(sent.trouble, pages, wish)) return sent.out;
     }
 }
 
@@ -224,7 +231,7 @@ void chooseUsualPrinter() {
 }
 
 void putOut(const std::shared_ptr<const Pages>& pages, const Destination& to, const std::vector<std::size_t>& only) {
-    if (to.kind != Destination::printer) return deliver(*pages, {to, only});
+    if (to.kind != Destination::printer) return void(deliver(*pages, {to, only}));
     qv::runInBackground([pages, to, only] { deliver(*pages, {to, only}); });  // nobody waits for a printer
 }
 
@@ -237,11 +244,12 @@ void show(const std::shared_ptr<const Pages>& pages, const Destination& destinat
     const auto out = [&](bool ask) {
         Wish wish{destination};
         if (!ready() || (ask && !askWhere("Imprimir", wish, pages.get()))) return false;
-        if (wish.to.kind == Destination::printer && !missingPrinter(wish.to).empty())
-            deliver(*pages, wish);  // the user is here, so the message is one of this window and takes the keys
-        else
+        bool sent = true;
+        if (wish.to.kind == Destination::printer && missingPrinter(wish.to).empty())
             putOut(pages, wish.to, wish.only);
-        return destination.chosen;  // it was only a look before the print
+        else
+            sent = deliver(*pages, wish);   // the user is here, so its messages are of this window and take the keys
+        return sent && destination.chosen;  // it was only a look before the print
     };
     PreviewUse use;
     use.chose = std::move(chose);

@@ -222,6 +222,32 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
     EXPECT_NE(host::readFile(file).value_or("").find("Ana Quintero Acosta"), std::string::npos);
 }
 
+TEST_F(Spooler, ThePreviewStaysUntilItsPagesWentOut) {
+    program("lpstat", "exit 0"), program("lp", "exit 1");  // no printer
+    const fs::path file = folder / "lista.pdf";
+    play([&] { print(3); },
+         [&](User& u) {
+             u.click("Aceptar");
+             u.press(key::Ctrl + 'P');
+             EXPECT_TRUE(u.message().starts_with("Este equipo no tiene ninguna impresora.")) << u.message();
+             u.answer("Dejar");
+             EXPECT_TRUE(u.shows("Buscar:"));
+             u.press(key::Ctrl + 'P');
+             u.answer("Otra salida");
+             u.click("PDF"), u.click("Abrir el archivo"), u.click("Aceptar");
+             u.press(key::Esc);  // no file
+             EXPECT_TRUE(u.shows("Buscar:"));
+             u.press(key::Ctrl + 'P');
+             u.answer("Otra salida");
+             u.click("PDF"), u.click("Abrir el archivo"), u.click("Aceptar");
+             u.type(file.string() + "\t");
+             u.click("Guardar");
+             EXPECT_TRUE(u.message().ends_with("está listo, pero ningún programa lo abre.")) << u.message();
+             u.answer("Aceptar");
+         });
+    EXPECT_TRUE(fs::exists(file));
+}
+
 TEST_F(Spooler, PagesOfLettersAreNotOfferedAsPdf) {
     play([&] { print(3); },
          [&](User& u) {
