@@ -19,6 +19,25 @@ Object textObject(const Box& box, std::string text) {
     return object;
 }
 
+/**
+ * Puts a new title in the place of the old one, also in "{PAR:NOMBRE}  ·  Ventas" and "Ventas de {VEN:NOMBRE}". In other
+ * sentences the same words are no title.
+ */
+std::string withTitle(std::string text, const std::string& before, const std::string& now) {
+    if (before.empty() || text.starts_with('=')) return text;
+    for (std::size_t at = text.find(before); at != text.npos; at = text.find(before, at)) {
+        const std::string_view ahead = qv::clip(std::string_view(text).substr(0, at));
+        std::string_view rest = std::string_view(text).substr(at + before.size());
+        if (rest.starts_with(" de {")) rest.remove_prefix(4);
+        while (rest.starts_with(' ')) rest.remove_prefix(1);
+        const bool begins = ahead.empty() || ahead.ends_with('\n') || ahead.ends_with("·");
+        const bool ends = rest.empty() || rest.starts_with('\n') || rest.starts_with("·") || rest.starts_with('{');
+        if (begins && ends) text.replace(at, before.size(), now);
+        at += begins && ends ? now.size() : before.size();
+    }
+    return text;
+}
+
 int firstOf(const Format& format, std::string_view kind) {
     const auto found = std::ranges::find(format.bands, kind, &Band::kind);
     return found == format.bands.end() ? -1 : static_cast<int>(found - format.bands.begin());
@@ -187,8 +206,8 @@ void retitle(Draft& draft, const std::string& title) {
         format.set("title", title);
         if (std::ranges::any_of(format.groups, [](const Named& group) { return group.has("document"); })) return;
         for (const Draft::Spot& spot : spotsOf(format))
-            if (Object& object = objectOf(format, spot); object.kind == "text" && object.text == before)
-                object.text = literal(title);
+            if (Object& object = objectOf(format, spot); object.kind == "text")
+                object.text = withTitle(object.text, before, literal(title));
     });
 }
 

@@ -87,7 +87,8 @@ band report-footer 12
   text 0 3 60 5 "{COUNT()} clientes"
   text 150 3 35 5 "=SUM(SALDO)" right semibold
 band page-footer 6
-  text 100 1 85 4 "Página {PAGE} de {PAGES}" right size=8)fmt")
+  text 100 1 85 4 "Página {PAGE} de {PAGES}" right size=8
+  text 0 1 80 4 "{NUMERO}  ·  Clientes por zona" size=8)fmt")
             .save(file);
         print::useWindows();
     }
@@ -248,8 +249,10 @@ TEST_F(Design, ANewTextCoversNothingAndTheHeadingFollowsTheTitle) {
              EXPECT_EQ(u.title(), "Deudores");
              u.press(key::Esc), u.press(key::Esc);
          });
-    const std::vector<print::Object> heading = print::Format::load(folder / "Deudores.rpt").bands[0].objects;
+    const print::Format format = print::Format::load(folder / "Deudores.rpt");
+    const std::vector<print::Object>& heading = format.bands[0].objects;
     EXPECT_EQ(heading.front().text, "Deudores");
+    EXPECT_EQ(format.bands.back().objects.back().text, "{NUMERO}  ·  Deudores");
     EXPECT_EQ(heading.back().text, "Confidencial");
     EXPECT_GE(heading.back().box.left, heading.front().box.right());
 }
