@@ -376,6 +376,9 @@ TEST_P(Formats, Accounts) {
     statement.output = caught;
     ASSERT_EQ(printStatement(1, "C0001", statement), print::Outcome::done);
     compare("EstadoCuenta", *caught->pages);
+    stored::document("FACxRES", "000301", {all[0]});
+    ASSERT_EQ(printStatement(1, "C0001", statement), print::Outcome::done);
+    EXPECT_EQ(caught->text().find("000301"), std::string::npos) << "what waits to be invoiced is no debt";
     stored::document("PED", "000300", {all[0]}, [](CpdocuML& cpd) { cpd.tipreg = 0; });
     ASSERT_EQ(printStatement(0, "C0001", statement), print::Outcome::done);
     EXPECT_EQ(caught->text().find("000300"), std::string::npos) << "an order to a supplier is no debt";
