@@ -119,7 +119,8 @@ void RemainingAmounts::apply(const CpdocuML& change) {
     Sale& sale = sales_.at(change.controldoc);
     sale.notes.push_back(change);
     const std::optional<AmountParts> stored = AmountParts::ofNote(change);
-    if (stored && stored->base() && !change.comoretimp)
+    const bool tellsItsParts = stored && (stored->base() || stored->withheld);
+    if (tellsItsParts && !change.comoretimp)
         sale.left.takeStored(*stored);
     else
         sale.left.takeDiscount(change.montotot);

@@ -9,6 +9,7 @@
 #include "receivables/tests/office.h"
 #include "reports/books/sales_book.h"
 #include "sales/core/goods_return.h"
+#include "sales/core/vat.h"
 
 using qv::Number;
 
@@ -41,6 +42,9 @@ class CreditedSales : public Office {
     static SaleRules taxed() {
         SaleRules all = rules();
         all.tax2 = true;
+        all.reducedVat = true;
+        all.reducedUpTo[0] = 100, all.reducedUpTo[1] = 1'000'000;
+        all.reduction = SaleSwitches::Reduction::always;
         return all;
     }
 
@@ -56,9 +60,12 @@ class CreditedSales : public Office {
         qv::insert(pro);
         Draft draft(SaleKind::invoice, taxed());
         welcome(draft, buyer);
-        static constexpr const char *goods[] = {"A", "B", "C", "E"}, *quantities[] = {"1", "3", "0.335", "7"};
+        static constexpr const char *goods[] = {"A", "B", "C", "E"}, *quantities[] = {"1", "3", "0.335", "7"},
+                                    *discounts[] = {"0", "10%", "3.33%", "0.01"};
         for (int lines = 1 + below(4); lines; --lines)
-            draft.put(typed(draft, goods[below(4)], Number::of(quantities[below(4)])));
+            draft.put(typed(draft, goods[below(4)], Number::of(quantities[below(4)]), discounts[below(4)]));
+        ReducedVat reduced(draft);
+        if (reduced.offered() && below(2)) reduced.apply();
         Payment payment(draft);
         payment.montodes = below(2) ? "13.33%" : "0";
         EXPECT_EQ(payment.discountTyped().why(), "");

@@ -161,6 +161,23 @@ TEST_P(StoredNotes, OnlyDiscountsAndReturnsLowerAnInvoice) {
     EXPECT_EQ(leftOf(sale), "16%:50+8 ");
 }
 
+TEST_P(StoredNotes, NotesOnWhatIsExemptGiveTheWithheldVatBackOnce) {
+    const CpdocuML sale = store(docKind::invoice, 216, [](CpdocuML& cpd) {
+        cpd.porimp = 16, cpd.baseimponibleiva = 100, cpd.montoimp = 16;
+        cpd.montoretimp = 12;
+    });
+    store(docKind::invoiceReturn, 116, [&](CpdocuML& cpd) {  // all that was taxed
+        cpd.controldev = sale.control;
+        cpd.porimp = 16, cpd.baseimponibleiva = 100, cpd.montoimp = 16;
+    });
+    for (const char* const left : {"ex:50 ret:6 ", ""}) {
+        const AmountParts note = RemainingAmounts(std::span(&sale, 1)).takeNote(sale, 44);
+        EXPECT_EQ(told(note), "ex:50 ret:6 ");
+        on(sale, docKind::creditOnInvoice, 44, [&](CpdocuML& cpd) { note.into(cpd); });
+        EXPECT_EQ(leftOf(sale), left);
+    }
+}
+
 TEST_P(StoredNotes, ANoteOnABillTakesFromTheInvoicesBehindIt) {
     const CpdocuML one = invoice(116), other = store(docKind::invoice, 58);
     for (const CpdocuML* sale : {&one, &other})
