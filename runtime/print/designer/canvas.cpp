@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QPainter>
 #include <utility>
 
@@ -318,21 +320,40 @@ void DesignCanvas::open() {
 
 void DesignCanvas::write(bool anew) {
     if (!draft_.object() || (draft_.object()->kind != "text" && draft_.object()->kind != "code")) return;
+    leave(true);
     draft_.chosen.resize(1);
-    writing_ = true;
-    text_ = anew ? QString() : QString::fromStdString(draft_.object()->text);
-    caret_ = static_cast<int>(text_.size());
+    field_ = new QTextEdit(surface());
+    field_->setFrameShape(QFrame::NoFrame);
+    field_->setFocusPolicy(Qt::NoFocus);
+    field_->viewport()->setFocusPolicy(Qt::NoFocus);
+    field_->viewport()->setAutoFillBackground(false);
+    field_->setContextMenuPolicy(Qt::NoContextMenu);
+    field_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    field_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    field_->setAcceptRichText(false);
+    field_->setFont(look::font(12));
+    field_->document()->setDocumentMargin(0);
+    field_->setPlainText(QString::fromStdString(draft_.object()->text));
+    field_->moveCursor(QTextCursor::End);
+    if (anew) field_->selectAll();
     offer_ = 0;
+    placeField();
+    field_->show();
+    field_->setFocus(Qt::OtherFocusReason);
 }
 
 void DesignCanvas::leave(bool keep) {
-    if (!std::exchange(writing_, false) || !keep || !draft_.object()) return;
-    const std::string text = text_.toStdString();
-    if (text != draft_.object()->text) draft_.each([&](Object& object) { object.text = text; });
+    if (!field_) return;
+    const bool changed = field_->document()->isModified();
+    const std::string text = field_->toPlainText().toStdString();
+    field_->setParent(nullptr);
+    field_->deleteLater();
+    field_ = nullptr;
+    if (keep && changed && draft_.object()) draft_.each([&](Object& object) { object.text = text; });
 }
 
 std::vector<const Datum*> DesignCanvas::offers() const {
-    const QString before = text_.left(caret_);
+    const QString before = field_->toPlainText().left(field_->textCursor().position());
     const qsizetype open = before.lastIndexOf('{');
     if (open < 0 || before.indexOf('}', open) >= 0) return {};
     const std::string typed = plainName(before.mid(open + 1).toStdString());
@@ -345,64 +366,42 @@ std::vector<const Datum*> DesignCanvas::offers() const {
     return all;
 }
 
+/** Puts a datum in the place of what was typed since the last open brace. */
 void DesignCanvas::take(const Datum& datum) {
-    const qsizetype open = text_.left(caret_).lastIndexOf('{');
-    const QString name = "{" + QString::fromStdString(datum.name) + "}";
-    text_.replace(open, caret_ - open, name);
-    caret_ = static_cast<int>(open + name.size());
+    QTextCursor caret = field_->textCursor();
+    const int end = caret.position();
+    caret.setPosition(static_cast<int>(field_->toPlainText().left(end).lastIndexOf('{')));
+    caret.setPosition(end, QTextCursor::KeepAnchor);
+    caret.insertText("{" + QString::fromStdString(datum.name) + "}");
     offer_ = 0;
 }
 
+/** Gives the text field its keys. False: the key is one of the window's, such as F5, Ctrl+S or Alt with a letter. */
 bool DesignCanvas::keyWriting(int key, const std::string& typed) {
     using namespace ui;
+    constexpr int modifiers = key::Shift | key::Ctrl | key::Alt;
+    const int plain = key & ~modifiers;
+    if (key & key::Alt || (plain >= key::F1 && plain <= key::F12) || (key & key::Ctrl && plain == 'S')) return false;
     const auto found = offers();
     const int offered = static_cast<int>(found.size());
-    switch (key) {
-        case key::Esc:
-            leave(false);
-            break;
-        case key::Enter:
-            if (offered)
-                take(*found[static_cast<std::size_t>(std::min(offer_, offered - 1))]);
-            else
-                leave(true);
-            break;
-        case key::Shift + key::Enter:
-            text_.insert(caret_++, '\n');
-            break;
-        case key::Tab:
-            leave(true);
-            break;
-        case key::Up:
-        case key::Down:
-            if (offered) offer_ = (offer_ + (key == key::Down ? 1 : offered - 1)) % offered;
-            break;
-        case key::Left:
-        case key::Right:
-            caret_ = std::clamp(caret_ + (key == key::Right ? 1 : -1), 0, static_cast<int>(text_.size()));
-            break;
-        case key::Home:
-        case key::End:
-            caret_ = key == key::Home ? 0 : static_cast<int>(text_.size());
-            break;
-        case key::Backspace:
-            if (caret_) text_.remove(--caret_, 1);
-            break;
-        case key::Delete:
-            text_.remove(caret_, 1);
-            break;
-        default:
-            return type(typed);
+    if (key == key::Esc) {
+        leave(false);
+    } else if (key == key::Enter && offered) {
+        take(*found[static_cast<std::size_t>(std::min(offer_, offered - 1))]);
+    } else if (key == key::Enter || key == key::Tab || key == key::BackTab) {
+        leave(true);
+    } else if (key == key::Shift + key::Enter) {
+        field_->insertPlainText("\n");
+    } else if (key == key::Ctrl + 'Y') {
+        field_->redo();
+    } else if (offered && (key == key::Up || key == key::Down)) {
+        offer_ = (offer_ + (key == key::Down ? 1 : offered - 1)) % offered;
+    } else {
+        QKeyEvent event(QEvent::KeyPress, plain, Qt::KeyboardModifiers(key & modifiers), QString::fromStdString(typed));
+        field_->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(field_, &event);
+        offer_ = 0;
     }
-    return true;
-}
-
-bool DesignCanvas::type(const std::string& typed) {
-    const QString letters = QString::fromStdString(typed);
-    if (letters.isEmpty() || !letters[0].isPrint()) return false;
-    text_.insert(caret_, letters);
-    caret_ += static_cast<int>(letters.size());
-    offer_ = 0;
     return true;
 }
 
@@ -424,7 +423,7 @@ void DesignCanvas::chooseNext(int objects, int bands) {
 
 bool DesignCanvas::key(int key, const std::string& typed) {
     using namespace ui;
-    if (writing_) return keyWriting(key, typed);
+    if (field_) return keyWriting(key, typed);
     const int plain = key & ~(key::Shift | key::Ctrl);
     const int x = (plain == key::Right) - (plain == key::Left), y = (plain == key::Down) - (plain == key::Up);
     if ((x || y) && draft_.object())
@@ -494,7 +493,7 @@ void DesignCanvas::paint(QPainter& p, int width, int height) {
     p.setPen(QPen(guide, 1));
     if (const int x = onScreen({guideX_, 0, 0, 0}).x(); guideX_ >= 0) p.drawLine(x, 0, x, height);
     if (const int y = onScreen({0, guideY_, 0, 0}).y(); guideY_ >= 0) p.drawLine(0, y, width, y);
-    if (writing_ && draft_.object()) paintWriting(p);
+    if (field_ && draft_.object()) paintWriting(p);
     if (hover_) {
         const QString text = QString::fromStdString(hovered_);
         const QRect tag(hover_->x() + 12, hover_->y() + 8, look::width(text, look::font(12)) + 16, 24);
@@ -573,7 +572,7 @@ void DesignCanvas::paintChosen(QPainter& p) const {
         if (spot.object < 0) continue;
         const QRect r = onScreen(draft_.place(spot));
         look::box(p, r.adjusted(-1, -1, 1, 1), {}, look::accent, 2);
-        if (draft_.chosen.size() > 1 || writing_) continue;
+        if (draft_.chosen.size() > 1 || field_) continue;
         for (const QPoint& c :
              {r.topLeft(), r.topRight(), r.bottomLeft(), r.bottomRight(), QPoint(r.center().x(), r.top()),
               QPoint(r.center().x(), r.bottom()), QPoint(r.left(), r.center().y()), QPoint(r.right(), r.center().y())})
@@ -586,26 +585,29 @@ void DesignCanvas::paintChosen(QPainter& p) const {
     }
 }
 
+/** Keeps the text field where its object is, as large as its text. At the edge of the drawing the text wraps. */
+QRect DesignCanvas::placeField() {
+    constexpr int least = 160, edge = 8, padX = 6, padY = 3;
+    const QRect object = onScreen(draft_.place(draft_.chosen.front()));
+    QRect place(object.topLeft() - QPoint(4, padY), QSize(std::max(object.width(), least), lineHeight));
+    place.moveLeft(std::clamp(place.left(), edge, std::max(edge, room_.width() - edge - least)));
+    for (const QString& line : field_->toPlainText().split('\n'))
+        place.setWidth(std::max(place.width(), look::width(line, look::font(12)) + 2 * padX + 4));
+    place.setWidth(std::min(place.width(), std::max(least, room_.width() - edge - place.left())));
+    field_->document()->setTextWidth(place.width() - 2 * padX);
+    const int high = static_cast<int>(std::ceil(field_->document()->size().height())) + 2 * padY;
+    place.setHeight(std::clamp(high, lineHeight + 2 * padY, std::max(100, room_.height() - hints - place.top())));
+    field_->setGeometry(place.adjusted(padX, padY, -padX, -padY));
+    return place;
+}
+
 void DesignCanvas::paintWriting(QPainter& p) {
-    const QStringList lines = text_.split('\n');
-    const QRect at = onScreen(draft_.place(draft_.chosen.front()));
-    int wide = std::max(at.width(), 160);
-    for (const QString& line : lines) wide = std::max(wide, look::width(line, look::font(12)) + 16);
-    const QRect place(at.left() - 4, at.top() - 3, wide, static_cast<int>(lines.size()) * lineHeight + 6);
+    const QRect place = placeField();
     look::box(p, place, look::paper, look::accent, 3, 2);
-    int before = caret_, y = place.top() + 3;
-    for (const QString& line : lines) {
-        const QRect row(place.left() + 6, y, wide, lineHeight);
-        look::text(p, row, line, look::ink, look::font(12));
-        if (before >= 0 && before <= line.size())
-            p.fillRect(row.left() + look::width(line.left(before), look::font(12)), y + 2, 1, lineHeight - 4,
-                       look::ink);
-        before -= static_cast<int>(line.size()) + 1;
-        y += lineHeight;
-    }
     const auto found = offers();
     if (found.empty()) return;
-    const QRect list(place.left(), place.bottom() + 4, 360, static_cast<int>(found.size()) * 26 + 8);
+    QRect list(place.left(), place.bottom() + 4, 360, static_cast<int>(found.size()) * 26 + 8);
+    if (list.bottom() > room_.height() - hints) list.moveBottom(place.top() - 4);
     look::shadow(p, list);
     look::box(p, list, look::paper, look::line, look::controlRadius);
     for (int i = 0; i < static_cast<int>(found.size()); ++i) {

@@ -1,6 +1,8 @@
 #pragma once
 #include <optional>
+#include <QPointer>
 #include <QRect>
+#include <QTextEdit>
 
 #include "runtime/print/designer/columns.h"
 #include "runtime/windows/window.h"
@@ -21,10 +23,10 @@ class DesignCanvas : public ui::Drawing {
     void drop(const Datum& datum, const QPoint& at);
     std::function<void()> picture;  // the chosen image is opened
 
-    void write(bool anew = false);  // on the chosen text, or in its place
-    bool writing() const { return writing_; }
-    void leave(bool keep);     // what was written
-    void zoom(double factor);  // what is chosen stays where it is
+    std::function<QWidget*()> surface;  // on which this is drawn
+    void write(bool anew = false);      // on the chosen text, or in its place
+    void leave(bool keep);              // what was written
+    void zoom(double factor);           // what is chosen stays where it is
 
   private:
     QPoint onPaper(int x, int y) const;  // hundredths of a millimetre
@@ -43,7 +45,6 @@ class DesignCanvas : public ui::Drawing {
     Box dragged(const Box& from, QPoint by, bool free);
     int snapped(int value, bool across) const;
     bool keyWriting(int key, const std::string& typed);
-    bool type(const std::string& typed);
     bool keyChosen(int key);
     void chooseNext(int objects, int bands);
     void move(int x, int y, bool size, bool fine);
@@ -52,6 +53,7 @@ class DesignCanvas : public ui::Drawing {
     void paintRuler(QPainter& p) const;
     void paintBands(QPainter& p) const;
     void paintChosen(QPainter& p) const;
+    QRect placeField();
     void paintWriting(QPainter& p);
     std::vector<const Datum*> offers() const;  // for what follows the last open brace
     void take(const Datum& datum);
@@ -77,9 +79,8 @@ class DesignCanvas : public ui::Drawing {
     std::optional<QPoint> hover_;
     std::string hovered_;
 
-    bool writing_ = false;
-    QString text_;
-    int caret_ = 0, offer_ = 0;
+    QPointer<QTextEdit> field_;  // while a text is written
+    int offer_ = 0;
 };
 
 }  // namespace print

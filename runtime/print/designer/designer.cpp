@@ -76,8 +76,10 @@ void Designer::tools(Window& w) {
     const auto quiet = [&w](const char* icon, const char* tip, Hook<void()> work) -> Control& {
         return w.button("", std::move(work)).icon(icon).tone(Tone::muted).tip(tip);
     };
-    quiet("undo-2", "Deshacer (Ctrl+Z)", [this] { draft_.undo(); }).enableIf([this] { return draft_.canUndo(); });
-    quiet("redo-2", "Rehacer (Ctrl+Y)", [this] { draft_.redo(); }).beside().enableIf([this] {
+    quiet("undo-2", "Deshacer (Ctrl+Z)", [this] { board_.leave(true), draft_.undo(); }).enableIf([this] {
+        return draft_.canUndo();
+    });
+    quiet("redo-2", "Rehacer (Ctrl+Y)", [this] { board_.leave(true), draft_.redo(); }).beside().enableIf([this] {
         return draft_.canRedo();
     });
     w.button("&Insertar", [this, &w] { insert(w); }).icon("plus").beside();
@@ -107,8 +109,9 @@ void Designer::dataFor(Control& data, Control& board) {
     };
     data_.dragged = [this, onBoard](const Datum& datum, int x, int y) { board_.hover(&datum, onBoard(x, y)); };
     data_.dropped = [this, onBoard](const Datum& datum, int x, int y) { board_.drop(datum, onBoard(x, y)); };
-    data_.chosen = [this](const Datum& datum) { drop(draft_, datum); };
+    data_.chosen = [this](const Datum& datum) { board_.leave(true), drop(draft_, datum); };
     data_.asked = [this](const Datum& datum) {
+        board_.leave(true);
         const int item =
             menu(datum.variable ? "&Poner en el papel|-|A&grupar por este dato|&Ordenar por él|De &mayor a menor"
                                 : "&Poner en el papel");
@@ -119,18 +122,17 @@ void Designer::dataFor(Control& data, Control& board) {
 }
 
 void Designer::keys(Window& w, Control& board) {
-    w.on(key::Ctrl + 'Z', [this] { board_.leave(false), draft_.undo(); });
-    w.on(key::Ctrl + 'Y', [this] { board_.leave(false), draft_.redo(); });
+    w.on(key::Ctrl + 'Z', [this] { board_.leave(true), draft_.undo(); });
+    w.on(key::Ctrl + 'Y', [this] { board_.leave(true), draft_.redo(); });
     w.on(key::Ctrl + 'S', [this] { save(); });
     w.on(key::Ctrl + key::Shift + 'S', [this] { save(true); });
     w.on(key::F5, [this] { preview(); });
     const auto copy = [this] { QGuiApplication::clipboard()->setText(QString::fromStdString(draft_.copy())); };
     board.on(key::Ctrl + 'C', copy);
-    board.on(key::Ctrl + 'X', [this, copy] { board_.leave(true), copy(), draft_.remove(); });
-    board.on(key::Ctrl + 'V',
-             [this] { board_.leave(true), draft_.paste(QGuiApplication::clipboard()->text().toStdString()); });
-    board.on(key::Ctrl + 'D', [this] { board_.leave(true), draft_.paste(draft_.copy()); });
-    board.on(key::Ctrl + 'A', [this] { board_.leave(true), draft_.chooseAll(); });
+    board.on(key::Ctrl + 'X', [this, copy] { copy(), draft_.remove(); });
+    board.on(key::Ctrl + 'V', [this] { draft_.paste(QGuiApplication::clipboard()->text().toStdString()); });
+    board.on(key::Ctrl + 'D', [this] { draft_.paste(draft_.copy()); });
+    board.on(key::Ctrl + 'A', [this] { draft_.chooseAll(); });
 }
 
 /** Asks for the title and file of a new format, which must not replace another one. */
@@ -206,6 +208,7 @@ void Designer::run() {
     w.column(12);
     auto& board = w.canvas(board_);
     paper_ = &board;
+    board_.surface = [&board] { return board.state().widget; };
     w.column(4);
     properties_.show(w);
 
@@ -213,6 +216,7 @@ void Designer::run() {
     keys(w, board);
     board_.picture = [this] { properties_.choosePicture(draft_.chosen.front()); };
     w.computed([&] {
+        if (!board.state().focused) board_.leave(true);  // the next field may show what was written
         w.title(std::string(draft_.format().title()));
         data_.sought = typedIn(search);
         properties_.follow();

@@ -2,6 +2,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QTextEdit>
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -69,6 +70,8 @@ class Canvas : public Widget {
         update();
     }
     bool key(QKeyEvent& event) override { return used(control.drawing->key(keyOf(event), event.text().toStdString())); }
+    /** A text that is written on the drawing has the keys for itself. */
+    bool takesAllKeys() const override { return findChild<QTextEdit*>(); }
     QSize wished() const override { return {0, 200}; }
     bool tall() const override { return true; }
 

@@ -42,20 +42,27 @@ void drag(User& u, int fromCanvas, QPoint from, int toCanvas, QPoint to) {
     }
 }
 
-void rightClick(User& u, int canvas, QPoint at) {
+void send(User& u, int canvas, QPoint at, Qt::MouseButton button, QEvent::Type type) {
     onScreen([=] {
         int left = canvas;
         for (auto& c : Screen::get().keyboard()->state().controls) {
             if (c->part != Part::canvas || !c->visible || --left) continue;
             const QPoint place = c->widget->mapTo(&Screen::get(), at);
             QWindow* const window = Screen::get().windowHandle();
-            QMouseEvent event(QEvent::MouseButtonPress, place, window->mapToGlobal(place), Qt::RightButton,
-                              Qt::RightButton, Qt::NoModifier);
+            QMouseEvent event(type, place, window->mapToGlobal(place), button,
+                              type == QEvent::MouseButtonRelease ? Qt::NoButton : button, Qt::NoModifier);
             QCoreApplication::sendEvent(window, &event);
             return;
         }
     });
     u.wait(1);
+}
+
+void rightClick(User& u, int canvas, QPoint at) { send(u, canvas, at, Qt::RightButton, QEvent::MouseButtonPress); }
+
+void click(User& u, int canvas, QPoint at) {
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        send(u, canvas, at, Qt::LeftButton, type);
 }
 
 struct Design : testing::Test {
@@ -146,6 +153,55 @@ TEST_F(Design, MovesWritesAndSaves) {
     const print::Object title = saved().bands[0].objects[0];
     EXPECT_EQ(title.text, "Clientes por zona {NOMBRE}");
     EXPECT_GT(title.box.left, 0);
+}
+
+TEST_F(Design, TheKeysBelongToTheTextThatIsWritten) {
+    const auto title = [&] { return saved().bands[0].objects[0].text; };
+    play([&] { design(); },
+         [&](User& u) {
+             const auto rewrite = [&](std::initializer_list<int> keys, const std::string& text) {
+                 u.press(key::F2);
+                 for (const int key : keys) u.press(key);
+                 u.type(text);
+                 u.press(key::Ctrl + 'S');
+                 return title();
+             };
+             u.press(key::Down);  // the title
+             EXPECT_EQ(rewrite({key::Ctrl + 'A'}, "Hola"), "Hola");
+             EXPECT_EQ(rewrite({key::Ctrl + 'A', key::Ctrl + 'X', key::Ctrl + 'V', key::Ctrl + 'V'}, ""), "HolaHola");
+             EXPECT_EQ(rewrite({key::Home, key::Delete, key::Shift + key::End, key::Ctrl + 'C', key::End}, "!"),
+                       "olaHola!");
+             EXPECT_EQ(rewrite({key::Delete, key::Backspace, key::Ctrl + 'Z'}, ""), "olaHola!") << "undone in the text";
+             std::string words;
+             for (int i = 0; i < 40; ++i) words += " palabras";
+             EXPECT_EQ(rewrite({}, words), "olaHola!" + words);
+             u.press(key::F2);
+             u.shot("designer-long-text.png");
+             u.press(key::Ctrl + 'A'), u.press(key::Delete);
+             u.press(key::Ctrl + 'S');
+             EXPECT_EQ(title(), "");
+             EXPECT_EQ(saved().bands[0].objects.size(), 5u) << "nothing else is gone";
+             u.press(key::Ctrl + 'Z');
+             u.press(key::Ctrl + 'S');
+             EXPECT_EQ(title(), "olaHola!" + words);
+             u.press(key::Esc), u.press(key::Esc);
+         });
+}
+
+TEST_F(Design, TheMousePutsTheCaretAndALeftTextIsKept) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("");
+             click(u, 2, {200, 98});  // the title
+             send(u, 2, {200, 98}, Qt::LeftButton, QEvent::MouseButtonDblClick);
+             u.shot("designer-clicked.png");
+             click(u, 2, {147, 95});
+             u.type("Los ");
+             u.click("Buscar:");
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(saved().bands[0].objects[0].text, "Los Clientes por zona");
 }
 
 TEST_F(Design, ADroppedAmountGetsItsHeadingAndUndoTakesBothBack) {
