@@ -46,6 +46,10 @@ void keepForLines(EntryHabits& habits, const std::string& scan, const std::strin
         message(missing + "|El producto leído se agrega después: no lo lea otra vez.");
 }
 
+void tellQuantityComesFirst() {
+    message("Indique primero la cantidad y presione Enter.|Después se leen los seriales.");
+}
+
 ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& habits, qv::Variable description,
                              Taken taken)
     : w_(w),
@@ -64,7 +68,7 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
         return false;  // the product is taken already
     });
     code.accepted([this] {
-        if (!typed_.empty() && typed_ != shown_) find(typed_);
+        if (isTyped()) find(typed_);
     });
     name.accepted([this, description] {
         if (!w_.accepting() && !freeName_ && !description.empty()) search(FindBy::name, description.read().text);
@@ -117,6 +121,20 @@ void ProductFinder::find(const std::string& typed) {
         return findNothing(byCode());
     const UnknownCode refusal(rules_.asksFirst ? "" : meant);
     search(byCode(), meant);
+}
+
+bool ProductFinder::takeTyped() {
+    if (!isTyped()) return true;
+    const bool known = productScanned(typed_, rules_, habits_).has_value();
+    find(typed_);
+    return known && !isTyped();
+}
+
+bool ProductFinder::giveUpTyped() {
+    if (!isTyped()) return false;
+    typed_ = shown_;
+    w_.focus(code);
+    return true;
 }
 
 void ProductFinder::search(FindBy by, const std::string& text) {

@@ -51,6 +51,9 @@ bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const 
  */
 void keepForLines(EntryHabits& habits, const std::string& scan, const std::string& missing);
 
+/** Refuses a serial that is scanned into its line's quantity. */
+void tellQuantityComesFirst();
+
 /** The two fields that find a product: by code, reference or scan, by its name, by a key, or in one of the lists. */
 class ProductFinder {
   public:
@@ -61,6 +64,10 @@ class ProductFinder {
 
     void pick() { search(byCode(), {}); }  // as F2 does
     void find(const std::string& typed);   // as if it had been typed
+    /** Takes a code that was typed without Enter. False: it was refused. */
+    bool takeTyped();
+    /** Empties the field of a code that was typed without Enter. False: there was none. */
+    bool giveUpTyped();
     /** Shows a product in the fields, or none for an empty code. `freeName`: its description is typed, not searched. */
     void show(const std::string& product, bool freeName = false);
 
@@ -71,6 +78,7 @@ class ProductFinder {
     FindBy byCode() const { return habits_.byReference ? FindBy::reference : FindBy::code; }
     void search(FindBy by, const std::string& text);
     void takeKnown(const std::string& product);
+    bool isTyped() const { return !typed_.empty() && typed_ != shown_; }
     void take(const TypedProduct& found, FindBy by);
 
     ui::Window& w_;

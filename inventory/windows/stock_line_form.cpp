@@ -145,7 +145,9 @@ void StockLineForm::addAmountFields() {
 void StockLineForm::addKeys() {
     for (Control* field : {&finder_->code, &finder_->name, quantity_})
         for (const int key : {key::Up, key::Down, key::Esc}) field->on(key, [this] { leave(StockLineEnd::left); });
-    finder_->code.on(key::Esc, [this] { leave(StockLineEnd::totals); });
+    finder_->code.on(key::Esc, [this] {
+        if (!finder_->giveUpTyped()) leave(StockLineEnd::totals);
+    });
     quantity_->selected([this] {
         follow();
         if (!hasProduct()) w_.focus(adding_ ? finder_->code : finder_->name);
@@ -252,11 +254,11 @@ bool StockLineForm::ensureSerials() {
 
 /** A barcode is no quantity: it completes this line as it stands, and begins the next one. */
 bool StockLineForm::scanned(const std::string& text, bool fast) {
-    const std::size_t shortest = fast ? 5 : 8;  // a shorter one may be a quantity, although a product has that code
+    const std::size_t shortest = fast ? 3 : 8;  // a shorter one may be a quantity, although a product has that code
     const bool product = text.size() >= shortest && isProduct(text);
     if (!product && !looksLikeBarcode(text, fast)) return false;
     if (!product && inv_.usaserial) {
-        message("Indique primero la cantidad y presione Enter.|Después se leen los seriales.");
+        tellQuantityComesFirst();
     } else if (!adding_) {
         message("Termine de modificar este renglón antes de leer otro producto.");
     } else {

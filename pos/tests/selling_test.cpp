@@ -494,6 +494,36 @@ TEST_P(Cashier, EachWayOpensItsTotalsWindow) {
     });
 }
 
+TEST_P(Cashier, ACodeTypedWithoutEnterInTheLineFormIsTotalledToo) {
+    createTheOthers();
+    for (const bool automatic : {true, false}) {
+        dct->canautomat = automatic;
+        compact([](User& u) {
+            u.click("Agregar");
+            u.type(coffee);
+            u.press(key::Esc);  // gives it up, and no more
+            EXPECT_TRUE(u.shows("Total Contado"));
+            EXPECT_EQ(u.value("Producto:"), "");
+            u.type(coffee);
+            u.click("Total Contado");
+            EXPECT_TRUE(u.shows(shortWindow));
+            EXPECT_EQ(u.value(shortWindow), "11.60");
+            u.click("Salir");
+            u.click("Agregar");
+            u.type("NO&HAY");
+            u.click("Total Crédito");
+            EXPECT_EQ(u.title(), "Productos y servicios disponibles") << u.message();
+            u.click("Salir");
+            EXPECT_TRUE(u.shows("Total Contado"));
+            u.type(std::string(bread) + "\n");
+            if (!dct->canautomat) u.type("2");
+            u.click("Total Crédito");
+            EXPECT_EQ(u.value(fullWindow), dct->canautomat ? "33.20" : "54.80");
+            u.click("Salir");
+        });
+    }
+}
+
 TEST_P(Cashier, OnePasswordAllowsOneRemoval) {
     SecUsuML boss;
     boss.prime();

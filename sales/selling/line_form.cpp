@@ -125,8 +125,8 @@ void LineForm::addProductFields() {
                     [this](const TypedProduct& found) { takeProduct(found); });
     finder_->code.locked(!adding()).selected([this] { giveUpLine(); });
     if (!kind_.touch) finder_->name.beside();
-    finder_->code.on(key::Esc, [this] { leave(LineEnd::totals); });
-    finder_->code.on(key::Shift + key::Esc, [this] { leave(LineEnd::otherTotals); });
+    finder_->code.on(key::Esc, [this] { leaveByEscape(LineEnd::totals); });
+    finder_->code.on(key::Shift + key::Esc, [this] { leaveByEscape(LineEnd::otherTotals); });
     finder_->name.on(key::Esc, [this] { leave(LineEnd::left); });
     for (Control* field : {&finder_->code, &finder_->name})
         for (const int key : {key::Up, key::Down}) field->on(key, [this] { leave(LineEnd::left); });
@@ -296,13 +296,17 @@ void LineForm::followSerials() {
 /** Whether a scan means another product. While a product with serials is open, an unknown code counts as a serial. */
 bool LineForm::namesProduct(const std::string& text, bool fast) const {
     if (!inv_.usaserial && looksLikeBarcode(text, fast)) return true;
-    const std::size_t shortest = fast ? 5 : 8;  // a shorter one may be an amount, although a product has that code
+    const std::size_t shortest = fast ? 3 : 8;  // a shorter one may be an amount, although a product has that code
     return text.size() >= shortest && productScanned(text, kind_.search(), habits_);
 }
 
 /** A barcode is no amount: it completes this line as it stands, and begins the next one. */
 bool LineForm::scanned(const std::string& text, bool fast) {
-    if (!namesProduct(text, fast)) return false;
+    if (!namesProduct(text, fast)) {
+        const bool serial = inv_.usaserial && (looksLikeBarcode(text, fast) || (fast && text.size() >= 5));
+        if (serial) tellQuantityComesFirst();
+        return serial;
+    }
     if (!adding()) {
         message("Termine de modificar este renglón antes de leer otro producto.");
         return true;
@@ -332,8 +336,13 @@ void LineForm::leave(LineEnd end) {
     w_.close();
 }
 
+/** Esc gives up a typed code first. */
+void LineForm::leaveByEscape(LineEnd end) {
+    if (!finder_->giveUpTyped()) leave(end);
+}
+
 bool LineForm::mayLeave() {
-    if (end_ == LineEnd::stored || mayDropSerials(before_, line_)) return true;
+    if (stored_ || mayDropSerials(before_, line_)) return true;
     end_ = LineEnd::left;
     return false;
 }

@@ -41,6 +41,7 @@ class LineForm {
     bool scanned(const std::string& text, bool fast);
     void nextScan();
     void leave(LineEnd end);
+    void leaveByEscape(LineEnd end);
     bool mayLeave();
 
     // At the tills (line_form_touch.cpp)
@@ -48,6 +49,7 @@ class LineForm {
     void addFunctionKeyTiles();
     void addTillTiles();
     void searchProduct();
+    void total(LineEnd window);
     void layOutQuantityForm();
     bool addsAtOnce(const TypedProduct& found) const;
     bool addAtOnce(const TypedProduct& found);
@@ -123,6 +125,8 @@ class LineForm {
     bool withoutWarranty_ = false;       // and the cashier has said so
     bool needsCashier_ = false;          // something was refused, or has to be typed: scans wait
     LineEnd end_ = LineEnd::left;
+    LineEnd afterStoring_ = LineEnd::stored;  // a totals window, when its button stores the line
+    bool stored_ = false;
     Serial serial_;
     std::vector<Serial> serials_;
     ui::Window w_;

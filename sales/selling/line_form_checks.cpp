@@ -288,6 +288,7 @@ void LineForm::afterDiscount() {
 /** Validates and stores the line; there is no other way to store it. False: the form stays open with what was typed. */
 bool LineForm::store() {
     needsCashier_ = true;
+    const LineEnd end = std::exchange(afterStoring_, LineEnd::stored);
     if (!ensurePhoneFields("numero", "teléfono") || !ensureQuantity() || !ensurePrice() || !ensureDiscount() ||
         !ensureWarranty())
         return false;
@@ -299,7 +300,8 @@ bool LineForm::store() {
         if (!put(line_)) return false;
     }
     showLine();
-    end_ = LineEnd::stored;
+    stored_ = true;
+    end_ = end;
     return true;
 }
 

@@ -58,8 +58,8 @@ void LineForm::addTillTiles() {
         habits_.byReference = !habits_.byReference;
         w_.focus(finder_->code);
     }).tip("Cambia entre búsqueda por código y por referencia");
-    actionTile(w_, "Total Contado", "banknote", [this] { leave(LineEnd::shortTotals); });
-    actionTile(w_, "Total Crédito", "credit-card", [this] { leave(LineEnd::fullTotals); });
+    actionTile(w_, "Total Contado", "banknote", [this] { total(LineEnd::shortTotals); });
+    actionTile(w_, "Total Crédito", "credit-card", [this] { total(LineEnd::fullTotals); });
 }
 
 void LineForm::searchProduct() {
@@ -67,6 +67,19 @@ void LineForm::searchProduct() {
     foundBy_ = FoundBy::button;
     finder_->pick();
     foundBy_ = FoundBy::code;
+}
+
+/** Whatever product was typed or chosen joins the sale that is totalled now. If it is refused, the form stays open. */
+void LineForm::total(LineEnd window) {
+    if (!finder_->takeTyped()) return;
+    if (stored_) {
+        end_ = window;
+    } else if (inv_.codpro.empty()) {
+        leave(window);
+    } else {
+        afterStoring_ = window;
+        w_.post(*ok_);
+    }
 }
 
 void LineForm::layOutQuantityForm() {
@@ -95,6 +108,7 @@ bool LineForm::addAtOnce(const TypedProduct& found) {
     if (!passes(loaded.verdict) || !put(loaded.line)) return false;
     line_ = std::move(loaded.line);
     showLine();
+    stored_ = true;
     leave(LineEnd::stored);
     return true;
 }

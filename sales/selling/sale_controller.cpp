@@ -96,11 +96,11 @@ bool SaleController::ensureRoom(int more) { return passes(checkLineLimit(draft_,
 LineEnd SaleController::addLines() {
     LineEnd end = LineEnd::stored;
     while ((end == LineEnd::stored || !habits.scans.empty()) && view_.isOpen() && ensureRoom(1)) {
-        const bool first = draft_.lines().empty();
+        const std::size_t before = draft_.lines().size();
         end = view_.editLine(Request::Insert, draft_.newLine());
-        if (end != LineEnd::stored) continue;
+        if (draft_.lines().size() == before) continue;
         view_.showLines(-1);
-        if (first) followDay();  // its form can have stood open since yesterday
+        if (!before) followDay();  // its form can have stood open since yesterday
     }
     habits.scans.clear();  // those over the limit, of which the user was told
     return end;

@@ -92,9 +92,10 @@ TEST_P(Counter, ASearchThatIsGivenUpLosesOnlyItsOwnCode) {
 TEST_P(Counter, NoScanBecomesAQuantity) {
     goods("TOR-38", 500);
     goods("40112", 500);
+    goods("1002", 500);
     dct->actfacexi = true;
     const Sold sold = sell([](User& u) {
-        scan(u, {rice, "TOR-38", "40112"});
+        scan(u, {rice, "1002", "TOR-38", "40112"});
         u.type("3");
         scan(u, {oil, "96385074"});  // eight figures that no product has
         EXPECT_EQ(u.title(), "Productos y servicios disponibles");
@@ -103,7 +104,21 @@ TEST_P(Counter, NoScanBecomesAQuantity) {
         scan(u, {"TOR-38"});  // on the list
         u.burst("250\n", 2);  // a fast hand
     });
-    EXPECT_EQ(sold, (Sold{rice + " 1", "TOR-38 1", "40112 3", oil + " 1", "TOR-38 250"}));
+    EXPECT_EQ(sold, (Sold{rice + " 1", "1002 1", "TOR-38 1", "40112 3", oil + " 1", "TOR-38 250"}));
+}
+
+TEST_P(Counter, ASerialIsNoQuantity) {
+    goods("TEL01", 5, [](InventML& inv) { inv.usaserial = true; });
+    const Sold sold = sell([](User& u) {
+        u.type("TEL01\n");
+        scan(u, {"356938035643809"});
+        told(u, "Indique primero la cantidad y presione Enter.|Después se leen los seriales.");
+        EXPECT_EQ(u.focus() + u.value("Cantidad:"), "Cantidad:1.00");
+        u.type("\n");
+        while (u.title() != "Seriales") u.type("\n");
+        scan(u, {"356938035643809"});
+    });
+    EXPECT_EQ(sold, (Sold{"TEL01 1"}));
 }
 
 TEST_P(Counter, WindowsBesideTheLineTakeOnlyTheScansThatAreTheirs) {
