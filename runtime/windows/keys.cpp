@@ -32,6 +32,11 @@ bool writes(const QKeyEvent& event) {
            (!text.isEmpty() && text[0].isPrint() && (!(event.modifiers() & Qt::AltModifier) || isAltGr(event)));
 }
 
+/** Shift and its like come before capitals, also from a scanner, and do nothing by themselves. */
+bool isModifier(const QKeyEvent& event) {
+    return (event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_ScrollLock) || event.key() == Qt::Key_AltGr;
+}
+
 /** Not the tab of a page that has nothing to show, nor that of a separate page that is open already. */
 bool there(const ControlState& c, const Choice& choice) {
     const auto page = static_cast<std::size_t>(choice.value.number.whole());
@@ -123,7 +128,7 @@ void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
     if (takesUnseen(key)) return beep();
-    if (!writes(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.clear();
+    if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.clear();
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;

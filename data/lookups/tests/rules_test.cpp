@@ -101,6 +101,7 @@ TEST_F(MasterRules, BanksShowTheirBook) {
 }
 
 TEST_F(MasterRules, AHurriedEnterAfterAnUnknownCodeChoosesNothing) {
+    constexpr int shiftAlone = 0x01000020;
     Vendedores ven;
     for (const char* code : {"PX10", "PY", "Z"}) {
         ven.codven = code, ven.nombre = std::string("Vendedor ") + code;
@@ -116,8 +117,8 @@ TEST_F(MasterRules, AHurriedEnterAfterAnUnknownCodeChoosesNothing) {
             w.run();
         },
         [&](User& u) {
-            u.burst("px2\n25\n");  // typed on, without a look at the screen
-            u.press(key::Enter);
+            u.burst("px2\n25\n");                      // typed on, without a look at the screen
+            u.press(shiftAlone), u.press(key::Enter);  // capitals begin with it, also those of a scanner
             EXPECT_EQ(u.title(), "Seleccione un vendedor");
             EXPECT_EQ(u.row(), "PY\tVendedor PY");
             u.type("px");
