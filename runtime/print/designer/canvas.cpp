@@ -589,14 +589,15 @@ void DesignCanvas::paintChosen(QPainter& p) const {
 QRect DesignCanvas::placeField() {
     constexpr int least = 160, edge = 8, padX = 6, padY = 3;
     const QRect object = onScreen(draft_.place(draft_.chosen.front()));
-    QRect place(object.topLeft() - QPoint(4, padY), QSize(std::max(object.width(), least), lineHeight));
+    QRect place(object.topLeft() - QPoint(4, padY), QSize(std::max(object.width() + 8, least), 0));
     place.moveLeft(std::clamp(place.left(), edge, std::max(edge, room_.width() - edge - least)));
     for (const QString& line : field_->toPlainText().split('\n'))
         place.setWidth(std::max(place.width(), look::width(line, look::font(12)) + 2 * padX + 4));
     place.setWidth(std::min(place.width(), std::max(least, room_.width() - edge - place.left())));
     field_->document()->setTextWidth(place.width() - 2 * padX);
-    const int high = static_cast<int>(std::ceil(field_->document()->size().height())) + 2 * padY;
-    place.setHeight(std::clamp(high, lineHeight + 2 * padY, std::max(100, room_.height() - hints - place.top())));
+    const int text = static_cast<int>(std::ceil(field_->document()->size().height()));
+    const int high = std::max({text, object.height(), lineHeight}) + 2 * padY;  // nothing of the object looks out
+    place.setHeight(std::min(high, std::max(100, room_.height() - hints - place.top())));
     field_->setGeometry(place.adjusted(padX, padY, -padX, -padY));
     return place;
 }
