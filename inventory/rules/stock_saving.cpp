@@ -15,6 +15,7 @@
 #include "data/products/statistics.h"
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
+#include "runtime/store/unread_writes.h"
 #include "runtime/values/picture.h"
 
 using qv::Number;
@@ -219,12 +220,15 @@ void StockSaving::moveStock() const {
         if (kind_.receives) change.deltas.push_back({stockIn(inv, document_.receiving()), quantity});
         changes.push_back(std::move(change));
     }
-    qv::adjust(std::move(changes));
+    qv::adjustUnread(std::move(changes));
 }
 
 void StockSaving::addFigures() const {
     std::vector<LineFigures> figures;
-    for (const Line& line : lines_) figures.push_back(figuresOf(line.det, docSide::customer));
+    for (const Line& line : lines_) {
+        figures.push_back(figuresOf(line.det, docSide::customer));
+        figures.back().before = stockValueOf(productOf(line));
+    }
     EstadisticaPro(figures);
 }
 
