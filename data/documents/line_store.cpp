@@ -23,9 +23,16 @@ bool described(const Ampliada& amp) {
     return false;
 }
 
-/** The condition that SQLite needs before it uses the partial index of the primary key. */
+/** The condition that SQLite needs before it uses the partial index of the primary key. Servers would only lose time. */
 std::string indexed(const qv::Table& table, qv::Dialect dialect) {
-    return " AND " + qv::sql::present(table, *table.primary(), dialect);
+    return dialect == qv::Dialect::sqlite ? " AND " + qv::sql::present(table, *table.primary(), dialect) : "";
+}
+
+/** The SQL "CONTROL=?" that finds all lines of a document. */
+std::string byDocument(const qv::Table& table, qv::Dialect dialect) {
+    const int control = table.column("CONTROL");
+    return qv::sql::ordered(table, control, dialect) + "=" + qv::sql::place(table, control, dialect) +
+           indexed(table, dialect);
 }
 
 /** The SQL " WHERE CONTROL=? AND FECHORA=?" that finds one line. */
@@ -86,11 +93,9 @@ template <class Row>
 std::vector<Row> ofDocument(std::string_view control, const char* order, bool locked = false) {
     const qv::Table& table = Row::description();
     const qv::Dialect dialect = qv::connectionOf(table).dialect();
-    const int column = table.column("CONTROL");
     qv::sql::Values values;
-    values.add(table.columns[static_cast<std::size_t>(column)], control);
-    return select<Row>(qv::sql::ordered(table, column, dialect) + "=" + qv::sql::place(table, column, dialect) +
-                           indexed(table, dialect) + " ORDER BY " +
+    values.add(table.columns[static_cast<std::size_t>(table.column("CONTROL"))], control);
+    return select<Row>(byDocument(table, dialect) + " ORDER BY " +
                            qv::sql::ordered(table, table.column(order), dialect) +
                            (locked && dialect == qv::Dialect::mariadb ? " FOR UPDATE" : ""),
                        values);
@@ -115,6 +120,29 @@ std::vector<Row> among(const char* key, const char* column, std::span<const std:
         for (Row& row : select<Row>(condition, values)) found.push_back(std::move(row));
     }
     return found;
+}
+
+/** Writes these columns of each line. `alike`: they are all lines of one document, and have the same values there. */
+void write(std::span<const Line* const> lines, std::vector<int> columns, bool alike) {
+    const qv::Table& table = DetMovML::description();
+    qv::Connection& connection = qv::connectionOf(table);
+    const qv::Dialect dialect = connection.dialect();
+    std::string sql;
+    int number = 0;
+    for (const int column : columns) {
+        sql += number++ ? "," : " SET ";
+        sql += qv::sql::assignment(table, column, dialect, number);
+    }
+    columns.push_back(table.column("CONTROL"));
+    if (!alike) columns.push_back(table.column("FECHORA"));
+    qv::sql::Values values;
+    for (const Line* line : alike ? lines.first(1) : lines)
+        for (const int column : columns) values.add(line->det, column);
+    const std::string where = alike ? " WHERE " + byDocument(table, dialect) : byStamp(table, dialect);
+    const std::int64_t found =
+        connection.runMany("UPDATE " + qv::sql::name(table) + sql + where, columns.size(), values);
+    if (found != static_cast<std::int64_t>(lines.size()))
+        throw qv::DbError(qv::Fail::refused, "Faltan renglones de este documento en la base de datos.", table.name);
 }
 
 std::vector<std::string> codesOf(std::span<const Line* const> lines) {
@@ -168,24 +196,27 @@ void addOne(const Line& line) {
 void rewrite(std::span<const Line* const> lines) {
     if (lines.empty()) return;
     const qv::Table& table = DetMovML::description();
-    qv::Connection& connection = qv::connectionOf(table);
-    const int control = table.column("CONTROL"), fechora = table.column("FECHORA");
     std::vector<int> columns;
-    std::string sql;
-    for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
-        if (i == control || i == fechora) continue;
-        columns.push_back(i);
-        sql += (sql.empty() ? " SET " : ",") +
-               qv::sql::assignment(table, i, connection.dialect(), static_cast<int>(columns.size()));
+    for (int i = 0; i < static_cast<int>(table.columns.size()); ++i)
+        if (i != table.column("CONTROL") && i != table.column("FECHORA")) columns.push_back(i);
+    write(lines, columns, false);
+}
+
+void rewriteAll(std::span<const Line* const> lines, std::span<const Line* const> stored) {
+    const auto sameStamp = [](const Line* a, const Line* b) { return a->det.fechora == b->det.fechora; };
+    if (!std::ranges::equal(lines, stored, sameStamp)) return rewrite(lines);
+    std::vector<int> changed;
+    bool alike = true;
+    for (int i = 0; i < static_cast<int>(DetMovML::description().columns.size()); ++i) {
+        const auto same = [i](const Line* a, const Line* b) {
+            return qv::rows::sameValue(a->det.field(i).read(), b->det.field(i).read());
+        };
+        if (std::ranges::equal(lines, stored, same)) continue;
+        changed.push_back(i);
+        alike = alike && std::ranges::all_of(lines, [&](const Line* line) { return same(line, lines.front()); });
     }
-    columns.insert(columns.end(), {control, fechora});
-    qv::sql::Values values;
-    for (const Line* line : lines)
-        for (const int column : columns) values.add(line->det, column);
-    const std::int64_t found = connection.runMany(
-        "UPDATE " + qv::sql::name(table) + sql + byStamp(table, connection.dialect()), columns.size(), values);
-    if (found != static_cast<std::int64_t>(lines.size()))
-        throw qv::DbError(qv::Fail::refused, "Faltan renglones de este documento en la base de datos.", table.name);
+    if (changed.empty()) return rewrite(lines);  // which also tells whether they are still there
+    write(lines, changed, alike);
 }
 
 void remove(std::span<const Line* const> lines) {

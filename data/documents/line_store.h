@@ -24,6 +24,8 @@ void add(std::span<const Line* const> lines);
 void addOne(const Line& line);
 /** Updates every field of lines that are stored already. They are found by their stamps. */
 void rewrite(std::span<const Line* const> lines);
+/** The same for all lines of a document, whose rows are as `stored` has them: only what differs is written. */
+void rewriteAll(std::span<const Line* const> lines, std::span<const Line* const> stored);
 void remove(std::span<const Line* const> lines);
 /** The same for lines of a stored document, which have their serials in rows of their own. */
 void removeStored(std::span<const Line* const> lines);

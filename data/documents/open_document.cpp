@@ -50,10 +50,10 @@ void OpenDocument::forget(const std::string& control) {
     recovery::remove(control);
 }
 
-void OpenDocument::ended() {
-    if (!control_.empty()) recovery::remove(control_);
+void OpenDocument::ended(std::uint8_t last) {
+    if (!control_.empty()) recovery::remove(control_, last);
     control_.clear();
-    perhapsSaved_ = perhapsOtherRows_ = false;
+    perhapsSaved_ = perhapsOtherRows_ = rowsDiffer_ = false;
     lines_.clear();
     linesChanged();
 }
@@ -174,7 +174,8 @@ std::unordered_set<std::string> OpenDocument::serialsBeside(const DetMovML& det)
 }
 
 void OpenDocument::storeLines(std::span<const Line* const> lines) const {
-    if (!perhapsOtherRows_) return lineStore::rewrite(lines);
+    if (!perhapsOtherRows_)
+        return rowsDiffer_ ? lineStore::rewrite(lines) : lineStore::rewriteAll(lines, lineStore::all(lines_));
     lineStore::remove(lineStore::all(lineStore::read(control_)));
     lineStore::add(lines);
 }

@@ -55,8 +55,8 @@ class OpenDocument {
     std::string stamp();
     /** Makes sure that so many stamps are at hand without asking the database again. */
     void drawStamps(int count);
-    /** The document was saved: its rows are no longer ours to delete. */
-    void ended();
+    /** The document was saved: its rows are no longer ours to delete. `last`: the kind in rememberLastDocument(). */
+    void ended(std::uint8_t last = 0);
     /**
      * Stores the lines as they are now, inside the transaction that saves the document. Afterwards it has no other rows,
      * also when a line was given up because nobody knew whether it had arrived.
@@ -78,6 +78,7 @@ class OpenDocument {
 
     std::vector<Line> lines_;
     bool perhapsSaved_ = false;  // the answer to a save got lost
+    bool rowsDiffer_ = false;    // lines_ were changed in memory only
 
   private:
     bool perhapsOtherRows_ = false;  // a line may have arrived although its answer did not

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "data/documents/last_document.h"
 #include "data/tables/serialesabiertos.h"
 #include "data/tables/ventasabiertas.h"
 #include "runtime/host/folders.h"
@@ -134,12 +135,15 @@ void writeHeader(const std::string& control, CpdocuML& header, const Values& val
     });
 }
 
-void remove(const std::string& control) {
-    quietly([&] { removeSerials(control); });
+void remove(const std::string& control, std::uint8_t last) {
     quietly([&] {
-        VentasAbiertas vab;
-        vab.control = control;
-        if (qv::get(vab)) qv::remove(vab);
+        qv::inTransaction(qv::connectionOf(VentasAbiertas::description()), [&] {
+            rememberLastDocument(last, control);
+            removeSerials(control);
+            VentasAbiertas vab;
+            vab.control = control;
+            if (qv::get(vab)) qv::remove(vab);
+        });
     });
 }
 

@@ -25,7 +25,11 @@ struct Unfinished {
 void writeHeader(const std::string& control, CpdocuML& header, const Values& values);
 /** Replaces the serials of the lines `before` by those of the lines `now`. Other lines cost nothing. */
 void writeSerials(const std::string& control, std::span<const Line* const> before, std::span<const Line* const> now);
-void remove(const std::string& control);
+/**
+ * Takes the note away. Of a saved document that is the station's `last` of its kind, the same write remembers that: each
+ * one waits for the disk.
+ */
+void remove(const std::string& control, std::uint8_t last = 0);
 /** The documents of a kind whose program no longer runs. */
 std::vector<Unfinished> unfinished(std::string_view tiptran);
 /** Fills the header, and answers the values that were noted with it. */

@@ -164,8 +164,7 @@ SavedSale Saving::run() {
 
 /** The rows are the document's now; the draft is free for the next one. */
 SavedSale Saving::succeeded(SavedSale sale) {
-    if (!sale.held) rememberLastDocument(kind_.last, sale.control);
-    draft_.ended();
+    draft_.ended(sale.held ? 0 : kind_.last);
     return sale;
 }
 

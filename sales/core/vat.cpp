@@ -66,6 +66,7 @@ void ReducedVat::change(const std::function<void(DetMovML&)>& each) {
         each(line.det);
         for (Line& part : line.parts) each(part.det);
     }
+    draft_.rowsDiffer_ = true;
     draft_.totals_ = totalsOf(draft_.lines_, draft_.rules);
 }
 

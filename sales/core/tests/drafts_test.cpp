@@ -7,6 +7,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/store/unread_writes.h"
 #include "sales/core/copy.h"
+#include "sales/core/vat.h"
 #include "tests/support/interrupted.h"
 #include "tests/support/shop.h"
 
@@ -141,6 +142,41 @@ TEST(DraftsOnAServer, StayWhenItGoesAway) {
     EXPECT_EQ(sale.number, "000100") << sale.refused;
     EXPECT_EQ(Shop::stored("P").existencia.text(), "48.000");
     qv::useStores(nullptr);
+}
+
+TEST_P(Drafts, ASaleIsStoredAsItIsInTheEnd) {
+    Draft sale(SaleKind::invoice, rules()), other(SaleKind::invoice, rules());
+    const auto stored = [](const Draft& draft, std::size_t line) {
+        DetMovML det = draft.lines()[line].det;
+        EXPECT_TRUE(qv::get(det));
+        return det;
+    };
+    for (Draft* draft : {&sale, &other}) {
+        welcome(*draft);
+        draft->put({typed(*draft, "P", 1), typed(*draft, "P", 2)});
+    }
+    DetMovML lost = stored(sale, 1);
+    const DetMovML untouched = stored(other, 0);
+    qv::remove(lost);
+    Payment payment(sale);
+    EXPECT_NE(saveSale(sale).refused.find("Faltan renglones"), std::string::npos);
+    qv::insert(lost);
+
+    sale.rules.reducedVat = true;  // in memory until the sale is saved
+    sale.rules.reducedUpTo[0] = 100;
+    ReducedVat reduced(sale);
+    reduced.apply();
+    Payment(sale).payAll();
+    const DetMovML before = sale.lines()[0].det;
+    const SavedSale saved = saveSale(sale);
+    ASSERT_TRUE(saved) << saved.refused;
+    DetMovML det = before;
+    ASSERT_TRUE(qv::get(det));
+    EXPECT_EQ(det.imppor.text(), before.imppor.text());
+    EXPECT_EQ(det.imppor.text(), "8.00");
+    EXPECT_EQ(det.codigo, sale.cpd.codigo);
+    EXPECT_EQ(det.tiptran, "FAC");
+    EXPECT_EQ(stored(other, 0).codigo, untouched.codigo);
 }
 
 TEST_P(Drafts, ALineChangesByItsStamp) {
