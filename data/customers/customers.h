@@ -21,10 +21,14 @@ struct CustomerUse;
 bool Clientes_Brw(ui::Request request, ProCliML& pro);
 bool Clientes_Frm(ui::Request request, ProCliML& pro);         // with an Insert: a code in it is proposed
 bool ClientesEXPRESS_Frm(ui::Request request, ProCliML& pro);  // adds with the defaults of the signed-in user
+/** What is known of a new customer already. */
+struct KnownBuyer {
+    std::string name, taxId, address;
+};
 /**
  * Opens one of the customer forms of data/customers/uses.h: customerForm(Request::Insert, pro, customerUses::patient)
  */
-bool customerForm(ui::Request request, ProCliML& pro, const CustomerUse& use);
+bool customerForm(ui::Request request, ProCliML& pro, const CustomerUse& use, const KnownBuyer& known = {});
 
 /** The form that the user adds customers with while he sells; `code` is proposed. */
 bool newCustomer(ProCliML& pro, const std::string& code = {});

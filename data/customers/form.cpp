@@ -39,7 +39,7 @@ std::string named(const qv::TextField& name, const char* otherwise) {
 /** The one form of customers; CustomerUse says what a window of it has. */
 class CustomerForm {
   public:
-    CustomerForm(Request request, ProCliML& pro, const CustomerUse& use);
+    CustomerForm(Request request, ProCliML& pro, const CustomerUse& use, const KnownBuyer& known);
     bool run();
 
   private:
@@ -69,6 +69,7 @@ class CustomerForm {
     auto zonePicker() const { return use_.pickers == CustomerUse::usualPickers ? Zonas_Brw : Zonas_CxC_Brw; }
     void follow();
     bool inParts() const;
+    bool occasional() const { return pro_.nombre.str().starts_with('?'); }
     bool codeless();
     bool nameless();
     void check();
@@ -95,10 +96,15 @@ class CustomerForm {
     Control *seller_ = nullptr, *zone_ = nullptr, *rif_ = nullptr, *state_ = nullptr, *city_ = nullptr;
 };
 
-CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& use)
+CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& use, const KnownBuyer& known)
     : request_(request), pro_(pro), use_(use), w_(use.title, request, pro, use.name) {
     w_.titles(use.title, "Modificando cliente");
-    if (adding_) beginCustomer(pro, use);
+    if (adding_) {
+        beginCustomer(pro, use);
+        pro.nombre = known.name;
+        pro.direcc1 = known.address;
+        if (!known.taxId.empty()) pro.rif = known.taxId;
+    }
     before_ = pro;
     proposed_ = pro.codigo;
     if (has(CustomerUse::twoPages))
@@ -228,7 +234,7 @@ void CustomerForm::phones() {
     phones_ = &w_.entry("Teléfonos:", pro_.numtel).required();
     if (!has(CustomerUse::business)) return;
     w_.entry("Fax:", pro_.numfax).beside().selected([this] {
-        if (pro_.numtel.empty() && !w_.back()) w_.refuse(*phones_, noPhone);
+        if (pro_.numtel.empty() && !occasional() && !w_.back()) w_.refuse(*phones_, noPhone);
     });
     w_.entry("e-mail:", pro_.dircorreo);
 }
@@ -332,13 +338,17 @@ bool CustomerForm::inParts() const {
     return has(CustomerUse::twoPages) && (tipc_.tipodescrip || (glo->impelectronica == 1 && glo->modoprueba == 1));
 }
 
-/** Clears the names of regions that are not chosen, and composes the name from its parts. */
+/**
+ * Clears the names of regions that are not chosen, and composes the name from its parts. What each document asks of an
+ * occasional customer's buyer is not needed here.
+ */
 void CustomerForm::follow() {
     if (pro_.prefijo_movil.empty()) pro_.prefijo_movil = "414";
     w_.computed([this] {
         for (qv::Text<40>* region : {&pro_.nombreegeo1, &pro_.nombreegeo2, &pro_.nombreegeo3})
             if (*region == noRegion) region->clear();
         if (const std::string name = nameOfParts(pro_); inParts() && !name.empty()) pro_.nombre = name;
+        for (Control* field : {address_, phones_, rif_}) field->required(!occasional());
     });
 }
 
@@ -371,7 +381,8 @@ bool CustomerForm::nameless() {
 void CustomerForm::check() {
     const bool all = has(CustomerUse::twoPages);
     const auto missing = [this](Control* field, const char* complaint) {
-        if (!field->variable().empty()) return false;
+        const bool ofBuyer = field == address_ || field == phones_ || field == rif_;
+        if (!field->variable().empty() || (ofBuyer && occasional())) return false;
         w_.refuse(*field, complaint);
         return true;
     };
@@ -432,13 +443,13 @@ bool removeCustomer(ProCliML& pro) {
 
 }  // namespace
 
-bool customerForm(Request request, ProCliML& pro, const CustomerUse& use) {
+bool customerForm(Request request, ProCliML& pro, const CustomerUse& use, const KnownBuyer& known) {
     const bool shows = use.requests != CustomerUse::adds;
     if (use.requests != CustomerUse::maintains && request != Request::Insert && !(request == Request::View && shows)) {
         message(shows ? "Esta ventana solo agrega y consulta clientes." : "Esta ventana solo agrega clientes.");
         return false;
     }
-    return request == Request::Delete ? removeCustomer(pro) : CustomerForm(request, pro, use).run();
+    return request == Request::Delete ? removeCustomer(pro) : CustomerForm(request, pro, use, known).run();
 }
 
 bool Clientes_Frm(Request request, ProCliML& pro) { return customerForm(request, pro, customerUses::full); }

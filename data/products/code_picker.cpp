@@ -46,6 +46,7 @@ bool SeleccInventario_POS(Request request, InventML& inv) {
         return qv::get(inv);
     });
     select.enableIf([&] { return open().list->any(); }).hidden(request != Request::Select);
+    for (Page& page : pages) page.list->accepted([&] { w.post(select); });
     w.cancel("&Salir");
     w.focus(*pages[0].list);
     return w.run();

@@ -114,7 +114,7 @@ TEST_P(Layout, TheOwnerLaysOutButtonsAndCancellingRestoresTheKeys) {
                  u.type("Salón\ncorte.png\nNO\n");
                  u.click("2) Solo Servicios");
                  EXPECT_EQ(u.rows(2), 1);
-                 u.click("Seleccionar");
+                 u.doubleClick("CORTE", 2);
                  u.type("Corte & barba\n");
                  EXPECT_FALSE(scrolls(u));
                  u.click("Aceptar");

@@ -297,6 +297,49 @@ TEST_P(Cashier, ANewCustomerIsAddedWhilePayingOnTheSmallestScreenAndPaysInThreeW
     EXPECT_TRUE(has(qv::upper(paper()), "CARLA RUIZ"));
 }
 
+TEST_P(Cashier, WhatWasTypedForAWalkInCustomerGoesIntoTheFormOfANewOne) {
+    createTheOthers();
+    dct->creacliente = true;
+    changeCustomer([](ProCliML& pro) { pro.nombre = "?Eventual"; });
+    wide([](User& u) {
+        u.click("Café");
+        u.press(key::Esc);
+        u.click("Cambio cliente");
+        u.click("Agregar");
+        EXPECT_EQ(u.message(), "") << "nothing has to be there yet";
+        u.press(key::Esc);
+        u.click("Salir");
+        u.click("Cambio cliente");
+        u.click("Nombre:");
+        u.type("Carla Ruiz\n");
+        u.click("Agregar");
+        EXPECT_EQ(u.message(), "");
+        EXPECT_EQ(u.title(), "Incluyendo cliente");
+        EXPECT_EQ(u.value("Nombre:"), "Carla Ruiz");
+        u.click("Salir");
+        u.click("Grabar");
+        EXPECT_EQ(u.value("Cliente:"), "Carla Ruiz");
+        u.click("Salir");
+    });
+}
+
+TEST_P(Cashier, ANameTypedIntoTheBoxFindsItsProduct) {
+    createTheOthers();
+    wide([](User& u) {
+        u.type("ducto");  // a part of "Producto …"
+        u.press(key::F2);
+        EXPECT_TRUE(has(u.row(), coffee)) << u.row();
+        u.press(key::Enter);
+        EXPECT_EQ(u.rows(), 1);
+        EXPECT_EQ(u.value("Indique producto:"), "");
+        u.type(std::string(bread).substr(0, 12));
+        u.press(key::F2);
+        EXPECT_TRUE(has(u.row(), bread)) << u.row();
+        u.press(key::Esc);
+        EXPECT_EQ(u.rows(), 1);
+    });
+}
+
 TEST_P(Cashier, TheWideTillAsksTheRegimeOfEachSaleAndCountsTheSecondOneApart) {
     dct->facxregimen = true;
     dct->nomregimen1 = "General";
@@ -561,7 +604,8 @@ TEST_P(Cashier, AnotherCustomerChangesTaxesAndButtonsButNoPriceOfALine) {
         u.press(key::Esc);
         u.click("Cambio cliente");
         u.doubleClick("Eventual");
-        told(u, "Cliente seleccionado es de formato eventual.");
+        EXPECT_TRUE(has(u.message(), "eventual.|Para escribir el nombre"));
+        u.answer("Aceptar");
         EXPECT_EQ(u.value("Total:"), "11.60");
         u.press(key::Alt + 'L');
         u.doubleClick("Embajada");

@@ -6,8 +6,10 @@
 #include "data/devices/pole_display.h"
 #include "data/documents/leaving.h"
 #include "data/documents/questions.h"
+#include "data/products/picker.h"
 #include "pos/windows/windows.h"
 #include "runtime/store/connection.h"
+#include "runtime/store/view.h"
 #include "runtime/windows/window_options.h"
 #include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"
@@ -128,6 +130,24 @@ bool TillWindow::loadTyped() {
     const std::string code(qv::clip(typed_.str()));
     typed_.clear();
     return code.empty() || load(code);
+}
+
+/** Whether a product's code begins so. Otherwise it is taken for a part of a name. */
+static bool beginsCode(std::string text) {
+    InventML inv;
+    qv::View products(inv, InventML::keyinv01);
+    products.name("BUSCADO", text).where("buscado", "MATCH(INV:CODPRO,BUSCADO&'*',17)").need({inv.codpro});
+    return products.next();
+}
+
+/** Opens the product list at what was typed in the box. */
+void TillWindow::searchProduct() {
+    const std::string text(qv::clip(typed_.str()));
+    const bool byCode = text.empty() || beginsCode(text);
+    const std::string chosen = findProduct(byCode ? FindBy::code : FindBy::name, byCode ? text : "*" + text + "*");
+    if (chosen.empty()) return backToWork();
+    typed_.clear();
+    load(chosen);
 }
 
 void TillWindow::scanned(const std::string& code) {

@@ -73,6 +73,7 @@ class TillWindow final : sales::SaleView {
     void closeUnasked();
     bool load(const std::string& code);
     bool loadTyped();
+    void searchProduct();
     void scanned(const std::string& code);
     bool isProductsBarcode(const std::string& scan) const;
     void addLines();

@@ -146,7 +146,10 @@ void TillWindow::changeCustomer() {
     pro.tipreg = docSide::customer;
     if (!ensureHeader() || !SelecClientes(Request::Select, pro) || !qv::get(pro)) return;
     if (isOccasional(pro))
-        return message("Cliente seleccionado es de formato eventual.", Icon::warning, "Mensaje de Error");
+        return message(
+            "Cliente seleccionado es de formato eventual.|Para escribir el nombre de quien compra, pulse "
+            "«Totalizar» y «Cambio cliente».",
+            Icon::warning, "Mensaje de Error");
     draft_.pro = pro;
     takeCustomer(draft_, CustomerSource::search, user_);
     draft_.noteHeader();

@@ -118,6 +118,8 @@ void TillWindow::addEntryCard() {
                 enter(code);
             return true;
         });
+        box_->tip("Código del producto|[F2] Busca un producto por su código o su nombre");
+        box_->on(key::F2, [this] { searchProduct(); });
         box_->on(key::Up, [this] { highlightNext(*list_, -1); });
         box_->on(key::Down, [this] { highlightNext(*list_, 1); });
         Control& clear = w_.button("Limpiar", [this] {

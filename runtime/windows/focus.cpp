@@ -201,7 +201,7 @@ bool Panel::moveTo(ControlState* wished, bool check, bool toNext) {
 
 /** Finds an empty field before the target that must not be passed. Going back and cancelling are always allowed. */
 ControlState* Panel::missingBefore(const ControlState& target) const {
-    if (now.back || target.role == ControlState::cancel) return nullptr;
+    if (now.back || target.aside || target.role == ControlState::cancel) return nullptr;
     for (auto& c : state_.controls) {
         if (c.get() == &target) break;
         if (c->tabs && c->tabs->accepted && !onOpenPage(*c)) continue;  // another task's

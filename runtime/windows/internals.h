@@ -89,6 +89,7 @@ struct ControlState {
     Hook<void()> selected, accepted, pressed;
     enum Role : std::uint8_t { plain, ok, cancel } role = plain;  // of a command
     bool atRight = false;                                         // of the commands, besides those that end the window
+    bool aside = false;                                           // of a button: it does not go on to what follows
     Hook<bool()> work;                                            // of ok, before the window closes
     std::vector<KeyHandler> keys;
     std::string menuItems;

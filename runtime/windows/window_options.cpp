@@ -26,6 +26,11 @@ Control& refuseUnknown(Control& code, Label complaint) {
     return code;
 }
 
+Control& leadsAside(Control& button) {
+    button.state().aside = true;
+    return button;
+}
+
 Control& pickInside(Control& field, Label icon) {
     field.state().pickIcon = icon;
     return field;

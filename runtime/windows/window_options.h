@@ -19,6 +19,9 @@ Control& payingKeypad(Window& window);
 /** In this code field an unknown code stays, with a complaint, and opens no picker. */
 Control& refuseUnknown(Control& code, Label complaint);
 
+/** This button does not go on: what stands before it may still be empty. */
+Control& leadsAside(Control& button);
+
 /** The icon of a field that picks lies inside its box, as that of a file or a date does. */
 Control& pickInside(Control& field, Label icon);
 

@@ -9,6 +9,7 @@
 #include "data/products/typed_product.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/window_options.h"
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
@@ -51,7 +52,8 @@ CustomerChange::CustomerChange(Draft& draft, const ProCliML& proposed)
     });
     buyer();
     w_.save("&Grabar", [this] { return confirm(); });
-    if (dct->creacliente) w_.command("&Agregar", [this] { add(); }).icon("plus").tip("Permite agregar un cliente.");
+    if (dct->creacliente)
+        leadsAside(w_.command("&Agregar", [this] { add(); }).icon("plus").tip("Permite agregar un cliente."));
     w_.cancel("&Salir");
     w_.opened([this] { taken(); });
 }
@@ -84,9 +86,11 @@ void CustomerChange::taken(bool greeted) {
     if (occasional()) w_.focus(*name_);
 }
 
+/** What was typed for the buyer is not typed again. */
 void CustomerChange::add() {
     ProCliML added;
-    if (!customerForm(Request::Insert, added, customerUses::pointOfSale)) return w_.focus(*codeField_);
+    const KnownBuyer typed{typed_.nombre, typed_.rif, typed_.direccion};
+    if (!customerForm(Request::Insert, added, customerUses::pointOfSale, typed)) return w_.focus(*codeField_);
     pro_ = added;
     code_ = added.codigo;
     taken(false);

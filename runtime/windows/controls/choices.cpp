@@ -404,6 +404,9 @@ class Drop : public Places {
     bool key(QKeyEvent& event) override {
         if (step(event)) return true;
         switch (event.key()) {
+            case Qt::Key_Down:  // where it goes to the next field, Alt opens the list
+                if (control.window.arrowsMove && !event.modifiers().testFlag(Qt::AltModifier)) return false;
+                [[fallthrough]];
             case Qt::Key_Space:
             case Qt::Key_F4:
                 if (control.enabled && !control.locked) pick(control);

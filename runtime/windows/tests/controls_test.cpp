@@ -136,7 +136,7 @@ TEST(Controls, ChoicesByKeysAndMouse) {
         u.pick("Ruta:");
         u.click("Ninguna");
         EXPECT_EQ(route, 1);
-        u.pick("Ruta:");
+        u.press(key::Down);  // opens the list
         u.press(key::Down);
         u.press(key::Esc);  // as it was
         EXPECT_EQ(route, 1);
