@@ -153,7 +153,7 @@ void addQuestion(Window& w, SecUsuML& sec, qv::Text<60>& answer) {
     auto& question = w.entry("Pregunta &secreta:", sec.accpre);
     auto& reply = w.entry("&Respuesta a la pregunta:", answer).password().touched();
     reply.selected([&w, &sec, &question] {
-        if (!sec.accpre.empty()) return;
+        if (!sec.accpre.empty() || w.back()) return;
         message("No ha indicado la pregunta secreta.");
         w.focus(question);
     });
