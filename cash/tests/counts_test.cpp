@@ -41,6 +41,7 @@ class CountsOn : public CashShop {
     /** Adds a line by keyboard: the denomination at that place of the list, then its quantity. */
     static void count(User& u, int place, const std::string& quantity) {
         u.press(key::Insert);
+        u.press(key::Home);
         for (int i = 0; i < place; ++i) u.press(key::Down);
         u.type("\n" + quantity + "\n\n");
     }
@@ -215,7 +216,8 @@ TEST_P(CountsOn, TheCashOfASaleIsComparedWithItsAmount) {
     run("MOVIMIENTOSCAJA", exact, paid);
     const auto less = [](User& u) {
         EXPECT_EQ(u.value("Cambio facturado"), "0.50");
-        count(u, 1, "1");
+        u.press(key::Insert);
+        u.type("\n1\n\n");  // the list opens on what fits
         u.press(key::Alt + 'A');
         told(u, "El valor total en denominaciones es menor al ingresado en caja. ¿Desea continuar?", "Sí");
     };

@@ -8,6 +8,7 @@
 #include "data/cash/register_events.h"
 #include "data/company/session.h"
 #include "runtime/store/connection.h"
+#include "runtime/store/view.h"
 #include "runtime/windows/window.h"
 
 using namespace ui;
@@ -53,10 +54,21 @@ struct CountUse {
     std::function<bool(const CountLines&)> mayLeave = {};  // asked when the window is left without "Aceptar"
 };
 
-/** The form of one line. A new line first takes its denomination from the list; only the quantity is typed. */
-bool editLine(Request request, CountLine& line) {
+/** The largest note or coin that fits into an amount; an empty row when none does. */
+Denomination largestWithin(const qv::Number& amount) {
+    Denomination largest, one;
+    for (qv::View rows(one, Denomination::keyhcpre01); rows.next();)
+        if (one.valor <= amount && one.valor > largest.valor) largest = one;
+    return largest;
+}
+
+/**
+ * The form of one line. A new line first takes its denomination from the list, which opens on the largest that fits into
+ * what is missing; only the quantity is typed.
+ */
+bool editLine(Request request, CountLine& line, const qv::Number& missing = 0) {
     if (request == Request::Insert) {
-        Denomination chosen;
+        Denomination chosen = largestWithin(missing);
         if (!Denominacion(Request::Select, chosen)) return false;
         line = {chosen.denominacion, chosen.valor, 1};
     }
@@ -133,7 +145,7 @@ void CountWindow::addCommands() {
 /** Asks for a line and adds it. The focus goes to "add" again or, once the count has reached the amount, to "accept". */
 void CountWindow::addLine() {
     CountLine added;
-    if (!editLine(Request::Insert, added)) return;
+    if (!editLine(Request::Insert, added, use_.amount ? *use_.amount - totalOf(lines_) : qv::Number())) return;
     lines_.push_back(added);
     rows_->reload();
     rows_->go(-1);

@@ -41,6 +41,7 @@ void count(User& u, const Number& amount) {
     for (const auto& [coin, pieces] : {std::pair(0, cents / 100), {1, cents % 100}}) {
         if (!pieces) continue;
         u.press(key::Insert);
+        u.press(key::Home);
         for (int i = 0; i < coin; ++i) u.press(key::Down);
         u.type("\n" + std::to_string(pieces) + "\n\n");
     }

@@ -53,6 +53,7 @@ void addMoneyAndBank() {
 
 void count(User& u, Piece piece, int quantity) {
     u.press(key::Insert);
+    u.press(key::Home);
     for (int i = 0; i < piece; ++i) u.press(key::Down);
     u.type("\n" + std::to_string(quantity) + "\n\n");
 }
