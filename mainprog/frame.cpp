@@ -227,7 +227,8 @@ void Frame::addSideColumn() {
     w_.figure(time_, 34);
     w_.figure(day_, 20).tone(Tone::muted);
     w_.group();
-    w_.text(taxId_, taxNumber_).hidden(taxNumber_.empty());
+    w_.text(taxId_).tone(Tone::muted).hidden(taxNumber_.empty());
+    w_.text(taxNumber_).hidden(taxNumber_.empty());  // a long one goes on in the next line
     if (!rowOf(menu_.keys, "CambioMoneda")) {
         w_.text("Moneda:", dct->signomoneda);
         w_.text("Factor:", dct->factorcambio);

@@ -479,6 +479,9 @@ void Administrator::run() {
     w.command("Im&presora", [this] { keepPrinter(true); }).icon("printer").enableIf(chosen);
     w.cancel("&Salir").icon("log-out");
 
+    ui::onIcon(list, [this] {
+        if (!row_.format) toggle();
+    });
     list.menu("", [this](int) { act(ui::menu(menuItems())); }).accepted([&] { w.post(show); });
     list.on(ui::key::Insert, [&] { w.post(add); }).on(ui::key::Delete, [this] { remove(); });
     w.opened([this] { recall(); });

@@ -33,4 +33,6 @@ void highlightNext(List& list, int rows) {
 
 void clickMarks(List& list) { list.state().list->clickMarks = true; }
 
+void onIcon(List& list, Hook<void()> pressed) { list.state().list->iconPressed = std::move(pressed); }
+
 }  // namespace ui

@@ -43,4 +43,7 @@ void highlightNext(List& list, int rows);
 /** A click anywhere on a row of the list marks it or takes its mark away; a double click counts as one. */
 void clickMarks(List& list);
 
+/** Sets a callback for a click on the icon of a row, which is highlighted by then. */
+void onIcon(List& list, Hook<void()> pressed);
+
 }  // namespace ui

@@ -325,8 +325,8 @@ void check(QPainter& p, const QRect& r, bool on, const Face& face) {
 
 void mark(QPainter& p, const QRect& r, bool on) {
     const QRect place = middle(r, 16);
-    box(p, place, QColor(), on ? accent : edge, 3);
-    if (on) icon(p, place, "check", accent, 12);
+    box(p, place, on ? accent : paper, on ? accent : edge, 3);
+    if (on) icon(p, place, "check", paper, 12);
 }
 
 void keyCap(QPainter& p, const QRect& r, const QString& key) {

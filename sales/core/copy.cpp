@@ -171,8 +171,10 @@ void Copying::takeHeader() {
     if (!qv::get(customer)) return;
     draft_.pro = customer;
     takeCustomer(draft_, CustomerSource::copied);
-    for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV", "IDTABLAADICIONAL"})
-        draft_.cpd.field(name).write(source_.field(name).read());
+    if (kind_ != Source::held || isOccasional(customer))  // a sale that waited goes by what the customer is called now
+        for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV"})
+            draft_.cpd.field(name).write(source_.field(name).read());
+    draft_.cpd.idtablaadicional = source_.idtablaadicional;
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
     const auto& warehouse = source_.codalent.empty() ? source_.codalrec : source_.codalent;
     if (!warehouse.empty()) draft_.cpd.codalent = warehouse;

@@ -52,6 +52,7 @@ class ListState {
     Hook<std::string()> refusal;  // of typing into the highlighted row
     std::string drag;             // kind of its rows, and what it does with those of others
     bool clickMarks = false;      // anywhere on the row, not only on its box
+    Hook<void()> iconPressed;     // of the highlighted row
     bool sortsForNow = false;     // until it is empty again
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 

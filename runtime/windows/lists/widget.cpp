@@ -501,6 +501,10 @@ void ListWidget::typeOn(int column, bool back) {
 
 // The mouse
 
+bool ListWidget::onIcon(const Cell& cell) const {
+    return list_.iconPressed && cell.column >= 0 && !list_.columns[static_cast<std::size_t>(cell.column)].field;
+}
+
 void ListWidget::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
     if (!accept()) return editor_.selectWhole();  // what was typed belongs to the row that is highlighted now
@@ -521,6 +525,7 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
     } else if (const Cell cell = at(point); cell.row >= 0 && list_.rows().kept(cell.row)) {
         move(cell.row);
         if (list_.marks && (cell.column < 0 || list_.clickMarks)) return mark(cell.row);
+        if (onIcon(cell)) return handle(control, list_.iconPressed);
         if (Tree* tree = list_.rows().tree(); tree && cell.column == 0 && tree->branches(list_.rows().place().rid)) {
             const QRect r = this->cell(cell.row, 0);
             const int x = r.left() + 20 * tree->level(list_.rows().place().rid);
@@ -606,7 +611,7 @@ ListWidget* ListWidget::target(const QPoint& point) const {
 void ListWidget::mouseDoubleClickEvent(QMouseEvent* event) {
     const Cell cell = at(event->position().toPoint());
     if (cell.row < 0 || !list_.rows().kept(cell.row)) return mousePressEvent(event);
-    if (list_.clickMarks) return;  // its first click has marked the row
+    if (list_.clickMarks || onIcon(cell)) return;  // its first click has marked the row, or opened it
     if (list_.marks && cell.column < 0) return mark(cell.row);
     pressed(control);
 }

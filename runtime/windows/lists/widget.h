@@ -61,6 +61,7 @@ class ListWidget : public Widget {
     QRect bar() const;  // the handle of the scroll bar
     QRect sideBar() const;
     Cell at(const QPoint& point) const;
+    bool onIcon(const Cell& cell) const;
     int borderAt(const QPoint& point) const;  // column whose right border is there
 
     // Painting
