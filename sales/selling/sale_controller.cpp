@@ -72,7 +72,22 @@ bool SaleController::resumeUnfinished() {
     return true;
 }
 
+/** The window reads all rules when the sale begins, so nothing is read again at once. */
+void SaleController::followCompany() {
+    const std::time_t now = std::time(nullptr);
+    if (now - followed_ < 2 || !draft_.lines().empty()) return;
+    const SaleRules changed = SaleRules::now();
+    SaleRules& rules = draft_.rules;
+    rules.tax2 = changed.tax2;
+    rules.tax3 = changed.tax3;
+    rules.formal = changed.formal;
+    rules.level = changed.level;
+    rules.vatWithheld = changed.vatWithheld;
+    followed_ = now;
+}
+
 bool SaleController::followDay() {
+    followCompany();
     if (!offerNewDay()) return false;
     draft_.rules.date = draft_.cpd.fecemis = draft_.cpd.fecvenc = dct->fechaproceso;
     return true;

@@ -1,4 +1,5 @@
 #pragma once
+#include <ctime>
 #include <functional>
 #include <vector>
 
@@ -61,7 +62,10 @@ class SaleController {
     /** Offers the documents that a crash left on this station. True: the draft goes on with one of them. */
     bool resumeUnfinished();
     bool confirmDiscard();
-    /** Offers the new day to a sale that has waited for its first line since yesterday. True: it has another date. */
+    /**
+     * Brings a sale that has waited for its first line up to date: it takes the taxes that the owner has changed, and the
+     * new day is offered to it. True: it has another date.
+     */
     bool followDay();
     /** Asks whether to leave the window. `wholly` only changes the wording of the question. */
     bool confirmLeave(bool wholly);
@@ -112,6 +116,7 @@ class SaleController {
     void askForDrawer() const;
 
   private:
+    void followCompany();
     void completeSerials();
     bool confirmLines();
     SaleEnd pay(const TotalsChoice& choice);
@@ -121,6 +126,7 @@ class SaleController {
     SaleView& view_;
     const LineOptions options_;
     bool removalApproved_ = false;
+    std::time_t followed_ = std::time(nullptr);  // when the owner's changes were last taken
 };
 
 }  // namespace shop::sales

@@ -62,6 +62,23 @@ TEST_P(TillStory, TheSaleWindowAndEveryWayOfTheTillsChargeTheSame) {
     EXPECT_EQ(stored("ODD").existencia, 99 - 8);
 }
 
+TEST_P(TillStory, ASaleThatWaitsForItsFirstLineTakesTheTaxThatTheOwnerSwitchesOn) {
+    InventML liquor = product("RON", 100, 99);
+    liquor.imppor2 = 10;
+    add(std::move(liquor));
+    wide([&](User& u) {
+        setCompany([](ParameML& par) { par.actimp2 = true; });
+        u.wait(3000);
+        u.type("RON\n");
+        EXPECT_EQ(u.value("Total:"), "126.00");
+        setCompany([](ParameML& par) { par.actimp2 = false; });  // a sale that has begun keeps its taxes
+        u.wait(3000);
+        u.type("RON\n");
+        EXPECT_EQ(u.value("Total:"), "252.00");
+        pay(u);
+    });
+}
+
 TEST_P(TillStory, CashIsCountedByFingerOnTheSmallestScreenWhileTheNextScanWaits) {
     VLMCAJA_INIT();
     setting("CONTROLFLUJOEFECTIVO", "1", "Sistemas");
