@@ -9,9 +9,12 @@
 #include <sstream>
 
 #include "runtime/host/files.h"
+#include "runtime/host/shared_files.h"
 
 namespace host {
 namespace {
+
+enum class Readers { owner, everybody };  // everybody: whom the user's mask allows
 
 bool writeAll(int file, std::string_view content) {
     while (!content.empty()) {
@@ -22,16 +25,39 @@ bool writeAll(int file, std::string_view content) {
     return fsync(file) == 0;
 }
 
+/** Creates a file with a name of its own in place of the Xs that `name` ends in. Negative: it cannot. */
+int create(std::string& name, Readers readers) {
+    const int file = mkostemp(name.data(), O_CLOEXEC);
+    if (file < 0 || readers == Readers::owner) return file;
+    close(file);  // it is closed to others, and only a file that is opened anew gets the rights of the mask
+    unlink(name.c_str());
+    return open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+}
+
 /**
  * Copies rights and owner from the file that is replaced. Who may not give it to its owner leaves it at least to its
- * group. A new file is private, since it may hold a password.
+ * group. What everybody may read keeps the rights that it was created with besides.
  */
-void takeRights(int file, const std::string& from) {
-    struct stat old;
-    if (stat(from.c_str(), &old) != 0) return;
+void takeRights(int file, const std::string& from, Readers readers) {
+    struct stat old, made;
+    if (stat(from.c_str(), &old) != 0 || fstat(file, &made) != 0) return;
     if (fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, uid_t(-1), old.st_gid) == 0 ||
         old.st_uid == geteuid())
-        fchmod(file, old.st_mode & 07777);
+        fchmod(file, (old.st_mode | (readers == Readers::everybody ? made.st_mode : 0)) & 07777);
+}
+
+bool replace(const std::filesystem::path& file, std::string_view content, Readers readers) {
+    std::error_code error;
+    const std::string target = std::filesystem::weakly_canonical(file, error).string();  // a link stays a link
+    if (error) return false;
+    std::string temporary = target + ".XXXXXX";
+    const int out = create(temporary, readers);
+    if (out < 0) return false;
+    takeRights(out, target, readers);
+    const bool whole = writeAll(out, content);
+    if (close(out) == 0 && whole && rename(temporary.c_str(), target.c_str()) == 0) return true;
+    unlink(temporary.c_str());
+    return false;
 }
 
 }  // namespace
@@ -44,17 +70,11 @@ std::optional<std::string> readFile(const std::filesystem::path& file) {
 }
 
 bool replaceFile(const std::filesystem::path& file, std::string_view content) {
-    std::error_code error;
-    const std::string target = std::filesystem::weakly_canonical(file, error).string();  // a link stays a link
-    if (error) return false;
-    std::string temporary = target + ".XXXXXX";
-    const int out = mkostemp(temporary.data(), O_CLOEXEC);
-    if (out < 0) return false;
-    takeRights(out, target);
-    const bool whole = writeAll(out, content);
-    if (close(out) == 0 && whole && rename(temporary.c_str(), target.c_str()) == 0) return true;
-    unlink(temporary.c_str());
-    return false;
+    return replace(file, content, Readers::owner);
+}
+
+bool replaceSharedFile(const std::filesystem::path& file, std::string_view content) {
+    return replace(file, content, Readers::everybody);
 }
 
 FolderLock::FolderLock(const std::filesystem::path& file) {

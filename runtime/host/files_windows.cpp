@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "runtime/host/files.h"
+#include "runtime/host/shared_files.h"
 
 namespace host {
 namespace {
@@ -58,6 +59,11 @@ bool replaceFile(const std::filesystem::path& file, std::string_view content) {
     if (writeNew(temporary, content, rightsOf(file)) && putInPlace(temporary, file)) return true;
     DeleteFileW(temporary.c_str());
     return false;
+}
+
+/** A new file has the rights of its folder here, whoever its readers are. */
+bool replaceSharedFile(const std::filesystem::path& file, std::string_view content) {
+    return replaceFile(file, content);
 }
 
 FolderLock::FolderLock(const std::filesystem::path& file) {

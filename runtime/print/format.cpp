@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "runtime/host/files.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/values/decimal.h"
 #include "runtime/values/text.h"
 
@@ -314,6 +315,10 @@ Format Format::read(std::string_view text) {
 Format Format::load(const std::filesystem::path& file) {
     const auto text = host::readFile(file);
     const std::string name = host::fromPath(file.filename());
+    std::error_code ignored;
+    if (!text && std::filesystem::status(file, ignored).type() != std::filesystem::file_type::not_found)
+        throw Trouble("El formato de impresión «" + name + "» está, pero este usuario no lo puede leer. " +
+                      "Guárdelo de nuevo con el usuario que lo hizo, o revise sus permisos.");
     if (!text) throw Trouble("No se encuentra el formato de impresión «" + name + "».");
     try {
         return read(*text);
@@ -341,7 +346,7 @@ std::string Format::write() const {
 void Format::save(const std::filesystem::path& file) const {
     std::string text = write();
     text.insert(text.find('\n'), closedMark);
-    if (!host::replaceFile(file, text + std::string(closingLine) + "\n"))
+    if (!host::replaceSharedFile(file, text + std::string(closingLine) + "\n"))
         throw Trouble("No se pudo guardar el formato en «" + host::fromPath(file) +
                       "». Revise que la carpeta exista, que tenga espacio y que se pueda escribir en ella.");
 }

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "runtime/host/files.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/sheets/archive.h"
 #include "runtime/values/text.h"
 
@@ -219,7 +220,7 @@ class Sheet::Writer {
         std::error_code ignored;
         for (int number = 2; fs::exists(file, ignored); ++number)
             file = folder_ / host::toPath(name_ + " " + std::to_string(number) + ".xlsx");
-        if (!host::replaceFile(file, content)) fail("the file was not put in place");
+        if (!host::replaceSharedFile(file, content)) fail("the file was not put in place");
         return file;
     }
 

@@ -5,6 +5,7 @@
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/programs.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/host/system.h"
 #include "tests/system/system.h"
 
@@ -41,6 +42,22 @@ TEST_F(Folder, LongNamesAreWrittenAndRead) {
     for (const char* content : {"uno", "dos\n"}) {
         EXPECT_TRUE(host::replaceFile(deep / "Cotización.txt", content));
         EXPECT_EQ(host::readFile(host::find("COTIZACIÓN.TXT", deep)), content);
+    }
+}
+
+TEST_F(Folder, WhatIsSavedForEverybodyHasTheRightsOfTheMask) {
+    tests::onlyOnLinux("there a file has the rights of its folder");
+    std::ofstream{folder / "usual"} << "x";
+    const fs::perms usual = fs::status(folder / "usual").permissions();
+    const fs::path file = folder / "Factura.rpt";
+    EXPECT_TRUE(host::replaceSharedFile(file, "new"));
+    EXPECT_EQ(fs::status(file).permissions(), usual);
+    for (const auto former : {fs::perms(0600), fs::perms(0660)}) {
+        fs::permissions(file, former);
+        EXPECT_TRUE(host::replaceFile(file, "closed to others"));
+        EXPECT_EQ(fs::status(file).permissions(), former);
+        EXPECT_TRUE(host::replaceSharedFile(file, "saved again"));
+        EXPECT_EQ(fs::status(file).permissions(), former | usual);
     }
 }
 

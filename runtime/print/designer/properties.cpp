@@ -5,6 +5,7 @@
 #include <QPainter>
 
 #include "runtime/host/files.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/print/designer/dialogs.h"
 #include "runtime/print/designer/edit_commands.h"
 #include "runtime/windows/look.h"
@@ -66,7 +67,7 @@ std::string copied(const std::filesystem::path& picture, const std::filesystem::
                                  host::fromPath(picture.extension());
         const auto there = host::readFile(folder / host::toPath(name));
         if (there && there != content) continue;
-        if (there || host::replaceFile(folder / host::toPath(name), *content)) return name;
+        if (there || host::replaceSharedFile(folder / host::toPath(name), *content)) return name;
         throw Trouble("No se pudo copiar la imagen a «" + host::fromPath(folder) +
                       "». Revise que se pueda escribir allí.");
     }

@@ -10,6 +10,7 @@
 #include "runtime/host/ini.h"
 #include "runtime/host/printers.h"
 #include "runtime/host/programs.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/print/designer/designer.h"
 #include "runtime/print/preview/paint.h"
 #include "runtime/print/preview/preview.h"
@@ -132,7 +133,7 @@ Sent toFile(const Pages& pages, const Destination& to, const std::vector<std::si
         for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
             file = to.folder + "/" + fileName(pages.name) + " " + std::to_string(i) + ending;
     }
-    if (!host::replaceFile(host::toPath(file), contentOf(pages, to.kind, only)))
+    if (!host::replaceSharedFile(host::toPath(file), contentOf(pages, to.kind, only)))
         return {false, "No se pudo escribir el archivo «" + file +
                            "». Revise que haya espacio en el disco y que otro programa no lo tenga abierto."};
     if (to.open && !host::open(file))
