@@ -94,9 +94,35 @@ bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr)
 
 // ---- the way out
 
+/** A wait that the user can end. It shows only when the work takes more than a moment. */
+class LateWait {
+  public:
+    /** Answers false when the user wants it to end. */
+    bool goOn(const std::string& work, const std::string& done, std::size_t count = 0, std::size_t all = 0) {
+        if (!wait_ && steady_clock::now() - start_ < std::chrono::milliseconds(500)) return true;
+        if (!wait_) {
+            wait_ = std::make_unique<ui::Wait>(work);
+            wait_->cancellable();
+        }
+        wait_->say(work, done);
+        return wait_->progress(static_cast<std::int64_t>(count), static_cast<std::int64_t>(all));
+    }
+    void close() { wait_.reset(); }
+
+  private:
+    std::unique_ptr<ui::Wait> wait_;
+    const steady_clock::time_point start_ = steady_clock::now();
+};
+
+/** The file's content. It is empty when the user did not wait for it. */
 std::string contentOf(const Pages& pages, Destination::Kind kind, const std::vector<std::size_t>& only) {
     if (pages.columns) return plainText(pages);
-    return kind == Destination::document ? document(pages, only) : pdf(pages, only);
+    if (kind != Destination::document) return pdf(pages, only);
+    LateWait wait;
+    return document(pages, only, [&](std::size_t done, std::size_t all) {
+        return wait.goOn("Preparando el documento…", std::to_string(done) + " de " + std::to_string(all) + " páginas",
+                         done, all);
+    });
 }
 
 std::string deviceOf(const Destination& to) { return to.device.empty() ? usualPrinter() : to.device; }
@@ -133,7 +159,9 @@ Sent toFile(const Pages& pages, const Destination& to, const std::vector<std::si
         for (int i = 2; std::filesystem::exists(host::toPath(file)); ++i)
             file = to.folder + "/" + fileName(pages.name) + " " + std::to_string(i) + ending;
     }
-    if (!host::replaceSharedFile(host::toPath(file), contentOf(pages, to.kind, only)))
+    const std::string content = contentOf(pages, to.kind, only);
+    if (content.empty() && to.kind == Destination::document) return {};
+    if (!host::replaceSharedFile(host::toPath(file), content))
         return {false, "No se pudo escribir el archivo «" + file +
                            "». Revise que haya espacio en el disco y que otro programa no lo tenga abierto."};
     if (to.open && !host::open(file))
@@ -291,7 +319,7 @@ class Way final : public Output {
     /** A report on a thread of its own shows its first page while it makes the others. */
     void begin(const std::shared_ptr<const Pages>& pages, const Request&) override {
         if (!to_.preview || ui::Screen::here() || pages->complete()) return;
-        wait_.reset();
+        wait_.close();
         early_ = std::make_shared<Early>();
         qv::runInBackground([early = early_, pages, to = to_] {
             try {
@@ -308,16 +336,10 @@ class Way final : public Output {
             const std::lock_guard guard(early_->lock);
             return !early_->closed;
         }
-        if (!wait_ && steady_clock::now() - start_ < std::chrono::milliseconds(500)) return true;
-        if (!wait_) {
-            wait_ = std::make_unique<ui::Wait>("Preparando el reporte…");
-            wait_->cancellable();
-        }
-        wait_->say("Preparando el reporte…", qv::show(qv::Number(rows), "n12") + " registros leídos");
-        return wait_->progress(0, 0);
+        return wait_.goOn("Preparando el reporte…", qv::show(qv::Number(rows), "n12") + " registros leídos");
     }
     void end(const std::shared_ptr<const Pages>& pages, const Request&) override {
-        wait_.reset();
+        wait_.close();
         if (early_) {
             --ui::atWork();  // waits for the user
             std::unique_lock guard(early_->lock);
@@ -329,13 +351,12 @@ class Way final : public Output {
             putOut(pages, to_);
         }
     }
-    void broken() override { wait_.reset(); }
+    void broken() override { wait_.close(); }
 
   private:
     Destination to_;
-    std::unique_ptr<ui::Wait> wait_;
+    LateWait wait_;
     std::shared_ptr<Early> early_;
-    const steady_clock::time_point start_ = steady_clock::now();
 };
 
 /** The program's own output. It asks once, and then hands over to an output for this run alone. */

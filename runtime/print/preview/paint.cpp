@@ -1,6 +1,8 @@
 #include "runtime/print/preview/paint.h"
 
 #include <map>
+#include <unordered_map>
+#include <unordered_set>
 
 #include <QBuffer>
 #include <QFile>
@@ -129,12 +131,93 @@ QImage image(const Pages& pages, std::size_t page, double dotsPerInch) {
     return image;
 }
 
-std::string png(const Pages& pages, std::size_t page, double dotsPerInch) {
+namespace {
+
+std::string pngOf(const QImage& image) {
     QByteArray data;
     QBuffer buffer(&data);
     buffer.open(QBuffer::WriteOnly);
-    image(pages, page, dotsPerInch).save(&buffer, "PNG");
+    image.save(&buffer, "PNG");
     return data.toStdString();
+}
+
+/** A page's picture with at most 256 colours: those that were asked for, and coarse steps for the edges of letters. */
+class FewColors {
+  public:
+    /** Keeps a colour exactly as it is. */
+    void keep(QRgb color) { numbers_.try_emplace(color | 0xFF000000, numberOf(color | 0xFF000000)); }
+
+    /** Answers no image when the colours do not suffice. */
+    QImage reduced(const QImage& full) {
+        QImage few(full.size(), QImage::Format_Indexed8);
+        QRgb last = 0;  // most dots are like the one before
+        std::size_t number = 0;
+        for (int y = 0; y < full.height(); ++y) {
+            const auto* from = reinterpret_cast<const QRgb*>(full.constScanLine(y));
+            uchar* to = few.scanLine(y);
+            for (int x = 0; x < full.width(); ++x) {
+                if (const QRgb color = from[x] | 0xFF000000; color != last) {
+                    last = color;
+                    const auto known = numbers_.find(color);
+                    number = known != numbers_.end() ? known->second : numbers_[color] = numberOf(coarse(color));
+                    if (table_.size() > 256) return {};
+                }
+                to[x] = static_cast<uchar>(number);
+            }
+        }
+        few.setColorTable(table_);
+        few.setDotsPerMeterX(full.dotsPerMeterX());
+        few.setDotsPerMeterY(full.dotsPerMeterY());
+        return few;
+    }
+
+  private:
+    static QRgb coarse(QRgb color) {
+        const auto step = [](int part) { return (part + 8) / 17 * 17; };
+        return qRgb(step(qRed(color)), step(qGreen(color)), step(qBlue(color)));
+    }
+    std::size_t numberOf(QRgb color) {
+        const auto [place, isNew] = places_.try_emplace(color, static_cast<std::size_t>(table_.size()));
+        if (isNew) table_.push_back(color);
+        return place->second;
+    }
+
+    QList<QRgb> table_;
+    std::unordered_map<QRgb, std::size_t> places_;   // in the table
+    std::unordered_map<QRgb, std::size_t> numbers_;  // of the full picture's colours
+};
+
+/** Keeps a drawing's colours, such as those of a logo. False: it has so many that it is a photo. */
+bool keepColors(const Picture& picture, FewColors& few) {
+    constexpr std::size_t most = 64;
+    std::unordered_set<QRgb> colors;
+    for (std::size_t i = 0; i + 3 < picture.pixels.size(); i += 4) {
+        const auto part = [&](std::size_t at) { return static_cast<uchar>(picture.pixels[i + at]); };
+        colors.insert(qRgba(part(0), part(1), part(2), part(3)));
+        if (colors.size() > most) return false;
+    }
+    for (const QRgb color : colors)
+        if (qAlpha(color) == 255) few.keep(color);
+    return true;
+}
+
+}  // namespace
+
+std::string png(const Pages& pages, std::size_t page, double dotsPerInch) {
+    return pngOf(image(pages, page, dotsPerInch));
+}
+
+std::string smallPng(const Pages& pages, std::size_t page, double dotsPerInch) {
+    const QImage full = image(pages, page, dotsPerInch);
+    FewColors few;
+    few.keep(qRgb(255, 255, 255));
+    for (const Item& item : pages[page].items) {
+        if (item.kind == Item::picture && !keepColors(pages.picture(item), few)) return pngOf(full);
+        if (item.color) few.keep(item.color);
+        if (item.edge) few.keep(item.edge);
+    }
+    const QImage reduced = few.reduced(full);
+    return pngOf(reduced.isNull() ? full : reduced);
 }
 
 std::shared_ptr<const Picture> pictureFrom(const std::string& file) {

@@ -57,12 +57,14 @@ constexpr const char* spaces =
 
 }  // namespace
 
-std::string document(const Pages& pages, const std::vector<std::size_t>& only) {
+std::string document(const Pages& pages, const std::vector<std::size_t>& only,
+                     const std::function<bool(std::size_t done, std::size_t all)>& goOn) {
     const std::vector<std::size_t> numbers = only.empty() ? pageRange({}, pages.size()) : only;
     Zip zip;
     zip.add("mimetype", "application/vnd.oasis.opendocument.text");
     std::string files, layouts, masters, styles, body;
     for (std::size_t i = 0; i < numbers.size(); ++i) {
+        if (goOn && !goOn(i, numbers.size())) return {};
         const Page& page = pages[numbers[i]];
         const std::string n = std::to_string(i + 1), picture = "Pictures/" + n + ".png";
         const std::string size = mm(page.width) + "\" X:height=\"" + mm(page.height) + "\"";
@@ -70,7 +72,7 @@ std::string document(const Pages& pages, const std::vector<std::size_t>& only) {
             std::string text = std::string(space) + ":width=\"" + size;
             return text.replace(text.find("X:"), 1, space);
         };
-        zip.add(picture, png(pages, numbers[i], dotsPerInch));
+        zip.add(picture, smallPng(pages, numbers[i], dotsPerInch));
         files += "<manifest:file-entry manifest:full-path=\"" + picture + "\" manifest:media-type=\"image/png\"/>";
         std::string paper = sized("fo");
         paper.replace(paper.find("fo:width"), 8, "fo:page-width").replace(paper.find("fo:height"), 9, "fo:page-height");

@@ -9,6 +9,7 @@
 #include "runtime/print/preview/paint.h"
 #include "runtime/print/tests/rows.h"
 #include "runtime/windows/screen.h"
+#include "tests/system/system.h"
 
 namespace {
 
@@ -64,6 +65,37 @@ TEST_F(Paper, DocumentsHaveAPictureOfEachPage) {
     EXPECT_EQ(file.substr(30, 47), "mimetypeapplication/vnd.oasis.opendocument.text");
     EXPECT_NE(file.find("Pictures/2.png"), file.npos);
     EXPECT_EQ(file.find("Pictures/3.png"), file.npos);
+    EXPECT_EQ(print::document(*pages, {}, [](std::size_t done, std::size_t) { return done < 1; }), "") << "given up";
+}
+
+TEST_F(Paper, SmallPicturesKeepTheColorsOfThePageAndOfPhotos) {
+    Lines lines;
+    lines.rows.assign(40, {"Distribuidora Buena Vista", 1, 1});
+    const std::string text =
+        "page letter margin=10\nband detail 6\nbox 0 0 190 6 fill=#F7F9FC\n"
+        "text 0 0 90 6 \"{ZONA}\" color=#B3261E\ntext 90 0 90 6 \"{ZONA}\"";
+    const auto pages = lines.pages(text);
+    const std::string full = print::png(*pages, 0, 200), small = print::smallPng(*pages, 0, 200);
+    EXPECT_LT(small.size(), full.size() / 2);
+    const auto read = [](const std::string& file) {
+        return QImage::fromData(QByteArray::fromStdString(file)).convertToFormat(QImage::Format_RGB32);
+    };
+    const QImage before = read(full), after = read(small);
+    int farthest = 0;
+    for (int y = 0; y < before.height(); ++y)
+        for (int x = 0; x < before.width(); ++x)
+            farthest = std::max(farthest, std::abs(qGreen(before.pixel(x, y)) - qGreen(after.pixel(x, y))));
+    EXPECT_LE(farthest, 8);
+    EXPECT_EQ(after.pixel(1500, 100), qRgb(0xF7, 0xF9, 0xFC));
+
+    const tests::Folder folder;
+    QImage photo(300, 300, QImage::Format_RGB32);
+    for (int y = 0; y < 300; ++y)
+        for (int x = 0; x < 300; ++x) photo.setPixel(x, y, qRgb(x * 255 / 299, y * 255 / 299, 128));
+    photo.save(QString::fromStdString((folder.path / "photo.png").string()));
+    lines.rows = {{"A", 1, 1, (folder.path / "photo.png").string()}};
+    const auto withPhoto = lines.pages("page size=50x50 margin=0\nband detail 50\nimage 0 0 40 40 \"{NOTA}\"");
+    EXPECT_EQ(print::smallPng(*withPhoto, 0, 200), print::png(*withPhoto, 0, 200));
 }
 
 }  // namespace
