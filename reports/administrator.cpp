@@ -436,7 +436,7 @@ void Administrator::remove() {
 void Administrator::keepPrinter(bool keep) {
     const Row before = row_;
     if (keep)
-        print::choosePrinterFor(before.file);
+        print::choosePrinterFor(host::fromPath(before.format->file));
     else
         print::forget(before.file);
     fill();

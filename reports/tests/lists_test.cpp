@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <set>
+#include <sstream>
 #include <thread>
 #include <tuple>
 
@@ -203,6 +204,38 @@ TEST_P(Lists, EachPrintsItsPagesFromStoredRows) {
         EXPECT_EQ(run(shippedFormat(format), steps, caught), print::Outcome::done) << format;
         caught->compareWithStored(format);
     }
+}
+
+/** Each amount and date of the paper stands in the text too, or a sign tells that it was too long. */
+TEST_P(ListRules, AsATextTheyLoseNoFigureWithoutASign) {
+    storeTrade(), storeMoney(), storeClinic();
+    for (const char* field : {"MONTOTOT", "MONTOSAL", "MONTOBRU", "MONTOIMP", "BASEIMPONIBLEIVA", "MONTOPAGF"})
+        connection->execute("UPDATE " + qv::sql::name(CpdocuML::description()) + " SET \"" + field + "\" = \"" + field +
+                            "\" * 50");
+    const auto figuresOf = [](const std::string& text) {
+        std::istringstream words(text);
+        std::multiset<std::string> figures;
+        for (std::string word; words >> word;)
+            if (std::isdigit(word.back()) && word.find_first_of(",./") != word.npos) figures.insert(word);
+        return figures;
+    };
+    for (const auto& [format, steps] : shipped)
+        for (const int columns : {80, 132}) {
+            const auto paper = std::make_shared<Caught>(), letters = std::make_shared<Caught>();
+            run(shippedFormat(format), steps, paper);
+            PrintRequest request = shippedFormat(format);
+            request.columns = columns;
+            run(request, steps, letters);
+            ASSERT_TRUE(paper->pages && letters->pages) << format;
+            const std::string text = print::plainText(*letters->pages);
+            std::multiset<std::string> lost = figuresOf(paper->text());
+            for (const std::string& figure : figuresOf(text))
+                if (const auto found = lost.find(figure); found != lost.end()) lost.erase(found);
+            std::size_t signs = 0;
+            for (const char* sign : {"…", "#"})
+                for (std::size_t at = 0; (at = text.find(sign, at)) != text.npos; ++at) ++signs;
+            EXPECT_LE(lost.size(), signs) << format << columns << "\n" << text;
+        }
 }
 
 TEST_P(ListRules, AnEmptyShopHasNoRowsAndLeavingTheQuestionEndsTheRun) {

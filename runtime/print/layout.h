@@ -14,14 +14,22 @@ class Layout {
 };
 
 std::unique_ptr<Layout> paperLayout(const Plan& plan, Pages& pages);
-std::unique_ptr<Layout> textLayout(const Plan& plan, int columns);
+
+/** Pages of character cells. Their texts find their columns when all rows are known. */
+class TextLayout : public Layout {
+  public:
+    /** Answers a page that was laid out, with each text in its place and cut to its room. */
+    virtual Page placed(const Page& laid) = 0;
+};
+std::unique_ptr<TextLayout> textLayout(const Plan& plan, int columns);
 
 /** The text of an object for a row, line by line. */
 class Writer {
   public:
     struct Written {
         std::string text;
-        bool amount = false;  // a number, perhaps with its currency: never cut
+        bool amount = false;   // a number, perhaps with its currency: never cut
+        bool figures = false;  // numbers or dates stand in it
     };
     /** The object's lines for this row. Lines of empty fields and their short labels are left out. */
     const std::vector<Written>& lines(const Part& part, bool upper, const qv::Source& row);

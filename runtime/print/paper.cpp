@@ -199,7 +199,7 @@ class PaperLayout final : public Layout {
 
     /** From the start of a wrapped line to the end of its text. */
     static std::string_view restOf(std::string_view line, const std::vector<Writer::Written>& written) {
-        for (const auto& [text, amount] : written)
+        for (const auto& [text, amount, figures] : written)
             if (line.data() >= text.data() && line.data() < text.data() + text.size())
                 return std::string_view(text).substr(static_cast<std::size_t>(line.data() - text.data()));
         return line;

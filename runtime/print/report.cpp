@@ -379,10 +379,14 @@ Outcome Report::Run::print(const Plan& plan, const Language& language, Progress&
         return !output || output->goOn(read);
     };
     if (mayNeverEnd) rows.waits = [&](std::int64_t read) { return !listener || listener->goOn(read); };
-    const auto layout = request.columns ? textLayout(plan, request.columns) : paperLayout(plan, *pages);
+    const auto text = request.columns ? textLayout(plan, request.columns) : nullptr;
+    const auto paper = text ? nullptr : paperLayout(plan, *pages);
+    Pages laid;  // of a text, until the widest values are known
     try {
-        Pass pass(plan, language.names, progress, *layout, *pages);
+        Pass pass(plan, language.names, progress, text ? *text : *paper, text ? laid : *pages);
         const bool any = pass.run(rows);
+        for (std::size_t page = 0; page < laid.size(); ++page) pages->add(text->placed(laid[page]));
+        if (laid.complete()) pages->finish();
         if (listener && (rows.stopped() || !any || !output)) listener->broken();
         if (rows.stopped() || !any) return rows.stopped() ? Outcome::cancelled : Outcome::empty;
     } catch (...) {

@@ -14,7 +14,7 @@ bool shows(const qv::Value& value) { return !value.isText || !value.empty(); }
 
 void Writer::line(const std::vector<Piece>& pieces, bool upper, const qv::Source& row) {
     Written written;
-    bool filled = false, texts = false, exclaims = false;
+    bool filled = false, texts = false, figures = false, exclaims = false;
     std::size_t fields = 0, words = 0;
     for (const Piece& piece : pieces) {
         if (piece.field.empty()) {
@@ -27,7 +27,7 @@ void Writer::line(const std::vector<Piece>& pieces, bool upper, const qv::Source
         const std::string shown = piece.picture.show(value);
         ++fields;
         filled |= shows(value) && !qv::clip(shown).empty();
-        texts |= value.isText;
+        (value.isText ? texts : figures) = true;
         written.text += pieces.size() == 1 ? std::string_view(shown) : qv::clip(shown);
     }
     const bool onlyLabels = words <= longestLabel * fields && !exclaims;  // a sentence is read without its data too
@@ -39,7 +39,7 @@ void Writer::line(const std::vector<Piece>& pieces, bool upper, const qv::Source
         const std::size_t end = std::min(written.text.find('\n', at), written.text.size());
         std::string_view one = std::string_view(written.text).substr(at, end - at);
         if (one.ends_with('\r')) one.remove_suffix(1);
-        lines_.push_back({std::string(qv::clip(one)), written.amount});
+        lines_.push_back({std::string(qv::clip(one)), written.amount, figures});
         at = end + 1;
     }
 }

@@ -37,6 +37,12 @@ host::Ini settings() { return host::Ini(host::programFolder() / "VlmReportes.INI
 
 std::string sectionOf(std::string_view format) { return "Salida " + host::fromPath(host::toPath(format).filename()); }
 
+/** The letters of a line that suit a format's paper. */
+std::int32_t lettersFor(const Format& format) {
+    const Sheet sheet = sheetOf(format);
+    return sheet.height && sheet.width > sheet.height ? 132 : 80;
+}
+
 /** This station's printer for formats that name none. An empty name means the system's. */
 std::string usualPrinter() { return settings().get("Estacion", "Impresora"); }
 
@@ -234,7 +240,9 @@ void forget(std::string_view format) {
 }
 
 bool choosePrinterFor(std::string_view format) {
-    Wish wish{keptFor(format).value_or(Destination{}), {}, true};
+    Destination usual;
+    usual.columns = lettersFor(Format::load(host::toPath(format)));
+    Wish wish{keptFor(format).value_or(usual), {}, true};
     wish.to.preview = false;
     if (!askWhere("Salida de este formato", wish)) return false;
     if (wish.to.kind != Destination::printer && !ui::chooseFolder(wish.to.folder, "Carpeta de los archivos"))
@@ -393,6 +401,7 @@ class Windows final : public Output {
         to.copies = request.printer.copies;
         to.paper = request.printer.paper;
         to.preview = request.looks == Request::Preview::yes;
+        to.columns = lettersFor(format);
         if (request.action != Request::print) return to;
         if (!request.settled) {
             if (open) to.preview = looks_;

@@ -129,4 +129,35 @@ Total                              86.90
 )-");
 }
 
+TEST(Texts, ColumnsOfATextHaveRoomForTheirFigures) {
+    Lines lines;
+    lines.rows = {{"000116", 7, qv::Number::of("123456789.25"), "Comercializadora de Alimentos del Istmo"},
+                  {"000117", 12345678, qv::Number::of("2500000.00"), "Ana"}};
+    const std::string format = R"-(page letter landscape margin=10
+band report-header 5
+  text 0 0 12 5 "Documento"
+  text 14 0 150 5 "Nombre"
+band detail 5
+  text 0 0 12 5 "{ZONA}"
+  text 14 0 150 5 "{NOTA}"
+  text 166 0 20 5 "{DATE(5, 6, 2024)}"
+  text 188 0 15 5 "{NUMERO}" right
+  text 205 0 50 5 "IVA 16 % de {IMPORTE}"
+band report-footer 5
+  line 0 0 259 0
+  text 205 3 15 5 "=SUM(IMPORTE)" right)-";
+    EXPECT_EQ(print::plainText(*lines.pages(format, 80)), R"-(Docum… Nombre
+000116 Comercializadora de Ali… 05/06/2024          7 IVA 16 % de 123,456,789.25
+000117 Ana                      05/06/2024 12,345,678 IVA 16 % de 2,500,000.00
+--------------------------------------------------------------------------------
+                                                      125,956,789.25
+)-");
+    EXPECT_EQ(print::plainText(*lines.pages(format, 50)), R"-(Docum… …
+000116 … 05/06/2024          7 IVA 16 % de…
+000117 … 05/06/2024 12,345,678 IVA 16 % de…
+--------------------------------------------------
+                               125,956,789.25
+)-") << "what is too long is marked";
+}
+
 }  // namespace
