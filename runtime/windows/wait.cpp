@@ -242,6 +242,20 @@ class SlowServer final : public QWidget {
     const QString words_;
 };
 
+/**
+ * Waits for a moment without sleeping. A server nearby answers sooner than a thread wakes up, and a save asks it one thing
+ * after the other.
+ */
+template <class Check>
+bool soon(const Check& check) {
+    using Clock = std::chrono::steady_clock;
+    for (const Clock::time_point end = Clock::now() + std::chrono::microseconds(200); !check();) {
+        if (Clock::now() > end) return false;
+        std::this_thread::yield();
+    }
+    return true;
+}
+
 /** Makes one call after the other on a thread of its own. */
 class Caller {
   public:
@@ -249,33 +263,40 @@ class Caller {
         static Caller* const caller = new Caller;  // its thread may outlive the program's last lines
         return *caller;
     }
-    void begin(const std::function<void()>& call) {
-        const std::lock_guard guard(lock_);
-        call_ = &call;
-        changed_.notify_all();
-    }
+    void begin(const std::function<void()>& call) { set(&call); }
     bool endsWithin(std::chrono::milliseconds time) {
+        const auto ended = [this] { return !call_.load(); };
+        if (soon(ended)) return true;
         std::unique_lock guard(lock_);
-        return changed_.wait_for(guard, time, [&] { return !call_; });
+        return changed_.wait_for(guard, time, ended);
     }
 
   private:
     Caller() {
         std::thread([this] {
-            for (std::unique_lock guard(lock_);;) {
-                changed_.wait(guard, [&] { return call_; });
-                guard.unlock();
-                (*call_)();
-                guard.lock();
-                call_ = nullptr;
-                changed_.notify_all();
+            const auto called = [this] { return call_.load() != nullptr; };
+            for (;;) {
+                if (!soon(called)) {
+                    std::unique_lock guard(lock_);
+                    changed_.wait(guard, called);
+                }
+                (*call_.load())();
+                set(nullptr);
             }
         }).detach();
     }
 
+    void set(const std::function<void()>* call) {
+        {
+            const std::lock_guard guard(lock_);
+            call_ = call;
+        }
+        changed_.notify_all();
+    }
+
     std::mutex lock_;
     std::condition_variable changed_;
-    const std::function<void()>* call_ = nullptr;
+    std::atomic<const std::function<void()>*> call_ = nullptr;
 };
 
 void callWhileWindowsLive(const std::function<void()>& call, const std::string& server) {
