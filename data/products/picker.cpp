@@ -13,6 +13,8 @@
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
+#include "runtime/windows/screen_size.h"
+#include "runtime/windows/touch.h"
 
 using namespace ui;
 
@@ -128,6 +130,7 @@ class ProductList {
     bool ofOneKind() const { return member_.tabs == Tabs::kinds && tab_ > 1; }
 
     const Member& member_;
+    const bool panel_ = member_.panel && !isScreenSmall();  // else the list itself shows prices and stock
     InventML& inv_;
     Window w_;
     std::vector<InventML> found_;  // inside the name
@@ -154,10 +157,10 @@ class ProductList {
 
 ProductList::ProductList(const Member& member, Request request, InventML& inv)
     : member_(member), inv_(inv), w_(titleOf(member), ("SeleccInventario" + std::string(member.name)).c_str()) {
-    if (member.panel) w_.column(5);
+    if (panel_) w_.column(5);
     top();
     list();
-    if (member.panel) panel();
+    if (panel_) panel();
     commands();
     select_->enableIf([this, request] { return request == Request::Select && rows_->any(); });
     w_.computed([this] { compute(); });
@@ -209,18 +212,22 @@ void ProductList::list() {
 void ProductList::columns(List& rows) {
     rows.row([this](Style&) { stock_ = totalStock(inv_); });
     const auto name = [&] { keepWidth(rows.column("Descripción", inv_.descrip1, "s60"), 26); };
-    const auto reference = [&] { rows.column("Referencia", inv_.codref, "s25").width(12); };
+    const auto reference = [&]() -> List& { return rows.column("Referencia", inv_.codref, "s25").width(12); };
+    const auto stock = [&] { rows.column("Existencias", stock_, dct->maskcant).orderBy(byTotalStock); };
     const By first = member_.eachWarehouse ? member_.by : By::code;
     if (first == By::name) name();
     if (first == By::reference) reference();
     keepWidth(rows.column("Código", inv_.codpro, "s15"), barCode);
     if (first != By::name) name();
-    if (first != By::reference) reference();
-    if (member_.panel) return;
-    if (!member_.eachWarehouse) {
-        rows.column("Existencias", stock_, dct->maskcant).orderBy(byTotalStock);
+    if (member_.panel && !panel_) {
+        for (int i = 0; i < 3; ++i) rows.column(priceName(i + 1), inv_.*priceFields[i], "n-15.2").width(7);
+        stock();
+        beyondEdge(reference());
         return;
     }
+    if (first != By::reference) reference();
+    if (panel_) return;
+    if (!member_.eachWarehouse) return stock();
     for (int i = 0; i < member_.warehouses; ++i)
         rows.column("Existencia 0" + std::to_string(i + 1), inv_.*stockFields[i], dct->maskcant).width(9);
 }
@@ -255,13 +262,14 @@ void ProductList::table() {
 
 /** Adds the panel beside the list with what helps to choose. Its values were read with the page. */
 void ProductList::panel() {
+    const auto folds = [](Control& control) -> Control& { return foldsBelow(control, besideKeyboard); };
     w_.column(3);
     w_.group("Información de Producto o Servicio");
-    w_.text("").size(120, 64).wide().captionFrom([this] { return literal(wholeName(inv_)); });
-    w_.image(inv_.foto).size(76, 64).beside();
-    w_.text(categoryCaption(1) + ":", dep_.nombre, "s40");
-    w_.text(categoryCaption(2) + ":", inv_.grupoinv).size(90);
-    w_.text(categoryCaption(3) + ":", inv_.lineainv).size(90).beside();
+    folds(w_.text("")).size(120, 64).wide().captionFrom([this] { return literal(wholeName(inv_)); });
+    folds(w_.image(inv_.foto)).size(76, 64).beside();
+    folds(w_.text(categoryCaption(1) + ":", dep_.nombre, "s40"));
+    folds(w_.text(categoryCaption(2) + ":", inv_.grupoinv)).size(90);
+    folds(w_.text(categoryCaption(3) + ":", inv_.lineainv)).size(90).beside();
     w_.group();
     for (int i = 0; i < 3; ++i) {
         w_.text(priceName(i + 1) + ":", inv_.*priceFields[i], "n-15.2").size(84);

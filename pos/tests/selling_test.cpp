@@ -98,6 +98,39 @@ TEST_P(Selling, EveryKindIsSavedFromEveryTill) {
         }
 }
 
+TEST_P(Selling, HastyFingersSellWhatTheyMean) {
+    wide([](User& u) {
+        u.click("Pan");
+        u.click("Café");
+        u.click("Cambio cantidad");
+        u.click("Cantidad:");  // the highlighted 1.00
+        u.type("3\n");
+        u.heading("Descripción");
+        u.click("Café");
+        EXPECT_TRUE(has(u.lines().back(), bread));
+        u.click("Borrar");
+        u.answer("Sí");  // the one just added
+        EXPECT_EQ(u.value("Total:"), "56.40");
+
+        u.type(bread);
+        u.press(key::Esc);  // gives up the code alone
+        EXPECT_EQ(u.value("Indique producto:"), "");
+        u.type("NADA");
+        u.click("Totalizar");
+        told(u, "Error leyendo producto. Error: No existe el producto NADA");
+        u.type(bread);
+        u.click("Totalizar");
+        EXPECT_EQ(u.value("Monto pagado:"), "78.00");
+        payCash(u);
+
+        u.click("Pan");
+        u.click("Café");
+        EXPECT_TRUE(has(u.lines()[0], bread)) << "in the order of entry again";
+        u.press(key::Esc);
+        payCash(u);
+    });
+}
+
 TEST_P(Selling, ScansWaitInTheirOrderUnderRefusalsQuestionsAndThePayment) {
     wide([](User& u) {
         const std::string overlong = std::string(coffee) + std::string(40, '1');

@@ -144,10 +144,14 @@ std::string withoutMnemonic(std::string_view text) {
     return caption;
 }
 
-bool isScreenNarrow() {
-    constexpr int widestForm = 1200;
-    return Screen::here() && Screen::get().width() < widestForm;
-}
+namespace {
+
+bool isNarrowerThan(int width) { return Screen::here() && Screen::get().width() < width; }
+
+}  // namespace
+
+bool isScreenNarrow() { return isNarrowerThan(1200); }
+bool isScreenSmall() { return isNarrowerThan(1000); }
 
 void topBar(Label company, std::vector<Fact> right) {
     onScreen([company = std::string(company), right = std::move(right)] { Screen::get().bar(company, right); });
