@@ -24,7 +24,7 @@ bool refused(Window& w, Control& field, const qv::Verdict& verdict) {
 }
 
 Control& percentBeside(Window& w, qv::Variable percent) {
-    return w.text("").beside().size(64).tone(Tone::muted).captionFrom([percent] {
+    return w.text("").beside().size(80).tone(Tone::muted).captionFrom([percent] {
         return percent.empty() ? "" : qv::show(percent.read(), "n8.2") + " %";
     });
 }

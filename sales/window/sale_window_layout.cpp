@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/company/company.h"
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
@@ -8,6 +10,7 @@
 #include "runtime/windows/browse.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/scanner.h"
+#include "runtime/windows/screen_size.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/window/sale_window.h"
 
@@ -155,7 +158,7 @@ void SaleWindow::lineList() {
             backToWork();
         });
     list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Escanee un producto, o «Agregar» pone el primero");
-    sortsForNow(*list_).column("Código", row_.codpro).width(kind_.discountPercent ? 9 : 14);
+    keepWidth(sortsForNow(*list_).column("Código", row_.codpro).width(barCode), barCode);
     list_->column("Descripción", row_.descrip1);
     list_->column("Cantidad", row_.cantidad, dct->maskcant).width(8);
     list_->column("Precio", row_.precosuni, "n-23.2").width(10);
@@ -188,8 +191,8 @@ void SaleWindow::productPanel() {
 }
 
 /**
- * Adds the sums in three rows, and in as many columns as the company's taxes need. The last cells are taxes 2 and 3, which
- * come and go with the rules of each sale.
+ * Adds the sums in columns that have room for hundreds of millions. The last cells are taxes 2 and 3, which come and go
+ * with the rules of each sale.
  */
 void SaleWindow::sums() {
     const SaleRules& rules = draft_.rules;
@@ -199,19 +202,21 @@ void SaleWindow::sums() {
         if (rules.iva[i] != 0)
             cells.emplace_back(rules.vatName + "(" + qv::Number(rules.iva[i]).plain() + "%):", totals_.vat[i].tax);
     cells.emplace_back("Recarga:", totals_.surcharges);
+    const std::size_t all = cells.size() + static_cast<std::size_t>(rules.furtherTaxes());
+    const std::size_t rows = isScreenNarrow() ? std::max<std::size_t>(3, (all + 1) / 2) : 3;
     const auto shown = [this] { return !info_; };
     w_.column(2);
     w_.group();
-    for (std::size_t row = 0; row < 3; ++row) {
-        for (std::size_t i = row; i < cells.size(); i += 3) {
+    for (std::size_t row = 0; row < rows; ++row) {
+        for (std::size_t i = row; i < cells.size(); i += rows) {
             Control& cell = w_.text(cells[i].first, cells[i].second).size(72).showIf(shown);
             if (i > row) cell.beside();
         }
         for (int place : {0, 1})
-            if ((cells.size() + static_cast<std::size_t>(place)) % 3 == row) addFurtherTax(place);
+            if ((cells.size() + static_cast<std::size_t>(place)) % rows == row) addFurtherTax(place);
         // An empty cell keeps the last column in its place.
-        w_.text("").size(72).beside().showIf([this, row, fixed = cells.size()] {
-            const std::size_t last = (fixed + static_cast<std::size_t>(draft_.rules.furtherTaxes())) % 3;
+        w_.text("").size(72).beside().showIf([this, row, rows, fixed = cells.size()] {
+            const std::size_t last = (fixed + static_cast<std::size_t>(draft_.rules.furtherTaxes())) % rows;
             return !info_ && last && row >= last;
         });
     }

@@ -9,6 +9,7 @@
 
 #include "data/company/company.h"
 #include "data/menu/menu.h"
+#include "data/tables/ventasabiertas.h"
 #include "pos/rules/till_kinds.h"
 #include "reports/administrator.h"
 #include "tests/stories/every_window/scanning_user.h"
@@ -149,20 +150,48 @@ bool isLongText(std::string_view text) {
     return text.find("Ferretería") != text.npos || text.ends_with("Factura 000008") || text.ends_with("20260310");
 }
 
-class EveryPage : public EveryWindow {};
+class EveryPage : public EveryWindow {
+  protected:
+    /** A barcode at the third rate, and a user who sells in the clinic too. */
+    void widenTheShop() {
+        Shop::add(Shop::product("7591001000017", 10, 500, 31));
+        enlargeEverything();
+        opened_->user.serfactura = opened_->user.serpresup = opened_->user.serdevfac = true;
+        qv::update(opened_->user);
+    }
+
+    /** Selling windows open with a sale that a crash left behind, so that they have lines and sums to show. */
+    static void leaveUnfinishedSales(bool clinic) {
+        SaleRules rules = Shop::rules();
+        rules.payer = clinic;
+        for (const SaleKind kind : {SaleKind::invoice, SaleKind::deliveryNote, SaleKind::quote, SaleKind::order}) {
+            Draft draft(kind, rules);
+            Shop::welcome(draft);
+            for (const char* code : {"P1", "P2", "7591001000017"}) draft.put(Shop::typed(draft, code, 3));
+        }
+        VentasAbiertas vab;
+        for (bool more = qv::first(vab, {}); more; more = qv::next(vab, {})) vab.proceso = 0, qv::update(vab);
+    }
+};
 
 // QUORVIS_PAGES=folder keeps a picture of each page. QUORVIS_RANDOM_ONLY narrows it, as below.
 TEST_P(EveryPage, HasRoomForItsCaptionsAndNumbers) {
-    enlargeEverything();
+    widenTheShop();
     sell(2);
     const char* const pictures = std::getenv("QUORVIS_PAGES");
     const char* const only = std::getenv("QUORVIS_RANDOM_ONLY");
     for (const int width : {1024, 1366}) {
         std::set<std::string> cut;
         const tests::Sheet sheet{width, 768, pictures ? pictures + ("/" + std::to_string(width)) : ""};
-        for (const Call& call : calls()) {
+        for (Call call : calls()) {
             if (only && call.name.find(only) == std::string::npos) continue;
             SCOPED_TRACE(call.name);
+            if (const bool till = call.name.starts_with("FACTURACIONCONPOS"); call.name.starts_with("FACTURACION")) {
+                leaveUnfinishedSales(call.name.starts_with("FACTURACIONCONCONS"));
+                if (!call.context.movimiento) call.context.movimiento = 1;
+                dct->actcliente = dct->actvendedor = dct->actdeposito = !till;  // a till has no fields for them
+                dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01";
+            }
             const std::string name = call.name + (call.context.reporte.empty() ? "" : "-" + call.context.reporte);
             EXPECT_NO_THROW(cut.merge(tests::cutTexts(name, [&] { runProcedure(call.name, call.context); }, sheet)));
         }

@@ -187,6 +187,11 @@ class Inspector {
         for (int page = 1; openPage(page); ++page) picture(sight.title);
         if (depth > 0 || sight.asks) return;
         const std::string opened = u_.title();
+        if (u_.shows("Totalizar")) {
+            u_.click("Totalizar");
+            if (look(u_).title != sight.title) lookAtPages(depth + 1);
+            while (look(u_).open && u_.title() != opened) u_.press(key::Esc);
+        }
         for (const char* way : {"Modificar", "Consulta", "Agregar"}) {
             if (!u_.shows(way) || !u_.enabled(way)) continue;
             u_.click(way);
@@ -244,6 +249,7 @@ std::set<std::string> cutTexts(const std::string& name, const std::function<void
          [&](User& u) {
              u.screen(sheet.width, sheet.height);
              u.press(startKey);
+             for (int sale = 0; sale < 5 && u.shows("Continuar"); ++sale) u.click("Continuar");
              Inspector inspector(u, name, sheet);
              inspector.lookAtPages(0);
              cut = inspector.cut;
