@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "runtime/windows/window_options.h"
-
 namespace shop {
 
 bool PideFechadesdeHasta(qv::Date& from, qv::Date& to, DateRangeOptions options) {
@@ -28,9 +26,6 @@ qv::Verdict checkDateRange(qv::Date from, qv::Date to) {
     return {};
 }
 
-ui::Control& dateEntry(ui::Window& w, ui::Label caption, qv::Date& date) {
-    return ui::refuseUnknown(w.entry(caption, date, "d06"),
-                             "Esa fecha no existe.|Escríbala como día/mes/año, por ejemplo 28/02/2026.");
-}
+ui::Control& dateEntry(ui::Window& w, ui::Label caption, qv::Date& date) { return w.entry(caption, date, "d06"); }
 
 }  // namespace shop

@@ -57,10 +57,14 @@ List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, 
     return rows;
 }
 
+/** A new shop has only the region of those who have none, so the list tells where the others are added. */
 bool pick(Browse& w, qv::Variable name) {
     w.rows.column("Nombre", name);
-    w.rows.empty(
-        "No hay registros. Se agregan en Datos generales, Configuración, «Clasificadores de regiones geográficas».");
+    w.text("Se agregan en Datos generales, Configuración, «Clasificadores de regiones geográficas».")
+        .tone(Tone::muted)
+        .size(300)
+        .wide()
+        .showIf([&w, name] { return w.rows.count() < 2 && (name.empty() || name.read().text == noRegion); });
     w.exitButton.caption("&Cerrar");
     return w.run();
 }

@@ -167,7 +167,7 @@ std::string AdvancedSearch::run(const char* name) {
     auto& search = w.command("&Buscar", [&] {
         this->search();
         products.empty("No se encontró ningún producto").restart();
-        w.focus(products);
+        w.focus(products.any() ? products : criteria);
     });
     search.icon("search").tip("Púlselo para ver los integrantes que cumplen|con las condiciones estipuladas");
     selecting(w, products, found.product, chosen).tip("Selecciona el integrante");
@@ -223,7 +223,7 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     const auto show = [&] {
         if (pattern.empty()) pattern = "*";
         rows.restart();
-        w.focus(rows);
+        w.focus(rows.any() ? static_cast<Control&>(rows) : value);
     };
     attribute.accepted([&] {
         pattern = "*";

@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/tables/inventml.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 
 namespace shop {
 
@@ -61,10 +62,9 @@ bool FunctionKeysPage::choose(Key& key) const {
 void FunctionKeysPage::checkCode(Key& key, ui::Control& entry) {
     if (key.code.read().asText() == key.describedCode || describe(key)) return;
     key.describedCode.clear();
-    if (!options_.unknownOpensPicker)
-        w_.refuse(entry, "El producto seleccionado no existe en el inventario.");
-    else if (!choose(key))
-        w_.focus(entry);
+    if (!options_.unknownOpensPicker) return w_.refuse(entry, "El producto seleccionado no existe en el inventario.");
+    const ui::UnknownCode refusal(key.code.read().asText());
+    if (!choose(key)) w_.focus(entry);
 }
 
 }  // namespace shop

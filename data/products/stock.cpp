@@ -29,4 +29,10 @@ qv::Variable stockIn(InventML& inv, std::string_view warehouse) {
     return {};
 }
 
+qv::Verdict checkWarehouse(std::string_view code) {
+    InventML any;
+    if (stockIn(any, code)) return {};
+    return "El almacén " + std::string(code) + " no lleva existencias.|Use uno de los almacenes 01 a 05.";
+}
+
 }  // namespace shop

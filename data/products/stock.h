@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/tables/inventml.h"
+#include "runtime/verdict.h"
 
 namespace shop {
 
@@ -16,5 +17,7 @@ std::optional<std::vector<std::string>> GENSERIAL(std::string_view first, int co
 
 /** The product's stock in a warehouse, "01" to "05". Other warehouses have none: refuse the line, no stock would move. */
 qv::Variable stockIn(InventML& inv, std::string_view warehouse);
+/** Whether a document can take this warehouse. */
+qv::Verdict checkWarehouse(std::string_view code);
 
 }  // namespace shop

@@ -145,11 +145,12 @@ TEST_P(StockWindows, ALineIsStoredOnlyThroughItsChecks) {
 TEST_P(StockWindows, NoWayOutLosesLinesUnasked) {
     const std::string question = "¿Desea anular la carga de esta transacción?";
     play(Cargos_Brw, [&](User& u) {
-        u.type("\n06\n\nRosa\n\n\n");
-        EXPECT_EQ(told(u), "Debe indicar el almacen al cual desea hacer el cargo");
+        u.type("\n06\n");
+        EXPECT_EQ(told(u), "El almacén 06 no lleva existencias.|Use uno de los almacenes 01 a 05.");
         u.type("77\n");
         ASSERT_EQ(u.title(), "Almacenes");
-        u.type("\n\n\n\n\nA\n\n"), u.press(key::Up);
+        u.press(key::Up);
+        u.type("\n\nRosa\n\n\nA\n\n"), u.press(key::Up);
         for (const char* wayOut : {"Descargo", "Almacen:", "Salir"}) {
             u.click(wayOut);
             EXPECT_EQ(told(u, "No"), question) << wayOut;
@@ -226,9 +227,9 @@ TEST_P(StockWindows, ATransferFollowsItsDestinationAndStaysInThePeriod) {
         EXPECT_EQ(told(u), "El depósito desde y hasta no pueden ser iguales.");
         u.press(key::F2), u.type("\n");
         EXPECT_TOLD(u, "dentro del mismo almacen");
-        u.type("6\nRosa\n\n\n");
+        u.type("6\n");
         EXPECT_TOLD(u, "01 a 05");
-        u.type("2\n\n\n\nK\n");
+        u.type("2\nRosa\n\n\nK\n");
         EXPECT_TOLD(u, "productos compuestos");
         u.type("A\n11\n");
         EXPECT_TOLD(u, "Cantidad a trasladar es mayor a las existencias del almacen de salida.");

@@ -8,7 +8,9 @@
 #include "data/documents/leaving.h"
 #include "data/documents/resume_question.h"
 #include "data/lookups/almacenes.h"
+#include "data/products/stock.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/scanner.h"
 
 using namespace ui;
@@ -120,8 +122,14 @@ bool StockWindow::readWarehouse(Warehouse& warehouse) {
 
 /** An unknown code opens the list of warehouses. Returns false when the focus has to stay. */
 bool StockWindow::ensureWarehouse(Warehouse& warehouse) {
-    if (readWarehouse(warehouse) || warehouse.code.empty() || !kind_.picksWarehouse) return true;
+    if (readWarehouse(warehouse)) {
+        if (w_.back() || passes(checkWarehouse(warehouse.code.str()))) return true;
+        w_.focus(*warehouse.field);
+        return false;
+    }
+    if (warehouse.code.empty() || !kind_.picksWarehouse) return true;
     Almacen chosen;
+    const UnknownCode refusal(warehouse.code.str());
     const bool found = !w_.back() && SelectDepostio_CARDES(Request::Select, chosen);
     warehouse.code = found ? chosen.codigo.str() : "";
     readWarehouse(warehouse);

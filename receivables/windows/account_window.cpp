@@ -9,6 +9,7 @@
 #include "data/lookups/lookups.h"
 #include "receivables/windows/procedures.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/pages.h"
 #include "runtime/windows/window_options.h"
 
@@ -130,8 +131,9 @@ void AccountWindow::codeTyped() {
     ProCliML pro;
     pro.tipreg = docSide::customer;
     pro.codigo = code_;
-    if (code_.empty() || !qv::get(pro)) return pickCustomer();
-    load(pro);
+    if (!code_.empty() && qv::get(pro)) return load(pro);
+    const UnknownCode refusal(code_.str());
+    pickCustomer();
 }
 
 void AccountWindow::pickCustomer() {

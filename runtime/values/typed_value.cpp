@@ -26,6 +26,8 @@ bool readTyped(std::string_view typed, const Picture& picture, const Variable& p
     return !picture.number() || !hasTooManyDecimals(typed, value.asNumber(), picture, place);
 }
 
+namespace {
+
 std::string whyNoNumber(std::string_view typed, const Picture& picture, const Variable& place) {
     const bool comma = hasDecimalComma(picture);
     const std::string quoted = "«" + std::string(typed) + "»";
@@ -39,6 +41,15 @@ std::string whyNoNumber(std::string_view typed, const Picture& picture, const Va
     const std::string example = std::string("19900") + (comma ? ',' : '.') + (decimals == 1 ? "5" : "50");
     return refusal + "Escriba los miles sin separar y, tras " + (comma ? "la coma" : "el punto") + ", hasta " +
            std::to_string(decimals) + (decimals == 1 ? " decimal" : " decimales") + ": 18500 o " + example;
+}
+
+}  // namespace
+
+std::string whyRefused(std::string_view typed, const Picture& picture, const Variable& place) {
+    if (picture.date())
+        return "Esa fecha no existe.|Escríbala como día/mes/año, por ejemplo " + picture.show(Date(2026, 2, 28)) + ".";
+    if (picture.time()) return "Esa hora no existe.|Escríbala así: " + picture.show(Time(14, 30)) + ".";
+    return whyNoNumber(typed, picture, place);
 }
 
 }  // namespace qv

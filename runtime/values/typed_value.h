@@ -13,7 +13,7 @@ namespace qv {
  */
 [[nodiscard]] bool readTyped(std::string_view typed, const Picture& picture, const Variable& place, Value& value);
 
-/** Tells the user why this number was refused, and how to write one. */
-std::string whyNoNumber(std::string_view typed, const Picture& picture, const Variable& place);
+/** Tells the user why this number, date or time was refused, and how to write one. */
+std::string whyRefused(std::string_view typed, const Picture& picture, const Variable& place);
 
 }  // namespace qv

@@ -218,7 +218,7 @@ bool Panel::accept(ControlState& field, bool all) {
         if (givenUp) field.widget->revert();
         field.refused = !givenUp;
         field.widget->refresh();
-        if (!givenUp) explainRefusedNumber(field);
+        if (!givenUp) explainRefused(field);
         return givenUp;
     }
     field.refused = false;
@@ -229,14 +229,11 @@ bool Panel::accept(ControlState& field, bool all) {
     return true;
 }
 
-/** A date is explained only where refuseUnknown() gave its field a complaint. False: nothing was said. */
-bool Panel::explainRefusedNumber(ControlState& field) {
-    if (field.picture.date() && !field.unknown.empty()) {
-        message(field.unknown);
-        return true;
-    }
-    if (field.part != Part::entry || !field.picture.number()) return false;
-    message(qv::whyNoNumber(field.widget->shown().toStdString(), field.picture, field.variable));
+/** Tells why a number, a date or a time is none. False: nothing was said. */
+bool Panel::explainRefused(ControlState& field) {
+    const qv::Picture& picture = field.picture;
+    if (field.part != Part::entry || !(picture.number() || picture.date() || picture.time())) return false;
+    message(qv::whyRefused(field.widget->shown().toStdString(), picture, field.variable));
     return true;
 }
 

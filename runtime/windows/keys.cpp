@@ -201,7 +201,7 @@ bool Panel::handled(ControlState* c, int key) {
     if (c && c->widget->typed()) {
         c->refused = !c->widget->accept();
         c->due = !own && isField(*c);
-        if (c->refused && key != key::Esc && explainRefusedNumber(*c)) return true;  // it would work on the old value
+        if (c->refused && key != key::Esc && explainRefused(*c)) return true;  // it would work on the old value
     }
     handler->run();
     return true;

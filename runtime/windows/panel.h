@@ -113,7 +113,7 @@ class Panel : public QWidget {
     ControlState* missingBefore(const ControlState& target) const;
     void setFocus(ControlState* control);
     bool accept(ControlState& field, bool all);
-    bool explainRefusedNumber(ControlState& field);
+    bool explainRefused(ControlState& field);
     bool acceptAll();
     void finish(ControlState& ok);
     bool arrive(ControlState& control);

@@ -190,12 +190,6 @@ Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user
     return greeting;
 }
 
-qv::Verdict checkWarehouse(std::string_view code) {
-    InventML any;
-    if (stockIn(any, code)) return {};
-    return "El almacén " + std::string(code) + " no lleva existencias.|Use uno de los almacenes 01 a 05.";
-}
-
 bool isBirthday(qv::Date birthday) {
     const qv::Date now = qv::Date::today();
     return birthday && birthday.month() == now.month() && birthday.dayOfMonth() == now.dayOfMonth();

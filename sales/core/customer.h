@@ -44,8 +44,6 @@ Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user
 bool isBirthday(qv::Date birthday);  // today, by the clock
 /** Whether the customer's name begins with "?". His name, address and phones are then typed on each document. */
 bool isOccasional(const ProCliML& pro);
-/** Whether a document can take this warehouse. */
-qv::Verdict checkWarehouse(std::string_view code);
 
 /** A customer's open invoices, debit notes and bills by age. Every age but the first is overdue. */
 struct Balances {

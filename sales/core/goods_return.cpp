@@ -10,6 +10,7 @@
 #include "data/documents/line_store.h"
 #include "data/documents/remaining_amounts.h"
 #include "data/products/serial_ledger.h"
+#include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"

@@ -4,6 +4,7 @@
 #include "data/documents/kinds.h"
 #include "data/lookups/clinic_pickers.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 
 using namespace ui;
 
@@ -104,6 +105,7 @@ bool PatientFields::ensurePatient() {
         take(patient);
         return true;
     }
+    const UnknownCode refusal(cpd_.cedpaciente.str());
     if (pickPatient()) return true;
     cpd_.cedpaciente = history_;
     return false;

@@ -12,6 +12,7 @@
 #include "data/documents/leaving.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
+#include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "sales/core/patient.h"
 

@@ -446,8 +446,7 @@ bool ListWidget::accept() {
     qv::Value value;
     if (const std::string typed = editor_.text().toStdString();
         !qv::readTyped(typed, column.picture, column.field, value)) {
-        if (column.picture.number())
-            handle(control, [&] { message(qv::whyNoNumber(typed, column.picture, column.field)); });
+        handle(control, [&] { message(qv::whyRefused(typed, column.picture, column.field)); });
         return false;
     }
     end();

@@ -71,6 +71,7 @@ TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
         u.type("12a50.5\t");  // letters do nothing
         EXPECT_EQ(u.value("Precio:"), "1,250.50");
         u.type("31/2/24\t");
+        u.answer("Aceptar");
         EXPECT_EQ(u.focus(), "Desde:");  // no such day: it stays, as it was typed
         EXPECT_EQ(u.value("Desde:"), "31/2/24");
         u.type("5/6/24\t");
