@@ -12,6 +12,7 @@
 #include "data/tables/ventasabiertas.h"
 #include "pos/rules/till_kinds.h"
 #include "reports/administrator.h"
+#include "tests/stories/every_window/hasty_cashier.h"
 #include "tests/stories/every_window/scanning_user.h"
 #include "tests/stories/every_window/visitor.h"
 #include "tests/stories/new_shop.h"
@@ -274,6 +275,27 @@ TEST_P(AnyScan, BecomesOneLineOfTheDocumentWhateverIsOpen) {
     }
 }
 
+class AnyTill : public AnyScan {};
+
+// QUORVIS_RANDOM_STEPS and QUORVIS_RANDOM_SEED as above.
+TEST_P(AnyTill, SellsWhatAHastyCashierMeans) {
+    dct->actcliente = dct->actvendedor = dct->actdeposito = false;
+    dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01";
+    dct->canautomat = true;
+    Context invoice;
+    invoice.movimiento = 1;
+    std::uint32_t dice = seed() * 1000;
+    for (const pos::TillKind& till : pos::tillKinds()) {
+        SCOPED_TRACE(till.name);
+        const std::int64_t last = lastLine();
+        tests::Pieces meant, sold;
+        EXPECT_NO_THROW(meant = tests::sellInHaste([&] { runProcedure(till.name, invoice); }, {"P1", "P2", "P3", "P14"},
+                                                   ++dice, 2 * numberFrom("QUORVIS_RANDOM_STEPS", 6),
+                                                   [&] { sold = linesAfter(last); }));
+        EXPECT_EQ(sold, meant);
+    }
+}
+
 const auto nameOf = [](const auto& info) { return info.param.name; };
 INSTANTIATE_TEST_SUITE_P(, EveryWindow,
                          testing::Values(ShopKind{"EmptyOnSQLite", qv::Dialect::sqlite, false},
@@ -282,6 +304,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryWindow,
                          nameOf);
 INSTANTIATE_TEST_SUITE_P(, EveryPage, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
 INSTANTIATE_TEST_SUITE_P(, AnyScan, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
+INSTANTIATE_TEST_SUITE_P(, AnyTill, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
 INSTANTIATE_TEST_SUITE_P(, AnyWindow,
                          testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
