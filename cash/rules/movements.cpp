@@ -6,6 +6,7 @@
 #include "data/cash/register_movements.h"
 #include "data/company/session.h"
 #include "data/tables/secusuml.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
@@ -159,7 +160,7 @@ qv::Verdict checkRegisterChosen(std::string_view registerCode) {
 }
 
 qv::Verdict checkMayDeleteMovements() {
-    if (!dct->eliminacaja) return "Ud. no está autorizado para borrar movimientos de caja.";
+    if (!may::deleteRegisterMovements()) return "Ud. no está autorizado para borrar movimientos de caja.";
     return {};
 }
 

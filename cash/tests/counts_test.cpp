@@ -122,8 +122,8 @@ TEST_P(CountsOn, DenominationsAreKeptByKeyboard) {
 
 TEST_P(CountsOn, TheOpeningCountIsTheUsersOwnAndWaitsForAceptar) {
     addDenominations();
-    EXPECT_TRUE(runProcedure("APERTURARCERRARCAJA"));
-    EXPECT_TRUE(runProcedure("APERTURARCERRARCAJA")) << "a count that was broken off begins again";
+    EXPECT_TRUE(runAllowed("APERTURARCERRARCAJA"));
+    EXPECT_TRUE(runAllowed("APERTURARCERRARCAJA")) << "a count that was broken off begins again";
     const Opening later = open(oddUser);
     run("CONTENIDOAPERTURACIERRECAJA", [&](User& u) {
         u.press(key::Alt + 'B');
@@ -196,7 +196,7 @@ TEST_P(CountsOn, LeavingCancelsTheOpeningAndAnEmptyCountKeepsIt) {
 TEST_P(CountsOn, TheCashOfASaleIsComparedWithItsAmount) {
     addDenominations();
     const Context paid = document("Entrada de efectivo en caja.", 40), given = document("", 0.5);
-    EXPECT_FALSE(runProcedure("MOVIMIENTOSCAJA", paid)) << "a closed register opens no window";
+    EXPECT_FALSE(runAllowed("MOVIMIENTOSCAJA", paid)) << "a closed register opens no window";
     open();
     const auto leave = [](User& u) {
         count(u, 0, "3");

@@ -51,7 +51,7 @@ class CashShop : public tests::OnBoth {
         glo->nombre = "Comercial Sur";
         glo->fecprohas = qv::Date(2026, 3, 31);
         dct->fechaproceso = qv::Date(2026, 3, 5);
-        dct->eliminacaja = dct->generadep = true;
+        dct->acccaja = dct->eliminacaja = dct->generadep = true;
         VLMCAJA_INIT();
     }
 
@@ -60,7 +60,7 @@ class CashShop : public tests::OnBoth {
         u.answer(answer);
     }
     static void run(const char* procedure, ui::Hook<void(ui::User&)> script, const Context& context = {}) {
-        ui::play([&] { runProcedure(procedure, context); }, std::move(script));
+        ui::play([&] { runAllowed(procedure, context); }, std::move(script));
     }
 
     template <class Row>

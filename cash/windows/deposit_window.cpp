@@ -10,6 +10,7 @@
 #include "data/tables/bancos.h"
 #include "data/tables/secusuml.h"
 #include "data/tables/tipostar.h"
+#include "data/users/permissions.h"
 #include "runtime/store/connection.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/window_options.h"
@@ -201,7 +202,7 @@ void DepositWindow::addButtons(const KindTab& tab) {
         .icon("chevrons-up")
         .tip(tab.tipAllBack)
         .beside();
-    w_.button("&Borrar", [this, &tab] { remove(tab); }).icon("trash-2").enable(dct->eliminacaja).beside();
+    w_.button("&Borrar", [this, &tab] { remove(tab); }).icon("trash-2").enable(may::deleteRegisterMovements()).beside();
     w_.text("").wide().beside();
     w_.text(tab.total, pending(tab).total, "n-17.2").beside();
 }
@@ -221,7 +222,7 @@ void DepositWindow::addDepositList() {
 }
 
 void DepositWindow::addCommands() {
-    w_.command("&Generar depósito", [this] { deposit(); }).icon("landmark").main().enable(dct->generadep);
+    w_.command("&Generar depósito", [this] { deposit(); }).icon("landmark").main().enable(may::makeDeposits());
     auto& choose = w_.command("&Seleccionar Caja", [this] { chooseRegister(); }).icon("search").tip("F2");
     w_.cancel("Ce&rrar");  // Alt+C opens the cheques
     w_.on(key::F2, [this, &choose] { w_.post(choose); });

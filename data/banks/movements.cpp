@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/tables/bancos.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 
@@ -12,7 +13,7 @@ constexpr std::size_t mostLines = 255;  // their number is a byte
 bool hasBalances(const Bancos& ban) { return ban.salactlib || ban.saldispo || ban.debdif || ban.credif; }
 
 qv::Verdict checkMayDeposit() {
-    if (!dct->generadep) return "Ud. no está autorizado para generar depósitos.";
+    if (!may::makeDeposits()) return "Ud. no está autorizado para generar depósitos.";
     return {};
 }
 

@@ -1,6 +1,7 @@
 #include "data/company/period.h"
 
 #include "data/company/session.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/values/picture.h"
@@ -68,8 +69,7 @@ std::string periodAdvice() {
         return "|La fecha de proceso, " + qv::show(dct->fechaproceso, "d06") +
                ", no es la de hoy. Para tomar la de hoy, vuelva al menú principal y " +
                (dct->modiffec ? "cámbiela con Alt+F." : "entre de nuevo con Alt+U.");
-    const bool mayConfigure = dct->accarc && dct->accecon && !dct->solofac;
-    return std::string(mayConfigure
+    return std::string(may::configure()
                            ? "|Para abrir otro mes, cambie"
                            : "|Para abrir otro mes, pida a un usuario con acceso a la configuración que cambie") +
            " la fecha del último cierre mensual en «Datos generales > Configuración > Parámetros generales», pestaña "

@@ -2,6 +2,7 @@
 #include "data/company/texts.h"
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
+#include "data/menu/registry.h"
 #include "data/tables/almacen.h"
 #include "data/tables/departml.h"
 #include "data/tables/grupos.h"
@@ -88,14 +89,19 @@ void followRules(Control& control, int column, RightsRules& rules) {
     });
 }
 
+/** A right to open what this program does not have would only make its owner believe that it forbids something. */
+bool hasPurpose(const std::string& opens) { return opens.empty() || procedureExists(opens); }
+
 void addPages(Form& w, SecUsuML& sec, RightsRules& rules, Defaults& defaults) {
     for (const RightsPage& page : rightsPages()) {
+        if (!hasPurpose(page.opens)) continue;
         w.tab(page.tab);
         const auto pageShows = rules.when(page.when);
         for (const RightsCard& card : page.cards) {
             if (card.beside) w.column();
             w.group(card.title);
             for (const Right& right : card.rights) {
+                if (!hasPurpose(right.opens)) continue;
                 Control& control = addRight(w, sec, right, defaults).tip(right.tip);
                 control.showIf(
                     [pageShows, rightShows = rules.when(right.when)] { return pageShows() && rightShows(); });

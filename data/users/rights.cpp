@@ -71,6 +71,8 @@ Right rightIn(const std::string& field, std::string_view line) {
             right.when = std::exchange(line, {});
         else if (word == "choices")
             right.choices = choicesIn(nextWord(line, quoted));
+        else if (word.starts_with("opens="))
+            right.opens = word.substr(6);
         else if (word.starts_with("pick="))
             right.picker = word.substr(5);
         else if (word.starts_with("picture="))
@@ -89,7 +91,12 @@ RightsText load(std::string_view text) {
         if (word == "tab") {
             RightsPage& page = rights.pages.emplace_back();
             page.tab = nextWord(line, quoted);
-            if (nextWord(line, quoted) == "when") page.when = line;
+            std::string next = nextWord(line, quoted);
+            if (next.starts_with("opens=")) {
+                page.opens = next.substr(6);
+                next = nextWord(line, quoted);
+            }
+            if (next == "when") page.when = line;
         } else if (word == "column") {
             newColumn = true;
         } else if (word == "card") {

@@ -19,6 +19,7 @@ struct Right {
     std::string caption, tip, picture;
     std::string picker;                                        // of a code field: cliente, vendedor, nivel1 …
     std::vector<std::pair<std::string, std::string>> choices;  // value and text
+    std::string opens;                                         // shown only while this procedure is registered
     std::string when;                                          // shown while this holds
 };
 struct RightsCard {
@@ -27,7 +28,7 @@ struct RightsCard {
     std::vector<Right> rights;
 };
 struct RightsPage {
-    std::string tab, when;
+    std::string tab, opens, when;
     std::vector<RightsCard> cards;
 };
 const std::vector<RightsPage>& rightsPages();

@@ -7,7 +7,7 @@
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "data/menu/registry.h"
-#include "data/users/selling_rights.h"
+#include "data/users/permissions.h"
 #include "pos/windows/till_window.h"
 #include "pos/windows/windows.h"
 #include "runtime/store/records.h"
@@ -131,7 +131,7 @@ Control& TillWindow::addImport(Source source, const char* caption, const char* i
 /** Adds a command that opens a window of another library. The user's right is read again when he opens it. */
 void TillWindow::addEnquiry(const char* procedure, const char* caption, const char* icon, const char* tip, int key) {
     add({caption, icon, tip, key, when(sale_.mayOpen(procedure)), [this, procedure] {
-             if (sale_.mayOpen(procedure)) runProcedure(procedure);
+             if (sale_.mayOpen(procedure)) runAllowed(procedure);
          }});
 }
 

@@ -3,7 +3,7 @@
 
 #include "data/company/session.h"
 #include "data/customers/customers.h"
-#include "data/users/selling_rights.h"
+#include "data/users/permissions.h"
 #include "sales/core/lab_tests.h"
 #include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"

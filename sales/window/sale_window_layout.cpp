@@ -5,7 +5,7 @@
 #include "data/lookups/lookups.h"
 #include "data/products/fields.h"
 #include "data/tables/secusuml.h"
-#include "data/users/selling_rights.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/list_editing.h"

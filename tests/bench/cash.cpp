@@ -117,7 +117,7 @@ static const bench::Part part("cash", [] {
     connection->execute("SET max_statement_time=0");  // a million rows are written in one statement
     fill(*connection);
     glo->coduser = "C0";
-    dct->generadep = true;
+    dct->acccaja = dct->generadep = true;
     measureCounts();
     measureDeposit();
     qv::Session::current().stores = {};

@@ -1,8 +1,10 @@
 #include "data/users/users.h"
 
 #include <atomic>
+#include <set>
 #include <thread>
 
+#include "data/menu/registry.h"
 #include "data/tables/almacen.h"
 #include "data/tables/cajah.h"
 #include "data/tables/departml.h"
@@ -137,6 +139,9 @@ ON_EACH_DATABASE(Users);
 TEST_P(Users, EveryFieldOfTheFormIsStoredAndReachesTheSession) {
     addCodes("7");
     dct->act_msn = true;
+    std::set<std::string> windows;
+    for (const auto& [page, right] : allRights()) windows.insert({page.opens, right.opens});
+    for (const std::string& window : windows) registerProcedure(window, [] {});
     SecUsuML luis = cashier();
     for (const char* field : {"VALCLIENTE", "VALVENDEDOR", "VALDEPOSITO", "VALDEPOSITOCOM"})
         luis.field(field).write("7");
@@ -164,6 +169,7 @@ TEST_P(Users, EveryFieldOfTheFormIsStoredAndReachesTheSession) {
         EXPECT_TRUE(copy && holds(copy, wanted));
         CargarPermisosUsuario(stored("ANA"));
     }
+    for (const std::string& window : windows) removeProcedure(window);
 }
 
 TEST_P(Users, TheHeaderOfTheFormIsStored) {
@@ -231,6 +237,37 @@ TEST_P(Users, WhoOnlyInvoicesCanActAsCashier) {
         u.click("Aceptar");
     }));
     EXPECT_TRUE(stored("LUIS").actualizacaja);
+}
+
+TEST_P(Users, ABoxGoesWithTheOneAboveIt) {
+    SecUsuML luis = cashier();
+    luis.valprecio = 2, luis.actualizacaja = true;
+    EXPECT_TRUE(change(luis, [&](User& u) {
+        u.click("Facturas");
+        u.click("¿Permite cambiar el tipo de precio?");
+        u.click("Bancos - Caja");
+        u.click("¿Acceso a caja?");
+        u.click("Aceptar");
+    }));
+    luis = stored("LUIS");
+    EXPECT_FALSE(luis.allpvp || luis.eliminacaja || luis.generadep || luis.actmovcaja || luis.actmovcajafac);
+    EXPECT_TRUE(luis.valprecio == 2 && luis.actualizacaja) << "defaults and the cashier stay";
+}
+
+TEST_P(Users, ARightToAWindowThatIsNotThereIsNotShown) {
+    SecUsuML luis = cashier();
+    const auto shows = [&](bool payables) {
+        change(luis, [&](User& u) {
+            EXPECT_EQ(u.shows("¿Acceso a Cuentas por pagar?"), payables);
+            if (payables) u.click("CxP");
+            EXPECT_EQ(u.shows("¿Usa financiamiento?"), payables);
+            u.click("Cancelar");
+        });
+    };
+    shows(false);
+    registerProcedure("CUENTASPORPAGAR", [] {});
+    shows(true);
+    removeProcedure("CUENTASPORPAGAR");
 }
 
 TEST_P(Users, AStoredRowThatBreaksTheRulesIsMended) {
