@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "data/documents/observations.h"
+#include "runtime/values/picture.h"
 #include "sales/core/payment_split.h"
 #include "sales/core/settlement_rows.h"
 
@@ -47,6 +49,36 @@ std::optional<Complaint> checkAmounts(Receipt& receipt) {
         {receipt.net() < 0, withheldTooMuch, less.incomeTax},
         {!receipt.withoutMoney && receipt.money() != receipt.net(), splitDiffers, split.montoefe},
     });
+}
+
+/** The VAT of a document that its customer has not withheld yet. */
+Money vatLeftToWithhold(const CpdocuML& document) {
+    HeaderQuery notes("KEYCPD11");
+    notes.equal("CONTROLDOC", document.control.str()).where(R"("COMORETIMP"=1 AND "TIPODOC"=1)");
+    Money withheld, note;
+    for (qv::Statement& rows = notes.select(R"("MONTOTOT")"); rows.next({note});) withheld += note;
+    return document.montoimp + document.montoimpr + document.montoimpl - document.montoretimp - withheld;
+}
+
+/**
+ * Who may only collect can settle a debt with the tax that its customer withholds. Anything above that is a gift, which
+ * takes the right to credit notes.
+ */
+void ensureOnlyTaxIsWithheld(const Receipt& receipt, const RowWriter& writer) {
+    const Deductions& less = receipt.deductions;
+    if (dct->actnccxc) return;
+    const auto refuseAbove = [](const Money& most, const Money& amount, const std::string& tax, const char* reason) {
+        if (amount <= most) return;
+        throw qv::DbError(qv::Fail::refused, "Puede registrar hasta " + qv::show(Number(most), "n-23.2") +
+                                                 " de retención de " + tax + ", " + reason +
+                                                 ".|Para rebajar más se necesita el permiso de notas de crédito.");
+    };
+    if (less.incomeTax)
+        refuseAbove(receipt.total() * writer.customer.porret / 100, less.incomeTax, "ISLR",
+                    "según la tasa del cliente");
+    if (less.vat.amount)
+        refuseAbove(vatLeftToWithhold(writer.documents.front()), less.vat.amount, glo->idimpuesto,
+                    "el impuesto del documento");
 }
 
 /** The rows of one receipt, and its movements of the register. */
@@ -197,7 +229,9 @@ Operation operationOf(const Receipt& receipt) {
     const bool payment = receipt.mode == Receipt::payment, advance = receipt.mode == Receipt::advance;
     Operation operation;
     operation.customer = receipt.customer;
-    operation.allowed = payment ? dct->actpagcxc : dct->actnccxc;
+    const auto& notes = receipt.deductions.further;
+    const bool credits = !payment || std::ranges::any_of(notes, [](auto& note) { return note.amount != 0; });
+    operation.allowed = (!payment || dct->actpagcxc) && (!credits || dct->actnccxc);
     if (advance) {
         operation.change.advances = receipt.total();
     } else {
@@ -255,6 +289,7 @@ Saved saveReceipt(Receipt receipt, SaveAttempt& attempt) {
     std::optional<CpdocuML> unstored;
     Operation operation = operationOf(receipt);
     operation.write = [&](RowWriter& writer) {
+        ensureOnlyTaxIsWithheld(receipt, writer);
         receipt.split.funcion1 = sales::functionOf(receipt.split.codtarinstru1);
         receipt.split.funcion2 = sales::functionOf(receipt.split.codtarinstru2);
         ReceiptRows rows(receipt, writer);

@@ -286,6 +286,33 @@ TEST_P(Stories, WhatIsRefusedChangesNothing) {
     expectAccount("116.00");
 }
 
+TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
+    const std::string sold = invoice(5);  // 500 and 80 of VAT
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 3; });
+    const auto refusalOf = [&](int amount, int vat, int incomeTax, int otherNote) {
+        Receipt receipt = inCash({marked(sold, amount)});
+        Deductions& less = receipt.deductions;
+        less.vat.amount = vat;
+        less.incomeTax = incomeTax, less.incomeTaxBase = amount, less.incomeTaxConcept = "SERV";
+        less.further[0].amount = otherNote;
+        receipt.split.montoefe = receipt.net();
+        return trySaving(receipt).refused;
+    };
+    dct->actnccxc = false;
+    EXPECT_EQ(refusalOf(580, 0, 0, 580), notAuthorised);
+    EXPECT_TRUE(has(refusalOf(580, 580, 0, 0), "hasta 80.00 de retención de IVA"));
+    EXPECT_TRUE(has(refusalOf(580, 0, 580, 0), "hasta 17.40 de retención de ISLR"));
+    EXPECT_EQ(rows(), Lines{});
+    expectAccount("580.00");
+
+    EXPECT_EQ(refusalOf(500, 60, 15, 0), "");
+    EXPECT_TRUE(has(refusalOf(80, 80, 0, 0), "hasta 20.00")) << "what was withheld before counts";
+    expectAccount("80.00");
+    dct->actnccxc = true;
+    EXPECT_EQ(refusalOf(80, 80, 0, 0), "");
+    expectAccount("0.00");
+}
+
 TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
     saved(issueBills("C1", {"Cuotas", today - 200, 30, {}, planOfBills(600, 3, today - 60, 30)}, attempt));
     const auto found = [](const AgingFilter& filter) {

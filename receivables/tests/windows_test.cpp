@@ -98,6 +98,25 @@ TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
     expectAccount("580.00");
 }
 
+TEST_P(Clerk, OtherCreditNotesAreClosedToWhoOnlyCollects) {
+    dct->actnccxc = false;
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.click("Otra N/C 1:");
+        u.type("116");
+        EXPECT_EQ(u.value("Otra N/C 1:"), "0.00");
+        EXPECT_EQ(u.value("Neto a cobrar:"), "116.00");
+        describeAndAccept(u);
+        dct->actimpcxc = false;
+        u.click("Reimprimir");
+        told(u, notAuthorised);
+    });
+    EXPECT_EQ(rows(), Lines{"PAGxFAC 000010 116.00"});
+}
+
 TEST_P(Clerk, CollectsSeveralDocumentsAndIsToldOfAnotherStation) {
     const std::string first = invoice(1);
     invoice(2);

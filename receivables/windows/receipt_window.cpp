@@ -36,7 +36,7 @@ class ReceiptWindow {
     void addAdvanceTaken();
     void addAdvanceApplied();
     void addIncomeTax();
-    void addWithheld(const std::string& caption, WithheldNote& note);
+    void addWithheld(const std::string& caption, WithheldNote& note, bool open = true);
     void addFurtherNotes();
     void addTotals();
     void addMoney();
@@ -150,13 +150,13 @@ void ReceiptWindow::addIncomeTax() {
     onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
 }
 
-void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note) {
-    Control& amount = fields_.add(w_.entry(caption, note.amount, money).size(amountWidth));
+void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note, bool open) {
+    Control& amount = fields_.add(w_.entry(caption, note.amount, money).size(amountWidth).enable(open));
     amount.accepted([this, &amount, &note] {
         if (note.amount < 0) return w_.refuse(amount, negativeAmount);
         if (note.amount && receipt_.net() < 0) w_.refuse(amount, withheldTooMuch);
     });
-    Control& rate = w_.entry("%", note.rate, "n6.2").beside();
+    Control& rate = w_.entry("%", note.rate, "n6.2").beside().enable(open);
     rate.accepted([this, &rate, &note] {
         if (note.rate < 0) w_.refuse(rate, negativeAmount);
     });
@@ -166,9 +166,9 @@ void ReceiptWindow::addFurtherNotes() {
     addWithheld(glo->idimpuesto + " retención:", less_.vat);
     int number = 0;
     for (WithheldNote& note : less_.further) {
-        addWithheld("Otra N/C " + std::to_string(++number) + ":", note);
-        w_.check("¿Afecta libro?", note.inBook).beside();
-        w_.entry("Motivo:", note.reason).size(200).beside().wide();
+        addWithheld("Otra N/C " + std::to_string(++number) + ":", note, dct->actnccxc);
+        w_.check("¿Afecta libro?", note.inBook).beside().enable(dct->actnccxc);
+        w_.entry("Motivo:", note.reason).size(200).beside().wide().enable(dct->actnccxc);
     }
 }
 

@@ -112,6 +112,7 @@ void printSaved(const Saved& saved, int copies) {
 }
 
 void reprintLast(LastDocument kind, const char* question) {
+    if (!dct->actimpcxc) return message(notAuthorised);
     if (!ask(question)) return;
     CpdocuML last;
     last.control = lastDocument(kind);
