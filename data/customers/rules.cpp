@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
+#include "data/users/permissions.h"
 
 namespace shop {
 
@@ -62,6 +63,18 @@ void settleCustomer(ProCliML& pro, bool adding) {
     if (!pro.conespecial) pro.porretimp = 0;
     for (qv::Text<40>* region : {&pro.nombreegeo1, &pro.nombreegeo2, &pro.nombreegeo3})
         if (region->empty()) *region = noRegion;
+}
+
+qv::Verdict checkTermsGranted(const ProCliML& pro, bool adding) {
+    const qv::Number line = pro.pormaxdespar, global = pro.pormaxdesglo, most = 100;
+    if (line < 0 || line > most || global < 0 || global > most)
+        return "El descuento máximo de un cliente debe estar entre 0 y 100 %.";
+    if (pro.limitecre < 0) return "El límite de crédito no puede ser negativo.";
+    if (!adding || !dct->cargaclirap || may::maintainFiles()) return {};
+    const qv::Number ownLine = dct->pormaxdespar, ownGlobal = dct->pormaxdesglo;
+    if (line <= ownLine && global <= ownGlobal) return {};
+    return "Ud. puede dar a un cliente nuevo hasta " + ownLine.plain() + " % de descuento parcial y " +
+           ownGlobal.plain() + " % de descuento global.";
 }
 
 qv::Verdict checkIdLength(std::uint8_t kind, std::string_view id) {

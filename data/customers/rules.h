@@ -17,6 +17,12 @@ std::string nameOfParts(const ProCliML& pro);
 /** Works out the fields that follow from others. Call it before the customer is stored. */
 void settleCustomer(ProCliML& pro, bool adding);
 
+/**
+ * Refuses terms that nobody can have, and those of a new customer that are better than this user may give: whoever adds
+ * customers with the quick form, and does not maintain them, grants at most his own two maximums.
+ */
+qv::Verdict checkTermsGranted(const ProCliML& pro, bool adding);
+
 /** Refuses an identifier that is too long for its kind, where the country limits it. */
 qv::Verdict checkIdLength(std::uint8_t kind, std::string_view id);
 

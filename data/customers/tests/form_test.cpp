@@ -527,6 +527,28 @@ TEST(CustomerRules, LimitTaxIdentifiersWhereTheCountryDoes) {
     dct->paislicencia = "";
 }
 
+TEST(CustomerRules, WhoOnlyAddsCustomersGivesAtMostHisOwnDiscounts) {
+    const auto granted = [](int line, int global, bool adding = true, int limit = 0) {
+        ProCliML pro;
+        pro.pormaxdespar = line, pro.pormaxdesglo = global, pro.limitecre = limit;
+        return checkTermsGranted(pro, adding).ok();
+    };
+    dct->cargaclirap = true, dct->accarc = dct->solofac = false;
+    dct->pormaxdespar = 5, dct->pormaxdesglo = 0;
+    EXPECT_TRUE(granted(5, 0));
+    EXPECT_FALSE(granted(90, 0));
+    EXPECT_FALSE(granted(5, 1)) << "0 is a maximum too";
+    EXPECT_TRUE(granted(90, 90, false)) << "of a stored customer";
+    dct->accarc = true;
+    EXPECT_TRUE(granted(90, 90)) << "by who maintains them";
+    for (const bool adding : {true, false}) {
+        EXPECT_FALSE(granted(101, 0, adding));
+        EXPECT_FALSE(granted(0, -1, adding));
+        EXPECT_FALSE(granted(0, 0, adding, -1));
+    }
+    dct->prime();
+}
+
 TEST(CustomerRules, TellSubscribersOfCreditAndDiscounts) {
     const auto events = [](const ProCliML& pro, const ProCliML* before) {
         std::vector<Event> all;
