@@ -17,6 +17,7 @@
 #include "data/users/portal_sign_in.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
+#include "data/users/user_presence.h"
 #include "mainprog/about.h"
 #include "mainprog/configuration/configuration.h"
 #include "mainprog/exports/exports.h"
@@ -60,15 +61,37 @@ std::vector<QfMenRpt> reportMenu() {
     return procedureExists("PROCESOS") ? reports::completedReportMenu() : std::vector<QfMenRpt>();
 }
 
-/** Another user takes over; without one the program ends. */
-void CambioUsuario() {
+/** Asks who takes over, while no window is open. False: nobody, so the program ends. */
+bool signInAnother() {
     endPortalSignIn();
-    closeAllWindows();
     SecUsuML sec;
-    if (Login(sec)) return showAgain();
+    if (Login(sec)) return true;
     message("No seleccionó un nuevo usuario, el programa finalizará.");
+    return false;
+}
+
+void CambioUsuario() {
+    noteAbsence();
+    closeAllWindows();
+    if (signInAnother()) return showAgain();
     running().window->close();
 }
+
+/** Asks for the user's password once he has handed over another program. True: somebody else takes over this one. */
+class Absence {
+  public:
+    bool endsWork() {
+        if (asking_ || !hasLeft()) return false;
+        asking_ = true;
+        interrupt([this] { left_ = UserGivesWay(); });
+        asking_ = false;
+        return left_;
+    }
+    bool left() const { return left_; }
+
+  private:
+    bool asking_ = false, left_ = false;
+};
 
 /** The one of these rows that runs the procedure; null: none does. */
 const MenuRow* rowOf(const std::vector<MenuRow>& rows, std::string_view procedure) {
@@ -245,7 +268,14 @@ void Frame::addSideColumn() {
 void Main_Velmondo() {
     showTillClosed();
     openNotifications(company());
-    while (Frame().run()) {}
+    for (bool again = true; again;) {
+        Absence absence;
+        {
+            const CloseWindowsWhen leaving([&] { return absence.endsWork(); });
+            again = Frame().run();
+        }
+        if (absence.left()) again = signInAnother();
+    }
     closeNotifications();
 }
 

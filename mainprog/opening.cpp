@@ -12,6 +12,7 @@
 #include "data/programs/start.h"
 #include "data/users/handoff.h"
 #include "data/users/rights.h"
+#include "data/users/user_presence.h"
 #include "runtime/session.h"
 #include "runtime/windows/window.h"
 
@@ -48,6 +49,7 @@ qv::Verdict openProgram(const std::vector<std::string>& arguments) {
     if (const qv::Verdict verdict = acceptArguments(arguments, sec); verdict.refused()) return verdict;
     prepareWork();
     CargarPermisosUsuario(sec);
+    notePresence();
     starting.reset();
     if (const qv::Verdict rates = checkVatRates(); rates.refused()) ui::message(rates.why(), ui::Icon::error);
     remindOfMonth();

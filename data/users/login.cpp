@@ -12,6 +12,7 @@
 #include "data/users/postponement.h"
 #include "data/users/rights.h"
 #include "data/users/store.h"
+#include "data/users/user_presence.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/home.h"
 #include "runtime/windows/user_change.h"
@@ -293,6 +294,7 @@ void Entrance::letIn() {
     }
     renewFirstPassword();
     CargarPermisosUsuario(sec_);
+    notePresence();
     if (how_.password) *how_.password = password_.str();
     beep();
     result_ = signedIn;
@@ -315,6 +317,44 @@ bool Login(SecUsuML& sec, const SignIn& how) {
         result = par ? Entrance(sec, how, *par).run() : Entrance::givenUp;
     }
     return result == Entrance::signedIn;
+}
+
+bool UserGivesWay() {
+    int attemptsLeft = mostAttempts;
+    bool proven = false, givesWay = false;
+    qv::Text<10> password;
+    SecUsuML sec;
+    std::string name = glo->coduser.str();
+    if (findUser(name, sec) && !sec.descrip.empty()) name = sec.descrip.str();
+    Window w("Confirme su clave", "UserGivesWay");
+    w.alone();
+    w.text("Ud. dejó otra ventana del sistema a otro usuario.");
+    w.text("Lo que tenía escrito en ésta sigue como estaba.").tone(Tone::muted);
+    w.text("Usuario:", name);
+    Control& field = w.entry("Clave:", password).wide().password().touched();
+    const auto verify = [&] {
+        proven = findUser(glo->coduser.str(), sec) && passwordIs(sec, password.str());
+        if (proven) {
+            notePresence();
+            return w.close(true);
+        }
+        beep();
+        message("Clave desconocida");
+        password.clear();
+        givesWay = --attemptsLeft == 0;
+        if (givesWay) return w.close();
+        w.focus(field);
+    };
+    w.button("&Continuar", verify).main().wide();
+    field.on(key::Enter, verify);
+    w.cancel("Entrar con &otro usuario").tone(Tone::muted);
+    w.closing([&] {
+        givesWay = givesWay || (!proven && ask("Lo que no se ha guardado en esta ventana se perderá.|¿Desea entrar con "
+                                               "otro usuario?"));
+        return proven || givesWay;
+    });
+    w.run();
+    return givesWay;
 }
 
 bool CambiaClave(SecUsuML& sec, std::string* password) {

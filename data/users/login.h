@@ -19,6 +19,12 @@ struct SignIn {
  */
 bool Login(SecUsuML& sec, const SignIn& how = {});
 
+/**
+ * Asks the signed-in user for his password again, above what he was doing. True: somebody else wants to sign in instead,
+ * which gives up what is open.
+ */
+bool UserGivesWay();
+
 /** Lets a user who has proved who he is change his password. `sec` holds the stored row afterwards. */
 bool CambiaClave(SecUsuML& sec, std::string* password = nullptr);
 

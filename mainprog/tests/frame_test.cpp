@@ -11,6 +11,7 @@
 #include "data/tables/qfmenrpt.h"
 #include "data/users/rights.h"
 #include "data/users/tests/shop.h"
+#include "data/users/user_presence.h"
 #include "mainprog/frame.h"
 #include "mainprog/opening.h"
 #include "mainprog/utilities/utilities.h"
@@ -175,6 +176,57 @@ TEST_F(Frame, EachUserGetsHisOwnOnAServerToo) {
     openShopOn(*connection, {&QfMenRpt::description()});
     changeUsersBackAndForth();
     qv::Session::current().stores.business = own;
+}
+
+/** What is typed in one program stays there, but nobody goes on with it after its user has left another one. */
+TEST_F(Frame, AsksForThePasswordOnceItsUserHasLeftAnotherProgram) {
+    only("MARTA", {&SecUsuML::accvlmulk, &SecUsuML::acccxc});
+    only("PEDRO", {&SecUsuML::accvlmulk, &SecUsuML::solofac});
+    only("MARTA", {});
+    notePresence();
+    qv::Text<20> typed;
+    registerProcedure("CUENTASPORCOBRAR", [&] {
+        Window w("Cobros");
+        w.entry("Monto:", typed);
+        w.cancel("&Salir");
+        w.run();
+    });
+    const auto leaveTheOther = [] {
+        glo->coduser = "PEDRO";
+        noteAbsence();  // concerns only his own programs
+        glo->coduser = "MARTA";
+        noteAbsence();
+    };
+    play(Main_Velmondo, [&](User& u) {
+        u.press(key::F6);
+        u.type("580");
+        u.wait(600);
+        EXPECT_EQ(u.title(), "Cobros");
+        leaveTheOther();
+        u.wait(600);
+        EXPECT_EQ(u.title(), "Confirme su clave");
+        u.shot("frame-absence.png");
+        u.type("otra\n");
+        EXPECT_EQ(u.message(), "Clave desconocida");
+        u.answer("Aceptar");
+        u.press(key::Esc);
+        u.answer("No");
+        u.type("clave\n");
+        EXPECT_EQ(u.title(), "Cobros");
+        EXPECT_EQ(u.value("Monto:"), "580");
+        u.wait(600);
+        EXPECT_EQ(u.title(), "Cobros") << "once is enough";
+        leaveTheOther();
+        u.wait(600);
+        u.click("Entrar con otro usuario");
+        u.answer("Sí");
+        u.wait(600);
+        u.type("pedro\nclave\n\n");
+        EXPECT_EQ(u.title(), "Menu Velmondo");
+        EXPECT_TRUE(u.shows("Facturación"));
+        u.press(key::F10);
+    });
+    registerProcedure("CUENTASPORCOBRAR", [] { ran = "CUENTASPORCOBRAR"; });
 }
 
 TEST_F(Frame, AboutGoesAtAnyClick) {

@@ -85,6 +85,12 @@ std::size_t scanWithEnters(const TypedKeys& keys, std::size_t first) {
     return end - first;
 }
 
+/** A sign-in stands alone: reports that were open before it wait for the user too. */
+bool somebodySignsIn() {
+    const auto alone = [](const Panel* panel) { return panel->state().alone && !panel->state().fleeting; };
+    return std::ranges::any_of(Screen::get().panels(), alone);
+}
+
 bool isMouse(QEvent::Type type) {
     return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
            type == QEvent::MouseButtonDblClick || type == QEvent::Wheel || type == QEvent::ContextMenu;
@@ -411,6 +417,7 @@ bool InputFilter::press(QMouseEvent& event) {
     const Hit target = hit(screen.childAt(at));
     if (!target.panel) return true;  // the notice of a report
     if (target.panel->busy() || target.panel->done()) return false;
+    if (target.panel->beside() && somebodySignsIn()) return false;
     screen.give(*target.panel);
     const WindowState& window = target.panel->state();
     if (window.fleeting || ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at))) {

@@ -14,6 +14,14 @@ void closeAllWindows() {
     screen.begin();
 }
 
+bool interrupt(const Hook<void()>& question) {
+    Screen& screen = Screen::get();
+    Panel* const top = screen.modal();
+    if (screen.ending() || InputFilter::get().paused() || !top || top->busy() || top->done()) return false;
+    top->event({}, [&] { question(); });
+    return true;
+}
+
 CloseWindowsWhen::CloseWindowsWhen(Hook<bool()> condition) : condition_(std::move(condition)) {
     constexpr int everyMilliseconds = 250;
     Screen& screen = Screen::get();

@@ -14,6 +14,12 @@ void forgetFieldHistory();
 /** Stops the reports and queries that run, and closes every window, the present one when its handler is through. */
 void closeAllWindows();
 
+/**
+ * Asks something above whatever is open, where the user would go on now; what he typed there stays. False: the program
+ * is at work, so nothing was asked.
+ */
+bool interrupt(const Hook<void()>& question);
+
 /** While it lives, all windows close unasked as soon as the condition holds, however deep they are nested. */
 class CloseWindowsWhen {
   public:
