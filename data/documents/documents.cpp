@@ -7,11 +7,13 @@
 #include "data/documents/headers.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
+#include "data/documents/questions.h"
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 
@@ -153,8 +155,9 @@ bool Documents::asked(const char* doing) {
     return stillThere() && ask("¿Desea Ud. " + std::string(doing) + " " + of_.one + " nro. " + number + "?");
 }
 
+/** Deleting a held sale removes all its lines, so whoever may not remove one needs the same approval. */
 void Documents::erase() {
-    if (!asked("eliminar")) return;
+    if (!asked("eliminar") || (&of_ == &held && !may::removeLines() && !Clave())) return;
     try {
         deleteDocument(cpd_);
     } catch (const qv::DbError& error) { showError(error); }

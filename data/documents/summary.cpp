@@ -9,6 +9,7 @@
 #include "data/money.h"
 #include "data/notify/notify.h"
 #include "data/tables/cpdocuml.h"
+#include "data/users/permissions.h"
 #include "runtime/store/connection.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
@@ -123,8 +124,8 @@ void Period::run() {
     w.column();
     w.group("Resultado");
     amount("Neto Operación:", sum_.net);
-    amount("Costos:", sum_.costs).hidden(!side_);
-    amount("Utilidad:", sum_.profit).hidden(!side_);
+    amount("Costos:", sum_.costs).hidden(!side_ || !may::seeCosts());
+    amount("Utilidad:", sum_.profit).hidden(!side_ || !may::seeCosts());
     amount("Neto Contado:", sum_.cash);
     amount("Neto Crédito:", sum_.credit);
     w.command("Enviar notificación", [this] { send(); })

@@ -4,6 +4,7 @@
 #include "data/tables/tiposdevolucion.h"
 #include "data/tables/tiposmoneda.h"
 #include "data/tables/tiptran.h"
+#include "data/users/permissions.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
@@ -11,6 +12,12 @@ using namespace ui;
 namespace shop {
 
 /** Short lists that classify parties and documents. */
+
+/** Those of documents belong to the configuration: without access to it one only picks. */
+template <class Row>
+static auto maintainedWith(bool (*form)(Request, Row&)) {
+    return may::configure() ? form : nullptr;
+}
 
 bool TiposComercio_Form(Request request, TiposComercio& tipc) {
     Form w("Tipo comercio", request, tipc);
@@ -40,7 +47,7 @@ bool Update_TiposDevolucion(Request request, TiposDevolucion& dev) {
 }
 
 bool TiposDevolucion_Brw(Request request, TiposDevolucion& dev) {
-    Browse w("Tipos devolución", request, dev, TiposDevolucion::keydev01, Update_TiposDevolucion);
+    Browse w("Tipos devolución", request, dev, TiposDevolucion::keydev01, maintainedWith(Update_TiposDevolucion));
     w.rows.column("Código", dev.coddev);
     w.rows.column("Descripción", dev.nombre, "s40");
     w.rows.where("reservado", "CODDEV <> '" + std::string(withoutInvoice) + "'");
@@ -56,7 +63,7 @@ bool Upd_Operaciones(Request request, Operaciones& ope) {
 }
 
 bool Tipos_Operaciones(Request request, Operaciones& ope) {
-    Browse w("Tipos operación", request, ope, Operaciones::keyoper01, Upd_Operaciones);
+    Browse w("Tipos operación", request, ope, Operaciones::keyoper01, maintainedWith(Upd_Operaciones));
     w.rows.column("Clasificador de documento", ope.operaciones);
     w.locator();
     w.changeButton.hidden();  // documents carry its text

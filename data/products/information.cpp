@@ -11,6 +11,7 @@
 #include "data/tables/inventim.h"
 #include "data/tables/movprod.h"
 #include "data/tables/propro.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 
@@ -75,15 +76,13 @@ void general(Window& w, Product& p) {
         if (holds) w.text(words).tone(Tone::accent);
 }
 
-bool seesCosts() { return dct->vercostoinfovent || dct->modifcostos; }
-
 void prices(Window& w, Product& p) {
     InventML& inv = p.inv;
     const qv::Variable references[] = {p.imp.precio1, p.imp.precio2, p.imp.precio3};
     w.group("Precios");
     for (int i = 0; i < 3; ++i) {
         w.text(priceName(i + 1) + ":", inv.*priceFields[i], "n-16.2").size(100);
-        if (seesCosts()) w.text("Utilidad:", inv.*marginFields[i], "n-9.2").size(56).beside();
+        if (may::seeCosts()) w.text("Utilidad:", inv.*marginFields[i], "n-9.2").size(56).beside();
         w.text("Con " + glo->idimpuesto + ":", p.withTax[i], "n-16.2").size(100).beside();
     }
     if (inv.pvpporescala) w.group("Escala desde - hasta");
@@ -183,7 +182,7 @@ void ConsultaInfoProducto(const std::string& product) {
     general(w, p);
     w.column(6);
     if (hasPrices(p.inv)) prices(w, p);
-    if (seesCosts()) costs(w, p.inv);
+    if (may::seeCosts()) costs(w, p.inv);
     w.tab("&2) Existencias-Impuestos");
     stockAndTaxes(w, p);
     w.tab("&3) Atributos del producto");
@@ -204,7 +203,7 @@ void ConsultaInfoProducto(const std::string& product) {
         w.on(key::F6, [&] { w.post(kit); });
     }
     auto& months = w.command("&Estadísticas", [&] { InfoEstadisticaProducto(product, (today - 30).year()); });
-    months.icon("chart-column").tip("Ver estadísticas del producto");
+    months.icon("chart-column").tip("Ver estadísticas del producto").hidden(!dct->veresta);
     auto& moves = w.command("&Movimientos", [&] { InfoConsultaMovProHisFechas(product, today - 30, today); });
     moves.icon("history").tip("Ver movimientos del producto");
     w.cancel("&Aceptar").main();

@@ -9,6 +9,7 @@
 #include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/procliml.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 
@@ -21,6 +22,9 @@ namespace {
 struct Movement {
     const char *caption, *kind;
     int side;  // -1: any
+
+    /** The others carry what the goods cost. */
+    bool isSale() const { return side == docSide::customer || std::string_view(kind) == docKind::customerOrder; }
 };
 constexpr Movement movements[] = {{"&Compras", docKind::invoice, 0},
                                   {"&Dev. Compras", docKind::invoiceReturn, 0},
@@ -90,7 +94,8 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
     std::int32_t open = 1;
     std::string origin, name = product + "  " + wholeName(inv);
     qv::Decimal<3, 17> units;
-    Money amount;
+    Money price, amount;
+    const auto showsAmounts = [&] { return may::seeCosts() || movements[open - 1].isSale(); };
 
     Window w(inv.tipinv ? "Movimiento Historico del Servicio..." : "Movimiento Historico del Producto...");
     w.text(inv.tipinv ? "Servicio:" : "Producto:", name);
@@ -107,13 +112,18 @@ void InfoConsultaMovProHisFechas(const std::string& product, qv::Date from, qv::
     rows.column("Proveedor / Cliente", cpd.nombre, "s40");
     rows.column("Cantidad", det.cantidad, dct->maskcant).total(units, "DET:CANTIDAD");
     rows.column("Devuelta", det.cantidaddev, dct->maskcant);
-    rows.column("Costo - Precio U.", det.precosuni, "n16.2").total(amount, "DET:CANTIDAD*DET:PRECOSUNI");
+    rows.column("Costo - Precio U.", price, "n16.2b")
+        .total(amount, "DET:CANTIDAD*DET:PRECOSUNI")
+        .orderBy("+DET:PRECOSUNI");
     rows.column("Origen", origin).width(12);
-    rows.row([&](Style&) { origin = fromDeliveryNote(det, det.tipreg) ? "Nota Entrega" : ""; });
+    rows.row([&](Style&) {
+        origin = fromDeliveryNote(det, det.tipreg) ? "Nota Entrega" : "";
+        price = showsAmounts() ? qv::Number(det.precosuni) : qv::Number();
+    });
     rows.rows(13).empty("No hay movimientos de este tipo entre estas fechas");
     w.group();
     w.text("Unidades:", units, dct->maskcant);
-    w.text("Monto:", amount, "n-18.2").beside().tone(Tone::accent);
+    w.text("Monto:", amount, "n-18.2").beside().tone(Tone::accent).showIf(showsAmounts);
 
     const auto show = [&] { showOnly(movements[open - 1], rows, det); };
     const auto process = [&] {
@@ -145,7 +155,7 @@ void Ver_compras(const std::string& product) {
     rows.column("Proveedor", det.codigo, "s15");
     rows.column("Nombre", pro.nombre, "s50");
     rows.column("Cantidad", det.cantidad, dct->maskcant);
-    rows.column("Costo Unit.", det.precosuni, "n14.2");
+    if (may::seeCosts()) rows.column("Costo Unit.", det.precosuni, "n14.2");
     rows.rows(14).empty("No hay compras de este producto");
     w.cancel("&Salir").tip("Cerrar la ventana actual");
     w.run();

@@ -105,4 +105,30 @@ TEST_P(Editors, AQuantityChangesByKeypadAndKeepsItsDiscountOnlyForWhoMayGiveOne)
     });
 }
 
+TEST_P(Editors, LoweringAQuantityIsRemovingForWhoMayDoNeither) {
+    SecUsuML keeper;
+    keeper.prime();
+    keeper.zommrptdefault = 75;
+    keeper.coduser = "JEFE", keeper.clave = "CLAVE", keeper.accgaveta = true;
+    qv::insert(keeper);
+    dct->facput = dct->facdel = true;
+    wide([](User& u) {
+        const auto change = [&](const char* quantity) {
+            u.click("Cambio cantidad");
+            u.type(quantity);
+        };
+        u.click("Café");
+        change("5\n");
+        EXPECT_EQ(u.value("Monto productos:"), "50.00") << "raising it is free";
+        change("1\n");
+        EXPECT_EQ(u.title(), "Autorización");
+        u.press(key::Esc);
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Monto productos:"), "50.00");
+        change("1\n");
+        u.type("jefe\nclave\n");
+        EXPECT_EQ(u.value("Monto productos:"), "10.00");
+    });
+}
+
 }  // namespace shop::pos

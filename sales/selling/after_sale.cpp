@@ -247,8 +247,9 @@ void AfterSale::reprint() {
     if (!pending_.empty()) {
         const bool all = issuePending(kind, draft_.rules);
         countPending();
-        if (!mayReprint(kind) || (all && issuingOf(kind) == Issuing::receipt)) return;
+        if (!mayReprint(kind) || !dct->reimprimeult || (all && issuingOf(kind) == Issuing::receipt)) return;
     }
+    if (!dct->reimprimeult) return message("Ud. no está autorizado para reimprimir el último documento.");
     if (!mayReprint(kind))
         return message("Esta estación emite documentos fiscales: desde aquí solo se reimprimen facturas.", Icon::info);
     if (ask(questionForLast(kind), false, confirm)) printLast(draft_);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/documents/documents.h"
-#include "data/users/selling_rights.h"
+#include "data/users/permissions.h"
 #include "reports/reports.h"
 #include "runtime/windows/window.h"
 
@@ -57,6 +57,7 @@ const DocumentImport& importOf(Source source) { return *std::ranges::find(import
 std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
     const DocumentImport& import = importOf(source);
     ChosenImport chosen;
+    if (!import.offeredFor(draft.kind)) return std::nullopt;
     if (!import.pick(chosen.document) || !passes(checkNotCopied(draft, chosen.document, source))) return std::nullopt;
     if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + chosen.document.numref, import.yes))
         return std::nullopt;

@@ -75,6 +75,7 @@ class LineForm {
     qv::Verdict applyDiscount();
     bool ensureDiscount();
     bool ensureWarranty();
+    bool ensureMayLower();
     void afterQuantity();
     void afterPrice();
     void afterDiscount();

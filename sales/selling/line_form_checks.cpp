@@ -3,9 +3,11 @@
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
 #include "data/documents/leaving.h"
+#include "data/documents/questions.h"
 #include "data/products/details.h"
 #include "data/products/prices.h"
 #include "data/products/stock.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "sales/core/line_checks.h"
 #include "sales/selling/line_dialogs.h"
@@ -38,7 +40,7 @@ bool LineForm::priceOpen() const {
     const bool unpriced = part() && (draft_.kind == SaleKind::deliveryNote || draft_.kind == SaleKind::order);
     if (viewing() || onlyQuantity() || unpriced || withoutPrice()) return false;
     return !draft_.precio || isOpenProduct(inv_) || kind_.price == LineKind::always ||
-           (kind_.price == LineKind::withRight && dct->allpvp);
+           (kind_.price == LineKind::withRight && may::changeToAnyPrice());
 }
 
 bool LineForm::discountOpen() const { return dct->actdesctopar && !withoutPrice() && !part() && !viewing(); }
@@ -265,6 +267,12 @@ bool LineForm::ensureWarranty() {
     return withoutWarranty_;
 }
 
+/** Lowering a quantity removes goods from the sale, which takes the approval that removing a line takes. */
+bool LineForm::ensureMayLower() {
+    const bool lowers = onlyQuantity() && det_.cantidad < before_.det.cantidad;
+    return !lowers || may::changeLines() || may::removeLines() || Clave();
+}
+
 // Going on
 
 void LineForm::afterQuantity() {
@@ -290,7 +298,7 @@ bool LineForm::store() {
     needsCashier_ = true;
     const LineEnd end = std::exchange(afterStoring_, LineEnd::stored);
     if (!ensurePhoneFields("numero", "teléfono") || !ensureQuantity() || !ensurePrice() || !ensureDiscount() ||
-        !ensureWarranty())
+        !ensureWarranty() || !ensureMayLower())
         return false;
     completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules, isCopied(det_));
     det_.tipodet = inv_.procompuesto ? kit : plain;

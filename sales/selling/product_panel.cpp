@@ -6,6 +6,7 @@
 #include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "data/products/typed_product.h"
+#include "data/users/permissions.h"
 #include "sales/selling/line_dialogs.h"
 
 using namespace ui;
@@ -31,7 +32,7 @@ void ProductPanel::prices(bool taxed, bool margins) {
         const std::string number = std::to_string(level);
         figure(priceName(level) + ":", inv_.field("PRECIO" + number));
         if (taxed) figure(withTax(), taxed_[level - 1]).beside();
-        if (margins) figure("%Utilidad:", inv_.field("UTILPRECIO" + number)).size(48).beside();
+        if (margins && may::seeCosts()) figure("%Utilidad:", inv_.field("UTILPRECIO" + number)).size(48).beside();
     }
 }
 

@@ -10,7 +10,7 @@
 #include "data/menu/registry.h"
 #include "data/products/details.h"
 #include "data/products/information.h"
-#include "data/users/selling_rights.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "sales/core/line_checks.h"
 #include "sales/core/vat.h"
@@ -43,7 +43,7 @@ bool mayEnterReceivables() {
 
 void addIfAllowed(std::vector<SaleController::Enquiry>& all, const SaleController& sale, const char* caption, int key,
                   const char* procedure) {
-    if (sale.mayOpen(procedure)) all.push_back({caption, key, [=] { runProcedure(procedure); }});
+    if (sale.mayOpen(procedure)) all.push_back({caption, key, [=] { runAllowed(procedure); }});
 }
 
 /** How the cashier looked for products in the last selling window. The next one begins in the same way. */
@@ -304,7 +304,7 @@ bool SaleController::mayOpen(std::string_view procedure) const {
     if (!procedureExists(procedure)) return false;
     if (procedure == "CUENTASPORCOBRAR") return mayEnterReceivables();
     if (procedure == "MANTENIMIENTOCAJAFACTURA_BRW")
-        return draft_.kind == SaleKind::invoice && dct->usacaja && dct->actmovcajafac;
+        return draft_.kind == SaleKind::invoice && dct->usacaja && may::moveMoneyWhileSelling();
     return dct->veresta;
 }
 

@@ -14,6 +14,7 @@
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
 #include "data/tables/parameml.h"
+#include "data/tables/secusuml.h"
 #include "runtime/store/view.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/support/interrupted.h"
@@ -27,7 +28,8 @@ namespace {
 class DocumentsOn : public tests::OnBoth {
   protected:
     DocumentsOn() {
-        create({"CpdocuML", "DetMovML", "DetSeriales", "Ampliada", "CpdocuAux", "Observaciones", "InventML"});
+        create(
+            {"CpdocuML", "DetMovML", "DetSeriales", "Ampliada", "CpdocuAux", "Observaciones", "InventML", "SecUsuML"});
         dct->nomregimen1 = "Simplificado";
     }
 
@@ -137,6 +139,32 @@ TEST_P(DocumentsOn, OnHoldArePrintedByTheCaller) {
              u.press(key::Esc);
          });
     EXPECT_EQ(printed, "000001");
+}
+
+TEST_P(DocumentsOn, OnHoldAreDeletedWithApprovalByWhoMayRemoveNoLine) {
+    SecUsuML keeper;
+    keeper.prime();
+    keeper.zommrptdefault = 75;
+    keeper.coduser = "JEFE", keeper.clave = "CLAVE", keeper.accgaveta = true;
+    qv::insert(keeper);
+    document("FACxESP", "000001");
+    dct->facdel = true;
+    CpdocuML cpd;
+    play([&] { SeleccFacturaEspera(cpd); },
+         [](User& u) {
+             const auto erase = [&] {
+                 u.press(key::Delete);
+                 u.answer("Sí");
+                 EXPECT_EQ(u.title(), "Autorización");
+             };
+             erase();
+             u.press(key::Esc);
+             EXPECT_EQ(u.rows(), 1);
+             erase();
+             u.type("jefe\nclave\n");
+             EXPECT_EQ(u.rows(), 0);
+             u.press(key::Esc);
+         });
 }
 
 TEST_P(DocumentsOn, AreFoundWhereSeriesShareANumber) {

@@ -60,6 +60,15 @@ TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
              u.answer("Aceptar");
              u.click("Salir");
          });
+    for (const bool sees : {true, false}) {
+        dct->vercostoinfovent = sees, dct->modifcostos = false;
+        play([] { ResumenDiario({}); },
+             [&](User& u) {
+                 EXPECT_EQ(u.shows("Costos:"), sees);
+                 EXPECT_EQ(u.shows("Utilidad:"), sees);
+                 u.click("Salir");
+             });
+    }
     Context purchases;
     purchases.tipreg = 0;
     play([&] { ResumenMes(purchases); },

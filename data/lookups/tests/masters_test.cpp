@@ -140,7 +140,7 @@ class Masters : public tests::OnBoth {
   protected:
     Masters() {
         createAll();
-        dct->cat1 = true;
+        dct->cat1 = dct->accarc = dct->accecon = true;
         dct->nomcat1 = "Departamento", dct->nomcat2 = "Grupo", dct->nomcat3 = "Línea";
     }
 
@@ -212,6 +212,24 @@ TEST_P(Masters, AreChosenFrom) {
                  for (const char* button : {"Agregar", "Modificar", deleteButton(u)})
                      EXPECT_FALSE(u.shows(button)) << button;
                  u.press(key::Esc);
+             });
+    }
+}
+
+TEST_P(Masters, OfTheConfigurationAreOnlyPickedWithoutIt) {
+    dct->accecon = false;
+    for (const Member& member : members()) {
+        if (!std::set<std::string>{"Tipos_Operaciones", "TiposDevolucion_Brw"}.contains(member.name)) continue;
+        SCOPED_TRACE(member.name);
+        fill(member);
+        const auto row = member.table().make();
+        play([&] { EXPECT_TRUE(member.open(Request::Select, *row)); },
+             [](User& u) {
+                 for (const char* button : {"Agregar", "Modificar", deleteButton(u)})
+                     EXPECT_FALSE(u.shows(button)) << button;
+                 u.press(key::Delete);
+                 EXPECT_EQ(u.message(), "");
+                 u.press(key::Enter);
              });
     }
 }

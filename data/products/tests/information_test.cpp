@@ -142,6 +142,17 @@ TEST_P(ProductWindowsOn, ListMovementsBetweenTwoDays) {
              EXPECT_EQ(u.rows(), 1);
              u.press(key::Esc);
          });
+    dct->vercostoinfovent = dct->modifcostos = false;
+    play([] { InfoConsultaMovProHisFechas("T1", qv::Date(2024, 5, 1), qv::Date(2024, 5, 31)); },
+         [](User& u) {
+             EXPECT_NE(u.row().find("7.00\t0.00\t\tNota Entrega"), std::string::npos) << u.row();
+             EXPECT_FALSE(u.shows("Monto:")) << "it would tell what the goods cost";
+             u.click("Ventas");
+             u.shot("movements-without-costs.png");  // sums are worked out once the rows are painted
+             EXPECT_EQ(u.value("Monto:"), "80.00");
+             u.press(key::Esc);
+         });
+    dct->vercostoinfovent = true;
     play([] { Ver_compras("T1"); },
          [](User& u) {
              EXPECT_EQ(u.row(), "04/05/2024\tP1\tAceros del Caribe\t7.00\t5.00");
