@@ -250,7 +250,7 @@ TEST_P(CountsOn, ARegisterClosedDuringACountTakesNoLines) {
 
 TEST_P(CountsOn, TheRegisterIsClosedFromTheMenu) {
     run("CERRARCAJA", [](User& u) { told(u, "No se ha realizado la apertura de caja con este usuario."); });
-    ASSERT_TRUE(runProcedure("APERTURARCERRARCAJA"));
+    ASSERT_TRUE(runAllowed("APERTURARCERRARCAJA"));
     run("CERRARCAJA", [](User& u) { told(u, "La caja está cerrada."); });
     EXPECT_FALSE(isRegisterOpen(glo->coduser.str()));
 }

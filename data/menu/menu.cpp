@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <stdexcept>
+#include <tuple>
 
 #include "data/company/session.h"
 #include "data/company/station_file.h"
@@ -12,6 +13,7 @@
 #include "runtime/session.h"
 #include "runtime/store/view.h"
 #include "runtime/values/expression.h"
+#include "runtime/values/text.h"
 
 namespace shop {
 
@@ -68,9 +70,10 @@ void addSeparator(std::vector<MenuRow>& rows) {
     rows.emplace_back().kind = MenuRow::separator;
 }
 
+constexpr const char* anyReport = "PROCESOS";
 constexpr int printFormats = 11;  // the folders up to this one hold no reports but formats of documents
 
-bool showsReports() { return procedureExists("PROCESOS") && stationNumber("CanTMenu"); }
+bool showsReports() { return procedureExists(anyReport) && stationNumber("CanTMenu"); }
 
 /** Adds a menu for each folder of reports, as the format administrator left them. Headings become separators. */
 void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when, const std::vector<QfMenRpt>& rows) {
@@ -89,7 +92,7 @@ void addReports(std::vector<MenuRow>& into, const std::vector<std::string>& when
         }
         MenuRow& report = folder.reports[static_cast<int>(qv::Number::of(rpt.nivelprocedimientorpt.str()).whole())];
         report.text = withoutMnemonic(rpt.menproc);
-        report.procedure = "PROCESOS";
+        report.procedure = anyReport;
         report.context.carpeta = rpt.nivelmenurpt;
         report.context.reporte = qv::clip(rpt.nomrptlargo.str());
         report.when = when;
@@ -155,15 +158,47 @@ struct ClosedTill {
     bool shown;
 };
 
-/** Tests a row's conditions again. A row without any, such as leaving the program, needs no database. */
-bool stillHold(const std::vector<std::string>& conditions) {
-    if (conditions.empty()) return true;
+/**
+ * Whether one of these lists of conditions holds as the signed-in user's rights are stored now. An empty one, such as that
+ * of leaving the program, needs no database.
+ */
+bool oneHolds(const std::vector<std::vector<std::string>>& all) {
+    if (std::ranges::any_of(all, [](const auto& conditions) { return conditions.empty(); })) return true;
     SecUsuML sec;
     sec.coduser = glo->coduser;
     ParameML par;
     par.control = 1;
-    return qv::get(sec) && qv::get(par) && Facts(sec, par).hold(conditions);
+    if (!qv::get(sec) || !qv::get(par)) return false;
+    Facts facts(sec, par);
+    return std::ranges::any_of(all, [&](const auto& conditions) { return facts.hold(conditions); });
 }
+
+bool sameDocument(const Context& a, const Context& b) {
+    const auto kind = [](const Context& c) {
+        return std::tuple(c.movimiento, c.tipsalida, c.tipcompra, c.tipreg, c.compraventa);
+    };
+    return kind(a) == kind(b);
+}
+
+/** The conditions of all rows that run one procedure on such a document, each with those of the rows above it. */
+struct Roads {
+    std::string procedure;
+    const Context& context;
+    bool named = false;  // the menu has the procedure, if only for other documents
+    std::vector<std::vector<std::string>> conditions = {};
+
+    void collect(const std::vector<MenuRow>& rows, const std::vector<std::string>& above) {
+        for (const MenuRow& row : rows) {
+            std::vector<std::string> when = above;
+            when.insert(when.end(), row.when.begin(), row.when.end());
+            collect(row.rows, when);
+            const bool report = row.kind == MenuRow::reports && procedure == anyReport;
+            if (!report && qv::upper(row.procedure) != procedure && qv::upper(row.then) != procedure) continue;
+            named = true;
+            if (report || sameDocument(row.context, context)) conditions.push_back(std::move(when));
+        }
+    }
+};
 
 /** Copies the context into the session, where print formats read it. */
 void share(const Context& context) {
@@ -178,8 +213,8 @@ void runProcedures(const MenuRow& row) {
     share(row.context);
     const ClosedTill closed(row.visor);
     const bool wanted = row.question.empty() || ui::ask(row.question);
-    if (wanted && !runProcedure(row.procedure, row.context)) return;
-    if (!row.then.empty()) runProcedure(row.then, row.context);
+    if (wanted && !runAllowed(row.procedure, row.context)) return;
+    if (!row.then.empty()) runAllowed(row.then, row.context);
 }
 
 void listMissing(const std::vector<MenuRow>& rows, const std::string& place, std::string& text) {
@@ -228,8 +263,8 @@ Menu menuOf(const SecUsuML& sec, const ParameML& par, const std::vector<QfMenRpt
 }
 
 bool runMenuRow(const MenuRow& row) {
-    if (!stillHold(row.when) || !procedureExists(row.procedure)) {
-        ui::message("Ud. no tiene acceso a esta opción.");
+    if (!oneHolds({row.when}) || !procedureExists(row.procedure)) {
+        ui::message(noAccess);
         return false;
     }
     if (row.beside)
@@ -237,6 +272,12 @@ bool runMenuRow(const MenuRow& row) {
     else
         runProcedures(row);
     return true;
+}
+
+bool mayRun(std::string_view procedure, const Context& context) {
+    Roads roads{qv::upper(procedure), context};
+    roads.collect(menuText().root.rows, {});
+    return !roads.named || oneHolds(roads.conditions);
 }
 
 std::string rowsWithoutProcedure() {

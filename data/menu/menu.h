@@ -47,6 +47,13 @@ std::vector<QfMenRpt> reportMenuRows();
  */
 bool runMenuRow(const MenuRow& row);
 
+/**
+ * Whether the signed-in user holds the rights of a row that runs this procedure on such a document. A procedure that no
+ * row names is free: it asks by itself.
+ */
+bool mayRun(std::string_view procedure, const Context& context);
+inline constexpr auto noAccess = "Ud. no tiene acceso a esta opción.";
+
 /** Lists the menu rows whose procedure nobody registered, one "place > text: procedure" on each line. */
 std::string rowsWithoutProcedure();
 

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "data/menu/menu.h"
 #include "runtime/values/text.h"
 
 namespace shop {
@@ -28,6 +29,13 @@ std::vector<std::string> procedureNames() {
 }
 
 bool runProcedure(std::string_view name, const Context& context) {
+    if (!procedureExists(name)) return false;
+    if (mayRun(name, context)) return runAllowed(name, context);
+    ui::message(noAccess);
+    return false;
+}
+
+bool runAllowed(std::string_view name, const Context& context) {
     const auto found = procedures().find(qv::upper(name));
     return found != procedures().end() && found->second(context);
 }

@@ -19,7 +19,7 @@ namespace shop {
  *     registerProcedure("CLIENTES_BRW", Clientes_Brw);                     // a list to maintain
  *     registerProcedure("COMPRAS_FRM", [](const Context& c) { … c.movimiento … });
  *     registerProcedure("GoogleMaps", GoogleMaps);                         // needs nothing
- *     if (procedureExists("BANCOS_BRW")) …                                 // of a library that may be absent
+ *     if (procedureExists("BANCOS_BRW")) runProcedure("BANCOS_BRW");       // of a library that may be absent
  *
  * Letter case does not count in names.
  */
@@ -72,8 +72,13 @@ void registerProcedure(std::string_view name, bool (*browse)(ui::Request, Row&))
 void removeProcedure(std::string_view name);  // its rows go with it
 bool procedureExists(std::string_view name);
 std::vector<std::string> procedureNames();  // in capitals
-/** Runs a procedure without checking rights. It also answers false when the name is not registered. */
+/**
+ * Runs a procedure for the signed-in user. One that the menu names needs the rights of its rows there, whoever runs it:
+ * without them he is told, and it answers false, as it does when the name is not registered.
+ */
 bool runProcedure(std::string_view name, const Context& context = {});
+/** The same without a look at the menu's rights, for whoever has asked for his own. */
+bool runAllowed(std::string_view name, const Context& context = {});
 
 /**
  * A window that the menu does not name brings its row, written as in menu.txt, and the place it belongs to:

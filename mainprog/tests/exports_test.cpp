@@ -221,7 +221,7 @@ TEST(Utilities, OnlyAcceptingChangesTheProcessingDate) {
 TEST(Utilities, DeclarationAndReconversionSayThatTheyDoNothing) {
     registerUtilities();
     for (const std::string name : {"SeniatTXT_Win", "Reconversion_WIN"})
-        play([&] { runProcedure(name); },
+        play([&] { runAllowed(name); },
              [&](User& u) {
                  u.shot(name + ".png");
                  u.click("Aceptar");

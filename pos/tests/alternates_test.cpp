@@ -159,7 +159,7 @@ TEST_P(Alternates, EachOpensByItsNameHoldsASaleAndCopiesAQuoteByKeyboard) {
             const auto open = [&](std::uint8_t movimiento, const std::function<void(User&)>& script) {
                 Context context;
                 context.movimiento = movimiento;
-                ui::play([&] { EXPECT_TRUE(runProcedure(name + pair, context)); }, script);
+                ui::play([&] { EXPECT_TRUE(runAllowed(name + pair, context)); }, script);
             };
             const auto sell = [](User& u, const char* code) {
                 u.press(key::Insert);
@@ -198,7 +198,7 @@ TEST_P(Alternates, AnUnknownKindOrAUserWhoMayChooseGetsOneMessage) {
         context.movimiento = movimiento;
         context.tipsalida = tipsalida;
         for (const TillKind& till : tillKinds())
-            ui::play([&] { runProcedure(till.name, context); }, [&](User& u) { told(u, why); });
+            ui::play([&] { runAllowed(till.name, context); }, [&](User& u) { told(u, why); });
     };
     refused(5, 0, "El punto de venta no emite este tipo de documento.");
     refused(2, 1, "El punto de venta no emite este tipo de documento.");

@@ -380,7 +380,7 @@ TEST_P(BookWindows, TheSpreadsheetWindowsKeepTheirDatesAndTellWhereTheFileIs) {
     registerSpreadsheets();
     std::filesystem::remove_all(spreadsheetFolder());
     std::ofstream(spreadsheetFolder()) << "a file where the folder should be";
-    ui::play([] { EXPECT_TRUE(runProcedure("Excel_Libro_Ventas_Win")); },
+    ui::play([] { EXPECT_TRUE(runAllowed("Excel_Libro_Ventas_Win")); },
              [](ui::User& u) {
                  EXPECT_EQ(u.value("Fecha Desde:"), "01/06/2024");
                  retype(u, "Fecha Hasta:", "");
@@ -397,7 +397,7 @@ TEST_P(BookWindows, TheSpreadsheetWindowsKeepTheirDatesAndTellWhereTheFileIs) {
                  u.answer("Aceptar");
              });
     EXPECT_EQ(filesIn(spreadsheetFolder()), "Libro de ventas 2024-05-01 a 2024-05-31.xlsx;");
-    ui::play([] { EXPECT_FALSE(runProcedure("Excel_Inventario_Win")); },
+    ui::play([] { EXPECT_FALSE(runAllowed("Excel_Inventario_Win")); },
              [](ui::User& u) {
                  EXPECT_EQ(u.value("Fecha Hasta:"), "31/05/2024");
                  u.shot("spreadsheet-dates.png");

@@ -131,8 +131,8 @@ UserChoices UserChoices::now() {
 
 Greeting newDocument(Draft& draft, const UserChoices& user) {
     draft.begin();
-    if (const qv::Verdict verdict = checkRegisterOpen(draft.rules); verdict.refused())
-        throw qv::DbError(qv::Fail::refused, verdict.why());
+    for (const qv::Verdict& verdict : {draft.rules.checkMayWrite(draft.kind), checkRegisterOpen(draft.rules)})
+        if (verdict.refused()) throw qv::DbError(qv::Fail::refused, verdict.why());
     if (draft.rules.level <= 3) draft.precio = draft.rules.firstLevel ? draft.rules.firstLevel : draft.rules.level;
     if (!user.warehouse) {
         Almacen alm;

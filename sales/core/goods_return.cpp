@@ -191,6 +191,7 @@ void GoodsReturn::close() {
 }
 
 qv::Verdict GoodsReturn::open(const CpdocuML& source) {
+    if (qv::Verdict verdict = draft_.rules.checkMayWrite(draft_.kind); verdict.refused()) return verdict;
     const CpdocuML chosen = source;  // it may be our own
     close();
     draft_.pro.tipreg = chosen.tipreg;

@@ -17,6 +17,7 @@ enum class SaleKind : std::uint8_t {
     purchaseReturned,  // to a supplier, on his invoice
     supplierNoteReturned,
 };
+inline constexpr int saleKinds = 9;
 
 /** The differences between the kinds of sale. Their table is in sale_kinds.cpp, and their formats are in reports/. */
 struct SaleKindTraits {

@@ -11,6 +11,41 @@
 
 namespace shop::sales {
 
+namespace {
+
+/** Whether the signed-in user may write such a document. `onSource`: a return on a stored one. */
+bool mayWrite(SaleKind kind, bool onSource) {
+    const Dct& d = *dct;
+    const bool sells = d.accclientes && d.accfac && !d.solofac, buys = d.accproveedores && d.acccom && !d.solofac;
+    switch (kind) {
+        case SaleKind::invoice:
+            return d.solofac || (sells && d.facfacturacion);
+        case SaleKind::deliveryNote:
+            return sells && d.facnecli;
+        case SaleKind::quote:
+            return (d.solofac && d.accclientes) || (sells && d.facpresupuesto);
+        case SaleKind::order:
+            return sells && d.facpedidoscliente;
+        case SaleKind::returned:
+            return sells && d.actdevventas && (onSource || d.devvensinfac);
+        case SaleKind::held:
+            return d.actespera;
+        case SaleKind::noteReturned:
+            return sells && d.acc_dev_ne_ven;
+        case SaleKind::purchaseReturned:
+            return buys && d.actdevcompras;
+        case SaleKind::supplierNoteReturned:
+            return buys && d.acc_dev_ne_com;
+    }
+    return false;
+}
+
+}  // namespace
+
+qv::Verdict SaleRules::checkMayWrite(SaleKind kind) const {
+    return forbidden[static_cast<int>(kind)] ? "Ud. no está autorizado para emitir este documento." : "";
+}
+
 SaleRules SaleRules::now(SaleVariant variant) {
     const ParameML par = companyForSale();
     const Glo& g = *glo;
@@ -38,6 +73,8 @@ SaleRules SaleRules::now(SaleVariant variant) {
     rules.authorisation = d.nroautoriza;
     rules.authorised = d.fechaautoriza;
     rules.issuePoint = d.nroptoemision;
+    for (int kind = 0; kind < saleKinds; ++kind)
+        rules.forbidden[kind] = !mayWrite(static_cast<SaleKind>(kind), rules.sourceInvoice);
     rules.service = par.codpro;
     rules.serviceFormula = par.codprofor;
     SecUsuML sec;

@@ -4,6 +4,7 @@
 #include "data/money.h"
 #include "data/tables/inventml.h"
 #include "data/tables/parameml.h"
+#include "runtime/verdict.h"
 #include "sales/core/sale_kinds.h"
 #include "sales/core/sale_variants.h"
 
@@ -35,8 +36,11 @@ struct SaleRules : SaleSwitches {
     qv::Text<15> currency;
     qv::Text<20> authorisation, issuePoint;
     qv::Date authorised;
-    qv::Text<15> service;  // the automatic one, with its price formula
+    bool forbidden[saleKinds] = {};  // by SaleKind: what the user may not write, in whichever window
+    qv::Text<15> service;            // the automatic one, with its price formula
     qv::Text<254> serviceFormula;
+
+    qv::Verdict checkMayWrite(SaleKind kind) const;
 
     int furtherTaxes() const { return tax2 + tax3; }
     /** Which of the taxes 2 and 3 stands at this place after VAT: tax 3 alone at the first one, 0. Answers 0 for none. */

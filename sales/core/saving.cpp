@@ -169,6 +169,7 @@ SavedSale Saving::succeeded(SavedSale sale) {
 }
 
 qv::Verdict Saving::checkComplete() const {
+    if (qv::Verdict verdict = draft_.rules.checkMayWrite(kind_.kind); verdict.refused()) return verdict;
     const Totals& totals = draft_.totals();
     if (!totals.lines) return "El documento no tiene renglones.";
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";

@@ -62,6 +62,7 @@ void fillClinic(qv::Connection& business, qv::Connection& station) {
     sec.prime();
     sec.coduser = sec.descrip = glo->coduser = "CLINICA", sec.zommrptdefault = 100, sec.serfactura = true;
     qv::insert(sec);
+    dct->accclientes = dct->accfac = dct->facfacturacion = true;
     dct->actcliente = true, dct->valvendedor = "01", dct->valdeposito = "01", dct->valprecio = 1;
     dct->fechaproceso = qv::Date::today(), dct->maskcant = "@n-12.2";
     dct->departamento = "D0", dct->grupoinv1 = "A", dct->grupoinv2 = "B";

@@ -27,6 +27,7 @@ constexpr int scanned = 200;
 
 void openShop(qv::Connection& business, qv::Connection& station) {
     bench::fillShop(business, station, scanned);
+    dct->accclientes = dct->accfac = dct->facfacturacion = true;
     dct->actcliente = true, dct->valvendedor = "01", dct->valdeposito = "01", dct->valprecio = 1;
     dct->fechaproceso = qv::Date::today();
 }

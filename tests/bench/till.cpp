@@ -73,6 +73,7 @@ void layOutButtons(const std::filesystem::path& folder) {
 
 void openShop(qv::Connection& business, qv::Connection& station) {
     bench::fillShop(business, station, products);
+    dct->accclientes = dct->accfac = dct->facfacturacion = true;
     dct->valcliente = "C1";
     dct->valvendedor = dct->valdeposito = "01";
     dct->valprecio = 1;

@@ -24,11 +24,20 @@ class Till : public Shop {
         dct->actcliente = true;
         dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
         dct->acc_totalcorto_fac = true;
+        dct->reimprimeult = dct->cambiarprecio = true;
+        grantDocuments();
         Almacen alm;
         alm.codigo = "01", alm.nombre = "Principal";
         add(std::move(alm));
     }
     ~Till() override { clean(); }
+
+    /** The rights to write each kind of document. */
+    static void grantDocuments() {
+        dct->accclientes = dct->accfac = dct->accproveedores = dct->acccom = true;
+        dct->facfacturacion = dct->facpresupuesto = dct->facpedidoscliente = dct->facnecli = true;
+        dct->actdevventas = dct->devvensinfac = dct->acc_dev_ne_ven = dct->actdevcompras = dct->acc_dev_ne_com = true;
+    }
 
     /** Gives the station the simulated fiscal printer and the tables of electronic invoices. */
     static void connectFiscalPrinter() {

@@ -58,7 +58,7 @@ void showTaxBooks(Album& album) {
         previewSalesBook(u, album, !book.leftOutMessage().empty());
         u.press(key::F10);
     });
-    play([] { runProcedure("Excel_Libro_Ventas_Win"); },
+    play([] { runAllowed("Excel_Libro_Ventas_Win"); },
          [&](User& u) {
              u.shot(album.next("hoja-fechas"));
              u.click("Cancelar");  // "Aceptar" would start the spreadsheet program of this desktop

@@ -136,7 +136,7 @@ void showCashRegister(Album& album) {
     expect(AperturarCerrarCaja(user, "CIE"), "No se cerró la caja.");
     expect(totalOf(linesOfEvent(opening + 1)) - totalOf(linesOfEvent(opening)) == qv::Number::of("59.92"),
            "El cierre no es la apertura más la venta.");
-    play([] { runProcedure("MOVIMIENTOCAJA_BRW"); }, [&](User& u) { depositTheDay(u, album); });
+    play([] { runAllowed("MOVIMIENTOCAJA_BRW"); }, [&](User& u) { depositTheDay(u, album); });
     followCash(false);
     dct->usacaja = usedRegister;
 }

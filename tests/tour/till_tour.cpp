@@ -134,7 +134,7 @@ void showAlternate(const std::string& pair, const std::string& picture, bool com
     Context invoice;
     invoice.movimiento = 1;
     const std::string name = (compact ? "FACTURACIONCONPOS800X600_FORM_" : "FACTURACIONCONPOS_FORM_") + pair;
-    play([&] { runProcedure(name, invoice); },
+    play([&] { runAllowed(name, invoice); },
          [&](User& u) {
              u.screen(compact ? 800 : 1024, compact ? 600 : 768);
              ringUp(u);

@@ -179,7 +179,7 @@ TEST_F(MenuFor, RowsOfLibrariesStandAmongTheOthers) {
     const Menu menu = menuOf(sec, {});
     const MenuRow* row = find(menu.bar, "Factura de &gimnasio");
     ASSERT_TRUE(row);
-    EXPECT_TRUE(runProcedure(row->procedure, row->context));
+    EXPECT_TRUE(runAllowed(row->procedure, row->context));
     sec.serfactura = false;
     EXPECT_FALSE(find(menuOf(sec, {}).bar, "Factura de &gimnasio"));
 }

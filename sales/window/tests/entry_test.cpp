@@ -60,9 +60,6 @@ TEST_P(Lines, PricesAreHeldToWhatTheUserMay) {
     EXPECT_EQ(enter([](User& u) {
                   u.type("P1\n7\n");
                   EXPECT_EQ(u.focus(), "Precio:");
-                  u.press(key::F5);
-                  EXPECT_EQ(u.message(), "Ud. no esta autorizado para cambiar precio");
-                  u.answer("Aceptar");
                   u.type("9.99\n");
                   EXPECT_EQ(u.message(), "Ud. no está autorizado a vender por debajo del costo.");
                   u.answer("Aceptar");
@@ -71,6 +68,15 @@ TEST_P(Lines, PricesAreHeldToWhatTheUserMay) {
               LineEnd::stored);
     ASSERT_EQ(draft.lines().size(), 1u);
     EXPECT_EQ(draft.lines()[0].det.total.text() + " " + draft.lines()[0].det.montoimp.text(), "560.00 89.60");
+    dct->cambiarprecio = false;
+    EXPECT_EQ(enter([](User& u) {
+                  u.type("P1\n");
+                  u.press(key::F5);
+                  EXPECT_EQ(u.message(), "Ud. no esta autorizado para cambiar precio");
+                  u.answer("Aceptar");
+                  u.press(key::Down);
+              }),
+              LineEnd::left);
     EXPECT_EQ(enter([](User& u) { u.press(key::Esc); }), LineEnd::totals);
     EXPECT_EQ(enter([](User& u) { u.press(key::Shift + key::Esc); }), LineEnd::otherTotals);
     EXPECT_EQ(enter([](User& u) { u.press(key::Down); }), LineEnd::left);

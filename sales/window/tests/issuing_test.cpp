@@ -363,11 +363,11 @@ TEST_P(IssuingSales, AQuoteIsNeverIssuedAndOneThatIsGoneIsNotPrinted) {
 
 TEST_P(IssuingSales, TheMenusReportsArePrintedOrToldToHaveFailed) {
     VLMVENTAS_INIT();
-    play([] { runProcedure("ReporteX"), fault("sin papel"), runProcedure("ReporteZ"); },
+    play([] { runAllowed("ReporteX"), fault("sin papel"), runAllowed("ReporteZ"); },
          [](User& u) { told(u, "La impresora fiscal no tiene papel."); });
     EXPECT_EQ(paper(), "REPORTE X\n");
     business->execute("DELETE FROM " + qv::sql::name(ConfigFiscal::description()));
-    play([] { runProcedure("ReporteZ"); }, [](User& u) { told(u, "configuracion fiscal para reporte Z"); });
+    play([] { runAllowed("ReporteZ"); }, [](User& u) { told(u, "configuracion fiscal para reporte Z"); });
     VLMVENTAS_KILL();
 }
 

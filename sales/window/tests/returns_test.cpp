@@ -271,7 +271,7 @@ TEST_P(ReturnWindows, TheMenuOpensEachKindAndItsPapersFollow) {
         Context context;
         context.tipreg = one.side;
         context.compraventa = one.ofNote;
-        play([&] { runProcedure(one.procedure, context); },
+        play([&] { runAllowed(one.procedure, context); },
              [&](User& u) {
                  const std::string title = u.title();
                  open(u, one.number);

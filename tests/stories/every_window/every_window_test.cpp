@@ -119,7 +119,7 @@ TEST_P(EveryWindow, OpensAndIsLeftByKeyboardWithNothingInTheLog) {
     int opened = 0;
     for (const Call& call : calls()) {
         SCOPED_TRACE(call.name + " " + call.context.reporte);
-        EXPECT_NO_THROW(opened += tests::openAndLeave([&] { runProcedure(call.name, call.context); }));
+        EXPECT_NO_THROW(opened += tests::openAndLeave([&] { runAllowed(call.name, call.context); }));
         EXPECT_EQ(takeLog(), "");
     }
     EXPECT_GT(opened, 100);
@@ -194,7 +194,7 @@ TEST_P(EveryPage, HasRoomForItsCaptionsAndNumbers) {
                 dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01";
             }
             const std::string name = call.name + (call.context.reporte.empty() ? "" : "-" + call.context.reporte);
-            EXPECT_NO_THROW(cut.merge(tests::cutTexts(name, [&] { runProcedure(call.name, call.context); }, sheet)));
+            EXPECT_NO_THROW(cut.merge(tests::cutTexts(name, [&] { runAllowed(call.name, call.context); }, sheet)));
         }
         for (const std::string& text : cut)
             if (!isLongText(text)) ADD_FAILURE() << width << ": " << text;
@@ -215,7 +215,7 @@ TEST_P(AnyWindow, OutlivesRandomKeysAndClicks) {
         if (reachesOutside(call.name) || (only && call.name.find(only) == std::string::npos)) continue;
         std::ofstream(Till::file("last_procedure.txt")) << call.name << '\n';  // tells where a crash happened
         SCOPED_TRACE(call.name);
-        EXPECT_NO_THROW(tests::useAtRandom([&] { runProcedure(call.name, call.context); }, dice, steps));
+        EXPECT_NO_THROW(tests::useAtRandom([&] { runAllowed(call.name, call.context); }, dice, steps));
         if (const std::string log = takeLog(); !log.empty()) std::cout << call.name << ": " << log << std::flush;
     }
 }
@@ -268,9 +268,9 @@ TEST_P(AnyScan, BecomesOneLineOfTheDocumentWhateverIsOpen) {
         tests::Pieces scanned, sold;
         dct->actcliente =
             std::string_view(document.procedure).starts_with("FACTURACIONCON") && !document.header.empty();
-        EXPECT_NO_THROW(scanned = tests::scanAtRandom(
-                            {[&] { runProcedure(document.procedure, sale); }, document.header, codes}, dice,
-                            numberFrom("QUORVIS_RANDOM_STEPS", 6), [&] { sold = linesAfter(last); }));
+        EXPECT_NO_THROW(
+            scanned = tests::scanAtRandom({[&] { runAllowed(document.procedure, sale); }, document.header, codes}, dice,
+                                          numberFrom("QUORVIS_RANDOM_STEPS", 6), [&] { sold = linesAfter(last); }));
         EXPECT_EQ(sold, scanned);
     }
 }
