@@ -110,6 +110,8 @@ TEST_P(CompanyWindow, BadValuesAreRefusedInTheirFieldOrOnTheirTab) {
         }
         openTab(u, 'F');
         u.type("132024\t");
+        EXPECT_TRUE(has(u.message(), "Esa fecha no existe.|Escríbala así: 02/2026.")) << u.message();
+        u.answer("Aceptar");
         EXPECT_EQ(u.focus(), "Fecha último cierre mensual:");
         u.type("012024\t");
         u.click("¿Aplicar estadisticas?");

@@ -144,7 +144,7 @@ TEST(Focus, EscGivesUpATextThatIsNoValue) {
          [&](User& u) {
              u.click("Día:");
              u.type("31/02/2020\t");
-             EXPECT_EQ(u.message(), "Esa fecha no existe.|Escríbala como día/mes/año, por ejemplo 28/02/2026.");
+             EXPECT_EQ(u.message(), "Esa fecha no existe.|Escríbala así: 28/02/2026.");
              u.answer("Aceptar");
              EXPECT_EQ(u.focus(), "Día:") << "it stays to be mended";
              u.press(key::Esc);
