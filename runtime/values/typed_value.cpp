@@ -46,8 +46,7 @@ std::string whyNoNumber(std::string_view typed, const Picture& picture, const Va
 }  // namespace
 
 std::string whyRefused(std::string_view typed, const Picture& picture, const Variable& place) {
-    if (picture.date())
-        return "Esa fecha no existe.|Escríbala así: " + picture.show(Date(2026, 2, 28)) + ".";
+    if (picture.date()) return "Esa fecha no existe.|Escríbala así: " + picture.show(Date(2026, 2, 28)) + ".";
     if (picture.time()) return "Esa hora no existe.|Escríbala así: " + picture.show(Time(14, 30)) + ".";
     return whyNoNumber(typed, picture, place);
 }

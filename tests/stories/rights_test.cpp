@@ -490,7 +490,7 @@ INSTANTIATE_TEST_SUITE_P(, Boxes, testing::Values(qv::Dialect::sqlite));
 
 /** A new box is a promise to the owner. It needs an action that asks for it, or a place among the habits. */
 TEST(Rights, EachBoxOfTheUserFormNamesItsAction) {
-    std::set<std::string> named = habits;
+    std::set<std::string> named = habits, shown;
     for (const Action& action : actions()) EXPECT_TRUE(named.insert(action.box).second) << action.box;
     for (const RightsPage& page : rightsPages())
         for (const RightsCard& card : page.cards)
@@ -498,7 +498,8 @@ TEST(Rights, EachBoxOfTheUserFormNamesItsAction) {
                 const qv::Column& column = SecUsuML::description().columns[static_cast<std::size_t>(right.column)];
                 const bool opensNothing = !page.opens.empty() || !right.opens.empty();  // and it is not shown
                 if (column.kind != qv::Kind::flag || !right.choices.empty() || opensNothing) continue;
-                EXPECT_TRUE(named.erase(column.name)) << column.name << " " << right.caption;
+                const bool again = !shown.insert(column.name).second;  // a box may stand on two pages
+                EXPECT_TRUE(again || named.erase(column.name)) << column.name << " " << right.caption;
             }
     EXPECT_EQ(named, std::set<std::string>()) << "no longer in the user form";
 }
