@@ -289,7 +289,7 @@ TEST_P(AnyTill, SellsWhatAHastyCashierMeans) {
         SCOPED_TRACE(till.name);
         const std::int64_t last = lastLine();
         tests::Pieces meant, sold;
-        EXPECT_NO_THROW(meant = tests::sellInHaste([&] { runProcedure(till.name, invoice); }, {"P1", "P2", "P3", "P14"},
+        EXPECT_NO_THROW(meant = tests::sellInHaste([&] { runAllowed(till.name, invoice); }, {"P1", "P2", "P3", "P14"},
                                                    ++dice, 2 * numberFrom("QUORVIS_RANDOM_STEPS", 6),
                                                    [&] { sold = linesAfter(last); }));
         EXPECT_EQ(sold, meant);
