@@ -86,7 +86,7 @@ std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns() {
     HeaderQuery returns = ofCustomer(customer_, {docKind::invoiceReturn});
     std::vector<CpdocuML> changes = rows(notes);
     for (const CpdocuML& note : changes)
-        if (!note.controlgir.empty()) bills_[note.controlgir].debts[note.controldoc] += note.montotot;
+        if (!note.controlgir.empty()) bills_.try_emplace(note.controlgir);
     std::ranges::move(rows(returns.among("CONTROLDEV", sales)), std::back_inserter(changes));
     return changes;
 }
@@ -94,6 +94,10 @@ std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns() {
 std::vector<CpdocuML> RemainingAmounts::readNotesOnBills() {
     std::vector<std::string> groups, bills;
     for (const auto& [key, group] : bills_) groups.push_back(key.str());
+    // All debts are needed, also those on documents that nobody asked for: together their shares make up each note.
+    HeaderQuery takenOver = ofCustomer(customer_, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
+    for (const CpdocuML& note : takenOver.among("CONTROLGIR", groups).read())
+        bills_[note.controlgir].debts[note.controldoc] += note.montotot;
     for (const CpdocuML& bill : ofCustomer(customer_, {docKind::bill}).among("CONTROLGIR", groups).read()) {
         groupOf_[bill.control] = bill.controlgir;
         bills_[bill.controlgir].owed += bill.montotot;
@@ -126,13 +130,22 @@ void RemainingAmounts::apply(const CpdocuML& change) {
         sale.left.takeDiscount(change.montotot);
 }
 
-/** Rounds the sum of all notes so far, so that bills which are credited in full take exactly the debts behind them. */
+/**
+ * Rounds the sums of all notes and of all debts so far. So the shares of a note make up its amount, and bills that are
+ * credited in full take exactly the debts behind them.
+ */
 AmountParts RemainingAmounts::takeFromBills(Bills& bills, const Number& amount, const CpdocuML* note) {
     const Number before = bills.credited, after = before + amount;
     bills.credited = after;
     AmountParts taken;
+    Money debts;
     for (const auto& [key, debt] : bills.debts) {
-        const Money share = Money(debt * after / bills.owed) - Money(debt * before / bills.owed);
+        const Money withThis = debts + debt;
+        const auto credited = [&](const Number& all) {
+            return Money(withThis * all / bills.owed) - Money(debts * all / bills.owed);
+        };
+        const Money share = credited(after) - credited(before);
+        debts = withThis;
         const auto sale = sales_.find(key);
         if (sale == sales_.end()) continue;
         const bool ofReceipt = note && note->comoretimp;

@@ -178,6 +178,21 @@ TEST_P(StoredNotes, NotesOnWhatIsExemptGiveTheWithheldVatBackOnce) {
     }
 }
 
+TEST_P(StoredNotes, TheSharesOfANoteOnABillMakeUpItsAmount) {
+    const auto bill = [](CpdocuML& cpd) { cpd.controlgir = "T"; };
+    std::vector<CpdocuML> sales;
+    for (int i = 0; i < 3; ++i) {
+        sales.push_back(store(docKind::invoice, 100));
+        on(sales.back(), docKind::creditOnInvoice, 100, bill);
+    }
+    const CpdocuML bills = store(docKind::bill, 300, bill);
+    on(bills, docKind::creditOnBill, 50);  // 16.67 of each would be a cent too much
+    Money left;
+    for (const CpdocuML& sale : sales) left += RemainingAmounts(std::span(&sale, 1)).of(sale).total();
+    EXPECT_EQ(left, Money(250));
+    EXPECT_EQ(told(RemainingAmounts(std::span(&bills, 1)).takeNote(bills, 50)), "ex:50 ");
+}
+
 TEST_P(StoredNotes, ANoteOnABillTakesFromTheInvoicesBehindIt) {
     const CpdocuML one = invoice(116), other = store(docKind::invoice, 58);
     for (const CpdocuML* sale : {&one, &other})
