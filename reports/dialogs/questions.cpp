@@ -427,6 +427,7 @@ void addAnswers(Launch& run, const Questions& questions) {
         if (const auto codes = has(kind)) add(caption, firstCode, codes > 1 ? lastCode : "", "text 24");
     if (has(Asked::since) || has(Asked::month)) add("Fechas", firstDay, lastDay, "date");
     if (has(Asked::bank)) add("Banco", "GLO:BANCODES", "GLO:BANCOHAS", "text 15");
+    if (has(Asked::bankKind) && run.value("TipoDesde")) run.report.asks({"Tipo", "TipoDesde", "TipoHasta"});
     for (const Asked& asked : questions.fields) {
         const std::string_view variable = asked.variable;
         if (variable == "GLO:HORADESDE") add("Hora", variable, "GLO:HORAHASTA", asked.store);

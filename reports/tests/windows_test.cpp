@@ -133,6 +133,16 @@ TEST_F(Asking, AWindowPrintsTheRowsThatWereAskedFor) {
         add("Servidores", {{"CODSER", code}, {"NOMBRE", code}});
         add("DetMovML", {{"CONTROL", code}, {"FECHORA", code}, {"CODSER", code}});
     }
+    dct->fechaproceso = qv::Date(2024, 6, 15);
+    for (const char* bank : {"B1", "B2"}) {
+        add("Bancos", {{"CODIGO", bank}, {"NOMBRE", bank}});
+        for (const char* kind : {"CH", "DP"})
+            for (const int month : {5, 6})
+                add("Movbanco", {{"CONTROL", std::string(bank) + kind + std::to_string(month)},
+                                 {"CODIGO", bank},
+                                 {"FECHA", qv::Date(2024, month, 10)},
+                                 {"TIPOREF", kind}});
+    }
     for (const char* code : {"V2", "V3"}) add("Vendedores", {{"CODVEN", code}, {"NOMBRE", code}});
     const auto codes = [](const char* from, const char* to, const char* first, const char* last) {
         return [=](User& u) {
@@ -178,6 +188,15 @@ TEST_F(Asking, AWindowPrintsTheRowsThatWereAskedFor) {
          {"CPD:CODVEN", "", "CPD:ODC"},
          codes("Vendedor:", "Orden de Compra:", "V3", ""),
          "000110\n000111\n000112"},
+        {"MovimientosBancos",
+         "SFecBancoMes",
+         "MOV:CONTROL",
+         {"MOV:FECHA", "MOV:CODIGO", "MOV:TIPOREF"},
+         [](User& u) {
+             u.click("¿ Todos los bancos ?:"), u.click("¿ Todos los bancos ?:");
+             fill(u, "Banco Desde:", "B2"), fill(u, "Banco Hasta:", "B2"), accept(u);
+         },
+         "B2CH6\nB2DP6"},
         {"Ventas",
          "SelecUSUARIOS",
          "CPD:CODIGO",
