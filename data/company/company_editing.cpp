@@ -102,8 +102,8 @@ void saveCompanyFields(ParameML& par, std::initializer_list<qv::Variable> fields
 
 void proposeLogo(ParameML& par) {
     if (!par.rutalogoempre.empty()) return;
-    const std::string folder =
-        stationSetting("Reportes");  // all stations share this row, so none of them gives it its own
+    // All stations share this row, so a folder stands in it only where the owner named one for the reports.
+    const std::string folder = stationSetting("Reportes");
     par.rutalogoempre = (folder.empty() ? "" : folder + "\\") + "LogoEmpre.gif";
 }
 

@@ -28,7 +28,7 @@ struct Check {
 struct Column {
     enum Flag : std::uint8_t {
         padded = 1,   // a peer reads it with its trailing blanks
-        now = 2,      // the database fills in its local time
+        now = 2,      // the time at which the row is written, as the station tells it
         counted = 4,  // the database numbers the row, and this column is its identity
         ours = 8,     // unknown to the other programs that use the table
         secret = 16,  // no formula or print format can name it
