@@ -4,6 +4,7 @@
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
+#include "data/documents/line_store.h"
 #include "data/products/stock.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/detseriales.h"
@@ -48,19 +49,6 @@ class Header final : public RowWork {
     const bool each_;
 };
 
-/** Reads a line's serials. The last one stays in `last`, where a report offers its fields. */
-std::vector<std::string> serialsOf(const DetMovML& line, qv::Record* last) {
-    std::vector<std::string> all;
-    DetSeriales des;
-    qv::View view(des, DetSeriales::keydes04);
-    view.only(des.fechora, line.fechora);
-    while (view.next()) {
-        all.emplace_back(qv::clip(des.serial.str()));
-        if (last) qv::copyFields(des, *last);
-    }
-    return all;
-}
-
 /**
  * Puts each serial into the first text that is shorter than `most`. With `packed`, a serial may go on in the next one.
  */
@@ -93,9 +81,10 @@ class Serials final : public RowWork {
         for (int i = 1; const qv::Variable text = run.value("Texto" + std::to_string(i) + "Seriales"); ++i)
             texts_.push_back(text);
     }
+    void begin() override { control_.clear(); }
     void row() override {
         std::vector<std::string> serials, texts(texts_.size());
-        if (product_.usaserial) serials = serialsOf(line_, last_);
+        if (product_.usaserial) serials = serialsOfLine();
         fillTexts(texts, serials, packed_ ? 252 : 65, packed_);
         for (std::size_t i = 0; i < texts.size(); ++i) texts_[i].write(texts[i]);
         std::string joined;
@@ -104,9 +93,23 @@ class Serials final : public RowWork {
     }
 
   private:
+    /** Reads those of the whole document at its first line. The last one stays in `last_`, where reports offer its fields. */
+    std::vector<std::string> serialsOfLine() {
+        if (line_.control != control_) ofDocument_ = lineStore::serials((control_ = line_.control.str()));
+        std::vector<std::string> all;
+        for (const DetSeriales& des : ofDocument_) {
+            if (des.fechora != line_.fechora) continue;
+            all.emplace_back(qv::clip(des.serial.str()));
+            if (last_) qv::copyFields(des, *last_);
+        }
+        return all;
+    }
+
     const DetMovML& line_;
     const InventML& product_;
     qv::Record* const last_;
+    std::string control_;
+    std::vector<DetSeriales> ofDocument_;
     const qv::Variable all_;
     const bool packed_;
     std::vector<qv::Variable> texts_;

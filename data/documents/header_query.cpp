@@ -12,13 +12,8 @@ HeaderQuery::HeaderQuery(const char* key, const std::string& alias)
 
 HeaderQuery& HeaderQuery::among(const char* name, std::span<const std::string> values, bool wanted) {
     const int column = table_.column(name);
-    std::string places;
-    for (const std::string& value : values) {
-        places += (places.empty() ? "" : ",") + qv::sql::place(table_, column, dialect());
-        values_.add(table_.columns[static_cast<std::size_t>(column)], value);
-    }
-    return where(qv::sql::ordered(table_, column, dialect(), prefix_) + (wanted ? " IN (" : " NOT IN (") + places +
-                 ")");
+    for (const std::string& value : values) values_.add(table_.columns[static_cast<std::size_t>(column)], value);
+    return where((wanted ? "" : "NOT ") + qv::sql::oneOf(table_, column, values.size(), dialect(), prefix_));
 }
 
 HeaderQuery& HeaderQuery::where(const std::string& condition) {
@@ -59,19 +54,11 @@ qv::Statement& HeaderQuery::sumByKey(const std::string& columns, std::size_t par
 std::vector<CpdocuML> HeaderQuery::lock() { return wholeRows(dialect() == qv::Dialect::mariadb ? " FOR UPDATE" : ""); }
 
 std::vector<CpdocuML> HeaderQuery::wholeRows(const char* locking) {
-    qv::Statement& query = connection_.prepared(qv::rows::selection(table_, dialect()) +
-                                                qv::sql::hint(table_, key_, dialect()) + where_ + locking);
-    query.run(values_);
-    CpdocuML row;
-    qv::Count rid;
-    std::vector<qv::Variable> places;
-    for (std::size_t i = 0; i < table_.columns.size(); ++i) places.push_back(row.field(static_cast<int>(i)));
-    places.emplace_back(rid);
+    const std::string sql =
+        qv::rows::selection(table_, dialect()) + qv::sql::hint(table_, key_, dialect()) + where_ + locking;
     std::vector<CpdocuML> found;
-    while (query.next(places)) {
-        qv::RecordAccess::loaded(row, static_cast<std::int64_t>(rid.units));
-        found.push_back(row);
-    }
+    CpdocuML row;
+    qv::rows::readEach(connection_, sql, values_, row, {}, [&] { found.push_back(row); });
     return found;
 }
 

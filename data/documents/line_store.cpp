@@ -5,6 +5,7 @@
 
 #include "data/tables/detseriales.h"
 #include "data/tables/serbaremosc.h"
+#include "runtime/store/among.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/store/sql.h"
@@ -68,57 +69,20 @@ void addDescriptions(std::span<const Line* const> lines) {
     qv::insert(records);
 }
 
-/** Reads all rows that a condition finds in one query. Walking along a key would ask the database once for each. */
-template <class Row>
-std::vector<Row> select(const std::string& condition, const qv::sql::Values& values) {
-    Row row;
-    qv::Connection& connection = qv::connectionOf(row.table());
-    qv::Statement& query =
-        connection.prepared(qv::rows::selection(row.table(), connection.dialect()) + " WHERE " + condition);
-    query.run(values);
-    std::vector<qv::Variable> places;
-    for (int i = 0; i < static_cast<int>(row.table().columns.size()); ++i) places.push_back(row.field(i));
-    qv::Count rid;
-    places.emplace_back(rid);
-    std::vector<Row> found;
-    while (query.next(places)) {
-        qv::RecordAccess::loaded(row, static_cast<std::int64_t>(rid.units));
-        found.push_back(row);
-    }
-    return found;
-}
-
 /** The rows that belong to a document, in the order of this column. */
 template <class Row>
 std::vector<Row> ofDocument(std::string_view control, const char* order, bool locked = false) {
     const qv::Table& table = Row::description();
-    const qv::Dialect dialect = qv::connectionOf(table).dialect();
+    qv::Connection& connection = qv::connectionOf(table);
+    const qv::Dialect dialect = connection.dialect();
     qv::sql::Values values;
     values.add(table.columns[static_cast<std::size_t>(table.column("CONTROL"))], control);
-    return select<Row>(byDocument(table, dialect) + " ORDER BY " +
-                           qv::sql::ordered(table, table.column(order), dialect) +
-                           (locked && dialect == qv::Dialect::mariadb ? " FOR UPDATE" : ""),
-                       values);
-}
-
-/** The rows whose column has one of these values. `key` begins with that column. */
-template <class Row>
-std::vector<Row> among(const char* key, const char* column, std::span<const std::string> wanted) {
-    constexpr std::size_t atOnce = 20;  // always as many, so that the database knows the question
-    const qv::Table& table = Row::description();
-    const qv::Dialect dialect = qv::connectionOf(table).dialect();
-    const int number = table.column(column);
-    std::string places;
-    for (std::size_t i = 0; i < atOnce; ++i) places += (i ? "," : "") + qv::sql::place(table, number, dialect);
-    const std::string condition = qv::sql::ordered(table, number, dialect) + " IN (" + places + ") AND " +
-                                  qv::sql::present(table, *table.key(key), dialect);
+    const std::string sql = qv::rows::selection(table, dialect) + " WHERE " + byDocument(table, dialect) +
+                            " ORDER BY " + qv::sql::ordered(table, table.column(order), dialect) +
+                            (locked && dialect == qv::Dialect::mariadb ? " FOR UPDATE" : "");
     std::vector<Row> found;
-    for (std::size_t first = 0; first < wanted.size(); first += atOnce) {
-        qv::sql::Values values;
-        for (std::size_t i = first; i < first + atOnce; ++i)
-            values.add(table.columns[static_cast<std::size_t>(number)], wanted[std::min(i, wanted.size() - 1)]);
-        for (Row& row : select<Row>(condition, values)) found.push_back(std::move(row));
-    }
+    Row row;
+    qv::rows::readEach(connection, sql, values, row, {}, [&] { found.push_back(row); });
     return found;
 }
 
@@ -236,21 +200,21 @@ void describe(std::span<const Line* const> lines) {
 
 std::map<std::string, InventML> products(std::span<const Line* const> lines) {
     std::map<std::string, InventML> byCode;
-    for (const InventML& inv : among<InventML>("KEYINV01", "CODPRO", codesOf(lines)))
+    for (const InventML& inv : qv::among<InventML>(InventML::keyinv01, codesOf(lines)))
         byCode[qv::upper(inv.codpro.str())] = inv;
     return asWritten(byCode, lines);
 }
 
 std::map<std::string, Money> tariffPrices(std::string_view tariff, std::span<const Line* const> lines) {
     std::map<std::string, Money> byCode;
-    for (const SERBaremosC& barc : among<SERBaremosC>("KEYBARC03", "CODPRO", codesOf(lines)))
+    for (const SERBaremosC& barc : qv::among<SERBaremosC>(SERBaremosC::keybarc03, codesOf(lines)))
         if (qv::upper(barc.nombrebaremo.str()) == qv::upper(qv::clip(tariff)))
             byCode[qv::upper(barc.codpro.str())] = barc.precio1;
     return asWritten(byCode, lines);
 }
 
 std::vector<DetMovML> stampedWith(std::span<const std::string> stamps) {
-    return among<DetMovML>("KEYDET05", "FECHORA", stamps);
+    return qv::among<DetMovML>(DetMovML::keydet05, stamps);
 }
 
 std::vector<Line> read(std::string_view control) {
@@ -266,12 +230,14 @@ std::vector<Line> read(std::string_view control) {
     };
     for (const Ampliada& text : ofDocument<Ampliada>(control, "FECHORA"))
         if (Line* line = owner(text.fechora)) line->amp = text;
-    for (const DetSeriales& serial : ofDocument<DetSeriales>(control, "SERIAL"))
+    for (const DetSeriales& serial : serials(control))
         if (Line* line = owner(serial.fechora)) line->serials.push_back(serial.serial.str());
     for (const Line& part : parts)
         if (Line* kit = owner(part.det.fhprodbase)) kit->parts.push_back(part);
     return lines;
 }
+
+std::vector<DetSeriales> serials(std::string_view control) { return ofDocument<DetSeriales>(control, "SERIAL"); }
 
 std::vector<DetMovML> lockLines(std::string_view control) { return ofDocument<DetMovML>(control, "FECHORA", true); }
 

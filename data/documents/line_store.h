@@ -42,6 +42,8 @@ std::map<std::string, Money> tariffPrices(std::string_view tariff, std::span<con
 std::vector<DetMovML> stampedWith(std::span<const std::string> stamps);
 /** The lines of a stored document in the order of their entry, each with parts, description and serials. */
 std::vector<Line> read(std::string_view control);
+/** The serials of all lines of a stored document, in their order. */
+std::vector<DetSeriales> serials(std::string_view control);
 
 /** Inside a transaction: the rows of a stored document as they are now, held until the transaction ends. */
 std::vector<DetMovML> lockLines(std::string_view control);

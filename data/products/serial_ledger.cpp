@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "runtime/store/among.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
@@ -18,18 +19,6 @@ std::string keyOf(std::string_view product, std::string_view warehouse, std::str
 const qv::Column& columnOf(const char* name) {
     const qv::Table& table = Seriales::description();
     return table.columns[static_cast<std::size_t>(table.column(name))];
-}
-
-/** Finds so many serials of any product and warehouse, so that one question serves a document of many products. */
-std::string selection(std::size_t count, qv::Dialect dialect) {
-    const qv::Table& table = Seriales::description();
-    const int serial = table.column("SERIAL");
-    const std::string place = qv::sql::place(table, serial, dialect);
-    std::string places = place;
-    while (--count) places += "," + place;
-    return "SELECT \"CODPRO\",\"CODIGO\",\"SERIAL\" FROM " + qv::sql::name(table) + " WHERE " +
-           qv::sql::ordered(table, serial, dialect) + " IN (" + places + ") AND " +
-           qv::sql::present(table, *table.key("KEYSER01"), dialect);
 }
 
 std::string deletion(qv::Dialect dialect) {
@@ -62,23 +51,11 @@ bool isOnHand(std::string_view product, std::string_view warehouse, std::string_
 }
 
 std::vector<bool> areOnHand(const SerialsAt& serials) {
-    if (serials.empty()) return {};
-    // There are only two sizes of question, so that the database knows them. The last serial fills what is left.
-    const std::size_t atOnce = serials.size() <= 20 ? 20 : 500;
-    qv::Connection& connection = qv::connectionOf(Seriales::description());
-    const std::string sql = selection(atOnce, connection.dialect());
-    const qv::Column& column = columnOf("SERIAL");
+    std::vector<std::string> wanted;
+    for (const SerialAt& one : serials) wanted.push_back(one.serial);
     std::unordered_set<std::string> found;
-    Seriales ser;
-    for (std::size_t first = 0; first < serials.size(); first += atOnce) {
-        qv::sql::Values values;
-        for (std::size_t i = first; i < first + atOnce; ++i)
-            values.add(column, serials[std::min(i, serials.size() - 1)].serial);
-        qv::Statement& query = connection.prepared(sql);
-        query.run(values);
-        while (query.next({ser.codpro, ser.codigo, ser.serial}))
-            found.insert(keyOf(ser.codpro.str(), ser.codigo.str(), ser.serial.str()));
-    }
+    for (const Seriales& ser : qv::among<Seriales>(Seriales::keyser01, wanted, {"CODPRO", "CODIGO", "SERIAL"}))
+        found.insert(keyOf(ser.codpro.str(), ser.codigo.str(), ser.serial.str()));
     std::vector<bool> answers;
     for (const SerialAt& one : serials)
         answers.push_back(found.contains(keyOf(one.product, one.warehouse, one.serial)));

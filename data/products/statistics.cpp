@@ -14,8 +14,8 @@
 #include "data/tables/hisresumen.h"
 #include "data/tables/inventml.h"
 #include "runtime/host/log.h"
+#include "runtime/store/among.h"
 #include "runtime/store/records.h"
-#include "runtime/store/sql.h"
 
 using qv::Number;
 
@@ -93,28 +93,15 @@ Month& monthOf(Months& months, const LineFigures& line) {
 /** A month begins with what the warehouses held before the document. */
 void setOpeningStock(Months& months) {
     if (std::ranges::all_of(months, [](const auto& month) { return month.second.opened; })) return;
-    InventML inv;
-    const qv::Table& table = inv.table();
-    qv::Connection& connection = qv::connectionOf(table);
-    const int codpro = table.column("CODPRO");
-    std::string marks;
-    qv::sql::Values codes;
-    for (const auto& [key, month] : months) {
-        marks += (marks.empty() ? "" : ",") + qv::sql::place(table, codpro, connection.dialect());
-        codes.add(month.row, month.row.table().column("CODPRO"));
-    }
-    qv::Statement& products = connection.prepared(
-        "SELECT \"CODPRO\",\"TIPINV\",\"DESCRIP1\",\"COSTOPRO\","
-        "\"EXISTENCIA\"+\"EXISTENCIA2\"+\"EXISTENCIA3\"+\"EXISTENCIA4\"+\"EXISTENCIA5\" FROM \"IVPROSER\" WHERE " +
-        qv::sql::ordered(table, codpro, connection.dialect()) + " IN (" + marks + ") AND " +
-        qv::sql::present(table, *table.primary(), connection.dialect()));
-    products.run(codes);
-    Quantity stock;
-    while (products.next({inv.codpro, inv.tipinv, inv.descrip1, inv.costopro, stock})) {
+    std::vector<std::string> codes;
+    for (const auto& [key, month] : months) codes.push_back(month.row.codpro.str());
+    for (const InventML& inv : qv::among<InventML>(InventML::keyinv01, codes,
+                                                   {"CODPRO", "TIPINV", "DESCRIP1", "COSTOPRO", "EXISTENCIA",
+                                                    "EXISTENCIA2", "EXISTENCIA3", "EXISTENCIA4", "EXISTENCIA5"})) {
         if (inv.tipinv || isOpenProduct(inv)) continue;
         const std::string code = comparable(inv.codpro);
         for (auto& [key, month] : months)
-            if (key.product == code && !month.opened) month.open({stock - month.moved, inv.costopro});
+            if (key.product == code && !month.opened) month.open({totalStock(inv) - month.moved, inv.costopro});
     }
 }
 

@@ -3,8 +3,7 @@
 #include "data/tables/inventml.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
-#include "runtime/store/records.h"
-#include "runtime/store/sql.h"
+#include "runtime/store/among.h"
 
 namespace shop::pos {
 
@@ -46,29 +45,14 @@ std::vector<std::pair<std::string, std::string>> QuickButtons::settings() const 
 }
 
 std::map<std::string, ButtonProduct> productsOf(const QuickButtons& buttons) {
-    const qv::Table& table = InventML::description();
-    qv::Connection& connection = qv::connectionOf(table);
-    const qv::Dialect dialect = connection.dialect();
-    const int codpro = table.column("CODPRO");
-    std::string places;
-    qv::sql::Values codes;
+    std::vector<std::string> codes;
     for (const QuickButtons::Page& page : buttons.pages)
-        for (const QuickButton& button : page.buttons) {
-            if (button.product.empty()) continue;
-            places += (places.empty() ? "" : ",") + qv::sql::place(table, codpro, dialect);
-            codes.add(table.columns[static_cast<std::size_t>(codpro)], button.product);
-        }
+        for (const QuickButton& button : page.buttons)
+            if (!button.product.empty()) codes.push_back(button.product.str());
     std::map<std::string, ButtonProduct> products;
-    if (places.empty()) return products;
-
-    qv::Statement& query =
-        connection.prepared(R"(SELECT "CODPRO","DESCRIP1","PRECIO1","PRECIO2","PRECIO3" FROM )" + qv::sql::name(table) +
-                            " WHERE " + qv::sql::ordered(table, codpro, dialect) + " IN (" + places + ") AND " +
-                            qv::sql::present(table, *table.primary(), dialect));
-    query.run(codes);
-    qv::Text<15> code;
-    for (ButtonProduct one; query.next({code, one.description, one.prices[0], one.prices[1], one.prices[2]});)
-        products[qv::upper(code.str())] = one;
+    for (const InventML& inv :
+         qv::among<InventML>(InventML::keyinv01, codes, {"CODPRO", "DESCRIP1", "PRECIO1", "PRECIO2", "PRECIO3"}))
+        products[qv::upper(inv.codpro.str())] = {inv.descrip1, {inv.precio1, inv.precio2, inv.precio3}};
     return products;
 }
 

@@ -34,14 +34,11 @@ qv::Statement& selectOfDocuments(const std::string& select, const std::vector<st
                                  std::string_view order, qv::sql::Values& values) {
     const qv::Table& table = Row::description();
     const int control = table.column("CONTROL");
-    std::string places;
-    for (std::size_t i = 0; i < batchSize; ++i) {  // a short batch repeats its last key, so one statement serves all
-        places += (i ? "," : "") + qv::sql::place(table, control, database().dialect());
+    for (std::size_t i = 0; i < batchSize; ++i)  // a short batch repeats its last key, so one statement serves all
         values.add(table.columns[static_cast<std::size_t>(control)], controls[std::min(i, controls.size() - 1)]);
-    }
-    const std::string key = keyColumn<Row>("d.", "CONTROL");
-    qv::Statement& statement = database().prepared(select + " WHERE " + key + " IN (" + places + ") ORDER BY " + key +
-                                                   "," + keyColumn<Row>("d.", order));
+    qv::Statement& statement =
+        database().prepared(select + " WHERE " + qv::sql::oneOf(table, control, batchSize, database().dialect(), "d.") +
+                            " ORDER BY " + keyColumn<Row>("d.", "CONTROL") + "," + keyColumn<Row>("d.", order));
     statement.run(values);
     return statement;
 }

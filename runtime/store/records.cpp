@@ -175,15 +175,38 @@ const std::string& selection(const Table& table, Dialect dialect) {
     return text;
 }
 
-bool read(Connection& connection, const std::string& sql, std::span<const Variable> in, Record& record) {
-    Statement& statement = connection.prepared(sql);
-    statement.run(in);
-    Count rid;
+namespace {
+
+/** The variables that take a whole row: its fields, and its identity. */
+std::vector<Variable> placesOf(const Record& record, Count& rid) {
     std::vector<Variable> places;
     places.reserve(record.table().columns.size() + 1);
     for (std::size_t i = 0; i < record.table().columns.size(); ++i) places.push_back(record.field(static_cast<int>(i)));
     places.emplace_back(rid);
-    if (!statement.next(places)) return false;
+    return places;
+}
+
+}  // namespace
+
+void readEach(Connection& connection, const std::string& sql, std::span<const Variable> in, Record& record,
+              std::span<const std::string_view> columns, const std::function<void()>& found) {
+    Statement& statement = connection.prepared(sql);
+    statement.run(in);
+    Count rid;
+    std::vector<Variable> places;
+    for (const std::string_view column : columns) places.push_back(record.field(column));
+    if (columns.empty()) places = placesOf(record, rid);
+    while (statement.next(places)) {
+        if (columns.empty()) RecordAccess::loaded(record, static_cast<std::int64_t>(rid.units));
+        found();
+    }
+}
+
+bool read(Connection& connection, const std::string& sql, std::span<const Variable> in, Record& record) {
+    Statement& statement = connection.prepared(sql);
+    statement.run(in);
+    Count rid;
+    if (!statement.next(placesOf(record, rid))) return false;
     statement.close();
     RecordAccess::loaded(record, static_cast<std::int64_t>(rid.units));
     return true;

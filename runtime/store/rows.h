@@ -1,4 +1,8 @@
 #pragma once
+#include <functional>
+#include <span>
+#include <string_view>
+
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 
@@ -9,6 +13,9 @@ namespace qv::rows {
 const std::string& selection(const Table& table, Dialect dialect);
 /** Runs a selection and reads its first row; false: none, and the record is as it was. */
 bool read(Connection& connection, const std::string& sql, std::span<const Variable> in, Record& record);
+/** Runs a selection and hands on each of its rows. `columns`: what it selects, if that is not a whole row. */
+void readEach(Connection& connection, const std::string& sql, std::span<const Variable> in, Record& record,
+              std::span<const std::string_view> columns, const std::function<void()>& found);
 /** Reads a row by its identity. With `locked`, no other station can change it before the transaction ends. */
 bool read(Connection& connection, Record& record, std::int64_t rid, bool locked = false);
 

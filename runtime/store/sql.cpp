@@ -83,6 +83,13 @@ std::string place(const Table& table, int column, Dialect dialect) {
     return "CAST(? AS DECIMAL(" + std::to_string(c.width) + "," + std::to_string(c.places) + "))";
 }
 
+std::string oneOf(const Table& table, int column, std::size_t values, Dialect dialect, std::string_view alias) {
+    const std::string one = place(table, column, dialect);
+    std::string places;
+    for (std::size_t i = 0; i < values; ++i) places += (i ? "," : "") + one;
+    return ordered(table, column, dialect, alias) + " IN (" + places + ")";
+}
+
 std::string present(const Table& table, const Key& key, Dialect dialect, std::string_view alias) {
     const auto counted = [&](const KeyPart& part) { return part.column == countedColumn(table); };
     if (key.full || std::any_of(key.parts.begin(), key.parts.end(), counted)) return {};  // a number is never empty

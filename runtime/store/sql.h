@@ -36,6 +36,8 @@ bool keyed(const Table& table, int column);
 std::string ordered(const Table& table, int column, Dialect dialect, std::string_view alias = {});
 /** The placeholder for a value that is compared with ordered() or used in a calculation. */
 std::string place(const Table& table, int column, Dialect dialect);
+/** The condition that a column has one of so many values, with a placeholder for each. */
+std::string oneOf(const Table& table, int column, std::size_t values, Dialect dialect, std::string_view alias = {});
 
 /** The condition that leaves out rows whose key fields are all empty. It is empty for a key that holds every row. */
 std::string present(const Table& table, const Key& key, Dialect dialect, std::string_view alias = {});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
@@ -9,8 +10,6 @@
 #include "data/products/prices.h"
 #include "data/products/serial_ledger.h"
 #include "data/products/stock.h"
-#include "data/tables/detseriales.h"
-#include "data/tables/seriales.h"
 #include "data/tables/servidores.h"
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
@@ -21,6 +20,7 @@
 #include "sales/core/customer.h"
 #include "sales/core/patient.h"
 #include "sales/core/read_once.h"
+#include "sales/core/serials_out.h"
 
 using qv::Number;
 
@@ -33,29 +33,6 @@ constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP
 /** What a line remembers of its source. */
 std::string referenceTo(const CpdocuML& source, Source kind) {
     return prefixes[static_cast<int>(kind)] + source.numref.str();
-}
-
-/** Whether a serial of a stored document has come back or been invoiced since. */
-bool usedSince(const DetMovML& source, const std::string& serial) {
-    DetSeriales des;
-    des.codpro = source.codpro;
-    des.serial = serial;
-    std::int64_t own = 0, lastInvoiced = 0;
-    for (bool more = qv::first(des, DetSeriales::keydes05, 2); more; more = qv::next(des, DetSeriales::keydes05, 2)) {
-        CpdocuML cpd;
-        cpd.control = des.control;
-        if (des.control == source.control && des.devuelta) return true;
-        if (des.control == source.control) own = des.rid;
-        if (qv::get(cpd) && cpd.tiptran == docKind::invoice) lastInvoiced = std::max(lastInvoiced, des.rid);
-    }
-    return lastInvoiced > own;
-}
-
-bool isInAnyWarehouse(const DetMovML& det, const std::string& serial) {
-    Seriales ser;
-    ser.codpro = det.codpro;
-    ser.serial = serial;
-    return qv::get(ser, Seriales::keyser05);
 }
 
 bool lacksSerials(const Line& line, const InventML& inv) {
@@ -112,6 +89,7 @@ class Copying {
     std::optional<Line> copy(const Line& from);
     Line copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits);
     DetMovML fresh(const DetMovML& from);
+    void findSerials(const std::vector<Line>& lines);
     void takeSerials(const Line& from, Line& to);
     void price(Line& line, const DetMovML& from, const InventML& inv) const;
     void priceToday(DetMovML& det, const InventML& inv) const;
@@ -127,6 +105,8 @@ class Copying {
     }
     bool takesTodaysPrice(const DetMovML& from) const { return todaysPrices_ || lacksPrice(from); }
     bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
+    /** The serials stay with the customer, or come back from him. */
+    bool withCustomer() const { return invoicesNote() || returns(); }
 
     Draft& draft_;
     const CpdocuML& source_;
@@ -136,6 +116,7 @@ class Copying {
     std::map<std::string, Money> tariff_;  // the payer's prices
     std::map<std::string, Servidores> servers_;
     std::map<std::string, Vendedores> sellers_;
+    std::set<std::pair<std::string, std::string>> availableSerials_;  // with their product
     Copied result_;
 };
 
@@ -149,6 +130,7 @@ Copied Copying::run(bool withHeader) {
         tariff_ = lineStore::tariffPrices(draft_.pro.nombrebaremo.str(), lineStore::all(lines));
     // Also where nobody sees them: a clinic's sale may be finished, or put aside again, at any till.
     if (kind_ == Source::held && (withHeader || !draft_.rules.payer)) copyPatient(source_, draft_.cpd);
+    findSerials(lines);
     std::vector<Line> copies;
     for (const Line& line : lines)
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
@@ -251,21 +233,25 @@ Line Copying::copyPart(const Line& from, const DetMovML& kitLine, const Number& 
     return part;
 }
 
-/** Copies the serials that are still available: on hand, or with the customer when they are invoiced or come back. */
-void Copying::takeSerials(const Line& from, Line& to) {
-    const bool withCustomer = invoicesNote() || returns();
+/** Finds the serials that can be copied: those on hand, or with the customer when they are invoiced or come back. */
+void Copying::findSerials(const std::vector<Line>& lines) {
     SerialsAt places;
-    for (const std::string& serial : from.serials)
-        places.push_back({to.det.codpro.str(), to.det.codalent.str(), serial});
-    const std::vector<bool> there = returns() ? std::vector<bool>() : areOnHand(places);
-    for (std::size_t i = 0; i < from.serials.size(); ++i) {
-        const std::string& serial = from.serials[i];
+    for (const Line* line : lineStore::all(lines)) {
+        const qv::TextField& warehouse = line->det.codalent.empty() ? draft_.cpd.codalent : line->det.codalent;
+        for (const std::string& serial : line->serials)
+            places.push_back({line->det.codpro.str(), warehouse.str(), serial});
+    }
+    const std::vector<bool> available = withCustomer() ? areOut(source_, places) : areOnHand(places);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (available[i]) availableSerials_.emplace(places[i].product, places[i].serial);
+}
+
+void Copying::takeSerials(const Line& from, Line& to) {
+    for (const std::string& serial : from.serials) {
         if (Number(static_cast<int>(to.serials.size())) >= to.det.cantidad) return;
-        const bool inStock = returns() ? isInAnyWarehouse(to.det, serial) : there[i];
-        const bool available = withCustomer ? !inStock && !usedSince(from.det, serial) : inStock;
-        if (available)
+        if (availableSerials_.contains({from.det.codpro.str(), serial}))
             to.serials.push_back(serial);
-        else if (to.det.componente && !withCustomer)
+        else if (to.det.componente && !withCustomer())
             result_.messages.push_back("El serial " + serial + "|del componente " + to.det.codpro.str() +
                                        "| ya no esta en inventario, recuerde reasignar otro");
     }

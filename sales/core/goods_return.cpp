@@ -9,13 +9,13 @@
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/documents/remaining_amounts.h"
-#include "data/products/serial_ledger.h"
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 #include "sales/core/copy.h"
 #include "sales/core/customer.h"
+#include "sales/core/serials_out.h"
 #include "sales/core/settlement_rows.h"
 
 using qv::Number;
@@ -70,48 +70,6 @@ ReturnLine returnLineOf(const Line& line) {
     return result;
 }
 
-/** The keys of a line's serials that came back on it, or that a later invoice has sold. */
-std::set<std::string> serialsUsedSince(const ReturnLine& line) {
-    DetSeriales des;
-    CpdocuML cpd;
-    qv::Text<30> first = line.soldSerials.front(), last = line.soldSerials.back();
-    qv::View rows(des, DetSeriales::keydes05);
-    rows.join(cpd, {{cpd.control, des.control}}).only(des.codpro, line.sold.codpro.str());
-    rows.name("DESDE", first).name("HASTA", last).where("seriales", "DES:SERIAL >= DESDE AND DES:SERIAL <= HASTA");
-    std::map<std::string, std::int64_t> own, lastInvoiced;
-    std::set<std::string> used;
-    while (rows.next()) {
-        const std::string key = serialKey(des.serial.str());
-        if (des.control == line.sold.control) {
-            own[key] = des.rid;
-            if (des.devuelta) used.insert(key);
-        } else if (cpd.tiptran == docKind::invoice && cpd.tipreg == line.sold.tipreg) {
-            lastInvoiced[key] = std::max(lastInvoiced[key], des.rid);
-        }
-    }
-    for (const auto& [key, row] : own)
-        if (lastInvoiced[key] > row) used.insert(key);
-    return used;
-}
-
-/** A customer can bring back what no warehouse has, and only what a warehouse has can go back to a supplier. */
-std::vector<std::string> serialsOut(const ReturnLine& line, std::uint8_t side) {
-    constexpr const char* warehouses[] = {"01", "02", "03", "04", "05"};
-    SerialsAt places;
-    for (const std::string& serial : line.soldSerials)
-        for (const char* warehouse : warehouses) places.push_back({line.sold.codpro.str(), warehouse, serial});
-    const std::vector<bool> there = areOnHand(places);
-    std::set<std::string> onHand;
-    for (std::size_t i = 0; i < places.size(); ++i)
-        if (there[i]) onHand.insert(places[i].serial);
-    const std::set<std::string> used = serialsUsedSince(line);
-    std::vector<std::string> out;
-    for (const std::string& serial : line.soldSerials)
-        if (!used.contains(serialKey(serial)) && onHand.contains(serial) == (side == docSide::supplier))
-            out.push_back(serial);
-    return out;
-}
-
 /** The bills of an invoice carry its key, or the key that a financing note on it names. */
 Money owedByBills(const CpdocuML& source) {
     std::set<std::string> groups{source.control.str()};
@@ -126,6 +84,23 @@ Money owedByBills(const CpdocuML& source) {
     while (bills.next())
         if (groups.contains(row.controlgir.str())) owed += row.montosal;
     return owed;
+}
+
+/** Notes for each line and component which of its serials can come back. */
+void findSerialsOut(const CpdocuML& source, std::vector<ReturnLine>& lines) {
+    std::vector<ReturnLine*> all;
+    for (ReturnLine& line : lines) {
+        all.push_back(&line);
+        for (ReturnLine& part : line.parts) all.push_back(&part);
+    }
+    SerialsAt sold;
+    for (const ReturnLine* line : all)
+        for (const std::string& serial : line->soldSerials) sold.push_back({line->sold.codpro.str(), {}, serial});
+    const std::vector<bool> out = areOut(source, sold);
+    std::size_t number = 0;
+    for (ReturnLine* line : all)
+        for (const std::string& serial : line->soldSerials)
+            if (out[number++]) line->out.push_back(serial);
 }
 
 qv::Verdict checkSerials(const ReturnLine& line) {
@@ -219,6 +194,7 @@ void GoodsReturn::readSource() {
         lines_.push_back(returnLineOf(line));
         lines_.back().pending = pending;
     }
+    findSerialsOut(source_, lines_);
     readCreditNotes();
 }
 
@@ -301,7 +277,6 @@ void GoodsReturn::assign(ReturnLine& line, const Number& quantity) const {
 
 /** When all serials that are out come back, nobody has to choose them. */
 void GoodsReturn::proposeSerials(ReturnLine& line) const {
-    if (line.quantity > 0 && !line.soldSerials.empty() && line.out.empty()) line.out = serialsOut(line, kind_.side);
     std::erase_if(line.serials, [&](const std::string& serial) { return !std::ranges::count(line.out, serial); });
     if (line.serials.size() > line.serialsNeeded()) line.serials.clear();
     if (line.out.size() == line.serialsNeeded()) line.serials = line.out;

@@ -23,7 +23,7 @@ struct ReturnLine {
 
     qv::Number pending;                // what can come back; components have none of their own
     qv::Number quantity;               // what comes back, as it was typed
-    std::vector<std::string> out;      // the serials that can come back, known once there is a quantity
+    std::vector<std::string> out;      // the serials that can come back
     std::vector<std::string> serials;  // those that do
     Money amount;                      // what that quantity is worth now, without taxes
 

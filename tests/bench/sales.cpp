@@ -6,6 +6,7 @@
 
 #include "data/company/first_rows.h"
 #include "data/company/session.h"
+#include "data/products/serial_ledger.h"
 #include "runtime/session.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
@@ -48,7 +49,7 @@ class Station {
     qv::Stores stores_, *before_ = nullptr;
 };
 
-void fillShop() {
+void addCustomer() {
     firstRows();
     ProCliML pro;
     pro.prime();
@@ -57,6 +58,10 @@ void fillShop() {
     pro.nombre = "Ana Pérez";
     pro.codven = "01";
     qv::insert(pro);
+}
+
+void fillShop() {
+    addCustomer();
     std::vector<InventML> some(1000);
     std::vector<const qv::Record*> rows;
     for (InventML& inv : some) inv.prime(), rows.push_back(&inv);
@@ -272,6 +277,66 @@ const bench::Part returns("returns", [] {
     bench::Network network(database.server());
     const Station across(network.open());
     network.report("a return of 20 lines saved", [&] { whole.prepare(); }, [&] { save(whole.draft); });
+});
+
+// Serials
+
+/** Delivers two kinds of phones, 20 of each, and answers the delivery note. */
+CpdocuML deliverPhones() {
+    Draft note(SaleKind::deliveryNote, rules());
+    write(note, 0, 0);
+    std::vector<Line> lines;
+    SerialsAt serials;
+    for (int number : {1, 2}) {
+        InventML phone;
+        phone.prime();
+        phone.codpro = codeOf(number);
+        phone.descrip1 = "Teléfono";
+        phone.codigo = "9999";
+        phone.precio1 = 100, phone.costopro = 50;
+        phone.existencia = 20;
+        phone.usaserial = true;
+        qv::insert(phone);
+        Line& line = lines.emplace_back(typed(note, number));
+        line.det.cantidad = 20;
+        totalLine(line.det);
+        line.det.tipodet = plain;
+        for (int i = 0; i < 20; ++i) {
+            line.serials.push_back("SN" + std::to_string(number * 1000 + i));
+            serials.push_back({phone.codpro.str(), "01", line.serials.back()});
+        }
+    }
+    if (!putIntoStock(serials).empty()) throw std::runtime_error("The serials are there already.");
+    note.put(std::move(lines));
+    Payment(note).payAll();
+    CpdocuML saved;
+    saved.control = saveSale(note).control;
+    if (!qv::get(saved)) throw std::runtime_error("The delivery note was not saved.");
+    return saved;
+}
+
+const bench::Part serials("serials", [] {
+    glo->prime();
+    dct->prime();
+    const tests::Database database(bench::durableServer(qv::Dialect::mariadb));
+    const Station station(database.open(qv::Access::upgrade));
+    createTables();
+    addCustomer();
+    const CpdocuML note = deliverPhones();
+    bench::Network network(database.server());
+    const Station across(network.open());
+    Draft invoice(SaleKind::invoice, rules());
+    network.report(
+        "a delivery note of 40 serials invoiced", [&] { invoice.begin(); },
+        [&] { copyDocument(invoice, note, Source::deliveryNote, false); });
+    if (invoice.lines().at(1).serials.size() != 20) throw std::runtime_error("The serials were not copied.");
+    invoice.discard();
+    Draft draft(SaleKind::noteReturned, rules());
+    GoodsReturn back(draft);
+    network.report("  or brought back", {}, [&] {
+        if (back.open(note).refused()) throw std::runtime_error("Nothing can come back.");
+        back.returnEverything();
+    });
 });
 
 }  // namespace

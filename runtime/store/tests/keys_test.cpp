@@ -1,3 +1,4 @@
+#include "runtime/store/among.h"
 #include "runtime/store/tests/fixture.h"
 
 using namespace qv;
@@ -49,6 +50,23 @@ TEST_P(Keys, FindLetterCaseFreeButAccentsCount) {
     EXPECT_FALSE(getOrClear(found, Articulo::porCodigo));
     EXPECT_EQ(found.veces, 0);
     EXPECT_EQ(found.rid, 0);
+}
+
+TEST_P(Keys, FindTheRowsOfManyValuesAtOnce) {
+    std::vector<std::string> wanted;
+    for (int i = 0; i < 600; ++i) wanted.push_back("x" + std::to_string(i));
+    for (const char* code : {"X7", "x599", "y1"}) {
+        Articulo art = articulo(code, code, 0, 3);
+        insert(art);
+    }
+    std::vector<Articulo> found = among<Articulo>(Articulo::porCodigo, wanted);
+    ASSERT_EQ(found.size(), 2u);
+    found[0].veces = 4;
+    update(found[0]);
+    EXPECT_TRUE(among<Articulo>(Articulo::porCodigo, {}).empty());
+    found = among<Articulo>(Articulo::porCodigo, std::span(wanted).first(8), {"CODIGO"});
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].codigo.str() + found[0].nombre.str(), "X7");
 }
 
 TEST_P(Keys, LeadThroughTheRowsBothWays) {

@@ -3,6 +3,7 @@
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/products/codes.h"
+#include "data/products/serial_ledger.h"
 #include "data/tables/cajam.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/hcmdiagnosticos.h"
@@ -97,8 +98,15 @@ TEST_P(Copies, SoldSerialsComeBackButAreNotDeliveredAgain) {
     note.begin();
     copyDocument(note, invoice, Source::invoice, false);
     Draft again(SaleKind::invoice, rules());
-    copyDocument(again, save(note), Source::deliveryNote, false);
+    const CpdocuML delivered = save(note);
+    copyDocument(again, delivered, Source::deliveryNote, false);
     EXPECT_EQ(again.lines().at(0).serials.size(), 2u) << "their first invoice is older than the note";
+
+    again.begin();
+    EXPECT_TRUE(putIntoStock({{"TEL", "02", "S2"}}).empty());
+    copyDocument(again, delivered, Source::deliveryNote, false);
+    EXPECT_EQ(again.lines().at(0).serials, std::vector<std::string>{"S1"})
+        << "the customer no longer has the other one";
 }
 
 TEST_P(Copies, KitsOfADeliveryNoteAreInvoicedLittleByLittle) {
