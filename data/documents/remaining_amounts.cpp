@@ -1,6 +1,8 @@
 #include "data/documents/remaining_amounts.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 #include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
@@ -37,16 +39,13 @@ NoteMeaning meaningOf(const CpdocuML& note) {
 
 RemainingAmounts::RemainingAmounts(std::span<const CpdocuML> documents, Reading reading)
     : reading_(reading), customer_(documents.empty() ? qv::Text<25>() : documents.front().codigo) {
-    std::vector<std::string> groups;
     for (const CpdocuML& document : documents) {
         if (document.tiptran != docKind::bill)
             addSale(document);
         else if (!document.controlgir.empty())
-            groups.push_back(groupOf_[document.control] = document.controlgir);
+            bills_.try_emplace(document.controlgir);
     }
-    if (!groups.empty()) addSalesBehind(groups);
-    if (sales_.empty()) return;
-    std::vector<CpdocuML> changes = readNotesAndReturns();
+    std::vector<CpdocuML> changes = readLinked();
     if (!bills_.empty()) std::ranges::move(readNotesOnBills(), std::back_inserter(changes));
     std::ranges::sort(changes, {}, &CpdocuML::rid);
     for (const CpdocuML& change : changes) apply(change);
@@ -56,32 +55,52 @@ std::vector<CpdocuML> RemainingAmounts::rows(HeaderQuery& query) const {
     return reading_ == locked ? query.lock() : query.read();
 }
 
-std::vector<std::string> RemainingAmounts::saleKeys() const {
-    std::vector<std::string> keys;
-    for (const auto& [key, sale] : sales_) keys.push_back(key.str());
-    return keys;
-}
-
 /** The bills of a sale share its key. */
 void RemainingAmounts::addSale(const CpdocuML& document) {
     sales_[document.control].left = AmountParts::of(document);
     if (document.montogiros) bills_[document.control].debts[document.control] = document.montogiros;
 }
 
-/** The bills that took over debts later share a key with the notes that they left on those. */
-void RemainingAmounts::addSalesBehind(std::span<const std::string> groups) {
-    std::vector<std::string> wanted(groups.begin(), groups.end());
-    HeaderQuery notes = ofCustomer(customer_, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
-    for (const CpdocuML& note : notes.among("CONTROLGIR", groups).read()) wanted.push_back(note.controldoc.str());
-    std::erase_if(wanted, [this](const std::string& key) { return sales_.contains(Key(key)); });
-    if (wanted.empty()) return;
-    HeaderQuery behind("KEYCPD01");
-    for (const CpdocuML& document : behind.among("CONTROL", wanted).read())
-        if (document.tiptran == docKind::invoice || document.tiptran == docKind::debitNote) addSale(document);
+/**
+ * Reads what credit notes and returns took of the sales. Bills can have taken over several sales, and a sale can be
+ * spread over several groups of bills. What one sale cannot give the others give, so all that are linked are read.
+ */
+std::vector<CpdocuML> RemainingAmounts::readLinked() {
+    std::set<Key> knownBills, knownSales;
+    const auto unread = [](const auto& all, std::set<Key>& known) {
+        std::vector<std::string> keys;
+        for (const auto& [key, value] : all)
+            if (known.insert(key).second) keys.push_back(key.str());
+        return keys;
+    };
+    std::vector<CpdocuML> changes;
+    for (;;) {
+        if (const std::vector<std::string> groups = unread(bills_, knownBills); !groups.empty()) readDebts(groups);
+        const std::vector<std::string> sales = unread(sales_, knownSales);
+        if (sales.empty()) return changes;
+        std::ranges::move(readNotesAndReturns(sales), std::back_inserter(changes));
+    }
 }
 
-std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns() {
-    const std::vector<std::string> sales = saleKeys();
+/** The bills that took over debts later share a key with the notes that they left on those. */
+void RemainingAmounts::readDebts(const std::vector<std::string>& groups) {
+    HeaderQuery notes = ofCustomer(customer_, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
+    std::vector<std::string> behind = groups;
+    for (const CpdocuML& note : notes.among("CONTROLGIR", groups).read()) {
+        bills_[note.controlgir].debts[note.controldoc] += note.montotot;
+        behind.push_back(note.controldoc.str());
+    }
+    std::erase_if(behind, [this](const std::string& key) { return sales_.contains(Key(key)); });
+    if (!behind.empty()) {
+        HeaderQuery headers("KEYCPD01");
+        for (const CpdocuML& document : headers.among("CONTROL", behind).read())
+            if (document.tiptran == docKind::invoice || document.tiptran == docKind::debitNote) addSale(document);
+    }
+    for (const std::string& group : groups)
+        std::erase_if(bills_[group].debts, [this](const auto& debt) { return !sales_.contains(debt.first); });
+}
+
+std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns(const std::vector<std::string>& sales) {
     HeaderQuery notes = onDocuments(sales, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
     HeaderQuery returns = ofCustomer(customer_, {docKind::invoiceReturn});
     std::vector<CpdocuML> changes = rows(notes);
@@ -94,10 +113,6 @@ std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns() {
 std::vector<CpdocuML> RemainingAmounts::readNotesOnBills() {
     std::vector<std::string> groups, bills;
     for (const auto& [key, group] : bills_) groups.push_back(key.str());
-    // All debts are needed, also those on documents that nobody asked for: together their shares make up each note.
-    HeaderQuery takenOver = ofCustomer(customer_, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
-    for (const CpdocuML& note : takenOver.among("CONTROLGIR", groups).read())
-        bills_[note.controlgir].debts[note.controldoc] += note.montotot;
     for (const CpdocuML& bill : ofCustomer(customer_, {docKind::bill}).among("CONTROLGIR", groups).read()) {
         groupOf_[bill.control] = bill.controlgir;
         bills_[bill.controlgir].owed += bill.montotot;
@@ -117,7 +132,8 @@ void RemainingAmounts::apply(const CpdocuML& change) {
     }
     if (meaningOf(change) != NoteMeaning::discount) return;
     if (const auto bill = groupOf_.find(change.controldoc); bill != groupOf_.end()) {
-        takeFromBills(bills_.at(bill->second), change.montotot, &change);
+        const Taking taking = change.comoretimp ? &AmountParts::takeDiscount : &AmountParts::takeNote;
+        takeFromBills(bills_.at(bill->second), change.montotot, taking, &change);
         return;
     }
     Sale& sale = sales_.at(change.controldoc);
@@ -130,15 +146,28 @@ void RemainingAmounts::apply(const CpdocuML& change) {
         sale.left.takeDiscount(change.montotot);
 }
 
+/** Only interest can be forgiven without taking anything of an invoice. */
+Money RemainingAmounts::Bills::excess() const {
+    Money interest = owed;
+    for (const auto& [key, debt] : debts) interest -= debt;
+    return std::max<Number>(outside - std::max<Number>(interest, 0), 0);
+}
+
 /**
  * Rounds the sums of all notes and of all debts so far. So the shares of a note make up its amount, and bills that are
  * credited in full take exactly the debts behind them.
  */
-AmountParts RemainingAmounts::takeFromBills(Bills& bills, const Number& amount, const CpdocuML* note) {
+AmountParts RemainingAmounts::takeFromBills(Bills& bills, const Number& amount, Taking taking, const CpdocuML* note) {
     const Number before = bills.credited, after = before + amount;
     bills.credited = after;
     AmountParts taken;
-    Money debts;
+    Money debts, lacking;
+    const auto takeFrom = [&](AmountParts& left, const Money& part) {
+        AmountParts parts = (left.*taking)(part);
+        lacking += parts.unbooked;
+        parts.unbooked = 0;
+        taken += parts;
+    };
     for (const auto& [key, debt] : bills.debts) {
         const Money withThis = debts + debt;
         const auto credited = [&](const Number& all) {
@@ -146,23 +175,39 @@ AmountParts RemainingAmounts::takeFromBills(Bills& bills, const Number& amount, 
         };
         const Money share = credited(after) - credited(before);
         debts = withThis;
-        const auto sale = sales_.find(key);
-        if (sale == sales_.end()) continue;
-        const bool ofReceipt = note && note->comoretimp;
-        taken += ofReceipt ? sale->second.left.takeDiscount(share) : sale->second.left.takeNote(share);
-        if (note) sale->second.notes.push_back(*note);
+        Sale& sale = sales_.at(key);
+        takeFrom(sale.left, share);
+        if (note) sale.notes.push_back(*note);
     }
+    for (const auto& [key, debt] : bills.debts) takeFrom(sales_.at(key).left, std::exchange(lacking, Money()));
     taken.unbooked = amount + taken.withheld - taken.total();
+    bills.outside += taken.unbooked;
     return taken;
 }
 
-AmountParts RemainingAmounts::takeNote(const CpdocuML& document, const Number& amount) {
-    if (document.tiptran != docKind::bill) return sales_.at(document.control).left.takeNote(amount);
-    const auto group = bills_.find(document.controlgir);
-    if (group != bills_.end()) return takeFromBills(group->second, amount);
+AmountParts RemainingAmounts::take(const CpdocuML& document, const Number& amount, Taking taking) {
+    if (document.tiptran != docKind::bill) {
+        AmountParts taken = (sales_.at(document.control).left.*taking)(amount);
+        if (hasBills()) excess_ += taken.unbooked;
+        return taken;
+    }
+    if (const auto group = bills_.find(document.controlgir); group != bills_.end()) {
+        const Money before = group->second.excess();
+        AmountParts taken = takeFromBills(group->second, amount, taking);
+        excess_ += group->second.excess() - before;
+        return taken;
+    }
     AmountParts outside;
     outside.unbooked = amount;
     return outside;
+}
+
+AmountParts RemainingAmounts::takeNote(const CpdocuML& document, const Number& amount) {
+    return take(document, amount, &AmountParts::takeNote);
+}
+
+AmountParts RemainingAmounts::takeDiscount(const CpdocuML& document, const Number& amount) {
+    return take(document, amount, &AmountParts::takeDiscount);
 }
 
 }  // namespace shop

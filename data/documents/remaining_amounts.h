@@ -32,7 +32,7 @@ NoteMeaning meaningOf(const CpdocuML& note);
  * - A credit note takes from all parts of a document alike. So does the "Otra N/C" of a receipt.
  * - Whatever the customer paid takes nothing away: money, advances, bills, and the taxes that he withheld.
  * - A note on a bill takes from the invoices behind it, in the proportion in which the bills took them over. Interest is
- *   in no invoice, so it stays outside the tax book.
+ *   in no invoice, so it stays outside the tax book. What one of them cannot give any more, the others give.
  */
 class RemainingAmounts {
   public:
@@ -53,6 +53,13 @@ class RemainingAmounts {
 
     /** Takes from the document what a credit note of this amount takes, and answers it. */
     AmountParts takeNote(const CpdocuML& document, const qv::Number& amount);
+    /** The same for the "Otra N/C" of a receipt, which leaves the VAT withheld at the sale as it is. */
+    AmountParts takeDiscount(const CpdocuML& document, const qv::Number& amount);
+    /**
+     * How much of what was taken here would be a gift of money. Once financed goods have come back, their bills are still
+     * owed, and the return has left the customer an advance to pay them with. Who forgave them too would pay him that.
+     */
+    const Money& excess() const { return excess_; }
 
   private:
     using Key = qv::Text<19>;
@@ -64,23 +71,29 @@ class RemainingAmounts {
     /** Bills that were issued together. */
     struct Bills {
         Money owed, credited;        // their sums, interest included
+        Money outside;               // the part of `credited` that no invoice gave
         std::map<Key, Money> debts;  // that they took over, by the key of the invoice or debit note
+
+        Money excess() const;
     };
+    using Taking = AmountParts (AmountParts::*)(const qv::Number& amount);
 
     std::vector<CpdocuML> rows(HeaderQuery& query) const;
-    std::vector<std::string> saleKeys() const;
     void addSale(const CpdocuML& document);
-    void addSalesBehind(std::span<const std::string> groups);
-    std::vector<CpdocuML> readNotesAndReturns();
+    std::vector<CpdocuML> readLinked();
+    void readDebts(const std::vector<std::string>& groups);
+    std::vector<CpdocuML> readNotesAndReturns(const std::vector<std::string>& sales);
     std::vector<CpdocuML> readNotesOnBills();
     void apply(const CpdocuML& change);
-    AmountParts takeFromBills(Bills& bills, const qv::Number& amount, const CpdocuML* note = nullptr);
+    AmountParts take(const CpdocuML& document, const qv::Number& amount, Taking taking);
+    AmountParts takeFromBills(Bills& bills, const qv::Number& amount, Taking taking, const CpdocuML* note = nullptr);
 
     const Reading reading_;
     const qv::Text<25> customer_;
     std::map<Key, Sale> sales_;
     std::map<Key, Bills> bills_;  // by the key that bills of one group share
     std::map<Key, Key> groupOf_;  // of each bill
+    Money excess_;
 };
 
 }  // namespace shop

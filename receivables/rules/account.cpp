@@ -6,6 +6,7 @@
 #include "data/company/session.h"
 #include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/notify/notify.h"
 #include "runtime/values/picture.h"
 #include "sales/core/settlement_rows.h"
@@ -139,6 +140,15 @@ qv::Verdict checkMarkedAmount(const Number& amount, const Number& balance) {
 qv::Verdict checkSettlingDate(std::span<const OpenItem> items, qv::Date date) {
     if (std::ranges::none_of(items, [date](const OpenItem& item) { return date < item.fecemis; })) return {};
     return "La fecha de pago o abono no puede ser menor a la fecha de emisión o expedición del documento.";
+}
+
+qv::Verdict checkStillSold(const RemainingAmounts& left, const Number& credited) {
+    if (!left.excess()) return {};
+    const Money most = credited - left.excess();
+    return "El cliente devolvió mercancía que estos giros financiaron, y la devolución le dejó un anticipo para "
+           "pagarlos.|" +
+           (most ? "Acredite hasta " + qv::show(Number(most), "n-23.2") + ", y pague el resto" : "Páguelos") +
+           " con ese anticipo en la pestaña \"Pago o Abono\".";
 }
 
 qv::Verdict checkDueDateChange(const CpdocuML& invoice) {

@@ -9,6 +9,10 @@
 #include "runtime/store/view.h"
 #include "runtime/verdict.h"
 
+namespace shop {
+class RemainingAmounts;
+}
+
 /** A customer's account as it is read. Looking at it writes nothing. */
 namespace shop::receivables {
 
@@ -81,6 +85,12 @@ Money markedBase(const OpenItem& item);
 qv::Verdict checkMarkedAmount(const qv::Number& amount, const qv::Number& balance);
 /** Refuses a date before the issue date of one of the documents. */
 qv::Verdict checkSettlingDate(std::span<const OpenItem> items, qv::Date date);
+
+/**
+ * Refuses credit notes on bills whose goods have come back, as far as the return has left the customer an advance for
+ * them. `left` has given the amounts of these notes, which add up to `credited`.
+ */
+qv::Verdict checkStillSold(const RemainingAmounts& left, const qv::Number& credited);
 
 /** Whether this user may set the due date of this invoice by the day on which the goods were delivered. */
 qv::Verdict checkDueDateChange(const CpdocuML& invoice);

@@ -60,6 +60,9 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
         addParts(row, note, document, left.takeNote(document, amount));
         writer.add(row, noteFailed);
     }
+    if (note.asWithholding) return;  // the customer has paid it
+    if (const qv::Verdict verdict = checkStillSold(left, markedTotal(note.documents)); verdict.refused())
+        throw qv::DbError(qv::Fail::refused, verdict.why());
 }
 
 }  // namespace
@@ -76,6 +79,7 @@ void CreditNote::proposeVat() {
     base = parts.base();
     vat.rate = parts.rates[parts.firstRate()].percent;
     vat.set(parts.vat());
+    stillSold_ = checkStillSold(left, markedTotal(documents));
 }
 
 qv::Verdict CreditNote::baseTyped() {

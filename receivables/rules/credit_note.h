@@ -22,6 +22,8 @@ struct CreditNote {
 
     /** Proposes base and VAT as the documents hold them now. Throws qv::DbError. */
     void proposeVat();
+    /** Whether the documents held that much when the VAT was proposed: see checkStillSold. */
+    const qv::Verdict& stillSold() const { return stillSold_; }
     // These two are called when base or VAT was typed. They correct what follows from it.
     qv::Verdict baseTyped();
     qv::Verdict vatTyped();
@@ -31,6 +33,7 @@ struct CreditNote {
 
   private:
     bool typed_ = false;
+    qv::Verdict stillSold_;
 };
 
 std::optional<Complaint> checkCreditNote(CreditNote& note);

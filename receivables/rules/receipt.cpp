@@ -6,6 +6,7 @@
 #include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "data/documents/observations.h"
+#include "data/documents/remaining_amounts.h"
 #include "runtime/values/picture.h"
 #include "sales/core/payment_split.h"
 #include "sales/core/settlement_rows.h"
@@ -79,6 +80,17 @@ void ensureOnlyTaxIsWithheld(const Receipt& receipt, const RowWriter& writer) {
     if (less.vat.amount)
         refuseAbove(vatLeftToWithhold(writer.documents.front()), less.vat.amount, glo->idimpuesto,
                     "el impuesto del documento");
+}
+
+/** "Otra N/C" is a discount, and takes no more than the goods that the customer still has. */
+void ensureStillSold(const Receipt& receipt, const RowWriter& writer) {
+    Money discounts;
+    for (const WithheldNote& note : receipt.deductions.further) discounts += note.amount;
+    if (!discounts) return;
+    RemainingAmounts left(writer.documents, RemainingAmounts::locked);
+    left.takeDiscount(writer.documents.front(), discounts);
+    if (const qv::Verdict verdict = checkStillSold(left, discounts); verdict.refused())
+        throw qv::DbError(qv::Fail::refused, verdict.why());
 }
 
 /** The rows of one receipt, and its movements of the register. */
@@ -290,6 +302,7 @@ Saved saveReceipt(Receipt receipt, SaveAttempt& attempt) {
     Operation operation = operationOf(receipt);
     operation.write = [&](RowWriter& writer) {
         ensureOnlyTaxIsWithheld(receipt, writer);
+        ensureStillSold(receipt, writer);
         receipt.split.funcion1 = sales::functionOf(receipt.split.codtarinstru1);
         receipt.split.funcion2 = sales::functionOf(receipt.split.codtarinstru2);
         ReceiptRows rows(receipt, writer);

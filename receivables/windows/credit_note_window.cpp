@@ -39,6 +39,7 @@ bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> doc
     note.documents = std::move(documents);
     note.asReceipt = asReceipt;
     note.proposeVat();
+    if (!passes(note.stillSold())) return false;
     Money total = markedTotal(note.documents);
     SaveAttempt attempt;
     Saved saved;

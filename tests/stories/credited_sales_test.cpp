@@ -1,6 +1,7 @@
 // Sales that are paid, credited, financed and returned in an order drawn by chance. In the end each stands at zero in the
 // tax book and in the account, and its customer got back exactly what he gave. For other sales, set QUORVIS_RANDOM_SEED.
 #include <cstdlib>
+#include <map>
 #include <random>
 
 #include "data/documents/kinds.h"
@@ -48,8 +49,8 @@ class CreditedSales : public Office {
         return all;
     }
 
-    /** Every sale has a customer of its own, and some of them withhold VAT. */
-    CpdocuML sell(const std::string& buyer) {
+    /** Some customers withhold VAT. */
+    void addBuyer(const std::string& buyer) {
         ProCliML pro = customer();
         pro.codigo = pro.nombre = buyer;
         pro.tipocli = "Contribuyente";
@@ -58,6 +59,9 @@ class CreditedSales : public Office {
         pro.porretimp = pro.conespecial ? 75 : 0;
         pro.rid = 0;
         qv::insert(pro);
+    }
+
+    CpdocuML sell(const std::string& buyer) {
         Draft draft(SaleKind::invoice, taxed());
         welcome(draft, buyer);
         static constexpr const char *goods[] = {"A", "B", "C", "E"}, *quantities[] = {"1", "3", "0.335", "7"},
@@ -81,7 +85,7 @@ class CreditedSales : public Office {
         const SavedSale sale = saveSale(draft);
         EXPECT_EQ(sale.refused, "");
         const CpdocuML invoice = document(sale.control);
-        given_ = invoice.montopagf - invoice.montogiros + invoice.montoretimp;
+        given_ += invoice.montopagf - invoice.montogiros + invoice.montoretimp;
         return invoice;
     }
 
@@ -96,13 +100,15 @@ class CreditedSales : public Office {
 
     void credit(const std::string& buyer) {
         CreditNote note;
-        note.documents = someOpen(buyer, !returned_);  // the advance of a return is what pays its bills
+        note.documents = someOpen(buyer, true);
         if (note.documents.empty()) return;
         note.customer = customer();
         note.customer.codigo = buyer;
         note.terms = terms();
         SaveAttempt anew;
-        saved(saveCreditNote(note, anew));
+        const Saved result = saveCreditNote(note, anew);
+        if (returned_ && result.refused.find("anticipo") != std::string::npos) return;  // it is what pays these bills
+        saved(result);
     }
 
     void collect(const std::string& buyer, bool everything = false) {
@@ -167,23 +173,32 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
         const std::string buyer = "S" + std::to_string(number);
         returned_ = false;
         keptOut_ = 0;
-        const CpdocuML invoice = sell(buyer);
+        given_ = 0;
+        addBuyer(buyer);
+        std::vector<CpdocuML> invoices{sell(buyer)};  // bills can take over two of them together
+        if (below(2)) invoices.push_back(sell(buyer));
+        if (below(3)) finance(buyer);
         for (int steps = below(7); steps; --steps) {
-            const int step = below(5);
+            const int step = below(6);
             if (step < 2) credit(buyer);
             if (step == 2) collect(buyer);
             if (step == 3) finance(buyer);
-            if (step == 4) takeBack(invoice);
+            if (step > 3)
+                takeBack(invoices[static_cast<std::size_t>(below(static_cast<int>(invoices.size())))], below(2));
         }
-        takeBack(invoice, true);
+        for (const CpdocuML& invoice : invoices) takeBack(invoice, true);
         collect(buyer, true);  // bills that the advance of the return would pay
 
-        const CpdocuML end = document(invoice.control.str());
-        EXPECT_EQ(end.montosal.text(), "0.00");
-        const RemainingAmounts left({&end, 1});
-        EXPECT_EQ(left.of(end).total().text(), "0.00");
-        for (const CpdocuML& note : left.notesOn(end))
-            if (!note.comoretimp) given_ -= note.montoretimp;  // he need not pay that tax any more
+        std::map<std::string, Money> needNotBePaid;  // tax that he withheld, by the note that gave it back
+        for (const CpdocuML& invoice : invoices) {
+            const CpdocuML end = document(invoice.control.str());
+            EXPECT_EQ(end.montosal.text(), "0.00");
+            const RemainingAmounts left({&end, 1});
+            EXPECT_EQ(left.of(end).total().text(), "0.00");
+            for (const CpdocuML& note : left.notesOn(end))
+                if (!note.comoretimp) needNotBePaid[note.control.str()] = note.montoretimp;
+        }
+        for (const auto& [note, tax] : needNotBePaid) given_ -= tax;
         ProCliML pro;
         pro.tipreg = docSide::customer, pro.codigo = buyer;
         ASSERT_TRUE(qv::get(pro));
@@ -207,6 +222,39 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
                 std::cerr << row.tiptran.str() << " " << row.number.str() << " " << Money(row.debit - row.credit).text()
                           << "\n";
     }
+}
+
+/** The advance that a return leaves for bills is no money that the customer has given. */
+TEST_P(CreditedSales, BillsOfGoodsThatCameBackArePaidWithTheAdvance) {
+    const std::string back = invoice(1), kept = invoice(1);
+    SaveAttempt attempts[4];
+    const Financing plan{"Cuotas", today, 30, "V1", planOfBills(232, 1, today + 30, 30)};
+    const std::string bill =
+        saved(financeDocuments("C1", {marked(back, 116), marked(kept, 116)}, plan, attempts[0])).control.str();
+    takeBack(document(back), true);
+    expectAccount("232.00", "116.00");
+
+    CreditNote note;
+    note.customer = customer();
+    note.documents = {marked(bill, 232)};
+    note.terms = terms();
+    EXPECT_TRUE(has(saveCreditNote(note, attempts[1]).refused, "Acredite hasta 116.00, y pague el resto"));
+    Receipt receipt = inCash({marked(bill, 232)});
+    receipt.deductions.further[0].amount = receipt.split.montoefe = 116;
+    note.documents.front().montopag = 116;
+    saved(saveCreditNote(note, attempts[2]));
+    expectAccount("116.00", "116.00");
+    note.documents = {marked(bill, 1)};
+    note.proposeVat();
+    EXPECT_TRUE(has(note.stillSold().why(), "|Páguelos con ese anticipo"));
+    EXPECT_EQ(saveCreditNote(note, attempts[3]).refused, note.stillSold().why());
+    receipt.documents = {marked(bill, 116)};
+    receipt.split.montoefe = 0;
+    EXPECT_TRUE(has(trySaving(receipt).refused, "Páguelos con ese anticipo"));
+    receipt.deductions = {};
+    receipt.deductions.advance = 116;
+    saved(trySaving(receipt));
+    expectAccount("0.00");
 }
 
 }  // namespace shop::receivables

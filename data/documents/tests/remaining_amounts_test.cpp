@@ -212,4 +212,23 @@ TEST_P(StoredNotes, ANoteOnABillTakesFromTheInvoicesBehindIt) {
     EXPECT_EQ(told(RemainingAmounts(std::span(&alone, 1)).takeNote(alone, 60)), "int:60 ");
 }
 
+TEST_P(StoredNotes, BillsOfGoodsThatCameBackAreNoGift) {
+    const CpdocuML back = invoice(116), kept = invoice(116);
+    for (const CpdocuML* sale : {&back, &kept})
+        on(*sale, docKind::creditOnInvoice, 116, [](CpdocuML& cpd) { cpd.controlgir = "R"; });
+    const CpdocuML bill = store(docKind::bill, 240, [](CpdocuML& cpd) { cpd.controlgir = "R"; });  // 8.00 of interest
+    store(docKind::invoiceReturn, 116, [&](CpdocuML& cpd) {
+        cpd.controldev = back.control;
+        cpd.porimp = 16, cpd.baseimponibleiva = 100, cpd.montoimp = 16;
+    });
+    RemainingAmounts left({&bill, 1});
+    EXPECT_EQ(told(left.takeNote(bill, 60)), "16%:50+8 int:2 ") << "the other invoice gives it all";
+    EXPECT_EQ(told(left.takeDiscount(bill, 64)), "16%:50+8 int:6 ");
+    EXPECT_EQ(left.excess().text(), "0.00");
+    left.takeNote(bill, 116);
+    EXPECT_EQ(left.excess().text(), "116.00");
+    on(bill, docKind::creditOnBill, 60);
+    EXPECT_EQ(leftOf(kept), "16%:50+8 ");
+}
+
 }  // namespace shop
