@@ -4,6 +4,9 @@
 #include <string>
 #include <system_error>
 
+#include "runtime/host/private_files.h"
+#include "runtime/host/shared_files.h"
+
 namespace host {
 
 std::filesystem::path toPath(std::string_view utf8) { return std::u8string(utf8.begin(), utf8.end()); }
@@ -11,6 +14,13 @@ std::filesystem::path toPath(std::string_view utf8) { return std::u8string(utf8.
 std::string fromPath(const std::filesystem::path& path) {
     const std::u8string name = path.u8string();
     return {name.begin(), name.end()};
+}
+
+void makeSharedFolder(const std::filesystem::path& folder) {
+    std::error_code error;
+    if (folder.empty() || std::filesystem::exists(folder, error)) return;
+    makeSharedFolder(folder.parent_path());
+    if (std::filesystem::create_directory(folder, error)) shareWithGroup(folder);
 }
 
 void removeLeftovers(const std::filesystem::path& folder, std::string_view beginning, std::string_view ending) {

@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "runtime/host/files.h"
+#include "runtime/host/private_files.h"
 #include "runtime/host/shared_files.h"
 
 namespace host {
@@ -53,7 +54,10 @@ bool replace(const std::filesystem::path& file, std::string_view content, Reader
     std::string temporary = target + ".XXXXXX";
     const int out = create(temporary, readers);
     if (out < 0) return false;
-    takeRights(out, target, readers);
+    if (std::filesystem::exists(target, error))
+        takeRights(out, target, readers);
+    else if (readers == Readers::everybody)
+        shareWithGroup(temporary);
     const bool whole = writeAll(out, content);
     if (close(out) == 0 && whole && rename(temporary.c_str(), target.c_str()) == 0) return true;
     unlink(temporary.c_str());

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "runtime/host/files.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/host/system.h"
 #include "runtime/values/text.h"
 
@@ -13,8 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 
 fs::path made(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
+    makeSharedFolder(folder);
     return folder;
 }
 

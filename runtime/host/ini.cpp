@@ -174,6 +174,7 @@ bool Ini::save() {
     for (const Change& change : changes_) apply(change);
     const std::string after = encoded(text(), before.value_or(""));
     if (after != before && !replaceFile(file_, after)) return false;
+    if (!before) shareWithGroup(file_);
     changes_.clear();
     return true;
 }

@@ -12,4 +12,7 @@ void closeToOthers(const std::filesystem::path& file);
 /** Makes a file that is missing, empty and closed to others, before anybody can open it. */
 void makeClosedToOthers(const std::filesystem::path& file);
 
+/** Gives the group of a new file or folder the rights of its owner, where somebody gave a group to the folder around it. */
+void shareWithGroup(const std::filesystem::path& made);
+
 }  // namespace host

@@ -30,9 +30,14 @@ void closeToOthers(const std::filesystem::path& file) {
 void makeClosedToOthers(const std::filesystem::path& file) {
     const int made = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (made < 0) return;  // it is there, or cannot be made
-    struct stat now{};
-    if (!fstat(made, &now) && hasGroupOfItsOwn(now)) fchmod(made, 0660);  // the folder's
     close(made);
+    shareWithGroup(file);
+}
+
+void shareWithGroup(const std::filesystem::path& made) {
+    struct stat now{};
+    if (!stat(made.c_str(), &now) && hasGroupOfItsOwn(now))
+        chmod(made.c_str(), (now.st_mode & 07777) | (now.st_mode & 0700) >> 3);
 }
 
 }  // namespace host

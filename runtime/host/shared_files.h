@@ -10,4 +10,7 @@ namespace host {
  */
 bool replaceSharedFile(const std::filesystem::path& file, std::string_view content);
 
+/** Makes a folder that is missing, and those above it. Users who share a shop as a group can all write there. */
+void makeSharedFolder(const std::filesystem::path& folder);
+
 }  // namespace host

@@ -78,8 +78,7 @@ class UnfinishedFile {
   public:
     explicit UnfinishedFile(const fs::path& folder)
         : path(folder / (std::to_string(std::random_device()()) + unfinishedEnding)) {
-        std::error_code ignored;
-        fs::create_directories(folder, ignored);
+        host::makeSharedFolder(folder);
         host::removeLeftovers(folder, "", unfinishedEnding);
         if (!std::ofstream(path))
             throw Trouble("No se puede escribir en la carpeta «" + host::fromPath(folder) +

@@ -4,6 +4,7 @@
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/host/ini.h"
 #include "runtime/host/programs.h"
 #include "runtime/host/shared_files.h"
 #include "runtime/host/system.h"
@@ -59,6 +60,28 @@ TEST_F(Folder, WhatIsSavedForEverybodyHasTheRightsOfTheMask) {
         EXPECT_TRUE(host::replaceSharedFile(file, "saved again"));
         EXPECT_EQ(fs::status(file).permissions(), former | usual);
     }
+}
+
+/** Somebody has given the folder a group. What one of its users adds later belongs to all of them, too. */
+TEST_F(Folder, UsersWhoShareAShopCanAllWriteWhatOneOfThemAdds) {
+    tests::onlyOnLinux("there a file has the rights of its folder");
+    const fs::path shop = folder / "tienda";
+    fs::create_directory(shop);
+    const std::string name = "'" + shop.string() + "'";
+    if (std::system(("chgrp 4321 " + name + " 2>/dev/null && chmod 2770 " + name).c_str()))
+        GTEST_SKIP() << "only root may";
+    const auto ofGroup = [](const fs::path& path) { return fs::status(path).permissions() & fs::perms(0077); };
+    host::makeSharedFolder(shop / "Datos" / "reportes");
+    EXPECT_EQ(ofGroup(shop / "Datos") & fs::perms(0070), fs::perms(0070));
+    EXPECT_EQ(ofGroup(shop / "Datos" / "reportes") & fs::perms(0070), fs::perms(0070));
+    EXPECT_TRUE(host::replaceSharedFile(shop / "Factura.rpt", "x"));
+    EXPECT_EQ(ofGroup(shop / "Factura.rpt") & fs::perms(0070), fs::perms(0060));
+    host::Ini printers(shop / "VlmReportes.INI");
+    printers.set("Estacion", "Impresora", "Caja");
+    EXPECT_TRUE(printers.save());
+    EXPECT_EQ(ofGroup(shop / "VlmReportes.INI"), fs::perms(0060));
+    EXPECT_TRUE(host::replaceFile(shop / "sesion", "x"));
+    EXPECT_EQ(ofGroup(shop / "sesion"), fs::perms(0)) << "of one user alone";
 }
 
 TEST_F(Folder, ProgramsGetTheirArgumentsAsTheyAre) {
