@@ -135,10 +135,9 @@ class CellLayout final : public TextLayout {
         int end = 0, line = -1;
         for (std::size_t first = 0; first < blocks_.size();) {
             std::size_t last = first;
-            for (++line; last < blocks_.size() && blocks_[last].middle - blocks_[first].middle < sameLine; ++last)
+            for (++line; last < blocks_.size() && sharesLine(first, last); ++last)
                 for (std::size_t i = 0; i < first; ++i)  // below what stands above it
-                    if (blocks_[i].left < blocks_[last].right && blocks_[last].left < blocks_[i].right)
-                        line = std::max(line, blocks_[i].end);
+                    if (blocks_[i].over(blocks_[last])) line = std::max(line, blocks_[i].end);
             for (; first < last; ++first) end = std::max(end, put(blocks_[first], line, page, y));
         }
         return end * cell;
@@ -176,7 +175,19 @@ class CellLayout final : public TextLayout {
         std::uint16_t object;
         std::vector<std::pair<std::string, Content>> lines;
         int end = 0;
+
+        bool over(const Block& other) const { return left < other.right && other.left < right; }
+        bool isRule() const { return lines.front().second == rule; }
     };
+
+    /** Whether a block stands beside those from `first` on. A rule shares no cells with the text that it underlines. */
+    bool sharesLine(std::size_t first, std::size_t block) const {
+        const Block& own = blocks_[block];
+        if (own.middle - blocks_[first].middle >= sameLine) return false;
+        return std::none_of(blocks_.begin() + static_cast<std::ptrdiff_t>(first),
+                            blocks_.begin() + static_cast<std::ptrdiff_t>(block),
+                            [&own](const Block& other) { return (own.isRule() || other.isRule()) && own.over(other); });
+    }
 
     int column(int place) const { return std::clamp((place * columns_ + width_ / 2) / width_, 0, columns_); }
 

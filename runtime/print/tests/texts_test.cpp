@@ -160,4 +160,18 @@ band report-footer 5
 )-") << "what is too long is marked";
 }
 
+TEST(Texts, ASignatureStandsBelowItsLine) {
+    Lines lines;
+    lines.rows = {{"1", 7, 0, "Ana"}};
+    EXPECT_EQ(print::plainText(*lines.pages(R"-(page letter margin=10
+band report-footer 12
+  line 0 3 60 0 width=0.2
+  text 0 3 80 5 "Recibido conforme" size=7 middle
+  line 100 3 60 0 width=0.2
+  text 100 3 80 5 "Por la empresa" size=7 middle)-",
+                                            80)),
+              "-----------------------                  ------------------------\n"
+              "Recibido conforme                        Por la empresa\n");
+}
+
 }  // namespace
