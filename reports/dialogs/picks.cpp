@@ -31,6 +31,8 @@ namespace shop::reports {
 
 namespace {
 
+constexpr const char* wholeKind = "text 100";
+
 enum class Picked { left, all, chosen };
 
 struct PickList {
@@ -48,6 +50,7 @@ struct PickList {
     enum { plain, offersAll, region } kind = plain;  // offersAll: Esc means all of them
     void (*narrow)(ui::Browse&, Launch&, qv::Record&) = nullptr;  // what the run has to say about its rows
     void (*then)(Launch&, const qv::Record* chosen) = nullptr;    // what else it leaves; null: nothing was chosen
+    const char* whole = "";  // the variable that gets the whole answer, where `width` is too short for it
     const qv::Table* table = nullptr;
     Picked (*open)(const PickList&, Launch&, qv::Record&) = nullptr;
 };
@@ -146,10 +149,6 @@ void speciality(Launch& run, const qv::Record* chosen) {
     run.set("Especialidad", chosen ? chosen->field("ESPECIALIDAD_ME").read() : qv::Value(""));
 }
 
-void classifier(Launch& run, const qv::Record* chosen) {
-    run.shared("Clasificador", "text 30").write(chosen ? chosen->field("OPERACIONES").read() : qv::Value(""));
-}
-
 void party(Launch& run, const qv::Record* chosen) {
     constexpr const char* names[][2] = {{"CodProveedor", "CODIGO"},
                                         {"NombrePro", "NOMBRE"},
@@ -196,7 +195,7 @@ const PickList* pickList(std::string_view name) {
         over<CentrosCostos>({"SelecCentroCosto", "Seleccionar Centro de Costo", available, "CENTROCOSTO", 60,
                              {{"Nombre Centro Costo", "CENTROCOSTO"}}, "CENTROCOSTO"}),
         over<Operaciones>({"SelClasificador", "Seleccionar Clasificador", available, "OPERACIONES", 2, classifiers,
-                           "", "", all, nullptr, classifier}),
+                           "", "", all, nullptr, nullptr, "Clasificador"}),
         over<Operaciones>({"Selecc_Operacion", "Seleccionar operación", "Clasificadores disponibles...",
                            "OPERACIONES", 30, classifiers}),
         over<InventML>({"SelecInventarioDep", "Seleccionar producto",
@@ -225,7 +224,7 @@ const PickList* pickList(std::string_view name) {
         over<Bancos>({"SelecBAN", "Seleccionar banco", "Bancos Disponibles", "CODIGO", 40, named, "NOMBRE"}),
         over<Bancos>({"SelecionarBanco", "Seleccionar banco", andSoOn, "CODIGO", 15, named, "NOMBRE"}),
         over<Beneficiarios>({"SelecBEN", "Seleccionar beneficiario", "Beneficiarios Disponibles", "NOMBRE", 40,
-                             {{"Descripción", "NOMBRE"}}, "NOMBRE"}),
+                             {{"Descripción", "NOMBRE"}}, "NOMBRE", "", plain, nullptr, nullptr, "Beneficiario"}),
         over<TipTran>({"SelecTIPTRAN", "Seleccionar tipo de transacción", "Seleccionar Tipo de Transacción", "TIPTRAN",
                        11, {{"Código", "TIPTRAN"}, {"Descripción", "NOMBRE"}}, "", "", plain, kindsOfDocument}),
         over<SecUsuML>({"SelecCajero", "Seleccionar cajero", "Ususarios Disponibles", "CODUSER", 10,
@@ -274,6 +273,7 @@ class Code {
     bool known() {
         row_->field(list_.answer).write(code_.read());
         const bool found = !code_.empty() && qv::get(*row_);
+        if (found) code_.write(row_->field(list_.answer).read());  // as it is stored, not as it was typed
         name = found && list_.columns.size() > 1 ? row_->field(list_.columns.back().field).read().text : "";
         return found;
     }
@@ -292,12 +292,14 @@ bool addPickList(Launch& run, std::string_view name) {
     const auto open = [&run, list]() -> qv::Value {
         const auto row = list->table->make();
         const Picked picked = list->open(*list, run, *row);
+        const qv::Value answer = picked == Picked::chosen ? row->field(list->answer).read() : qv::Value("");
+        if (*list->whole) run.shared(list->whole, wholeKind).write(answer);
         if (list->kind != PickList::region) run.set("Cancelo", picked == Picked::left ? "Si" : "No");
-        if (picked != Picked::chosen) return "";
-        return qv::first(row->field(list->answer).read().text, static_cast<std::size_t>(list->width));
+        return qv::first(answer.text, static_cast<std::size_t>(list->width));
     };
     run.report.window(list->name, open, list->caption, "@s" + std::to_string(list->width));
     if (list->kind == PickList::offersAll) run.report.emptyIsAll();
+    if (*list->whole) run.report.asks({list->whole, run.readable(list->whole, wholeKind, list->whole), ""});
     return true;
 }
 

@@ -57,6 +57,7 @@ struct Questions {
     } kind = range;
     bool (*then)(Launch&, bool everyone) = nullptr;  // gathers the rows after it was accepted; false: the run ends
     void (*also)(Launch&) = nullptr;                 // other work after it was accepted
+    bool one = false;                                // an empty value stands for none, and not for all of them
 };
 
 void usualDates(Launch& run) { run.setDates({glo->fecprodes, glo->fecprohas}); }
@@ -372,7 +373,7 @@ const Questions* questionsOf(std::string_view name) {
         {"STercero", "Indicar tercero", "Indique el nombre del tercero",
          {{entry, "Tercero:", "GLO:NOMBRETERCERO", "text 60", "s60"}}},
         {"NroSerial", "Indicar serial", "Indique el Serial",
-         {{entry, "Serial:", "LOC:NUMEROSERIAL", "text 30", "s30"}}, Questions::value},
+         {{entry, "Serial:", "LOC:NUMEROSERIAL", "text 30", "s30"}}, Questions::value, nullptr, nullptr, true},
         {"Fiscal_Parcial_Colombia", "Cierre parcial de jornada", "Cierre parcial de jornada",
          {{note, "Proceso de cierre parcial de jornada, y emisión de reporte."},
           {day, "Indique fecha cierre:", "GLO:FECHA_COLOMBIA", "date"},
@@ -464,6 +465,7 @@ bool addQuestions(Launch& run, std::string_view name) {
     run.report.window(
         questions->name, [&run, questions] { return Asking(run, *questions).answer(); }, questions->caption,
         text.empty() ? "@n1" : "@" + std::string(text), text.empty() ? qv::Value(0) : qv::Value("Ejemplo"));
+    if (!text.empty() && !questions->one) run.report.emptyIsAll();
     if (!questions->then) addAnswers(run, *questions);
     return true;
 }

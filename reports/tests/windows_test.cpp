@@ -131,7 +131,18 @@ TEST_F(Asking, AWindowPrintsTheRowsThatWereAskedFor) {
     }
     for (const char* code : {"S1", "S2"}) {
         add("Servidores", {{"CODSER", code}, {"NOMBRE", code}});
-        add("DetMovML", {{"CONTROL", code}, {"FECHORA", code}, {"CODSER", code}});
+        for (const int month : {5, 6})
+            add("DetMovML", {{"CONTROL", std::string(code) + "-" + std::to_string(month)},
+                             {"FECHORA", std::string(code) + std::to_string(month)},
+                             {"CODSER", code},
+                             {"FECEMIS", qv::Date(2024, month, 10)}});
+    }
+    const std::string long40(40, 'L');
+    for (const char* last : {"1", "2"}) {
+        add("Operaciones", {{"OPERACIONES", std::string("Ñ1 Zona ") + last}});
+        add("Beneficiarios", {{"NOMBRE", long40 + last}});
+        stored::document("PRE", last, {}, [last](CpdocuML& cpd) { cpd.operaciones = std::string("Ñ1 Zona ") + last; });
+        add("Movbanco", {{"CONTROL", last}, {"BENEFICIARIO", long40 + last}});
     }
     dct->fechaproceso = qv::Date(2024, 6, 15);
     for (const char* bank : {"B1", "B2"}) {
@@ -197,12 +208,58 @@ TEST_F(Asking, AWindowPrintsTheRowsThatWereAskedFor) {
              fill(u, "Banco Desde:", "B2"), fill(u, "Banco Hasta:", "B2"), accept(u);
          },
          "B2CH6\nB2DP6"},
+        {"MovimientosBancos",
+         "SFecBanco",
+         "MOV:CONTROL",
+         {"MOV:FECHA", "MOV:CODIGO", "MOV:TIPOREF"},
+         [](User& u) {
+             fill(u, "Fecha Desde:", "01/05/2024"), fill(u, "Banco Desde:", "b1"), fill(u, "Banco Hasta:", "B1");
+             u.click("Tipo :"), u.click("Cheques"), accept(u);
+         },
+         "B1CH5\nB1CH6"},
+        {"MovimientosBancos",
+         "SMesAnioBanco",
+         "MOV:CONTROL",
+         {"MOV:FECHA", "MOV:CODIGO"},
+         [](User& u) {
+             u.click("Mes :"), u.click("Mayo");
+             fill(u, "Banco Desde:", "B2"), fill(u, "Banco Hasta:", "B2"), accept(u);
+         },
+         "B2CH5\nB2DP5"},
+        {"Movimiento_Servidores",
+         "SServidoresFec",
+         "DET:CONTROL",
+         {"DET:CODSER", "DET:FECEMIS"},
+         codes("Desde el servidor:", "Hasta el servidor:", "S2", "S2"),
+         "S2-6"},
+        {"Inventario",
+         "SeleccionarOpciones",
+         "INV:CODPRO",
+         {"", "", "", "", "INV:CODPRO"},
+         [](User& u) {
+             u.click("Todos los Productos");
+             fill(u, "Desde el producto:", "P0000231"), fill(u, "Hasta el producto:", "P0000231"), accept(u);
+         },
+         "P0000231"},
+        {"Ventas",
+         "SelClasificador",
+         "CPD:NUMREF",
+         {"CPD:OPERACIONES"},
+         [](User& u) { u.press(key::Down), enter(u); },
+         "2"},
+        {"MovimientosBancos",
+         "SelecBEN",
+         "MOV:CONTROL",
+         {"MOV:BENEFICIARIO"},
+         [](User& u) { u.press(key::Down), enter(u); },
+         "2"},
+        {"Clientes", "CodigoPostal", "PRO:CODIGO", {"PRO:CODIGO"}, does(accept), "C0001\nC0010\nC0011\nC0012"},
         {"Ventas",
          "SelecUSUARIOS",
          "CPD:CODIGO",
          {"CPD:IDCAJERO"},
          does(escape),
-         "C0001\nC0001\nC0001\nC0001\nC0010\nC0011\nC0012"},
+         "C0001\nC0001\nC0001\nC0001\nC0001\nC0001\nC0010\nC0011\nC0012"},
     };
     for (Limited& one : cases) {
         SCOPED_TRACE(std::string(one.type) + " " + one.window);
