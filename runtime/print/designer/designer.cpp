@@ -6,6 +6,7 @@
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/host/shared_files.h"
 #include "runtime/print/designer/canvas.h"
 #include "runtime/print/designer/data_list.h"
 #include "runtime/print/designer/edit_commands.h"
@@ -163,8 +164,7 @@ bool Designer::save(bool anew) {
         !ask(draft_.faults().front().text + "|Así no se podrá imprimir. ¿Guardar de todos modos?"))
         return false;
     if ((anew || !file_.has_filename()) && !askName()) return false;
-    std::error_code ignored;
-    std::filesystem::create_directories(file_.parent_path(), ignored);
+    host::makeSharedFolder(file_.parent_path());
     draft_.format().save(file_);
     draft_.saved();
     return true;

@@ -101,6 +101,27 @@ bool readsAnswer(const Clause& clause, const Datum& window) {
         names, [&](const std::string& name) { return !name.empty() && clause.value.find(name) != clause.value.npos; });
 }
 
+/** The answers of these windows that limited the rows until now, and do so no longer. */
+std::vector<std::string> unusedAnswers(const std::vector<const Datum*>& windows, std::string_view before,
+                                       std::string_view after) {
+    std::vector<std::string> unused;
+    for (const Datum* window : windows)
+        for (const Answer& answer : window->answers)
+            for (const std::string& name : {answer.from, answer.to})
+                if (!name.empty() && before.find(name) != before.npos && after.find(name) == after.npos)
+                    unused.push_back(name);
+    return unused;
+}
+
+/** Removes the texts that tell of these answers, such as "Códigos de C-10 a C-11": they would say what does not hold. */
+void removeTextsWith(Format& format, const std::vector<std::string>& answers) {
+    for (Band& band : format.bands)
+        std::erase_if(band.objects, [&](const Object& object) {
+            return std::ranges::any_of(
+                answers, [&](const std::string& name) { return object.text.find(name) != object.text.npos; });
+        });
+}
+
 /** Lets the user choose the datum that an answer limits. Null: none; false in `goesOn`: he left. */
 const Datum* limitedBy(const Draft& draft, const Answer& answer, const Datum& window, bool& goesOn) {
     const qv::Kind kind = answer.from.empty() ? qv::Kind::text : draft.datum(answer.from)->variable.kind;
@@ -254,7 +275,9 @@ void chooseQuestion(Draft& draft) {
     if (window && !onlyFormula(filter) && !clausesFor(draft, *window, clauses)) return;
     const std::string condition = onlyFormula(filter) ? std::string(filter) : conditionOf(draft, clauses);
     const bool inFilter = window && condition.find(window->name + "(") != condition.npos;  // each place asks once
+    const std::vector<std::string> unused = unusedAnswers(windows, filter, condition);
     draft.change([&](Format& format) {
+        removeTextsWith(format, unused);
         format.set("start", window && !inFilter ? window->name + "()" : "");
         format.set("cancel", window && draft.datum("Cancelo") ? "Cancelo = 'Si'" : "");
         format.set("filter", condition);

@@ -16,6 +16,7 @@ namespace {
 using namespace ui;
 
 constexpr int cell = 28;
+constexpr int panelWidth = 250;  // whatever is chosen: a click never moves the paper under the mouse
 constexpr const char* weights[] = {"regular", "medium", "semibold", "bold"};
 constexpr const char* sides[] = {"left", "center", "right"};
 constexpr const char* papers[] = {"letter", "legal", "oficio", "a4", "a5", "half", "roll", "size"};
@@ -60,8 +61,7 @@ std::string copied(const std::filesystem::path& picture, const std::filesystem::
     if (!content || !pictureFrom(host::fromPath(picture)))
         throw Trouble("«" + host::fromPath(picture.filename()) +
                       "» no es una imagen que se pueda leer. Elija una PNG o JPG.");
-    std::error_code ignored;
-    std::filesystem::create_directories(folder, ignored);
+    host::makeSharedFolder(folder);
     for (int i = 1;; ++i) {
         const std::string name = fileName(host::fromPath(picture.stem())) + (i > 1 ? " " + std::to_string(i) : "") +
                                  host::fromPath(picture.extension());
@@ -330,9 +330,10 @@ void Properties::looks(Window& w) {
     });
     heading(w, "Color de la empresa", none);
     w.canvas(brand_).size(0, 2 * cell).showIf(none);
-    w.check("Ver también lo oculto", hidden_).tip("Lo que solo se imprime en algunos casos").accepted([this] {
-        draft_.showHidden(hidden_);
-    });
+    w.check("Ver también lo oculto", hidden_)
+        .size(panelWidth)
+        .tip("Lo que solo se imprime en algunos casos")
+        .accepted([this] { draft_.showHidden(hidden_); });
 }
 
 void Properties::show(Window& w) {

@@ -204,6 +204,28 @@ TEST_F(Design, TheMousePutsTheCaretAndALeftTextIsKept) {
     EXPECT_EQ(saved().bands[0].objects[0].text, "Los Clientes por zona");
 }
 
+TEST_F(Design, AClickOnASmallScreenLeavesThePaperWhereItIs) {
+    int width = 0;
+    const auto paperWidth = [&width](User& u) {
+        width = 0;
+        onScreen([&width] {
+            for (auto& c : Screen::get().keyboard()->state().controls)
+                if (c->part == Part::canvas && c->visible) width = std::max(width, c->widget->width());
+        });
+        while (!width) u.wait(1);
+        return width;
+    };
+    play([&] { design(); },
+         [&](User& u) {
+             u.screen(1024, 768), u.shot("");
+             const int before = paperWidth(u);
+             u.press(key::Down), u.shot("");
+             EXPECT_TRUE(u.shows("Lo que dice"));
+             EXPECT_EQ(paperWidth(u), before);
+             u.press(key::Esc), u.screen(1366, 768), u.press(key::Esc);
+         });
+}
+
 TEST_F(Design, ADroppedAmountGetsItsHeadingAndUndoTakesBothBack) {
     play([&] { design(); },
          [&](User& u) {
@@ -255,12 +277,15 @@ TEST_F(Design, AReportLearnsToAskForDates) {
              EXPECT_EQ(saved().setting("cancel"), "Cancelo = 'Si'");
              EXPECT_EQ(saved().setting("filter"),
                        "EMISION >= FechaDesde and (FechaHasta = 0 or EMISION <= FechaHasta)");
+             u.shot(""), click(u, 2, {200, 98}), u.press(key::F2);  // the title
+             u.press(key::Ctrl + 'A'), u.type("Del {FechaDesde} al {FechaHasta}\n"), u.press(key::Esc);
              u.click("Preguntar antes de imprimir");
              u.click("No preguntar nada");
              u.press(key::Ctrl + 'S');
              u.press(key::Esc);
          });
     EXPECT_EQ(std::string(saved().setting("start")) + std::string(saved().setting("filter")), "");
+    EXPECT_EQ(saved().bands[0].objects[0].text, "Número") << "no text tells of days that limit nothing";
 }
 
 TEST_F(Design, ConditionsAndOrderAreRowsThatComeBackAsTheyWere) {
