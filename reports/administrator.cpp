@@ -250,6 +250,7 @@ class Administrator {
     std::set<int> open_;
     Row row_;
     std::vector<Row> rows_;
+    ui::Window* window_ = nullptr;
     ui::List* list_ = nullptr;
 };
 
@@ -306,6 +307,7 @@ void Administrator::go(int folder, const std::string& file) {
     }
     list_->go(0);
     list_->go(found);
+    window_->focus(*list_);  // an arrow key moves within the list again, and not from button to button
 }
 
 void Administrator::toggle() {
@@ -464,6 +466,7 @@ void Administrator::act(int item) {
 void Administrator::run() {
     read();
     ui::Window w("Diseño de Formatos Especiales y Reportes...", "Administrador_Formatos");
+    window_ = &w;
     w.full();
     w.commandsRight();
     ui::List& list = w.list(row_, rows_);
