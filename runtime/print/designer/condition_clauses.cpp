@@ -41,6 +41,7 @@ qv::Picture pictureOf(const Datum& datum) {
 /** Converts a constant or a name into the way it is typed. Anything more complex gives nothing. */
 std::optional<std::string> typedOf(const Draft& draft, const Datum& field, const std::string& written) {
     if (const Datum* const other = draft.datum(written); other && other->variable) return "{" + other->name + "}";
+    if (written.ends_with("()") && draft.datum(written.substr(0, written.size() - 2))) return "{" + written + "}";
     qv::Names none;
     const qv::Expression constant(written, none);
     const bool call = written.find('(') != written.npos && !written.starts_with('\'') && !written.starts_with("DATE(");

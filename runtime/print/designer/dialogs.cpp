@@ -290,7 +290,8 @@ std::string conditionInWords(const Draft& draft, std::string_view condition) {
         const auto comparison = std::ranges::find(comparisons(), clause.sign, &Comparison::sign);
         const std::string how = comparison == comparisons().end() ? clause.sign : comparison->words;
         words += (words.empty() ? "" : " y ") +
-                 (clause.field.empty() ? "" : captionOf(draft, clause.field) + " " + how + " ") + clause.value;
+                 (clause.field.empty() ? "" : captionOf(draft, clause.field) + " " + how + " ") +
+                 (clause.value.ends_with("()}") ? "lo que se elija" : clause.value);
     }
     return words;
 }

@@ -16,7 +16,7 @@ namespace {
 using namespace ui;
 
 constexpr int cell = 28;
-constexpr int panelWidth = 250;  // whatever is chosen: a click never moves the paper under the mouse
+constexpr int panelWidth = 258;  // whatever is chosen: a click never moves the paper under the mouse
 constexpr const char* weights[] = {"regular", "medium", "semibold", "bold"};
 constexpr const char* sides[] = {"left", "center", "right"};
 constexpr const char* papers[] = {"letter", "legal", "oficio", "a4", "a5", "half", "roll", "size"};
@@ -229,7 +229,7 @@ void Properties::placement(Window& w) {
     static constexpr int Box::* parts[] = {&Box::left, &Box::top, &Box::width, &Box::height};
     static constexpr const char* tips[] = {"Desde la izquierda", "Desde arriba", "Ancho", "Alto"};
     for (int i = 0; i < 4; ++i) {
-        Control& entry = w.entry("", box_[i]).size(56).tip(tips[i]).showIf(any).accepted([this, i] {
+        Control& entry = w.entry("", box_[i]).size(58).tip(tips[i]).showIf(any).accepted([this, i] {
             const int value = fromMillimetres(box_[i]);
             draft_.each([&](Object& object) { object.box.*parts[i] = i < 2 ? value : std::max(0, value); });
         });
