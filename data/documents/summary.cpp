@@ -1,162 +1,195 @@
 #include "data/documents/summary.h"
 
+#include <algorithm>
 #include <functional>
+#include <set>
 #include <utility>
+#include <vector>
 
-#include "data/company/amount_text.h"
-#include "data/company/session.h"
+#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
-#include "data/money.h"
-#include "data/notify/notify.h"
-#include "data/tables/cpdocuml.h"
-#include "data/users/permissions.h"
-#include "runtime/store/connection.h"
+#include "data/documents/remaining_amounts.h"
 #include "runtime/store/view.h"
-#include "runtime/values/picture.h"
-#include "runtime/windows/window.h"
 
-using namespace ui;
+using qv::Number;
 
 namespace shop {
 
 namespace {
 
-/** Adds each invoice to the summary that `summaryFor` answers for its day; each return is taken off. */
-void add(const std::function<Summary&(qv::Date)>& summaryFor, std::uint8_t side, const char* kind, qv::Date from,
-         qv::Date to) {
-    const int sign = std::string_view(kind) == docKind::invoice ? 1 : -1;
-    CpdocuML cpd;
-    qv::View documents(cpd, CpdocuML::keycpd09);
-    documents.only(cpd.tiptran, kind).only(cpd.tipreg, side);
-    documents.name("DESDE", from).name("HASTA", to);
-    documents.where("fechas", "FECEMIS >= DESDE AND FECEMIS <= HASTA AND TIPODOC = 0");
-    documents.need({cpd.montobru, cpd.montodes, cpd.montosub, cpd.montoimp, cpd.montotot, cpd.montocos, cpd.montopagf,
-                    cpd.montosal, cpd.montoimpr, cpd.montoimpl, cpd.montoimp2, cpd.montoimp3, cpd.montoretimp,
-                    cpd.fecemis});
-    while (documents.next()) {
-        Summary& sum = summaryFor(cpd.fecemis);
-        const qv::Number due = cpd.montotot - cpd.montoretimp;
-        const auto netOf = [&](const qv::Number& part) { return (cpd.montosub * part / due).rounded(2) * sign; };
-        const qv::Number cash = netOf(cpd.montopagf);
-        sum.gross += cpd.montobru * sign;
-        sum.discounts += cpd.montodes * sign;
-        sum.net += cpd.montosub * sign;
-        sum.vat += (cpd.montoimp + cpd.montoimpr + cpd.montoimpl) * sign;
-        sum.tax2 += cpd.montoimp2 * sign;
-        sum.tax3 += cpd.montoimp3 * sign;
-        sum.total += cpd.montotot * sign;
-        sum.costs += cpd.montocos * sign;
-        sum.cash += cash;
-        sum.credit += netOf(cpd.montopagf + cpd.montosal) - cash;
-        sum.profit = sum.net - sum.costs;
-        ++(sign > 0 ? sum.invoices : sum.returns);
-    }
+using Documents = std::vector<CpdocuML>;
+
+/** The share that an amount has of a document's net amount. */
+Number netOf(const CpdocuML& document, const Number& paid) {
+    return (document.montosub * paid / (document.montotot - document.montoretimp)).rounded(2);
 }
 
-qv::Date firstOfMonth(qv::Date day) { return day - (day.dayOfMonth() - 1); }
+std::vector<std::string> textsOf(const Documents& documents, const char* field) {
+    std::set<std::string> texts;
+    for (const CpdocuML& document : documents)
+        if (std::string text = document.field(field).read().asText(); !text.empty()) texts.insert(std::move(text));
+    return {texts.begin(), texts.end()};
+}
 
-/** A day or a month on the screen. */
-class Period {
+/** Adds up the documents of some days. What it needs of others, it reads for all of them at once. */
+class Adding {
   public:
-    Period(bool month, std::uint8_t side) : month_(month), side_(side), day_(dct->fechaproceso) {
-        if (month) day_ = firstOfMonth(day_);
-    }
-    void run();
+    /** Each document is added to the summary that `summaryFor` answers for its day. */
+    Adding(std::uint8_t side, qv::Date from, qv::Date to, std::function<Summary&(qv::Date)> summaryFor)
+        : side_(side), from_(from), to_(to), summaryFor_(std::move(summaryFor)) {}
+
+    void addInvoices();
+    void addReturns();
+    void addCreditNotes();
 
   private:
-    void step(int by) {
-        day_ = month_ ? firstOfMonth(day_).addMonths(by) : day_ + by;
-        count();
-    }
-    void count() {
-        known_ = false;  // when reading fails, no amount may pass for the sum
-        try {
-            sum_ = summaryOf(side_, day_, month_ ? day_.addMonths(1) - 1 : day_);
-            known_ = true;
-        } catch (const qv::DbError& error) { showError(error); }
-    }
-    void send() const;
+    template <class Take>
+    void eachOf(const char* kind, bool whole, Take take);
+    HeaderQuery ofParties(const Documents& documents, const char* kind) const;
+    Summary& addAmounts(const CpdocuML& cpd, int sign);
+    void addPaidAndOwed(const CpdocuML& invoice, const Number& owedByBills);
 
-    const bool month_;
     const std::uint8_t side_;
-    qv::Date day_;
-    Summary sum_;
-    bool known_ = false;
+    qv::Date from_, to_;
+    const std::function<Summary&(qv::Date)> summaryFor_;
 };
 
-void Period::send() const {
-    if (!dct->activarveltovigral || dct->tokenveltovigral.empty())
-        return message("Servicio de notificaciones Velto Vigral, no instalado, no se puede ejecutar esta opción.",
-                       Icon::warning, "Mensaje de Notificación");
-    const auto amount = [](const Money& value) { return amountText(qv::Number(value), "n15.2"); };
-    notify(month_ ? Event::monthlySummary : Event::dailySummary, {{"day", qv::show(day_, "d06")},
-                                                                  {"net", amount(sum_.net)},
-                                                                  {"tax", amount(sum_.taxes())},
-                                                                  {"total", amount(sum_.total)},
-                                                                  {"costs", amount(sum_.costs)},
-                                                                  {"profit", amount(sum_.profit)},
-                                                                  {"cash", amount(sum_.cash)},
-                                                                  {"credit", amount(sum_.credit)}});
+/** Documents of another type than 0 were entered by hand or belong to a receipt. */
+template <class Take>
+void Adding::eachOf(const char* kind, bool whole, Take take) {
+    CpdocuML cpd;
+    qv::View documents(cpd, CpdocuML::keycpd09);
+    documents.only(cpd.tiptran, kind).only(cpd.tipreg, side_);
+    documents.name("DESDE", from_).name("HASTA", to_);
+    documents.where("fechas", "FECEMIS >= DESDE AND FECEMIS <= HASTA AND TIPODOC = 0");
+    if (!whole)
+        documents.need({cpd.control, cpd.codigo, cpd.controldev, cpd.montobru, cpd.montodes, cpd.montosub, cpd.montoimp,
+                        cpd.montotot, cpd.montocos, cpd.montopagf, cpd.montosal, cpd.montoimpr, cpd.montoimpl,
+                        cpd.montoimp2, cpd.montoimp3, cpd.montoretimp, cpd.montogiros, cpd.fecemis});
+    while (documents.next()) take(cpd);
 }
 
-void Period::run() {
-    Window w(std::string(month_ ? "Resumen mensual " : "Resumen diario ") + (side_ ? "ventas" : "compras"),
-             month_ ? "ResumenMes" : "ResumenDiario");
-    const auto known = [this] { return known_; };
-    const auto amount = [&](const std::string& caption, Money& value) -> Control& {
-        return w.text(caption, value, "n-15.2").showIf(known);
-    };
-    w.text("Fecha:", day_, "d06b");
-    w.text(month_ ? "Las flechas cambian el mes." : "Las flechas cambian el día.").tone(Tone::muted).beside();
-    w.band();
-    w.column();
-    w.group("Documentos");
-    amount("Total:", sum_.gross);
-    amount("Descuentos:", sum_.discounts);
-    amount("Total neto:", sum_.net);
-    amount(glo->idimpuesto + ":", sum_.vat);
-    for (const auto& [name, tax] :
-         {std::pair(dct->idimpuesto2.str(), &sum_.tax2), {dct->idimpuesto3.str(), &sum_.tax3}})
-        amount((name.empty() ? "Otro impuesto" : name) + ":", *tax).showIf([this, tax] { return known_ && *tax != 0; });
-    amount("Total operación:", sum_.total);
-    w.text("Nro. de Facturas:", sum_.invoices, "n10").showIf(known);
-    w.text("Nro. de Devoluciones:", sum_.returns, "n10").showIf(known);
-    w.column();
-    w.group("Resultado");
-    amount("Neto Operación:", sum_.net);
-    amount("Costos:", sum_.costs).hidden(!side_ || !may::seeCosts());
-    amount("Utilidad:", sum_.profit).hidden(!side_ || !may::seeCosts());
-    amount("Neto Contado:", sum_.cash);
-    amount("Neto Crédito:", sum_.credit);
-    w.command("Enviar notificación", [this] { send(); })
-        .icon("send")
-        .enableIf(known)
-        .tip("Permite enviar notificación del resumen diario\na través de Velto Vigral");
-    for (const int key : {key::Up, key::PageUp, key::Right}) w.on(key, [this] { step(1); });
-    for (const int key : {key::Down, key::PageDown, key::Left}) w.on(key, [this] { step(-1); });
-    count();
-    w.ok("&Aceptar");
-    w.cancel("&Salir");
-    w.run();
+HeaderQuery Adding::ofParties(const Documents& documents, const char* kind) const {
+    HeaderQuery query("KEYCPD03");
+    query.where("\"TIPREG\"=" + std::to_string(side_)).among("CODIGO", textsOf(documents, "CODIGO"));
+    return query.equal("TIPTRAN", kind);
+}
+
+Summary& Adding::addAmounts(const CpdocuML& cpd, int sign) {
+    Summary& sum = summaryFor_(cpd.fecemis);
+    sum.gross += cpd.montobru * sign;
+    sum.discounts += cpd.montodes * sign;
+    sum.net += cpd.montosub * sign;
+    sum.vat += (cpd.montoimp + cpd.montoimpr + cpd.montoimpl) * sign;
+    sum.tax2 += cpd.montoimp2 * sign;
+    sum.tax3 += cpd.montoimp3 * sign;
+    sum.total += cpd.montotot * sign;
+    sum.costs += cpd.montocos * sign;
+    sum.profit = sum.net - sum.costs;
+    return sum;
+}
+
+/** On the day of the sale both together are the whole net amount. */
+void Adding::addPaidAndOwed(const CpdocuML& invoice, const Number& owedByBills) {
+    Summary& sum = summaryFor_(invoice.fecemis);
+    const Number paid = invoice.montopagf - invoice.montogiros, cash = netOf(invoice, paid);
+    sum.cash += cash;
+    sum.credit += netOf(invoice, paid + owedByBills + invoice.montosal) - cash;
+}
+
+/** Bills that were signed at the sale are owed until they are paid, their interest last. */
+void Adding::addInvoices() {
+    Documents billed;
+    eachOf(docKind::invoice, false, [&](const CpdocuML& invoice) {
+        ++addAmounts(invoice, 1).invoices;
+        if (invoice.montogiros) return billed.push_back(invoice);
+        addPaidAndOwed(invoice, 0);
+    });
+    if (billed.empty()) return;
+    HeaderQuery bills = ofParties(billed, docKind::bill);
+    bills.among("CONTROLGIR", textsOf(billed, "CONTROL")).where(R"("MONTOSAL">0)");
+    std::map<std::string, Money> owed;
+    qv::Text<19> invoice;
+    Money balance;
+    for (qv::Statement& rows = bills.select(R"("CONTROLGIR","MONTOSAL")"); rows.next({invoice, balance});)
+        owed[invoice.str()] += balance;
+    for (const CpdocuML& each : billed)
+        addPaidAndOwed(each, std::min<Number>(owed[each.control.str()], each.montogiros));
+}
+
+/** What a return gives back was paid at the sale, as far as that goes. The rest was collected later. */
+void Adding::addReturns() {
+    Documents paidBack;
+    eachOf(docKind::invoiceReturn, false, [&](const CpdocuML& back) {
+        ++addAmounts(back, -1).returns;
+        if (back.montopagf || back.montosal) paidBack.push_back(back);
+    });
+    const std::vector<std::string> invoices = textsOf(paidBack, "CONTROLDEV");
+    std::map<std::string, Money> paidAtSale;  // of the invoices that were not paid in full
+    if (!invoices.empty()) {
+        HeaderQuery partlyPaid("KEYCPD01");
+        partlyPaid.among("CONTROL", invoices).where(R"("MONTOPAGF"-"MONTOGIROS"+"MONTORETIMP"<"MONTOTOT")");
+        for (const CpdocuML& invoice : partlyPaid.read())
+            paidAtSale[invoice.control.str()] = netOf(invoice, invoice.montopagf - invoice.montogiros);
+    }
+    const auto givenBack = [](const CpdocuML& back) { return netOf(back, back.montopagf + back.montosal); };
+    std::erase_if(paidBack, [&](const CpdocuML& back) {
+        if (paidAtSale.contains(back.controldev.str())) return false;
+        summaryFor_(back.fecemis).cash -= givenBack(back);
+        return true;
+    });
+    if (paidBack.empty()) return;
+    Documents all =
+        ofParties(paidBack, docKind::invoiceReturn).among("CONTROLDEV", textsOf(paidBack, "CONTROLDEV")).read();
+    std::ranges::sort(all, {}, &CpdocuML::rid);
+    for (const CpdocuML& back : all) {
+        Money& left = paidAtSale[back.controldev.str()];
+        const Number part = std::min<Number>(left, givenBack(back));
+        left -= part;
+        if (back.fecemis >= from_ && back.fecemis <= to_) summaryFor_(back.fecemis).cash -= part;
+    }
+}
+
+/** A note that does not tell its parts takes the share that it is of its document. */
+void Adding::addCreditNotes() {
+    Documents notes;
+    for (const char* kind : {docKind::creditOnInvoice, docKind::creditOnBill})
+        eachOf(kind, true, [&](const CpdocuML& note) {
+            if (meaningOf(note) == NoteMeaning::discount) notes.push_back(note);
+        });
+    if (notes.empty()) return;
+    std::map<std::string, CpdocuML> credited;
+    HeaderQuery documents("KEYCPD01");
+    for (CpdocuML& each : documents.among("CONTROL", textsOf(notes, "CONTROLDOC")).read())
+        credited[each.control.str()] = each;
+    for (const CpdocuML& note : notes) {
+        const CpdocuML& document = credited[note.controldoc.str()];
+        if (document.tiptran == docKind::invoice && document.tipodoc)
+            continue;  // the summary does not have that invoice either
+        const std::optional<AmountParts> parts = note.comoretimp ? std::nullopt : AmountParts::ofNote(note);
+        summaryFor_(note.fecemis).notes += parts ? parts->exempt + parts->base() : netOf(document, note.montotot);
+    }
+}
+
+void addUp(std::uint8_t side, qv::Date from, qv::Date to, const std::function<Summary&(qv::Date)>& summaryFor) {
+    Adding adding(side, from, to, summaryFor);
+    adding.addInvoices();
+    adding.addReturns();
+    if (side == docSide::customer) adding.addCreditNotes();
 }
 
 }  // namespace
 
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to) {
     Summary sum;
-    for (const char* kind : {docKind::invoice, docKind::invoiceReturn})
-        add([&](qv::Date) -> Summary& { return sum; }, side, kind, from, to);
+    addUp(side, from, to, [&](qv::Date) -> Summary& { return sum; });
     return sum;
 }
 
 std::map<qv::Date, Summary> dailySummaries(std::uint8_t side, qv::Date from, qv::Date to) {
     std::map<qv::Date, Summary> days;
-    for (const char* kind : {docKind::invoice, docKind::invoiceReturn})
-        add([&](qv::Date day) -> Summary& { return days[day]; }, side, kind, from, to);
+    addUp(side, from, to, [&](qv::Date day) -> Summary& { return days[day]; });
     return days;
 }
-
-void ResumenDiario(const Context& context) { Period(false, context.tipreg).run(); }
-void ResumenMes(const Context& context) { Period(true, context.tipreg).run(); }
 
 }  // namespace shop

@@ -11,9 +11,14 @@ namespace shop {
 
 /** What invoices less their returns add up to. */
 struct Summary {
-    Money gross, discounts, net, total, costs, profit;
+    Money gross, discounts, net, total, costs;
+    Money profit;  // the net amount less the costs, before credit notes
+    Money notes;   // the net amount of the customers' credit notes, which are discounts given later
     Money vat, tax2, tax3;
-    /** The parts of the net amount that were paid at the sale and that are owed now. On the day of the sale they are all of it. */
+    /**
+     * The parts of the net amount that were paid at the sale and that are owed now. On the day of the sale they are all of
+     * it. What is collected, credited or returned later is in neither.
+     */
     Money cash, credit;
     std::int32_t invoices = 0, returns = 0;
 

@@ -43,7 +43,7 @@ TEST_P(SummaryOn, AddsInvoicesAndTakesReturnsOff) {
     EXPECT_EQ(day.net, qv::Number(130));
     EXPECT_EQ(day.total, qv::Number::of("139.10"));
     EXPECT_EQ(day.profit, qv::Number(65));
-    EXPECT_EQ(day.cash, qv::Number::of("43.34")) << "33.34 + 16.67 - 6.67, each in whole cents";
+    EXPECT_EQ(day.cash, qv::Number(30)) << "33.34 + 16.66 - 20.00: the advance that a return leaves was paid, too";
     EXPECT_EQ(summaryOf(1, qv::Date(2025, 12, 1), first).net, qv::Number(1130));
 
     dct->fechaproceso = last;
@@ -109,6 +109,55 @@ TEST_P(SummaryOn, CashAndCreditMakeUpTheNetAmount) {
          [](User& u) {
              EXPECT_EQ(u.value("ISC:") + " " + u.value("Otro impuesto:"), "10.00 5.00");
              EXPECT_EQ(u.value("Total operación:"), "131.00");
+             u.click("Salir");
+         });
+}
+
+/** A sale that is paid, noted and returned on other days leaves nothing in the month, and each day explains its total. */
+TEST_P(SummaryOn, WhatIsSettledLaterIsInNeitherCashNorCredit) {
+    const auto store = [](const char* control, const char* kind, int day, int net, int paid, int balance,
+                          const std::function<void(CpdocuML&)>& fill) {
+        CpdocuML cpd;
+        cpd.control = control, cpd.tipreg = 1, cpd.codigo = "C1", cpd.tiptran = kind;
+        cpd.fecemis = qv::Date(2026, 3, day);
+        cpd.montobru = cpd.montosub = net, cpd.montoimp = qv::Number(net * 16, 2);
+        cpd.montotot = cpd.montosub + cpd.montoimp, cpd.montopagf = paid, cpd.montosal = balance;
+        fill(cpd);
+        qv::insert(cpd);
+    };
+    const auto day = [](int from, int to = 0) {
+        const Summary sum = summaryOf(1, qv::Date(2026, 3, from), qv::Date(2026, 3, to ? to : from));
+        return sum.net.text() + " " + sum.notes.text() + " " + sum.profit.text() + ": " + sum.cash.text() + " " +
+               sum.credit.text();
+    };
+    store("A", "FAC", 1, 1000, 290, 0, [](CpdocuML& cpd) { cpd.montocos = 600; });
+    store("N", "N/CxFAC", 2, 0, 0, 0, [](CpdocuML& cpd) {
+        cpd.controldoc = "A", cpd.montotot = 232, cpd.porimp = 16, cpd.baseimponibleiva = 200, cpd.montoimp = 32;
+    });
+    store("R", "DEVxFAC", 3, 400, 464, 0, [](CpdocuML& cpd) { cpd.controldev = "A", cpd.montocos = 300; });
+    store("S", "DEVxFAC", 4, 400, 400, 64, [](CpdocuML& cpd) { cpd.controldev = "A", cpd.montocos = 300; });
+    EXPECT_EQ(day(1), "1000.00 0.00 400.00: 250.00 0.00") << "the rest was collected later";
+    EXPECT_EQ(day(2), "0.00 200.00 0.00: 0.00 0.00");
+    EXPECT_EQ(day(3), "-400.00 0.00 -100.00: -250.00 0.00") << "no more than was paid at the sale";
+    EXPECT_EQ(day(4), "-400.00 0.00 -100.00: 0.00 0.00");
+    EXPECT_EQ(day(1, 4), "200.00 200.00 200.00: 0.00 0.00");
+
+    store("B", "FAC", 5, 1000, 1160, 0, [](CpdocuML& cpd) { cpd.montogiros = 580; });
+    EXPECT_EQ(day(5), "1000.00 0.00 1000.00: 500.00 0.00");
+    store("G", "GIRO", 5, 0, 0, 290, [](CpdocuML& cpd) { cpd.controlgir = "B", cpd.tipodoc = 1; });
+    EXPECT_EQ(day(5), "1000.00 0.00 1000.00: 500.00 250.00") << "half of its bills are still owed";
+
+    dct->fechaproceso = qv::Date(2026, 3, 4);
+    dct->vercostoinfovent = true;
+    play([] { ResumenMes({}); },
+         [](User& u) {
+             EXPECT_EQ(u.value("Neto Operación:") + " - " + u.value("Notas de crédito:") + " - " + u.value("Costos:") +
+                           " = " + u.value("Utilidad:"),
+                       "1,200.00 - 200.00 - 0.00 = 1,000.00");
+             EXPECT_EQ(
+                 u.value("Neto Contado:") + " + " + u.value("Neto Crédito:") + " + " + u.value("Neto Saldado Aparte:"),
+                 "500.00 + 250.00 + 450.00");
+             u.shot("documents/month.png");
              u.click("Salir");
          });
 }
