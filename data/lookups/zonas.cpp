@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "data/tables/zonas.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/list_editing.h"
@@ -50,8 +51,11 @@ bool browseZones(Request request, Zonas& zon, bool inPlace, const char* name) {
     if (inPlace) {
         w.rows.typesInto(locator);
         enterGoesAcross(w.rows);
-        cellRefusal(w.rows,
-                    [&] { return std::string(zon.rid == typedRow ? "" : "Pulse Modificar para cambiar la zona."); });
+        cellRefusal(w.rows, [&] {
+            const char* how = may::maintainFiles() ? "Pulse Modificar para cambiar la zona."
+                                                   : "Ud. no está autorizado para cambiar las zonas.";
+            return std::string(zon.rid == typedRow ? "" : how);
+        });
         for (Control* button : {&w.insertButton, &w.changeButton}) button->accepted([&] { typeIntoRow(w.rows); });
     }
     const bool chosen = w.run();

@@ -2,7 +2,7 @@
 #include "data/customers/customers.h"
 #include "data/documents/summary.h"
 #include "data/lookups/lookups.h"
-#include "data/menu/registry.h"
+#include "data/menu/menu.h"
 #include "data/products/attributes.h"
 #include "data/tables/almacen.h"
 #include "data/tables/bancos.h"
@@ -20,9 +20,14 @@
 #include "data/tables/tiptran.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
+#include "data/users/permissions.h"
 #include "data/users/users.h"
+#include "runtime/windows/list_rights.h"
 
 namespace shop {
+
+/** On the way from another form, a list is maintained by whoever may open it from the menu. */
+static bool mayMaintainList(const std::string& list) { return may::maintainFiles() && mayRun(list, {}); }
 
 void registerLookups() {
     registerProcedure("CLIENTES_BRW", Clientes_Brw);
@@ -48,6 +53,7 @@ void registerLookups() {
     registerProcedure("ATRIBUTOS_BRW", Atributos_Brw);
     registerProcedure("RESUMENDIARIO", ResumenDiario);
     registerProcedure("RESUMENMES", ResumenMes);
+    ui::setListRights(mayMaintainList);
 }
 
 }  // namespace shop

@@ -11,6 +11,7 @@
 #include "data/products/prices.h"
 #include "data/products/search.h"
 #include "data/tables/departml.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/screen_size.h"
@@ -314,7 +315,7 @@ void ProductList::commands() {
             replacement_.clear();
         });
     }
-    if (member_.information && glo->estadiseninfoprod) {
+    if (member_.information && glo->estadiseninfoprod && may::seeProductDetails()) {
         auto& about = looking("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
         about.tip("Ver información del producto seleccionado").icon("info").enableIf(some);
         w_.on(key::F3, [this, &about] { w_.post(about); });

@@ -9,6 +9,7 @@
 #include "data/products/fields.h"
 #include "data/products/picker.h"
 #include "data/products/stock.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 
@@ -165,11 +166,13 @@ bool UpdateProPro(Request request, ProPro& rpp, const InventML& kit, const std::
 
 void showSums(Window& w, KitSums& sums) {
     w.band();
-    w.group("Costos");
-    w.text("Anterior:", sums.costoant, "n-15.2");
-    w.text("Promedio:", sums.costopro, "n-15.2");
-    w.text("Actual:", sums.costoact, "n-15.2");
-    w.column();
+    if (may::seeCosts()) {
+        w.group("Costos");
+        w.text("Anterior:", sums.costoant, "n-15.2");
+        w.text("Promedio:", sums.costopro, "n-15.2");
+        w.text("Actual:", sums.costoact, "n-15.2");
+        w.column();
+    }
     w.group("Precios");
     for (int i = 0; i < 3; ++i) w.text(priceName(i + 1) + ":", sums.precio[i], "n-15.2");
 }

@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/products/fields.h"
+#include "data/users/permissions.h"
 
 using namespace ui;
 
@@ -27,7 +28,8 @@ Control& priceWithTaxEntry(Window& w, Prices& prices, int scale, Label caption) 
 std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int scale, Label priceCaption,
                                  Label marginCaption) {
     auto& price = priceEntry(w, inv, prices, scale, priceCaption);
-    auto& margin = w.entry(marginCaption, inv.*marginFields[scale - 1], "n-8.2").beside().size(72);
+    auto& margin =
+        w.entry(marginCaption, inv.*marginFields[scale - 1], "n-8.2").beside().size(72).hidden(!may::seeCosts());
     margin.tip("Porcentaje de Utilidad Precio " + std::to_string(scale));
     margin.accepted(whenTyped(w, [&, scale] {
         if (!prices.marginTyped(scale)) w.focus(margin);

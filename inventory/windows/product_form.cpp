@@ -16,6 +16,7 @@
 #include "data/tables/detmovml.h"
 #include "data/tables/grupos.h"
 #include "data/tables/lineas.h"
+#include "data/users/permissions.h"
 #include "inventory/rules/product_store.h"
 #include "inventory/windows/attached_pages.h"
 #include "inventory/windows/price_row.h"
@@ -488,7 +489,7 @@ void GoodsForm::editParts() {
 }
 
 void GoodsForm::imported() {
-    const auto foreign = [this] { return inv_.tippro != 0; };
+    const auto foreign = [this] { return inv_.tippro && may::seeCosts(); };
     w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}});
     auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
     auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
@@ -500,8 +501,12 @@ void GoodsForm::imported() {
 
 void GoodsForm::costs() {
     const auto mayChange = [this] { return dct->modifcostos && !isKit(); };
-    w_.group("Costos");
+    if (may::seeCosts())
+        w_.group("Costos");
+    else if (kind_.made)
+        w_.group();
     if (kind_.made) imported();
+    if (!may::seeCosts()) return;
     auto& current = detail(w_.entry("Costo Actual:", inv_.costoact, "n-15.2"));
     auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_);
     auto& previous = w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").beside();
@@ -512,6 +517,7 @@ void GoodsForm::costs() {
 }
 
 void GoodsForm::serviceCost() {
+    if (!may::seeCosts()) return;
     w_.group("Costo");
     auto& amount = w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos);
     auto& percent = w_.entry("Costo en %:", inv_.costopor, "n-6.2").enable(dct->modifcostos).beside();

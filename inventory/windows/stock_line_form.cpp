@@ -7,6 +7,7 @@
 #include "data/documents/leaving.h"
 #include "data/documents/views.h"
 #include "data/products/stock.h"
+#include "data/users/permissions.h"
 #include "inventory/windows/stock_serials.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/scanner.h"
@@ -122,7 +123,7 @@ void StockLineForm::addFields() {
     const std::string picture = kind_.quantityPicture ? kind_.quantityPicture : dct->maskcant.str();
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched();
     w_.text("Unidad:", inv_.unidad).beside();
-    if (kind_.cost) addAmountFields();
+    if (kind_.cost && (typesAmounts() || may::seeCosts())) addAmountFields();
     ok_ = &w_.save("&Aceptar", [this] { return store(); });
     w_.cancel("&Salir");
 }

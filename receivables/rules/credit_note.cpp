@@ -98,7 +98,7 @@ qv::Verdict CreditNote::vatTyped() {
     if (qv::Verdict verdict = vat.typed(base, base); verdict.refused()) return verdict;
     if (vat.amount <= markedTotal(documents)) return {};
     vat.clear();
-    return TaxWords().aboveLimit;
+    return sales::TaxWords().aboveLimit;
 }
 
 /** What was typed belongs to the document's first rate that has a base; the rest is exempt. */
@@ -119,7 +119,7 @@ AmountParts CreditNote::partsOf(const AmountParts& share, const Number& amount) 
 std::optional<Complaint> checkCreditNote(CreditNote& note) {
     if (note.documents.empty()) return Complaint{"No ha indicado los documentos a cancelar.", note.inBook};
     if (note.base < 0) return Complaint{negativeAmount, note.base};
-    if (note.vat.amount > markedTotal(note.documents)) return Complaint{TaxWords().aboveLimit, note.vat.text};
+    if (note.vat.amount > markedTotal(note.documents)) return Complaint{sales::TaxWords().aboveLimit, note.vat.text};
     return checkTerms(note.terms, note.documents);
 }
 

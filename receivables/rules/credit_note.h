@@ -1,9 +1,11 @@
 #pragma once
 #include "data/documents/amount_parts.h"
 #include "receivables/rules/receipt.h"
-#include "receivables/rules/tax_entry.h"
+#include "sales/core/tax_entry.h"
 
 namespace shop::receivables {
+
+using sales::TaxEntry;
 
 /** A credit note that settles the marked documents, and takes its share of the taxes of each. */
 struct CreditNote {

@@ -20,7 +20,7 @@ constexpr auto basesTooHigh = "La base imponible no puede ser mayor al monto del
 /** What differs between the two kinds. */
 constexpr struct KindWords {
     const char *tiptran, *noDescription, *failure;
-    TaxWords withheld;
+    sales::TaxWords withheld;
 } kinds[] = {
     {docKind::invoice,
      "No ha indicado la descripción del documento.",

@@ -1,8 +1,10 @@
 #pragma once
 #include "receivables/rules/saving.h"
-#include "receivables/rules/tax_entry.h"
+#include "sales/core/tax_entry.h"
 
 namespace shop::receivables {
+
+using sales::TaxEntry;
 
 /**
  * An invoice that was issued on paper, or a debit note, as it is typed: it has amounts and taxes but no lines. A window

@@ -11,8 +11,6 @@ namespace shop::receivables {
 
 namespace {
 
-constexpr auto aboveVat = "Retención no puede ser mayor al monto del impuesto.";
-
 Number numberIn(const qv::Record& record, const std::string& field) { return record.field(field).read().asNumber(); }
 
 ConceptWithholding recordedIncomeTax(const CpdocuML& invoice) {
@@ -68,38 +66,14 @@ InvoiceWithholdings::InvoiceWithholdings(const CpdocuML& invoice, const ProCliML
       invoice_(invoice),
       gross_(amount),
       usualRate_(Number(customer.porretimp)) {
-    if (vatOffered) {
-        vat.rate = vatRecorded ? Number(invoice.porretimp) : Number(usualRate_);
-        vat.set(vatRecorded ? Number(invoice.montoretimp) : invoiceVat() * usualRate_ / 100);
-    }
+    if (vatOffered)
+        vat.propose(invoice.montoimp + invoice.montoimpr + invoice.montoimpl,
+                    vatRecorded ? Number(invoice.porretimp) : Number(usualRate_));
+    if (vatRecorded) vat.set(invoice.montoretimp);
     group[incomeTax].offered = customer.calcimpuesto;
     if (customer.calcimpuesto && invoice.montoret) group[incomeTax] = recordedIncomeTax(invoice);
     group[other1] = otherWithholding(invoice, "_OTR1", dct->activarcomort1);
     group[other2] = otherWithholding(invoice, "_OTR2", dct->activarcomort2);
-}
-
-qv::Verdict InvoiceWithholdings::vatTyped() {
-    const qv::Verdict typed =
-        vat.typed(invoiceVat(), invoiceVat(), {aboveVat, "Porcentaje de retención no puede ser mayor al 100 %."});
-    const Number none, usual = usualRate_;
-    const struct {
-        bool fails;
-        std::string text;
-        Number rateInstead;
-    } checks[] = {
-        {typed.refused(), typed.why(), typed.why() == aboveVat ? none : usual},
-        {vat.amount > invoice_.montobru, "Retención no puede ser mayor al monto de la transacción.", none},
-        {vat.amount > invoice_.montosub, "Retención no puede ser mayor al monto neto de la transacción.", usual},
-        {vat.amount > invoice_.baseimponibleiva, "Retención no puede ser mayor al monto de la base imponible.", usual},
-    };
-    for (const auto& check : checks) {
-        if (!check.fails) continue;
-        vat.rate = check.rateInstead;
-        vat.follow(invoiceVat());
-        return check.text;
-    }
-    if (!vat.amount) vat.clear();
-    return {};
 }
 
 Money InvoiceWithholdings::net() const {

@@ -1,7 +1,7 @@
 #pragma once
 #include "data/tables/conceptosret.h"
 #include "receivables/rules/receipt.h"
-#include "receivables/rules/tax_entry.h"
+#include "sales/core/tax_entry.h"
 
 namespace shop::receivables {
 
@@ -29,17 +29,16 @@ class InvoiceWithholdings {
 
     enum Group : std::uint8_t { incomeTax, other1, other2, groups };
     ConceptWithholding group[groups];
-    TaxEntry vat;
+    sales::TaxEntry vat;
     bool vatOffered, vatRecorded;
 
-    qv::Verdict vatTyped();
+    qv::Verdict vatTyped() { return sales::vatWithheldTyped(vat, invoice_, usualRate_); }
     Money net() const;
 
     /** `split` holds the advance and the money that pay the net amount. */
     Receipt receipt(const CpdocuML& split, qv::Date date, const qv::Text<30>& classifier) const;
 
   private:
-    qv::Number invoiceVat() const { return invoice_.montoimp + invoice_.montoimpr + invoice_.montoimpl; }
     Money vatDeducted() const { return vatOffered && !vatRecorded ? vat.amount : Money(); }
 
     const CpdocuML invoice_;

@@ -7,9 +7,9 @@
 #include "data/documents/kinds.h"
 #include "data/documents/observations.h"
 #include "data/documents/remaining_amounts.h"
-#include "runtime/values/picture.h"
 #include "sales/core/payment_split.h"
 #include "sales/core/settlement_rows.h"
+#include "sales/core/tax_entry.h"
 
 using qv::Number;
 using shop::sales::SettledBy;
@@ -68,18 +68,13 @@ Money vatLeftToWithhold(const CpdocuML& document) {
 void ensureOnlyTaxIsWithheld(const Receipt& receipt, const RowWriter& writer) {
     const Deductions& less = receipt.deductions;
     if (dct->actnccxc) return;
-    const auto refuseAbove = [](const Money& most, const Money& amount, const std::string& tax, const char* reason) {
-        if (amount <= most) return;
-        throw qv::DbError(qv::Fail::refused, "Puede registrar hasta " + qv::show(Number(most), "n-23.2") +
-                                                 " de retención de " + tax + ", " + reason +
-                                                 ".|Para rebajar más se necesita el permiso de notas de crédito.");
+    const auto ensure = [](const qv::Verdict& tax) {
+        if (tax.refused()) throw qv::DbError(qv::Fail::refused, tax.why());
     };
-    if (less.incomeTax)
-        refuseAbove(receipt.total() * writer.customer.porret / 100, less.incomeTax, "ISLR",
-                    "según la tasa del cliente");
+    if (less.incomeTax) ensure(sales::checkOnlyIncomeTax(less.incomeTax, receipt.total(), writer.customer));
     if (less.vat.amount)
-        refuseAbove(vatLeftToWithhold(writer.documents.front()), less.vat.amount, glo->idimpuesto,
-                    "el impuesto del documento");
+        ensure(sales::checkOnlyTax(less.vat.amount, vatLeftToWithhold(writer.documents.front()), glo->idimpuesto,
+                                   "el impuesto del documento"));
 }
 
 /** "Otra N/C" is a discount, and takes no more than the goods that the customer still has. */

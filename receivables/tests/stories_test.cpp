@@ -361,25 +361,5 @@ TEST_P(Stories, TheSchedulerListsTheLargestBalanceFirstAndNamesACustomerWhoIsGon
     EXPECT_EQ(found, (Lines{"Cliente borrado 232.00", name + " 348.00", name + " 116.00"}));
 }
 
-TEST(TaxEntry, TakesAmountsAndRates) {
-    const struct {
-        const char *typed, *base, *outcome;
-    } cases[] = {
-        {"8%", "1000", "80.00 8.00 "},
-        {"%8", "1000", "80.00 8.00 "},
-        {"80", "1000", "80.00 8.00 "},
-        {"0.05", "0.33", "0.05 16.00 "},  // what the rate gives, rounded, keeps that rate
-        {"1,000.01", "1000", "0.00 0.00 Impuesto no puede ser mayor al monto neto de la transacción."},
-        {"120%", "1000", "0.00 0.00 % Impuesto no puede ser mayor al 100 %."},
-        {"-5", "1000", "0.00 0.00 El monto no puede ser negativo."},
-        {"diez", "1000", "0.00 0.00 Indique un monto (10) o un porcentaje (10%)."},
-    };
-    for (const auto& each : cases) {
-        TaxEntry tax{each.typed, 0, 16};
-        const std::string why = tax.typed(Number::of(each.base), Number::of(each.base)).why();
-        EXPECT_EQ(tax.amount.text() + " " + tax.rate.text() + " " + why, each.outcome);
-    }
-}
-
 }  // namespace
 }  // namespace shop::receivables

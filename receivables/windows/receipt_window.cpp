@@ -6,8 +6,6 @@
 #include "data/tables/conceptosret.h"
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
-#include "runtime/values/picture.h"
-#include "sales/core/line.h"
 #include "sales/totals/split_fields.h"
 
 using namespace ui;
@@ -48,8 +46,7 @@ class ReceiptWindow {
     void advanceTyped();
     void baseTyped();
     void proposeIncomeTax();
-    void withholdIncomeTax(const Number& amount, const Number& rate);
-    qv::Verdict checkIncomeTax(const sales::AmountOrPercent& typed, const Number& amount) const;
+    void withholdIncomeTax();
     void incomeTaxTyped();
     bool ensureConcept();
     void cashEntered();
@@ -65,8 +62,8 @@ class ReceiptWindow {
     Deductions& less_ = receipt_.deductions;
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
-    qv::Text<50> incomeTax_ = "0.00";  // as it is typed: "10", "10%", "%10"
-    bool applied_ = false;             // the customer's advances are being used
+    sales::TaxEntry incomeTax_;
+    bool applied_ = false;  // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
     Saved saved_;
@@ -139,7 +136,7 @@ void ReceiptWindow::addIncomeTax() {
     base_ = &fields_.add(w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth).touched());
     base_->selected([this] { proposeIncomeTax(); }).accepted([this] { baseTyped(); });
     onBack(*base_, [this] { w_.close(); });
-    incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_, "s20").size(deductionWidth).beside().touched();
+    incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_.text, "s20").size(deductionWidth).beside().touched();
     incomeTaxField_->enable(withholds()).selected([this] { proposeIncomeTax(); }).accepted([this] {
         incomeTaxTyped();
     });
@@ -237,37 +234,27 @@ void ReceiptWindow::baseTyped() {
 }
 
 void ReceiptWindow::proposeIncomeTax() {
-    const Number rate = withholds() ? Number(customer_.porret) : Number();
-    withholdIncomeTax(less_.incomeTaxBase * rate / 100, rate);
+    incomeTax_.propose(less_.incomeTaxBase, withholds() ? Number(customer_.porret) : Number());
+    withholdIncomeTax();
 }
 
-void ReceiptWindow::withholdIncomeTax(const Number& amount, const Number& rate) {
-    less_.incomeTax = amount;
-    less_.incomeTaxRate = rate;
-    incomeTax_ = qv::show(Number(less_.incomeTax), money);
-}
-
-qv::Verdict ReceiptWindow::checkIncomeTax(const sales::AmountOrPercent& typed, const Number& amount) const {
-    if (typed.refused) return typed.refused;
-    if (typed.number < 0) return negativeAmount;
-    if (typed.percent && typed.number > 100) return "% Retención no puede ser mayor al 100 %.";
-    if (amount > receipt_.total()) return withheldTooMuch;
-    if (amount > receipt_.total() - less_.advance)
-        return "Monto retención no pede ser mayor que el monto del pago menos el anticipo.";
-    return {};
+void ReceiptWindow::withholdIncomeTax() {
+    less_.incomeTax = incomeTax_.amount;
+    less_.incomeTaxRate = std::min<Number>(incomeTax_.rate, 100);
 }
 
 /** After a refusal the customer's usual withholding is shown, and what is shown counts. */
 void ReceiptWindow::incomeTaxTyped() {
-    const sales::AmountOrPercent typed = sales::AmountOrPercent::of(incomeTax_.str());
-    const Number base = less_.incomeTaxBase;
-    const Money amount = typed.percent ? base * typed.number / 100 : typed.number;
-    if (!typed.percent && amount > receipt_.total())
-        message("Monto retención no puede ser mayor al monto de la transacción.");
-    if (refused(w_, *incomeTaxField_, checkIncomeTax(typed, amount))) return proposeIncomeTax();
-    if (typed.percent) return withholdIncomeTax(amount, typed.number);
-    if (amount != less_.incomeTax) less_.incomeTaxRate = std::min<Number>(amount * 100 / base, 100);
-    withholdIncomeTax(amount, less_.incomeTaxRate);
+    constexpr sales::TaxWords words{.aboveLimit = "Monto retención no puede ser mayor al monto de la transacción.",
+                                    .aboveHundred = "% Retención no puede ser mayor al 100 %.",
+                                    .negative = negativeAmount};
+    const Number total = receipt_.total();
+    qv::Verdict verdict = incomeTax_.typed(less_.incomeTaxBase, total, words);
+    if (verdict.ok() && incomeTax_.amount > total - less_.advance)
+        verdict = "Monto retención no pede ser mayor que el monto del pago menos el anticipo.";
+    if (verdict.ok() && !dct->actnccxc) verdict = sales::checkOnlyIncomeTax(incomeTax_.amount, total, customer_);
+    if (refused(w_, *incomeTaxField_, verdict)) return proposeIncomeTax();
+    withholdIncomeTax();
 }
 
 bool ReceiptWindow::ensureConcept() {

@@ -42,7 +42,8 @@ bool confirmDate(Window& w, Control& field, qv::Date date) {
     return false;
 }
 
-Control& taxEntry(Window& w, const std::string& caption, TaxEntry& tax, const std::function<qv::Verdict()>& typed) {
+Control& taxEntry(Window& w, const std::string& caption, sales::TaxEntry& tax,
+                  const std::function<qv::Verdict()>& typed) {
     Control& field = w.entry(caption, tax.text, "s20").size(amountWidth).touched();
     field.tip("160 es un monto, 16% un porcentaje").accepted([&w, &field, typed] { refused(w, field, typed()); });
     return field;

@@ -6,7 +6,7 @@
 #include "data/tables/operaciones.h"
 #include "data/tables/vendedores.h"
 #include "receivables/rules/receipt.h"
-#include "receivables/rules/tax_entry.h"
+#include "sales/core/tax_entry.h"
 #include "sales/totals/shared_fields.h"
 
 /** What the windows of this folder have in common. */
@@ -44,7 +44,7 @@ ui::Control& onlyIfMayDate(ui::Control& date);
 bool confirmDate(ui::Window& w, ui::Control& field, qv::Date date);
 
 /** The entry of a tax or withholding, with its rate beside it. `typed` judges what was typed. */
-ui::Control& taxEntry(ui::Window& w, const std::string& caption, TaxEntry& tax,
+ui::Control& taxEntry(ui::Window& w, const std::string& caption, sales::TaxEntry& tax,
                       const std::function<qv::Verdict()>& typed);
 
 /** Collector, description, date, classifier and copies of a receipt or a credit note. */

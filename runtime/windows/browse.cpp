@@ -8,6 +8,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/windows/field_rules.h"
+#include "runtime/windows/list_rights.h"
 #include "runtime/windows/lists/list.h"
 
 namespace ui {
@@ -54,6 +55,11 @@ class Lent {
     static inline std::multiset<const qv::Record*> all_;
 };
 
+std::function<bool(const std::string&)>& listRights() {
+    static std::function<bool(const std::string&)> mayMaintain;
+    return mayMaintain;
+}
+
 constexpr const char* gone = "Otra estación borró este registro.";
 
 std::string rowName(const qv::Record& row) {
@@ -93,6 +99,8 @@ void giveOwnLetter(std::string& caption, std::string& taken) {
 }
 
 }  // namespace
+
+void setListRights(std::function<bool(const std::string&)> mayMaintain) { listRights() = std::move(mayMaintain); }
 
 // Lists
 
@@ -267,6 +275,8 @@ bool Browse::run() {
     const auto some = [this] { return rows.any(); };
     for (Control* button : {&insertButton, &changeButton, &deleteButton})
         if (!changes) button->hidden();
+    if (changes && selecting && listRights() && !listRights()(state().name))
+        for (Control* button : {&changeButton, &deleteButton}) button->hidden();
     maintain(rows, insertButton, changeButton, deleteButton);
     viewButton.enableIf(some);
     selectButton.enableIf(some).hidden(!selects_);

@@ -39,13 +39,14 @@ void Payment::reset() {
     cpd.montodes = 0;
     montodes = "0.00";
     draft_.totals().into(cpd);
-    withholdVat(draft_.totals().vatSum() * withholdingRate_ / 100, withholdingRate_);
+    proposeVatWithheld();
 }
 
 /** Works out the total, and proposes to pay all of it in cash. */
 void Payment::addUp() {
     CpdocuML& cpd = draft_.cpd;
-    montoretsobreimp = shown(cpd.montoretimp);
+    cpd.montoretimp = vatWithheld.amount;
+    cpd.porretimp = Number(vatWithheld.rate);
     cpd.montotot =
         cpd.montosub + cpd.montoimp + cpd.montoimpr + cpd.montoimpl + cpd.montoimp2 + cpd.montoimp3 - cpd.montoretimp;
     payAll();
@@ -98,46 +99,20 @@ qv::Verdict Payment::discountTyped() {
     totals.into(cpd);
     cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
     montodes = shown(discount);
-    withholdVat(totals.vatSum() * withholdingRate_ / 100, withholdingRate_);
+    proposeVatWithheld();
     return {};
 }
 
-void Payment::withholdVat(const Number& amount, const Number& rate) {
-    draft_.cpd.montoretimp = amount;
-    draft_.cpd.porretimp = rate;
+void Payment::proposeVatWithheld() {
+    const CpdocuML& cpd = draft_.cpd;
+    vatWithheld.propose(cpd.montoimp + cpd.montoimpr + cpd.montoimpl, withholdingRate_);
     addUp();
 }
 
 qv::Verdict Payment::taxWithheldTyped() {
-    const CpdocuML& cpd = draft_.cpd;
-    const AmountOrPercent typed = AmountOrPercent::of(montoretsobreimp.str());
-    const Money tax = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
-    const Money amount = amountOf(typed, tax);
-    if (!typed.refused && !typed.percent && amount == cpd.montoretimp) {
-        addUp();  // it was only confirmed: its rate stays exact
-        return {};
-    }
-    const Number none, usual = withholdingRate_;
-    const struct {
-        bool fails;
-        const char* text;
-        Number rateInstead;
-    } checks[] = {
-        {typed.refused != nullptr, typed.refused, usual},
-        {typed.number < 0, "La retención no puede ser negativa.", usual},
-        {typed.percent && typed.number > 100, "Porcentaje de retención no puede ser mayor al 100 %.", usual},
-        {amount > tax, "Retención no puede ser mayor al monto del impuesto.", none},
-        {amount > cpd.montobru, "Retención no puede ser mayor al monto de la transacción.", none},
-        {amount > cpd.montosub, "Retención no puede ser mayor al monto neto de la transacción.", usual},
-        {amount > taxable(), "Retención no puede ser mayor al monto de la base imponible.", usual},
-    };
-    for (const auto& check : checks) {
-        if (!check.fails) continue;
-        withholdVat(tax * check.rateInstead / 100, check.rateInstead);
-        return check.text;
-    }
-    withholdVat(amount, typed.percent ? typed.number : amount * 100 / tax);
-    return {};
+    qv::Verdict verdict = vatWithheldTyped(vatWithheld, draft_.cpd, withholdingRate_);
+    addUp();
+    return verdict;
 }
 
 qv::Verdict Payment::baseTyped() {
@@ -147,52 +122,43 @@ qv::Verdict Payment::baseTyped() {
     return negative ? "El monto base no puede ser negativo." : "El monto base no puede ser mayor al monto pagado.";
 }
 
-Money Payment::usualIncomeTax() const {
-    return draft_.pro.calcimpuesto ? baseimponible * draft_.pro.porret / 100 : Number();
-}
-
 /** What the advance leaves of the total. The change is given in money, which a withholding is not. */
 Number Payment::withholdable() { return rest(withheld) - draft_.cpd.cambio; }
 
-void Payment::withholdIncomeTax(const Number& amount, const Number& rate) {
-    draft_.cpd.montoret = amount;
-    draft_.cpd.porret = amount ? rate : Number();
-    montoret = shown(amount);
+/** The header takes the withholding, and cash what it leaves. */
+void Payment::withholdIncomeTax() {
+    if (!incomeTax.amount) incomeTax.clear();
+    draft_.cpd.montoret = incomeTax.amount;
+    draft_.cpd.porret = std::min<Number>(incomeTax.rate, 100);
     clearFrom(cash);
     draft_.cpd.montoefe = rest(cash);
 }
 
 void Payment::offerIncomeTax() {
-    const Money usual = usualIncomeTax();
-    withholdIncomeTax(usual <= withholdable() ? usual : Money(), draft_.pro.porret);
+    incomeTax.propose(baseimponible, draft_.pro.calcimpuesto ? Number(draft_.pro.porret) : Number());
+    if (incomeTax.amount > withholdable()) incomeTax.clear();
+    withholdIncomeTax();
 }
 
+/** What is above the document or 100 % is put right at once; anything else is asked for again. */
 Payment::Objection Payment::incomeTaxTyped() {
-    constexpr auto aboveNet = "Retención no puede ser mayor al monto neto de la transacción.";
-    const AmountOrPercent typed = AmountOrPercent::of(montoret.str());
-    const Money amount = amountOf(typed, baseimponible);
-    const auto again = [this](const char* why) {
+    constexpr TaxWords words{.aboveLimit = "Retención no puede ser mayor al monto neto de la transacción.",
+                             .aboveHundred = "% Retención no puede ser mayor al 100 %.",
+                             .negative = "La retención no puede ser negativa."};
+    const CpdocuML& cpd = draft_.cpd;
+    const bool leading = incomeTax.text.str().starts_with('%');
+    qv::Verdict verdict = incomeTax.typed(baseimponible, cpd.montosub, words);
+    const bool putRight = verdict.why() == words.aboveLimit || verdict.why() == words.aboveHundred;
+    if (verdict.ok() && incomeTax.amount > cpd.montopag)
+        verdict = "Monto retención no pede ser mayor que el monto del pago.";
+    if (verdict.ok() && incomeTax.amount > withholdable()) verdict = words.aboveLimit;
+    if (verdict.ok() && draft_.rules.onlyTaxWithheld)
+        verdict = checkOnlyIncomeTax(incomeTax.amount, cpd.montotot, draft_.pro);
+    if (verdict.ok() || (putRight && !leading))
+        withholdIncomeTax();
+    else
         offerIncomeTax();
-        return Objection{why, true};
-    };
-    if (typed.refused) return again(typed.refused);
-    if (typed.number < 0) return again("La retención no puede ser negativa.");
-    if (typed.percent && typed.number > 100) {
-        if (montoret.str().starts_with('%'))
-            offerIncomeTax();
-        else
-            withholdIncomeTax(0, 0);
-        return {"% Retención no puede ser mayor al 100 %."};
-    }
-    if (!typed.percent && amount > draft_.cpd.montosub) {
-        withholdIncomeTax(0, 0);
-        return {aboveNet};
-    }
-    if (amount > draft_.cpd.montopag) return again("Monto retención no pede ser mayor que el monto del pago.");
-    if (amount > withholdable()) return again(aboveNet);
-    const Number derived = amount == usualIncomeTax() ? Number(draft_.pro.porret) : amount * 100 / baseimponible;
-    withholdIncomeTax(amount, typed.percent ? typed.number : std::min<Number>(derived, 100));
-    return {};
+    return {verdict.why(), verdict.refused() && !putRight};
 }
 
 qv::Verdict Payment::paidTyped() {

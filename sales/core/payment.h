@@ -6,6 +6,7 @@
 #include "runtime/verdict.h"
 #include "sales/core/draft.h"
 #include "sales/core/payment_split.h"
+#include "sales/core/tax_entry.h"
 
 namespace shop::sales {
 
@@ -26,10 +27,10 @@ class Payment : public PaymentSplit {
      */
     explicit Payment(Draft& draft, bool shortWindow = false);
 
-    qv::Text<50> montodes = "0.00";          // global discount: "10", "10%", "%10"
-    qv::Text<50> montoretsobreimp = "0.00";  // VAT that the customer withholds
-    qv::Text<50> montoret = "0.00";          // income tax that he withholds
-    Money baseimponible;                     // of that
+    qv::Text<50> montodes = "0.00";  // global discount: "10", "10%", "%10"
+    TaxEntry vatWithheld;            // by the customer
+    TaxEntry incomeTax;              // that he withholds
+    Money baseimponible;             // of that
 
     void reset();          // no discount, as when the window opens
     void offerDiscount();  // the same, but the one that the customer always gets is shown and in the totals
@@ -66,10 +67,9 @@ class Payment : public PaymentSplit {
     qv::Number withholdingRate_;
     qv::Verdict checkDiscount(const AmountOrPercent& typed) const;
     void addUp();
-    void withholdVat(const qv::Number& amount, const qv::Number& rate);
-    void withholdIncomeTax(const qv::Number& amount, const qv::Number& rate);
+    void proposeVatWithheld();
+    void withholdIncomeTax();
     qv::Number taxable() const;
-    Money usualIncomeTax() const;
     qv::Number withholdable();
 };
 

@@ -75,6 +75,7 @@ SaleRules SaleRules::now(SaleVariant variant) {
     rules.issuePoint = d.nroptoemision;
     for (int kind = 0; kind < saleKinds; ++kind)
         rules.forbidden[kind] = !mayWrite(static_cast<SaleKind>(kind), rules.sourceInvoice);
+    rules.onlyTaxWithheld = !d.actnccxc;
     rules.service = par.codpro;
     rules.serviceFormula = par.codprofor;
     SecUsuML sec;

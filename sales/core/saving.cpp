@@ -25,6 +25,7 @@
 #include "sales/core/save_errors.h"
 #include "sales/core/settlements.h"
 #include "sales/core/sources.h"
+#include "sales/core/tax_entry.h"
 #include "sales/core/vat.h"
 
 using qv::Number;
@@ -237,6 +238,9 @@ void Saving::addUp() {
     cpd_.montosal = total_ - withheld_ - paid_;
     if (cpd_.montosal < 0)
         throw qv::DbError(qv::Fail::refused, "El total del documento cambió. Totalice de nuevo la operación.");
+    if (!draft_.rules.onlyTaxWithheld || !cpd_.montoret) return;
+    if (const qv::Verdict tax = checkOnlyIncomeTax(cpd_.montoret, total_ - withheld_, pro_); tax.refused())
+        throw qv::DbError(qv::Fail::refused, tax.why());
 }
 
 void Saving::fillHeader() {

@@ -4,6 +4,7 @@
 #include "data/products/information.h"
 #include "data/products/list.h"
 #include "data/tables/departml.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/selling/product_panel.h"
@@ -52,7 +53,7 @@ void browse(const char* title, const char* name) {
     facts.warehouses();
 
     w.searchCommand();
-    if (glo->estadiseninfoprod) {
+    if (glo->estadiseninfoprod && may::seeProductDetails()) {
         Control& about = w.command("&Información", [&] {
             if (rows.any()) ConsultaInfoProducto(inv.codpro);
         });

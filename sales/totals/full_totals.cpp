@@ -118,7 +118,7 @@ void FullTotals::taxes() {
 void FullTotals::total() {
     w_.group();
     if (draft_.pro.conespecial) {
-        withheld_ = &w_.entry(draft_.rules.vatName.str() + " Retenido:", payment_.montoretsobreimp, "s20");
+        withheld_ = &w_.entry(draft_.rules.vatName.str() + " Retenido:", payment_.vatWithheld.text, "s20");
         withheld_->size(amountWidth).touched().enable(amounts()).accepted([this] {
             if (!refused(w_, *withheld_, payment_.taxWithheldTyped())) showTotal(cpd_);
         });

@@ -106,7 +106,7 @@ void PaymentDetail::incomeTax() {
         payment_.offerIncomeTax();
     });
     onBack(*base_, [this] { w_.close(); });
-    Control& field = w_.entry("Monto:", payment_.montoret, "s20").size(amountWidth).beside().touched();
+    Control& field = w_.entry("Monto:", payment_.incomeTax.text, "s20").size(amountWidth).beside().touched();
     field.selected([this] { payment_.offerIncomeTax(); }).accepted([this] { incomeTaxTyped(); });
     onBack(field, [this] {
         if (applied_)

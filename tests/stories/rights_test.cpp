@@ -8,15 +8,20 @@
 #include "data/banks/movements.h"
 #include "data/customers/customers.h"
 #include "data/documents/questions.h"
+#include "data/library.h"
+#include "data/lookups/lookups.h"
 #include "data/menu/menu.h"
+#include "data/products/picker.h"
 #include "data/tables/departml.h"
 #include "data/tables/movbanco.h"
+#include "data/tables/zonas.h"
 #include "data/users/rights.h"
 #include "inventory/rules/product_store.h"
 #include "inventory/windows/product_lists.h"
 #include "receivables/tests/office.h"
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
+#include "runtime/windows/list_rights.h"
 #include "sales/core/line_checks.h"
 #include "sales/selling/after_sale.h"
 #include "sales/selling/document_imports.h"
@@ -29,7 +34,7 @@ namespace shop::receivables {
 
 namespace {
 
-/** A box of the user form, what it allows, and a try to do that. It answers whether it was done. */
+/** A box of the user form, what it allows, and a try to do that. It answers whether it was done. A box may have several. */
 struct Action {
     const char *box, *name;
     std::function<bool()> done;
@@ -306,6 +311,16 @@ const std::vector<Action>& actions() {
         {"ACCCONSULTAS", "enquiries", opens("RESUMENDIARIO")},
         {"ACCCONSOLIDAR", "posting", opens("OPCIONESCONSOLIDAR_NEW")},
         {"ACCARC", "the common files", opens("ZONAS_BRW")},
+        {"ACCARC", "deleting a row of a list that a form opened to choose from",
+         tells(
+             [] {
+                 Zonas zon;
+                 Zonas_Brw(Request::Select, zon);
+             },
+             [](User& u) {
+                 u.press(key::Delete);
+                 return !u.message().empty();
+             })},
         {"MODIFPRECIOS", "changing a price", changes(&InventML::precio1)},
         {"MODIFCOSTOS", "changing a cost", changes(&InventML::costopro)},
         {"MODIFEXIS", "changing the stock",
@@ -408,6 +423,16 @@ const std::vector<Action>& actions() {
              u.press(key::F10);
              return u.shows("Total Existencias:");
          })},
+        {"FACINFO", "product details from the search",
+         tells(
+             [] {
+                 glo->estadiseninfoprod = true;
+                 findProduct(FindBy::code, "P");
+             },
+             [](User& u) {
+                 u.press(key::F3);
+                 return u.title() == "Consultando Producto";
+             })},
         {"FACPUT", "changing a line", byKey(key::Enter, "Modificando")},
         {"FACDEL", "removing a line", inSale([](User& u) {
              u.press(key::Delete);
@@ -449,6 +474,14 @@ const std::vector<Action>& actions() {
              note.terms = Office::terms();
              return saveCreditNote(note, attempt);
          })},
+        {"ACTNCCXC", "a sale that is paid with more than the tax its customer withholds",
+         [] {
+             Sale draft(2);
+             Payment payment(draft);
+             draft.cpd.montoret = draft.cpd.montopag;
+             draft.cpd.montoefe = 0;
+             return static_cast<bool>(saveSale(draft));
+         }},
         {"ACTPAGCXC", "a receipt", saves([](SaveAttempt& attempt) {
              return saveReceipt(Office::inCash({Office::marked(Office::invoice(1), 10)}), attempt);
          })},
@@ -477,12 +510,24 @@ const std::vector<Action>& actions() {
 class Boxes : public Office {
   protected:
     Boxes() {
+        VLMGLOBAL_INIT();
         createTheOthers();
         DepartML dep;
         dep.codigo = "01", dep.nombre = "Herramientas";
         add(std::move(dep));
+        Zonas zon;
+        zon.codzon = "01", zon.nombre = "Norte";
+        add(std::move(zon));
         setCompany([](ParameML& par) { par.act_msn = par.activarivareducido = true; });
     }
+    ~Boxes() override {  // the other stories do without the library's windows and rules
+        for (const std::string& name : procedureNames())
+            if (std::ranges::find(before_, name) == before_.end()) removeProcedure(name);
+        setListRights({});
+    }
+
+  private:
+    const std::vector<std::string> before_ = procedureNames();
 };
 INSTANTIATE_TEST_SUITE_P(, Boxes, testing::Values(qv::Dialect::sqlite));
 
@@ -491,7 +536,7 @@ INSTANTIATE_TEST_SUITE_P(, Boxes, testing::Values(qv::Dialect::sqlite));
 /** A new box is a promise to the owner. It needs an action that asks for it, or a place among the habits. */
 TEST(Rights, EachBoxOfTheUserFormNamesItsAction) {
     std::set<std::string> named = habits, shown;
-    for (const Action& action : actions()) EXPECT_TRUE(named.insert(action.box).second) << action.box;
+    for (const Action& action : actions()) named.insert(action.box);
     for (const RightsPage& page : rightsPages())
         for (const RightsCard& card : page.cards)
             for (const Right& right : card.rights) {

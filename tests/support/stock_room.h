@@ -19,7 +19,7 @@ struct Item {
 };
 
 inline void signInStorekeeper() {
-    shop::dct->traninvcar = shop::dct->traninvdes = shop::dct->modifexis = true;
+    shop::dct->traninvcar = shop::dct->traninvdes = shop::dct->modifexis = shop::dct->vercostoinfovent = true;
     shop::dct->fechaproceso = qv::Date(2026, 3, 10);
     shop::dct->maskcant = "@n-12.2";
 }

@@ -100,7 +100,7 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
     EXPECT_EQ(payment.paidTyped().why(), "");
     EXPECT_EQ(draft.cpd.montosal.text(), "4.00");
     payment.amount(Payment::advance) = 10;
-    payment.montoret = "2%";  // income tax on a base of 100
+    payment.incomeTax.text = "2%";  // income tax on a base of 100
     EXPECT_EQ(payment.incomeTaxTyped().text, "");
     EXPECT_EQ(draft.cpd.montoefe.text(), "88.00");
     EXPECT_EQ(payment.complaintOfParts()->text, "No ha indicado el tipo de retención.");
@@ -297,6 +297,64 @@ TEST_P(Payments, BillsAddUpToTheirTotal) {
               "33.33 33.33 33.34");
     EXPECT_EQ(bills[1].numdoc, "2/3");
     EXPECT_EQ(bills[2].fecvenc, qv::Date(2024, 5, 30));
+}
+
+/** Anything above the tax would be a gift: the sale is paid, and nothing enters the register. */
+TEST_P(Payments, WhoMayNotWriteCreditNotesTakesOnlyTheTaxThatIsWithheld) {
+    change([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    const char* refused =
+        "Puede registrar hasta 2.32 de retención de ISLR, según la tasa del cliente."
+        "|Para rebajar más se necesita el permiso de notas de crédito.";
+    for (const bool only : {true, false}) {
+        draft.rules.onlyTaxWithheld = only;
+        Payment payment(draft);
+        draft.cpd.montopag = 200;  // the change that this gives raises no limit
+        std::ignore = payment.paidTyped();
+        payment.incomeTax.text = "100%";
+        EXPECT_EQ(payment.incomeTaxTyped().text, only ? refused : "");
+        EXPECT_EQ(draft.cpd.montoret.text(), only ? "2.00" : "100.00");
+        payment.payAll();
+        payment.amount(Payment::withheld) = 100;  // whatever a window let through
+        payment.amount(Payment::cash) = 16;
+        if (only) { EXPECT_EQ(saveSale(draft).refused, refused); }
+    }
+    EXPECT_TRUE(saveSale(draft));
+}
+
+TEST(TaxEntry, TakesAmountsAndRates) {
+    const struct {
+        const char *typed, *base, *outcome;
+    } cases[] = {
+        {"8%", "1000", "80.00 8.00 "},
+        {"%8", "1000", "80.00 8.00 "},
+        {"80", "1000", "80.00 8.00 "},
+        {"0.05", "0.33", "0.05 16.00 "},  // what the rate gives, rounded, keeps that rate
+        {"1,000.01", "1000", "0.00 0.00 Impuesto no puede ser mayor al monto neto de la transacción."},
+        {"120%", "1000", "0.00 0.00 % Impuesto no puede ser mayor al 100 %."},
+        {"-5", "1000", "0.00 0.00 El monto no puede ser negativo."},
+        {"diez", "1000", "0.00 0.00 Indique un monto (10) o un porcentaje (10%)."},
+    };
+    for (const auto& each : cases) {
+        TaxEntry tax{each.typed, 0, 16};
+        const std::string why = tax.typed(Number::of(each.base), Number::of(each.base)).why();
+        EXPECT_EQ(tax.amount.text() + " " + tax.rate.text() + " " + why, each.outcome);
+    }
+}
+
+/** At whichever rate the invoice is taxed. */
+TEST(TaxEntry, AcceptsTheVatThatACustomerUsuallyWithholds) {
+    for (const bool reduced : {false, true}) {
+        CpdocuML invoice;
+        invoice.montobru = invoice.montosub = 1000;
+        (reduced ? invoice.montoimpr : invoice.montoimp) = 80;
+        (reduced ? invoice.baseimponibler : invoice.baseimponibleiva) = 1000;
+        TaxEntry withheld;
+        withheld.propose(80, 75);
+        EXPECT_EQ(vatWithheldTyped(withheld, invoice, 75).why(), "");
+        EXPECT_EQ(withheld.text, "60.00");
+        withheld.text = "80.01";
+        EXPECT_EQ(vatWithheldTyped(withheld, invoice, 75).why(), "Retención no puede ser mayor al monto del impuesto.");
+    }
 }
 
 ON_BOTH_DATABASES(Payments);
