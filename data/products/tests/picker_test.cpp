@@ -23,7 +23,7 @@ class PickersOn : public ShopOn {
     PickersOn() {
         glo->titprecio1 = "Detal", glo->titprecio2 = "Mayor", glo->titprecio3 = "Especial", glo->idimpuesto = "ITBMS";
         dct->nomcat1 = "Departamento", dct->nomcat2 = "Grupo", dct->nomcat3 = "Línea";
-        dct->vercostoinfovent = true;
+        dct->vercostoinfovent = true, dct->facinfo = false;
         DepartML dep;
         dep.codigo = "01", dep.nombre = "Ferretería";
         add(std::move(dep));
