@@ -125,7 +125,7 @@ void ProductBrowse::go(const std::string& code) {
 void ProductBrowse::followScans() {
     const auto isProduct = [](const std::string& scan) { return productCoded(scan).rid != 0; };
     addsScans(*this, isProduct, [this, isProduct](const std::string& scan) {
-        if (!isProduct(scan)) return beep();
+        if (!isProduct(scan)) return loseScan(*this, "Ningún producto tiene el código " + withoutMnemonic(scan) + ".");
         typed_.clear();
         go(scan);
     });

@@ -87,7 +87,9 @@ TEST_P(GoodsListsOn, TakeTheFigureForTheProductThatWasScannedBefore) {
                  const auto scan = [&u](const std::string& code) { u.burst(code + "\n", 2); };
                  scan("1001"), u.type("12");
                  scan("1003"), u.type("7");
-                 scan("999999"), u.type("5");  // nobody has it: 75
+                 scan("999999"), u.type("5");  // nobody has it, so nobody gets its figure
+                 EXPECT_EQ(u.message(), "Ningún producto tiene el código 999999.");
+                 u.answer("Aceptar");
                  u.heading("Descripción"), u.heading("Descripción");
                  scan("CLAVO-7"), u.type("3\n");
                  u.press(key::F2), u.type("\nNADA\n");
@@ -96,10 +98,45 @@ TEST_P(GoodsListsOn, TakeTheFigureForTheProductThatWasScannedBefore) {
                  u.type("13\n");
                  u.click("Salir");
              });
-    EXPECT_EQ(read("1001").marca * 1000 + read("1003").marca, 13075);
+    EXPECT_EQ(read("1001").marca * 1000 + read("1003").marca, 13007);
     EXPECT_EQ(read("1001").conteo1.text() + " " + read("1003").conteo1.text() + " " + read("CLAVO-7").conteo1.text(),
-              "13.000 75.000 3.000");
+              "13.000 7.000 3.000");
     EXPECT_EQ(read("A1").conteo1, 0);
+}
+
+TEST_P(GoodsListsOn, TellAFigureFromACodeThatTheScannerHasBegun) {
+    for (const char* code : {"1001", "1003", "2003", "003", "7591001000017"})
+        add(goods(code, "Producto " + std::string(code)));
+    play([] { InventarioConteo1_Brw(); },
+         [](User& u) {
+             const auto product = [&u] { return u.row().substr(1, u.row().find('\t', 1) - 1); };
+             u.burst("1001\n", 2), u.type("1");
+             stalledScan(u, "2", "7591001000017\n", 200);  // the figure is 12, and the scan follows at once
+             u.type("7");
+             stalledScan(u, "1", "001\n", 100);  // the scanner stalls after its first character
+             EXPECT_EQ(u.row(), "\t1001\tProducto 1001\t12.00");
+             u.type("15");
+             stalledScan(u, "75", "91001000017\n", 400);
+             EXPECT_EQ(u.row(), "\t7591001000017\tProducto 7591001000017\t7.00");
+             stalledScan(u, "10", "01\n", 150);
+             EXPECT_EQ(u.row(), "\t1001\tProducto 1001\t15.00");
+             u.type("4");
+             stalledScan(u, "2", "003\n", 200);  // 42 pieces and 003, or 4 and 2003
+             EXPECT_EQ(
+                 u.message(),
+                 "El código leído se mezcló con «42», que no se guardó.|Escríbalo otra vez, y lea de nuevo el código.");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.row(), "\t1001\tProducto 1001\t15.00");
+             stalledScan(u, "7591001", "000017\n", 1000);  // longer than anybody could wait
+             u.type("6");
+             EXPECT_EQ(u.message(), "El código no se leyó completo. Léalo otra vez.");
+             u.answer("Aceptar");
+             u.type("16\n");
+             EXPECT_EQ(product(), "1001");
+             u.click("Salir");
+         });
+    EXPECT_EQ(read("1001").conteo1.text() + " " + read("7591001000017").conteo1.text(), "16.000 7.000");
+    for (const char* other : {"1003", "2003", "003"}) EXPECT_EQ(read(other).conteo1, 0) << other;
 }
 
 TEST_P(GoodsListsOn, StoreACellBeforeALineFeedOrAnAltLetter) {

@@ -163,7 +163,7 @@ void StockLineForm::addKeys() {
         cost_->on(key::Down, [this] { w_.focus(*price_); });
         for (Control* field : {cost_, price_}) {
             field->on(key::Esc, [this] { w_.focus(*quantity_); });
-            onScan(*field, [this](const std::string& text, bool fast) { return fast && scanned(text, fast); });
+            onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
         }
     }
     onScan(*quantity_, [this](const std::string& text, bool fast) { return scanned(text, fast); });

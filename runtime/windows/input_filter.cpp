@@ -5,6 +5,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "runtime/windows/scanner.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/window_options.h"
 
@@ -66,11 +67,27 @@ bool holdsText(const ControlState* c) {
     return c && (c->part == Part::memo || (c->part == Part::entry && c->variable.isText() && !c->amountAsText));
 }
 
+/** Where a hand types figures. A scanner that stalls leaves the first ones of a code there. */
+bool takesFigures(const ControlState* c) { return c && ((c->part == Part::entry && !holdsText(c)) || isTypedInto(*c)); }
+
 std::string codeOf(const TypedKeys& scan) {
     QString code;
     for (const TypedKey& typed : scan)
         if (isCharacter(*typed.event)) code += typed.event->text();
     return code.toStdString();
+}
+
+/** Where a figure ends and a code begins cannot be told. Both go, since either could be another product's. */
+void refuseMixed(Panel& panel) {
+    Widget& field = *panel.state().focus->widget;
+    const std::string typed = field.typing().value_or("").toStdString();
+    beep();
+    panel.event({}, [&] {
+        field.revert();
+        if (!typed.empty())
+            message("El código leído se mezcló con «" + typed +
+                    "», que no se guardó.|Escríbalo otra vez, y lea de nuevo el código.");
+    });
 }
 
 /** How many keys from this one on are a scan, with all the Enters that the scanner sends after it. 0 = it is none. */
@@ -207,7 +224,7 @@ void InputFilter::pump() {
 bool InputFilter::giveNext(Panel& panel) {
     Held* const held = heldOver(panel);
     if (held && wasMeantBefore(*held)) return keep(*held, 1);
-    const ScanAhead ahead = scanAhead(panel);
+    const ScanAhead ahead = keys_.front().refused ? ScanAhead() : scanAhead(panel);
     if (ahead.wait) {
         awaitNextKey(ahead.wait);
         return false;
@@ -221,15 +238,25 @@ bool InputFilter::giveNext(Panel& panel) {
 }
 
 void InputFilter::giveKey(Panel& panel) {
-    const TypedKey next = std::move(takeKeys(1).front());
+    TypedKey next = std::move(takeKeys(1).front());
+    const ControlState* const focus = panel.state().focus;
+    const bool character = isCharacter(*next.event), perhapsScans = character && focus && readerUnder(panel);
+    const std::optional<QString> typing = perhapsScans ? focus->widget->typing() : std::nullopt;
     if (!isShift(*next.event)) {
         const bool goesOn = word_.paced && next.time < word_.last + scannersPace;
         const bool byHand = word_.paced && (word_.byHand || !goesOn);
-        word_ = {isCharacter(*next.event) ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, panel.state().focus, byHand};
+        std::deque<Typed> latest = character && focus == word_.in ? std::move(word_.latest) : std::deque<Typed>();
+        word_ = {character ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, focus, byHand, std::move(latest)};
     }
-    const std::uint64_t given = ++given_;
-    panel.key(*next.event);
-    if (given == given_) word_.in = panel.state().focus;  // letters typed on a list go on in its field
+    if (!next.refused) {
+        const std::uint64_t given = ++given_;
+        panel.key(*next.event);
+        if (given != given_) return;
+        word_.in = panel.state().focus;  // letters typed on a list go on in its field
+    }
+    if (!perhapsScans) return;
+    word_.latest.push_back({std::move(next), typing});
+    if (word_.latest.size() > mostBeforeStall) word_.latest.pop_front();
 }
 
 TypedKeys InputFilter::takeKeys(std::size_t count) {
@@ -247,6 +274,13 @@ bool InputFilter::endsWord() const {
     return time >= word_.last && time < word_.last + (scanned ? longestGap : handsPause);
 }
 
+/** Whether the next key may go on with a code whose first characters were typed where the cursor is. */
+bool InputFilter::followsTyped(Panel& panel) const {
+    const ControlState* const focus = panel.state().focus;
+    return !word_.latest.empty() && word_.paced <= static_cast<int>(mostBeforeStall) && focus == word_.in &&
+           readerUnder(panel) && keys_.front().time < word_.last + longestGap;
+}
+
 /** Looks for a scan where it may be meant for another place than the cursor's. */
 ScanAhead InputFilter::scanAhead(Panel& panel) const {
     const ControlState* const focus = panel.state().focus;
@@ -256,8 +290,9 @@ ScanAhead InputFilter::scanAhead(Panel& panel) const {
     const bool forDocument = reader && (reader != &panel || panel.state().addsLine);
     if (!box && !asks && !forDocument && !beganElsewhere) return {};
     const bool amidWord = word_.paced && keys_.front().time < word_.last + scannersPace;
-    if (!box && focus == word_.in && (amidWord || (endsWord() && (asks || holdsText(focus))))) return {};
-    ScanAhead ahead = scanIn(keys_);
+    const bool typesOn = endsWord() && !followsTyped(panel) && (asks || holdsText(focus));
+    if (!box && focus == word_.in && (amidWord || typesOn)) return {};
+    ScanAhead ahead = scanIn(keys_, 0, !takesFigures(focus));
     if (box && ahead.keys && !ahead.fast) {  // who answers by a letter presses nothing else so soon
         const auto next =
             std::find_if(keys_.begin() + 1, keys_.end(), [](const TypedKey& k) { return !isShift(*k.event); });
@@ -267,7 +302,8 @@ ScanAhead InputFilter::scanAhead(Panel& panel) const {
             ahead.fast = isCharacter(*next->event) && next->time < keys_.front().time + reading;
     }
     if (lastOfRun_ == arrived_) ahead.wait = 0;
-    const bool scanned = ahead.whole || ahead.surely() || (box && ahead.fast);
+    const bool ends = ahead.ended && ahead.fast + word_.paced > 2 && followsTyped(panel);
+    const bool scanned = ahead.whole || ahead.surely() || ends || (box && ahead.fast);
     return ahead.wait || scanned ? ahead : ScanAhead();
 }
 
@@ -285,17 +321,25 @@ void InputFilter::awaitNextKey(int milliseconds) {
 /** Brings a scan to its place. False: its keys are typed where the cursor is. */
 bool InputFilter::giveScan(Panel& panel, Held* held, const ScanAhead& ahead) {
     if (isBox(panel)) return held && keep(*held, ahead.keys);
-    const bool endOnly = endsWord();
+    const bool perhapsBegun = followsTyped(panel), endOnly = endsWord() && !perhapsBegun;
     TypedKeys scan = takeKeys(ahead.keys);
+    Word before = std::exchange(word_, {ahead.ended ? 0 : ahead.fast + 1, scan.back().time, nullptr});
+    ScansPlace place = ScansPlace::cursor;
+    if (endOnly || !ahead.ended) {
+        place = placeOfPart(panel, endOnly);
+    } else if (const auto typed = perhapsBegun ? typedOfScan(panel, scan, ahead.whole, before) : 0) {
+        if (*typed) takeBack(panel, scan, before, *typed);
+        if (*typed || ahead.whole) place = placeOf(panel, codeOf(scan));
+    } else if (takesFigures(panel.state().focus)) {
+        refuseMixed(panel);
+        return true;
+    }
     closeUp(scan, scan.size());
-    const Word before = std::exchange(word_, {ahead.whole ? 0 : ahead.fast + 1, scan.back().time, nullptr});
-    const ScansPlace place =
-        endOnly || !ahead.whole ? placeOfPart(panel, endOnly, before) : placeOf(panel, codeOf(scan));
     if (place == ScansPlace::below && held) {
         held->readable = scan.back().time + scannersPace;
         std::ranges::move(scan, std::back_inserter(held->keys));
     } else if (place != ScansPlace::taken) {
-        word_ = before;
+        word_ = std::move(before);
         std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
         return false;
     }
@@ -319,12 +363,40 @@ InputFilter::ScansPlace InputFilter::placeOf(Panel& panel, const std::string& co
  * The scanner stalled so early or for so long that only a part of the code is left, which could name another product. Words
  * may be typed in parts. Elsewhere the user hears that he has to read the code again, and what he has of it goes.
  */
-InputFilter::ScansPlace InputFilter::placeOfPart(Panel& panel, bool endOnly, const Word& before) {
+InputFilter::ScansPlace InputFilter::placeOfPart(Panel& panel, bool endOnly) {
     const ControlState* const focus = panel.state().focus;
-    if (!endOnly && focus && (focus->scanned || holdsText(focus))) return ScansPlace::cursor;
-    if (focus && focus == before.in && focus->widget->typed()) focus->widget->revert();
-    beep();
+    if (!endOnly && focus && !takesFigures(focus) && (focus->scanned || holdsText(focus))) return ScansPlace::cursor;
+    loseScan(panel.state().window, "El código no se leyó completo. Léalo otra vez.");
     return ScansPlace::taken;
+}
+
+/**
+ * How many of the characters that were typed just before this scan belong to it. The scanner may have stalled after them, and
+ * a hand may have typed them: the code that a product has tells. Nothing: it could be both.
+ */
+std::optional<std::size_t> InputFilter::typedOfScan(Panel& panel, const TypedKeys& scan, bool whole,
+                                                    const Word& before) {
+    Panel& reader = *readerUnder(panel);
+    std::string code = codeOf(scan);
+    const bool atOnce = !before.latest.back().key.refused && scan.front().time < before.last + handsPause;
+    const bool complete = whole && reader.namesProduct(code);
+    if (complete && !atOnce) return 0;
+    std::size_t products = complete, belong = 0;
+    for (std::size_t count = 1; count <= before.latest.size(); ++count) {
+        code.insert(0, before.latest[before.latest.size() - count].key.event->text().toStdString());
+        if (reader.namesProduct(code)) ++products, belong = count;
+    }
+    if (products > 1 || (!products && whole && atOnce)) return {};
+    return belong;
+}
+
+/** Puts the first characters of a scan before the others, and leaves the field as it was without them. */
+void InputFilter::takeBack(const Panel& panel, TypedKeys& scan, Word& before, std::size_t count) {
+    panel.state().focus->widget->goBackTo(before.latest[before.latest.size() - count].before);
+    for (; count; --count, before.latest.pop_back()) {
+        scan.push_front(std::move(before.latest.back().key));
+        scan.front().refused = false;
+    }
 }
 
 InputFilter::Held* InputFilter::heldOver(const Panel& panel) {
@@ -354,12 +426,12 @@ void InputFilter::leave(Panel& panel) {
 
 /**
  * Whether the next key was typed before the window could be seen. Each key of a burst prolongs that time. In a message box
- * the rest of a scan never counts as an answer, however long the scanner stalls.
+ * the Enter that a scan still lacks never counts as an answer, however long the scanner stalls.
  */
 bool InputFilter::wasMeantBefore(const Held& held) const {
     const qint64 time = keys_.front().time;
-    return time < held.readable ||
-           (isBox(*held.panel) && unfinishedScan(held.keys) > 1 && time < held.keys.back().time + longestGap);
+    return time < held.readable || (isBox(*held.panel) && keyOf(*keys_.front().event) == key::Enter &&
+                                    unfinishedScan(held.keys) > 1 && time < held.keys.back().time + longestGap);
 }
 
 /** Keeps keys for the window below. A scan that goes on after a stall is put together again. */
@@ -377,8 +449,10 @@ bool InputFilter::keep(Held& held, std::size_t count) {
 
 /** Scans that waited for a document go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
-    if (panel.state().addsLine)
+    if (panel.state().addsLine) {
+        std::erase_if(keys_, [](const TypedKey& typed) { return typed.refused; });
         for (ScanAhead scan; !keys_.empty() && (scan = scanIn(keys_)).whole; beep()) takeKeys(scan.keys);
+    }
     const auto own = std::ranges::find(held_, &panel, &Held::panel);
     if (own == held_.end()) return;
     TypedKeys kept = std::move(own->keys);
@@ -400,6 +474,8 @@ void InputFilter::release(Panel& panel) {
     for (std::size_t i = 0; i < kept.size();) {
         const std::size_t scan = scanWithEnters(kept, i);
         if (!scan && i < meanwhile && !suits(kept[i])) {
+            kept[i].refused = true;
+            if (isCharacter(*kept[i].event) && !isShortcut(*kept[i].event)) keys_.push_back(std::move(kept[i]));
             ++i;
             continue;
         }

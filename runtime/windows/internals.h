@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <QKeyEvent>
 #include <QPoint>
 #include <QPointer>
@@ -148,6 +149,9 @@ class Widget : public QWidget {
     virtual bool accept() { return true; }
     /** Drops what was typed, and shows the variable again. */
     virtual void revert() {}
+    /** The text that is being typed, and a way back to it. Nothing: no typing has begun. */
+    virtual std::optional<QString> typing() const { return {}; }
+    virtual void goBackTo(const std::optional<QString>& /*typing*/) { revert(); }
 
     /** A key that no handler and no Alt letter took. True: used. Tab, Enter, Esc, F2 and the arrows that a field has no
      *  use for are answered with false, and the core moves on. Memos, lists, options take what is theirs. */
@@ -231,7 +235,8 @@ struct WindowState {
     ControlState* focus = nullptr;     // the control with the focus, also while another window is in use
     bool completed = false;
     std::string
-        unknownCode;  // its list opened by itself because of this code, and Enter takes only what begins with it
+        unknownCode;       // its list opened by itself because of this code, and Enter takes only what begins with it
+    std::string lostScan;  // why the last scan led to no row, whose figure would be typed next
 };
 
 ControlState& add(Window& window, Part part, Label caption = "", qv::Variable variable = {});

@@ -70,6 +70,10 @@ void onEveryWindow(int key, Hook<void()> handler) {
     if (handler) everywhere().push_back({key, std::move(handler)});
 }
 
+bool isTypedInto(const ControlState& c) {
+    return c.part == Part::list && std::ranges::any_of(c.list->columns, &ListColumn::inPlace);
+}
+
 int keyOf(const QKeyEvent& event) {
     int key = event.key();
     Qt::KeyboardModifiers modifiers = event.modifiers();
@@ -109,6 +113,16 @@ bool Panel::takesUnseen(int key) const {
     return !(*list)->list->fits(state_.unknownCode);
 }
 
+/** Whether a figure that is typed down a list was meant for a product that the scan before it has not found. */
+bool Panel::belongsToLostScan(const QKeyEvent& typed) {
+    if (isModifier(typed)) return false;
+    const std::string why = std::exchange(state_.lostScan, "");
+    if (why.empty() || !isCharacter(typed) || isShortcut(typed) || !state_.focus || !isTypedInto(*state_.focus))
+        return false;
+    message(why);
+    return true;
+}
+
 bool Panel::namesProduct(const std::string& scan) {
     bool product = false;
     event({}, [&] { product = state_.isProduct(scan); });
@@ -118,6 +132,7 @@ bool Panel::namesProduct(const std::string& scan) {
 /** A figure that is being typed into a list belongs to the row before, and is stored first. */
 void Panel::addLine(const std::string& scan) {
     event({key::Enter}, [&] {
+        state_.lostScan.clear();
         const ControlState* const focus = state_.focus;
         const bool typing = focus && focus->list && focus->widget->typed();
         if (!typing || !state_.isProduct(scan) || focus->widget->accept()) state_.addsLine(scan);
@@ -128,6 +143,7 @@ void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
     if (takesUnseen(key)) return beep();
+    if (belongsToLostScan(typed)) return;
     if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.clear();
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();

@@ -124,6 +124,7 @@ class Panel : public QWidget {
     // keys.cpp
     void take(QKeyEvent& event);
     bool takesUnseen(int key) const;
+    bool belongsToLostScan(const QKeyEvent& typed);
     bool handled(ControlState* control, int key);
     bool reach(char16_t letter);
     bool goToBar();
@@ -161,6 +162,7 @@ bool canFocus(const ControlState& control);
 inline bool isButton(const ControlState& c) {
     return c.part == Part::button || c.part == Part::command || c.part == Part::tile || c.part == Part::card;
 }
+bool isTypedInto(const ControlState& control);  // a list with cells for that
 inline bool isField(const ControlState& c) {
     return c.part == Part::entry || c.part == Part::memo || c.part == Part::drop;
 }

@@ -1,6 +1,7 @@
 #include "runtime/windows/scanner.h"
 
 #include "runtime/windows/internals.h"
+#include "runtime/windows/window_options.h"
 
 namespace ui {
 
@@ -15,6 +16,11 @@ void keepScans(Window& window, Hook<bool(const std::string&)> isProduct) {
 void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<void(const std::string&)> add) {
     keepScans(window, std::move(isProduct));
     window.state().addsLine = std::move(add);
+}
+
+void loseScan(Window& window, Label why) {
+    window.state().lostScan = why;
+    beep();
 }
 
 bool isTyping(const Window& window) {

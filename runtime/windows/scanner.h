@@ -25,6 +25,11 @@ void onScan(Control& field, Hook<bool(const std::string& text, bool fast)> handl
 void keepScans(Window& window, Hook<bool(const std::string&)> isProduct);
 /** The same for a document's window: a scan that no control asked for is given to `add`. */
 void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<void(const std::string&)> add);
+/**
+ * In a window whose list is typed into: a scan led to no row. The figure that is typed next was meant for it, so that one
+ * is refused with this sentence.
+ */
+void loseScan(Window& window, Label why);
 /** Whether the field with the cursor holds something that was not entered yet. */
 bool isTyping(const Window& window);
 /** Tells that a text is an amount, such as "10%", where a scan would only do harm. */

@@ -18,7 +18,7 @@ bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key:
  * After a few characters a wireless scanner may stall now and then. A stall right at the beginning is one, too, when what
  * follows can only come from a scanner.
  */
-ScanAhead scanIn(const TypedKeys& keys, std::size_t first) {
+ScanAhead scanIn(const TypedKeys& keys, std::size_t first, bool fromFirst) {
     const QKeyEvent& begin = *keys[first].event;
     const bool ofKeyboard = begin.timestamp();  // the keypad on the screen has no times
     if (!ofKeyboard || !isCharacter(begin) || isShortcut(begin)) return {};
@@ -31,15 +31,16 @@ ScanAhead scanIn(const TypedKeys& keys, std::size_t first) {
         const bool enter = keyOf(event) == key::Enter;
         if (isShortcut(event) || !(enter || isCharacter(event) || isShift(event))) return ahead;
         if (pause >= longest()) {
-            const ScanAhead rest = pause < handsPause ? scanIn(keys, i) : ScanAhead();
+            const ScanAhead rest = fromFirst && pause < handsPause ? scanIn(keys, i) : ScanAhead();
             if (!rest.whole || !rest.surely()) return ahead;
-            return {.keys = ahead.keys + rest.keys, .whole = true, .fast = ahead.fast + rest.fast};
+            return {.keys = ahead.keys + rest.keys, .whole = true, .ended = true, .fast = ahead.fast + rest.fast};
         }
         ++ahead.keys;
         stalls += pause >= scannersPace;
         if (isShift(event)) continue;
         ahead.fast += pause < scannersPace;
         if (enter) {
+            ahead.ended = true;
             ahead.whole = characters >= shortestScan && (!stalls || ahead.surely());
             return ahead;
         }

@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QWidget>
@@ -103,12 +104,18 @@ class InputFilter : public QObject {
         bool refuses;     // what was typed before that suits nothing
         TypedKeys keys;
     };
+    /** A character, and what was being typed in its field before it. */
+    struct Typed {
+        TypedKey key;
+        std::optional<QString> before;
+    };
     /** The characters that were given last, one by one. */
     struct Word {
         int paced = 0;    // how many of them at a scanner's pace; 0: another key has ended it
         qint64 last = 0;  // when its last key was pressed
         const ControlState* in = nullptr;
         bool byHand = false;  // some of its characters came slower
+        std::deque<Typed> latest = {};
     };
     enum class ScansPlace : std::uint8_t { taken, cursor, below };
 
@@ -118,11 +125,14 @@ class InputFilter : public QObject {
     void giveKey(Panel& panel);
     TypedKeys takeKeys(std::size_t count);
     bool endsWord() const;
+    bool followsTyped(Panel& panel) const;
     ScanAhead scanAhead(Panel& panel) const;
     void awaitNextKey(int milliseconds);
     bool giveScan(Panel& panel, Held* held, const ScanAhead& ahead);
     static ScansPlace placeOf(Panel& panel, const std::string& code);
-    static ScansPlace placeOfPart(Panel& panel, bool endOnly, const Word& before);
+    static ScansPlace placeOfPart(Panel& panel, bool endOnly);
+    static std::optional<std::size_t> typedOfScan(Panel& panel, const TypedKeys& scan, bool whole, const Word& before);
+    static void takeBack(const Panel& panel, TypedKeys& scan, Word& before, std::size_t count);
     Held* heldOver(const Panel& panel);
     bool wasMeantBefore(const Held& held) const;
     bool keep(Held& held, std::size_t count);

@@ -90,6 +90,11 @@ QString Entry::shownName() const { return control.name ? words(qv::show(control.
 
 bool Entry::typed() const { return text() != taken_; }
 
+void Entry::goBackTo(const std::optional<QString>& typing) {
+    if (!typing) return revert();
+    if (editing()) editor_->setText(*typing);
+}
+
 bool Entry::accept() {
     if (!typed()) return true;  // what the picture leaves out stays in the variable
     const std::string typedText = text().toStdString();

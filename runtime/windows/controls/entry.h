@@ -18,6 +18,8 @@ class Entry : public Widget {
     bool typed() const override;
     bool accept() override;
     void revert() override { show(taken_); }
+    std::optional<QString> typing() const override { return typed() ? std::optional(text()) : std::nullopt; }
+    void goBackTo(const std::optional<QString>& typing) override;
     bool key(QKeyEvent& event) override;
     void focusChanged() override;
     QSize wished() const override;

@@ -41,8 +41,13 @@ void ListState::show() {
     rows_.go(place);
 }
 
+/** In another order a list begins at its top, but the lines of a document keep their highlight. */
 void ListState::again() {
-    if (opened_) rows_.restart();
+    if (!opened_) return;
+    if (sortsForNow)
+        rows_.reload();
+    else
+        rows_.restart();
 }
 
 void ListState::restart() {

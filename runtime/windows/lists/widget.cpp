@@ -319,7 +319,7 @@ void ListWidget::sortBy(int column) {
         const bool same = list_.sorted() == column;
         list_.sort(same && list_.descending() ? -1 : column, same);
         list_.remember();
-        top_ = 0;
+        top_ = 0, row_ = -1;
     });
 }
 
@@ -439,6 +439,15 @@ void ListWidget::end() {
 }
 
 bool ListWidget::typed() const { return editing_ >= 0; }
+
+void ListWidget::revert() {
+    if (editing_ >= 0) end();
+}
+
+void ListWidget::goBackTo(const std::optional<QString>& typing) {
+    if (!typing) return revert();
+    if (editing_ >= 0) editor_.setText(*typing);
+}
 
 bool ListWidget::accept() {
     if (editing_ < 0) return true;

@@ -18,6 +18,9 @@ class ListWidget : public Widget {
     void focusChanged() override;
     bool typed() const override;
     bool accept() override;
+    void revert() override;
+    std::optional<QString> typing() const override { return typed() ? std::optional(editor_.text()) : std::nullopt; }
+    void goBackTo(const std::optional<QString>& typing) override;
     QSize wished() const override;
     bool tall() const override { return true; }
     QString shown() const override;

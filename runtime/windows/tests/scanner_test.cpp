@@ -165,6 +165,42 @@ TEST(Scanner, NeitherALetterNorTheEnterOfAScanAnswersAQuestion) {
     }
 }
 
+TEST(Scanner, AScanThatBeganUnderAQuestionLeavesTheAnswerToTheUser) {
+    for (const int answer : {int('S'), int(key::Esc)}) {
+        Document d;
+        play([&] { d.w.run(); },
+             [&](User& u) {
+                 u.click("Pregunta");
+                 u.burst("7591", 2);  // its end never comes
+                 stalledScan(u, "7591", "\n", 900);
+                 u.burst("7591", 2);
+                 u.press(answer);
+                 EXPECT_EQ(u.message(), "");
+                 u.click("Cerrar");
+             });
+        EXPECT_EQ(d.yes, answer == 'S');
+    }
+}
+
+TEST(Scanner, ACodeIsWholeAgainWhenTheScannerStalledAfterItsFirstCharacters) {
+    for (const int stall : {100, 400, 900})
+        for (const std::size_t begun : {1, 2}) {
+            Document d;
+            play([&] { d.w.run(); },
+                 [&](User& u) {
+                     u.type("Ana\n1"), stalledScan(u, "2", std::string(coffee) + "\n", stall);
+                     EXPECT_EQ(u.value("Monto:"), "12");
+                     stalledScan(u, std::string(coffee).substr(0, begun), coffee + begun + std::string("\n"), stall);
+                     EXPECT_EQ(u.value("Monto:"), "12");
+                     u.click("Pregunta");
+                     stalledScan(u, std::string(coffee).substr(0, begun), coffee + begun + std::string("\n"), stall);
+                     u.type("n");
+                     u.click("Cerrar");
+                 });
+            EXPECT_EQ(d.lines, (std::vector<std::string>{coffee, coffee, coffee})) << stall << " " << begun;
+        }
+}
+
 TEST(Scanner, TheEndOfACodeIsNoCode) {
     Document d;
     play([&] { d.w.run(); },
@@ -172,7 +208,9 @@ TEST(Scanner, TheEndOfACodeIsNoCode) {
              u.click("Monto:");
              u.type("5\n");
              u.click("Monto:");
-             stalledScan(u, "7", "591000000017\n");        // so early that the figure looked typed
+             stalledScan(u, "7", "591000000017\n");  // so early that the figure looked typed, and nobody has it
+             EXPECT_TRUE(u.message().starts_with("El código leído se mezcló con «7»"));
+             u.answer("Aceptar");
              stalledScan(u, "7591000", "000017\n", 1000);  // so long that nobody could wait for it
              EXPECT_EQ(u.value("Monto:"), "5.00");
              u.click("Cerrar");

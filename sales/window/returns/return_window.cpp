@@ -342,7 +342,7 @@ void ReturnWindow::goToProduct(const std::string& scan) {
     const auto is = [&](const Row& row) { return product && row.code == product->inv.codpro; };
     auto found = std::ranges::find_if(rows_, [&](const Row& row) { return is(row) && !row.quantity; });
     if (found == rows_.end()) found = std::ranges::find_if(rows_, is);
-    if (found == rows_.end()) return beep();
+    if (found == rows_.end()) return loseScan(w_, "El documento no tiene el producto " + withoutMnemonic(scan) + ".");
     w_.focus(*list_);
     list_->go(static_cast<int>(found - rows_.begin()));
 }

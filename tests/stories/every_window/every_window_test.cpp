@@ -12,8 +12,7 @@
 #include "data/tables/ventasabiertas.h"
 #include "pos/rules/till_kinds.h"
 #include "reports/administrator.h"
-#include "tests/stories/every_window/hasty_cashier.h"
-#include "tests/stories/every_window/scanning_user.h"
+#include "tests/stories/every_window/hasty_user.h"
 #include "tests/stories/every_window/visitor.h"
 #include "tests/stories/new_shop.h"
 #include "tests/support/till.h"
@@ -220,7 +219,7 @@ TEST_P(AnyWindow, OutlivesRandomKeysAndClicks) {
     }
 }
 
-class AnyScan : public EveryWindow {
+class AnyHaste : public EveryWindow {
   protected:
     static std::int64_t lastLine() {
         std::int64_t last = 0;
@@ -235,12 +234,19 @@ class AnyScan : public EveryWindow {
             if (det.rid > last) pieces[det.codpro.str()] += static_cast<int>(qv::Number(det.cantidad).whole());
         return pieces;
     }
+    static tests::Pieces counted() {
+        tests::Pieces pieces;
+        InventML inv;
+        for (qv::View goods(inv); goods.next();)
+            if (inv.conteo1 != 0) pieces[inv.codpro.str()] = static_cast<int>(qv::Number(inv.conteo1).whole());
+        return pieces;
+    }
 };
 
 // QUORVIS_RANDOM_STEPS, QUORVIS_RANDOM_SEED and QUORVIS_RANDOM_ONLY as above.
-TEST_P(AnyScan, BecomesOneLineOfTheDocumentWhateverIsOpen) {
+TEST_P(AnyHaste, EndsInWhatWasMeant) {
     const std::vector<std::string> codes{"7591000000017", "7591000000024", "SAL-01", "ACE-002", "NO-0003"};
-    for (const std::string& code : codes) Shop::add(Shop::product(code, 10, 90'000));
+    for (const std::string& code : codes) Shop::add(Shop::product(code, 10, 900'000));
     dct->actcliente = dct->actvendedor = dct->actdeposito = false;
     dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
     dct->canautomat = true;
@@ -248,51 +254,32 @@ TEST_P(AnyScan, BecomesOneLineOfTheDocumentWhateverIsOpen) {
     qv::update(opened_->user);
     Context sale;
     sale.movimiento = 1;
-    struct Written {
+    struct Place {
         const char* procedure;
         std::vector<std::string> header;
+        bool counts = false;
     };
-    std::vector<Written> documents{
+    std::vector<Place> places{
         {"FACTURACIONCONINFO_EIP", {"C1\n"}},          {"FACTURACIONCONCONSULTORIOS_FORM", {"C1\n"}},
         {"CARGOS_BRW", {"\n", "1\n", "\n", "Rosa\n"}}, {"DESCARGOS_BRW", {"\n", "1\n", "\n", "Rosa\n"}},
         {"TRASLADOS", {"1\n", "2\n", "Rosa\n"}},       {"CARGOS_GYM_BRW", {"1\n", "Rosa\n"}},
-        {"DESCARGOS_GYM_BRW", {"1\n", "Rosa\n"}}};
-    for (const pos::TillKind& till : pos::tillKinds()) documents.push_back({till.name, {}});
+        {"DESCARGOS_GYM_BRW", {"1\n", "Rosa\n"}},      {"INVENTARIOCONTEO1_BRW", {"\n"}, true}};
+    for (const pos::TillKind& till : pos::tillKinds()) places.push_back({till.name, {}});
     const char* const only = std::getenv("QUORVIS_RANDOM_ONLY");
     std::uint32_t dice = seed() * 1000;
-    for (const Written& document : documents) {
+    for (const Place& place : places) {
         ++dice;
-        if (only && std::string(document.procedure).find(only) == std::string::npos) continue;
-        SCOPED_TRACE(document.procedure);
+        const std::string name = place.procedure;
+        if (only && name.find(only) == std::string::npos) continue;
+        SCOPED_TRACE(name);
         const std::int64_t last = lastLine();
-        tests::Pieces scanned, sold;
-        dct->actcliente =
-            std::string_view(document.procedure).starts_with("FACTURACIONCON") && !document.header.empty();
-        EXPECT_NO_THROW(
-            scanned = tests::scanAtRandom({[&] { runAllowed(document.procedure, sale); }, document.header, codes}, dice,
-                                          numberFrom("QUORVIS_RANDOM_STEPS", 6), [&] { sold = linesAfter(last); }));
-        EXPECT_EQ(sold, scanned);
-    }
-}
-
-class AnyTill : public AnyScan {};
-
-// QUORVIS_RANDOM_STEPS and QUORVIS_RANDOM_SEED as above.
-TEST_P(AnyTill, SellsWhatAHastyCashierMeans) {
-    dct->actcliente = dct->actvendedor = dct->actdeposito = false;
-    dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01";
-    dct->canautomat = true;
-    Context invoice;
-    invoice.movimiento = 1;
-    std::uint32_t dice = seed() * 1000;
-    for (const pos::TillKind& till : pos::tillKinds()) {
-        SCOPED_TRACE(till.name);
-        const std::int64_t last = lastLine();
-        tests::Pieces meant, sold;
-        EXPECT_NO_THROW(meant = tests::sellInHaste([&] { runAllowed(till.name, invoice); }, {"P1", "P2", "P3", "P14"},
-                                                   ++dice, 2 * numberFrom("QUORVIS_RANDOM_STEPS", 6),
-                                                   [&] { sold = linesAfter(last); }));
-        EXPECT_EQ(sold, meant);
+        dct->actcliente = name.starts_with("FACTURACIONCON") && !place.header.empty();
+        tests::Work work;
+        tests::Pieces found;
+        EXPECT_NO_THROW(work = tests::workInHaste({[&] { runAllowed(name, sale); }, codes, place.header, place.counts},
+                                                  dice, numberFrom("QUORVIS_RANDOM_STEPS", 6),
+                                                  [&] { found = place.counts ? counted() : linesAfter(last); }));
+        EXPECT_EQ(found, work.meant) << work.story;
     }
 }
 
@@ -303,8 +290,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryWindow,
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
                          nameOf);
 INSTANTIATE_TEST_SUITE_P(, EveryPage, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
-INSTANTIATE_TEST_SUITE_P(, AnyScan, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
-INSTANTIATE_TEST_SUITE_P(, AnyTill, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
+INSTANTIATE_TEST_SUITE_P(, AnyHaste, testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true}), nameOf);
 INSTANTIATE_TEST_SUITE_P(, AnyWindow,
                          testing::Values(ShopKind{"FullOnSQLite", qv::Dialect::sqlite, true},
                                          ShopKind{"FullOnMariaDB", qv::Dialect::mariadb, true}),
