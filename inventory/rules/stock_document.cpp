@@ -101,6 +101,8 @@ qv::Verdict StockDocument::checkWarehouses() const {
     const std::string word = kind_->word;
     if (!kind_->transfers())
         return holdsStock(warehouse.str()) ? "" : "Debe indicar el almacen al cual desea hacer el " + word;
+    if (warehouse.empty()) return "Indique desde cuál almacén sale la mercancía, y luego hasta cuál va.";
+    if (destination.empty()) return "Indique hasta cuál almacén va la mercancía.";
     if (warehouse == destination) return "El depósito desde y hasta no pueden ser iguales.";
     if (holdsStock(warehouse.str()) && holdsStock(destination.str())) return {};
     return "Debe indicar los dos almacenes del " + word + ".|Solo los almacenes 01 a 05 llevan existencias.";

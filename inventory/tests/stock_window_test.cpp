@@ -223,6 +223,9 @@ TEST_P(StockWindows, ATransferFollowsItsDestinationAndStaysInThePeriod) {
     par.feccierre = qv::Date(2026, 2, 28);
     qv::update(par);
     play(Traslados, [](User& u) {
+        u.click("Autorizado:");
+        EXPECT_EQ(told(u), "Indique desde cuál almacén sale la mercancía, y luego hasta cuál va.");
+        EXPECT_EQ(u.focus(), "Desde Almacen:");
         u.type("1\n01\n");
         EXPECT_EQ(told(u), "El depósito desde y hasta no pueden ser iguales.");
         u.press(key::F2), u.type("\n");

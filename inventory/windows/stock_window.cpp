@@ -157,7 +157,7 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
 void StockWindow::reachAuthorised() {
     if (transfers() && first_.code == second_.code) {
         passes(document_.checkWarehouses());
-        return w_.focus(*second_.field);
+        return w_.focus(first_.code.empty() ? *first_.field : *second_.field);
     }
     if (!kind_.picksWarehouse && first_.code.empty()) {
         first_.code = "01";

@@ -10,6 +10,7 @@
 #include "mainprog/configuration/configuration.h"
 #include "runtime/host/files.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 
 using namespace ui;
 
@@ -79,7 +80,9 @@ void FiscalPrinterPage::addModel() {
     w_.group();
     Control& model = w_.field("Modelo:", cfi_.modeloimpfiscal, "n_3").showIf(usesFiscalPrinter);
     model.pick([this] { return chooseModel(); }).accepted([this, &model] {
-        if (!describeModel() && !chooseModel()) w_.focus(model);
+        if (describeModel()) return;
+        const UnknownCode refusal(std::to_string(cfi_.modeloimpfiscal));
+        if (!chooseModel()) w_.focus(model);
     });
     w_.text("", modelName_).beside().size(360).showIf(usesFiscalPrinter);
     w_.field("Serial:", serial_)

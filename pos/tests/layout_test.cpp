@@ -124,7 +124,11 @@ TEST_P(Layout, TheOwnerLaysOutButtonsAndCancellingRestoresTheKeys) {
                  u.screen(1024, 768);
                  u.click("¿Control de flujo de efectivo?");
                  u.click("Velto POS (cont..)");
-                 u.type("Salón\ncorte.png\nNO\n");
+                 u.press(key::Esc);
+                 EXPECT_EQ(u.focus(), "¿Control de flujo de efectivo?") << "one step back from a later page";
+                 u.click("Velto POS (cont..)");
+                 u.type("Salón\ncorte.png\nNO\n\n");
+                 EXPECT_EQ(u.title(), "Productos y servicios disponibles") << "a hurried Enter chooses nothing";
                  u.click("2) Solo Servicios");
                  EXPECT_EQ(u.rows(2), 1);
                  u.doubleClick("CORTE", 2);

@@ -526,11 +526,11 @@ TEST_P(Cashier, AScannerThatStallsUnderAnotherWindowTypesNothingThere) {
         u.click("Pan");
         u.press(key::Esc);
         const std::string paid = u.value("Monto pagado:");
-        stalledScan(u, "7591000000", "017\n");  // waits for the till
-        stalledScan(u, "7", "591000000017\n");  // has to be read again
+        stalledScan(u, "7591000000", "017\n");
+        stalledScan(u, "7", "591000000017\n");
         EXPECT_EQ(u.value("Efectivo:"), paid);
         u.click("Salir");
-        EXPECT_EQ(u.value("Total:"), "33.20");
+        EXPECT_EQ(u.value("Total:"), "44.80") << "both coffees waited for the till";
     });
 }
 

@@ -9,6 +9,7 @@
 #include "pos/windows/windows.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/window_options.h"
 
 using namespace ui;
@@ -48,14 +49,13 @@ class ButtonLayoutWindow {
 
 ButtonLayoutWindow::ButtonLayoutWindow() {
     w_.full();
+    w_.arrowsMove();
     addCompanyPage();
     w_.tab("Teclas &programadas [Alt]");
     keys_.emplace(w_, FunctionKeysOptions{.picker = SeleccInventario_POS, .unknownOpensPicker = true, .withAlt = true});
     addButtonPage(0, "&Velto POS");
     addButtonPage(1, "Velto POS (c&ont..)");
     w_.tab("");
-    w_.alias(key::Up, key::BackTab);
-    w_.alias(key::Down, key::Tab);
     w_.save("&Aceptar", [this] { save(); });
     w_.cancel("&Cancelar");
 }
@@ -116,6 +116,7 @@ void ButtonLayoutWindow::addButtonRow(int page, int number) {
     product.on(key::F2, [this, &button] { chooseProduct(button); });
     product.accepted([this, &button, &product, number] {
         if (number > lookedUp || w_.accepting() || button.product.empty() || productOf(button.product)) return;
+        const UnknownCode refusal(button.product.str());
         if (!chooseProduct(button)) w_.focus(product);
     });
     w_.entry("", button.caption, "s15").size(captionWidth, rowHeight).beside();

@@ -131,6 +131,8 @@ TEST_P(StationWindow, NothingHoldsUntilItIsAccepted) {
         EXPECT_EQ(u.title(), "Impresoras disponibles");
         u.shot("configuration-models.png");
         u.press(key::Enter);
+        EXPECT_EQ(u.title(), "Impresoras disponibles") << "a hurried Enter chooses nothing";
+        u.press(key::Home), u.press(key::Enter);
         EXPECT_EQ(u.value("Modelo:"), "40");
         u.click("Aceptar");
         told(u, "No ha indicado el numero de la estación.");

@@ -61,7 +61,9 @@ class HastyUser {
     int below(int limit) { return static_cast<int>(dice_() % static_cast<unsigned>(limit)); }
 
     void scan() {
-        last_ = place_.codes[static_cast<std::size_t>(below(static_cast<int>(place_.codes.size())))];
+        const std::string before = last_;  // of two lines with one product he could not tell which is open
+        do last_ = place_.codes[static_cast<std::size_t>(below(static_cast<int>(place_.codes.size())))];
+        while (last_ == before);
         pieces_ = place_.counts ? 0 : 1;
         if (pieces_) work.meant[last_] += pieces_;
         const std::string keys = last_ + "\n";
