@@ -4,8 +4,8 @@
 
 #include "data/company/session.h"
 #include "data/company/station_file.h"
+#include "data/documents/document_lists.h"
 #include "data/documents/documents.h"
-#include "data/documents/headers.h"
 #include "data/documents/kinds.h"
 #include "data/menu/registry.h"
 #include "data/tables/cpdocuml.h"

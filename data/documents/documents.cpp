@@ -4,7 +4,7 @@
 #include <map>
 
 #include "data/company/session.h"
-#include "data/documents/headers.h"
+#include "data/documents/document_lists.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/documents/questions.h"

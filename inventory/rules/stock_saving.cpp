@@ -5,9 +5,9 @@
 #include <set>
 
 #include "data/company/numbers.h"
-#include "data/company/period.h"
 #include "data/company/session.h"
 #include "data/company/texts.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/documents/observations.h"
@@ -16,7 +16,6 @@
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/store/unread_writes.h"
-#include "runtime/values/picture.h"
 
 using qv::Number;
 
@@ -28,10 +27,6 @@ namespace {
 struct Refusal : qv::Error {
     using qv::Error::Error;
 };
-
-std::string eightDigits(qv::Date date) {
-    return std::to_string(date.year() * 10000 + date.month() * 100 + date.dayOfMonth());
-}
 
 SavedStock refusal(std::string why) {
     SavedStock saved;
@@ -49,11 +44,6 @@ std::string naming(const SerialsAt& serials, const std::string& trouble) {
 }
 
 }  // namespace
-
-qv::Verdict checkStockDate(qv::Date date) {
-    if (isInOpenPeriod(date)) return {};
-    return "Fecha de emisión o expedición de la transacción no esta dentro del periodo." + periodAdvice();
-}
 
 /** One attempt to save a stock document. */
 class StockSaving {
@@ -96,7 +86,8 @@ class StockSaving {
 SavedStock StockSaving::run() {
     if (lines_.empty()) return refusal("El documento no tiene renglones.");
     try {
-        if (const std::optional<SavedStock> earlier = storedAlready()) return *earlier;
+        // Without a lost answer nothing is looked up: a key that is stored all the same is refused as a duplicate.
+        if (const auto earlier = document_.perhapsSaved_ ? storedAlready() : std::nullopt) return *earlier;
         if (const qv::Verdict verdict = checkHeader(); verdict.refused()) return refusal(verdict.why());
         if (const qv::Verdict verdict = readProducts(); verdict.refused()) return refusal(verdict.why());
         if (const qv::Verdict verdict = checkSerials(); verdict.refused()) return refusal(verdict.why());
@@ -113,7 +104,7 @@ qv::Verdict StockSaving::checkHeader() const {
     if (!kind_.allowed()) return "Ud. no esta autorizado para registrar un " + std::string(kind_.word) + ".";
     if (qv::Verdict verdict = document_.checkWarehouses(); verdict.refused()) return verdict;
     if (qv::Verdict verdict = document_.checkAuthorised(); verdict.refused()) return verdict;
-    return checkStockDate(cpd_.fecemis);
+    return checkIssueDate(cpd_.fecemis);
 }
 
 qv::Verdict StockSaving::readProducts() {
@@ -146,9 +137,8 @@ void StockSaving::fillHeader() {
     cpd_.codigo = noParty;
     cpd_.contador = 1;
     cpd_.totcontador = 0;
-    cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
-    cpd_.fecemiss = eightDigits(cpd_.fecemis);
-    cpd_.fecvencs = eightDigits(cpd_.fecvenc);
+    setIssueDate(cpd_, cpd_.fecemis);
+    setDueDate(cpd_, cpd_.fecemis + cpd_.diasven);
     cpd_.codalent = document_.delivering();
     cpd_.codalrec = document_.receiving();
     cpd_.hora = qv::Time::now();
@@ -195,7 +185,7 @@ void StockSaving::store() {
     step_ = Step::serials;
     moveSerials();
     step_ = Step::counter;
-    cpd_.numref = qv::show(Number(nextNumber(kind_.counter)), "n06");
+    cpd_.numref = sixDigits(nextNumber(kind_.counter));
     step_ = Step::header;
     const qv::Record* const header[] = {&cpd_};
     qv::insert(header);

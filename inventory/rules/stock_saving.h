@@ -14,9 +14,6 @@ struct SavedStock {
     explicit operator bool() const { return !control.empty(); }
 };
 
-/** Whether a stock document may have this date. */
-qv::Verdict checkStockDate(qv::Date date);
-
 /**
  * Stores the document with its stock, statistics, serials and number in one transaction. Afterwards it is empty. A refusal
  * changes nothing and leaves the document as it was. Saving it again after a lost answer returns the first result.

@@ -1,6 +1,7 @@
 #include "inventory/windows/stock_totals.h"
 
 #include "data/company/session.h"
+#include "data/documents/header.h"
 #include "data/documents/observations.h"
 #include "inventory/rules/stock_saving.h"
 #include "reports/reports.h"
@@ -26,7 +27,7 @@ bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, co
     if (document.kind().valued) w.total("Total:", total, "n-23.2");
 
     const auto ensureDate = [&] {
-        const qv::Verdict verdict = checkStockDate(cpd.fecemis);
+        const qv::Verdict verdict = checkIssueDate(cpd.fecemis);
         if (verdict.ok()) return true;
         message(verdict.why(), Icon::warning, kind.noticeTitle);
         cpd.fecemis = dct->fechaproceso;

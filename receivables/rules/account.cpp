@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "data/company/session.h"
+#include "data/documents/header.h"
 #include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "data/documents/remaining_amounts.h"
@@ -162,7 +163,7 @@ qv::Verdict changeDueDate(const std::string& control, qv::Date delivered) {
     invoice.control = control;
     if (!qv::get(invoice)) return "La factura seleccionada ya no existe.";
     if (qv::Verdict verdict = checkDueDateChange(invoice); verdict.refused()) return verdict;
-    sales::setDueDate(invoice, delivered + invoice.diasven);
+    setDueDate(invoice, delivered + invoice.diasven);
     invoice.fechaentrega = delivered;
     qv::update(invoice);
     notify(Event::dueDate, {{"document", invoice.numref.str()},

@@ -4,6 +4,7 @@
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "runtime/store/records.h"
 #include "sales/core/settlement_rows.h"
@@ -73,7 +74,7 @@ CpdocuML headerOf(const EnteredDocument& document, const ProCliML& customer, con
     cpd.descrip1 = document.description;
     cpd.descrip2 = document.description2;
     cpd.diasven = document.days;
-    sales::setDueDate(cpd, document.due);
+    setDueDate(cpd, document.due);
     cpd.rif = customer.rif;
     cpd.nit = customer.nit;
     cpd.direccion = customer.direcc1 + customer.direcc2;
@@ -94,7 +95,7 @@ CpdocuML withholdingNoteOf(const CpdocuML& document, const ProCliML& customer) {
     note.contador = 2;
     note.descrip1 = "Retención sobre " + glo->idimpuesto + " " + document.numref.str();
     note.descrip2 = "Por " + Number(document.montoretimp).plain();
-    sales::setDueDate(note, document.fecemis);
+    setDueDate(note, document.fecemis);
     note.montobru = note.montosub = document.montotot;
     note.montotot = document.montoretimp;
     note.montosal = 0;

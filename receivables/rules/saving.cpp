@@ -5,6 +5,7 @@
 
 #include "data/company/numbers.h"
 #include "data/company/texts.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "data/documents/last_document.h"
 #include "data/products/statistics.h"
@@ -12,7 +13,6 @@
 #include "runtime/store/unread_writes.h"
 #include "runtime/values/picture.h"
 #include "sales/core/register_entries.h"
-#include "sales/core/settlements.h"
 
 namespace shop::receivables {
 
@@ -38,7 +38,7 @@ Saved Saved::refusal(std::string why) {
 
 std::string RowWriter::drawNumber(std::int32_t ParameML::* counter) {
     try {
-        return sales::sixDigits(nextNumber(counter));
+        return sixDigits(nextNumber(counter));
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::refused) throw;
         throw qv::DbError(error.kind, error.what() + std::string("|Pida al administrador que ajuste el correlativo."));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/documents/header.h"
 #include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "runtime/store/records.h"

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "data/company/numbers.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/documents/remaining_amounts.h"

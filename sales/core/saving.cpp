@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/company/numbers.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "data/documents/last_document.h"
 #include "data/documents/line_store.h"
@@ -250,8 +251,8 @@ void Saving::fillHeader() {
     cpd_.tiptran = kind_.tiptran;
     cpd_.contador = 1;
     cpd_.numdoc.clear();
-    cpd_.fecemiss = yyyymmdd(cpd_.fecemis);
-    cpd_.fecvencs = yyyymmdd(cpd_.fecvenc);
+    setIssueDate(cpd_, cpd_.fecemis);
+    setDueDate(cpd_, cpd_.fecvenc);
     cpd_.tipodoc = 0;
     cpd_.hora = qv::Time::now();
     cpd_.factorcambio = rules.exchange;

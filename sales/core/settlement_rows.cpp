@@ -2,6 +2,7 @@
 
 #include "data/company/amount_text.h"
 #include "data/company/session.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "sales/core/settlements.h"
 
@@ -80,16 +81,6 @@ void takeParty(CpdocuML& header, const ProCliML& party) {
     header.direccion = party.direcc1;
     header.tipocli = party.tipocli;
     header.tipopro = party.tipopro;
-}
-
-void setIssueDate(CpdocuML& header, qv::Date date) {
-    header.fecemis = date;
-    header.fecemiss = yyyymmdd(date);
-}
-
-void setDueDate(CpdocuML& header, qv::Date date) {
-    header.fecvenc = date;
-    header.fecvencs = yyyymmdd(date);
 }
 
 const char* settlingKind(const CpdocuML& document, SettledBy by) {

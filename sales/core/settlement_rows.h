@@ -31,8 +31,6 @@ struct WrittenBy {
 CpdocuML newHeader(const ProCliML& party, const WrittenBy& writtenBy);
 /** Gives a header the party's name, tax ids, first address line and types as they are now. */
 void takeParty(CpdocuML& header, const ProCliML& party);
-void setIssueDate(CpdocuML& header, qv::Date date);
-void setDueDate(CpdocuML& header, qv::Date date);
 
 enum class SettledBy : std::uint8_t {
     payment,

@@ -1,6 +1,5 @@
 #include "sales/core/settlements.h"
 
-#include <cstdio>
 #include <cstdlib>
 
 #include "data/company/amount_text.h"
@@ -56,19 +55,6 @@ std::string withRealNumber(const std::string& description, const CpdocuML& invoi
 }  // namespace
 
 const Settlement& settlementOf(Settlement::Part part) { return settlements[part]; }
-
-std::string yyyymmdd(qv::Date date) {
-    if (date.empty()) return {};
-    char text[16];
-    std::snprintf(text, sizeof text, "%04d%02d%02d", date.year(), date.month(), date.dayOfMonth());
-    return text;
-}
-
-std::string sixDigits(int number) {
-    char text[16];
-    std::snprintf(text, sizeof text, "%06d", number);
-    return text;
-}
 
 CpdocuML settle(const CpdocuML& invoice, Settlement::Part part, const Number& amount, const Number& told) {
     const Settlement& rule = settlementOf(part);

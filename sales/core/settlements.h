@@ -31,7 +31,4 @@ CpdocuML billOf(const CpdocuML& invoice, const Financing& financing, const TEMPG
 /** The proposed description of an invoice's bills. Saving puts in the number that the invoice really got. */
 std::string describedBills(int invoice);
 
-std::string yyyymmdd(qv::Date date);
-std::string sixDigits(int number);
-
 }  // namespace shop::sales

@@ -4,6 +4,7 @@
 #include "data/company/processing_date.h"
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
+#include "data/documents/header.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/scanner.h"
 
@@ -47,14 +48,13 @@ Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
 }
 
 bool inPeriod(qv::Date& issued, const char* what) {
-    if (isInOpenPeriod(issued)) return true;
+    const qv::Verdict verdict = checkIssueDate(issued, what);
+    if (verdict.ok()) return true;
     if (issued == dct->fechaproceso && offerNewDay()) {  // the next month was opened while the document was written
         issued = dct->fechaproceso;
         return isInOpenPeriod(issued);
     }
-    message("Fecha de emisión o expedición " + std::string(what) +
-            " no esta dentro del periodo.|EL periodo actual es del " + qv::show(glo->fecprodes, "d06") + " al " +
-            qv::show(glo->fecprohas, "d06") + periodAdvice());
+    message(verdict.why());
     issued = dct->fechaproceso;
     return false;
 }

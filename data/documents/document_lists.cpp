@@ -1,4 +1,4 @@
-#include "data/documents/headers.h"
+#include "data/documents/document_lists.h"
 
 #include "data/company/session.h"
 #include "data/tables/cpdocuml.h"
