@@ -73,7 +73,7 @@ void Payment::offerDiscount() {
 qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
     const Number gross = draft_.totals().gross, most = draft_.pro.pormaxdesglo;
     const Number amount = amountOf(typed, gross);
-    const bool limited = !short_ && !draft_.rules.payer;
+    const bool limited = (!short_ || draft_.rules.keepsMaximum) && !draft_.rules.payer;
     if (typed.refused) return typed.refused;
     if (typed.number < 0) return "El descuento no puede ser negativo.";
     if (limited && (typed.percent ? typed.number > most : amount > Money(gross * most / 100)))

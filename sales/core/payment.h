@@ -23,7 +23,7 @@ class Payment : public PaymentSplit {
   public:
     /**
      * Starts with everything paid today in cash. With `shortWindow` no VAT is withheld, and any discount up to the
-     * subtotal goes.
+     * subtotal goes, unless SaleRules::keepsMaximum.
      */
     explicit Payment(Draft& draft, bool shortWindow = false);
 

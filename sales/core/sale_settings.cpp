@@ -76,6 +76,7 @@ SaleRules SaleRules::now(SaleVariant variant) {
     for (int kind = 0; kind < saleKinds; ++kind)
         rules.forbidden[kind] = !mayWrite(static_cast<SaleKind>(kind), rules.sourceInvoice);
     rules.onlyTaxWithheld = !d.actnccxc;
+    rules.keepsMaximum = !rules.till && !d.acc_totalcorto_fac;  // or one key would lead past the full window's limit
     rules.service = par.codpro;
     rules.serviceFormula = par.codprofor;
     SecUsuML sec;

@@ -257,6 +257,10 @@ TEST_P(Payments, TheShortWindowSellsForCashOnly) {
     payment.montodes = "50%";  // whatever the customer's maximum
     EXPECT_EQ(payment.discountTyped().why(), "");
     EXPECT_EQ(draft.cpd.montotot.text(), "58.00");
+    draft.rules.keepsMaximum = true;  // for whom this is not the usual window
+    payment.montodes = "50%";
+    EXPECT_TRUE(payment.discountTyped().refused());
+    EXPECT_EQ(draft.cpd.montotot.text(), "116.00");
 }
 
 TEST_P(Payments, ALowerVatEndsWithTheWindowThatGaveIt) {
