@@ -18,6 +18,7 @@
 #include "data/tables/tiposcomercio.h"
 #include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/screen_size.h"
@@ -278,7 +279,9 @@ void CustomerForm::withholdings() {
             return pro_.conespecial;
         });
     w_.check("Retención ISLR", pro_.calcimpuesto).tip("¿Se calcula retención impuesto ISLR?");
-    if (rates) w_.entry("% Retención ISLR:", pro_.porret).beside().showIf([this] { return pro_.calcimpuesto; });
+    if (!rates) return;
+    Control& rate = w_.entry("% Retención ISLR:", pro_.porret).beside().locked(adding_ && !may::setIncomeTaxRate());
+    rate.showIf([this] { return pro_.calcimpuesto; });
 }
 
 void CustomerForm::terms() {

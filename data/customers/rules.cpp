@@ -70,6 +70,8 @@ qv::Verdict checkTermsGranted(const ProCliML& pro, bool adding) {
     if (line < 0 || line > most || global < 0 || global > most)
         return "El descuento máximo de un cliente debe estar entre 0 y 100 %.";
     if (pro.limitecre < 0) return "El límite de crédito no puede ser negativo.";
+    if (adding && pro.calcimpuesto && pro.porret != 0 && !may::setIncomeTaxRate())
+        return "La tasa de retención de ISLR la indica quien mantiene los clientes.";
     if (!adding || !dct->cargaclirap || may::maintainFiles()) return {};
     const qv::Number ownLine = dct->pormaxdespar, ownGlobal = dct->pormaxdesglo;
     if (line <= ownLine && global <= ownGlobal) return {};

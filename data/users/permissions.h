@@ -32,6 +32,9 @@ inline bool maintainFiles() { return dct->accarc && !dct->solofac; }
 /** The company's parameters and lists, which the menu has under "Configuración". */
 inline bool configure() { return maintainFiles() && dct->accecon; }
 
+/** The rate at which a new customer withholds income tax. That part of his sales is settled without money. */
+inline bool setIncomeTaxRate() { return maintainFiles() || dct->actnccxc; }
+
 /** Costs, margins, and what a purchase was paid with. Who may change costs sees them. */
 inline bool seeCosts() { return dct->vercostoinfovent || dct->modifcostos; }
 

@@ -127,7 +127,7 @@ Saved saveCreditNote(CreditNote note, SaveAttempt& attempt) {
     if (const std::optional<Complaint> complaint = checkCreditNote(note)) return Saved::refusal(complaint->text);
     const Number total = markedTotal(note.documents);
     return save({.customer = note.customer.codigo.str(),
-                 .allowed = note.asReceipt ? dct->actpagcxc : dct->actnccxc,
+                 .allowed = dct->actnccxc && (!note.asReceipt || dct->actpagcxc),
                  .change = {.credits = total, .lastCredit = note.terms.date},
                  .settled = note.documents,
                  .paid = total,

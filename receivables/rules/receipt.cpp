@@ -237,7 +237,8 @@ Operation operationOf(const Receipt& receipt) {
     Operation operation;
     operation.customer = receipt.customer;
     const auto& notes = receipt.deductions.further;
-    const bool credits = !payment || std::ranges::any_of(notes, [](auto& note) { return note.amount != 0; });
+    const bool credits =
+        !payment || receipt.withoutMoney || std::ranges::any_of(notes, [](auto& note) { return note.amount != 0; });
     operation.allowed = (!payment || dct->actpagcxc) && (!credits || dct->actnccxc);
     if (advance) {
         operation.change.advances = receipt.total();

@@ -549,6 +549,21 @@ TEST(CustomerRules, WhoOnlyAddsCustomersGivesAtMostHisOwnDiscounts) {
     dct->prime();
 }
 
+/** It would settle each sale to that customer without money. */
+TEST(CustomerRules, WhoOnlyAddsCustomersGivesNoRateOfIncomeTax) {
+    ProCliML pro;
+    pro.calcimpuesto = true, pro.porret = 100;
+    dct->accarc = dct->solofac = dct->actnccxc = false;
+    EXPECT_TRUE(checkTermsGranted(pro, true).refused());
+    EXPECT_TRUE(checkTermsGranted(pro, false).ok()) << "of a stored customer";
+    for (bool Dct::* right : {&Dct::accarc, &Dct::actnccxc}) {
+        (*dct).*right = true;
+        EXPECT_TRUE(checkTermsGranted(pro, true).ok());
+        (*dct).*right = false;
+    }
+    dct->prime();
+}
+
 TEST(CustomerRules, TellSubscribersOfCreditAndDiscounts) {
     const auto events = [](const ProCliML& pro, const ProCliML* before) {
         std::vector<Event> all;
