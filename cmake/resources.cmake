@@ -21,7 +21,7 @@ function(quorvis_resources target)
   set(folder ${CMAKE_BINARY_DIR}/generated/resources)
   file(MAKE_DIRECTORY ${folder})
   set(texts ${CMAKE_SOURCE_DIR}/data/menu/menu.txt ${CMAKE_SOURCE_DIR}/data/users/rights.txt
-      ${CMAKE_SOURCE_DIR}/data/programs/ayuda.html ${CMAKE_SOURCE_DIR}/reports/launchers.txt)
+      ${CMAKE_SOURCE_DIR}/data/programs/ayuda.html ${CMAKE_SOURCE_DIR}/reports/report_types.txt)
   set(files "qtbase_es=${QT_SPANISH}")
   foreach(text ${texts})
     get_filename_component(name ${text} NAME_WE)

@@ -45,10 +45,10 @@ void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFi
             const print::Format format = print::Format::load(entry.path());
             if (print::printsNothing(format))
                 throw print::Trouble("«" + name + "»: El formato está incompleto: no tiene nada que imprimir.");
-            const Launcher* const type = launcherOf(format.type());
+            const ReportType* const type = reportType(format.type());
             if (!type)
                 throw print::Trouble("«" + name + "»: No hay reportes de tipo «" + std::string(format.type()) + "».");
-            if (type->code) files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
+            files[qv::upper(name)] = {type, std::string(format.title()), name, entry.path(), own};
         } catch (const print::Trouble& wrong) {
             // One that hides an original must be seen in the tree, to be deleted.
             if (const auto hidden = files.find(qv::upper(name)); hidden != files.end())
@@ -60,13 +60,13 @@ void readFolder(const fs::path& folder, bool own, std::map<std::string, FormatFi
 }
 
 bool byTypeAndTitle(const FormatFile& a, const FormatFile& b) {
-    if (a.type->code != b.type->code) return a.type->code < b.type->code;
+    if (a.type->place != b.type->place) return a.type->place < b.type->place;
     return qv::compareTexts(a.title, b.title) < 0;
 }
 
-QfMenRpt folderRow(const Launcher& type) {
+QfMenRpt folderRow(const ReportType& type) {
     QfMenRpt row;
-    row.nivelmenurpt = type.code;
+    row.nivelmenurpt = type.place;
     row.nivelprocedimientorpt = "0";
     row.menproc = type.folder;
     return row;
@@ -74,19 +74,18 @@ QfMenRpt folderRow(const Launcher& type) {
 
 QfMenRpt reportRow(const FormatFile& file, int place) {
     QfMenRpt row;
-    row.nivelmenurpt = file.type->code;
+    row.nivelmenurpt = file.type->place;
     row.nivelprocedimientorpt = std::to_string(place);
     row.menproc = file.title;
     row.nomrptcorto = file.name;
     row.nomrptlargo = file.name;
-    row.tiporpt = file.type->type;
+    row.tiporpt = file.type->name;
     return row;
 }
 
 std::vector<QfMenRpt> menuRows(const std::vector<FormatFile>& files) {
     std::vector<QfMenRpt> rows;
-    for (const Launcher& type : launchers()) {
-        if (!type.code) continue;
+    for (const ReportType& type : reportTypes()) {
         rows.push_back(folderRow(type));
         int place = 0;
         for (const FormatFile& file : files)
@@ -102,7 +101,7 @@ std::vector<FormatFile> shippedExcept(const std::set<std::string>& names) {
         const std::string name = host::fromPath(entry.path().filename());
         if (!qv::upper(name).ends_with(".RPT") || names.contains(qv::upper(name))) continue;
         const print::Format format = print::Format::load(entry.path());
-        if (const Launcher* const type = launcherOf(format.type()); type && type->code)
+        if (const ReportType* const type = reportType(format.type()))
             files.push_back({type, std::string(format.title()), name, entry.path()});
     }
     std::ranges::sort(files, byTypeAndTitle);
@@ -121,10 +120,10 @@ std::vector<QfMenRpt> missingMenuRows(const std::vector<QfMenRpt>& stored) {
         names.insert(qv::upper(qv::clip(row.nomrptlargo.str())));
     }
     std::vector<QfMenRpt> missing;
-    for (const Launcher& type : launchers())
-        if (type.code && !folders.contains(type.code)) missing.push_back(folderRow(type));
+    for (const ReportType& type : reportTypes())
+        if (!folders.contains(type.place)) missing.push_back(folderRow(type));
     for (const FormatFile& file : shippedExcept(names))
-        missing.push_back(reportRow(file, ++lastPlace[file.type->code]));
+        missing.push_back(reportRow(file, ++lastPlace[file.type->place]));
     return missing;
 }
 
@@ -139,8 +138,7 @@ void addMissingMenuRows() {
 
 /** The main program shows the menu only where the station's settings tell how many folders it has. */
 void noteFolderCount(host::Ini& station) {
-    const int folders =
-        static_cast<int>(std::ranges::count_if(launchers(), [](const Launcher& type) { return type.code != 0; }));
+    const int folders = static_cast<int>(reportTypes().size());
     if (station.number("Sistemas", "CanTMenu") == folders) return;
     station.set("Sistemas", "CanTMenu", folders);
     if (!station.save())
@@ -224,7 +222,7 @@ class Administrator {
         qv::Date date;
         qv::Time time;
         std::int32_t folder = 0, level = 1;
-        const Launcher* type = nullptr;
+        const ReportType* type = nullptr;
         const FormatFile* format = nullptr;  // none: a folder
     };
     static Row rowOf(const FormatFile& file);
@@ -257,7 +255,7 @@ class Administrator {
 // ---- the tree
 
 Administrator::Row Administrator::rowOf(const FormatFile& file) {
-    Row row{"      " + file.title, file.name, {}, {}, {}, file.type->code, 2, file.type, &file};
+    Row row{"      " + file.title, file.name, {}, {}, {}, file.type->place, 2, file.type, &file};
     std::error_code ignored;
     const auto changed = fs::last_write_time(file.file, ignored);
     const auto when = std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(changed));
@@ -289,11 +287,10 @@ void Administrator::read() {
 
 void Administrator::fill() {
     rows_.clear();
-    for (const Launcher& type : launchers()) {
-        if (!type.code) continue;
-        rows_.push_back({type.folder, {}, {}, {}, {}, type.code, 1, &type});
+    for (const ReportType& type : reportTypes()) {
+        rows_.push_back({type.folder, {}, {}, {}, {}, type.place, 1, &type});
         for (const FormatFile& file : files_)
-            if (file.type == &type && open_.contains(type.code)) rows_.push_back(rowOf(file));
+            if (file.type == &type && open_.contains(type.place)) rows_.push_back(rowOf(file));
     }
     if (list_) list_->reload();
 }
@@ -319,8 +316,8 @@ void Administrator::toggle() {
 void Administrator::all(bool open) {
     const Row before = row_;
     open_.clear();
-    for (const Launcher& type : launchers())
-        if (open) open_.insert(type.code);
+    for (const ReportType& type : reportTypes())
+        if (open) open_.insert(type.place);
     fill();
     go(before.folder, before.file);
 }
@@ -339,7 +336,7 @@ void Administrator::columns(ui::List& list) {
     list.column(words("TimeHeaderText"), row_.time, "t1").orderBy("CARPETA,NIVEL,+HORA");
     list.column(words("PrinterHeaderText"), row_.printer).width(18).orderBy("CARPETA,NIVEL,+IMPRESORA");
     list.row([this](ui::Style& style) {
-        const bool heading = !row_.format && row_.type->place == Launcher::heading;
+        const bool heading = !row_.format && row_.type->isHeading();
         style.icon = row_.format                   ? row_.format->own ? "file-pen-line" : "file-text"
                      : heading                     ? ""
                      : open_.contains(row_.folder) ? "folder-open"
@@ -351,19 +348,19 @@ void Administrator::columns(ui::List& list) {
 /** Returns to the row that was highlighted last time, which is remembered by its number in the whole tree. */
 void Administrator::recall() {
     int number = settings().number(section, chosenKey, 1);
-    for (const Launcher& type : launchers()) {
-        if (type.code && !--number) return go(type.code, {});
+    for (const ReportType& type : reportTypes()) {
+        if (!--number) return go(type.place, {});
         for (const FormatFile& file : files_) {
             if (file.type != &type || --number) continue;
-            open_.insert(type.code);
+            open_.insert(type.place);
             fill();
-            return go(type.code, file.name);
+            return go(type.place, file.name);
         }
     }
 }
 
 void Administrator::remember() const {
-    const auto before = [this](const FormatFile& file) { return file.type->code < row_.folder; };
+    const auto before = [this](const FormatFile& file) { return file.type->place < row_.folder; };
     const int number = row_.folder + static_cast<int>(row_.format ? row_.format - files_.data() + 1
                                                                   : std::ranges::count_if(files_, before));
     if (host::Ini ini = settings(); ini.number(section, chosenKey, 1) != number) {
@@ -388,7 +385,7 @@ void Administrator::print() {
     const FormatFile file = *row_.format;
     PrintRequest request;
     request.file = host::fromPath(file.file);
-    if (runReport(file.type->type, request) == print::Outcome::empty) tellEmpty(file.title);
+    if (runReport(file.type->name, request) == print::Outcome::empty) tellEmpty(file.title);
     fill();  // it may keep a printer now
 }
 
@@ -398,7 +395,7 @@ void Administrator::print() {
  */
 void Administrator::design(bool fresh) {
     if (!fresh && !row_.format) return;
-    if (row_.type->place == Launcher::heading)
+    if (row_.type->isHeading())
         return ui::message("«" + std::string(row_.type->folder) +
                            "» es un título: elija una de las carpetas que le siguen.");
     const Row before = row_;
@@ -406,9 +403,9 @@ void Administrator::design(bool fresh) {
     request.action = print::Request::design;
     request.originals = host::fromPath(shippedFormats());
     request.format =
-        std::make_shared<print::Format>(fresh ? newFormat(row_.type->type) : print::Format::load(row_.format->file));
+        std::make_shared<print::Format>(fresh ? newFormat(row_.type->name) : print::Format::load(row_.format->file));
     request.file = host::fromPath(shopFormats() / host::toPath(fresh ? "" : row_.file));
-    runReport(row_.type->type, request);
+    runReport(row_.type->name, request);
 
     const std::vector<FormatFile> old = files_;
     open_.insert(before.folder);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "data/tables/qfmenrpt.h"
+#include "reports/report_types.h"
 #include "reports/reports.h"
 
 namespace shop::reports {
@@ -12,7 +13,7 @@ void Administrador_Formatos();
 
 /** A format's file as the tree shows it. */
 struct FormatFile {
-    const Launcher* type;
+    const ReportType* type;
     std::string title, name;  // "Clientes por zona", "Clientes.rpt"
     std::filesystem::path file;
     bool own = false;  // of the shop

@@ -181,7 +181,7 @@ PrintedKind::Text printerSetting(PrintedKind::Text format) {
  * Runs the printing of a stored document. Errors are shown, not thrown: the document stays and can be printed again.
  */
 template <class Work>
-print::Outcome told(Work work) {
+print::Outcome orMessage(Work work) {
     try {
         const print::Outcome outcome = work();
         if (outcome == print::Outcome::empty) throw print::Trouble("El documento no tiene renglones que imprimir.");
@@ -239,7 +239,7 @@ print::Outcome printDocument(const std::string& control, int copies) {
 }
 
 print::Outcome printDocument(const std::string& control, PrintRequest request) {
-    return told([&] {
+    return orMessage([&] {
         const CpdocuML cpd = documentOf(control);
         return printHeader(isOfReceipt(cpd) && !kindOf(cpd) ? receiptHeader(cpd) : cpd, request);
     });
@@ -248,11 +248,11 @@ print::Outcome printDocument(const std::string& control, PrintRequest request) {
 print::Outcome printUnstoredReceipt(const CpdocuML& header, int copies) {
     PrintRequest request;
     request.copies = copies;
-    return told([&] { return printHeader(header, request); });
+    return orMessage([&] { return printHeader(header, request); });
 }
 
 print::Outcome printDeliveryNote(const std::string& control, int copies) {
-    return told([&] {
+    return orMessage([&] {
         PrintRequest request;
         request.file = formatFile(dct->nefac.str(), "NotaEntregaFactura");
         request.copies = copies;
@@ -263,7 +263,7 @@ print::Outcome printDeliveryNote(const std::string& control, int copies) {
 }
 
 print::Outcome printBills(const std::string& control) {
-    return told([&] {
+    return orMessage([&] {
         CpdocuML bill;
         qv::View bills(bill, CpdocuML::keycpd09);
         bills.only(bill.tiptran, docKind::bill).only(bill.controlgir, control);
@@ -273,7 +273,7 @@ print::Outcome printBills(const std::string& control) {
 }
 
 print::Outcome printCheque(const std::string& control) {
-    return told([&] {
+    return orMessage([&] {
         const CpdocuML cpd = documentOf(control);
         Bancos ban;
         ban.codigo = cpd.codbanco;

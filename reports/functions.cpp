@@ -62,19 +62,20 @@ namespace {
 /** The functions that take one text and answer one. */
 constexpr struct {
     const char *name, *caption, *picture;
-    std::string (*work)(Launch&, const std::string&);
-} functions[] = {{"MontoEscrito", "Convierte Nro. en Monto Escrito", "@S120",
-                  [](Launch&, const std::string& amount) { return qv::amountInWords(qv::Value(amount).asNumber()); }},
-                 {"Rellenar", "Rellenar de Asteriscos (*)", "@S120",
-                  [](Launch&, const std::string& text) { return Rellenar(text); }},
-                 {"RellenarDerecha", "Rellena de asteriscos solamente a la derecha", "@S120",
-                  [](Launch&, const std::string& text) { return RellenarDerecha(text); }},
-                 {"ConvBC", "Convierte monto a otra moneda", "@n-17.2",
-                  [](Launch&, const std::string& amount) { return withoutPadding(CONVBC(amount)); }},
-                 {"AtributoxProducto", "Devuelve el valor del atributo de un producto", "@S80",
-                  [](Launch& run, const std::string& number) {
-                      return AtributoxProducto(run.record<InventML>("INV").codpro.str(), number);
-                  }}};
+    std::string (*work)(ReportRun&, const std::string&);
+} functions[] = {
+    {"MontoEscrito", "Convierte Nro. en Monto Escrito", "@S120",
+     [](ReportRun&, const std::string& amount) { return qv::amountInWords(qv::Value(amount).asNumber()); }},
+    {"Rellenar", "Rellenar de Asteriscos (*)", "@S120",
+     [](ReportRun&, const std::string& text) { return Rellenar(text); }},
+    {"RellenarDerecha", "Rellena de asteriscos solamente a la derecha", "@S120",
+     [](ReportRun&, const std::string& text) { return RellenarDerecha(text); }},
+    {"ConvBC", "Convierte monto a otra moneda", "@n-17.2",
+     [](ReportRun&, const std::string& amount) { return withoutPadding(CONVBC(amount)); }},
+    {"AtributoxProducto", "Devuelve el valor del atributo de un producto", "@S80",
+     [](ReportRun& run, const std::string& number) {
+         return AtributoxProducto(run.record<InventML>("INV").codpro.str(), number);
+     }}};
 
 /** A window, and another name by which formats call it. */
 constexpr std::string_view otherNames[][2] = {{"SFec", "DesdeHasta"},
@@ -111,7 +112,7 @@ constexpr std::string_view otherNames[][2] = {{"SFec", "DesdeHasta"},
                                               {"Fiscal_Definitivo_Colombia", "Fiscal_Definitivo"},
                                               {"Opciones_Transa_Inevntario", "Opciones_Transacciones"}};
 
-bool addPlain(Launch& run, std::string_view name) {
+bool addPlain(ReportRun& run, std::string_view name) {
     for (const auto& one : functions) {
         if (name != one.name) continue;
         run.report.function(
@@ -132,23 +133,23 @@ std::string_view ownName(std::string_view name) {
     return name;
 }
 
-void addFunction(Launch& run, const FunctionOf& told) {
-    const std::string_view name = ownName(told.name);
-    constexpr bool (*families[])(Launch&, std::string_view) = {addPlain,   addQuestions,       addPickList,
-                                                               addOptions, addMovementOptions, addStockFunction};
+void addFunction(ReportRun& run, const FunctionOf& function) {
+    const std::string_view name = ownName(function.name);
+    constexpr bool (*families[])(ReportRun&, std::string_view) = {addPlain,   addQuestions,       addPickList,
+                                                                  addOptions, addMovementOptions, addStockFunction};
     if (std::ranges::none_of(families, [&](auto add) { return add(run, name); }))
-        throw std::logic_error("No existe la función " + told.name + ".");
+        throw std::logic_error("No existe la función " + function.name + ".");
     for (const auto& [own, other] : otherNames)
         if (own == name) run.report.alias(std::string(other));
-    if (!told.caption.empty()) run.report.caption(told.caption);
+    if (!function.caption.empty()) run.report.caption(function.caption);
 }
 
 }  // namespace
 
-void addFunctions(Launch& run) {
-    const std::vector<FunctionOf>& all = run.row.functions;
-    for (const FunctionOf& told : all) addFunction(run, told);
-    if (std::ranges::none_of(all, [](const FunctionOf& told) { return ownName(told.name) == "SFec"; }))
+void addFunctions(ReportRun& run) {
+    const std::vector<FunctionOf>& all = run.type.functions;
+    for (const FunctionOf& function : all) addFunction(run, function);
+    if (std::ranges::none_of(all, [](const FunctionOf& function) { return ownName(function.name) == "SFec"; }))
         addFunction(run, {"SFec"});
 }
 

@@ -1,10 +1,10 @@
 #pragma once
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
 /** Binds the functions and windows of the report's type under all their names, and the window for dates. */
-void addFunctions(Launch& run);
+void addFunctions(ReportRun& run);
 
 /** These pad a text for cheques: between asterisks, or with asterisks behind it up to 120 characters. */
 std::string Rellenar(std::string_view text);

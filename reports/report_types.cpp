@@ -32,7 +32,7 @@ class Line {
         const std::size_t sign = both.find('=');
         return {both.substr(0, sign), sign == both.npos ? "" : both.substr(sign + 1)};
     }
-    [[noreturn]] void refuse() const { throw std::logic_error("launchers.txt: " + std::string(whole_)); }
+    [[noreturn]] void refuse() const { throw std::logic_error("report_types.txt: " + std::string(whole_)); }
 
   private:
     std::string_view whole_, rest_;
@@ -49,31 +49,40 @@ FieldSets fieldSets(std::string_view text) {
     return sets;
 }
 
-ReportType reportIn(Line& line) {
-    ReportType row;
-    row.type = line.word();
+/** Reads the line of a type, or of a heading, which has no name. */
+ReportType reportIn(Line& line, bool heading) {
+    ReportType type;
+    if (!heading) type.name = line.word();
     while (line.more()) {
+        if (line.captionFollows()) {
+            type.folder = line.word();
+            continue;
+        }
         const auto [name, value] = line.setting();
-        if (name == "sql")
-            row.sql = true;
+        if (name == "place")
+            type.place = std::stoi(value);
+        else if (name == "menu")
+            type.inMenu = true;
+        else if (name == "sql")
+            type.sql = true;
         else if (name == "fit")
-            row.fit = true;
+            type.fit = true;
         else if (name == "asks")
-            row.asks = true;
+            type.asks = true;
         else if (name == "side")
-            row.side = std::stoi(value);
+            type.side = std::stoi(value);
         else if (name == "sample")
-            row.sample = value;
+            type.sample = value;
         else if (name == "key")
-            row.key = value;
+            type.key = value;
         else if (name == "choice")
-            row.choiceName = value;
+            type.choiceName = value;
         else if (name == "supplier")
-            row.sampleSide = 0;
+            type.sampleSide = 0;
         else
             line.refuse();
     }
-    return row;
+    return type;
 }
 
 TableOf tableIn(Line& line, const std::string& use, const FieldSets& sets) {
@@ -82,20 +91,20 @@ TableOf tableIn(Line& line, const std::string& use, const FieldSets& sets) {
                                                           {"join", TableOf::join},
                                                           {"beside", TableOf::beside},
                                                           {"one", TableOf::one}};
-    TableOf told;
-    told.table = qv::findTable(line.word());
-    told.prefix = line.word();
+    TableOf table;
+    table.description = qv::findTable(line.word());
+    table.prefix = line.word();
     const std::string fields = line.word();
-    if (!uses.contains(use) || !told.table || !sets.contains(fields)) line.refuse();
-    told.use = uses.at(use);
-    told.listed = sets.at(fields);
-    told.caption = line.word();
+    if (!uses.contains(use) || !table.description || !sets.contains(fields)) line.refuse();
+    table.use = uses.at(use);
+    table.listed = sets.at(fields);
+    table.caption = line.word();
     while (line.more()) {
         const auto [field, from] = line.setting();
-        if (told.table->column(field) < 0) line.refuse();
-        told.links.push_back({field, from});
+        if (table.description->column(field) < 0) line.refuse();
+        table.links.push_back({field, from});
     }
-    return told;
+    return table;
 }
 
 const qv::Table& scratchIn(Line& line) {
@@ -110,29 +119,29 @@ std::string numbered(std::string text, int number) {
 }
 
 void addValues(Line& line, std::vector<ValueOf>& values) {
-    ValueOf told;
-    told.name = line.word();
-    told.kind = line.word();
-    if (!line.captionFollows()) told.kind += " " + line.word();
-    told.caption = line.word();
+    ValueOf variable;
+    variable.name = line.word();
+    variable.kind = line.word();
+    if (!line.captionFollows()) variable.kind += " " + line.word();
+    variable.caption = line.word();
     int times = 1;
     while (line.more()) {
         const auto [name, value] = line.setting();
         if (name.starts_with('@'))
-            told.picture = name;
+            variable.picture = name;
         else if (name == "from")
-            told.source = value;
+            variable.source = value;
         else if (name == "field")
-            told.field = value;
+            variable.field = value;
         else if (name == "times")
             times = std::stoi(value);
         else
             line.refuse();
     }
     for (int number = 1; number <= times; ++number) {
-        ValueOf& one = values.emplace_back(told);
-        one.name = numbered(told.name, number);
-        if (times > 1) one.caption = numbered(told.caption, number);
+        ValueOf& one = values.emplace_back(variable);
+        one.name = numbered(variable.name, number);
+        if (times > 1) one.caption = numbered(variable.caption, number);
     }
 }
 
@@ -146,39 +155,55 @@ std::string ReportType::among(const std::vector<std::string>& documents) const {
     return condition;
 }
 
-std::vector<ReportType> readRows(std::string_view text) {
+std::vector<ReportType> parseReportTypes(std::string_view text) {
     const FieldSets sets = fieldSets(text);
-    std::vector<ReportType> rows;
+    std::vector<ReportType> types;
     for (std::string_view words; nextLine(text, words);) {
         Line line(words);
         const std::string first = line.word();
         if (first == "fields") continue;
-        if (first == "report")
-            rows.push_back(reportIn(line));
-        else if (rows.empty())
-            line.refuse();
-        else if (first == "value")
-            addValues(line, rows.back().values);
+        if (first == "report" || first == "heading") {
+            types.push_back(reportIn(line, first == "heading"));
+            continue;
+        }
+        if (types.empty() || types.back().isHeading()) line.refuse();
+        ReportType& type = types.back();
+        if (first == "value")
+            addValues(line, type.values);
         else if (first == "function")
-            rows.back().functions.push_back({line.word(), line.word()});
+            type.functions.push_back({line.word(), line.word()});
         else if (first == "where")
-            rows.back().conditions.push_back(line.word());
+            type.conditions.push_back(line.word());
         else if (first == "columns")
-            while (line.more()) rows.back().columns.push_back(line.word());
+            while (line.more()) type.columns.push_back(line.word());
         else if (first == "shows")
-            rows.back().firstFilter = line.word();
+            type.firstFilter = line.word();
         else if (first == "scratch")
-            rows.back().scratch.push_back(&scratchIn(line));
+            type.scratch.push_back(&scratchIn(line));
         else
-            rows.back().tables.push_back(tableIn(line, first, sets));
+            type.tables.push_back(tableIn(line, first, sets));
     }
-    return rows;
+    return types;
 }
 
-const ReportType* rowOf(std::string_view type) {
-    static const std::vector<ReportType> all = readRows(host::resource("launchers"));
-    const auto found = std::ranges::find_if(all, [&](const ReportType& row) { return qv::sameText(row.type, type); });
-    return found == all.end() ? nullptr : &*found;
+const std::vector<ReportType>& reportTypes() {
+    static const std::vector<ReportType> all = [] {
+        std::vector<ReportType> types = parseReportTypes(host::resource("report_types"));
+        std::ranges::sort(types, {}, &ReportType::place);
+        return types;
+    }();
+    return all;
+}
+
+const ReportType* reportType(std::string_view name) {
+    const auto found = std::ranges::find_if(
+        reportTypes(), [&](const ReportType& type) { return !type.isHeading() && qv::sameText(type.name, name); });
+    return found == reportTypes().end() ? nullptr : &*found;
+}
+
+const ReportType* reportType(int place) {
+    const auto found = std::ranges::find(reportTypes(), place, &ReportType::place);
+    return place && found != reportTypes().end() ? &*found : nullptr;
 }
 
 }  // namespace shop::reports

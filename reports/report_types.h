@@ -8,11 +8,11 @@
 
 namespace shop::reports {
 
-// The lines of launchers.txt, which tells what their words mean.
+// The lines of report_types.txt, which tells what their words mean.
 
 struct TableOf {
     enum Use { rows, work, join, beside, one } use = rows;
-    const qv::Table* table = nullptr;
+    const qv::Table* description = nullptr;
     std::string prefix, caption;
     std::vector<print::Report::Link> links;
     std::vector<std::string> listed;  // its fields in the designer
@@ -31,9 +31,12 @@ struct FunctionOf {
     std::string caption = {};  // empty: its usual one
 };
 
-/** What a type of report reads and offers. */
+/** What a type of report reads and offers, and where its formats stand. */
 struct ReportType {
-    std::string type;
+    std::string name;     // as the head of a format tells it; empty: a heading in the tree of formats
+    int place = 0;        // in that tree, from 1
+    std::string folder;   // its text there
+    bool inMenu = false;  // its formats are in the menu "Reportes", too
     std::vector<TableOf> tables;
     std::vector<ValueOf> values;
     std::vector<FunctionOf> functions;
@@ -47,13 +50,17 @@ struct ReportType {
     std::string sample;  // a kind of document
     int sampleSide = 1;
 
+    bool isHeading() const { return name.empty(); }
     /** The condition for the rows of these documents. */
     std::string among(const std::vector<std::string>& documents) const;
 };
 
 /** Parses the description of the report types. Throws std::logic_error that quotes a malformed line. */
-std::vector<ReportType> readRows(std::string_view text);
-/** Finds a type of report by its name, or returns null. */
-const ReportType* rowOf(std::string_view type);
+std::vector<ReportType> parseReportTypes(std::string_view text);
+/** All types and headings, in the order of the tree of formats. */
+const std::vector<ReportType>& reportTypes();
+/** Finds a type of report by its name or by its place in the tree, or returns null. */
+const ReportType* reportType(std::string_view name);
+const ReportType* reportType(int place);
 
 }  // namespace shop::reports

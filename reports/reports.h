@@ -30,22 +30,11 @@ struct PrintRequest : print::Request {
     std::vector<TEMPVENCIDOS> schedule;  // the rows of a schedule of payments or collections
     std::vector<CpdocuML> paid;          // the rows of a receipt: what it settles, each with its part
     std::optional<CpdocuML> of;          // the document that the variables tell of, when the rows show others
-    std::vector<std::pair<std::string, qv::Value>> values;  // of the launcher's variables, by name
+    std::vector<std::pair<std::string, qv::Value>> values;  // of the type's variables, by name
 };
-
-/** A type of report: what a format's head must name, and where it stands in the tree of formats and in the menu. */
-struct Launcher {
-    short code;  // from 1; 0 = in neither
-    const char* type;
-    const char* folder;  // its text there
-    enum Place : unsigned char { formats, menu, heading } place = formats;
-};
-std::span<const Launcher> launchers();
-const Launcher* launcherOf(std::string_view type);
-const Launcher* launcherOf(int code);
 
 /**
- * Runs a format through the launcher of its type; an empty type takes the format's own. With Request::design the format is
+ * Runs a format as a report of its type; an empty type takes the format's own. With Request::design the format is
  * opened in the designer. A format of documents that is handed none shows the newest of its kind, or an example, as
  * "MUESTRA". Throws print::Trouble or what the store throws, in words for the user.
  */
@@ -54,8 +43,8 @@ print::Outcome runReport(std::string_view type, PrintRequest request);
 /** Tells the user that a report found no rows. */
 void tellEmpty(const std::string& title);
 
-/** Runs a report of the menu on a worker thread, which shows its own errors. `code` is its folder's number. */
-void PROCESOS(int code, const std::string& file);
+/** Runs a report of the menu on a worker thread, which shows its own errors. `place` is that of its folder. */
+void PROCESOS(int place, const std::string& file);
 
 /**
  * Prints a stored document as its kind asks for: format and printer of this station, everything else from the stored rows,

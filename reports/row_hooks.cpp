@@ -22,12 +22,12 @@ namespace shop::reports {
 namespace {
 
 /** The header as the caller wants it seen, and the variables that follow it. */
-class Header final : public RowWork {
+class Header final : public RowHook {
   public:
     /**
      * With `each`, every row is a line of its own document. Otherwise the variables stay with the requested document.
      */
-    Header(Launch& run, CpdocuML& document, bool each) : run_(run), document_(document), each_(each) {}
+    Header(ReportRun& run, CpdocuML& document, bool each) : run_(run), document_(document), each_(each) {}
 
     void row() override {
         for (const CpdocuML& header : run_.request.headers)
@@ -44,7 +44,7 @@ class Header final : public RowWork {
     static bool agrees(const qv::Number& base, const qv::Number& rate, const qv::Number& tax) {
         return abs(base * rate / 100 - tax) <= qv::Number(5, 2) + abs(tax) / 500;
     }
-    Launch& run_;
+    ReportRun& run_;
     CpdocuML& document_;
     const bool each_;
 };
@@ -70,9 +70,9 @@ void fillTexts(std::vector<std::string>& texts, const std::vector<std::string>& 
         if (!packed && !text.empty()) text.pop_back();
 }
 
-class Serials final : public RowWork {
+class Serials final : public RowHook {
   public:
-    Serials(Launch& run, bool packed)
+    Serials(ReportRun& run, bool packed)
         : line_(run.record<DetMovML>("DET")),
           product_(run.record<InventML>("INV")),
           last_(run.recordOf("DES")),
@@ -116,9 +116,9 @@ class Serials final : public RowWork {
 };
 
 /** The first twelve lines of a document side by side, for forms that are printed already, and the VAT of the line. */
-class Lines final : public RowWork {
+class Lines final : public RowHook {
   public:
-    explicit Lines(Launch& run)
+    explicit Lines(ReportRun& run)
         : run_(run), line_(run.record<DetMovML>("DET")), product_(run.record<InventML>("INV")) {}
 
     void begin() override {
@@ -147,7 +147,7 @@ class Lines final : public RowWork {
             run_.set(std::string("MontoIVA_") + rate, rate == group ? qv::Number(line_.montoimp) : 0);
         }
     }
-    Launch& run_;
+    ReportRun& run_;
     const DetMovML& line_;
     const InventML& product_;
     int count_ = 0;
@@ -174,7 +174,7 @@ bool standardInvoice() {
     return qv::sameText(name, "Factura.rpt") || qv::sameText(name, "FacturaEspecial.rpt");
 }
 
-void headerWork(Launch& run, const char* prefix, bool accounts) {
+void addHeaderHooks(ReportRun& run, const char* prefix, bool accounts) {
     CpdocuML& document = run.record<CpdocuML>(prefix);
     run.add<Header>(document, !accounts);
     run.add<Observations>();
@@ -182,8 +182,8 @@ void headerWork(Launch& run, const char* prefix, bool accounts) {
     run.add<Warehouses>(document);
 }
 
-void invoiceWork(Launch& run) {
-    headerWork(run, "CPT", false);
+void addInvoiceHooks(ReportRun& run) {
+    addHeaderHooks(run, "CPT", false);
     run.add<Serials>(false);
     run.add<Lines>();
     if (!standardInvoice()) return;
@@ -192,48 +192,48 @@ void invoiceWork(Launch& run) {
     };
 }
 
-void documentWork(Launch& run) {
-    headerWork(run, "CPT", false);
+void addDocumentHooks(ReportRun& run) {
+    addHeaderHooks(run, "CPT", false);
     run.add<Serials>(true);
     run.report.adjust = [](print::Format& format) { restyleName(format, 0); };
 }
 
-void accountWork(Launch& run) { headerWork(run, "CPD", true); }
+void addAccountHooks(ReportRun& run) { addHeaderHooks(run, "CPD", true); }
 
 }  // namespace
 
-void addWork(Launch& run) {
-    constexpr std::pair<std::string_view, void (*)(Launch&)> all[] = {
-        {"Formatos_Factura", invoiceWork},
-        {"Formatos_Especiales", documentWork},
-        {"Formatos_Documentos", accountWork},
+void addRowHooks(ReportRun& run) {
+    constexpr std::pair<std::string_view, void (*)(ReportRun&)> all[] = {
+        {"Formatos_Factura", addInvoiceHooks},
+        {"Formatos_Especiales", addDocumentHooks},
+        {"Formatos_Documentos", addAccountHooks},
         {"Formatos_EtiquetasCompras", purchaseLabels},
         {"Formatos_EtiquetasInventario", productLabels},
-        {"Formatos_ResumenOP", operationsSummaryWork},
-        {"Formatos_Informe", medicalReportWork},
-        {"Formato_Recipes", prescriptionWork},
-        {"Inventario", productListWork},
+        {"Formatos_ResumenOP", addOperationsSummaryHooks},
+        {"Formatos_Informe", addMedicalReportHooks},
+        {"Formato_Recipes", addPrescriptionHooks},
+        {"Inventario", addProductListHooks},
         {"InventarioCodBar", stockLabels},
         {"InventarioSeriales", nameWarehouses},
-        {"Transacciones_Inventario", stockMovementsWork},
-        {"Movimiento_Pendiente", pendingDocumentsWork},
-        {"Movimiento_Seriales", serialMovementsWork},
-        {"Ventas", salesWork},
-        {"Movimientos_Clientes", partyAccountWork},
-        {"Movimiento_Proveedores", partyAccountWork},
-        {"Compras", purchasesWork},
-        {"Libros_Ventas", salesBookWork},
-        {"Libros_Compras", purchasesBookWork},
-        {"Comisiones", documentCommissionsWork},
-        {"Formatos_ComisionesCV", collectedCommissionsWork},
-        {"Caja", registerMovementsWork},
-        {"Formato_CierreCajaD", dailyClosingWork},
-        {"MovimientosBancos", bankBookWork},
-        {"ContabilidadBancos", bankBookWork},
-        {"SaldosBancos", bankBalancesWork},
-        {"Cuestionario", questionnaireWork}};
-    for (const auto& [type, work] : all)
-        if (type == run.row.type) work(run);
+        {"Transacciones_Inventario", addStockMovementsHooks},
+        {"Movimiento_Pendiente", addPendingDocumentsHooks},
+        {"Movimiento_Seriales", addSerialMovementsHooks},
+        {"Ventas", addSalesHooks},
+        {"Movimientos_Clientes", addPartyAccountHooks},
+        {"Movimiento_Proveedores", addPartyAccountHooks},
+        {"Compras", addPurchasesHooks},
+        {"Libros_Ventas", addSalesBookHooks},
+        {"Libros_Compras", addPurchasesBookHooks},
+        {"Comisiones", addDocumentCommissionsHooks},
+        {"Formatos_ComisionesCV", addCollectedCommissionsHooks},
+        {"Caja", addRegisterMovementsHooks},
+        {"Formato_CierreCajaD", addDailyClosingHooks},
+        {"MovimientosBancos", addBankBookHooks},
+        {"ContabilidadBancos", addBankBookHooks},
+        {"SaldosBancos", addBankBalancesHooks},
+        {"Cuestionario", addQuestionnaireHooks}};
+    for (const auto& [type, addHooks] : all)
+        if (type == run.type.name) addHooks(run);
 }
 
 }  // namespace shop::reports

@@ -1,9 +1,9 @@
 #pragma once
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
 /** Adds the work that the run's type does before its rows and on each of them. Most types have none. */
-void addWork(Launch& run);
+void addRowHooks(ReportRun& run);
 
 }  // namespace shop::reports

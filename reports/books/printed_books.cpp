@@ -15,7 +15,7 @@ namespace shop::reports {
 
 namespace {
 
-void setRates(const Launch& run, const std::string& prefix, const VatRates& rates) {
+void setRates(const ReportRun& run, const std::string& prefix, const VatRates& rates) {
     for (std::size_t rate = 0; rate < rates.size(); ++rate) run.set(prefix + "ABC"[rate], rates[rate]);
 }
 
@@ -75,7 +75,7 @@ bool fillWorkTables(const SalesBookRows& documents, SalesBookChoice choice, cons
 }
 
 /** The designer opens no window, so this takes the choice from the name of the window that the format would open. */
-SalesBookChoice choiceOfFormat(const Launch& run) {
+SalesBookChoice choiceOfFormat(const ReportRun& run) {
     const std::string start = run.request.format ? qv::upper(run.request.format->setting("start")) : "";
     const auto calls = [&](const char* window) { return start.find(window) != start.npos; };
     return {.chosen = true,
@@ -83,7 +83,7 @@ SalesBookChoice choiceOfFormat(const Launch& run) {
             .fiscalPrinter = calls("OPCIONES4") || calls("OPCIONES5")};
 }
 
-void fillSalesBook(Launch& run) {
+void fillSalesBook(ReportRun& run) {
     const bool showsExample = run.designs() && !run.request.mark.empty();
     const VatRates rates = showsExample ? VatRates{ExampleShop::vatRate} : vatRates();
     setRates(run, "IVA_", rates);
@@ -106,11 +106,11 @@ void fillSalesBook(Launch& run) {
 
 }  // namespace
 
-void salesBookWork(Launch& run) {
+void addSalesBookHooks(ReportRun& run) {
     run.fill([&run] { fillSalesBook(run); });
 }
 
-void purchasesBookWork(Launch& run) {
+void addPurchasesBookHooks(ReportRun& run) {
     CpdocuML& document = run.record<CpdocuML>("CPD");
     run.fill([&run] { setRates(run, "IVA", vatRates()); });
     run.add<Observations>();

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
@@ -10,8 +10,8 @@ struct SalesBookChoice {
     bool chosen = false, summed = false, fiscalPrinter = false;
 };
 
-void salesBookWork(Launch& run);
-void purchasesBookWork(Launch& run);
+void addSalesBookHooks(ReportRun& run);
+void addPurchasesBookHooks(ReportRun& run);
 
 /** Shows the message about what a book leaves out, unless it is empty. */
 void tellLeftOut(const std::string& message);

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "data/money.h"
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 // The sales VAT book as a rule, without a window. The printed book, its summaries and its spreadsheet all come from here.
 namespace shop::reports {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "data/tables/inventml.h"
-#include "reports/launch.h"
+#include "reports/report_run.h"
 #include "runtime/windows/window.h"
 
 namespace shop::reports {
@@ -15,10 +15,10 @@ namespace shop::reports {
  */
 
 /** Each of these binds one of its family of windows to the report. False: the family has no window of that name. */
-bool addPickList(Launch& run, std::string_view name);
-bool addQuestions(Launch& run, std::string_view name);
-bool addOptions(Launch& run, std::string_view name);
-bool addMovementOptions(Launch& run, std::string_view name);
+bool addPickList(ReportRun& run, std::string_view name);
+bool addQuestions(ReportRun& run, std::string_view name);
+bool addOptions(ReportRun& run, std::string_view name);
+bool addMovementOptions(ReportRun& run, std::string_view name);
 
 /** Asks how many labels of a product to print, and proposes its stock. Returns 0 if the user cancels. */
 qv::Number GetCantidad(const InventML& product, const qv::Number& stock);
@@ -32,7 +32,7 @@ bool ensureDatesInOrder(ui::Window& w, ui::Control& firstField, const qv::Value&
  * does not exist. If the user leaves it without a choice, the code stays, and is accepted the next time. The entry is
  * hidden while `all` is ticked.
  */
-ui::Control& codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code,
+ui::Control& codeField(ui::Window& w, ReportRun& run, const std::string& caption, const qv::Variable& code,
                        const char* list, const bool& all, std::function<void()> accepted = {});
 
 }  // namespace shop::reports

@@ -10,7 +10,7 @@ namespace {
 /** The two windows that choose the rows of the report of stock movements. */
 class MovementOptions {
   public:
-    MovementOptions(Launch& run, const char* title, const char* name) : run_(run), w_(title, name) {}
+    MovementOptions(ReportRun& run, const char* title, const char* name) : run_(run), w_(title, name) {}
 
     void askEverything() {
         w_.dense();
@@ -104,7 +104,7 @@ class MovementOptions {
         run_.answers<MovementChoice>() = choice_;
     }
 
-    Launch& run_;
+    ReportRun& run_;
     MovementChoice choice_;
     DateRange days_{glo->fecprodes, glo->fecprohas};
     ui::Window w_;
@@ -121,7 +121,7 @@ constexpr struct {
 
 }  // namespace
 
-bool addMovementOptions(Launch& run, std::string_view name) {
+bool addMovementOptions(ReportRun& run, std::string_view name) {
     for (const auto& window : windows) {
         if (name != window.name) continue;
         const auto open = [&run, &window] {

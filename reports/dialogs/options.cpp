@@ -18,12 +18,12 @@ constexpr struct Options {
                 "Todos los servicios", "Desde el servicio:", "Hasta el servicio:", "SelecServiciosDep", false}};
 
 /** The variable for one end of a category level's range. `end` is "D" for the first code and "H" for the last. */
-qv::Variable category(Launch& run, int level, const char* end) {
+qv::Variable category(ReportRun& run, int level, const char* end) {
     return run.shared("GLO:CODCAT" + std::to_string(level) + end, "text 19");
 }
 
 /** Sets both pairs of variables that hold a category level's range. */
-void setCategories(Launch& run, int level, const qv::Value& first, const qv::Value& end) {
+void setCategories(ReportRun& run, int level, const qv::Value& first, const qv::Value& end) {
     category(run, level, "D").write(first);
     category(run, level, "H").write(end);
     run.shared("CT" + std::to_string(level) + "D", "text 19").write(first);
@@ -31,7 +31,7 @@ void setCategories(Launch& run, int level, const qv::Value& first, const qv::Val
 }
 
 /** Asks for a report's categories, warehouses, and products or services. */
-void askOptions(Launch& run, const Options& options) {
+void askOptions(ReportRun& run, const Options& options) {
     bool allCategories[levels] = {true, true, true, true, true}, allStores = true, allProducts = true;
     const qv::Variable storeFrom = run.shared("GLO:DEPODES", "text 15"), storeTo = run.shared("GLO:DEPOHAS", "text 15");
     const qv::Variable from = run.shared("GLO:PRODES", "text 15"), to = run.shared("GLO:PROHAS", "text 15");
@@ -85,7 +85,7 @@ void askOptions(Launch& run, const Options& options) {
 
 }  // namespace
 
-bool addOptions(Launch& run, std::string_view name) {
+bool addOptions(ReportRun& run, std::string_view name) {
     for (const Options& options : windows) {
         if (name != options.name) continue;
         run.report.window(

@@ -48,17 +48,17 @@ struct PickList {
     const char* search = "";                         // the field that its search looks through; empty: it has none
     const char* condition = "";                      // which rows
     enum { plain, offersAll, region } kind = plain;  // offersAll: Esc means all of them
-    void (*narrow)(ui::Browse&, Launch&, qv::Record&) = nullptr;  // what the run has to say about its rows
-    void (*then)(Launch&, const qv::Record* chosen) = nullptr;    // what else it leaves; null: nothing was chosen
+    void (*narrow)(ui::Browse&, ReportRun&, qv::Record&) = nullptr;  // what the run has to say about its rows
+    void (*then)(ReportRun&, const qv::Record* chosen) = nullptr;    // what else it leaves; null: nothing was chosen
     const char* whole = "";  // the variable that gets the whole answer, where `width` is too short for it
     const qv::Table* table = nullptr;
-    Picked (*open)(const PickList&, Launch&, qv::Record&) = nullptr;
+    Picked (*open)(const PickList&, ReportRun&, qv::Record&) = nullptr;
 };
 
 std::string companyWord(std::string_view name) { return std::string(qv::clip(dct->field(name).read().text)); }
 
 /** The one window of all pick lists. */
-Picked show(ui::Browse& w, const PickList& list, Launch& run, qv::Record& row) {
+Picked show(ui::Browse& w, const PickList& list, ReportRun& run, qv::Record& row) {
     for (const PickList::Column& column : list.columns) w.rows.column(column.heading, row.field(column.field));
     if (*list.search) w.search(row.field(list.search));
     w.rows.where("lista", list.condition);
@@ -76,10 +76,10 @@ Picked show(ui::Browse& w, const PickList& list, Launch& run, qv::Record& row) {
 template <class Row>
 PickList over(PickList list) {
     list.table = &Row::description();
-    list.open = [](const PickList& told, Launch& run, qv::Record& row) {
-        ui::Browse w(*told.heading == '=' ? companyWord(told.heading + 1) : told.heading, ui::Request::Select,
-                     static_cast<Row&>(row), {}, static_cast<bool (*)(ui::Request, Row&)>(nullptr), told.name);
-        return show(w, told, run, row);
+    list.open = [](const PickList& own, ReportRun& run, qv::Record& row) {
+        ui::Browse w(*own.heading == '=' ? companyWord(own.heading + 1) : own.heading, ui::Request::Select,
+                     static_cast<Row&>(row), {}, static_cast<bool (*)(ui::Request, Row&)>(nullptr), own.name);
+        return show(w, own, run, row);
     };
     return list;
 }
@@ -87,42 +87,42 @@ PickList over(PickList list) {
 // ---- which rows
 
 /** Limits the first tab to the category that was chosen before, if any. */
-void ofCategory(ui::Browse& w, Launch& run, std::string rows) {
+void ofCategory(ui::Browse& w, ReportRun& run, std::string rows) {
     if (const qv::Value code = run.shared("GLO:CODCAT1D", "text 19").read(); !code.empty())
         rows += " and INV:CODIGO = " + print::constantOf(code.text);
     w.order("&1) Su Selección", InventML::keyinv04, "&Buscar:", rows);
 }
 
-void services(ui::Browse& w, Launch& run, qv::Record&) { ofCategory(w, run, "INV:TIPINV = 1"); }
+void services(ui::Browse& w, ReportRun& run, qv::Record&) { ofCategory(w, run, "INV:TIPINV = 1"); }
 
-void products(ui::Browse& w, Launch& run, qv::Record&) {
+void products(ui::Browse& w, ReportRun& run, qv::Record&) {
     ofCategory(w, run, "INV:TIPINV = 0");
     w.order("&2) Por Referencia", InventML::keyinv05, "&Buscar:", "INV:TIPINV = 0 and INV:CODREF <> ''");
     w.order("&3) Servicios", InventML::keyinv04, "&Buscar:", "INV:TIPINV = 1");
 }
 
-void kindsOfDocument(ui::Browse& w, Launch&, qv::Record&) {
+void kindsOfDocument(ui::Browse& w, ReportRun&, qv::Record&) {
     w.order("&1) Primarios", TipTran::keytip01, "&Buscar:", "TIP:TIPDOC = 1");
     w.order("&2) Secundarios", TipTran::keytip01, "&Buscar:", "TIP:TIPDOC = 2");
 }
 
-void cashiers(ui::Browse& w, Launch&, qv::Record&) {
+void cashiers(ui::Browse& w, ReportRun&, qv::Record&) {
     w.order("&1) Por Código", SecUsuML::keysec01);
     w.order("&2) Por Nombre", SecUsuML::keysec02);
 }
 
-void byCodeOrDescription(ui::Browse& w, Launch&, qv::Record&) {
+void byCodeOrDescription(ui::Browse& w, ReportRun&, qv::Record&) {
     w.order("&1) Por Código", InventML::keyinv01, "&Buscar código:");
     w.order("&2) Por Descripción", InventML::keyinv02, "&Buscar descripción:");
 }
 
-void ofSide(ui::Browse& w, Launch& run, qv::Record& row) {
+void ofSide(ui::Browse& w, ReportRun& run, qv::Record& row) {
     w.rows.only(row.field("TIPREG"), run.shared("GLO:TIPREG", "byte").read());
 }
 
 /** Limits the list to the regions inside the one that was chosen before, if any. */
 template <int level>
-void ofParent(ui::Browse& w, Launch& run, qv::Record& row) {
+void ofParent(ui::Browse& w, ReportRun& run, qv::Record& row) {
     const std::string above = std::to_string(level - 1);
     w.title(companyWord("NOMDETDIR" + std::to_string(level)) + " de " + companyWord("NOMDETDIR" + above));
     if (qv::Value parent = run.shared("REGION" + above, "text 40").read(); !parent.empty())
@@ -132,24 +132,24 @@ void ofParent(ui::Browse& w, Launch& run, qv::Record& row) {
 // ---- what they leave
 
 /** Sets the range of sellers or users to the chosen one, or to all of them. */
-void sellerRange(Launch& run, const qv::Record* chosen) {
+void sellerRange(ReportRun& run, const qv::Record* chosen) {
     const std::string code = chosen ? chosen->field(chosen->table().primary()->parts.front().column).read().text : "";
     run.shared("GLO:CODVENDES", "text 15").write(code);
     run.shared("GLO:CODVENHAS", "text 15").write(chosen ? code : "ZZZZZZZZZZZ");
 }
 
 /** 1 stands for all warehouses, 2 to 6 for "01" to "05". */
-void warehouseChoice(Launch& run, const qv::Record* chosen) {
+void warehouseChoice(ReportRun& run, const qv::Record* chosen) {
     InventML any;
     const qv::Value code = chosen ? chosen->field("CODIGO").read() : qv::Value("");
     run.shared("GLO:SELECCIONDEPOSITO", "byte").write(stockIn(any, code.text) ? code.asNumber() + 1 : qv::Number(1));
 }
 
-void speciality(Launch& run, const qv::Record* chosen) {
+void speciality(ReportRun& run, const qv::Record* chosen) {
     run.set("Especialidad", chosen ? chosen->field("ESPECIALIDAD_ME").read() : qv::Value(""));
 }
 
-void party(Launch& run, const qv::Record* chosen) {
+void party(ReportRun& run, const qv::Record* chosen) {
     constexpr const char* names[][2] = {{"CodProveedor", "CODIGO"},
                                         {"NombrePro", "NOMBRE"},
                                         {"Direccion1", "DIRECC1"},
@@ -161,7 +161,7 @@ void party(Launch& run, const qv::Record* chosen) {
 }
 
 template <int level>
-void region(Launch& run, const qv::Record* chosen) {
+void region(ReportRun& run, const qv::Record* chosen) {
     const std::string own = std::to_string(level);
     run.shared("REGION" + own, "text 40").write(chosen ? chosen->field("NOMBREEGEO" + own).read() : qv::Value(""));
 }
@@ -248,7 +248,7 @@ const PickList* pickList(std::string_view name) {
 /** The state of a code field in a report's window. */
 class Code {
   public:
-    Code(Launch& run, const PickList& list, qv::Variable code)
+    Code(ReportRun& run, const PickList& list, qv::Variable code)
         : run_(run), list_(list), code_(code), row_(list.table->make()) {
         if (const qv::Variable side = row_->field("TIPREG"))
             side.write(list.name == std::string_view("SeleccionarCLIENTES"));
@@ -277,7 +277,7 @@ class Code {
         name = found && list_.columns.size() > 1 ? row_->field(list_.columns.back().field).read().text : "";
         return found;
     }
-    Launch& run_;
+    ReportRun& run_;
     const PickList& list_;
     const qv::Variable code_;
     const std::unique_ptr<qv::Record> row_;
@@ -286,7 +286,7 @@ class Code {
 
 }  // namespace
 
-bool addPickList(Launch& run, std::string_view name) {
+bool addPickList(ReportRun& run, std::string_view name) {
     const PickList* const list = pickList(name);
     if (!list) return false;
     const auto open = [&run, list]() -> qv::Value {
@@ -303,7 +303,7 @@ bool addPickList(Launch& run, std::string_view name) {
     return true;
 }
 
-ui::Control& codeField(ui::Window& w, Launch& run, const std::string& caption, const qv::Variable& code,
+ui::Control& codeField(ui::Window& w, ReportRun& run, const std::string& caption, const qv::Variable& code,
                        const char* list, const bool& all, std::function<void()> accepted) {
     const auto own = std::make_shared<Code>(run, *pickList(list), code);
     const auto shown = [&all] { return !all; };

@@ -55,12 +55,12 @@ struct Questions {
         value,        // it returns what its field holds
         datedValue    // and gives a run that has no dates the usual ones
     } kind = range;
-    bool (*then)(Launch&, bool everyone) = nullptr;  // gathers the rows after it was accepted; false: the run ends
-    void (*also)(Launch&) = nullptr;                 // other work after it was accepted
-    bool one = false;                                // an empty value stands for none, and not for all of them
+    bool (*then)(ReportRun&, bool everyone) = nullptr;  // gathers the rows after it was accepted; false: the run ends
+    void (*also)(ReportRun&) = nullptr;                 // other work after it was accepted
+    bool one = false;                                   // an empty value stands for none, and not for all of them
 };
 
-void usualDates(Launch& run) { run.setDates({glo->fecprodes, glo->fecprohas}); }
+void usualDates(ReportRun& run) { run.setDates({glo->fecprodes, glo->fecprohas}); }
 
 std::vector<ui::Choice> months() {
     std::vector<ui::Choice> all;
@@ -76,7 +76,7 @@ std::vector<ui::Choice> bankKinds() {
 /** The one window in which all these questions are asked. */
 class Asking {
   public:
-    Asking(Launch& run, const Questions& questions)
+    Asking(ReportRun& run, const Questions& questions)
         : run_(run), questions_(questions), w_(questions.title, questions.name) {}
 
     qv::Value answer() {
@@ -227,7 +227,7 @@ class Asking {
         return !questions_.then || questions_.then(run_, everyone_);
     }
 
-    Launch& run_;
+    ReportRun& run_;
     const Questions& questions_;
     bool everyone_ = false;
     ui::Window w_;
@@ -236,7 +236,7 @@ class Asking {
 };
 
 /** Makes the invoices of the range the run's own condition. Nothing is copied, so nothing is left for the next run. */
-bool selectInvoiceBatch(Launch& run, bool everyone) {
+bool selectInvoiceBatch(ReportRun& run, bool everyone) {
     if (!ui::ask("Está Ud. seguro de imprimir el lote de facturas correpondiente a los parametros indicados.", false,
                  "Mensaje de Confirmación"))
         return false;
@@ -253,7 +253,7 @@ bool selectInvoiceBatch(Launch& run, bool everyone) {
 }
 
 /** Finds the first and last invoice of the chosen days, and counts them. */
-void countInvoices(Launch& run) {
+void countInvoices(ReportRun& run) {
     if (run.shared("CONTAR", "byte").empty()) return;
     const qv::Value from = run.shared(firstDay, "date").read(), to = run.shared(lastDay, "date").read();
     if (from.empty() || to.empty())
@@ -276,14 +276,14 @@ void countInvoices(Launch& run) {
 }
 
 /** "CH" to "ND" spans the four kinds of bank movement. */
-void setBankKinds(Launch& run) {
+void setBankKinds(ReportRun& run) {
     const qv::Value kind = run.shared("LOC:TIPOBANCO", "text 2").read();
     const bool all = kind.text.empty() || kind.text.starts_with('*');
     run.set("TipoDesde", all ? "CH" : kind.text);
     run.set("TipoHasta", all ? "ND" : kind.text);
 }
 
-void setBankMonth(Launch& run) {
+void setBankMonth(ReportRun& run) {
     const auto month = static_cast<int>(run.shared("Mesdesde", "long").read().number.whole());
     const qv::Date first(static_cast<int>(run.shared("GLO:ANO", "long").read().number.whole()), month, 1);
     setBankKinds(run);
@@ -293,13 +293,13 @@ void setBankMonth(Launch& run) {
     run.dated = true;
 }
 
-void setBankMonthWithBalances(Launch& run) {
+void setBankMonthWithBalances(ReportRun& run) {
     setBankMonth(run);
     run.shared("GLO:SALDOPORMES", "byte").write(1);
 }
 
 template <Closing kind>
-bool closeTheDay(Launch& run, bool) {
+bool closeTheDay(ReportRun& run, bool) {
     closeDay(run, kind);
     return true;
 }
@@ -315,7 +315,7 @@ Questions salesBook(const char* name, const char* text, const char* label) {
                        {Asked::until, "Fecha Hasta :"},
                        {Asked::note, label}},
             .kind = Questions::closedRange,
-            .also = [](Launch& run) { run.answers<SalesBookChoice>() = choice; }};
+            .also = [](ReportRun& run) { run.answers<SalesBookChoice>() = choice; }};
 }
 
 const Questions* questionsOf(std::string_view name) {
@@ -416,7 +416,7 @@ const Questions* questionsOf(std::string_view name) {
 }
 
 /** Tells the designer what a window asks for. Questions that only formulas read limit no rows. */
-void addAnswers(Launch& run, const Questions& questions) {
+void addAnswers(ReportRun& run, const Questions& questions) {
     const auto has = [&](Asked::Kind kind) { return std::ranges::count(questions.fields, kind, &Asked::kind); };
     const auto add = [&](const std::string& caption, std::string_view from, std::string_view to, const char* kind) {
         std::string first = run.readable(from, kind, caption + (to.empty() ? "" : " desde"));
@@ -458,7 +458,7 @@ qv::Number GetCantidad(const InventML& product, const qv::Number& stock) {
     return w.run() ? quantity : 0;
 }
 
-bool addQuestions(Launch& run, std::string_view name) {
+bool addQuestions(ReportRun& run, std::string_view name) {
     const Questions* const questions = questionsOf(name);
     if (!questions) return false;
     const std::string_view text = questions->kind >= Questions::value ? questions->fields.front().picture : "";

@@ -11,14 +11,14 @@ namespace shop::reports {
 
 namespace {
 
-qv::Date firstDayOf(const Launch& run) {
+qv::Date firstDayOf(const ReportRun& run) {
     return qv::Date(static_cast<std::int32_t>(run.value("Fechadesde").read().number.whole()));
 }
 
 /** In month mode: a bank's reconciled balance at the end of the month before, and its balance after each movement. */
-class BankBalance final : public RowWork {
+class BankBalance final : public RowHook {
   public:
-    explicit BankBalance(Launch& run)
+    explicit BankBalance(ReportRun& run)
         : run_(run),
           movement_(run.record<Movbanco>("MOV")),
           reconciled_(run.record<SaldoBancos>("SAB")),
@@ -49,7 +49,7 @@ class BankBalance final : public RowWork {
         run_.set("Fechahasta", run_.value("FechaSaldoAnterior").read());
     }
 
-    Launch& run_;
+    ReportRun& run_;
     Movbanco& movement_;
     SaldoBancos& reconciled_;
     const qv::Variable monthMode_;
@@ -60,14 +60,14 @@ class BankBalance final : public RowWork {
 
 }  // namespace
 
-void bankBalancesWork(Launch& run) {
+void addBankBalancesHooks(ReportRun& run) {
     run.fill([&run] {
         if (const qv::Date day = firstDayOf(run)) run.set("MESENLETRAS", texts::month(day.month()));
     });
 }
 
-void bankBookWork(Launch& run) {
-    bankBalancesWork(run);
+void addBankBookHooks(ReportRun& run) {
+    addBankBalancesHooks(run);
     run.add<BankBalance>();
 }
 

@@ -47,7 +47,7 @@ void addMoney(CierreDiarioTMP& row, const CpdocuML& cpd, const TiposTar& card) {
 }
 
 /** One row for each invoice, return and receipt of the days. Every row of a receipt carries its whole payment. */
-void fillDailyClosing(Launch& run) {
+void fillDailyClosing(ReportRun& run) {
     const DateRange days = run.dates();
     const qv::Snapshot oneState(qv::connectionOf(CpdocuML::description()));
     CpdocuML cpd;
@@ -89,11 +89,11 @@ void fillDailyClosing(Launch& run) {
 
 }  // namespace
 
-void registerMovementsWork(Launch& run) {
+void addRegisterMovementsHooks(ReportRun& run) {
     if (!run.dated) run.setDates({qv::Date::today(), qv::Date::today()});
 }
 
-void dailyClosingWork(Launch& run) {
+void addDailyClosingHooks(ReportRun& run) {
     run.fill([&run] { fillDailyClosing(run); });
 }
 

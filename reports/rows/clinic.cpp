@@ -71,16 +71,16 @@ qv::Value anySpecialityWithQuestions() {
 
 }  // namespace
 
-void medicalReportWork(Launch& run) {
+void addMedicalReportHooks(ReportRun& run) {
     const qv::Value number = run.value("Nrohistoria").read();
     if (!number.empty()) run.report.where("SHIS:NROHISTORIA = " + number.asText());
 }
 
-void prescriptionWork(Launch& run) {
+void addPrescriptionHooks(ReportRun& run) {
     run.fill([&run] { fillPrescription(run.value("CONTROLRECIPE").read()); });
 }
 
-void questionnaireWork(Launch& run) {
+void addQuestionnaireHooks(ReportRun& run) {
     run.fill([&run] {
         const qv::Variable speciality = run.value("Especialidad");
         if (run.designs() && speciality.empty()) speciality.write(anySpecialityWithQuestions());

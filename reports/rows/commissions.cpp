@@ -16,9 +16,9 @@ namespace shop::reports {
 namespace {
 
 /** Sets `Debitos` to the commission on a sale, `Credito` to that on a collection, and `Saldo` to the seller's total. */
-class DocumentCommissions final : public RowWork {
+class DocumentCommissions final : public RowHook {
   public:
-    explicit DocumentCommissions(Launch& run) : run_(run), cpd_(run.record<CpdocuML>("CPD")) {
+    explicit DocumentCommissions(ReportRun& run) : run_(run), cpd_(run.record<CpdocuML>("CPD")) {
         reads = Fields{cpd_.codven, cpd_.tiptran, cpd_.comisven, cpd_.comiscob, cpd_.numref, cpd_.numdoc};
     }
     void begin() override { total_ = 0; }
@@ -38,16 +38,16 @@ class DocumentCommissions final : public RowWork {
     }
 
   private:
-    Launch& run_;
+    ReportRun& run_;
     CpdocuML& cpd_;
     std::string seller_;
     qv::Number total_;
 };
 
 /** Sets `Base` to what a seller has collected so far, and `Comision` to what his five ranges give for that. */
-class RangeCommission final : public RowWork {
+class RangeCommission final : public RowHook {
   public:
-    explicit RangeCommission(Launch& run)
+    explicit RangeCommission(ReportRun& run)
         : run_(run), row_(run.record<TPCOMVEN>("TPC")), seller_(run.record<Vendedores>("VEN")) {
         reads = Fields{row_.codven, row_.montobase, seller_.tipocalculocobro};
         for (const std::string range : {"TCR1", "TCR2", "TCR3", "TCR4", "TCR5"}) {
@@ -74,7 +74,7 @@ class RangeCommission final : public RowWork {
     struct Range {
         qv::Variable from, to, factor;
     };
-    Launch& run_;
+    ReportRun& run_;
     TPCOMVEN& row_;
     Vendedores& seller_;
     std::vector<Range> ranges_;
@@ -143,9 +143,9 @@ void fillPaidInvoices(DateRange days) {
 
 }  // namespace
 
-void documentCommissionsWork(Launch& run) { run.add<DocumentCommissions>(); }
+void addDocumentCommissionsHooks(ReportRun& run) { run.add<DocumentCommissions>(); }
 
-void collectedCommissionsWork(Launch& run) {
+void addCollectedCommissionsHooks(ReportRun& run) {
     run.fill([&run] { fillPaidInvoices(run.dates()); });
     run.add<RangeCommission>();
 }

@@ -37,7 +37,7 @@ std::vector<qv::Number> numbersOfDay(const char* kind, const qv::Value& day, con
 
 }  // namespace
 
-void closeDay(Launch& run, Closing kind) {
+void closeDay(ReportRun& run, Closing kind) {
     const qv::Variable typed = run.value("EstacionJornada");
     const std::string station = qv::show(kind == Closing::partial ? typed.read().asNumber() : qv::Number(), "n02");
     typed.write(station);

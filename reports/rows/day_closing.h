@@ -1,5 +1,5 @@
 #pragma once
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
@@ -10,6 +10,6 @@ enum class Closing { partial, definitive };
  * "00". Leaves the first and last invoice and their count in the run, and raises the company's counter of that kind of
  * closing when there are invoices or returns to list. The designer raises none. Throws when the counter cannot be raised.
  */
-void closeDay(Launch& run, Closing kind);
+void closeDay(ReportRun& run, Closing kind);
 
 }  // namespace shop::reports

@@ -74,7 +74,7 @@ void VerificarNE(int side, DateRange days) {
     } catch (const qv::DbError& error) { qv::logError("VerificarNE", error); }
 }
 
-void closeDeliveryNotesFirst(Launch& run) {
+void closeDeliveryNotesFirst(ReportRun& run) {
     if (run.designs()) return;
     run.fill([] {
         for (const int side : {docSide::customer, docSide::supplier})

@@ -1,5 +1,5 @@
 #pragma once
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
@@ -10,6 +10,6 @@ namespace shop::reports {
 void VerificarNE(int side, DateRange days);
 
 /** Makes a report call VerificarNE for the processing period and both sides before it reads its rows. */
-void closeDeliveryNotesFirst(Launch& run);
+void closeDeliveryNotesFirst(ReportRun& run);
 
 }  // namespace shop::reports

@@ -12,16 +12,16 @@ namespace shop::reports {
 
 namespace {
 
-RowWork::Fields fieldsOf(const qv::Record& record, std::initializer_list<const char*> names) {
-    RowWork::Fields fields;
+RowHook::Fields fieldsOf(const qv::Record& record, std::initializer_list<const char*> names) {
+    RowHook::Fields fields;
     for (const char* name : names) fields.push_back(record.field(name));
     return fields;
 }
 
 /** Sets `DescripProductos` to the descriptions of a document's lines, if the user has ticked "Detallar producto?". */
-class ProductDescriptions final : public RowWork {
+class ProductDescriptions final : public RowHook {
   public:
-    explicit ProductDescriptions(Launch& run)
+    explicit ProductDescriptions(ReportRun& run)
         : document_(run.record<CpdocuML>("CPD")),
           wanted_(run.shared("GLO:DETALLEDESCRIP", "byte")),
           text_(run.value("DescripProductos")),
@@ -46,7 +46,7 @@ class ProductDescriptions final : public RowWork {
 
 }  // namespace
 
-Statement::Statement(Launch& run, const CpdocuML& document, StatementRule rule)
+Statement::Statement(ReportRun& run, const CpdocuML& document, StatementRule rule)
     : document_(document),
       rule_(rule),
       debits_(run.value("Debitos")),
@@ -81,7 +81,7 @@ void Statement::row() {
     number_.write(principal || document_.numdoc.empty() ? qv::Value(document_.numref) : qv::Value(document_.numdoc));
 }
 
-Warehouses::Warehouses(Launch& run, const CpdocuML& document)
+Warehouses::Warehouses(ReportRun& run, const CpdocuML& document)
     : document_(document),
       in_(run.value("Depentrada") ? run.value("Depentrada") : run.value("DepositoEntrada")),
       out_(run.value("Depsalida")) {
@@ -102,7 +102,7 @@ const std::string& Warehouses::name(const std::string& code) {
     return place->second;
 }
 
-Observations::Observations(Launch& run) {
+Observations::Observations(ReportRun& run) {
     reads = fieldsOf(*run.recordOf("OBS"), {"OBS1", "OBS2", "OBS3"});
     for (std::size_t i = 0; i < reads->size(); ++i)
         for (const char* name : {"Obs", "Observacion"})
@@ -123,7 +123,7 @@ std::vector<qv::Variable> signedFields(CpdocuML& document) {
                      "BASEIMPONIBLE", "BASEIMPONIBLEIVA", "MONTORETIMP"});
 }
 
-ChangeOfSign::ChangeOfSign(Launch&, CpdocuML& document, std::vector<std::string> kinds)
+ChangeOfSign::ChangeOfSign(ReportRun&, CpdocuML& document, std::vector<std::string> kinds)
     : document_(document), kinds_(std::move(kinds)), fields_(signedFields(document)) {
     reads = Fields{document.tiptran};
 }
@@ -133,7 +133,7 @@ void ChangeOfSign::row() {
     for (const qv::Variable& field : fields_) field.write(-field.read().number);
 }
 
-EarlyPaymentSaving::EarlyPaymentSaving(Launch& run, CpdocuML& document)
+EarlyPaymentSaving::EarlyPaymentSaving(ReportRun& run, CpdocuML& document)
     : document_(document), saving_(run.value("Ahorro")) {
     reads = Fields{document.montosal, document.montonctransito, document.porfin1};
 }
@@ -153,7 +153,7 @@ void LinesByMonth::readAround(const CpdocuML& document, std::optional<DateRange>
     lines.only(cpd.tiptran, document.tiptran.str().c_str()).only(cpd.tipreg, +document.tipreg);
     lines.where("mes", within("CPD:FECEMIS", {first, day ? first.addMonths(1) - 1 : day}));
     if (days) lines.where("dias", within("CPD:FECEMIS", *days));
-    RowWork::Fields fields{det.control, det.componente, inv.exento};
+    RowHook::Fields fields{det.control, det.componente, inv.exento};
     for (const char* name : fields_) fields.push_back(det.field(name));
     lines.need(fields);
     while (lines.next())
@@ -166,21 +166,21 @@ void appendDescription(std::string& list, const DetMovML& line, std::size_t most
     list += qv::clip(line.descrip1.str());
 }
 
-void pendingDocumentsWork(Launch& run) {
+void addPendingDocumentsHooks(ReportRun& run) {
     CpdocuML& document = run.record<CpdocuML>("CPD");
     closeDeliveryNotesFirst(run);
     run.add<Statement>(document, StatementRule{.oncePerDocument = true});
     run.add<Warehouses>(document);
 }
 
-void partyAccountWork(Launch& run) {
+void addPartyAccountHooks(ReportRun& run) {
     CpdocuML& document = run.record<CpdocuML>("CPD");
     run.add<Statement>(document, StatementRule{.bills = true, .restartsByParty = true});
     run.add<EarlyPaymentSaving>(document);
 }
 
-void salesWork(Launch& run) {
-    partyAccountWork(run);
+void addSalesHooks(ReportRun& run) {
+    addPartyAccountHooks(run);
     run.add<ProductDescriptions>();
 }
 

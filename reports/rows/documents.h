@@ -9,7 +9,7 @@
 #include "data/tables/detmovml.h"
 #include "data/tables/inventml.h"
 #include "data/tables/observaciones.h"
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
@@ -28,9 +28,9 @@ struct StatementRule {
 };
 
 /** Sets `Debitos`, `Credito` (negative), the running balance `Saldo`, `TipoTran` and `NumDoc` on each row. */
-class Statement final : public RowWork {
+class Statement final : public RowHook {
   public:
-    Statement(Launch& run, const CpdocuML& document, StatementRule rule);
+    Statement(ReportRun& run, const CpdocuML& document, StatementRule rule);
     void begin() override;
     void row() override;
 
@@ -43,9 +43,9 @@ class Statement final : public RowWork {
 };
 
 /** Sets `Depentrada` and `Depsalida` to the names of a document's two warehouses. */
-class Warehouses final : public RowWork {
+class Warehouses final : public RowHook {
   public:
-    Warehouses(Launch& run, const CpdocuML& document);
+    Warehouses(ReportRun& run, const CpdocuML& document);
     void row() override;
 
   private:
@@ -56,9 +56,9 @@ class Warehouses final : public RowWork {
 };
 
 /** Sets `Obs1` to `Obs3`, or `Observacion1` to `Observacion3`, from the joined table OBS. */
-class Observations final : public RowWork {
+class Observations final : public RowHook {
   public:
-    explicit Observations(Launch& run);
+    explicit Observations(ReportRun& run);
     void row() override;
 
   private:
@@ -69,9 +69,9 @@ class Observations final : public RowWork {
 std::vector<qv::Variable> signedFields(CpdocuML& document);
 
 /** Turns the sign of those fields on documents of these kinds. Nothing is stored. */
-class ChangeOfSign final : public RowWork {
+class ChangeOfSign final : public RowHook {
   public:
-    ChangeOfSign(Launch& run, CpdocuML& document, std::vector<std::string> kinds);
+    ChangeOfSign(ReportRun& run, CpdocuML& document, std::vector<std::string> kinds);
     void row() override;
 
   private:
@@ -81,9 +81,9 @@ class ChangeOfSign final : public RowWork {
 };
 
 /** Sets `Ahorro` to what the party saves by paying early. */
-class EarlyPaymentSaving final : public RowWork {
+class EarlyPaymentSaving final : public RowHook {
   public:
-    EarlyPaymentSaving(Launch& run, CpdocuML& document);
+    EarlyPaymentSaving(ReportRun& run, CpdocuML& document);
     void row() override;
 
   private:

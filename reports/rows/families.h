@@ -1,5 +1,5 @@
 #pragma once
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 
@@ -7,34 +7,34 @@ namespace shop::reports {
 // row_hooks.cpp names the function of each type.
 
 // documents.cpp, purchases.cpp
-void pendingDocumentsWork(Launch& run);
-void partyAccountWork(Launch& run);
-void salesWork(Launch& run);
-void purchasesWork(Launch& run);
+void addPendingDocumentsHooks(ReportRun& run);
+void addPartyAccountHooks(ReportRun& run);
+void addSalesHooks(ReportRun& run);
+void addPurchasesHooks(ReportRun& run);
 
 // commissions.cpp
-void documentCommissionsWork(Launch& run);
-void collectedCommissionsWork(Launch& run);
+void addDocumentCommissionsHooks(ReportRun& run);
+void addCollectedCommissionsHooks(ReportRun& run);
 
 // stock.cpp, stock_movements.cpp
-void nameWarehouses(Launch& run);
-void productListWork(Launch& run);
-void purchaseLabels(Launch& run);
-void productLabels(Launch& run);
-void stockLabels(Launch& run);
-void serialMovementsWork(Launch& run);
-void stockMovementsWork(Launch& run);
+void nameWarehouses(ReportRun& run);
+void addProductListHooks(ReportRun& run);
+void purchaseLabels(ReportRun& run);
+void productLabels(ReportRun& run);
+void stockLabels(ReportRun& run);
+void addSerialMovementsHooks(ReportRun& run);
+void addStockMovementsHooks(ReportRun& run);
 
 // banks.cpp, cash.cpp, operations_summary.cpp
-void bankBookWork(Launch& run);
-void bankBalancesWork(Launch& run);
-void registerMovementsWork(Launch& run);
-void dailyClosingWork(Launch& run);
-void operationsSummaryWork(Launch& run);
+void addBankBookHooks(ReportRun& run);
+void addBankBalancesHooks(ReportRun& run);
+void addRegisterMovementsHooks(ReportRun& run);
+void addDailyClosingHooks(ReportRun& run);
+void addOperationsSummaryHooks(ReportRun& run);
 
 // clinic.cpp
-void medicalReportWork(Launch& run);
-void prescriptionWork(Launch& run);
-void questionnaireWork(Launch& run);
+void addMedicalReportHooks(ReportRun& run);
+void addPrescriptionHooks(ReportRun& run);
+void addQuestionnaireHooks(ReportRun& run);
 
 }  // namespace shop::reports

@@ -13,7 +13,7 @@ std::string within(const std::string& field, DateRange days) {
     return field + " >= " + std::to_string(days.from.day) + " and " + field + " <= " + std::to_string(days.to.day);
 }
 
-FillingProgress::FillingProgress(Launch& run) : run_(run), next_(std::chrono::steady_clock::now() + 700ms) {}
+FillingProgress::FillingProgress(ReportRun& run) : run_(run), next_(std::chrono::steady_clock::now() + 700ms) {}
 
 FillingProgress::~FillingProgress() = default;
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace ui {
 class Wait;
@@ -39,14 +39,14 @@ class RowWriter {
 /** Shows how far a filling is, once it has lasted long enough to be noticed, and lets the user cancel it. */
 class FillingProgress {
   public:
-    explicit FillingProgress(Launch& run);
+    explicit FillingProgress(ReportRun& run);
     ~FillingProgress();
 
     /** Call it for each row, with its day. False: the user cancelled, and the run ends without pages. */
     [[nodiscard]] bool goesOn(qv::Date day, DateRange days);
 
   private:
-    Launch& run_;
+    ReportRun& run_;
     std::chrono::steady_clock::time_point next_;
     std::unique_ptr<ui::Wait> notice_;
 };

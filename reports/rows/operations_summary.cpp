@@ -18,7 +18,7 @@ namespace {
 qv::Number stockAtCurrentCost() {
     InventML inv;
     qv::View products(inv);
-    RowWork::Fields fields = stockFields(inv);
+    RowHook::Fields fields = stockFields(inv);
     fields.insert(fields.end(), {inv.costoact, inv.descrip1});
     products.where("bienes", "INV:TIPINV = 0 and INV:PROCOMPUESTO = 0").need(fields);
     qv::Number value;
@@ -91,7 +91,7 @@ void fillOperationsSummary(DateRange days) {
 
 }  // namespace
 
-void operationsSummaryWork(Launch& run) {
+void addOperationsSummaryHooks(ReportRun& run) {
     run.fill([&run] { fillOperationsSummary(run.dates()); });
 }
 

@@ -15,9 +15,9 @@ namespace {
 constexpr const char* vatWithheldFromSupplier = "N/DxRET";
 
 /** A debit note that only withholds VAT shows nothing but its total, its rate and the amount withheld. */
-class WithholdingNote final : public RowWork {
+class WithholdingNote final : public RowHook {
   public:
-    WithholdingNote(Launch&, CpdocuML& document) : document_(document), fields_(signedFields(document)) {
+    WithholdingNote(ReportRun&, CpdocuML& document) : document_(document), fields_(signedFields(document)) {
         reads = Fields{document.tiptran, document.afectalibro, document.comoretimp, document.montotot};
     }
     void row() override {
@@ -35,9 +35,9 @@ class WithholdingNote final : public RowWork {
 };
 
 /** Sets the number and the date of the voucher with which the VAT of an invoice was withheld. */
-class WithholdingVoucher final : public RowWork {
+class WithholdingVoucher final : public RowHook {
   public:
-    WithholdingVoucher(Launch& run, CpdocuML& document)
+    WithholdingVoucher(ReportRun& run, CpdocuML& document)
         : run_(run), document_(document), number_(run.value("NRORETENCIONIVA")), date_(run.value("FECRETENCIONIVA")) {
         reads = Fields{document.tiptran, document.control};
     }
@@ -68,16 +68,16 @@ class WithholdingVoucher final : public RowWork {
         std::string number;
         qv::Date date;
     };
-    Launch& run_;
+    ReportRun& run_;
     const CpdocuML& document_;
     const qv::Variable number_, date_;
     std::map<std::string, Voucher> vouchers_;  // by the invoice's control key
 };
 
 /** Sets the base and the tax of a document at each of the station's three rates. */
-class VatByRate final : public RowWork {
+class VatByRate final : public RowHook {
   public:
-    VatByRate(Launch& run, CpdocuML& document)
+    VatByRate(ReportRun& run, CpdocuML& document)
         : run_(run),
           document_(document),
           lines_({"IMPPOR", "TOTAL", "MONTOIMP"}, [this](const DetMovML& det, const InventML& inv) { add(det, inv); }) {
@@ -137,7 +137,7 @@ class VatByRate final : public RowWork {
         return amounts;
     }
 
-    Launch& run_;
+    ReportRun& run_;
     const CpdocuML& document_;
     std::array<qv::Number, 3> rates_;
     std::array<qv::Variable, 3> bases_, taxes_;
@@ -148,7 +148,7 @@ class VatByRate final : public RowWork {
 
 }  // namespace
 
-void purchasesWork(Launch& run) {
+void addPurchasesHooks(ReportRun& run) {
     CpdocuML& document = run.record<CpdocuML>("CPD");
     run.add<Statement>(document, StatementRule{.bills = true, .restartsByParty = true, .allOfSuppliers = true});
     run.add<ChangeOfSign>(

@@ -19,9 +19,9 @@ namespace {
 
 constexpr const char* warehouseCodes[] = {"01", "02", "03", "04", "05"};
 
-class PricesWithTax final : public RowWork {
+class PricesWithTax final : public RowHook {
   public:
-    explicit PricesWithTax(Launch& run) : run_(run), product_(run.record<InventML>("INV")) {
+    explicit PricesWithTax(ReportRun& run) : run_(run), product_(run.record<InventML>("INV")) {
         reads = Fields{product_.exento, product_.imppor, product_.precio1, product_.precio2, product_.precio3};
     }
     void row() override {
@@ -37,14 +37,14 @@ class PricesWithTax final : public RowWork {
     }
 
   private:
-    Launch& run_;
+    ReportRun& run_;
     InventML& product_;
 };
 
 /** A national product shows no import sheet, even where one is left from the time when it was imported. */
-class ImportSheet final : public RowWork {
+class ImportSheet final : public RowHook {
   public:
-    explicit ImportSheet(Launch& run) : product_(run.record<InventML>("INV")), sheet_(*run.recordOf("IMP")) {
+    explicit ImportSheet(ReportRun& run) : product_(run.record<InventML>("INV")), sheet_(*run.recordOf("IMP")) {
         reads = Fields{product_.tippro};
     }
     void row() override {
@@ -57,9 +57,9 @@ class ImportSheet final : public RowWork {
 };
 
 /** `TipoTranserial`: the document that moved a serial number, in words. */
-class SerialMovementLabel final : public RowWork {
+class SerialMovementLabel final : public RowHook {
   public:
-    explicit SerialMovementLabel(Launch& run)
+    explicit SerialMovementLabel(ReportRun& run)
         : document_(run.record<CpdocuML>("CPD")), label_(run.value("TipoTranserial")) {
         reads = Fields{document_.tipreg, document_.tiptran};
     }
@@ -95,7 +95,7 @@ int labelsFor(const qv::Number& quantity) {
 /** The products that the functions of a format ask for. That of the row at hand needs no query. */
 class ProductsByCode {
   public:
-    explicit ProductsByCode(Launch& run) : current_(run.record<InventML>("INV")) {
+    explicit ProductsByCode(ReportRun& run) : current_(run.record<InventML>("INV")) {
         run.need(stockFields(current_));
         run.need({current_.codpro, current_.descrip1});
     }
@@ -116,8 +116,8 @@ class ProductsByCode {
 
 }  // namespace
 
-RowWork::Fields stockFields(InventML& product) {
-    RowWork::Fields fields;
+RowHook::Fields stockFields(InventML& product) {
+    RowHook::Fields fields;
     for (const char* code : warehouseCodes) fields.push_back(stockIn(product, code));
     return fields;
 }
@@ -130,7 +130,7 @@ qv::Number CalCular_Depo(InventML& product, long long firstWarehouse, long long 
     return total;
 }
 
-bool addStockFunction(Launch& run, std::string_view name) {
+bool addStockFunction(ReportRun& run, std::string_view name) {
     using Arguments = std::span<const qv::Value>;
     if (name != "CalCular_Depo" && name != "GetCantidad") return false;
     const auto products = std::make_shared<ProductsByCode>(run);
@@ -152,7 +152,7 @@ bool addStockFunction(Launch& run, std::string_view name) {
     return true;
 }
 
-void nameWarehouses(Launch& run) {
+void nameWarehouses(ReportRun& run) {
     run.set("SeleccionDeposito", 1);
     run.fill([&run] {
         std::map<std::string, std::string> names;
@@ -163,19 +163,19 @@ void nameWarehouses(Launch& run) {
     });
 }
 
-void productListWork(Launch& run) {
+void addProductListHooks(ReportRun& run) {
     nameWarehouses(run);
     run.add<ImportSheet>();
 }
 
-void purchaseLabels(Launch& run) {
+void purchaseLabels(ReportRun& run) {
     DetMovML& line = run.record<DetMovML>("DET");
     run.add<PricesWithTax>();
     run.need({line.cantidad});
     run.report.copies = [&line] { return labelsFor(line.cantidad); };
 }
 
-void productLabels(Launch& run) {
+void productLabels(ReportRun& run) {
     InventML& product = run.record<InventML>("INV");
     run.add<PricesWithTax>();
     run.need({product.marca});
@@ -183,7 +183,7 @@ void productLabels(Launch& run) {
     run.report.copies = [&product] { return static_cast<int>(product.marca); };
 }
 
-void stockLabels(Launch& run) {
+void stockLabels(ReportRun& run) {
     InventML& product = run.record<InventML>("INV");
     nameWarehouses(run);
     run.add<PricesWithTax>();
@@ -191,6 +191,6 @@ void stockLabels(Launch& run) {
     run.report.copies = [&product] { return labelsFor(totalStock(product)); };
 }
 
-void serialMovementsWork(Launch& run) { run.add<SerialMovementLabel>(); }
+void addSerialMovementsHooks(ReportRun& run) { run.add<SerialMovementLabel>(); }
 
 }  // namespace shop::reports

@@ -102,8 +102,8 @@ class MovementFilling {
         }
     }
 
-    RowWork::Fields productFields() {
-        RowWork::Fields fields = stockFields(inv_);
+    RowHook::Fields productFields() {
+        RowHook::Fields fields = stockFields(inv_);
         fields.insert(fields.end(), {inv_.codpro, inv_.codigo, inv_.codref, inv_.descrip1, inv_.tipinv, inv_.tippro,
                                      inv_.procompuesto, inv_.costopro, inv_.costoproant});
         return fields;
@@ -112,7 +112,7 @@ class MovementFilling {
     bool addLines() {
         const auto lines = linesOf(days_);
         lines->join(cpd_, {{cpd_.control, det_.control}}).join(inv_, {{inv_.codpro, det_.codpro}});
-        RowWork::Fields fields = productFields();
+        RowHook::Fields fields = productFields();
         fields.insert(fields.end(), {cpd_.tipreg,     cpd_.tiptran,    cpd_.fecemis,        cpd_.codigo,
                                      cpd_.nombre,     cpd_.codven,     cpd_.numref,         cpd_.coddev,
                                      cpd_.coduser,    cpd_.codalrec,   cpd_.codalent,       det_.control,
@@ -244,9 +244,9 @@ class MovementFilling {
 };
 
 /** The units of a product before and after each of its rows. */
-class UnitBalance final : public RowWork {
+class UnitBalance final : public RowHook {
   public:
-    explicit UnitBalance(Launch& run)
+    explicit UnitBalance(ReportRun& run)
         : run_(run),
           row_(run.record<TEMPDETMOV>("DTM")),
           product_(run.record<InventML>("INV")),
@@ -276,7 +276,7 @@ class UnitBalance final : public RowWork {
     }
 
   private:
-    Launch& run_;
+    ReportRun& run_;
     TEMPDETMOV& row_;
     InventML& product_;
     const qv::Variable isFirst_, before_, after_, isStock_;
@@ -285,7 +285,7 @@ class UnitBalance final : public RowWork {
 };
 
 /** Tells the format what was chosen. */
-void showChoice(Launch& run, const MovementChoice& choice) {
+void showChoice(ReportRun& run, const MovementChoice& choice) {
     std::string kinds = "|";
     bool ofSide[2] = {};
     for (const MovementKind& kind : movementKinds) {
@@ -325,7 +325,7 @@ void fillStockMovements(const MovementChoice& choice, DateRange days, const std:
     MovementFilling(choice, days, goesOn).run();
 }
 
-void stockMovementsWork(Launch& run) {
+void addStockMovementsHooks(ReportRun& run) {
     closeDeliveryNotesFirst(run);
     run.fill([&run] {
         const MovementChoice& choice = run.answers<MovementChoice>();

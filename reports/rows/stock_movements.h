@@ -4,7 +4,7 @@
 #include <string>
 
 #include "data/documents/kinds.h"
-#include "reports/launch.h"
+#include "reports/report_run.h"
 
 namespace shop::reports {
 

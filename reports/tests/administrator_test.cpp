@@ -43,7 +43,7 @@ struct Administration : testing::Test, tests::EmptyShop {
     }
 };
 
-const int folders = static_cast<int>(launchers().size());
+const int folders = static_cast<int>(reportTypes().size());
 
 /** The titles of a folder of the menu, in their order. */
 std::string menuOf(int folder) {
@@ -169,8 +169,8 @@ TEST_F(Administration, AStartAddsWhatTheMenuLacksAndTakesNothingAway) {
     EXPECT_EQ(menuOf(32), "Cierre de caja|Movimientos de caja por cajero|");
     EXPECT_EQ(qv::View(own).count(), static_cast<std::int64_t>(folders + formatFiles().size() + 1));
     EXPECT_EQ(host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CanTMenu"), folders);
-    for (const Launcher& type : launchers())
-        if (type.place == Launcher::menu && rowOf(type.type)) { EXPECT_NE(menuOf(type.code), "") << type.type; }
+    for (const ReportType& type : reportTypes())
+        if (type.inMenu) { EXPECT_NE(menuOf(type.place), "") << type.name; }
 }
 
 TEST_F(Administration, AFolderThatCannotBeReadLeavesTheMenuAlone) {

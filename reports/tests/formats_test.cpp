@@ -309,7 +309,7 @@ TEST_P(Formats, WithoutADocumentTheNewestOneOrAnExampleIsASample) {
     };
     stored::document("ODC", "000077", some());  // of no kind that is printed: it must not stand in for one
     for (const FormatFile& file : formatFiles()) {
-        if (file.type->code > 7 || file.name == "FacturasLote.rpt") continue;
+        if (file.type->place > 7 || file.name == "FacturasLote.rpt") continue;
         const std::string text = sample(file.file.string());
         EXPECT_TRUE(text.find("MUESTRA") != text.npos && text.find("000077") == text.npos) << file.name << text;
     }

@@ -13,8 +13,8 @@
 #include "data/tables/qfmenrpt.h"
 #include "data/tables/tempdetmov.h"
 #include "reports/administrator.h"
-#include "reports/launch.h"
 #include "reports/lists.h"
+#include "reports/report_run.h"
 #include "reports/rows/day_closing.h"
 #include "reports/rows/stock_movements.h"
 #include "reports/tests/stored.h"
@@ -268,28 +268,28 @@ struct Paper final : print::Output {
 };
 
 TEST_P(ListRules, EveryTypeHasRowsInTheDesignerBeforeAnythingIsStored) {
-    for (const Launcher& type : launchers()) {
-        if (!rowOf(type.type)) continue;
+    for (const ReportType& type : reportTypes()) {
+        if (type.isHeading()) continue;
         PrintRequest request;
         const auto paper = std::make_shared<Paper>();
         request.action = PrintRequest::design, request.output = paper;
-        request.format = std::make_shared<print::Format>(newFormat(type.type));
-        EXPECT_FALSE(request.format->bands.empty()) << type.type;
-        EXPECT_NO_THROW(runReport(type.type, request)) << type.type;
-        EXPECT_GT(paper->rows, 0u) << type.type;
-        EXPECT_TRUE(paper->faults.empty()) << type.type;
+        request.format = std::make_shared<print::Format>(newFormat(type.name));
+        EXPECT_FALSE(request.format->bands.empty()) << type.name;
+        EXPECT_NO_THROW(runReport(type.name, request)) << type.name;
+        EXPECT_GT(paper->rows, 0u) << type.name;
+        EXPECT_TRUE(paper->faults.empty()) << type.name;
     }
 }
 
 TEST_P(ListRules, EveryWindowOfEveryTypeOpens) {
     std::set<std::string> tried;
-    for (const Launcher& type : launchers()) {
-        if (!rowOf(type.type) || type.place != Launcher::menu) continue;
-        const std::vector<print::DataTable> tree = Launch(*rowOf(type.type), {}).report.catalogue();
+    for (const ReportType& type : reportTypes()) {
+        if (!type.inMenu) continue;
+        const std::vector<print::DataTable> tree = ReportRun(type, {}).report.catalogue();
         for (const print::Datum& window : tree.back().data) {
             if (window.arguments || !tried.insert(window.name).second) continue;
             SCOPED_TRACE(window.name);
-            rows("type " + std::string(type.type) + "\nstart " + window.name + "()", "x", {"Salir"});
+            rows("type " + std::string(type.name) + "\nstart " + window.name + "()", "x", {"Salir"});
         }
     }
     EXPECT_GT(tried.size(), 45u);
@@ -445,7 +445,7 @@ TEST_P(Lists, TwoStationsAtOnceRaiseTheCounterByTwoAndAddTheMenuOnce) {
         const qv::Session::Scope scope(session);
         session.stores.business = session.own(database.open());
         completedReportMenu();
-        Launch run(*rowOf("Ventas"), {});
+        ReportRun run(*reportType("Ventas"), {});
         run.set("FechaCierre", june5);
         EXPECT_NO_THROW(closeDay(run, Closing::definitive));
     };

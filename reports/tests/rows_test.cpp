@@ -1,8 +1,8 @@
-// The lines of launchers.txt: those that ship, and what a further report can tell with them.
+// The lines of report_types.txt: those that ship, and what a further report can tell with them.
 #include <algorithm>
 
 #include "data/tables/tempdetmov.h"
-#include "reports/launch.h"
+#include "reports/report_run.h"
 #include "reports/tests/stored.h"
 #include "runtime/host/resource.h"
 #include "runtime/print/designer/edit_commands.h"
@@ -24,25 +24,26 @@ struct Rows : tests::OnBoth {
 ON_BOTH_DATABASES(Rows);
 
 TEST_P(Rows, EveryTypeNamesWhatExists) {
-    const std::vector<ReportType> all = readRows(host::resource("launchers"));
+    const std::vector<ReportType> all = parseReportTypes(host::resource("report_types"));
     ASSERT_FALSE(all.empty());
     const WorkTables schedule{TEMPVENCIDOS::description()};
     for (const ReportType& row : all) {
-        EXPECT_TRUE(launcherOf(row.type)) << row.type;
+        EXPECT_FALSE(row.folder.empty() || row.place <= 0) << row.name;
+        if (row.isHeading()) continue;
         for (const ValueOf& value : row.values) {
-            EXPECT_TRUE(value.source.empty() || sharedVariable(value.source)) << row.type << " " << value.source;
-            EXPECT_TRUE(value.field.empty() || CpdocuML().field(value.field)) << row.type << " " << value.field;
+            EXPECT_TRUE(value.source.empty() || sharedVariable(value.source)) << row.name << " " << value.source;
+            EXPECT_TRUE(value.field.empty() || CpdocuML().field(value.field)) << row.name << " " << value.field;
         }
-        EXPECT_NO_THROW(Launch(row, requestOf("")).report.sample(1)) << row.type;  // its joins and listed fields
+        EXPECT_NO_THROW(ReportRun(row, requestOf("")).report.sample(1)) << row.name;  // its joins and listed fields
     }
     for (const char* wrong :
          {"value A byte \"a\"", "report A sqll", "report A\nrows Nada NAD F \"a\"\nfields F A",
           "report A\njoin Zonas ZON F \"a\" NADA=PRO:CODZON\nfields F CODZON", "report A\nvalue A byte"})
-        EXPECT_THROW(readRows(wrong), std::logic_error) << wrong;
+        EXPECT_THROW(parseReportTypes(wrong), std::logic_error) << wrong;
 }
 
 TEST_P(Rows, TheDesignerListsTheFieldsOfTheTypeFirst) {
-    const std::vector<print::DataTable> tree = Launch(*rowOf("Formatos_Factura"), {}).report.catalogue();
+    const std::vector<print::DataTable> tree = ReportRun(*reportType("Formatos_Factura"), {}).report.catalogue();
     const print::DataTable& banks = *std::ranges::find(tree, "Tabla de Bancos", &print::DataTable::caption);
     EXPECT_EQ(banks.listed, 2u);
     EXPECT_EQ(banks.data[1].name, "BAN:NOMBRE");
@@ -50,7 +51,7 @@ TEST_P(Rows, TheDesignerListsTheFieldsOfTheTypeFirst) {
 }
 
 TEST_P(Rows, TheDesignerSumsWhatEachLineHasAndNoAmountOfTheDocument) {
-    Launch run(*rowOf("Formatos_Factura"), {});
+    ReportRun run(*reportType("Formatos_Factura"), {});
     print::Draft draft(run.report,
                        print::Format::read("report 1\ntype Formatos_Factura\n"
                                            "band page-header 9\ntext 0 0 50 5 \"{CPT:NUMREF} {CPT:NOMBRE}\"\n"
@@ -66,8 +67,8 @@ TEST_P(Rows, TheDesignerSumsWhatEachLineHasAndNoAmountOfTheDocument) {
 }
 
 /** Fills the work table with three lines, and counts the rows in thousands. */
-struct Gather final : RowWork {
-    Gather(Launch& run, int units) : run_(run), units_(units) {}
+struct Gather final : RowHook {
+    Gather(ReportRun& run, int units) : run_(run), units_(units) {}
     void begin() override {
         for (const int good : {0, 1, 2}) {
             TEMPDETMOV dtm;
@@ -79,12 +80,12 @@ struct Gather final : RowWork {
         }
     }
     void row() override { run_.set("Cuenta", run_.value("Cuenta").read().number + 1000); }
-    Launch& run_;
+    ReportRun& run_;
     const int units_;
 };
 
 TEST_P(Rows, AReportOverItsOwnWorkTableIsLinesAndOneFunction) {
-    const ReportType row = readRows(R"(
+    const ReportType row = parseReportTypes(R"(
 report Movidos side=1
   work     TEMPDETMOV DTM CODE "Movimientos"
   join     InventML INV CODE "Productos" CODPRO=DTM:CODPRO
@@ -100,8 +101,8 @@ fields NAME NOMBRE
                                .front();
     stored::invoice();
     const auto printed = [&](int units, const std::string& head) {
-        Launch run(row, requestOf(head + "\nband detail 5\ntext 0 0 180 5 \"{Cuenta} {DTM:CANTIDAD|n3} "
-                                         "{SUB(INV:DESCRIP1, 1, 6)} [{SUB(PRO:NOMBRE, 1, 6)}]\""));
+        ReportRun run(row, requestOf(head + "\nband detail 5\ntext 0 0 180 5 \"{Cuenta} {DTM:CANTIDAD|n3} "
+                                            "{SUB(INV:DESCRIP1, 1, 6)} [{SUB(PRO:NOMBRE, 1, 6)}]\""));
         run.add<Gather>(units);
         return run.report.pages()->lines(0);
     };

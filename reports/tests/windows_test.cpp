@@ -1,5 +1,5 @@
 // The lists and questions that formats open by name.
-#include "reports/launch.h"
+#include "reports/report_run.h"
 #include "reports/tests/stored.h"
 #include "runtime/print/designer/condition_clauses.h"
 #include "runtime/testing/scripted_user.h"
@@ -56,8 +56,9 @@ class Asking : public testing::Test, public tests::EmptyShop {
     /** What a text prints for the one seller, in a report that knows all windows; then the shared variables named. */
     static std::string answers(const std::string& text, Script user, std::initializer_list<const char*> shared = {}) {
         ReportType row =
-            readRows("report Todas\nvalue TipReg byte \"\" from=GLO:TIPREG\nvalue NombrePro text 40 \"\"").front();
-        row.tables = rowOf("VendedoresCobradores")->tables;
+            parseReportTypes("report Todas\nvalue TipReg byte \"\" from=GLO:TIPREG\nvalue NombrePro text 40 \"\"")
+                .front();
+        row.tables = reportType("VendedoresCobradores")->tables;
         for (const char* name :
              {"SelecVENDEDOR", "SelecDepa", "SeleccProveedore", "SelClasificador", "SelecInventarioDep",
               "SelectRegion1REP_Brw", "SelectRegion2REP_Brw", "Parametros", "SProCliFec", "PantallaGeneral", "Usuario",
@@ -67,7 +68,7 @@ class Asking : public testing::Test, public tests::EmptyShop {
         std::string more;
         play(
             [&] {
-                Launch run(row, requestOf("", text, caught));
+                ReportRun run(row, requestOf("", text, caught));
                 run.report.run();
                 for (const char* name : shared) more += "/" + run.shared(name, "text 20").read().asText();
             },
@@ -268,7 +269,7 @@ TEST_F(Asking, AWindowPrintsTheRowsThatWereAskedFor) {
             [&] {
                 std::string filter;
                 {
-                    Launch run(*rowOf(one.type), requestOf("", "x", caught));
+                    ReportRun run(*reportType(one.type), requestOf("", "x", caught));
                     for (const print::DataTable& table : run.report.catalogue())
                         for (const print::Datum& datum : table.data) {
                             if (datum.name != one.window) continue;

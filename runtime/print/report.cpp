@@ -398,7 +398,7 @@ Outcome Report::Run::print(const Plan& plan, const Language& language, Progress&
     return Outcome::done;
 }
 
-// ---- what a launcher tells
+// ---- what a type of report tells
 
 Report::Report(std::string type, Request request) : run_(std::make_unique<Run>(*this)) {
     run_->type = std::move(type);

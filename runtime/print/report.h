@@ -130,7 +130,7 @@ class Sample {
 };
 
 /**
- * What a launcher tells: rows, names, and its own work on the way. All its variables are local and declared before it.
+ * What a type of report tells: rows, names, and its own work on the way. All its variables are local and declared before it.
  *
  *     ProCliML pro; Zonas zon; ParameML par;
  *     Text<60> desde, hasta; Text<2> cancelo = "No";

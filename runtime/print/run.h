@@ -7,7 +7,7 @@
 
 namespace print {
 
-/** The state of one run: what its launcher described, and the steps from there to pages. */
+/** The state of one run: what its type described, and the steps from there to pages. */
 struct Report::Run {
     explicit Run(Report& owner) : report(owner) {}
 
@@ -67,7 +67,7 @@ struct Report::Run {
                   const std::shared_ptr<Pages>& pages, Output* output, bool mayNeverEnd);
 };
 
-/** The rows of a run, with the launcher's work on each. */
+/** The rows of a run, with the work of its type on each. */
 class Rows final : public RowSource {
   public:
     Rows(Report::Run& run, qv::View* view, const Language& language) : run_(run), view_(view), language_(language) {}

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "data/company/session.h"
-#include "reports/launch.h"
+#include "reports/report_run.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/support/paper.h"
 

@@ -6,7 +6,7 @@ using namespace qv;
 
 namespace {
 
-/** Three articles with their movements, printed as a launcher would. */
+/** Three articles with their movements, printed as a type of report would. */
 class ReportTest : public OnEachDatabase {
   protected:
     ReportTest() {
@@ -75,7 +75,7 @@ TEST_P(ReportTest, FiltersAreOneConditionAndNothingElse) {
     EXPECT_EQ(printed(r), "nothing") << "what a user types stays a text";
 }
 
-TEST_P(ReportTest, JoinsAndWhatTheLauncherAdds) {
+TEST_P(ReportTest, JoinsAndWhatTheTypeAdds) {
     Articulo art;
     Movimiento mov;
     Reserva extra;
@@ -89,7 +89,7 @@ TEST_P(ReportTest, JoinsAndWhatTheLauncherAdds) {
         if (art.codigo == "A1") extra.codigo = "R";
     };
     r.copies = [&] { return static_cast<int>(mov.cantidad.units / 1000) - 1; };
-    EXPECT_EQ(printed(r), "A3 2 4 A3 3 7 A3 3 7") << "one row for each match, as often as the launcher says";
+    EXPECT_EQ(printed(r), "A3 2 4 A3 3 7 A3 3 7") << "one row for each match, as often as the type says";
     r.copies = nullptr;
     EXPECT_EQ(printed(r).substr(0, 20), "A1 1 8 R A3 1 9 A3 2") << "companions of one row never show on the next";
 }

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "reports/launch.h"
+#include "reports/report_run.h"
 #include "runtime/values/decimal.h"
 
 /**

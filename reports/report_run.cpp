@@ -1,5 +1,4 @@
-#include "reports/launch.h"
-#include "data/tables/servidores.h"
+#include "reports/report_run.h"
 
 #include <algorithm>
 #include <charconv>
@@ -9,6 +8,7 @@
 #include "data/company/format_files.h"
 #include "data/company/session.h"
 #include "data/tables/parameml.h"
+#include "data/tables/servidores.h"
 #include "reports/functions.h"
 #include "reports/row_hooks.h"
 #include "runtime/host/files.h"
@@ -57,9 +57,9 @@ struct Kept {
 } kept;
 
 /** Reads the row of another table that belongs to the current one. Empty linking fields find none. */
-class Companion final : public RowWork {
+class Companion final : public RowHook {
   public:
-    Companion(Launch& run, qv::Record& record, const std::vector<print::Report::Link>& links) : view_(record) {
+    Companion(ReportRun& run, qv::Record& record, const std::vector<print::Report::Link>& links) : view_(record) {
         for (const print::Report::Link& link : links) {
             std::string_view field = link.from;
             const qv::Record* const other = run.recordOf(nextOf(field, ':'));
@@ -80,9 +80,9 @@ class Companion final : public RowWork {
     std::vector<qv::Variable> from_;
 };
 
-class Filling final : public RowWork {
+class Filling final : public RowHook {
   public:
-    Filling(Launch&, std::function<void()> fill) : fill_(std::move(fill)) { reads.emplace(); }
+    Filling(ReportRun&, std::function<void()> fill) : fill_(std::move(fill)) { reads.emplace(); }
     void begin() override { fill_(); }
 
   private:
@@ -116,33 +116,33 @@ PrintRequest withPictures(PrintRequest request) {
 
 }  // namespace
 
-Launch::Launch(const ReportType& theRow, PrintRequest asked)
-    : row(theRow), request(withPictures(std::move(asked))), report(theRow.type, request) {
-    for (const ValueOf& told : row.values) offer(told);
-    for (const ValueOf& told : usualValues) offer(told);
-    if (row.side) {
-        shared("GLO:TIPREG", "byte").write(*row.side);
+ReportRun::ReportRun(const ReportType& theType, PrintRequest asked)
+    : type(theType), request(withPictures(std::move(asked))), report(theType.name, request) {
+    for (const ValueOf& variable : type.values) offer(variable);
+    for (const ValueOf& variable : usualValues) offer(variable);
+    if (type.side) {
+        shared("GLO:TIPREG", "byte").write(*type.side);
         keep("GLO:TIPREG");
     }
-    for (const TableOf& told : row.tables) table(told);
-    for (const qv::Table* scratch : row.scratch) openWorkTable(*scratch);
-    for (const std::string& condition : row.conditions) report.where(condition);
+    for (const TableOf& table : type.tables) addTable(table);
+    for (const qv::Table* scratch : type.scratch) openWorkTable(*scratch);
+    for (const std::string& condition : type.conditions) report.where(condition);
     documents();
     addFunctions(*this);
-    addWork(*this);
+    addRowHooks(*this);
     report.begin = [this] { begin(); };
-    report.takesSql = row.sql;
+    report.takesSql = type.sql;
 }
 
 /** Each work table gives the session back as it found it, so the last one goes first. */
-Launch::~Launch() {
-    work_.clear();
+ReportRun::~ReportRun() {
+    hooks_.clear();
     while (!workTables_.empty()) workTables_.pop_back();
 }
 
 // ---- variables
 
-Launch::Own& Launch::own(std::string name, std::string_view source, std::string_view kind) {
+ReportRun::Own& ReportRun::own(std::string name, std::string_view source, std::string_view kind) {
     Own& own = own_.emplace_back();
     own.name = std::move(name);
     own.source = source;
@@ -156,33 +156,33 @@ Launch::Own& Launch::own(std::string name, std::string_view source, std::string_
     return own;
 }
 
-void Launch::offer(const ValueOf& told) {
-    if (value(told.name)) return;
-    const auto first = std::ranges::find(own_, told.source, &Own::source);
-    const qv::Variable same = told.source.empty() || first == own_.end() ? qv::Variable() : first->variable;
-    Own& own = this->own(told.name, told.source, told.kind);
+void ReportRun::offer(const ValueOf& variable) {
+    if (value(variable.name)) return;
+    const auto first = std::ranges::find(own_, variable.source, &Own::source);
+    const qv::Variable same = variable.source.empty() || first == own_.end() ? qv::Variable() : first->variable;
+    Own& own = this->own(variable.name, variable.source, variable.kind);
     if (same) own.variable = same;  // two names with one source are one variable
-    own.field = told.field;
-    if (told.name == "Cancelo") own.text = "No";
+    own.field = variable.field;
+    if (variable.name == "Cancelo") own.text = "No";
     for (const auto& [given, value] : request.values) {
-        if (!qv::sameText(given, told.name)) continue;
+        if (!qv::sameText(given, variable.name)) continue;
         own.variable.write(value);
         own.field = {};
-        dated |= told.source == firstDay || told.source == lastDay;
+        dated |= variable.source == firstDay || variable.source == lastDay;
     }
-    report.variable(told.name, own.variable, told.caption, told.picture);
+    report.variable(variable.name, own.variable, variable.caption, variable.picture);
 }
 
-qv::Variable Launch::value(std::string_view name) const {
+qv::Variable ReportRun::value(std::string_view name) const {
     const auto found = std::ranges::find_if(own_, [&](const Own& own) { return qv::sameText(own.name, name); });
     return found == own_.end() ? qv::Variable() : found->variable;
 }
 
-void Launch::set(std::string_view name, const qv::Value& value) const {
+void ReportRun::set(std::string_view name, const qv::Value& value) const {
     if (const qv::Variable variable = this->value(name)) variable.write(value);
 }
 
-qv::Variable Launch::shared(std::string_view source, std::string_view kind) {
+qv::Variable ReportRun::shared(std::string_view source, std::string_view kind) {
     const std::string_view bare = source.substr(source.find(':') + 1);
     const auto known = std::ranges::find_if(own_, [&](const Own& own) {
         return own.source == source || qv::sameText(own.name, source) ||
@@ -191,7 +191,7 @@ qv::Variable Launch::shared(std::string_view source, std::string_view kind) {
     return known != own_.end() ? known->variable : own(std::string(source), source, kind).variable;
 }
 
-std::string Launch::readable(std::string_view source, std::string_view kind, const std::string& caption) {
+std::string ReportRun::readable(std::string_view source, std::string_view kind, const std::string& caption) {
     const auto isOffered = [&](const Own& own) { return own.source == source && own.name != source; };
     if (const auto known = std::ranges::find_if(own_, isOffered); known != own_.end()) return known->name;
     const std::string name(source.substr(source.find(':') + 1));
@@ -199,13 +199,13 @@ std::string Launch::readable(std::string_view source, std::string_view kind, con
     return name;
 }
 
-void Launch::keep(std::string_view source) {
+void ReportRun::keep(std::string_view source) {
     const qv::Value now = shared(source, "text 0").read();
     const std::lock_guard guard(kept.lock);
     kept.values[std::string(source)] = now;
 }
 
-DateRange Launch::dates() {
+DateRange ReportRun::dates() {
     if (!dated) setDates({glo->fecprodes, glo->fecprohas});
     const auto day = [this](const char* name) {
         return qv::Date(static_cast<std::int32_t>(shared(name, "date").read().number.whole()));
@@ -213,12 +213,12 @@ DateRange Launch::dates() {
     return {day(firstDay), day(lastDay) ? day(lastDay) : qv::Date(2999, 12, 31)};
 }
 
-void Launch::setDates(DateRange days) {
+void ReportRun::setDates(DateRange days) {
     shared(firstDay, "date").write(days.from);
     shared(lastDay, "date").write(days.to);
 }
 
-void Launch::take(const CpdocuML& document) const {
+void ReportRun::take(const CpdocuML& document) const {
     for (const Own& own : own_)
         if (!own.field.empty()) own.variable.write(document.field(own.field).read());
     set("TipoDocumento", termsOf(document));
@@ -226,63 +226,63 @@ void Launch::take(const CpdocuML& document) const {
 
 // ---- rows
 
-void Launch::table(const TableOf& told) {
-    if (told.table == &CpdocuML::description())  // it appears under several prefixes
-        records_.push_back(std::make_unique<CpdocuML>(told.prefix.c_str()));
-    else if (told.table == &Servidores::description())  // of a line, and the specialist of its document
-        records_.push_back(std::make_unique<Servidores>(told.prefix.c_str()));
+void ReportRun::addTable(const TableOf& table) {
+    if (table.description == &CpdocuML::description())  // it appears under several prefixes
+        records_.push_back(std::make_unique<CpdocuML>(table.prefix.c_str()));
+    else if (table.description == &Servidores::description())  // of a line, and the specialist of its document
+        records_.push_back(std::make_unique<Servidores>(table.prefix.c_str()));
     else
-        records_.push_back(told.table->make());
+        records_.push_back(table.description->make());
     qv::Record& record = *records_.back();
-    switch (told.use) {
+    switch (table.use) {
         case TableOf::work:
-            openWorkTable(*told.table);
+            openWorkTable(*table.description);
             if (records_.size() == 1)
-                rows(record, told.caption);
+                rows(record, table.caption);
             else
-                report.other(record, told.caption);
+                report.other(record, table.caption);
             break;
         case TableOf::rows:
-            rows(record, told.caption);
+            rows(record, table.caption);
             break;
         case TableOf::join:
-            report.join(record, told.caption, told.links);
+            report.join(record, table.caption, table.links);
             break;
         case TableOf::beside:
-            report.other(record, told.caption);
-            if (!told.links.empty()) add<Companion>(record, told.links);
+            report.other(record, table.caption);
+            if (!table.links.empty()) add<Companion>(record, table.links);
             break;
         case TableOf::one:
-            report.one(record, told.caption);
+            report.one(record, table.caption);
     }
-    report.listed(record, told.listed);
+    report.listed(record, table.listed);
 }
 
-void Launch::openWorkTable(const qv::Table& table) {
+void ReportRun::openWorkTable(const qv::Table& table) {
     workTables_.emplace_back(std::initializer_list<std::reference_wrapper<const qv::Table>>{table});
 }
 
 /** Takes the rows that the caller handed over, or else those of the table. */
-void Launch::rows(qv::Record& main, const std::string& caption) {
+void ReportRun::rows(qv::Record& main, const std::string& caption) {
     if (!request.schedule.empty())
         report.rows(static_cast<TEMPVENCIDOS&>(main), request.schedule, caption);
     else if (!request.paid.empty())
         report.rows(static_cast<CpdocuML&>(main), request.paid, caption);
-    else if (const qv::Key* const key = main.table().key(row.key))
+    else if (const qv::Key* const key = main.table().key(type.key))
         report.rows(main, caption, {static_cast<short>(key - main.table().keys.data())});
     else
         report.rows(main, caption);
 }
 
-qv::Record* Launch::recordOf(std::string_view prefix) {
+qv::Record* ReportRun::recordOf(std::string_view prefix) {
     const auto found = std::ranges::find_if(records_, [&](const auto& record) { return record->prefix() == prefix; });
     return found == records_.end() ? nullptr : found->get();
 }
 
-void Launch::documents() {
+void ReportRun::documents() {
     if (request.of) take(*request.of);
     if (request.documents.empty()) return;
-    report.where(row.among(request.documents));
+    report.where(type.among(request.documents));
     if (request.of) return;
     set("Control", request.documents.front());  // of a bank movement, it is no document's
     CpdocuML first;
@@ -290,29 +290,29 @@ void Launch::documents() {
     if (qv::get(first)) take(first);
 }
 
-void Launch::begin() {
+void ReportRun::begin() {
     std::string_view company = record<ParameML>("PAR").nombre.str();
     company.remove_prefix(std::min(company.find_first_not_of(' '), company.size()));
     set("GLO:NOMSER", company);
-    for (const qv::Table* table : row.scratch) empty(*table);
-    for (const TableOf& told : row.tables)
-        if (told.use == TableOf::work) empty(*told.table);
+    for (const qv::Table* table : type.scratch) empty(*table);
+    for (const TableOf& table : type.tables)
+        if (table.use == TableOf::work) empty(*table.description);
     report.reads = needed_;
-    for (const auto& work : work_) {
-        work->begin();
-        if (!work->reads) report.reads.reset();
-        if (report.reads) report.reads->insert(report.reads->end(), work->reads->begin(), work->reads->end());
+    for (const auto& hook : hooks_) {
+        hook->begin();
+        if (!hook->reads) report.reads.reset();
+        if (report.reads) report.reads->insert(report.reads->end(), hook->reads->begin(), hook->reads->end());
     }
 }
 
-void Launch::fill(std::function<void()> filling) { add<Filling>(std::move(filling)); }
+void ReportRun::fill(std::function<void()> filling) { add<Filling>(std::move(filling)); }
 
-void Launch::need(const RowWork::Fields& fields) { needed_.insert(needed_.end(), fields.begin(), fields.end()); }
+void ReportRun::need(const RowHook::Fields& fields) { needed_.insert(needed_.end(), fields.begin(), fields.end()); }
 
-void Launch::addRowWork(std::unique_ptr<RowWork> more) {
-    work_.push_back(std::move(more));
+void ReportRun::addHook(std::unique_ptr<RowHook> hook) {
+    hooks_.push_back(std::move(hook));
     report.each = [this] {
-        for (const auto& work : work_) work->row();
+        for (const auto& one : hooks_) one->row();
     };
 }
 

@@ -15,13 +15,13 @@
 namespace shop::reports {
 
 /** What a type of report does before its rows and on each of them. */
-struct RowWork {
-    virtual ~RowWork() = default;
+struct RowHook {
+    virtual ~RowHook() = default;
     virtual void begin() {}
     virtual void row() {}
 
     using Fields = std::vector<qv::Variable>;
-    /** The fields of the rows that it reads. While one work of a run leaves them untold, the query reads all columns. */
+    /** The fields of the rows that it reads. While one hook of a run names none, the query reads all columns. */
     std::optional<Fields> reads;
 };
 
@@ -31,12 +31,12 @@ struct DateRange {
 };
 
 /** One run of a report: its records and variables belong to it alone. */
-class Launch {
+class ReportRun {
   public:
-    Launch(const ReportType& row, PrintRequest request);
-    ~Launch();
+    ReportRun(const ReportType& type, PrintRequest request);
+    ~ReportRun();
 
-    const ReportType& row;
+    const ReportType& type;
     PrintRequest request;
     bool dated = false;  // a window of this run asked for its dates, or the caller told them
 
@@ -69,15 +69,15 @@ class Launch {
     /** Fills the variables that describe the document from its header, unless the caller has set them. */
     void take(const CpdocuML& document) const;
 
-    /** Adds work on the rows. It is done in the order in which it was added. */
-    template <class Work, class... More>
+    /** Adds a hook. Each row goes through them in the order in which they were added. */
+    template <class Hook, class... More>
     void add(More&&... more) {
-        addRowWork(std::make_unique<Work>(*this, std::forward<More>(more)...));
+        addHook(std::make_unique<Hook>(*this, std::forward<More>(more)...));
     }
     /** Fills a work table after the questions of the format, and for the designer's paper. */
     void fill(std::function<void()> filling);
     /** Has the query read these fields, whether the format names them or not. */
-    void need(const RowWork::Fields& fields);
+    void need(const RowHook::Fields& fields);
     /** What the windows of this run hand to its filling: one of each type, made when it is first asked for. */
     template <class Answers>
     Answers& answers() {
@@ -94,20 +94,20 @@ class Launch {
         std::string_view field;  // of the document
     };
     Own& own(std::string name, std::string_view source, std::string_view kind);
-    void offer(const ValueOf& told);
-    void table(const TableOf& told);
+    void offer(const ValueOf& variable);
+    void addTable(const TableOf& table);
     void openWorkTable(const qv::Table& table);
     void rows(qv::Record& main, const std::string& caption);
     void documents();
     void begin();
-    void addRowWork(std::unique_ptr<RowWork> more);
+    void addHook(std::unique_ptr<RowHook> hook);
 
     std::deque<WorkTables> workTables_;
     std::map<std::string, std::shared_ptr<void>> answers_;
-    RowWork::Fields needed_;
+    RowHook::Fields needed_;
     std::vector<std::unique_ptr<qv::Record>> records_;
     std::deque<Own> own_;
-    std::vector<std::unique_ptr<RowWork>> work_;
+    std::vector<std::unique_ptr<RowHook>> hooks_;
 
   public:
     print::Report report;  // goes first: it reads all of the above
