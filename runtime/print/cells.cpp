@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "runtime/print/font.h"
@@ -150,9 +151,12 @@ class CellLayout final : public TextLayout {
         page.width = laid.width;
         page.height = laid.height;
         page.document = laid.document;
-        for (Item item : laid.items) {
+        const std::vector<int> next = columnsOfNext(laid);
+        for (std::size_t i = 0; i < laid.items.size(); ++i) {
+            Item item = laid.items[i];
             const Extent& extent = extents_[item.object];
-            const int room = std::max(1, extent.end - extent.begin);
+            int room = std::max(1, extent.end - extent.begin);
+            if (item.size == words && !item.anchor) room = std::max(room, next[i] - 1 - extent.begin);
             const auto content = static_cast<Content>(std::exchange(item.size, std::uint16_t(0)));
             const std::string text = content == rule ? std::string(static_cast<std::size_t>(room), '-')
                                                      : cut(laid.texts.substr(item.first, item.count), room, content);
@@ -179,6 +183,18 @@ class CellLayout final : public TextLayout {
         bool over(const Block& other) const { return left < other.right && other.left < right; }
         bool isRule() const { return lines.front().second == rule; }
     };
+
+    /** For each text the column of the next one in its line. Words run on to there, as nothing stands in their way. */
+    std::vector<int> columnsOfNext(const Page& laid) const {
+        const auto begin = [&](std::size_t item) { return extents_[laid.items[item].object].begin; };
+        std::vector<std::size_t> order(laid.items.size());
+        std::iota(order.begin(), order.end(), std::size_t(0));
+        std::ranges::sort(order, {}, [&](std::size_t item) { return std::pair(laid.items[item].y, begin(item)); });
+        std::vector<int> next(order.size(), columns_ + 1);
+        for (std::size_t i = 1; i < order.size(); ++i)
+            if (laid.items[order[i]].y == laid.items[order[i - 1]].y) next[order[i - 1]] = begin(order[i]);
+        return next;
+    }
 
     /** Whether a block stands beside those from `first` on. A rule shares no cells with the text that it underlines. */
     bool sharesLine(std::size_t first, std::size_t block) const {

@@ -152,12 +152,28 @@ band report-footer 5
 --------------------------------------------------------------------------------
                                                       125,956,789.25
 )-");
-    EXPECT_EQ(print::plainText(*lines.pages(format, 50)), R"-(Docum… …
+    EXPECT_EQ(print::plainText(*lines.pages(format, 50)), R"-(Docum… Nombre
 000116 … 05/06/2024          7 IVA 16 % de…
 000117 … 05/06/2024 12,345,678 IVA 16 % de…
 --------------------------------------------------
                                125,956,789.25
 )-") << "what is too long is marked";
+}
+
+TEST(Texts, WordsRunOnWhereNothingStandsBesideThem) {
+    Lines lines;
+    lines.rows = {{"1", 7, qv::Number::of("12.50"), "Comercializadora de Alimentos"}, {"2", 7, 0, "Ana"}};
+    EXPECT_EQ(print::plainText(*lines.pages(R"-(page letter margin=10
+band detail 5
+  text 0 0 12 5 "{ZONA}"
+  text 14 0 60 5 "{NOTA}"
+  text 76 0 100 5 "{IF(ZONA = '1', 'Contribuyente especial desde 2020', '')}"
+band report-footer 5
+  text 0 0 60 5 "Gracias por su compra, vuelva pronto")-",
+                                            40)),
+              "1 Comercializadora… Contribuyente espec…\n"
+              "2 Ana\n"
+              "Gracias por su compra, vuelva pronto\n");
 }
 
 TEST(Texts, ASignatureStandsBelowItsLine) {
