@@ -60,6 +60,7 @@ class Writer {
     std::string text;
     std::vector<SqlValue> values;
     Variable searched;
+    bool inside = false;
 
     void condition(const Node& node) {
         if (!hasColumn(node)) {
@@ -297,6 +298,7 @@ class Writer {
         }
         const std::string_view beginning = pattern.substr(0, pattern.find_first_of("*?"));
         searched = variableOf(node);
+        inside = beginning.empty();
         if (dialect_ == Dialect::sqlite && !column.sortKey.empty() && !beginning.empty()) {
             text += '(' + column.sortKey + ">=";
             bind(beginning);
@@ -379,7 +381,7 @@ SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dial
         if (!sql.text.empty()) sql.text += " AND ";
         sql.text += writer.text;
         sql.search |= static_cast<bool>(writer.searched);
-        if (nameOf(node) == "MATCH" && !sql.searched) sql.searched = writer.searched;
+        if (nameOf(node) == "MATCH" && !sql.searched) sql.searched = writer.searched, sql.inside = writer.inside;
         std::move(writer.values.begin(), writer.values.end(), std::back_inserter(sql.values));
     };
     cut(cut, condition.root());

@@ -36,6 +36,7 @@ struct SqlCondition {
     std::vector<SqlValue> values;
     std::vector<Expression> rest;  // all must hold
     bool search = false;           // texts are looked through
+    bool inside = false;           // not only at their beginning
     Variable searched;             // and these alone decide: the index of this column is shorter than the table
 };
 

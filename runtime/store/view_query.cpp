@@ -11,13 +11,6 @@ std::string aliasOf(std::size_t source) { return "t" + std::to_string(source) + 
 
 }  // namespace
 
-void BoundSql::bind(const Value& value, Kind kind, int places) {
-    Landing& place = kept_.emplace_back();
-    if (kind != Kind::text && kind != Kind::memo && kind != Kind::real) kind = Kind::decimal;
-    values.push_back(place.like({kind, kind == Kind::decimal ? 36 : 0, places, nullptr}));
-    values.back().write(value);
-}
-
 // ---- fields
 
 Variable ViewQuery::variable(const Field& field) const {
@@ -158,7 +151,7 @@ void ViewQuery::satisfy(const std::string& condition) {
     }
     searching |= sql.search;
     if (const Field field = fieldOf(sql.searched); field && !field.source && !through_)
-        through_ = beginning(field.column);
+        through_ = searched(field.column, sql.inside);
     rest.insert(rest.end(), sql.rest.begin(), sql.rest.end());
 }
 
@@ -168,10 +161,19 @@ std::string ViewQuery::among() const {
     return "t0." + id + " IN (SELECT " + id + " FROM " + sql::name(table()) + " WHERE ";
 }
 
-const Key* ViewQuery::beginning(int column) const {
-    for (const Key& key : table().keys)
-        if (key.parts[0].column == column) return &key;
-    return nullptr;
+/**
+ * The key whose index a search for a text looks through. Inside texts it has to read them all: in the wanted order nothing
+ * is left to sort, and it ends with the last row that is needed.
+ */
+const Key* ViewQuery::searched(int column, bool inside) const {
+    const Key* beginning = nullptr;  // with the text
+    for (const Key& key : table().keys) {
+        if (!beginning && key.parts[0].column == column) beginning = &key;
+        if (inside && !parts.empty() && parts[0].field == Field{0, key.parts[0].column} && key.parts.size() == 2 &&
+            key.parts[1].column == column)
+            return &key;
+    }
+    return beginning;
 }
 
 // ---- the pieces

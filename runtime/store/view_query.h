@@ -1,38 +1,12 @@
 #pragma once
 #include <deque>
 
+#include "runtime/store/bound_sql.h"
 #include "runtime/store/condition.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view_rows.h"
 
 namespace qv {
-
-/** An SQL statement under construction, with the values bound to it. */
-struct BoundSql {
-    std::string text;
-    std::vector<Variable> values;
-    bool narrowed = false;
-
-    BoundSql& operator+=(std::string_view words) {
-        text += words;
-        return *this;
-    }
-    /** Begins a further condition. */
-    BoundSql& condition() {
-        text += narrowed ? " AND " : " WHERE ";
-        narrowed = true;
-        return *this;
-    }
-    void add(const BoundSql& part) {
-        text += part.text;
-        values.insert(values.end(), part.values.begin(), part.values.end());
-    }
-    /** Keeps a value of this kind until the statement has run. Texts may be longer than their column. */
-    void bind(const Value& value, Kind kind = Kind::decimal, int places = 0);
-
-  private:
-    std::deque<Landing> kept_;
-};
 
 /** A column of one of the records. */
 struct Field {
@@ -100,7 +74,7 @@ class ViewQuery {
     bool fixed(int column) const;
     bool follow(const Key& candidate, const std::vector<Part>& wanted, std::vector<Part>& found, int& same) const;
     const Key* linked(std::size_t source) const;
-    const Key* beginning(int column) const;  // with it
+    const Key* searched(int column, bool inside) const;
     const Key* byDays() const;
     std::string among() const;
 
@@ -115,7 +89,7 @@ class ViewQuery {
     const ViewRows& told_;
     Dialect dialect_ = Dialect::sqlite;
     bool present_ = false;          // rows that are not in the key are left out
-    const Key* through_ = nullptr;  // that a search looks through
+    const Key* through_ = nullptr;  // whose index a search looks through
     BoundSql filter_;
     std::deque<SqlValue> values_;  // that the filter binds
     std::uint64_t filtered_ = 0;   // records that it looks at

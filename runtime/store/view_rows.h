@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "runtime/store/bound_sql.h"
 #include "runtime/store/view.h"
 #include "runtime/values/expression.h"
 
@@ -15,15 +16,6 @@ struct PageLayout {
     std::vector<Variable> targets;   // the field of a record that a cell goes to; none = only the order reads it
     std::vector<std::size_t> order;  // cells with the values of the order
     std::vector<std::size_t> more;   // cells with the identities of joined rows that belong to a place
-};
-
-/** A typed buffer into which the database puts a value. */
-struct Landing {
-    Wide number = 0;
-    std::string text;
-    Variable like(const Variable& field) {
-        return {field.kind, field.width, field.places, field.isText() ? static_cast<void*>(&text) : &number};
-    }
 };
 
 /** Gives those who fill a page access to its inside. */

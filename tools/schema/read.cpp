@@ -240,8 +240,10 @@ void readLine(Words& words, Table& table, int line) {
     } else if (word == "like") {
         table.like = readLike(words);
         table.like->line = line;
-    } else if (word == "key") {
-        add(table.keys, readKey(words));
+    } else if (word == "key" || word == "index") {
+        Key key = readKey(words);
+        key.order = word == "key";
+        add(table.keys, std::move(key));
     } else if (word == "rule") {
         add(table.rules, readRule(words));
     } else {

@@ -39,6 +39,7 @@ struct Key {
     std::string name, caption;
     std::vector<Part> parts;
     bool primary = false, unique = false, full = false;
+    bool order = true;  // that the code can name; otherwise only an index
 };
 
 struct Rule {

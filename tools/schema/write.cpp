@@ -65,9 +65,11 @@ std::string header(const Table& table) {
     std::string fields, keys;
     for (const Field& field : table.fields)
         fields += "    " + member(field) + ";" + remark(field.note.empty() ? field.caption : field.note);
-    for (std::size_t i = 0; i < table.keys.size(); ++i)
+    for (std::size_t i = 0; i < table.keys.size(); ++i) {
+        if (!table.keys[i].order) continue;
         keys += "    static constexpr qv::KeyNo " + lower(table.keys[i].name) + "{" + std::to_string(i) + "};" +
                 remark(table.keys[i].caption);
+    }
     return filled(R"(// Made from $1
 #pragma once
 #include "runtime/store/table.h"

@@ -36,12 +36,14 @@ constexpr Column articuloColumns[] = {
     {"HORA", Kind::time, 0, 0, AT(hora), 0, "Hora"},
 };
 #undef AT
-constexpr KeyPart codigoPart[] = {{0}}, nombrePart[] = {{1}}, tipoParts[] = {{6}, {8, true}, {1}}, serialPart[] = {{4}};
+constexpr KeyPart codigoPart[] = {{0}}, nombrePart[] = {{1}}, tipoParts[] = {{6}, {8, true}, {1}}, serialPart[] = {{4}},
+                  codigoNombre[] = {{0}, {1}};
 constexpr Key articuloKeys[] = {
     {"KEYART01", codigoPart, true, true, false, "Por Código"},
     {"KEYART02", nombrePart, false, false, false, "Por Nombre"},
     {"KEYART03", tipoParts, false, false, true, "Por Tipo"},
     {"KEYART04", serialPart, true, false, false, "Por Serial"},
+    {"KEYART05", codigoNombre, false, false, false, "Por Código y Nombre"},
 };
 constexpr Rule::Link porCodigo[] = {{0, "CODIGO"}};
 constexpr Rule articuloRules[] = {

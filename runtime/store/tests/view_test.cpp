@@ -48,6 +48,17 @@ class ViewTest : public OnEachDatabase {
         });
     }
 
+    /** What a server says of the rows that it has read for this connection; 0 on SQLite, which does not tell. */
+    int rowsRead(const std::string& how) {
+        if (connection->dialect() != Dialect::mariadb) return 0;
+        std::string name, value;
+        Statement& status = connection->prepared("SHOW SESSION STATUS LIKE '" + how + "'");
+        status.run();
+        status.next({Variable{Kind::memo, 0, 0, &name}, Variable{Kind::memo, 0, 0, &value}});
+        status.close();
+        return std::stoi(value);
+    }
+
     Articulo of(const Movimiento& m) const {
         for (const Articulo& a : articles)
             if (a.codigo == m.codigo) return a;
@@ -313,27 +324,36 @@ TEST_P(ViewTest, FindsTheFirstRowAtOrAfterWhatIsTyped) {
     EXPECT_EQ(view.page(place, View::from, 1).place(0), place);
 }
 
+TEST_P(ViewTest, ASearchInsideNamesEndsWithTheLastRowThatIsWanted) {
+    Articulo a;
+    View view(a, Articulo::porCodigo);
+    view.where("search", "MATCH(ART:NOMBRE,'*zuc*',17)").searchAtMost(3);
+    const int before = rowsRead("Handler_read_next");
+    const View::Page page = view.page({}, View::after, 3);
+    const int read = rowsRead("Handler_read_next") - before;
+    std::string found;
+    for (std::size_t row = 0; row < page.size(); ++row) view.load(page, row), found += a.codigo.str() + " ";
+    std::vector<std::string> expected;
+    for (const Articulo& one : articles)
+        if (one.nombre == "azucar") expected.push_back(one.codigo.str());
+    std::ranges::sort(expected);
+    EXPECT_EQ(found, expected[0] + " " + expected[1] + " " + expected[2] + " ");
+    EXPECT_LT(read, 100) << "of 300";
+}
+
 /** Also after pages of whole rows, which MariaDB would go by when the statement runs again. */
 TEST_P(ViewTest, CountsByKeysWithoutReadingRows) {
     if (connection->dialect() != Dialect::mariadb) GTEST_SKIP() << "only this server says how it reads";
-    const auto rowsRead = [&] {
-        std::string name, value;
-        Statement& status = connection->prepared("SHOW SESSION STATUS LIKE 'Handler_read_rnd_next'");
-        status.run();
-        status.next({Variable{Kind::memo, 0, 0, &name}, Variable{Kind::memo, 0, 0, &value}});
-        status.close();
-        return std::stoi(value);
-    };
     Articulo a;
     View view(a, Articulo::porNombre);
-    const int before = rowsRead();
+    const int before = rowsRead("Handler_read_rnd_next");
     for (int i = 0; i < 3; ++i) {
         view.restart();
         const View::Page page = view.page({}, View::after, 10);
         view.count();
         EXPECT_EQ(view.countBefore(page.place(4)), 4);
     }
-    EXPECT_LT(rowsRead() - before, 100);
+    EXPECT_LT(rowsRead("Handler_read_rnd_next") - before, 100);
 }
 
 TEST_P(ViewTest, SumsFieldsAndFormulasOverAllRows) {
