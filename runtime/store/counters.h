@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -19,5 +20,12 @@ struct CounterChange {
  * between, and MariaDB is asked only once.
  */
 std::optional<std::int64_t> changeCounter(Connection& connection, const CounterChange& change);
+
+/**
+ * In a transaction: writes rows that many stations want, and then draws a number for which they wait, too. MariaDB gets
+ * both in one round trip, as long as nothing is read in between. When that fails, the transaction is repeated with single
+ * statements, so that each error is told as ever.
+ */
+void writeAndDraw(Connection& connection, const std::function<void()>& write, const std::function<void()>& draw);
 
 }  // namespace qv

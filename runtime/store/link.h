@@ -3,9 +3,20 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "runtime/store/bound_sql.h"
 #include "runtime/store/connection.h"
 
 namespace qv {
+
+/**
+ * Writes of one row each that wait for the next block of statements, to reach the server in its round trip. Whatever else
+ * is sent before that is preceded by them.
+ */
+struct HeldWrites {
+    bool holding = false;  // new writes wait
+    bool failed = false;   // a block did, and its transaction is repeated with single statements to tell why
+    std::list<BoundSql> writes;
+};
 
 /** The common part of all connections: the cache of statements and the state of the transaction. */
 class Link : public Connection {
@@ -16,8 +27,8 @@ class Link : public Connection {
     void begin() override;
     void commit() override;
     void rollback() noexcept override;
-    /** Whether the database runs "BEGIN NOT ATOMIC …; …; END": several statements in one round trip. */
-    virtual bool runsBlocks() const { return false; }
+    /** Null: the database does not run "BEGIN NOT ATOMIC …; …; END", several statements in one round trip. */
+    virtual HeldWrites* heldWrites() { return nullptr; }
     virtual void allowLongAnswers(bool /*allowed*/) {}
 
   protected:

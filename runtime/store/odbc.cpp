@@ -9,6 +9,7 @@
 #include <chrono>
 #include <cstring>
 #include <mutex>
+#include <utility>
 
 #include "runtime/store/known_servers.h"
 #include "runtime/store/link.h"
@@ -221,6 +222,7 @@ class OdbcStatement : public Statement {
     ~OdbcStatement() override { release(); }
     std::int64_t run(std::span<const Variable> in) override { return runRows(in.size(), in); }
     std::int64_t runRows(std::size_t columns, std::span<const Variable> rows);
+    bool runsUnprepared();
     bool next(std::span<const Variable> out) override;
     void close() noexcept override;
     void release() noexcept;
@@ -231,6 +233,7 @@ class OdbcStatement : public Statement {
         std::size_t at, size;
     };
 
+    void allocate();
     void prepare();
     void bind(std::size_t columns, std::span<const Variable> rows);
     Field gather(std::size_t column, std::size_t columns, std::span<const Variable> rows);
@@ -243,7 +246,8 @@ class OdbcStatement : public Statement {
     OdbcLink& link_;
     std::string sql_;
     SQLHSTMT handle_ = nullptr;
-    bool reads_, isBlock_, open_ = false;
+    bool reads_, isBlock_, open_ = false, prepared_ = false;
+    int unpreparedIn_ = 0;  // the transaction in which it last ran so
     std::vector<char> sent_, got_;
     std::vector<SQLLEN> sentLengths_, gotLengths_;
     std::vector<Field> fields_;  // of the rows that are read
@@ -263,7 +267,7 @@ class OdbcLink : public Link {
     void cancel() noexcept override;
     std::int64_t lastId() override;
     void allowLongAnswers(bool allowed) override { longWork_ += allowed ? 1 : -1; }
-    bool runsBlocks() const override { return runsBlocks_; }
+    HeldWrites* heldWrites() override { return runsBlocks_ ? &held_ : nullptr; }
 
   private:
     friend class OdbcStatement;
@@ -283,6 +287,7 @@ class OdbcLink : public Link {
     bool limitsPausesItself() const {
         return dialect_ == Dialect::mariadb && !runsBlocks_ && access_ != Access::upgrade;
     }
+    void sendHeldWrites();
     void limitPauses();
     void allowPauses() noexcept;
     DbError cannotConnect(const Diagnosis& why) const;
@@ -318,6 +323,9 @@ class OdbcLink : public Link {
     std::unique_ptr<DbError> silence_;  // the server let us wait when we wanted to connect
     Clock::time_point silentAt_;
     bool runsBlocks_ = false;  // MariaDB runs several statements as one, which MySQL does not
+    int begun_ = 0;            // transactions
+    int preparedIn_ = 0;       // the last one that waited for a statement to be prepared
+    HeldWrites held_;
     std::mutex cancelling_;
     SQLHSTMT running_ = nullptr;
 };
@@ -547,8 +555,16 @@ void OdbcLink::fail(const DbError& error) {
     throw error;
 }
 
+/** Sends the writes that wait for a block one by one, since something else is about to run. */
+void OdbcLink::sendHeldWrites() {
+    for (const BoundSql& write : std::exchange(held_.writes, {}))
+        if (prepared(write.text).run(write.values) != 1 && write.text.starts_with("UPDATE "))
+            throw DbError(Fail::gone, usualText(Fail::gone), write.text);
+}
+
 void OdbcLink::execute(const std::string& sql) {
     ready();
+    sendHeldWrites();
     Link::execute(sql);
 }
 
@@ -564,10 +580,12 @@ void OdbcLink::begin() {
         limitPauses();
         Link::begin();
     }
+    ++begun_;
 }
 
 void OdbcLink::commit() {
     expectUsable();
+    sendHeldWrites();
     try {
         Link::commit();
     } catch (const DbError& error) {
@@ -582,6 +600,7 @@ void OdbcLink::commit() {
 
 void OdbcLink::rollback() noexcept {
     const bool open = inTransaction();
+    held_.writes.clear();
     Link::rollback();
     if (open) allowPauses();
 }
@@ -589,15 +608,21 @@ void OdbcLink::rollback() noexcept {
 std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std::span<const Variable> rows) {
     if (rows.empty()) return 0;
     ready();
-    const bool mysql = dialect_ == Dialect::mariadb && !runsBlocks_;
-    if (mysql && rows.size() > columns && !inTransaction()) {
+    if (held_.holding && inTransaction() && rows.size() == columns) {
+        BoundSql& write = held_.writes.emplace_back();
+        write += sql;
+        for (const Variable& value : rows) write.bind(value.read(), value.kind, value.places);
+        return 1;
+    }
+    constexpr std::size_t mostPlaces = 10'000;  // the driver holds 32,767
+    const bool mysql = dialect_ == Dialect::mariadb && !runsBlocks_, manyRows = rows.size() > columns;
+    if (mysql && manyRows && !inTransaction()) {
         std::int64_t changed = 0;
         qv::inTransaction(*this, [&] { changed = runMany(sql, columns, rows); });
         return changed;
     }
-    if (mysql && rows.size() > columns && sql.starts_with("INSERT ")) {
+    if (mysql && manyRows && sql.starts_with("INSERT ")) {
         // MySQL takes no arrays: each row of one would cost a round trip.
-        constexpr std::size_t mostPlaces = 10'000;  // the driver holds 32,767
         std::int64_t changed = 0;
         while (!rows.empty()) {
             const std::size_t count = std::min(rows.size() / columns, mostPlaces / columns);
@@ -607,8 +632,11 @@ std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std:
         return changed;
     }
     // MariaDB's driver sends garbage when one statement carries many rows, then one, then many again.
-    const std::string own = rows.size() > columns ? sql + " " : sql;
-    return static_cast<OdbcStatement&>(prepared(own)).runRows(columns, rows);
+    auto& statement = static_cast<OdbcStatement&>(prepared(manyRows ? sql + " " : sql));
+    // An array needs a prepared statement.
+    if (manyRows && rows.size() <= mostPlaces && sql.starts_with("INSERT ") && statement.runsUnprepared())
+        return OdbcStatement(*this, insertionOf(rows.size() / columns, sql)).run(rows);
+    return statement.runRows(columns, rows);
 }
 
 void OdbcLink::cancel() noexcept {
@@ -634,7 +662,7 @@ OdbcStatement::OdbcStatement(OdbcLink& link, const std::string& sql)
 void OdbcStatement::release() noexcept {
     if (handle_) SQLFreeHandle(SQL_HANDLE_STMT, handle_);
     handle_ = nullptr;
-    open_ = false;
+    open_ = prepared_ = false;
     layout_.clear();
 }
 
@@ -645,14 +673,33 @@ void OdbcStatement::close() noexcept {
 
 void OdbcStatement::fail() {
     const DbError error = link_.errorOf(SQL_HANDLE_STMT, handle_, sql_);
-    close();
+    prepared_ ? close() : release();
     link_.fail(error);
 }
 
-void OdbcStatement::prepare() {
-    if (handle_) return;
-    if (!good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
+void OdbcStatement::allocate() {
+    if (!handle_ && !good(SQLAllocHandle(SQL_HANDLE_STMT, link_.connection_, &handle_)))
         throw link_.errorOf(SQL_HANDLE_DBC, link_.connection_, sql_);
+}
+
+/**
+ * To prepare a statement takes a round trip, and in a transaction other stations may wait for it. MariaDB also takes an
+ * unprepared one, and runs it in that same trip. So a till's first save prepares nothing, and each of the next ones a
+ * single statement. Queries are always prepared, since large results come slower otherwise, and so is what runs again and
+ * again.
+ */
+bool OdbcStatement::runsUnprepared() {
+    if (prepared_ || !link_.runsBlocks_ || !link_.inTransaction() || (reads_ && !isBlock_)) return false;
+    const int now = link_.begun_, before = std::exchange(unpreparedIn_, now);
+    if (before == now) return false;
+    return !before || std::exchange(link_.preparedIn_, now) == now;
+}
+
+void OdbcStatement::prepare() {
+    if (prepared_) return;
+    release();
+    allocate();
+    prepared_ = true;
     const auto prepare = [&] {
         return SQLPrepare(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()), static_cast<SQLINTEGER>(sql_.size()));
     };
@@ -700,7 +747,10 @@ void OdbcStatement::bind(std::size_t columns, std::span<const Variable> rows) {
 
 std::int64_t OdbcStatement::execute(bool manyRows) {
     link_.running(handle_);
-    const SQLRETURN code = link_.ask([&] { return SQLExecute(handle_); });
+    const SQLRETURN code = link_.ask([&] {
+        if (prepared_) return SQLExecute(handle_);
+        return SQLExecDirect(handle_, reinterpret_cast<SQLCHAR*>(sql_.data()), static_cast<SQLINTEGER>(sql_.size()));
+    });
     link_.running(nullptr);
     if (code == SQL_NO_DATA) return 0;
     // MySQL gets the rows one by one. The driver stops at the first that fails, and speaks of success if there was another.
@@ -719,13 +769,14 @@ std::int64_t OdbcStatement::execute(bool manyRows) {
 
 std::int64_t OdbcStatement::runRows(std::size_t columns, std::span<const Variable> rows) {
     link_.ready();
+    link_.sendHeldWrites();
     close();
-    const bool alone = !link_.inTransaction();
+    const bool alone = !link_.inTransaction(), manyRows = columns && rows.size() > columns;
     for (int attempt = 1;; ++attempt) {
         try {
-            prepare();
+            !manyRows&& runsUnprepared() ? allocate() : prepare();
             bind(columns, rows);
-            return execute(columns && rows.size() > columns);
+            return execute(manyRows);
         } catch (const DbError& error) {
             // Reading again harms nobody; a write may have arrived.
             if (error.kind != Fail::lost || !reads_ || !alone || attempt == 2) throw;

@@ -16,6 +16,7 @@
 #include "data/tables/cpdocuaux.h"
 #include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
+#include "runtime/store/counters.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "sales/core/account.h"
@@ -110,7 +111,9 @@ class Saving {
     void fillPayment();
     void completeLines(LineEffects& effects);
     SavedSale store(const LineEffects& effects, const Sources& sources);
-    void storeHeaders(CpdocuML& cpd);
+    void addToAccount(const CpdocuML& cpd);
+    void drawNumber(CpdocuML& cpd);
+    void storeHeaders(const CpdocuML& cpd);
     void addSettlements(const CpdocuML& cpd, std::vector<NewHeader>& headers);
     void insertTogether(const std::vector<NewHeader>& headers);
     SavedSale succeeded(SavedSale sale);
@@ -359,10 +362,7 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
         sources.consume();
         if (return_) return_->takeBack(pro_);
         notes = effects.moveSerials(answers_.usedUp);
-        step_ = Step::document(kind_.failure);
-        if (invoice()) settleAccount(pro_, cpd, draft_.financing);
-        if (kind_.figures && return_) return_->addFigures(cpd);
-        if (kind_.figures && !return_) EstadisticaProCli(figuresOf(cpd));
+        qv::writeAndDraw(*qv::stores().business, [&] { addToAccount(cpd); }, [&] { drawNumber(cpd); });
         storeHeaders(cpd);
         if (!registerKeys_.empty()) collect(cpd, registerKeys_, register_.rid != 0);
         if (kind_.kind != SaleKind::order && kind_.kind != SaleKind::quote) effects.storeSerials(cpd);
@@ -374,11 +374,21 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
     return sale;
 }
 
-void Saving::storeHeaders(CpdocuML& cpd) {
+void Saving::addToAccount(const CpdocuML& cpd) {
+    step_ = Step::document(kind_.failure);
+    if (invoice()) settleAccount(pro_, cpd, draft_.financing);
+    if (kind_.figures && return_) return_->addFigures(cpd);
+    if (kind_.figures && !return_) EstadisticaProCli(figuresOf(cpd));
+}
+
+void Saving::drawNumber(CpdocuML& cpd) {
     step_ = Step::counter(kind_.kind);
     const bool second = kind_.kind == SaleKind::invoice && cpd.tiporegimen == 2;
     cpd.numref = sixDigits(nextNumber(second ? &ParameML::nroinifac2 : kind_.counter));
     cpd.descrip1 = kind_.title + (kind_.kind == SaleKind::held ? draft_.cpd.numref.str() : cpd.numref.str());
+}
+
+void Saving::storeHeaders(const CpdocuML& cpd) {
     std::vector<NewHeader> headers{{cpd, kind_.failure}};
     if (invoice()) addSettlements(cpd, headers);
     if (return_)
