@@ -667,9 +667,10 @@ Sum stockSince(DateRange days) {
     }
     const PrintedList card("Kardex", days, {"Aceptar"});
     for (const auto& [code, stock] : products)
-        if (const PrintedList::Cells cells = card.after("Total " + code); cells.size() == 3) {
-            balances[code] = numberIn(cells[2]);
-            differences[code] = numberIn(cells[0]) - numberIn(cells[1]);
+        if (const PrintedList::Cells cells = card.after("Total " + code); cells.size() >= 2) {
+            const bool sold = cells.size() == 3;  // without exits their cell is empty
+            balances[code] = numberIn(cells.back());
+            differences[code] = numberIn(cells[0]) - (sold ? numberIn(cells[1]) : Number());
         }
     Seriales ser;
     for (qv::View all(ser); all.next();) serials[ser.codpro.str()] = serials[ser.codpro.str()] + 1;
