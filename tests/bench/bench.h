@@ -1,5 +1,6 @@
 #pragma once
 #include <chrono>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,9 @@ struct Part {
 void figure(const std::string& name, double value, const std::string& unit, const std::string& target = "");
 
 double median(std::vector<double> values);
+
+/** Where a part keeps what takes long to make. All else that the parts write goes with them. */
+extern std::filesystem::path keptFolder;
 
 /** The median of some runs: what a user meets most of the time. */
 template <class Work>

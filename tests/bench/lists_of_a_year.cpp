@@ -1,4 +1,5 @@
-// The shipped lists and the tax books on a large shop: 100,000 products, 20,000 customers, and a year of 200,000 invoices of five lines.
+// The shipped lists and the tax books on a large shop: 100,000 products, 20,000 customers, and a year of 200,000 invoices
+// of five lines. After them a shop that has sold for five years.
 #include <malloc.h>
 
 #include <algorithm>
@@ -14,6 +15,7 @@
 #include "data/company/station_file.h"
 #include "data/tables/cajam.h"
 #include "data/tables/detmovml.h"
+#include "data/tables/hispro.h"
 #include "data/tables/procliml.h"
 #include "reports/administrator.h"
 #include "reports/books/sales_book.h"
@@ -28,7 +30,8 @@
 #include "sales/core/saving.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
-#include "tests/support/mariadb.h"
+#include "tests/bench/network.h"
+#include "tests/support/kept_mariadb.h"
 #include "tests/system/system.h"
 
 using namespace shop;
@@ -77,8 +80,8 @@ void multiply(qv::Connection& connection, qv::Record&& row, int copies,
     connection.execute("DELETE FROM " + qv::sql::name(table) + model);
 }
 
-/** Invoices or delivery notes, spread over some days, with their lines. */
-void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::Date first, int days) {
+/** Invoices or delivery notes, spread over some days, with their lines. Those before them are `earlier`. */
+void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::Date first, int days, int earlier = 0) {
     const bool sqlite = connection.dialect() == qv::Dialect::sqlite;
     const auto code = [&](const std::string& letters, const std::string& number) {
         return sqlite ? "'" + letters + "'||(" + number + ")" : "CONCAT('" + letters + "'," + number + ")";
@@ -87,13 +90,15 @@ void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::
     const auto day = [&](const std::string& number) {
         return std::to_string(first.day) + "+(" + number + ")*" + std::to_string(days) + by + std::to_string(count);
     };
+    const std::string number = std::to_string(1'000'000 + earlier) + "+",
+                      line = std::to_string(1'000'000 + earlier * 5) + "+";
     CpdocuML cpd;
     cpd.control = "model", cpd.tiptran = kind, cpd.tipreg = 1, cpd.nombre = "Constructora Los Almendros, S.A.";
     cpd.montosub = 100, cpd.montoimp = 16, cpd.montotot = 116;
     multiply(connection, std::move(cpd), count,
-             {{"CONTROL", code(letter, "1000000+N")},
-              {"CONTROLDOC", code(letter, "1000000+N")},
-              {"NUMREF", code("", "100000+N")},
+             {{"CONTROL", code(letter, number + "N")},
+              {"CONTROLDOC", code(letter, number + "N")},
+              {"NUMREF", code("", std::to_string(100'000 + earlier) + "+N")},
               {"CODIGO", code("C", "10000+N%20000")},
               {"CODVEN", code("V", "N%8")},
               {"FECEMIS", day("N")}});
@@ -104,12 +109,12 @@ void fillDocuments(qv::Connection& connection, const char* kind, int count, qv::
     det.imppor = 16;
     det.montoimp = 3.2;
     multiply(connection, std::move(det), count * 5,
-             {{"CONTROL", code(letter, "1000000+" + document)},
-              {"FECHORA", code(letter, "1000000+N")},
+             {{"CONTROL", code(letter, number + document)},
+              {"FECHORA", code(letter, line + "N")},
               {"CODPRO", code("P", "1000000+(N%10000)*7919%100000")},
               {"CODVEN", code("V", "(" + document + ")%8")},
               {"FECEMIS", day(document)}});
-    if (kind[0] != 'F') return;
+    if (kind[0] != 'F' || earlier) return;
     ProCliML pro;
     pro.prime(), pro.tipreg = 1, pro.codigo = "model", pro.nombre = "Constructora Los Almendros, S.A.";
     pro.tipocli = "Contribuyente";
@@ -146,7 +151,12 @@ double list(const std::string& what, const char* format, const char* target, ui:
     return millisecondsBetween(start, pdf->firstPage);
 }
 
-double saveInvoice() {
+struct SaleTime {
+    double lines, save;
+};
+
+/** An invoice of 20 products, others for each `number`. */
+SaleTime sell(int number = 0) {
     sales::SaleRules rules;
     rules.iva[0] = 16, rules.date = lastDay + 1, rules.user = "CAJA";
     sales::Draft draft(sales::SaleKind::invoice, rules);
@@ -154,9 +164,10 @@ double saveInvoice() {
     qv::get(draft.pro);
     takeCustomer(draft, sales::CustomerSource::code, sales::UserChoices());
     draft.cpd.codalent = "01";
+    const Clock::time_point start = Clock::now();
     for (int i = 1; i <= 20; ++i) {
         InventML inv;
-        inv.codpro = "A" + std::to_string(1'000'000 + i * 7919 % 100'000);
+        inv.codpro = "A" + std::to_string(1'000'000 + (number * 20 + i) * 7919 % 100'000);
         qv::get(inv);
         Line line = draft.newLine();
         line.det.codpro = inv.codpro, line.det.cantidad = 2;
@@ -165,11 +176,12 @@ double saveInvoice() {
         sales::completeLine(line, inv, "", rules);
         draft.put(line);
     }
+    const double lines = millisecondsBetween(start, Clock::now());
     const sales::Payment payment(draft);
     const auto save = [&] {
         if (const sales::SavedSale sale = saveSale(draft); !sale) throw std::runtime_error(sale.refused);
     };
-    return bench::milliseconds(save, 1);
+    return {lines, bench::milliseconds(save, 1)};
 }
 
 /** The most memory that the process has held since the last call. */
@@ -191,7 +203,7 @@ void besideATill(const tests::Database& database, const std::string& name, const
     std::thread till([&] {
         const qv::Session::Scope scope(session);
         session.stores.business = session.own(database.open());
-        for (; reporting; std::this_thread::sleep_for(std::chrono::milliseconds(250))) saves.push_back(saveInvoice());
+        for (; reporting; std::this_thread::sleep_for(std::chrono::milliseconds(250))) saves.push_back(sell().save);
     });
     peakMegabytes();
     work();
@@ -202,6 +214,14 @@ void besideATill(const tests::Database& database, const std::string& name, const
     bench::figure("20-line invoice saved meanwhile, median, " + name, saves[saves.size() / 2], "ms", "50");
 }
 
+/** A new shop with 100,000 products. */
+void fillShop(qv::Connection& connection) {
+    for (const qv::Table* table : qv::allTables())
+        if (table->place == qv::Place::business) qv::createTable(connection, *table);
+    firstRows();
+    bench::fillProducts(connection);
+}
+
 using Measuring = void (*)(const tests::Database&, qv::Connection&, const std::string& name);
 
 void onLargeShop(qv::Dialect dialect, Measuring measure) {
@@ -209,10 +229,7 @@ void onLargeShop(qv::Dialect dialect, Measuring measure) {
     const auto connection = database.open(qv::Access::upgrade);  // filling the shop takes minutes
     qv::Stores& stores = qv::Session::current().stores;
     stores.business = connection.get();
-    for (const qv::Table* table : qv::allTables())
-        if (table->place == qv::Place::business) qv::createTable(*connection, *table);
-    firstRows();
-    bench::fillProducts(*connection);
+    fillShop(*connection);
     fillDocuments(*connection, "FAC", 200'000, firstDay, 365);
     measure(database, *connection, dialect == qv::Dialect::sqlite ? "SQLite" : "MariaDB");
     glo->prime();
@@ -273,6 +290,76 @@ void measureBooks(const tests::Database& database, qv::Connection&, const std::s
     });
 }
 
+/** 49,000 lines a month, and what each product has sold in it. */
+void fillFiveYears(qv::Connection& connection) {
+    constexpr int invoices = 117'600;
+    for (int year = 0; year < 5; ++year) {
+        fillDocuments(connection, "FAC", invoices, qv::Date(firstDay.year() + year - 4, 1, 1), 365, year * invoices);
+        for (int month = 1; month <= 12; ++month) {
+            HisPro sold;
+            sold.codpro = "model", sold.anioh = firstDay.year() + year - 4,
+            sold.mesh = static_cast<std::uint8_t>(month);
+            sold.canventa = 2, sold.montoventa = 20;
+            multiply(connection, std::move(sold), 40'000, {{"CODPRO", "CONCAT('A',1000000+N*7%100000)"}});
+        }
+    }
+}
+
+/** Sells any products, so that nothing of them is in the server's memory; answers the medians. */
+SaleTime sellAnything() {
+    std::vector<double> lines, saves;
+    for (int sale = 0; sale < 60; ++sale) {
+        const SaleTime took = sell(sale);
+        lines.push_back(took.lines), saves.push_back(took.save);
+    }
+    return {bench::median(lines), bench::median(saves)};
+}
+
+/** It takes long to fill, so it is kept. A file tells that it is whole. */
+void measureFiveYears() {
+    qv::Stores& stores = qv::Session::current().stores;
+    SaleTime young, old;
+    {
+        const tests::Database database(bench::durableServer(qv::Dialect::mariadb));
+        const auto connection = database.open(qv::Access::upgrade);
+        stores.business = connection.get();
+        fillShop(*connection);
+        ProCliML pro;
+        pro.prime(), pro.tipreg = 1, pro.codigo = "C10001";
+        qv::insert(pro);
+        young = sellAnything();
+    }
+    const std::filesystem::path folder = bench::keptFolder / "cinco-años", whole = folder / "completa";
+    if (!std::filesystem::exists(whole)) std::filesystem::remove_all(folder);
+    const auto server = tests::keptMariaDb(folder);
+    qv::Server settings = server->settings();
+    settings.database = "tienda";
+    qv::createDatabase(settings);
+    const auto connection = qv::openServer(settings, qv::Access::upgrade);
+    stores.business = connection.get();
+    if (!std::filesystem::exists(whole)) {
+        fillShop(*connection);
+        fillFiveYears(*connection);
+        std::ofstream(whole) << "";
+    }
+    const auto stored = qv::storedTables(*connection);
+    for (const qv::Table* table : qv::allTables())
+        if (table->place == qv::Place::business)
+            for (const std::string& change :
+                 qv::missingStatements(*table, stored.at(qv::upper(table->stored)), qv::Dialect::mariadb))
+                connection->execute(change);
+    old = sellAnything();
+    bench::figure("20 lines of any products, in a new shop", young.lines, "ms");
+    bench::figure("  after five years, times as long", old.lines / young.lines, "", "1.5");
+    bench::figure("that sale saved, in a new shop", young.save, "ms");
+    bench::figure("  after five years, times as long", old.save / young.save, "", "1.1");
+    glo->fecprodes = qv::Date(2025, 12, 1), glo->fecprohas = lastDay;
+    list("a month's movements of all products after five years", "Kardex", "3000", [](ui::User&) {});
+    glo->prime();
+    stores = {};
+}
+
+const bench::Part afterFiveYears("five-years", measureFiveYears);
 const bench::Part onSqlite("lists-sqlite", [] { onLargeShop(qv::Dialect::sqlite, measureLists); });
 const bench::Part onServer("lists-mariadb", [] { onLargeShop(qv::Dialect::mariadb, measureLists); });
 const bench::Part booksOnSqlite("books-sqlite", [] { onLargeShop(qv::Dialect::sqlite, measureBooks); });

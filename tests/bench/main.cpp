@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "runtime/host/folders.h"
 #include "tests/bench/bench.h"
 #include "tests/system/system.h"
 
@@ -20,6 +21,8 @@ namespace bench {
 
 Part::Part(const char* name, void (*run)()) { parts()[name] = run; }
 
+std::filesystem::path keptFolder;
+
 double median(std::vector<double> values) {
     std::ranges::sort(values);
     return values.empty() ? 0 : values[values.size() / 2];
@@ -35,12 +38,22 @@ void figure(const std::string& name, double value, const std::string& unit, cons
 
 int main(int count, char** arguments) {
     tests::setVariable("QT_QPA_PLATFORM", "offscreen");  // the figures must not depend on a desktop
+    // Settings of an earlier run would name a server that is gone.
+    bench::keptFolder = host::cacheFolder();
+    const tests::Folder home;
+    host::useFolder(home.path);
+    tests::setVariable("QUORVIS_HOME", home.path.string());  // for programs that a part starts
     const std::span<char*> wanted(arguments + 1, static_cast<std::size_t>(count - 1));
     for (const auto& [name, run] : parts()) {
         bool chosen = wanted.empty();
         for (const std::string_view part : wanted) chosen = chosen || part == name;
         if (!chosen) continue;
         std::printf("%s\n", name.c_str());
-        run();
+        try {
+            run();
+        } catch (const std::exception& error) {
+            std::printf("  %s\n", error.what());
+            return 1;
+        }
     }
 }

@@ -88,9 +88,11 @@ void pickers(const std::string& on) {
                 });
         });
     }
-    figure("a text inside the names", "100", [&] {
-        play([&] { findProduct(FindBy::name, "*económico 99*"); }, [&](User& u) { u.shot(""), u.press(key::Esc); });
-    });
+    for (const auto& [what, text, target] :
+         {std::tuple{"a text", "*económico 99*", "100"}, {"a common word", "*tubo*", "10"}})
+        figure(std::string(what) + " inside the names", target, [&, text = text] {
+            play([&] { findProduct(FindBy::name, text); }, [&](User& u) { u.shot(""), u.press(key::Esc); });
+        });
 }
 
 void patterns(const std::string& on) {

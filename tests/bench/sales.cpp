@@ -19,6 +19,7 @@
 #include "sales/window/returns/return_window.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/network.h"
+#include "tests/bench/recorder.h"
 #include "tests/support/mariadb.h"
 
 using namespace shop;
@@ -155,7 +156,7 @@ void measureAcrossNetwork(const tests::Database& database) {
     network.report("  paid in three ways", payByCards, [&] { save(draft); }, "15");
     network.setDelayed(true);
     bench::figure("4 tills without pauses at 5 ms a trip, slowest save", tills([&] { return network.open(); }), "ms",
-                  "400");
+                  "300");
 }
 
 void createTables() {
@@ -170,16 +171,22 @@ void measure(const tests::Database& database, const std::string& name) {
     createTables();
     fillShop();
     Draft draft(SaleKind::invoice, rules());
-    std::vector<double> lines, saves;
+    bench::Recorder recorder(*qv::stores().business);
+    std::vector<double> lines, saves, bare;
     for (int i = 0; i < 20; ++i) {
         write(draft, 19, i * 100);
         Line last = typed(draft, i);
         lines.push_back(bench::milliseconds([&] { draft.put(last); }, 1));
         Payment(draft).payAll();
         saves.push_back(save(draft));
+        write(draft, 20, i * 100);
+        recorder.record([&] { save(draft); });
+        bare.push_back(bench::milliseconds([&] { recorder.replay(); }, 1));
     }
     bench::figure("a line stored, " + name, bench::median(lines), "ms", "50");
     bench::figure("20-line invoice saved, " + name, bench::median(saves), "ms", "50");
+    bench::figure("  times as long as its bare statements", bench::median(saves) / bench::median(bare), "",
+                  database.file().empty() ? "1.5" : "1.1");
 
     Draft quote(SaleKind::quote, rules());
     write(quote, 200, 0);

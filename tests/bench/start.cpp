@@ -45,9 +45,14 @@ double untilReady(Hook<void()> program, Hook<void(User&)> leave) {
     return took;
 }
 
+/** Nobody is there to answer: a question ends the run and is shown. */
+void openWithoutQuestions() {
+    play([] { prepareStation(); }, [](User&) {});
+}
+
 void measure(const std::string& where) {
     double accepted = 0, changed = 0;
-    prepareStation();  // a new shop is another figure
+    openWithoutQuestions();  // a new shop is another figure
     SecUsuML sec;
     findUser(firstUser().code, sec);
     setPassword(sec, "SECRETA");  // the first one has no hash to work out
@@ -93,7 +98,7 @@ void measureAcrossNetwork(const qv::Server& server) {
     host::Ini station(host::programFolder() / "Quorvis.ini");
     station.set("Sistemas", "port", network.server().port);
     if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
-    prepareStation();
+    openWithoutQuestions();
     SecUsuML sec;
     findUser(firstUser().code, sec);
     std::vector<std::string> arguments;
@@ -112,9 +117,7 @@ void measureAcrossNetwork(const qv::Server& server) {
 }  // namespace
 
 static const bench::Part part("start", [] {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "quorvis-inicio";
-    std::filesystem::remove_all(folder);
-    host::useFolder(folder);
+    std::filesystem::remove(host::programFolder() / "Quorvis.ini");
     startLibraries();
     registerFrame();
     host::Ini station(host::programFolder() / "Quorvis.ini");
@@ -140,5 +143,4 @@ static const bench::Part part("start", [] {
     if (!station.save()) throw qv::Error("No se pudo escribir Quorvis.ini.");
     measure("MariaDB: ");
     measureAcrossNetwork(s);
-    std::filesystem::remove_all(folder);
 });

@@ -10,6 +10,7 @@
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
 #include "tests/bench/many_rows.h"
+#include "tests/bench/network.h"
 #include "tests/support/mariadb.h"
 #include "tests/support/stock_room.h"
 
@@ -122,7 +123,7 @@ void measureEntry(User& u, const std::string& on) {
 
 void measure(qv::Dialect dialect) {
     const std::string on = dialect == qv::Dialect::sqlite ? ", SQLite" : ", MariaDB";
-    const tests::Database shared(dialect), own(qv::Dialect::sqlite);
+    const tests::Database shared(bench::durableServer(dialect)), own(qv::Dialect::sqlite);
     const auto business = shared.open(), station = own.open();
     qv::Stores& stores = qv::Session::current().stores;
     stores.business = business.get();

@@ -19,6 +19,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
+#include "tests/bench/network.h"
 #include "tests/support/mariadb.h"
 
 using namespace ui;
@@ -242,7 +243,7 @@ void onBothDatabases(std::initializer_list<void (*)(const std::string&)> measure
     const BorrowedStation borrowed;
     layOutButtons(borrowed.photos);
     for (const qv::Dialect dialect : {qv::Dialect::sqlite, qv::Dialect::mariadb}) {
-        const tests::Database shared(dialect), own(qv::Dialect::sqlite);
+        const tests::Database shared(bench::durableServer(dialect)), own(qv::Dialect::sqlite);
         const auto business = shared.open(), station = own.open();
         qv::Stores& stores = qv::Session::current().stores;
         stores.business = business.get();

@@ -13,13 +13,15 @@
 #include <vector>
 
 #include "runtime/store/known_servers.h"
-#include "tests/support/mariadb.h"
+#include "tests/support/kept_mariadb.h"
 #include "tests/system/service.h"
 #include "tests/system/system.h"
 
 namespace tests {
 namespace fs = std::filesystem;
 namespace {
+
+fs::path keptFolder;  // of the server that is being made; empty: its folder goes with it
 
 /** In memory where there is room: the server is ready four times sooner. */
 fs::path folderFor(bool durable) {
@@ -100,6 +102,7 @@ pid_t launch(std::vector<std::string> words) {
  * closes with the last process that holds the other end.
  */
 [[noreturn]] void guard(const fs::path& folder, int commands, int answers) {
+    const bool kept = !keptFolder.empty();
     setsid();
     const int nowhere = open("/dev/null", O_RDWR);
     for (int i = 0; i < 3; ++i) dup2(nowhere, i);
@@ -109,29 +112,30 @@ pid_t launch(std::vector<std::string> words) {
     const bool mysql = isMysql();
     const char* const program = mysql ? "mysqld" : "mariadbd";
     if (!otherSystem().empty()) enter(otherSystem(), folder);
-    waitpid(mysql ? launch({program, settings, "--initialize-insecure"})
-                  : launch({"mariadb-install-db", settings, "--auth-root-authentication-method=normal",
-                            "--skip-test-db", "--force"}),
-            nullptr, 0);
+    if (!fs::exists(folder / "data"))
+        waitpid(mysql ? launch({program, settings, "--initialize-insecure"})
+                      : launch({"mariadb-install-db", settings, "--auth-root-authentication-method=normal",
+                                "--skip-test-db", "--force"}),
+                nullptr, 0);
     pid_t server = 0;
-    const auto end = [&] {
-        if (server > 0) ::kill(server, SIGKILL), waitpid(server, nullptr, 0);
+    const auto end = [&](int signal) {
+        if (server > 0) ::kill(server, signal), waitpid(server, nullptr, 0);
         server = 0;
     };
     for (char command = 's'; command;) {
-        if (command == 'k') end();
+        if (command == 'k') end(SIGKILL);
         if (command == 's') server = launch({program, settings});
         if (write(answers, &command, 1) != 1 || read(commands, &command, 1) != 1) break;
     }
-    end();
+    end(kept ? SIGTERM : SIGKILL);
     std::error_code ignored;
-    fs::remove_all(folder, ignored);
+    if (!kept) fs::remove_all(folder, ignored);
     _exit(0);
 }
 
 }  // namespace
 
-MariaDb::MariaDb(bool durable) : folder_(folderFor(durable)) {
+MariaDb::MariaDb(bool durable) : folder_(keptFolder.empty() ? folderFor(durable) : keptFolder) {
     settings_ = {"127.0.0.1", "", "root", "", "MariaDB Unicode", std::to_string(freePort())};
     writeSettings(folder_, settings_.port, durable);
     int to[2], from[2];
@@ -183,6 +187,14 @@ void MariaDb::waitUntilReady() const {
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
+}
+
+std::unique_ptr<MariaDb> keptMariaDb(const fs::path& folder) {
+    fs::create_directories(folder);
+    keptFolder = folder;
+    auto server = std::make_unique<MariaDb>(true);
+    keptFolder.clear();
+    return server;
 }
 
 }  // namespace tests

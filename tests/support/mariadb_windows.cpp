@@ -1,4 +1,4 @@
-#include "tests/support/mariadb.h"
+#include "tests/support/kept_mariadb.h"
 #include "tests/system/system.h"
 
 namespace tests {
@@ -7,5 +7,7 @@ MariaDb::MariaDb(bool) { onlyOnLinux("no server can be started here"); }
 MariaDb::~MariaDb() = default;
 void MariaDb::kill() {}
 void MariaDb::start() {}
+
+std::unique_ptr<MariaDb> keptMariaDb(const std::filesystem::path&) { return std::make_unique<MariaDb>(true); }
 
 }  // namespace tests
