@@ -31,13 +31,13 @@ class Documents {
   private:
     bool has(Reprint::Detail detail) const { return (of_.details & detail) != 0; }
     std::vector<std::string> kinds() const;
-    void choice();
-    void headers();
-    void summary();
-    void lines();
-    void list();
-    void find();
-    void mark();
+    void addChoice();
+    void addHeaders();
+    void addSummary();
+    void addLines();
+    void showChosen();
+    void goToTyped();
+    void toggleMark();
     std::vector<CpdocuML> marked();
     bool printed(const CpdocuML& cpd, bool last, bool note);
     void print(bool notes);
@@ -62,14 +62,14 @@ class Documents {
 
 Documents::Documents(const Reprint& of) : of_(of), w_(of.title, of.name) {
     w_.full();  // a small screen has no room to spare around it
-    choice();
+    addChoice();
     w_.band();
     w_.column(3);
-    headers();
-    if (has(Reprint::amounts)) summary();
+    addHeaders();
+    if (has(Reprint::amounts)) addSummary();
     w_.band();
     w_.column(3);
-    lines();
+    addLines();
     w_.column(1);
     List& serials = w_.list(des_, DetSeriales::keydes04).only(des_.fechora, det_.fechora);
     serials.column("Seriales", des_.serial).width(20);
@@ -80,10 +80,10 @@ std::vector<std::string> Documents::kinds() const {
     return kind_ ? of_.kinds[static_cast<std::size_t>(kind_ - 1)].tiptran : std::vector<std::string>();
 }
 
-void Documents::choice() {
+void Documents::addChoice() {
     std::vector<Choice> choices;
     for (const Reprint::Kind& kind : of_.kinds) choices.push_back({kind.caption, static_cast<int>(choices.size()) + 1});
-    w_.option("Mostrar:", kind_, choices).accepted([this] { list(); });
+    w_.option("Mostrar:", kind_, choices).accepted([this] { showChosen(); });
     w_.text("").tone(Tone::accent).beside().captionFrom([this] {  // also those of kinds that are not listed now
         return marks_.empty() ? "" : "Marcados: " + std::to_string(marks_.size());
     });
@@ -91,14 +91,14 @@ void Documents::choice() {
     if (has(Reprint::dates)) {
         w_.entry("Fecha desde:", typed_.from, "d06b");
         w_.entry("hasta:", typed_.to, "d06b").beside();
-        w_.button("Procesar", [this] { list(); }).icon("refresh-cw").beside();
+        w_.button("Procesar", [this] { showChosen(); }).icon("refresh-cw").beside();
         w_.column();
     }
-    find_ = &w_.entry("&Buscar Número:", number_, "s20").accepted([this] { find(); });
+    find_ = &w_.entry("&Buscar Número:", number_, "s20").accepted([this] { goToTyped(); });
     find_->tip("Número del documento al que referencia");
 }
 
-void Documents::headers() {
+void Documents::addHeaders() {
     const bool dated = has(Reprint::dates);
     headers_ = &w_.list(cpd_, dated ? CpdocuML::keycpd09 : CpdocuML::keycpd12);
     headers_->only(cpd_.tipreg, docSide::customer).only(cpd_.tiptran, std::string());
@@ -117,11 +117,11 @@ void Documents::headers() {
         regimeColumn(*headers_, cpd_);
         headers_->width(8);
     }
-    headers_->marks(marks_).rows(9).empty("Elija arriba qué documentos mostrar").accepted([this] { mark(); });
+    headers_->marks(marks_).rows(9).empty("Elija arriba qué documentos mostrar").accepted([this] { toggleMark(); });
     clickMarks(*headers_);
 }
 
-void Documents::summary() {
+void Documents::addSummary() {
     w_.column(1);
     w_.group("Resumen");
     const auto amount = [this](const std::string& caption, qv::Variable value) {
@@ -146,7 +146,7 @@ void Documents::summary() {
     });
 }
 
-void Documents::lines() {
+void Documents::addLines() {
     lines_ = &w_.list(det_, DetMovML::keydet01).only(det_.control, cpd_.control);
     lines_->column("Código", det_.codpro);
     lines_->column("Descripción", det_.descrip1).width(40);
@@ -156,7 +156,7 @@ void Documents::lines() {
         [this](Style&) { quantity_ = has(Reprint::openLines) ? openQuantity(det_) : qv::Number(det_.cantidad); });
 }
 
-void Documents::list() {
+void Documents::showChosen() {
     if (!kind_) return message("Elija qué documentos mostrar.");
     listed_ = typed_;
     std::string any;
@@ -167,14 +167,14 @@ void Documents::list() {
     w_.focus(*headers_);
 }
 
-void Documents::find() {
+void Documents::goToTyped() {
     goToNumber(w_, *find_, *headers_, cpd_, {1, kinds()}, [this](const CpdocuML& found) {
         const bool outside = has(Reprint::dates) && (found.fecemis < listed_.from || found.fecemis > listed_.to);
         return outside ? "es del " + qv::show(found.fecemis, "d06") + ", fuera de las fechas indicadas" : "";
     });
 }
 
-void Documents::mark() {
+void Documents::toggleMark() {
     if (headers_->any() && !std::erase(marks_, cpd_.rid)) marks_.push_back(cpd_.rid);
 }
 

@@ -91,20 +91,20 @@ class Movement {
     bool run();
 
   private:
-    void header();
-    void bankField();
-    void dateFields();
-    void textFields();
+    void addHeader();
+    void addBank();
+    void addDates();
+    void addTexts();
     bool enterField();
     void enterReference();
     bool passingBy() const { return use_.proposed && (w_.key() == key::Enter || w_.key() == key::Down); }
-    void amounts();
-    void balances();
-    void totals();
-    void distribution();
-    void buttons();
+    void addAmounts();
+    void addBalances();
+    void addTotals();
+    void addLines();
+    void addButtons();
     void leaveLines();
-    void begin();       // the header is written again: a new movement loses its lines
+    void dropLines();   // the header is written again: a new movement loses its lines
     void distribute();  // the amount is there: its own lines, then the user's
     void edit(Request request);
     void kindChosen();
@@ -158,32 +158,32 @@ Movement::Movement(Request request, Movbanco& mov, const Use& use, StoreBankMove
     qv::get(ban_);
     if (use.filledIn) lines_ = ownLines(mov, ban_);
     w_.column(2);
-    header();
-    amounts();
+    addHeader();
+    addAmounts();
     w_.column(1);
-    balances();
-    totals();
+    addBalances();
+    addTotals();
     w_.band();
-    distribution();
-    buttons();
+    addLines();
+    addButtons();
 }
 
-void Movement::header() {
+void Movement::addHeader() {
     w_.group();
-    if (!use_.proposed) bankField();
-    dateFields();
-    if (use_.proposed) bankField();
+    if (!use_.proposed) addBank();
+    addDates();
+    if (use_.proposed) addBank();
     w_.option("Tipo:", mov_.tiporef, {{"Cheque", "CH"}, {"Depósito", "DP"}, {"NCrédito", "NC"}, {"NDébito", "ND"}})
         .enable(new_ && use_.kindIsChosen)
         .hidden(use_.proposed)
-        .selected([this] { begin(); })
+        .selected([this] { dropLines(); })
         .accepted([this] { kindChosen(); });
-    textFields();
+    addTexts();
 }
 
-void Movement::bankField() {
+void Movement::addBank() {
     bank_ = &w_.entry("Banco:", mov_.codigo).lookup(ban_, use_.pickBank).tip("Código").required().locked(!new_);
-    bank_->selected([this] { begin(); }).accepted([this, bank = mov_.codigo]() mutable {
+    bank_->selected([this] { dropLines(); }).accepted([this, bank = mov_.codigo]() mutable {
         if (!use_.filledIn || bank == mov_.codigo) return;
         bank = mov_.codigo;
         lines_ = ownLines(mov_, ban_);
@@ -191,8 +191,8 @@ void Movement::bankField() {
     });
 }
 
-void Movement::dateFields() {
-    const auto again = [this] { begin(); };
+void Movement::addDates() {
+    const auto again = [this] { dropLines(); };
     date_ = &w_.entry("Fecha:", mov_.fecha, "d06b")
                  .tip("Fecha del Movimiento")
                  .needed("No ha indicado la fecha de la transacción.")
@@ -211,7 +211,7 @@ void Movement::dateFields() {
     });
 }
 
-void Movement::textFields() {
+void Movement::addTexts() {
     const auto enterConcept = [this] {
         if (enterField()) payeeMissing();
     };
@@ -229,7 +229,7 @@ void Movement::textFields() {
 
 /** The focus comes to a field after the dates. False: it is on its way back, or a wrong date has sent it back. */
 bool Movement::enterField() {
-    begin();
+    dropLines();
     if (w_.back()) return false;
     return !use_.proposed || mov_.fechalib >= mov_.fecha || !wrongDate(true);
 }
@@ -244,7 +244,7 @@ void Movement::enterReference() {
     }
 }
 
-void Movement::amounts() {
+void Movement::addAmounts() {
     const auto entry = [this](qv::Variable field, bool raises) {
         return &w_.entry("Monto:", field, "n-17.2b")
                     .locked(use_.filledIn)
@@ -261,7 +261,7 @@ void Movement::amounts() {
     credit_ = entry(mov_.creditos, false);
 }
 
-void Movement::balances() {
+void Movement::addBalances() {
     const auto kept = [this] { return hasBalances(ban_); };
     w_.group("Saldos del banco");
     w_.text("Saldo Act.Libro:", ban_.salactlib, "n-17.2").showIf(kept);
@@ -272,7 +272,7 @@ void Movement::balances() {
         w_.text("Disponibilidad " + dct->nombremoneda + ":", other_, "n-17.2").showIf(kept);
 }
 
-void Movement::totals() {
+void Movement::addTotals() {
     w_.group("Asientos");
     w_.text("Total débitos:", debits_, "n-17.2");
     w_.text("Total créditos:", credits_, "n-17.2");
@@ -285,7 +285,7 @@ void Movement::totals() {
     });
 }
 
-void Movement::distribution() {
+void Movement::addLines() {
     rows_ = &w_.list(con_, lines_);
     rows_->column("Cuenta", con_.cuentacon);
     rows_->column("Descripción", con_.descrip1, "s40");
@@ -302,7 +302,7 @@ void Movement::leaveLines() {
     w_.focus(use_.filledIn || use_.proposed ? *concept_ : amountField());
 }
 
-void Movement::buttons() {
+void Movement::addButtons() {
     const bool looks = request_ == Request::View;
     if (!looks) {
         auto& add = w_.command(use_.add, [this] { edit(Request::Insert); }).icon("plus");
@@ -314,7 +314,7 @@ void Movement::buttons() {
     w_.cancel(use_.leave);
 }
 
-void Movement::begin() {
+void Movement::dropLines() {
     if (!new_ || use_.filledIn || lines_.empty()) return;
     lines_.clear();
     rows_->reload();

@@ -44,26 +44,26 @@ class CustomerForm {
     bool run();
 
   private:
-    void twoPages();
-    void onePage();
-    void quickSide();
+    void addTwoPages();
+    void addOnePage();
+    void addQuickSide();
 
     // Groups of controls
-    void code();
-    void names();
-    void address();
-    void regions();
-    void phones();
-    void seller();
-    void taxIds();
-    void types();
-    void withholdings();
-    void terms();
-    void taxesAndTerms();
-    void alternateAddress();
-    void people();
-    void notices();
-    void portrait();
+    void addCode();
+    void addNames();
+    void addAddress();
+    void addRegions();
+    void addPhones();
+    void addSeller();
+    void addTaxIds();
+    void addTypes();
+    void addWithholdings();
+    void addTerms();
+    void addTaxesAndTerms();
+    void addAlternateAddress();
+    void addPeople();
+    void addNotices();
+    void addPhoto();
 
     bool has(CustomerUse::Field field) const { return use_.has(field); }
     auto sellerPicker() const { return use_.pickers == CustomerUse::usualPickers ? SelectVendedor : SeleccVendedores; }
@@ -71,8 +71,8 @@ class CustomerForm {
     void follow();
     bool inParts() const;
     bool occasional() const { return pro_.nombre.str().starts_with('?'); }
-    bool codeless();
-    bool nameless();
+    bool lacksCode();
+    bool lacksName();
     void check();
     void checkRegions();
     bool store();
@@ -109,92 +109,92 @@ CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& us
     before_ = pro;
     proposed_ = pro.codigo;
     if (has(CustomerUse::twoPages))
-        twoPages();
+        addTwoPages();
     else
-        onePage();
+        addOnePage();
     follow();
 }
 
-void CustomerForm::twoPages() {
+void CustomerForm::addTwoPages() {
     readElectronicSettings();  // they decide how the name is typed
     w_.tab("&1) Datos generales");
     w_.column();
     w_.group("Identificación");
-    code();
+    addCode();
     w_.entry("Tipo comercio:", pro_.tipocomercio).beside().upper().lookup(tipc_, TiposComercio_Brw);
-    names();
-    address();
-    regions();
-    phones();
-    seller();
+    addNames();
+    addAddress();
+    addRegions();
+    addPhones();
+    addSeller();
     if (!narrow_) {
         w_.column();
         w_.group("Datos fiscales");
     }
-    taxIds();
-    if (!narrow_) taxesAndTerms();
+    addTaxIds();
+    if (!narrow_) addTaxesAndTerms();
     w_.tab("&2) Datos adicionales");
     w_.column(3);
-    people();
-    notices();
+    addPeople();
+    addNotices();
     w_.column(1);
-    portrait();
+    addPhoto();
     if (narrow_) {
         w_.tab("&3) Datos fiscales y crédito");
         w_.group("Datos fiscales");
-        taxesAndTerms();
+        addTaxesAndTerms();
     }
     w_.tab("");
 }
 
-void CustomerForm::taxesAndTerms() {
+void CustomerForm::addTaxesAndTerms() {
     w_.option("Tipo identificación:", pro_.serfuma,
               {{"Física", 1}, {"Jurídica", 2}, {"DIMEX", 3}, {"NITE", 4}, {"Pasaporte", 9}});
-    types();
-    withholdings();
-    terms();
+    addTypes();
+    addWithholdings();
+    addTerms();
 }
 
-void CustomerForm::onePage() {
+void CustomerForm::addOnePage() {
     w_.column();
     w_.group("Identificación");
-    code();
+    addCode();
     Control& birth = w_.entry("F.Nacimiento:", pro_.fechanac);
     if (has(CustomerUse::business)) birth.beside();
     if (has(CustomerUse::tariff)) w_.entry("Aplica Baremo:", pro_.nombrebaremo).lookup(bara_, Seleccionar_Baremos_EX);
-    names();
+    addNames();
     if (has(CustomerUse::business))
-        w_.entry("Representante:", pro_.represen).selected([this] { codeless() || nameless(); });
-    address();
-    if (has(CustomerUse::terms)) alternateAddress();
-    phones();
-    if (!has(CustomerUse::business)) return quickSide();
-    seller();
-    taxIds();
+        w_.entry("Representante:", pro_.represen).selected([this] { lacksCode() || lacksName(); });
+    addAddress();
+    if (has(CustomerUse::terms)) addAlternateAddress();
+    addPhones();
+    if (!has(CustomerUse::business)) return addQuickSide();
+    addSeller();
+    addTaxIds();
     w_.column();
     w_.group("Datos fiscales");
-    if (has(CustomerUse::terms)) types();
-    withholdings();
-    if (has(CustomerUse::terms)) terms();
-    portrait();
+    if (has(CustomerUse::terms)) addTypes();
+    addWithholdings();
+    if (has(CustomerUse::terms)) addTerms();
+    addPhoto();
 }
 
 /** The quick forms are wide and low, so that they fit above the keyboard of a small touch screen. */
-void CustomerForm::quickSide() {
+void CustomerForm::addQuickSide() {
     w_.column();
     w_.group("Datos comerciales");
-    seller();
-    taxIds();
+    addSeller();
+    addTaxIds();
     if (has(CustomerUse::ownDiscounts)) {
         w_.entry("% máximo dscto. parcial:", pro_.pormaxdespar).hidden(!dct->pormaxdespar);
         w_.entry("% máximo dscto. global:", pro_.pormaxdesglo).hidden(!dct->pormaxdesglo);
     }
     w_.band();
-    portrait();
+    addPhoto();
 }
 
 /** The code is also the tax identifier until the user types another one. */
-void CustomerForm::code() {
+void CustomerForm::addCode() {
     code_ = &w_.entry(use_.code, pro_.codigo).required().accepted([this] {
         if (pro_.codigo == reservedCustomer) return w_.refuse(*code_, "Este código es erróneo");
         if (pro_.rif == proposed_ || (pro_.rif.empty() && !w_.accepting())) pro_.rif = pro_.codigo;
@@ -203,8 +203,8 @@ void CustomerForm::code() {
     w_.taken("Este código ya existe", true);
 }
 
-void CustomerForm::names() {
-    const auto coded = [this] { codeless(); };
+void CustomerForm::addNames() {
+    const auto coded = [this] { lacksCode(); };
     const auto parts = [this] { return inParts(); };
     name_ = &w_.entry("Nombre:", pro_.nombre).required().enableIf([this] { return !inParts(); }).selected(coded);
     if (!has(CustomerUse::twoPages)) return;
@@ -214,12 +214,12 @@ void CustomerForm::names() {
     w_.entry("2do. apellido:", pro_.apellido2).beside().showIf(parts);
 }
 
-void CustomerForm::address() {
+void CustomerForm::addAddress() {
     address_ = &w_.entry("Dirección:", pro_.direcc1).required().tip("Indique la primera línea de la dirección");
     w_.entry("", pro_.direcc2).tip("Indique la segunda línea de la dirección");
 }
 
-void CustomerForm::regions() {
+void CustomerForm::addRegions() {
     w_.entry(named(dct->nomdetdir1, "País:"), pro_.nombreegeo1).lookup(eng1_, SelectRegion1_Brw);
     state_ = &w_.entry(named(dct->nomdetdir2, "Estado:"), pro_.nombreegeo2)
                   .beside()
@@ -231,7 +231,7 @@ void CustomerForm::regions() {
     w_.entry("Código postal:", pro_.codigopostal).beside();
 }
 
-void CustomerForm::phones() {
+void CustomerForm::addPhones() {
     phones_ = &w_.entry("Teléfonos:", pro_.numtel).required();
     if (!has(CustomerUse::business)) return;
     w_.entry("Fax:", pro_.numfax).beside().selected([this] {
@@ -241,7 +241,7 @@ void CustomerForm::phones() {
 }
 
 /** Adds seller and zone. Passing one of them without a value opens its list. */
-void CustomerForm::seller() {
+void CustomerForm::addSeller() {
     seller_ = &w_.entry("Vendedor:", pro_.codven).required().lookup(ven_, sellerPicker());
     zone_ = &w_.entry("Zona:", pro_.codzon).required().lookup(zon_, zonePicker()).selected([this] {
         if (!pro_.codven.empty() || w_.back()) return;
@@ -251,7 +251,7 @@ void CustomerForm::seller() {
     if (narrow_ && has(CustomerUse::twoPages)) zone_->beside();
 }
 
-void CustomerForm::taxIds() {
+void CustomerForm::addTaxIds() {
     rif_ = &w_.entry(named(glo->idfiscal, "Id. fiscal:"), pro_.rif).required().selected([this] {
         if (!pro_.codzon.empty() || w_.back()) return;
         if (!zonePicker()(Request::Select, zon_)) return w_.focus(*zone_);
@@ -261,7 +261,7 @@ void CustomerForm::taxIds() {
     if (has(CustomerUse::business)) second.beside();
 }
 
-void CustomerForm::types() {
+void CustomerForm::addTypes() {
     std::vector<Choice> types;
     for (const char* type : {"Contribuyente", "Consumidor Final", "Exportacion", "Exento"})
         types.push_back({type, type});
@@ -271,7 +271,7 @@ void CustomerForm::types() {
     w_.option("Tipo cliente:", pro_.tipocli, types);
 }
 
-void CustomerForm::withholdings() {
+void CustomerForm::addWithholdings() {
     const bool rates = has(CustomerUse::twoPages);
     w_.check("Contribuyente especial", pro_.conespecial);
     if (rates)
@@ -284,7 +284,7 @@ void CustomerForm::withholdings() {
     rate.showIf([this] { return pro_.calcimpuesto; });
 }
 
-void CustomerForm::terms() {
+void CustomerForm::addTerms() {
     const auto allowed = [this] { return pro_.percredito; };
     const bool may = dct->actcredito, all = has(CustomerUse::twoPages);
     w_.group("Crédito y precios");
@@ -301,15 +301,15 @@ void CustomerForm::terms() {
         .enable(use_.price != CustomerUse::byRight || dct->actprecio);
 }
 
-void CustomerForm::alternateAddress() {
+void CustomerForm::addAlternateAddress() {
     w_.entry("Dirección alterna:", pro_.direccalterna1);
     w_.entry("", pro_.direccalterna2);
 }
 
-void CustomerForm::people() {
+void CustomerForm::addPeople() {
     w_.group("Personas");
     w_.entry("F.Nacimiento cliente:", pro_.fechanac);
-    w_.entry("Nombre contacto:", pro_.represen).selected([this] { codeless() || nameless(); });
+    w_.entry("Nombre contacto:", pro_.represen).selected([this] { lacksCode() || lacksName(); });
     w_.entry("Teléfono contacto:", pro_.numtelcontacto);
     w_.entry("F.Nacimiento contacto:", pro_.fecnaccontacto).beside();
     w_.entry("Nombre gerente:", pro_.nombregerente);
@@ -317,9 +317,9 @@ void CustomerForm::people() {
     w_.entry("F.Nacimiento gerente:", pro_.fecnacgerente).beside();
 }
 
-void CustomerForm::notices() {
+void CustomerForm::addNotices() {
     w_.group("Avisos y entregas");
-    alternateAddress();
+    addAlternateAddress();
     w_.entry("Mensaje de alerta:", pro_.mensafacturar).tip("Se muestra al comprar o vender; vacío, no hay aviso");
     if (!dct->act_msn) return;
     std::vector<Choice> prefixes{{"414", "414"}, {"424", "424"}, {"212", "212"}};
@@ -330,7 +330,7 @@ void CustomerForm::notices() {
     w_.entry("Número telf.(SMS):", pro_.numero_movil).beside();
 }
 
-void CustomerForm::portrait() {
+void CustomerForm::addPhoto() {
     photo(w_, pro_.foto, *code_,
           {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente",
            !has(CustomerUse::business) || (has(CustomerUse::terms) && !has(CustomerUse::twoPages))});
@@ -367,14 +367,14 @@ void CustomerForm::checkRegions() {
     misplaced(eng3_, pro_.nombreegeo3, pro_.nombreegeo2, *city_);
 }
 
-bool CustomerForm::codeless() {
+bool CustomerForm::lacksCode() {
     if (!pro_.codigo.empty() || w_.back()) return false;
     w_.refuse(*code_, noCode);
     return true;
 }
 
 /** Refuses a missing name. One that is typed in parts is missing while all of them are empty. */
-bool CustomerForm::nameless() {
+bool CustomerForm::lacksName() {
     if (!(inParts() ? nameOfParts(pro_).empty() : pro_.nombre.empty()) || w_.back()) return false;
     w_.refuse(inParts() ? *firstName_ : *name_, "No ha indicado el nombre");
     return true;
@@ -389,7 +389,7 @@ void CustomerForm::check() {
         w_.refuse(*field, complaint);
         return true;
     };
-    if (missing(code_, noCode) || (!all && nameless()) || missing(address_, "Indique la dirección del cliente") ||
+    if (missing(code_, noCode) || (!all && lacksName()) || missing(address_, "Indique la dirección del cliente") ||
         missing(seller_, "Indique el vendedor asignado al cliente") ||
         missing(zone_, "Indique la zona asignada al cliente.") || missing(rif_, "Indique el RIF del cliente") ||
         missing(phones_, noPhone) || !all)
@@ -397,7 +397,7 @@ void CustomerForm::check() {
     if (const qv::Verdict verdict = checkIdLength(pro_.serfuma, pro_.rif.str()); verdict.refused())
         w_.refuse(*rif_, verdict.why());
     checkRegions();
-    nameless();
+    lacksName();
 }
 
 bool CustomerForm::store() {

@@ -111,18 +111,18 @@ class ProductList {
     std::string run();
 
   private:
-    void top();
-    void list();
-    void table();
-    void inside();
-    void columns(List& rows);
-    void panel();
-    void stockPanel();
-    Control& looking(Label caption, Hook<void()> show);
-    void commands();
-    void order();
+    void addSearch();
+    void addList();
+    void listAll();
+    void listMatches();
+    void addColumns(List& rows);
+    void addPanel();
+    void addStockPanel();
+    Control& addEnquiry(Label caption, Hook<void()> show);
+    void addCommands();
+    void applyOrder();
     void tabChosen();
-    void filter();
+    void applyFilter();
     void findMore();
     void compute();
     void choose();
@@ -159,15 +159,15 @@ class ProductList {
 ProductList::ProductList(const Member& member, Request request, InventML& inv)
     : member_(member), inv_(inv), w_(titleOf(member), ("SeleccInventario" + std::string(member.name)).c_str()) {
     if (panel_) w_.column(5);
-    top();
-    list();
-    if (panel_) panel();
-    commands();
+    addSearch();
+    addList();
+    if (panel_) addPanel();
+    addCommands();
     select_->enableIf([this, request] { return request == Request::Select && rows_->any(); });
     w_.computed([this] { compute(); });
 }
 
-void ProductList::top() {
+void ProductList::addSearch() {
     static const std::vector<Choice> kinds{
         {"&1) Su Selección", 1}, {"&2) Solo Servicios", 2}, {"&3) Solo Productos", 3}};
     static const std::vector<Choice> orders{
@@ -187,16 +187,16 @@ void ProductList::top() {
         search_ = std::make_unique<ProductSearch>(w_, inv_, ProductSearch::three, ProductSearch::Shown::always);
 }
 
-void ProductList::list() {
+void ProductList::addList() {
     if (member_.most)
-        inside();
+        listMatches();
     else
-        table();
+        listAll();
     if (member_.panel && !member_.most) view_->join(dep_, {{dep_.codigo, inv_.codigo}});
     if (member_.onlyProducts) view_->only(inv_.tipinv, 0);
     rows_ = &w_.list(*view_).rows(13);
     rows_->empty("No se encontró ningún producto");
-    columns(*rows_);
+    addColumns(*rows_);
     w_.text("Reemplazo elegido:", waiting_).tone(Tone::accent).showIf([this] { return !replacement_.empty(); });
     rows_->accepted([this] { w_.post(*select_); });
     if (search_) search_->narrows(*rows_);
@@ -204,13 +204,13 @@ void ProductList::list() {
     rows_->typesInto(*box_);
     if (member_.box == Box::jumps) rows_->locate(typed_);
     const auto leave = [this] {
-        if (member_.box == Box::filters) filter();
+        if (member_.box == Box::filters) applyFilter();
         w_.focus(*rows_);
     };
     box_->on(key::Enter, leave).on(key::Tab, leave).on(key::Down, leave);
 }
 
-void ProductList::columns(List& rows) {
+void ProductList::addColumns(List& rows) {
     rows.row([this](Style&) { stock_ = totalStock(inv_); });
     const auto name = [&] { keepWidth(rows.column("Descripción", inv_.descrip1, "s60"), 26); };
     const auto reference = [&]() -> List& { return rows.column("Referencia", inv_.codref, "s25").width(12); };
@@ -234,7 +234,7 @@ void ProductList::columns(List& rows) {
 }
 
 /** Lists the products whose name contains the text, a few at a time. */
-void ProductList::inside() {
+void ProductList::listMatches() {
     wanted_ = inv_.descrip1;
     matches_ = std::make_unique<qv::View>(next_, InventML::keyinv01);
     matches_->name("BUSCADO", wanted_).where("buscado", holds("DESCRIP1", wanted_));
@@ -246,7 +246,7 @@ void ProductList::inside() {
 }
 
 /** Lists the whole table, reading only the shown columns so that a page is small. */
-void ProductList::table() {
+void ProductList::listAll() {
     const qv::KeyNo ofProducts = member_.by == By::name ? InventML::keyinv15 : InventML::keyinv16;
     view_ = std::make_unique<qv::View>(inv_, member_.onlyProducts ? ofProducts : orderOf(member_.by));
     view_->name("BUSCADO", filter_);
@@ -262,7 +262,7 @@ void ProductList::table() {
 }
 
 /** Adds the panel beside the list with what helps to choose. Its values were read with the page. */
-void ProductList::panel() {
+void ProductList::addPanel() {
     const auto folds = [](Control& control) -> Control& { return foldsBelow(control, besideKeyboard); };
     w_.column(3);
     w_.group("Información de Producto o Servicio");
@@ -278,10 +278,10 @@ void ProductList::panel() {
     }
     w_.text(glo->idimpuesto + ":", rate_, "n6.2");
     if (dct->vercostoinfovent) w_.text("Costo:", inv_.costoact, "n-15.2").size(84).beside();
-    stockPanel();
+    addStockPanel();
 }
 
-void ProductList::stockPanel() {
+void ProductList::addStockPanel() {
     const Warehouses warehouses;
     w_.group();
     for (int i = 0; i < 5; ++i) {
@@ -293,17 +293,17 @@ void ProductList::stockPanel() {
 }
 
 /** Adds a command that only shows something. Afterwards Enter chooses the row as before. */
-Control& ProductList::looking(Label caption, Hook<void()> show) {
+Control& ProductList::addEnquiry(Label caption, Hook<void()> show) {
     return w_.command(caption, [this, show = std::move(show)] {
         show();
         w_.focus(*rows_);
     });
 }
 
-void ProductList::commands() {
+void ProductList::addCommands() {
     const auto some = [this] { return rows_->any(); };
     if (member_.panel) {
-        auto& photo = looking("&Foto", [this] { MuestraFoto(inv_.foto); });
+        auto& photo = addEnquiry("&Foto", [this] { MuestraFoto(inv_.foto); });
         photo.tip("Expande la foto del producto").icon("image").enableIf([this] { return !inv_.foto.empty(); });
         w_.on(key::F10, [this, &photo] { w_.post(photo); });
     }
@@ -316,12 +316,12 @@ void ProductList::commands() {
         });
     }
     if (member_.information && glo->estadiseninfoprod && may::seeProductDetails()) {
-        auto& about = looking("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
+        auto& about = addEnquiry("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
         about.tip("Ver información del producto seleccionado").icon("info").enableIf(some);
         w_.on(key::F3, [this, &about] { w_.post(about); });
     }
     if (member_.information && dct->reconversion)
-        looking(dct->nombremoneda, [this] { Muestra_Precios_BC(productCoded(inv_.codpro)); }).enableIf(some);
+        addEnquiry(dct->nombremoneda, [this] { Muestra_Precios_BC(productCoded(inv_.codpro)); }).enableIf(some);
     if (member_.patterns == Patterns::hidden) {
         auto& search = w_.command("B&uscar y Ordenar", [this] { search_->open(); });
         search.icon("search").tip("Permite buscar y ordenar la lista de productos.");
@@ -352,7 +352,7 @@ void ProductList::findMore() {
     more_ = static_cast<int>(page.size()) == member_.most;
 }
 
-void ProductList::order() {
+void ProductList::applyOrder() {
     if (member_.most && ofOneKind())
         view_->sort({{inv_.codigo}, {inv_.codpro}});
     else if (member_.most)
@@ -366,9 +366,9 @@ void ProductList::order() {
 void ProductList::tabChosen() {
     view_->any(inv_.tipinv);
     if (ofOneKind()) view_->only(inv_.tipinv, tab_ == 2 ? 1 : 0);
-    order();
+    applyOrder();
     if (member_.box == Box::filters)
-        filter();
+        applyFilter();
     else if (!member_.most)
         typed_.clear();
     rows_->restart();
@@ -376,7 +376,7 @@ void ProductList::tabChosen() {
 }
 
 /** Applies the typed filter. A leading "*" searches inside the descriptions; "%" and "_" are wildcards. */
-void ProductList::filter() {
+void ProductList::applyFilter() {
     const std::string text(qv::clip(typed_.str()));
     const bool inside = text.starts_with('*');
     filter_ = text.substr(inside);

@@ -121,28 +121,28 @@ class GoodsForm {
     enum class Step { level2, level3, code, name, details, saving };  // how far the user has come
 
     // What is shown, in its order
-    void begin();
-    void ownCategories();
-    void general();
-    void portrait();
-    void identity();
-    void categories();
-    void texts();
-    void nature();
-    void imported();
-    void costs();
-    void serviceCost();
-    void priceRows();
-    void onePrice();
-    void firstWarehouse();
-    void scales();
-    void commission();
-    void weighing();
-    void warehouses();
-    void taxes();
-    void provider();
-    void commands();
-    void keys();
+    void loadRow();
+    void takeOwnCategories();
+    void addGeneralPage();
+    void addPhoto();
+    void addIdentity();
+    void addCategories();
+    void addTexts();
+    void addKind();
+    void addImported();
+    void addCosts();
+    void addServiceCost();
+    void addPriceRows();
+    void addOnePrice();
+    void addFirstWarehouse();
+    void addScales();
+    void addCommission();
+    void addWeighing();
+    void addWarehouses();
+    void addTaxes();
+    void addProvider();
+    void addCommands();
+    void addKeys();
     Control& detail(Control& field);
 
     // What the user does
@@ -155,7 +155,7 @@ class GoodsForm {
     void codeTyped();
     void nameReached();
     void nameTyped();
-    void natureTicked();
+    void kindTicked();
     void editSerials(int warehouse);
     template <class Work>
     auto costTyped(Work work);
@@ -212,19 +212,19 @@ GoodsForm::GoodsForm(const Kind& kind, Request request, InventML& inv)
     autoCoded_ = codesItself(inv);
     const std::string one = kind.one();
     w_.titles("Incluyendo " + one, "Modificando " + one, "Consultando " + one);
-    begin();
-    general();
-    if (kind.stock == Stock::page) warehouses();
+    loadRow();
+    addGeneralPage();
+    if (kind.stock == Stock::page) addWarehouses();
     if (kind.attached) pages_ = std::make_unique<AttachedPages>(w_, request, inv_, with_);
     if (paged()) w_.tab("");
-    commands();
-    keys();
+    addCommands();
+    addKeys();
 }
 
 /**
  * Fills a new product with the company's and the user's defaults, or loads a stored one's prices with tax and details.
  */
-void GoodsForm::begin() {
+void GoodsForm::loadRow() {
     if (adding_) {
         inv_.imppor = usualVatRate();
         inv_.imppor2 = qv::Number(dct->imppor2);
@@ -232,7 +232,7 @@ void GoodsForm::begin() {
         inv_.unidad = "UND";
         inv_.cantempaque = 1;
         if (kind_.categories == Categories::hidden) inv_.codigo = inv_.grupoinv = soleCategory;
-        ownCategories();
+        takeOwnCategories();
         previewCode();
     } else {
         with_.load(inv_.codpro);
@@ -248,7 +248,7 @@ void GoodsForm::begin() {
     prices_->reference[2] = with_.references.precio3;
 }
 
-void GoodsForm::ownCategories() {
+void GoodsForm::takeOwnCategories() {
     const auto take = [](qv::Record& row, qv::Variable code, const std::string& own, qv::Variable field,
                          const std::string& level) {
         if (own.empty()) return;
@@ -261,35 +261,35 @@ void GoodsForm::ownCategories() {
     take(lin_, lin_.lineainv, dct->valnivel3, inv_.lineainv, dct->nomcat3);
 }
 
-void GoodsForm::general() {
+void GoodsForm::addGeneralPage() {
     if (paged()) w_.tab("&1) Datos Generales");
     w_.dense();
     w_.column(15);
-    identity();
-    if (kind_.made) nature();
+    addIdentity();
+    if (kind_.made) addKind();
     w_.column(kind_.threePrices ? 19 : 11);
-    if (kind_.costs == Costs::three) costs();
-    if (kind_.costs == Costs::amountOrPercent) serviceCost();
+    if (kind_.costs == Costs::three) addCosts();
+    if (kind_.costs == Costs::amountOrPercent) addServiceCost();
     if (kind_.threePrices)
-        priceRows();
+        addPriceRows();
     else
-        onePrice();
+        addOnePrice();
     if (kind_.scales || kind_.commission || kind_.weighing) w_.group("Al vender");
-    if (kind_.scales) scales();
-    if (kind_.commission) commission();
-    if (kind_.weighing) weighing();
+    if (kind_.scales) addScales();
+    if (kind_.commission) addCommission();
+    if (kind_.weighing) addWeighing();
     if (kind_.stock != Stock::page) {  // there is no second page for them
-        taxes();
-        if (kind_.provider) provider();
+        addTaxes();
+        if (kind_.provider) addProvider();
     }
-    if (kind_.stock == Stock::firstWarehouse) firstWarehouse();
+    if (kind_.stock == Stock::firstWarehouse) addFirstWarehouse();
     if (kind_.photo && !photoOnStockPage_) {
         w_.column(7);
-        portrait();
+        addPhoto();
     }
 }
 
-void GoodsForm::portrait() {
+void GoodsForm::addPhoto() {
     photo(
         w_, inv_.foto, *code_,
         {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto", photoOnStockPage_});
@@ -305,7 +305,7 @@ Control& GoodsForm::firstField() const {
     return autoCoded_ ? *name_ : *code_;
 }
 
-void GoodsForm::keys() {
+void GoodsForm::addKeys() {
     asksWhenEdited(w_, [this] { return edited(); });
     const auto goBack = [this](const Control& from, Control& to) {
         if (!adding_ || &from == &firstField())
@@ -323,9 +323,9 @@ bool GoodsForm::edited() const { return request_ != Request::View && !(sameRow(i
 
 // Identity
 
-void GoodsForm::identity() {
+void GoodsForm::addIdentity() {
     w_.group();
-    if (kind_.categories != Categories::hidden) categories();
+    if (kind_.categories != Categories::hidden) addCategories();
     code_ = &w_.entry("Código:", inv_.codpro, "s15");
     if (autoCoded_ && adding_) {
         code_->locked();
@@ -334,10 +334,10 @@ void GoodsForm::identity() {
         code_->required();
     }
     code_->selected([this] { lacksBefore(Step::code); }).accepted([this] { codeTyped(); });
-    texts();
+    addTexts();
 }
 
-void GoodsForm::categories() {
+void GoodsForm::addCategories() {
     const bool keeps = kind_.categories == Categories::kept;
     level1_ = &w_.entry(categoryCaption(1) + ":", inv_.codigo).required();
     level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv).required();
@@ -393,7 +393,7 @@ Control& GoodsForm::detail(Control& field) {
     return field.selected([this] { lacksBefore(Step::details); });
 }
 
-void GoodsForm::texts() {
+void GoodsForm::addTexts() {
     name_ = &w_.entry("Descripción 1:", inv_.descrip1).required();
     name_->selected([this] { nameReached(); });
     name_->accepted([this] { nameTyped(); });
@@ -434,17 +434,17 @@ void GoodsForm::nameTyped() {
 
 // What kind of product it is
 
-void GoodsForm::nature() {
+void GoodsForm::addKind() {
     const auto no = [](const bool& flag) { return [&flag] { return !flag; }; };
     if (kind_.maker) w_.check("¿Activo?", inv_.activo);
     auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
     w_.check("¿Seriales con garantia?", inv_.garantia).showIf([this] { return inv_.usaserial; });
     auto& kit = w_.check("¿Kit o producto compuesto?", inv_.procompuesto).showIf(no(inv_.usaserial));
-    for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { natureTicked(); });
+    for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { kindTicked(); });
 }
 
 /** Follows the boxes for kits and serials. Such a product's stock cannot be typed, so a typed one is dropped. */
-void GoodsForm::natureTicked() {
+void GoodsForm::kindTicked() {
     if (isKit() && isOpenProduct(inv_)) {
         inv_.procompuesto = false;
         message("Un kit o producto compuesto no puede ser generico.");
@@ -488,7 +488,7 @@ void GoodsForm::editParts() {
     w_.focus(*price1_);
 }
 
-void GoodsForm::imported() {
+void GoodsForm::addImported() {
     const auto foreign = [this] { return inv_.tippro && may::seeCosts(); };
     w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}});
     auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
@@ -499,13 +499,13 @@ void GoodsForm::imported() {
     }
 }
 
-void GoodsForm::costs() {
+void GoodsForm::addCosts() {
     const auto mayChange = [this] { return dct->modifcostos && !isKit(); };
     if (may::seeCosts())
         w_.group("Costos");
     else if (kind_.made)
         w_.group();
-    if (kind_.made) imported();
+    if (kind_.made) addImported();
     if (!may::seeCosts()) return;
     auto& current = detail(w_.entry("Costo Actual:", inv_.costoact, "n-15.2"));
     auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_);
@@ -516,7 +516,7 @@ void GoodsForm::costs() {
     acceptAmount(w_, average, costTyped([this] { prices_->averageCostTyped(adding_); }));
 }
 
-void GoodsForm::serviceCost() {
+void GoodsForm::addServiceCost() {
     if (!may::seeCosts()) return;
     w_.group("Costo");
     auto& amount = w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos);
@@ -525,7 +525,7 @@ void GoodsForm::serviceCost() {
     acceptAmount(w_, percent, costTyped([this] { prices_->servicePercentTyped(adding_); }));
 }
 
-void GoodsForm::priceRows() {
+void GoodsForm::addPriceRows() {
     w_.group("Precios");
     for (int n = 1; n <= 3; ++n) {
         const auto fields = priceRow(w_, inv_, *prices_, n, priceName(n) + ":", "Utilidad %:");
@@ -542,7 +542,7 @@ void GoodsForm::priceRows() {
 }
 
 /** Without a rate the price with tax only repeats the price, so that it can never make the price 0. */
-void GoodsForm::onePrice() {
+void GoodsForm::addOnePrice() {
     w_.group("Precio");
     price1_ = &priceEntry(w_, inv_, *prices_, 1, "Precio (1):");
     Control& withTax = priceWithTaxEntry(w_, *prices_, 1, "Precio con " + glo->idimpuesto + ":");
@@ -554,7 +554,7 @@ void GoodsForm::onePrice() {
     });
 }
 
-void GoodsForm::scales() {
+void GoodsForm::addScales() {
     w_.check("¿Precios por escala?", inv_.pvpporescala);
     const auto used = [this] { return inv_.pvpporescala; };
     for (int i = 0; i < 3; ++i) {
@@ -563,7 +563,7 @@ void GoodsForm::scales() {
     }
 }
 
-void GoodsForm::commission() {
+void GoodsForm::addCommission() {
     const auto used = [this] { return inv_.activarcomxmonto && hasPrices(inv_); };
     auto& box = w_.check("¿Activar comisiones de venta por producto?", inv_.activarcomxmonto);
     box.showIf([this] { return hasPrices(inv_); });
@@ -572,7 +572,7 @@ void GoodsForm::commission() {
         w_.entry("Sobre " + priceName(i + 1) + ":", inv_.*commissionFields[i], "n-11.2").showIf(used);
 }
 
-void GoodsForm::weighing() {
+void GoodsForm::addWeighing() {
     w_.check("¿Leer cantidad o precio en codigo de barras?", inv_.leer_can_pre);
     w_.option("Cantidad decimales de la medida:", inv_.can_decimales_medida, {{"0", 0}, {"2", 2}, {"3", 3}, {"4", 4}})
         .showIf([this] { return inv_.leer_can_pre; });
@@ -580,12 +580,12 @@ void GoodsForm::weighing() {
 
 // Stock, taxes, service provider
 
-void GoodsForm::firstWarehouse() {
+void GoodsForm::addFirstWarehouse() {
     w_.group();
     w_.text("Existencia:", inv_.existencia, dct->maskcant).tip("Existencia del producto en el almacén 01");
 }
 
-void GoodsForm::warehouses() {
+void GoodsForm::addWarehouses() {
     const Warehouses warehouses;
     const std::string picture = dct->maskcant;
     w_.tab(kind_.stockPage);
@@ -611,9 +611,9 @@ void GoodsForm::warehouses() {
     least_ = &w_.entry("Existencia mínima:", inv_.eximinima, picture);
     w_.entry("Existencia máxima:", inv_.eximaxima, picture).beside();
     w_.column(4);
-    taxes();
-    if (kind_.provider) provider();
-    if (kind_.photo && photoOnStockPage_) portrait();
+    addTaxes();
+    if (kind_.provider) addProvider();
+    if (kind_.photo && photoOnStockPage_) addPhoto();
 }
 
 bool GoodsForm::limitsWrong() {
@@ -630,7 +630,7 @@ std::vector<Choice> rateChoices(std::initializer_list<qv::Number> rates) {
     return all;
 }
 
-void GoodsForm::taxes() {
+void GoodsForm::addTaxes() {
     w_.group("Impuestos");
     auto& exempt = w_.check("Exento ?", inv_.exento);
     rate_ = &w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
@@ -644,7 +644,7 @@ void GoodsForm::taxes() {
     if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
 }
 
-void GoodsForm::provider() {
+void GoodsForm::addProvider() {
     w_.group("Servidor");
     const auto used = [this] { return inv_.usaservidor; };
     w_.check(kind_.provider, inv_.usaservidor).accepted([this] {
@@ -668,7 +668,7 @@ void GoodsForm::clearCommission() {
 
 // Saving
 
-void GoodsForm::commands() {
+void GoodsForm::addCommands() {
     auto& components = w_.command("C&omponentes", [this] { editParts(); }).icon("package").tip("F6");
     components.showIf([this] { return isKit(); }).enableIf([this] { return isKit(); });
     w_.on(key::F6, [this, &components] { w_.post(components); });

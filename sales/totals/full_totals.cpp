@@ -27,21 +27,21 @@ class FullTotals {
     }
 
   private:
-    void sums();
-    void taxes();
-    void total();
-    void payment();
-    void references();
-    void dates();
-    void firstField();
+    void addSums();
+    void addTaxes();
+    void addTotal();
+    void addPayment();
+    void addReferences();
+    void addDates();
+    void goToFirstField();
     void backTo(Control& field, Control* before);
 
-    void paid();
+    void paidTyped();
     void askAmountAgain();
-    bool creditGiven();
-    bool issuedStands();
+    bool ensureCredit();
+    bool ensureIssueDate();
     void daysTyped();
-    bool dueStands();
+    bool ensureDueDate();
     bool classifierMissing() const { return dct->operacobliga && cpd_.operaciones.empty(); }
     void save();
     void hold();
@@ -49,7 +49,7 @@ class FullTotals {
     /** Above a till the two columns have to stand beside each other on the smallest screen. 0 is the usual width. */
     int figureWidth() const { return draft_.rules.till ? 96 : 0; }
     bool invoice() const { return draft_.kind == SaleKind::invoice; }
-    bool amounts() const { return draft_.kind != SaleKind::deliveryNote || !draft_.rules.notesWithoutPrice; }
+    bool showsAmounts() const { return draft_.kind != SaleKind::deliveryNote || !draft_.rules.notesWithoutPrice; }
 
     Draft& draft_;
     CpdocuML& cpd_;
@@ -67,23 +67,23 @@ FullTotals::FullTotals(Draft& draft)
     : draft_(draft), cpd_(draft.cpd), payment_(draft), w_(titles[static_cast<int>(draft.kind)], "TotalFac") {
     w_.arrowsMove();
     w_.column(1);
-    sums();
-    taxes();
+    addSums();
+    addTaxes();
     w_.column(1);
-    total();
-    payment();
+    addTotal();
+    addPayment();
     w_.band();
     w_.column(1);
-    references();
+    addReferences();
     w_.column(1);
-    dates();
+    addDates();
     w_.command("&Aceptar", [this] { save(); }).icon("check").main();
     if (invoice() && dct->actespera) w_.command("&Guardar", [this] { hold(); }).icon("pause");
     w_.cancel("&Salir");
-    w_.opened([this] { firstField(); });
+    w_.opened([this] { goToFirstField(); });
 }
 
-void FullTotals::sums() {
+void FullTotals::addSums() {
     whole_ = cpd_.montobru + cpd_.montodescuento - cpd_.montorecargo;
     w_.group();
     w_.text("Cliente:", cpd_.nombre);
@@ -94,11 +94,11 @@ void FullTotals::sums() {
     }
     w_.text("Sub total:", cpd_.montobru, money).size(figureWidth()).wide();
     discount_ = &discountEntry(w_, draft_, payment_);
-    if (!amounts()) discount_->enable(false);
+    if (!showsAmounts()) discount_->enable(false);
     w_.text("Sub total:", cpd_.montosub, money).size(figureWidth()).wide();
 }
 
-void FullTotals::taxes() {
+void FullTotals::addTaxes() {
     const SaleRules& rules = draft_.rules;
     const auto named = [](const qv::TextField& tax, const Number& rate) {
         return tax.str() + "(" + rate.plain() + "%):";
@@ -115,11 +115,11 @@ void FullTotals::taxes() {
     if (rules.tax3) w_.text(named(dct->idimpuesto3, cpd_.porimp3), cpd_.montoimp3, money).size(figureWidth());
 }
 
-void FullTotals::total() {
+void FullTotals::addTotal() {
     w_.group();
     if (draft_.pro.conespecial) {
         withheld_ = &w_.entry(draft_.rules.vatName.str() + " Retenido:", payment_.vatWithheld.text, "s20");
-        withheld_->size(amountWidth).touched().enable(amounts()).accepted([this] {
+        withheld_->size(amountWidth).touched().enable(showsAmounts()).accepted([this] {
             if (!refused(w_, *withheld_, payment_.taxWithheldTyped())) showTotal(cpd_);
         });
         backTo(*withheld_, dct->actdesctoglobal ? discount_ : nullptr);
@@ -128,10 +128,10 @@ void FullTotals::total() {
     w_.total("Total general:", cpd_.montotot, money);
 }
 
-void FullTotals::payment() {
+void FullTotals::addPayment() {
     w_.group();
-    paid_ = &w_.entry("&Monto a pagar:", cpd_.montopag, money).wide().touched().enable(amounts());
-    paid_->accepted([this] { paid(); }).selected([this] {
+    paid_ = &w_.entry("&Monto a pagar:", cpd_.montopag, money).wide().touched().enable(showsAmounts());
+    paid_->accepted([this] { paidTyped(); }).selected([this] {
         payment_.payAll();
         showTotal(cpd_);
     });
@@ -151,7 +151,7 @@ void FullTotals::backTo(Control& field, Control* before) {
     });
 }
 
-void FullTotals::references() {
+void FullTotals::addReferences() {
     w_.group();
     classifier_ = &w_.entry("&Clasificador:", cpd_.operaciones).wide().lookup(ope_, Tipos_Operaciones);
     backTo(classifier_->required(dct->operacobliga), nullptr);
@@ -160,33 +160,33 @@ void FullTotals::references() {
     w_.entry("Nro. control factura:", cpd_.nrocontrolcompra).wide();
 }
 
-void FullTotals::dates() {
+void FullTotals::addDates() {
     w_.group();
     const auto onCredit = [this] { return cpd_.montosal != 0; };
     issued_ = &w_.entry("Fec. Emis/exped:", cpd_.fecemis, "d06b").touched().accepted([this] {
-        issuedStands();
+        ensureIssueDate();
         cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
     });
     backTo(*issued_, invoice() || draft_.kind == SaleKind::returned ? paid_ : nullptr);
     days_ = &w_.entry("Días vencimiento:", cpd_.diasven, "n3").showIf(onCredit).accepted([this] { daysTyped(); });
     due_ = &w_.entry("Fecha vencimiento:", cpd_.fecvenc, "d06b").showIf(onCredit).accepted([this] {
-        if (!dueStands()) return;
+        if (!ensureDueDate()) return;
         cpd_.diasven = cpd_.fecvenc - cpd_.fecemis;
         daysTyped();
     });
     w_.entry("Copias:", copies_, "n02");
 }
 
-void FullTotals::firstField() {
+void FullTotals::goToFirstField() {
     showTotal(cpd_);
-    if (!amounts()) return w_.focus(*order_);
+    if (!showsAmounts()) return w_.focus(*order_);
     if (dct->actdesctoglobal) return w_.focus(*discount_);
     w_.focus(withheld_ ? *withheld_ : *paid_);
 }
 
-void FullTotals::paid() {
+void FullTotals::paidTyped() {
     if (refused(w_, *paid_, payment_.paidTyped())) return;
-    if (!creditGiven()) return askAmountAgain();
+    if (!ensureCredit()) return askAmountAgain();
     if (!cpd_.montopag) return;
     if (!DetallePagoFAC(draft_, payment_)) return askAmountAgain();
     showChange(cpd_);
@@ -199,7 +199,7 @@ void FullTotals::askAmountAgain() {
 }
 
 /** A balance stays open only by a user who may give credit, for a customer who has it, and within his limit. */
-bool FullTotals::creditGiven() {
+bool FullTotals::ensureCredit() {
     if (cpd_.montosal && !dct->actcredito) {
         message("Ud no esta autorizado para facturación a crédito.");
         return false;
@@ -215,7 +215,7 @@ bool FullTotals::creditGiven() {
 }
 
 /** Validates the date of issue. Saving calls it again, because the keys that lead back leave a typed date unchecked. */
-bool FullTotals::issuedStands() {
+bool FullTotals::ensureIssueDate() {
     const bool closes = dct->preguntartotal;
     const qv::Date before = cpd_.fecemis;
     if (inPeriod(cpd_.fecemis)) {
@@ -240,17 +240,17 @@ void FullTotals::daysTyped() {
     cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
 }
 
-bool FullTotals::dueStands() {
+bool FullTotals::ensureDueDate() {
     if (!cpd_.montosal || cpd_.fecvenc >= cpd_.fecemis) return true;
     w_.refuse(*due_, "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición.");
     return false;
 }
 
 void FullTotals::save() {
-    if (refused(w_, *paid_, payment_.checkPayment()) || !issuedStands() || !dueStands()) return;
+    if (refused(w_, *paid_, payment_.checkPayment()) || !ensureIssueDate() || !ensureDueDate()) return;
     if (classifierMissing()) return w_.refuse(*classifier_, "No ha indicado el clasificador del documento.");
     // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
-    if (!end_.sale.unanswered && !creditGiven()) return w_.focus(*paid_);
+    if (!end_.sale.unanswered && !ensureCredit()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     if (glo->observacion && !askObservations(draft_.obs)) return;
     end_ = {saveAsking(draft_), copies_};
