@@ -20,7 +20,6 @@
 #include "data/users/user_presence.h"
 #include "mainprog/about.h"
 #include "mainprog/configuration/configuration.h"
-#include "mainprog/exports/exports.h"
 #include "mainprog/utilities/utilities.h"
 #include "reports/administrator.h"
 #include "runtime/store/records.h"
@@ -281,7 +280,6 @@ void Main_Velmondo() {
 
 void registerFrame() {
     registerConfiguration();
-    registerExports();
     registerUtilities();
     registerProcedure("Salir", [] { running().window->close(); });
     registerProcedure("CambioUsuario", CambioUsuario);

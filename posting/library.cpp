@@ -2,6 +2,7 @@
 
 #include "data/menu/registry.h"
 #include "posting/windows/account_lists.h"
+#include "posting/windows/exports.h"
 #include "posting/windows/parameters_window.h"
 #include "posting/windows/posting_window.h"
 
@@ -17,6 +18,7 @@ void VLMCONTABILIZAR_INIT() {
     registerProcedure("SERVICIOS_CONSOLIDA", Servicios_Consolida);
     registerProcedure("CATEGORIA1CONSOLIDAR_BRW", Categoria1consolidar_Brw);
     registerProcedure("OPCIONESCONSOLIDAR_NEW", OPCIONESCONSOLIDAR_NEW);
+    registerExports();
 }
 
 void VLMCONTABILIZAR_KILL() {}

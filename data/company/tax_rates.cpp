@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/tables/parameml.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
@@ -12,7 +13,7 @@
 namespace shop {
 
 std::array<qv::Number, 3> vatRates() {
-    host::Ini station(host::programFolder() / "Quorvis.ini");
+    host::Ini station = stationFile();
     if (station.get("Sistemas", "IVAA").empty()) {
         ParameML par;
         par.control = 1;

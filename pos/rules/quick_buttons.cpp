@@ -1,8 +1,7 @@
 #include "pos/rules/quick_buttons.h"
 
+#include "data/company/station_file.h"
 #include "data/tables/inventml.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/among.h"
 
 namespace shop::pos {
@@ -30,7 +29,7 @@ void forEachText(Buttons& all, Visit visit) {
 }  // namespace
 
 QuickButtons QuickButtons::read() {
-    const host::Ini ini(host::programFolder() / "Quorvis.ini");
+    const host::Ini ini = stationFile();
     QuickButtons all;
     forEachText(all, [&](const std::string& key, auto& field) { field = qv::clip(ini.get(section, key)); });
     all.followsCash = ini.number(section, cashKey) != 0;

@@ -4,6 +4,7 @@
 
 #include "data/company/company.h"
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/company/tax_rates.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -62,7 +63,7 @@ SaleRules SaleRules::now(SaleVariant variant) {
     rules.sellerPerLine = d.venpordet;
     rules.quotes = d.accionpresupuesto;
     rules.usesRegister = d.usacaja;
-    rules.followsCash = host::Ini(host::programFolder() / "Quorvis.ini").number("Sistemas", "CONTROLFLUJOEFECTIVO");
+    rules.followsCash = stationFile().number("Sistemas", "CONTROLFLUJOEFECTIVO");
     rules.creditDays = g.diasven;
     rules.date = d.fechaproceso;
     rules.vatWithheld = qv::Number(d.porretimpcli);

@@ -7,8 +7,7 @@
 #include "addons/request/electronic.h"
 #include "data/company/company.h"
 #include "data/company/station.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
+#include "data/company/station_file.h"
 #include "runtime/store/records.h"
 #include "sales/core/totals.h"
 #include "sales/fiscal/issued_document.h"
@@ -61,7 +60,7 @@ Issued problem(const Answer& answer) {
 // The request
 
 fiscal::ElectronicService service() {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    const host::Ini station = stationFile();
     return {.country = clipped(dct->paislicencia),
             .taxNumber = clipped(company().numfiscal),
             .user = clipped(dct->usuariofactelect),

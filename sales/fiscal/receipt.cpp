@@ -7,12 +7,11 @@
 #include "addons/kelbadds.h"
 #include "addons/request/request.h"
 #include "data/company/session.h"
+#include "data/company/station_file.h"
 #include "data/company/tax_rates.h"
 #include "data/documents/kinds.h"
 #include "data/tables/configfiscal.h"
 #include "runtime/host/files.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "sales/fiscal/pending.h"
@@ -31,9 +30,7 @@ ConfigFiscal settings() {
 }
 
 /** Entered at this station, for its own printer. The shared settings have one for all of them. */
-std::string serialOfStation() {
-    return std::string(qv::clip(host::Ini(host::programFolder() / "Quorvis.ini").get("Sistemas", "SerialFiscal")));
-}
+std::string serialOfStation() { return std::string(qv::clip(stationSetting("SerialFiscal"))); }
 
 fiscal::Printer printerOf(const ConfigFiscal& cfi, std::string command, std::string extra = {}) {
     const auto text = [](int number) { return std::to_string(number); };
@@ -92,7 +89,7 @@ std::string digits(const host::Ini& station, const char* key, const char* least)
 }
 
 void stationInto(fiscal::FiscalInvoice& invoice, const ConfigFiscal& cfi) {
-    const host::Ini station(host::programFolder() / "Quorvis.ini");
+    const host::Ini station = stationFile();
     invoice.printer = printerOf(cfi, "");
     if (cfi.usacajon) {
         invoice.printer.command = clipped(cfi.strgaveta);

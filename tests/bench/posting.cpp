@@ -2,7 +2,7 @@
 #include <fstream>
 
 #include "data/company/company.h"
-#include "mainprog/exports/export_sections.h"
+#include "posting/rules/export_sections.h"
 #include "posting/rules/posting_run.h"
 #include "posting/windows/account_lists.h"
 #include "runtime/host/files.h"
@@ -78,7 +78,7 @@ static const bench::Part part("posting", [] {
         std::filesystem::remove(run.deliver());
     });
     measure("migration file", [](const auto& sample) {
-        std::ignore = mainprog::writeExport({mainprog::ExportRequest::migration}, sample);
+        std::ignore = posting::writeExport({posting::ExportRequest::migration}, sample);
     });
     const auto look = [](ui::User& u) {
         u.shot("");
@@ -87,6 +87,6 @@ static const bench::Part part("posting", [] {
     bench::figure("accounts of 100,000 customers, opened and closed",
                   bench::milliseconds([&] { ui::play(posting::Clientes_Consolida, look); }), "ms", "30");
     std::filesystem::remove(host::programFolder() / posting::voucherFileName(firstDay));
-    std::filesystem::remove(mainprog::exportFile(mainprog::ExportRequest::migration));
+    std::filesystem::remove(posting::exportFile(posting::ExportRequest::migration));
     qv::Session::current().stores = {};
 });

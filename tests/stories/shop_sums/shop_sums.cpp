@@ -18,7 +18,7 @@
 #include "data/tables/detmovml.h"
 #include "data/tables/movbanco.h"
 #include "data/tables/seriales.h"
-#include "mainprog/exports/export_sections.h"
+#include "posting/rules/export_sections.h"
 #include "receivables/rules/aging.h"
 #include "receivables/windows/procedures.h"
 #include "reports/books/spreadsheets.h"
@@ -347,7 +347,7 @@ Amounts agedReport() {
 
 /** The open balances in the file for the accounting program, of advances or of all other documents. */
 Amounts migrationFile(bool ofAdvances) {
-    const mainprog::ExportRequest request{mainprog::ExportRequest::migration};
+    const posting::ExportRequest request{posting::ExportRequest::migration};
     EXPECT_TRUE(writeExport(request, [](int, int) { return true; }));
     std::istringstream in(host::readFile(exportFile(request.kind)).value());
     Amounts balances;

@@ -1,17 +1,17 @@
-#include "mainprog/exports/exports.h"
+#include "posting/windows/exports.h"
 
 #include "data/company/date_range.h"
 #include "data/company/session.h"
 #include "data/menu/registry.h"
 #include "data/programs/programs.h"
-#include "mainprog/exports/export_sections.h"
+#include "posting/rules/export_sections.h"
 #include "runtime/error.h"
 #include "runtime/host/files.h"
 #include "runtime/store/long_work.h"
 
 using namespace ui;
 
-namespace shop::mainprog {
+namespace shop::posting {
 
 namespace {
 
@@ -63,4 +63,4 @@ void registerExports() {
     if (hasProgram(migrationProgram)) registerProcedure("TransferirDatos", TransferirDatos);
 }
 
-}  // namespace shop::mainprog
+}  // namespace shop::posting

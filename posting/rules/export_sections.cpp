@@ -1,4 +1,4 @@
-#include "mainprog/exports/export_sections.h"
+#include "posting/rules/export_sections.h"
 
 #include <algorithm>
 #include <optional>
@@ -20,7 +20,7 @@
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
 
-namespace shop::mainprog {
+namespace shop::posting {
 
 namespace {
 
@@ -299,4 +299,4 @@ bool writeExport(const ExportRequest& request, const ExportProgress& progress) {
     }
 }
 
-}  // namespace shop::mainprog
+}  // namespace shop::posting

@@ -1,6 +1,6 @@
 #pragma once
 
-namespace shop::mainprog {
+namespace shop::posting {
 
 /** Each writes its file and tells the user how it went. False: no new file was written. */
 bool GenerarTextoMigracion();
@@ -12,4 +12,4 @@ void TransferirDatos();
 /** TransferirDatos is registered only where the station names that program. */
 void registerExports();
 
-}  // namespace shop::mainprog
+}  // namespace shop::posting

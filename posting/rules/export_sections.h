@@ -6,7 +6,7 @@
 #include "runtime/values/date.h"
 
 /** The two text files that hand the shop's masters and documents to the accounting program. */
-namespace shop::mainprog {
+namespace shop::posting {
 
 struct ExportRequest {
     enum Kind : std::uint8_t {
@@ -25,4 +25,4 @@ std::filesystem::path exportFile(ExportRequest::Kind kind);
 /** False: it was cancelled. A failure throws qv::Error with a message for the user. Both leave the former file as it was. */
 [[nodiscard]] bool writeExport(const ExportRequest& request, const ExportProgress& progress);
 
-}  // namespace shop::mainprog
+}  // namespace shop::posting
