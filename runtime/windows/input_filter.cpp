@@ -15,6 +15,9 @@ namespace {
 constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
 constexpr qint64 patience = 40;  // then the screen gets its turn to paint
 
+constexpr int sureScan = 4;               // characters at a scanner's pace
+constexpr std::size_t longestBegun = 12;  // characters of a code that a scanner may type one by one before it runs on
+
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
     auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
     event->setTimestamp(time);
@@ -256,7 +259,7 @@ void InputFilter::giveKey(Panel& panel) {
     }
     if (!perhapsScans) return;
     word_.latest.push_back({std::move(next), typing});
-    if (word_.latest.size() > mostBeforeStall) word_.latest.pop_front();
+    if (word_.latest.size() > longestBegun) word_.latest.pop_front();
 }
 
 TypedKeys InputFilter::takeKeys(std::size_t count) {
@@ -269,7 +272,7 @@ TypedKeys InputFilter::takeKeys(std::size_t count) {
 /** Whether the next key goes on with a code whose beginning was given already, because the scanner stalled. */
 bool InputFilter::endsWord() const {
     const qint64 time = keys_.front().time;
-    const bool scanned = word_.paced > 3;
+    const bool scanned = word_.paced >= sureScan;
     if (!word_.paced || (word_.byHand && !scanned)) return false;
     return time >= word_.last && time < word_.last + (scanned ? longestGap : handsPause);
 }
@@ -277,8 +280,8 @@ bool InputFilter::endsWord() const {
 /** Whether the next key may go on with a code whose first characters were typed where the cursor is. */
 bool InputFilter::followsTyped(Panel& panel) const {
     const ControlState* const focus = panel.state().focus;
-    return !word_.latest.empty() && word_.paced <= static_cast<int>(mostBeforeStall) && focus == word_.in &&
-           readerUnder(panel) && keys_.front().time < word_.last + longestGap;
+    return !word_.latest.empty() && word_.paced < sureScan && focus == word_.in && readerUnder(panel) &&
+           keys_.front().time < word_.last + longestGap;
 }
 
 /** Looks for a scan where it may be meant for another place than the cursor's. */
@@ -302,7 +305,9 @@ ScanAhead InputFilter::scanAhead(Panel& panel) const {
             ahead.fast = isCharacter(*next->event) && next->time < keys_.front().time + reading;
     }
     if (lastOfRun_ == arrived_) ahead.wait = 0;
-    const bool ends = ahead.ended && ahead.fast + word_.paced > 2 && followsTyped(panel);
+    const bool ends =
+        ahead.ended && ahead.fast + word_.paced > 2 && followsTyped(panel) &&
+        keys_[ahead.keys - 1].time - keys_.front().time < ahead.fast * scannersPace / 2;  // no hand's roll
     const bool scanned = ahead.whole || ahead.surely() || ends || (box && ahead.fast);
     return ahead.wait || scanned ? ahead : ScanAhead();
 }

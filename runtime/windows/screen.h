@@ -114,8 +114,8 @@ class InputFilter : public QObject {
         int paced = 0;    // how many of them at a scanner's pace; 0: another key has ended it
         qint64 last = 0;  // when its last key was pressed
         const ControlState* in = nullptr;
-        bool byHand = false;  // some of its characters came slower
-        std::deque<Typed> latest = {};
+        bool byHand = false;            // some of its characters came slower
+        std::deque<Typed> latest = {};  // that a scan may go on from
     };
     enum class ScansPlace : std::uint8_t { taken, cursor, below };
 

@@ -186,11 +186,11 @@ void Entry::paintEvent(QPaintEvent*) {
     look::field(p, box(), {.focus = control.focused, .enabled = open, .refused = control.refused});
     if (!editing()) {
         const QString shown = control.password ? QString(text_.size(), QChar(0x2022)) : text_;
-        const bool number = control.picture.number();
+        const bool number = control.picture.number(), amount = number || control.amountAsText;
         const QRect place =
             textPlace().adjusted(number ? 3 - textEdge : 0, 0, 0, 0);  // a long amount takes the edge too
         look::text(p, place, shown, control.enabled ? look::ink : look::caption,
-                   number ? look::fitting(shown, place.width()) : look::font(),
+                   amount ? look::fitting(shown, place.width()) : look::font(),
                    number ? Qt::AlignRight : Qt::AlignLeft);
     }
     if (!control.pick) return;

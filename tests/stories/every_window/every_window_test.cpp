@@ -124,6 +124,19 @@ TEST_P(EveryWindow, OpensAndIsLeftByKeyboardWithNothingInTheLog) {
     EXPECT_GT(opened, 100);
 }
 
+// QUORVIS_RANDOM_ONLY narrows it, as below.
+TEST_P(EveryWindow, TakesNothingElseForAnUnknownCodeAndStepsBackFromItsLaterPages) {
+    if (!GetParam().full || GetParam().dialect != qv::Dialect::sqlite) return;
+    const char* const only = std::getenv("QUORVIS_RANDOM_ONLY");
+    for (const Call& call : calls()) {
+        if (only && call.name.find(only) == std::string::npos) continue;
+        SCOPED_TRACE(call.name);
+        std::set<std::string> mistakes;
+        EXPECT_NO_THROW(mistakes = tests::hurriedMistakes(call.name, [&] { runAllowed(call.name, call.context); }));
+        for (const std::string& mistake : mistakes) ADD_FAILURE() << mistake;
+    }
+}
+
 /** Names as long as their fields, and amounts of hundreds of millions: an everyday price in some countries. */
 void enlargeEverything() {
     const auto lengthen = [](auto row, qv::KeyNo order, auto enlarge) {

@@ -176,6 +176,23 @@ class RandomUser {
     std::mt19937 dice_;
 };
 
+/** Answers false after the last page. A window without tabs has one. */
+bool openPage(User& u, int page) {
+    std::promise<QPoint> place;
+    onScreen([&] {
+        for (const auto& control : Screen::get().keyboard()->state().controls)
+            if (const Widget* tabs = control->widget; control->part == Part::tabs && tabs && tabs->isVisible()) {
+                const QRect tab = tabs->place(page - 1);
+                return place.set_value(tab.isEmpty() ? QPoint(-1, -1) : tabs->mapTo(&Screen::get(), tab.center()));
+            }
+        place.set_value(page == 1 ? QPoint() : QPoint(-1, -1));
+    });
+    const QPoint at = place.get_future().get();
+    if (at.x() > 0) clickAt(at, Qt::LeftButton, false);
+    look(u);
+    return at.x() >= 0;
+}
+
 /** Looks at one window after the other for what is cut. */
 class Inspector {
   public:
@@ -184,7 +201,7 @@ class Inspector {
     void lookAtPages(int depth) {
         const Sight sight = look(u_);
         if (!sight.open) return;
-        for (int page = 1; openPage(page); ++page) picture(sight.title);
+        for (int page = 1; openPage(u_, page); ++page) picture(sight.title);
         if (depth > 0 || sight.asks) return;
         const std::string opened = u_.title();
         if (u_.shows("Totalizar")) {
@@ -206,23 +223,6 @@ class Inspector {
     std::set<std::string> cut;
 
   private:
-    /** Answers false after the last page. A window without tabs has one. */
-    bool openPage(int page) {
-        std::promise<QPoint> place;
-        onScreen([&] {
-            for (const auto& control : Screen::get().keyboard()->state().controls)
-                if (const Widget* tabs = control->widget; control->part == Part::tabs && tabs && tabs->isVisible()) {
-                    const QRect tab = tabs->place(page - 1);
-                    return place.set_value(tab.isEmpty() ? QPoint(-1, -1) : tabs->mapTo(&Screen::get(), tab.center()));
-                }
-            place.set_value(page == 1 ? QPoint() : QPoint(-1, -1));
-        });
-        const QPoint at = place.get_future().get();
-        if (at.x() > 0) clickAt(at, Qt::LeftButton, false);
-        look(u_);
-        return at.x() >= 0;
-    }
-
     void picture(const std::string& title) {
         onScreen([&] {
             look::onCutText = [&, title](const QString& text) {
@@ -241,6 +241,94 @@ class Inspector {
     int pictures_ = 0;
 };
 
+/** Types an unknown code and Enter twice into each field that has a list, and leaves each later page by Esc. */
+class HurriedVisitor {
+  public:
+    HurriedVisitor(User& user, std::string name) : u_(user), name_(std::move(name)) {}
+
+    void tryWindow(int depth) {
+        const std::string title = u_.title();
+        if (!look(u_).open || look(u_).asks) return;
+        tryCodes(title);
+        tryPages(title);
+        if (depth > 0 || u_.title() != title) return;
+        for (const char* way : {"Agregar", "Modificar"}) {
+            if (!u_.shows(way) || !u_.enabled(way)) continue;
+            u_.click(way);
+            if (u_.title() != title) tryWindow(depth + 1);
+            goBackTo(title);
+        }
+    }
+
+    std::set<std::string> mistakes;
+
+  private:
+    struct Field {
+        std::string caption, value;
+        QPoint place;
+    };
+
+    /** The fields of the open page that look up a code. */
+    std::vector<Field> codeFields() {
+        std::promise<std::vector<Field>> found;
+        onScreen([&] {
+            std::vector<Field> fields;
+            for (const auto& c : Screen::get().keyboard()->state().controls)
+                if (c->part == Part::entry && c->pick && c->variable.isText() && canFocus(*c) && c->widget->isVisible())
+                    fields.push_back(
+                        {c->caption, c->variable.read().asText(), c->widget->mapTo(&Screen::get(), QPoint(20, 10))});
+            found.set_value(fields);
+        });
+        return found.get_future().get();
+    }
+
+    void tryCodes(const std::string& title) {
+        for (std::size_t i = 0; u_.title() == title && i < codeFields().size(); ++i) {
+            clickAt(codeFields()[i].place, Qt::LeftButton, false);
+            const bool reached = u_.title() == title;  // a field before it may open its own list, since it is empty
+            if (reached) u_.type("ZQ9\n");
+            const bool opened = reached && u_.title() != title && !look(u_).asks;
+            if (opened) u_.press(key::Enter);
+            if (opened && u_.title() == title && i < codeFields().size()) {
+                const Field field = codeFields()[i];
+                if (!field.value.empty() && field.value != "ZQ9")
+                    mistakes.insert(name_ + " > " + title + ", " + field.caption + ": takes " + field.value);
+            }
+            goBackTo(title);
+        }
+    }
+
+    /** The cursor is in a field of a page, not in a list or in a task of its own. */
+    bool isInForm() {
+        std::promise<bool> found;
+        onScreen([&] {
+            const ControlState* const focus = Screen::get().keyboard()->state().focus;
+            found.set_value(focus && focus->part != Part::list && focus->tabs && !focus->tabs->accepted);
+        });
+        return found.get_future().get();
+    }
+
+    void tryPages(const std::string& title) {
+        for (int page = 2; u_.title() == title && openPage(u_, page); ++page) {
+            if (u_.title() != title) return goBackTo(title);
+            if (!isInForm()) continue;
+            u_.press(key::Esc);
+            if (u_.title() != title) {
+                mistakes.insert(name_ + " > " + title + ", page " + std::to_string(page) + ": Esc closes it");
+                return;
+            }
+        }
+    }
+
+    void goBackTo(const std::string& title) {
+        for (int presses = 0; presses < 8 && look(u_).open && u_.title() != title; ++presses)
+            u_.press(look(u_).asks && presses > 1 && u_.shows("Sí") ? key::Alt + 'S' : key::Esc);
+    }
+
+    User& u_;
+    const std::string name_;
+};
+
 }  // namespace
 
 std::set<std::string> cutTexts(const std::string& name, const std::function<void()>& procedure, const Sheet& sheet) {
@@ -256,6 +344,19 @@ std::set<std::string> cutTexts(const std::string& name, const std::function<void
              onScreen([] { Screen::get().endAll(); });
          });
     return cut;
+}
+
+std::set<std::string> hurriedMistakes(const std::string& name, const std::function<void()>& procedure) {
+    std::set<std::string> mistakes;
+    play([&] { showGround(procedure); },
+         [&](User& u) {
+             u.press(startKey);
+             HurriedVisitor visitor(u, name);
+             visitor.tryWindow(0);
+             mistakes = visitor.mistakes;
+             onScreen([] { Screen::get().endAll(); });
+         });
+    return mistakes;
 }
 
 bool openAndLeave(const std::function<void()>& procedure) {

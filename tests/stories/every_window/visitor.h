@@ -19,6 +19,12 @@ bool openAndLeave(const std::function<void()>& procedure);
  */
 void useAtRandom(const std::function<void()>& procedure, std::uint32_t seed, int steps);
 
+/**
+ * Types an unknown code and a hurried Enter into each field of the procedure's windows that has a list, and presses Esc on
+ * each later page of their forms. Answers the fields that took another row, and the forms that closed.
+ */
+std::set<std::string> hurriedMistakes(const std::string& name, const std::function<void()>& procedure);
+
 /** A program's window of this size, in which every page is looked at. */
 struct Sheet {
     int width, height;
