@@ -383,6 +383,22 @@ TEST_P(GoodsFormOn, KeepsReferencePricesThatAnotherStationWrote) {
     EXPECT_EQ(imp.precio1.text(), "6.00");
 }
 
+/** He changes prices all the same, and the costs stay as they were. */
+TEST_P(GoodsFormOn, ShowsNoCostsToWhoMayNotSeeThem) {
+    InventML inv = goods("A", "Tornillo");
+    qv::insert(inv);
+    const std::string cost = read("A").costopro.text();
+    dct->modifcostos = dct->vercostoinfovent = false;
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [](User& u) {
+             for (const char* figure : {"Costo Actual:", "Costo Promedio:", "Utilidad %:"})
+                 EXPECT_FALSE(u.shows(figure)) << figure;
+             type(u, "Mayor:", "30");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(read("A").precio1.text() + " " + read("A").costopro.text(), "30.00 " + cost);
+}
+
 TEST_P(GoodsFormOn, TakesBackTheCostsOfAKitThatIsNoneAfterAll) {
     add(goods("A", "Tornillo"));
     dct->modifcostos = false;
