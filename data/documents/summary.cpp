@@ -72,7 +72,8 @@ void Adding::eachOf(const char* kind, bool whole, Take take) {
 HeaderQuery Adding::ofParties(const Documents& documents, const char* kind) const {
     HeaderQuery query("KEYCPD03");
     query.where("\"TIPREG\"=" + std::to_string(side_)).among("CODIGO", textsOf(documents, "CODIGO"));
-    return query.equal("TIPTRAN", kind);
+    query.equal("TIPTRAN", kind);
+    return query;
 }
 
 Summary& Adding::addAmounts(const CpdocuML& cpd, int sign) {

@@ -54,6 +54,8 @@ std::string limit(Dialect dialect, int rows);  // after an ORDER BY
 /** Holds typed values to bind for as long as it lives. Texts that other programs read padded are padded. */
 class Values {
   public:
+    Values() = default;
+    Values(Values&&) = default;  // a copy would bind what the first one holds
     /** Adds a value in the type of a column. A text that is too long is refused on writing, never cut. */
     void add(const Column& column, const Value& value);
     /** Binds a record's field itself, whose value is read when the statement runs. */
