@@ -223,6 +223,9 @@ bool editCondition(const Draft& draft, const std::string& title, std::string& co
         w.drop("", clause.sign, signs).size(150).beside().showIf([&clause, there] {
             return there() && !clause.field.empty();
         });
+        w.text("").size(150).beside().showIf([&clause, there] {  // or a formula pushes the values of the others aside
+            return there() && clause.field.empty();
+        });
         return w.entry("", clause.value).size(260).wide().beside().showIf(there);
     });
     w.memo("", formula, 4).showIf([&] { return asFormula; });

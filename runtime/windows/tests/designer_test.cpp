@@ -277,6 +277,7 @@ TEST_F(Design, AReportLearnsToAskForDates) {
              EXPECT_EQ(saved().setting("cancel"), "Cancelo = 'Si'");
              EXPECT_EQ(saved().setting("filter"),
                        "EMISION >= FechaDesde and (FechaHasta = 0 or EMISION <= FechaHasta)");
+             u.click("Mostrar solo…"), u.shot("designer-question.png"), u.press(key::Esc);
              u.shot(""), click(u, 2, {200, 98}), u.press(key::F2);  // the title
              u.press(key::Ctrl + 'A'), u.type("Del {FechaDesde} al {FechaHasta}\n"), u.press(key::Esc);
              u.click("Preguntar antes de imprimir");
