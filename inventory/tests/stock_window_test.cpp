@@ -6,7 +6,7 @@
 #include "inventory/windows/product_form.h"
 #include "inventory/windows/stock_procedures.h"
 #include "runtime/print/report.h"
-#include "runtime/testing/scripted_user.h"
+#include "runtime/testing/fingers.h"
 
 using namespace ui;
 
@@ -246,6 +246,20 @@ TEST_P(StockWindows, ATransferFollowsItsDestinationAndStaysInThePeriod) {
         u.press(key::Esc);
     });
     EXPECT_EQ(holdings("A"), "6|4");
+}
+
+TEST_P(StockWindows, TheGymsCostIsNoBarcodeHoweverSlowlyTheScannerTypes) {
+    product("7591000000099", "Batido");
+    play(Cargos_GYM_Brw, [](User& u) {
+        u.type("\nRosa\n\n\nA\n4\n20");
+        EXPECT_EQ(u.focus(), "Costo:");
+        stalledScan(u, "7", "591000000099\n", 200);
+        EXPECT_EQ(u.value("Total:"), "0.00") << "of the next line";
+        EXPECT_EQ(u.value("Código:"), "7591000000099");
+        u.type("1\n7591000000099\n"), u.press(key::Up);
+        EXPECT_EQ(u.rows(), 2);
+        giveUp(u);
+    });
 }
 
 TEST_P(StockWindows, NoScanIsLost) {
