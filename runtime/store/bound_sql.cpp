@@ -9,4 +9,13 @@ void BoundSql::bind(const Value& value, Kind kind, int places) {
     values.back().write(value);
 }
 
+void BoundSql::bindCopy(const Variable& value) {
+    Landing& place = kept_.emplace_back();
+    values.push_back(place.like(value));
+    if (value.isText())
+        place.text = *static_cast<const std::string*>(value.data);  // not cut: what is too long is refused later
+    else
+        values.back().write(value.read());
+}
+
 }  // namespace qv

@@ -39,6 +39,8 @@ struct BoundSql {
     }
     /** Keeps a value of this kind until the statement has run. Texts may be longer than their column. */
     void bind(const Value& value, Kind kind = Kind::decimal, int places = 0);
+    /** Keeps a copy of a value, of the very same type. */
+    void bindCopy(const Variable& value);
 
   private:
     std::deque<Landing> kept_;

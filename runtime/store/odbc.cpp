@@ -611,7 +611,7 @@ std::int64_t OdbcLink::runMany(const std::string& sql, std::size_t columns, std:
     if (held_.holding && inTransaction() && rows.size() == columns) {
         BoundSql& write = held_.writes.emplace_back();
         write += sql;
-        for (const Variable& value : rows) write.bind(value.read(), value.kind, value.places);
+        for (const Variable& value : rows) write.bindCopy(value);
         return 1;
     }
     constexpr std::size_t mostPlaces = 10'000;  // the driver holds 32,767

@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "runtime/error.h"
 #include "runtime/host/folders.h"
 #include "tests/bench/bench.h"
 #include "tests/system/system.h"
@@ -51,6 +52,9 @@ int main(int count, char** arguments) {
         std::printf("%s\n", name.c_str());
         try {
             run();
+        } catch (const qv::Error& error) {
+            std::printf("  %s (%s)\n", error.what(), error.detail.c_str());
+            return 1;
         } catch (const std::exception& error) {
             std::printf("  %s\n", error.what());
             return 1;

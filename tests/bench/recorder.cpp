@@ -37,7 +37,7 @@ void Recorder::note(const std::string& sql, std::size_t columns, std::span<const
     if (!inTransaction()) return;
     Write& write = writes_.emplace_back(columns);
     write.rows += sql;
-    for (const qv::Variable& value : rows) write.rows.bind(value.read(), value.kind, value.places);
+    for (const qv::Variable& value : rows) write.rows.bindCopy(value);
 }
 
 qv::Statement& Recorder::prepared(const std::string& sql) {

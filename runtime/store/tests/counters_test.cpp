@@ -49,6 +49,11 @@ TEST_P(Drawing, StoresWhatWasWrittenBefore) {
         add(two, 1);
     });
     EXPECT_EQ(stored(two) + stored(last), "1.75 01.50 4");
+    for (int i = 0; i < 2; ++i) {  // each statement runs both alone and with others
+        inTransaction([&] { add(two, 1); });
+        save([&] { add(two, 1), stored(one), add(two, 1); });
+    }
+    EXPECT_EQ(stored(two), "7.75 0");
 }
 
 TEST_P(Drawing, TellsErrorsAsThoseOfSingleStatements) {
