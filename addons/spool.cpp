@@ -59,8 +59,10 @@ class SpoolFolder : public Driver {
         const std::filesystem::path file = fresh(invoice.isReturn() ? "DEVOLUCION" : "FACTURA");
         std::filesystem::path waiting = file;
         waiting += ".wait";
-        writeFile(waiting, withLineFeeds(write(numbered, Layout::A5)));
         own_.set(key_ + ".archivo", utf8(waiting));
+        own_.set(key_ + ".numero", own_.number(key_));  // a file that a crash leaves half written stands for no receipt
+        own_.save();
+        writeFile(waiting, withLineFeeds(write(numbered, Layout::A5)));
         own_.set(key_ + ".numero", last + 1);
         own_.save();
         count(last + 1);
@@ -90,9 +92,10 @@ class SpoolFolder : public Driver {
         const std::string waiting = own_.get(key_ + ".archivo");
         if (waiting.empty()) return;
         const long long number = own_.number(key_ + ".numero");
+        std::filesystem::remove(utf8Path(waiting + ".tmp"));
         if (!std::filesystem::remove(utf8Path(waiting)))
             own_.set(key_, number);
-        else if (shared_->number(serial_) == number)
+        else if (number > own_.number(key_) && shared_->number(serial_) == number)
             count(number - 1);
         own_.set(key_ + ".archivo", "");
         own_.save();

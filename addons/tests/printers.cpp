@@ -150,6 +150,16 @@ TEST_F(Printers, SpoolKnowsAfterACrashWhetherTheReceiptWentOut) {
     }
 }
 
+TEST_F(Printers, AFileThatACrashLeftHalfWrittenGoesAway) {
+    settings("Carpeta=" + (folder / "cola").string() + "\n");
+    EXPECT_EQ(sell("40", "1", "41").substr(0, 10), "1|00000042");
+    const fs::path half = folder / "cola" / "FACTURA1.TXT.wait";
+    for (const char* ending : {"", ".tmp"}) std::ofstream(half.string() + ending) << "x";
+    std::ofstream(folder / "KelbAdds.dat", std::ios::app) << "Carpeta.S1.archivo=" << half.string() << '\n';
+    EXPECT_EQ(sell("40").substr(0, 10), "1|00000043");
+    EXPECT_EQ(queue().size(), 2u) << "only the two receipts";
+}
+
 TEST_F(Printers, TillsThatShareASpoolFolderNumberInOneSeriesAndKnowTheirOwnReceipts) {
     const auto at = [&](const std::string& till) {
         fs::create_directories(folder / till);
