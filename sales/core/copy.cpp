@@ -153,6 +153,7 @@ void Copying::takeHeader() {
     if (!qv::get(customer)) return;
     draft_.pro = customer;
     takeCustomer(draft_, CustomerSource::copied);
+    copyIdentity(customer, draft_.cpd);
     if (kind_ != Source::held || isOccasional(customer))  // a sale that waited goes by what the customer is called now
         for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV"})
             draft_.cpd.field(name).write(source_.field(name).read());

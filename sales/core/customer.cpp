@@ -162,6 +162,15 @@ int numberToCome(const Draft& draft) {
     return draft.kind == SaleKind::invoice ? invoice : comingNumber(kindOf(draft.kind).counter);
 }
 
+void copyIdentity(const ProCliML& pro, CpdocuML& cpd) {
+    cpd.nombre = pro.nombre;
+    cpd.rif = pro.rif;
+    cpd.nit = pro.nit;
+    cpd.direccion = pro.direcc1;
+    cpd.direccion2 = pro.direcc2;
+    cpd.telefcliev = pro.numtel;
+}
+
 Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user) {
     const RoadRule& rule = roads[static_cast<std::size_t>(road)];
     const ProCliML& pro = draft.pro;
@@ -175,12 +184,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user
     if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
     if (road == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);
-    cpd.nombre = pro.nombre;
-    cpd.rif = pro.rif;
-    cpd.nit = pro.nit;
-    cpd.direccion = pro.direcc1;
-    cpd.direccion2 = pro.direcc2;
-    cpd.telefcliev = pro.numtel;
+    copyIdentity(pro, cpd);
     greeting.askData = rule.asksData && isOccasional(pro);
     if (!greeting.askData) return greeting;
     cpd.nombre.clear();  // the tax ids stay

@@ -38,6 +38,8 @@ Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now())
  */
 int numberToCome(const Draft& draft);
 
+/** Gives the document the customer's name, tax ids, address and telephone as they are now. */
+void copyIdentity(const ProCliML& pro, CpdocuML& cpd);
 /** Makes the customer in draft.pro the document's own, with his name, tax ids, address, price level and seller. */
 Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user = UserChoices::now());
 

@@ -220,12 +220,7 @@ void Saving::readParties() {
     cpd_.tipocli = pro_.tipocli;
     cpd_.tipopro = pro_.tipopro;
     if (isOccasional(pro_)) return;  // his data were typed
-    cpd_.nombre = pro_.nombre;
-    cpd_.rif = pro_.rif;
-    cpd_.nit = pro_.nit;
-    cpd_.direccion = pro_.direcc1;
-    cpd_.direccion2 = pro_.direcc2;
-    cpd_.telefcliev = pro_.numtel;
+    copyIdentity(pro_, cpd_);
 }
 
 /** The stored amounts are those of the stored lines, whatever a window showed. */

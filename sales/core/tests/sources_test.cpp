@@ -150,6 +150,7 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     EXPECT_EQ(lineStore::read(quote.control.str()).size(), 1u);
 
     copyDocument(sale, headerOf(held.control), Source::held, false);
+    EXPECT_EQ(sale.cpd.nombre, sale.pro.nombre) << "the windows show it";
     copyDocument(sale, quote, Source::quote, true);
     Line given = sale.lines().at(1);
     given.det.tipodet = plain;
