@@ -124,7 +124,7 @@ class TillWindow final : sales::SaleView {
     std::vector<Row> rows_;
     std::map<std::string, std::string> references_;  // of the sale's products, where the list shows them
     sales::Totals totals_;
-    Money vat_, sum_;
+    Money vat_, base_, sum_;
     std::int32_t lineCount_ = 0, number_ = 0;
     ui::Window w_;
     ui::Control* box_ = nullptr;

@@ -213,7 +213,7 @@ void TillWindow::addSums() {
     const SaleRules& rules = draft_.rules;
     std::vector<std::pair<std::string, qv::Variable>> amounts{
         {"Monto productos", totals_.goods}, {rules.vatName.str(), vat_}, {"Monto servicio", totals_.services}};
-    if (till_.showsCounts) amounts.emplace_back("Base imponible", totals_.vat[0].base);
+    if (till_.showsCounts) amounts.emplace_back("Base imponible", base_);
     w_.group();
     for (std::size_t i = 0; i < amounts.size(); ++i) {
         Control& amount = w_.text(withoutMnemonic(amounts[i].first) + ":", amounts[i].second, money).size(64);
@@ -293,6 +293,7 @@ void TillWindow::follow() {
     w_.title(title());
     totals_ = draft_.totals();
     vat_ = totals_.vatSum();
+    base_ = totals_.base();
     sum_ = totals_.total();
     lineCount_ = totals_.lines;
     customer_ = draft_.cpd.nombre.empty() ? draft_.pro.nombre.str() : draft_.cpd.nombre.str();
