@@ -71,6 +71,7 @@ void CreditNote::proposeVat() {
     base = 0;
     vat.clear();
     typed_ = false;
+    stillSold_ = {};
     if (asWithholding || documents.empty()) return;
     const std::vector<CpdocuML> headers = headersOf(documents);
     RemainingAmounts left(headers);

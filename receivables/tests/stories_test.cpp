@@ -213,6 +213,8 @@ TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
                   taxes);
         const bool oneRate = sum.rates[sum.firstRate()].base == sum.base();
         EXPECT_TRUE(has(paperOf(first), (oneRate ? "%  de " : " de ") + sum.base().text()));
+        EXPECT_EQ(static_cast<bool>(has(paperOf(first), first.descrip2.str())), invoices.size() == 1)
+            << "the concept names the only document, or none";
     }
 }
 

@@ -8,6 +8,7 @@
 #include "reports/reports.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
+#include "runtime/windows/touch.h"
 
 using namespace ui;
 
@@ -78,9 +79,9 @@ void MovementsPage::addList() {
     rows_->column("Emis", cpd_.fecemis, "d05");
     rows_->column("Vencimiento", cpd_.fecvenc, "d05");
     rows_->column("Descripción", cpd_.descrip1).width(30);
-    rows_->column("ODC", cpd_.odc).width(3);
     rows_->column("Débito", row_.debit, "n17.2b").width(10).orderBy("+CPD:MONTOTOT");
     rows_->column("Crédito", row_.credit, "n(19.2)b").width(10).orderBy("+CPD:MONTOTOT");
+    beyondEdge(rows_->column("ODC", cpd_.odc).width(3));  // amounts of millions need its room on a small screen
     rows_->rows(6).empty("Sin movimientos").row([this](Style& style) {
         row_ = movementOf(cpd_);
         if (row_.hasBalance()) style.icon = row_.montosal ? "clock" : "check";
