@@ -1,6 +1,8 @@
 // A month of sales, returns, receipts and notes drawn by chance: every part of the program tells the same sums. For another month,
 // set QUORVIS_RANDOM_SEED.
+#include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <random>
 #include <set>
 
@@ -64,8 +66,24 @@ class RandomMonth : public Till {
                 tests::stockRoom::record(inventory::stockKind::charge(), "01", {{code, 900}});
     }
 
-    /** The days go by, and there are three stations. */
+    ~RandomMonth() override { setTimeZone(zone_); }
+
+    static void setTimeZone(const std::string& zone) {
+        tests::setVariable("TZ", zone);
+        tzset();
+    }
+    /** Moves the clock on the wall to so many minutes after midnight: the station is somewhere else on earth. */
+    static void setClock(int minutes) {
+        constexpr int day = 24 * 60 * 60;
+        const int ahead = static_cast<int>((minutes * 60 - std::time(nullptr) % day + day) % day);
+        char zone[32];
+        std::snprintf(zone, sizeof zone, "MES-%02d:%02d:%02d", ahead / 3600, ahead / 60 % 60, ahead % 60);
+        setTimeZone(zone);
+    }
+
+    /** The days go by, and there are three stations, which work around midnight, too. */
     void step() {
+        setClock(below(2) ? 12 * 60 : below(40) - 20);
         if (!below(6)) dct->fechaproceso = std::min(dct->fechaproceso + 1, endOfMonth(dct->fechaproceso));
         dct->estacion = "0" + std::to_string(1 + below(3));
         switch (below(15)) {
@@ -272,6 +290,7 @@ class RandomMonth : public Till {
         note.inBook = below(5);
         note.asWithholding = note.inBook && !below(6);
         note.proposeVat();
+        if (note.stillSold().refused()) return;  // these bills are paid with the advance of a return
         receivables::SaveAttempt attempt;
         ASSERT_EQ(saveCreditNote(note, attempt).refused, "");
     }
@@ -340,9 +359,11 @@ class RandomMonth : public Till {
         }
         receipt.split.montoefe = receipt.net();
         receivables::SaveAttempt attempt;
-        ASSERT_EQ(saveReceipt(receipt, attempt).refused, "");
+        const std::string refused = saveReceipt(receipt, attempt).refused;
+        ASSERT_TRUE(refused.empty() || has(refused, "con ese anticipo")) << refused;
     }
 
+    const std::string zone_ = std::getenv("TZ") ? std::getenv("TZ") : "";
     std::mt19937 chance_{1};
     std::vector<std::string> sold_;
     int manual_ = 0;
