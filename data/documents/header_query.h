@@ -20,6 +20,8 @@ class HeaderQuery {
   public:
     /** `key` is the one that finds the rows. With an `alias` ("d") other tables can be joined. */
     explicit HeaderQuery(const char* key, const std::string& alias = {});
+    HeaderQuery(HeaderQuery&&) = default;
+    HeaderQuery(const HeaderQuery&) = delete;  // a copy would look for the values of the first one
 
     HeaderQuery& equal(const char* column, const std::string& value) { return among(column, std::span(&value, 1)); }
     HeaderQuery& among(const char* column, std::span<const std::string> values, bool wanted = true);
