@@ -8,6 +8,7 @@
 #include "data/tables/zonas.h"
 #include "data/users/passwords.h"
 #include "pos/tests/counter.h"
+#include "sales/core/line_checks.h"
 #include "sales/core/loading.h"
 #include "tests/support/interrupted.h"
 
@@ -179,7 +180,7 @@ TEST_P(Selling, AKitAndASerialAreCompletedByAUserWhoMayNotChangeLines) {
         EXPECT_FALSE(u.shows("Modificar"));
         u.type("KIT\nTEL\n");
         u.press(key::Esc);
-        told(u, "Existen productos a los cuales no se le han asignados los seriales.");
+        told(u, sales::serialsMissing);
         u.click("Modificar");
         u.type("S9\n");
         told(u, "No existe el serial indicado en el inventario.");

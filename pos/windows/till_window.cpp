@@ -11,6 +11,7 @@
 #include "runtime/store/connection.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/window_options.h"
+#include "sales/core/line_checks.h"
 #include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"
 
@@ -76,8 +77,7 @@ bool TillWindow::ensureHeader() {
 /** Refuses a return that still lacks serials. */
 bool TillWindow::confirmTotals() {
     if (draft_.kind != SaleKind::returned || !draft_.totals().missingSerials) return true;
-    message("Existen productos a los cuales no se le han asignados los seriales.", Icon::warning,
-            "Mensaje de Advertencias");
+    message(serialsMissing, Icon::warning, "Mensaje de Advertencias");
     return false;
 }
 

@@ -154,7 +154,7 @@ void Copying::takeHeader() {
     draft_.pro = customer;
     takeCustomer(draft_, CustomerSource::copied);
     copyIdentity(customer, draft_.cpd);
-    if (kind_ != Source::held || isOccasional(customer))  // a sale that waited goes by what the customer is called now
+    if (isOccasional(customer))  // his data were typed
         for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV"})
             draft_.cpd.field(name).write(source_.field(name).read());
     draft_.cpd.idtablaadicional = source_.idtablaadicional;

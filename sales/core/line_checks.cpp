@@ -98,8 +98,7 @@ qv::Verdict checkLineLimit(const Draft& draft, int more, const SellerLimits& lim
 
 qv::Verdict checkLinesComplete(const Draft& draft) {
     const SaleKindTraits& kind = kindOf(draft.kind);
-    if (kind.needsSerials() && draft.totals().missingSerials)
-        return "Existen productos a los cuales no se le han asignados los seriales.";
+    if (kind.needsSerials() && draft.totals().missingSerials) return serialsMissing;
     if (kind.complete && draft.totals().missingPrices)
         return "Existen productos a los cuales no se le han asignado precio.";
     if (draft.rules.server == SaleRules::Server::required) return checkProviders(draft);

@@ -21,6 +21,7 @@
 #include "runtime/store/view.h"
 #include "sales/core/account.h"
 #include "sales/core/customer.h"
+#include "sales/core/line_checks.h"
 #include "sales/core/line_effects.h"
 #include "sales/core/payment_split.h"
 #include "sales/core/return_effects.h"
@@ -179,8 +180,7 @@ qv::Verdict Saving::checkComplete() const {
     if (!totals.lines) return "El documento no tiene renglones.";
     if (qv::clip(cpd_.codigo.str()).empty()) return "No ha indicado el código del cliente.";
     if (kind_.kind == SaleKind::held) return checkHolding(draft_);
-    if (kind_.needsSerials() && totals.missingSerials)
-        return "Existen productos a los cuales no se le han asignado los seriales.";
+    if (kind_.needsSerials() && totals.missingSerials) return serialsMissing;
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
         return "El serial " + serial + " está más de una vez en el documento.";
     if (kind_.complete && totals.missingPrices) return "Existen productos a los cuales no se le han asignado precio.";
@@ -501,7 +501,7 @@ SavedSale holdSale(Draft& draft, const SaleAnswers& answers) { return Saving(dra
 qv::Verdict checkHolding(const Draft& draft) {
     const Totals& totals = draft.totals();
     if (totals.fromNotes) return "Existen productos provenientes de Notas de Entrega no se puede guardar.";
-    if (totals.missingSerials) return "Existen productos a los cuales no se le han asignado los seriales.";
+    if (totals.missingSerials) return serialsMissing;
     if (totals.missingPrices)
         return "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos.";
     return totals.gross > 0 ? "" : "Una factura sin monto no se guarda en espera.";

@@ -5,6 +5,7 @@
 #include "data/tables/propro.h"
 #include "data/tables/seriales.h"
 #include "sales/core/copy.h"
+#include "sales/core/line_checks.h"
 #include "tests/support/shop.h"
 
 using qv::Number;
@@ -133,7 +134,7 @@ TEST_P(Documents, AKitIsSoldAsItsParts) {
     ASSERT_EQ(line.parts.size(), 2u);
     draft.put(line);
     EXPECT_EQ(draft.totals().missingSerials, 1);
-    EXPECT_EQ(saveSale(draft).refused, "Existen productos a los cuales no se le han asignado los seriales.");
+    EXPECT_EQ(saveSale(draft).refused, serialsMissing);
 
     line.parts[1].serials = {"S-1"};
     line.parts[1].det.tipodet = plain;

@@ -159,6 +159,27 @@ TEST_P(Copies, HoldingTakesOnlyItsPartOfAQuoteAndKeepsTheAmounts) {
     EXPECT_TRUE(headerOf(quote.control).control.empty() && headerOf(held.control).control.empty());
 }
 
+TEST_P(Copies, ACopyGoesByTheCustomersPresentName) {
+    add(product("P", 10, 50));
+    for (const auto& [document, kind] : {std::pair(SaleKind::quote, Source::quote),
+                                         {SaleKind::order, Source::order},
+                                         {SaleKind::invoice, Source::held},
+                                         {SaleKind::deliveryNote, Source::deliveryNote}}) {
+        Draft source(document, rules()), sale(SaleKind::invoice, rules());
+        welcome(source);
+        source.put(typed(source, "P", 1));
+        const std::string control = kind == Source::held ? holdSale(source).control : save(source).control.str();
+        ProCliML customer;
+        customer.tipreg = docSide::customer;
+        customer.codigo = headerOf(control).codigo;
+        ASSERT_TRUE(qv::get(customer));
+        customer.nombre = "Ana " + std::to_string(static_cast<int>(kind));
+        qv::update(customer);
+        copyDocument(sale, headerOf(control), kind, false);
+        EXPECT_EQ(sale.cpd.nombre, customer.nombre);
+    }
+}
+
 TEST_P(Copies, ANoteWithAndWithoutPricesIsInvoicedWhole) {
     add(product("QUOTED", 10, 50));
     add(product("TYPED", 20, 50));
@@ -284,7 +305,7 @@ TEST_P(Copies, AReturnGoesToTheWarehouseShownWithSerialsAndCountsWhatWasPaidOut)
     back.begin();
     copyDocument(back, invoice, Source::invoice, false);
     EXPECT_TRUE(checkLinesComplete(back).refused()) << "its serials are back already";
-    EXPECT_EQ(saveSale(back).refused, "Existen productos a los cuales no se le han asignado los seriales.");
+    EXPECT_EQ(saveSale(back).refused, serialsMissing);
 }
 
 TEST_P(Copies, ADiscountThatIsNotCopiedIsTold) {

@@ -5,6 +5,7 @@
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
 #include "data/tables/ventasabiertas.h"
+#include "sales/core/line_checks.h"
 #include "sales/window/sale_procedures.h"
 #include "tests/support/till.h"
 
@@ -273,7 +274,7 @@ TEST_P(Documents, AClaimBringsItsRepairOrderAndWhatItLacksIsCompleted) {
         EXPECT_EQ(u.rows(), 3);
         u.shot("sale-claim.png");
         u.press(key::Esc);
-        told(u, "Existen productos a los cuales no se le han asignados los seriales.");
+        told(u, serialsMissing);
         u.type("RADIO\n\nR-1\n\n");  // found by its code, changed: quantity, serial, price
         u.press(key::Esc);
         told(u, "Existen productos a los cuales no se le han asignado precio.");
