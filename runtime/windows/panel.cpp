@@ -365,9 +365,10 @@ void Panel::arrangeAll() {
     const QSize commands = commandSize();
     if (state_.layout->tools || state_.docked) {
         Box& band = *state_.layout->top.parts.front();
+        const int keys = keyboardIcon().isEmpty() ? 0 : keyboardIcon().width() + 4;  // the title makes room for them
         band.before = std::max(leastTitle, titleWidth(state_) + 2 * look::panelEdge);
-        if (!state_.docked) band.before = std::min(band.before, std::max(leastTitle, own.width() - toolsWidth));
-        band.after = state_.docked ? commands.width() : 44;  // the icon that closes it
+        if (!state_.docked) band.before = std::min(band.before, std::max(leastTitle, own.width() - toolsWidth) - keys);
+        band.after = state_.docked ? commands.width() : 44 + keys;  // the icons at its end
     }
     QRect inner = own.adjusted(edge, state_.popup ? edge : headerHeight(), -edge,
                                state_.popup || state_.layout->tools ? -edge
@@ -478,7 +479,9 @@ int Panel::edge() const {
 QRect Panel::closeIcon() const {
     if (state_.alone || state_.docked) return {};
     const QRect own = body_.translated(-pos());
-    if (state_.touch) return {own.right() - edge() - 34, own.top() + (headerHeight() - 40) / 2, 44, 40};
+    const bool besideTools = state_.layout->tools && !state_.cramped;
+    const int line = headerHeight() + (besideTools ? headerHeight() + look::touchButton : 0);
+    if (state_.touch) return {own.right() - edge() - 34, own.top() + (line - 40) / 2, 44, 40};
     return {own.right() - look::panelEdge - 24, own.top() + 10, 34, 32};
 }
 

@@ -100,8 +100,17 @@ void PageView::scroll(int by) {
     const QRect shown = small(current());  // the small page follows
     if (shown.top() < 10) smallTop_ += shown.top() - 10;
     if (shown.bottom() + smallGap > room_.height()) smallTop_ += shown.bottom() + smallGap - room_.height();
+    left_ = std::clamp(left_, 0, hiddenWidth());
+}
+
+int PageView::hiddenWidth() const {
     const int over = static_cast<int>(size(0).width() * scale_) + 2 * gap - (room_.width() - side - barWidth);
-    left_ = std::clamp(left_, 0, std::max(0, over));
+    return std::max(0, over);
+}
+
+void PageView::scrollSideways(int by) {
+    left_ += by;
+    scroll(0);
 }
 
 void PageView::begin(int percent) {
@@ -145,6 +154,8 @@ void PageView::reveal(const Hit& hit) {
     const QRect paper = leaf(static_cast<int>(hit.page));
     const int y = paper.top() + static_cast<int>(hit.box.top * scale_ / 100);
     if (y < 40 || y > room_.height() - 60) scroll(y - room_.height() / 3);
+    const int x = paper.left() + static_cast<int>(hit.box.left * scale_ / 100);
+    if (x < side || x > room_.width() - 90) scrollSideways(x - (side + room_.width()) / 2);
 }
 
 // ---- painting
@@ -266,14 +277,16 @@ bool PageView::mouse(const ui::Mouse& m) {
                 zoom(m.notches > 0 ? 1.15 : 1 / 1.15);
             else if (m.x < side)
                 smallTop_ = std::clamp(smallTop_ - m.notches * step, 0, smalls.most);
+            else if (m.modifiers & ui::key::Shift)
+                scrollSideways(-m.notches * step);
             else
                 scroll(-m.notches * step);
             return true;
         case ui::Mouse::press:
             if (m.button != 1) return false;
-            grab_ = m.y;
+            grab_ = {m.x, m.y};
             dragged_ = smalls.most && smalls.track.contains(m.x, m.y) ? PageView::smalls
-                       : large.most && m.x >= side                    ? pages
+                       : (large.most || hiddenWidth()) && m.x >= side ? pages
                                                                       : none;
             if (dragged_ == none && m.x < side)
                 for (int i = 0; i < count(); ++i)
@@ -286,15 +299,17 @@ bool PageView::mouse(const ui::Mouse& m) {
             return true;
         case ui::Mouse::move: {
             if (dragged_ == none || !(m.button & 1)) return false;
-            const int by = m.y - grab_;
-            grab_ = m.y;
+            const int by = m.y - grab_.y(), sideways = m.x - grab_.x();
+            grab_ = {m.x, m.y};
             if (dragged_ == PageView::smalls)
                 smallTop_ = std::clamp(smallTop_ + scaled(by, smalls.most, room_.height() - smalls.handle.height()), 0,
                                        smalls.most);
-            else if (m.x >= large.track.left())
+            else if (large.most && m.x >= large.track.left())
                 scroll(scaled(by, large.most, room_.height() - large.handle.height()));
-            else
-                scroll(-by);  // the paper follows the hand
+            else {  // the paper follows the hand
+                scroll(-by);
+                scrollSideways(-sideways);
+            }
             return true;
         }
         default:
@@ -324,12 +339,10 @@ bool PageView::key(int key, const std::string&) {
             scroll(-step);
             break;
         case ui::key::Right:
-            left_ += step;
-            scroll(0);
+            scrollSideways(step);
             break;
         case ui::key::Left:
-            left_ -= step;
-            scroll(0);
+            scrollSideways(-step);
             break;
         case ui::key::Plus:
             zoom(1.2);

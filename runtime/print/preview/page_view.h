@@ -51,6 +51,8 @@ class PageView : public ui::Drawing {
     Bar bar(const QRect& area, int all, int at) const;
     int smallHeight() const;
     void scroll(int by);
+    void scrollSideways(int by);
+    int hiddenWidth() const;  // of a page that is wider than the window
     void reveal(const Hit& hit);
     void paintLeaf(QPainter& p, int page);
     void paintText(QPainter& p, const QRect& paper) const;
@@ -71,7 +73,7 @@ class PageView : public ui::Drawing {
     int hit_ = -1;
     std::unordered_map<int, QPixmap> small_;
     enum { none, pages, smalls } dragged_ = none;
-    int grab_ = 0;
+    QPoint grab_;
 };
 
 }  // namespace print
