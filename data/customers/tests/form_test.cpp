@@ -168,6 +168,20 @@ TEST_P(CustomersOn, AreEnteredWithWhatTheyMiss) {
     EXPECT_EQ(pro.diascre, 0);
 }
 
+TEST_P(CustomersOn, OfWhomEachDocumentTellsTheBuyerNeedNoAddressOfTheirOwn) {
+    ProCliML pro = customer("01", "?Eventual");
+    pro.direcc1.clear(), pro.numtel.clear(), pro.rif.clear();
+    qv::update(pro);
+    play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             u.click("Consumidor Final");
+             u.click("Aceptar");
+         });
+    pro = stored("01");
+    EXPECT_EQ(pro.tipocli, "Consumidor Final");
+    EXPECT_TRUE(pro.direcc1.empty() && pro.numtel.empty() && pro.rif.empty());
+}
+
 TEST_P(CustomersOn, KeepWhatOthersBookedMeanwhile) {
     ProCliML pro = customer("C1");
     play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
