@@ -20,7 +20,7 @@ class DepositsOn : public CashShop {
     }
     static void generate(User& u) {
         u.press(key::Alt + 'G');
-        told(u, "Esta ud. seguro de generar un deposito.", "Sí");
+        told(u, "¿Está Ud. seguro de generar un depósito?", "Sí");
     }
     /** From the first date to "Aceptar" by keyboard, with the bank from its picker and one line against the cash. */
     static void fillIn(User& u) {
@@ -107,7 +107,7 @@ TEST_P(DepositsOn, OnlyAPendingMovementIsDeletedAndOnlyWithTheRight) {
         chooseRegister(u, "ANA");
         u.press(key::Delete);
         elsewhere([&] { setAside(first); });
-        told(u, "Esta ud. de borrar este movimiento de caja, generado por el documento : M1", "Sí");
+        told(u, "¿Está Ud. seguro de borrar este movimiento de caja, generado por el documento M1?", "Sí");
         told(u, "Otra estación borró este movimiento o lo pasó a un depósito. No se cambió nada.");
         u.click("Borrar");
         u.answer("Sí");

@@ -59,7 +59,7 @@ void MovimientosCajaTemp() {
     List& rows = w.list(content, RegisterContent::keyfac01);
     rows.column("CONTROL", content.control, "n_10");
     rows.column("CONTROLCAJA", content.controlcaja, "n_10");
-    rows.column("DENOMINACION", content.denominacion).width(30);
+    rows.column("DENOMINACIÓN", content.denominacion).width(30);
     rows.column("VALOR", content.valor, "n-14.2");
     rows.column("CANTIDAD", content.cantidad, "n-14");
     rows.rows(12).empty("Ninguna caja abierta tiene efectivo contado");
@@ -71,7 +71,7 @@ void MovimientosCajaDetalle(const std::string& control) {
     Window w("Entrada/Salida de efectivo por operación");
     List& rows = w.list(line, RegisterCashFlow::keyparr02).only(line.controloperacion, std::string(control));
     rows.column("OPERACION", line.operacion).width(10);
-    rows.column("DENOMINACION", line.denominacion).width(26);
+    rows.column("DENOMINACIÓN", line.denominacion).width(26);
     rows.column("VALOR", line.valor, "n-23.2").width(14);
     rows.column("CANTIDAD", line.cantidad, "n-14").width(10);
     rows.column("FECHA Y HORA", line.fechahora).width(20);

@@ -74,7 +74,7 @@ bool editLine(Request request, CountLine& line, const qv::Number& missing = 0) {
     }
     Window w("Actualizar contenido de caja", "ContenidoAperturaCierreCajaModify");
     w.arrowsMove();
-    w.entry("Denominacion:", line.name, "s40").locked();
+    w.entry("Denominación:", line.name, "s40").locked();
     w.entry("Valor:", line.value, "n-17.2").locked();
     auto& quantity = w.entry("Cantidad:", line.quantity, "n-9").tip("Cantitad de billetes/monedas en la operación");
     w.save("&Aceptar", [&] {

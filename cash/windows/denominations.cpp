@@ -17,7 +17,7 @@ static bool DenominacionUpdate(Request request, Denomination& denomination) {
 bool Denominacion(Request request, Denomination& denomination) {
     Browse w("Lista de denominaciones", request, denomination, Denomination::keyhcpre01,
              request == Request::Select ? nullptr : DenominacionUpdate);
-    w.rows.column("DENOMINACION", denomination.denominacion, "s40");
+    w.rows.column("DENOMINACIÓN", denomination.denominacion, "s40");
     w.rows.column("VALOR", denomination.valor, "n-14.2");
     if (request == Request::Select) w.rows.empty("Agregue los billetes y monedas en «Administrar denominaciones»");
     w.exitButton.caption("&Cerrar");

@@ -38,10 +38,10 @@ constexpr KindTab kindTabs[] = {
      .dragTag = "Pase0",
      .foreignRow = "El movimiento no pertenece a efectivo.",
      .progress = "Procesando efectivo",
-     .tipOneAside = "Pasa a deposito el efectivo seleccionado.",
-     .tipAllAside = "Pasa a deposito todos los efectivo.",
-     .tipOneBack = "Pasa a efectivo el efectivo deposito seleccionado.",
-     .tipAllBack = "Pasa a efectivos todos los efectivo depositos."},
+     .tipOneAside = "Pasa al depósito el efectivo seleccionado.",
+     .tipAllAside = "Pasa al depósito todo el efectivo.",
+     .tipOneBack = "Devuelve del depósito el efectivo seleccionado.",
+     .tipAllBack = "Devuelve del depósito todo el efectivo."},
     {.kind = PaymentKind::cheque,
      .caption = "&Cheques",
      .total = "Total Cheques:",
@@ -49,10 +49,10 @@ constexpr KindTab kindTabs[] = {
      .number = " Nro. Cheque",
      .foreignRow = "El movimiento no pertenece a cheques.",
      .progress = "Procesando cheque",
-     .tipOneAside = "Pasa a deposito el cheque seleccionado.",
-     .tipAllAside = "Pasa a deposito todos los cheques.",
-     .tipOneBack = "Pasa a cheques el cheque deposito seleccionado.",
-     .tipAllBack = "Pasa a cheques todos loc cheques depositos."},
+     .tipOneAside = "Pasa al depósito el cheque seleccionado.",
+     .tipAllAside = "Pasa al depósito todos los cheques.",
+     .tipOneBack = "Devuelve del depósito el cheque seleccionado.",
+     .tipAllBack = "Devuelve del depósito todos los cheques."},
     {.kind = PaymentKind::card,
      .caption = "&Tarjetas",
      .total = "Total Tarjetas:",
@@ -60,32 +60,32 @@ constexpr KindTab kindTabs[] = {
      .number = "Nro. Tarjeta",
      .foreignRow = "El movimiento no pertenece a tarjetas.",
      .progress = "Procesando tarjeta",
-     .tipOneAside = "Pasa a deposito la tarjeta seleccionada.",
-     .tipAllAside = "Pasa a deposito todas las tarjetas.",
-     .tipOneBack = "Pasa atarjeta la tarjeta deposito seleccionada.",
-     .tipAllBack = "Pasa a tarjeta todas las tarjetas deposito."},
+     .tipOneAside = "Pasa al depósito la tarjeta seleccionada.",
+     .tipAllAside = "Pasa al depósito todas las tarjetas.",
+     .tipOneBack = "Devuelve del depósito la tarjeta seleccionada.",
+     .tipAllBack = "Devuelve del depósito todas las tarjetas."},
     {.kind = PaymentKind::deposit,
-     .caption = "&Depositos",
-     .total = "Total Depositos:",
+     .caption = "&Depósitos",
+     .total = "Total Depósitos:",
      .dragTag = "Pase4",
-     .number = " Nro. Deposito",
-     .foreignRow = "El movimiento no pertenece a depositos.",
-     .progress = "Procesando deposito",
-     .tipOneAside = "Paso a deposito el deposito seleccionado",
-     .tipAllAside = "Pasa a deposito todos los depositos",
-     .tipOneBack = "Pasa a deposito el seleccionado",
-     .tipAllBack = "Pasa a deposito todos los depositos"},
+     .number = " Nro. Depósito",
+     .foreignRow = "El movimiento no pertenece a depósitos.",
+     .progress = "Procesando depósito",
+     .tipOneAside = "Pasa al depósito el seleccionado.",
+     .tipAllAside = "Pasa al depósito todos los movimientos.",
+     .tipOneBack = "Devuelve del depósito el seleccionado.",
+     .tipAllBack = "Devuelve del depósito todos los movimientos."},
     {.kind = PaymentKind::other,
      .caption = "&Otros",
      .total = "Total Otros:",
      .dragTag = "Pase5",
-     .number = " Nro. Deposito",
+     .number = " Nro. Depósito",
      .foreignRow = "El movimiento no pertenece a otros.",
-     .progress = "Procesando deposito",
-     .tipOneAside = "Pasa a deposito el registro seleccionado.",
-     .tipAllAside = "Pasa a deposito todos los registros de otros.",
-     .tipOneBack = "Pasa a otros los registros de depositos seleccionado.",
-     .tipAllBack = "Pasa a otros todas los registros."},
+     .progress = "Procesando depósito",
+     .tipOneAside = "Pasa al depósito el registro seleccionado.",
+     .tipAllAside = "Pasa al depósito todos los registros de otros.",
+     .tipOneBack = "Devuelve del depósito el registro seleccionado.",
+     .tipAllBack = "Devuelve del depósito todos los registros."},
 };
 
 /** One of the six lists of movements, with the records that hold its highlighted row. */
@@ -214,7 +214,7 @@ void DepositWindow::addDepositList() {
     aside_.rows->column("", cam.otraplaza).tick();
     aside_.addSharedColumns();
     aside_.rows->column("Tipo", aside_.name).width(10).orderBy("+CAM:TIPOCOBRO");
-    aside_.rows->column("Numero", cam.numchetar).width(20);
+    aside_.rows->column("Número", cam.numchetar).width(20);
     aside_.rows->row([this](Style&) { aside_.name = nameOf(paymentKindOf(aside_.cam)); });
     aside_.rows->rows(3).empty("Pase aquí los movimientos que va a depositar").drag(depositDragTag);
     for (const KindTab& tab : kindTabs) aside_.rows->drop(tab.dragTag, [this, &tab] { setOneAside(tab); });
@@ -292,7 +292,8 @@ void DepositWindow::remove(const KindTab& tab) {
     w_.focus(*list.rows);
     if (!list.rows->any() || !passes(checkMayDeleteMovements())) return;
     CajaM cam = list.cam;
-    if (!ask("Esta ud. de borrar este movimiento de caja, generado por el documento : " + cam.numref, true)) return;
+    if (!ask("¿Está Ud. seguro de borrar este movimiento de caja, generado por el documento " + cam.numref + "?", true))
+        return;
     try {
         deleteMovement(cam);
     } catch (const qv::DbError& error) {
@@ -311,7 +312,7 @@ void DepositWindow::deposit() {
     reload(tab);
     aside_.total = list.total;
     if (!list.total) return message("No ha seleccionado movimientos de caja para depositar.");
-    if (!ask("Esta ud. seguro de generar un deposito.", true)) return;
+    if (!ask("¿Está Ud. seguro de generar un depósito?", true)) return;
     const auto store = [&](Movbanco& mov, const std::vector<Conbanco>& lines) { storeDeposit(list, mov, lines); };
     if (!MovBancoDepositos(list.total, store))
         message("No indicó los datos del movimiento bancario.|Los mismos no serán actualizados.");
@@ -331,7 +332,7 @@ bool SelectCajaH(Request request, CajaH& cah) {
         .need({cah.codcaja, cah.fechacorte, cah.hora, sec.coduser, sec.descrip});
     w.rows.column("Caja", cah.codcaja);
     w.rows.column("Nombre cajero", cashier).width(32).orderBy("+SEC:DESCRIP");
-    w.rows.column("Ultimo corte", cah.fechacorte, "d06b");
+    w.rows.column("Último corte", cah.fechacorte, "d06b");
     w.rows.column("Hora", cah.hora, "t03b");
     w.rows.row([&](Style&) { cashier = sec.coduser.empty() ? noSuchCashier : sec.descrip.str(); });
     w.locator("Seleccione cajero");

@@ -168,7 +168,7 @@ void MaintenanceWindow::addList() {
     rows_->view().name("DESDE", from_).name("HASTA", to_);
     rows_->where("fechas", "CAM:FECEMIS>=DESDE AND CAM:FECEMIS<=HASTA");
     rows_->column("Tipo", cam_.tiptran).width(9);
-    rows_->column("Numero", cam_.numref).width(10);
+    rows_->column("Número", cam_.numref).width(10);
     rows_->column("Fecha", cam_.fecemis, "d06");
     rows_->column("Descripción", cam_.descrip1).width(34);
     rows_->column("Monto", cam_.montocobrado, "n(18.2)").width(14);

@@ -20,7 +20,7 @@ struct Order {
     const char* sorted;  // the same order, as no key has it
 };
 constexpr Order orders[] = {{"Por código", InventML::keyinv01, "CODPRO,DESCRIP1"},
-                            {"Por descripcion", InventML::keyinv02, "DESCRIP1,CODPRO"},
+                            {"Por descripción", InventML::keyinv02, "DESCRIP1,CODPRO"},
                             {"Por referencia", InventML::keyinv05, "CODREF,CODPRO"}};
 
 const Order& orderOf(ProductBrowse::By by) { return orders[static_cast<std::size_t>(by)]; }

@@ -175,7 +175,7 @@ void VerComponentes(const std::string& document, const std::string& line, const 
     rows.column("", {});
     rows.column("Código", det.codpro);
     rows.column("Descripción", det.descrip1);
-    rows.column("Cántidad", det.cantidad, dct->maskcant);
+    rows.column("Cantidad", det.cantidad, dct->maskcant);
     rows.column("Precio", det.precosuni, "n15.2");
     rows.column("Total", det.total, "n16.2");
     rows.row([&](Style& row) { row.icon = iconOfPart(det); });

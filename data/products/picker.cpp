@@ -171,7 +171,7 @@ void ProductList::addSearch() {
     static const std::vector<Choice> kinds{
         {"&1) Su Selección", 1}, {"&2) Solo Servicios", 2}, {"&3) Solo Productos", 3}};
     static const std::vector<Choice> orders{
-        {"&1) Por código", 1}, {"&2) Por descripcion", 2}, {"&3) Por referencia", 3}};
+        {"&1) Por código", 1}, {"&2) Por descripción", 2}, {"&3) Por referencia", 3}};
     const auto uncovered = [this] { return !search_ || !search_->covers(); };
     if (member_.tabs != Tabs::one)
         w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).showIf(uncovered).accepted([this] {

@@ -30,7 +30,7 @@ Serials SeleccionarSeriales(const std::string& product, const std::string& wareh
     };
     std::int32_t count = -1;  // not counted yet
     Window w("Seriales");
-    w.text("Use boton del raton o barra espaciadora para seleccionar.");
+    w.text("Use el botón del ratón o la barra espaciadora para seleccionar.");
     List& list = w.list(ser, Seriales::keyser03);
     onHand(list.view());
     list.column("Seriales Disponibles", ser.serial);

@@ -127,7 +127,7 @@ namespace {
 
 /** Whether a product can be a component of this kit. */
 qv::Verdict checkComponent(const InventML& kit, const std::string& part) {
-    if (part.empty()) return "No ha indicado el codigo del producto.";
+    if (part.empty()) return "No ha indicado el código del producto.";
     const InventML inv = productCoded(part);
     if (!inv.rid) return "El producto seleccionado no existe.";
     if (inv.procompuesto || inv.rid == kit.rid) return "El producto seleccionado es compuesto.";

@@ -438,7 +438,7 @@ void GoodsForm::addKind() {
     const auto no = [](const bool& flag) { return [&flag] { return !flag; }; };
     if (kind_.maker) w_.check("¿Activo?", inv_.activo);
     auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
-    w_.check("¿Seriales con garantia?", inv_.garantia).showIf([this] { return inv_.usaserial; });
+    w_.check("¿Seriales con garantía?", inv_.garantia).showIf([this] { return inv_.usaserial; });
     auto& kit = w_.check("¿Kit o producto compuesto?", inv_.procompuesto).showIf(no(inv_.usaserial));
     for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { kindTicked(); });
 }
@@ -573,7 +573,7 @@ void GoodsForm::addCommission() {
 }
 
 void GoodsForm::addWeighing() {
-    w_.check("¿Leer cantidad o precio en codigo de barras?", inv_.leer_can_pre);
+    w_.check("¿Leer cantidad o precio en código de barras?", inv_.leer_can_pre);
     w_.option("Cantidad decimales de la medida:", inv_.can_decimales_medida, {{"0", 0}, {"2", 2}, {"3", 3}, {"4", 4}})
         .showIf([this] { return inv_.leer_can_pre; });
 }

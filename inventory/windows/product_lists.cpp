@@ -72,7 +72,7 @@ bool runBehindNotice(const char* notice, const char* failed, Work work) {
 
 bool askAndDelete(const InventML& inv) {
     if (refuseService(inv, "eliminado") || !mayDelete()) return false;
-    return ask("Este proceso elimina el producto y todos sus relacionados.|Como facturas estadisticas...etc.|¿Esta "
+    return ask("Este proceso elimina el producto y todos sus relacionados.|Como facturas, estadísticas, etc.|¿Está "
                "seguro de ejecutarlo?") &&
            runBehindNotice("Un momento por favor ....", "Eliminando producto", [&] { deleteProduct(inv.codpro); });
 }
@@ -155,7 +155,7 @@ List& addAllRows(ProductBrowse& w, InventML& inv) {
     List& rows = w.products({By::code, By::name, By::reference});
     w.icon();
     keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
-    keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
+    keepWidth(rows.column("Descripción", inv.descrip1, "s60"), 28);
     rows.column("Referencia", inv.codref, "s12");
     rows.column("Nivel 1", inv.codigo, "s6");
     rows.column("Nivel 2", inv.grupoinv, "s11");
@@ -169,7 +169,7 @@ List& addRowsOfOneKind(ProductBrowse& w, const ListKind& kind, InventML& inv) {
     rows.view().only(inv.tipinv, kind.rows == Rows::services ? 1 : 0);
     if (kind.rows == Rows::services) w.sparse();
     w.icon();
-    keepWidth(rows.column("Descripcion", inv.descrip1, "s60"), 28);
+    keepWidth(rows.column("Descripción", inv.descrip1, "s60"), 28);
     keepWidth(rows.column("Código", inv.codpro, "s15"), barCode);
     if (kind.categories) {
         rows.column("Departamento", inv.codigo, "s10");

@@ -26,10 +26,10 @@ struct LineSerials {
 };
 
 constexpr LineSerials ofCharge{window("Cargo_Seriales", "Seriales", SerialWindowKind::refusesMore,
-                                      "DatosSeriesCARDE_Frm", "Indique el numero incial del serial."),
+                                      "DatosSeriesCARDE_Frm", "Indique el número inicial del serial."),
                                "Serial ya existe en la base de datos."};
 constexpr LineSerials ofDischarge{window("Descargo_Seriales", "Descargo de seriales", SerialWindowKind::refusesMore,
-                                         "DatosSeriesCARDE_Frm", "Indique el numero incial del serial."),
+                                         "DatosSeriesCARDE_Frm", "Indique el número inicial del serial."),
                                   "No existe el serial indicado en el inventario."};
 constexpr LineSerials ofTransfer{window("VendeSerialesTRAS", "Seriales", SerialWindowKind::takesMore,
                                         "DatosSeriesVentas_TRAS", "Indique el número incial del serial."),

@@ -61,7 +61,7 @@ void StockWindow::addKindField() {
 
 void StockWindow::addWarehouseField(Warehouse& warehouse, const char* caption) {
     warehouse.field = &w_.entry(caption, warehouse.code).size(96).touched();
-    warehouse.field->tip("Indique el código del deposito o almacen a buscar.");
+    warehouse.field->tip("Indique el código del depósito o almacén a buscar.");
     if (kind_.picksWarehouse) warehouse.field->pick([this, &warehouse] { return pickWarehouse(warehouse); });
     warehouse.field->accepted([this, &warehouse] { ensureWarehouse(warehouse); });
     w_.text("", warehouse.alm.nombre).beside().size(90).wide();

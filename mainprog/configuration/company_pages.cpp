@@ -54,7 +54,7 @@ void addOpenMonth(SettingsWindow& w, ParameML& par) {
         .tone(Tone::warning)
         .captionFrom([period] { return period() + " Hoy no está en él: no se podrá facturar con la fecha de hoy."; })
         .showIf([hasToday] { return !hasToday(); });
-    w.check("¿Aplicar estadisticas?", par.aplicaestadprod);
+    w.check("¿Aplicar estadísticas?", par.aplicaestadprod);
     w.field("Fecha ini periodo:", par.fec_per_ini).showIf(ticked(par.aplicaestadprod));
     w.field("Fecha fin periodo:", par.fec_per_fin).showIf(ticked(par.aplicaestadprod));
 }
@@ -150,13 +150,13 @@ void addIdentityPage(SettingsWindow& w, ParameML& par) {
     w.field("Moneda:", par.moneda);
     w.field("Nro. establecimiento:", par.nroestablecimiento).beside().size(290);
     w.group("Actividad");
-    w.check("¿Activar actividad automotríz en ventas?", par.actividadautomotriz);
+    w.check("¿Activar actividad automotriz en ventas?", par.actividadautomotriz);
     w.check("¿Activar gimnasio?", par.activargym).beside();
 }
 
 void addSalesCountersPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Correlativos");
-    w.group("Próximo numero ventas");
+    w.group("Próximo número ventas");
     counter(w, "Factura:", par.nroinifac).captionFrom([&par] {
         return par.facxregimen && !par.nomregimen1.empty() ? around("", par.nomregimen1)() : "Factura:";
     });
@@ -166,7 +166,7 @@ void addSalesCountersPage(SettingsWindow& w, ParameML& par) {
                     {"Devolución notas de entrega:", par.nroinidev},
                     {"N/C que afectan libro (Devolución en ventas):", par.nro_nc_dev_ventas},
                     {"N/C especiales que no afectan el libro:", par.nroininc}});
-    w.group("Próximo numero CxC");
+    w.group("Próximo número CxC");
     addCounters(w, {{"Pago o abono:", par.nroinirec},
                     {"N/D que afectan libro:", par.nro_nd_libro_cxc},
                     {"N/D especiales que no afectan el libro:", par.nroinind}});
@@ -180,27 +180,27 @@ void addSalesCountersPage(SettingsWindow& w, ParameML& par) {
     w.check("¿Facturación por régimen especial?", par.facxregimen);
     w.field("Etiqueta régimen 1:", par.nomregimen1).showIf(regimes);
     w.field("Etiqueta régimen 2:", par.nomregimen2).showIf(regimes);
-    counter(w, "", par.nroinifac2).captionFrom(around("Próximo numero ", par.nomregimen2)).showIf(regimes);
+    counter(w, "", par.nroinifac2).captionFrom(around("Próximo número ", par.nomregimen2)).showIf(regimes);
 }
 
 void addOtherCountersPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Otros correlativos");
-    w.group("Próximo numero compras");
+    w.group("Próximo número compras");
     addCounters(w, {{"Solicitud de precios:", par.nroinisol}, {"Orden de compra:", par.nroiniodc}});
     counter(w, "", par.nroretimp)
         .captionFrom(around("N/D comprobante retención ", par.idimpuesto))
         .showIf(ticked(par.conespecial));
     addCounters(w, {{"N/D comprobantes de retención (ISLR-OTROS):", par.nroretimpislr},
                     {"N/D generadas en CxP:", par.nro_nd_dev_compras}});
-    w.group("Próximo numero CxP");
+    w.group("Próximo número CxP");
     addCounters(w, {{"Pago, abono, anticipo:", par.nropagocxp}});
     w.column();
-    w.group("Próximo numero transacciones inventario");
+    w.group("Próximo número transacciones inventario");
     addCounters(w, {{"Descargos:", par.nroinides},
                     {"Cargos:", par.nroinicar},
                     {"Traslados o traspasos:", par.nroinitras},
                     {"Próximo Nro. Ajustes Inventario:", par.nroiniaju}});
-    w.group("Próximo numero banco y caja");
+    w.group("Próximo número banco y caja");
     addCounters(w, {{"Comprobante cheque:", par.nroinibanche},
                     {"Comprobante ND:", par.nroinibannd},
                     {"Movimiento manual caja:", par.contadorcaja},
@@ -235,7 +235,7 @@ void addInvoicingPage(SettingsWindow& w, ParameML& par, InventML& service) {
         if (!par.usaoperaciones) par.operobliga = false;
     });
     w.check("¿Clasificador de documentos obligatorio?", par.operobliga);
-    w.group("Lectura de codigo de barra compuesta en producto");
+    w.group("Lectura de código de barra compuesta en producto");
     w.option("Leer cantidad o precio en código de barra en:", par.leer_can_pre_en,
              {{"Codigo", "Codigo"}, {"Referencia", "Referencia"}});
     w.field("Posición inicial codigo o referencia:", par.pos_inicial_codref);
@@ -324,7 +324,7 @@ void addObservationsPage(SettingsWindow& w, ParameML& par) {
         length(w, par, "Longitud:", "LNGOBS" + twoDigits(line)).beside();
     }
     w.column(2);
-    w.group("Líneas de descripcion adicional de productos");
+    w.group("Líneas de descripción adicional de productos");
     for (int line = 1; line <= observationLines; ++line)
         length(w, par, "Longitud de línea " + twoDigits(line) + ":", "DESAMP" + twoDigits(line));
 }
@@ -339,7 +339,7 @@ void addTextMessagesPage(SettingsWindow& w, ParameML& par) {
     w.group("Teléfonos que reciben los mensajes");
     for (const std::string phone : {"1", "2"}) {
         w.drop("Prefijo:", par.field("PREFIJO_MOVIL" + phone), mobilePrefixes()).showIf(sends);
-        w.field("Numero:", par.field("NUMERO_MOVIL" + phone)).beside().showIf(sends);
+        w.field("Número:", par.field("NUMERO_MOVIL" + phone)).beside().showIf(sends);
     }
 }
 

@@ -63,7 +63,7 @@ bool ensureRequiredEntries(SettingsWindow& w, ParameML& par, ConfigFiscal& cfi) 
     constexpr const char *title = "Mensaje la usuario", *missing = "No ha indicado alguno de los datos obligatorios.";
     if (par.nombre.empty()) return w.refuseAt(par.nombre, missing, title);
     if (glo->impfiscal && !cfi.modeloimpfiscal) return w.refuseAt(cfi.modeloimpfiscal, missing, title);
-    if (dct->estacion.empty()) return w.refuseAt(dct->estacion, "No ha indicado el numero de la estación.", title);
+    if (dct->estacion.empty()) return w.refuseAt(dct->estacion, "No ha indicado el número de la estación.", title);
     return true;
 }
 

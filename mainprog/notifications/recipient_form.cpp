@@ -69,7 +69,7 @@ void RecipientForm::addRecipientFields() {
     w_.entry("C&lave:", secn_.clave).password().tip("Su clave en el servicio, no la de este programa").beside();
     w_.entry("Nro. registro Usuario:", secn_.nroregistro, "n_10b");
     w_.entry("email:", secn_.correousu).size(width).beside();
-    w_.entry("Numero telefónico:", secn_.telefonousu).size(170).tip("Ejemplo.: +58(414)1234567").beside();
+    w_.entry("Número telefónico:", secn_.telefonousu).size(170).tip("Ejemplo.: +58(414)1234567").beside();
     w_.group();
     w_.text("Medio usado para la notificación:");
     w_.check("SMS", secn_.media_sms).beside();

@@ -65,7 +65,7 @@ TEST_P(Windows, ParametersCheckTheFoldersAndLeaveTheCounters) {
              u.type("Andina\n\n");
              told(u, "No ha indicado la ruta de los programas");
              u.type(folder + "/nada\n");
-             told(u, "La Ubicación de los programas de Contabilidad, es erronea");
+             told(u, "La Ubicación de los programas de Contabilidad, es errónea");
              u.type(folder + "\n" + folder);
              u.press(key::F2);
              EXPECT_EQ(u.title(), "Seleccione un Directorio");

@@ -134,8 +134,8 @@ bool ParametersWindow::ensureFolderAccepted(Folder kind) {
         return true;
     }
     message(kind == Folder::programs
-                ? "La Ubicación de los programas de Contabilidad, es erronea|Indique una carpeta que exista."
-                : "La Ubicación de los datos de Contabilidad, es erronea|"
+                ? "La Ubicación de los programas de Contabilidad, es errónea|Indique una carpeta que exista."
+                : "La Ubicación de los datos de Contabilidad, es errónea|"
                   "Indique una carpeta que exista y en la que se pueda escribir.",
             Icon::error);
     path(kind).clear();

@@ -55,7 +55,7 @@ std::optional<Complaint> checkReceipt(Receipt& receipt);
 Saved saveReceipt(Receipt receipt, SaveAttempt& attempt);
 
 inline constexpr auto splitDiffers = "El desglose del pago es diferente al monto neto del pago ";
-inline constexpr auto withheldTooMuch = "Monto retención no pede ser mayor que el monto del pago.";
+inline constexpr auto withheldTooMuch = "Monto retención no puede ser mayor que el monto del pago.";
 inline constexpr auto noConcept = "No ha indicado el tipo de retención.";
 inline constexpr auto noInstrumentKind = "No ha indicado el número del instrumento de pago.";
 

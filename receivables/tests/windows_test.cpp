@@ -71,7 +71,7 @@ TEST_P(Clerk, TakesAnAdvanceAndCollectsAnInvoiceWithWithholdings) {
         told(u, splitDiffers);
         EXPECT_EQ(u.value("En Efectivo:"), "980,000.00");
         describeAndAccept(u);
-        EXPECT_EQ(u.value("Numero documento:"), "000011");
+        EXPECT_EQ(u.value("Número documento:"), "000011");
         EXPECT_EQ(u.rows(2), 0);
         u.press(key::Esc);
         EXPECT_EQ(u.value("Saldo cliente:"), "0.00");
@@ -177,9 +177,9 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
         u.shot("cxc-nota-debito.png");
         u.type("\n");
         u.press(key::Alt + 'N');
-        EXPECT_EQ(u.value("Numero documento:"), "000020");  // an advance's
+        EXPECT_EQ(u.value("Número documento:"), "000020");  // an advance's
         u.type("\n104\n\n");
-        EXPECT_EQ(u.value("Numero documento:"), "000030");
+        EXPECT_EQ(u.value("Número documento:"), "000030");
         u.shot("cxc-nota-credito.png");
         u.press(key::Esc);
         EXPECT_EQ(u.value("Base imponible:"), "100.00");

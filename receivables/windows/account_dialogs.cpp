@@ -22,7 +22,7 @@ bool CambiaDescripcionCxC_FRM(Request request, CpdocuML& cpd) {
     Form w("Modificar", request, cpd);
     w.tab("&Cambio de descripción");
     w.group();
-    w.text("Numero:", cpd.numref).size(120);
+    w.text("Número:", cpd.numref).size(120);
     w.text("", cpd.tiptran).beside();
     w.entry("Descripción:", cpd.descrip1).size(420);
     w.entry(" ", cpd.descrip2).size(420);

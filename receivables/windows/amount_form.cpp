@@ -20,7 +20,7 @@ bool askAmount(OpenItem& item, AmountForm form) {
     w.arrowsMove();
     w.group();
     w.text("Documento:", item.tiptran).size(amountWidth);
-    w.text("Numero:", item.numref).size(amountWidth);
+    w.text("Número:", item.numref).size(amountWidth);
     w.text("Emisión:", item.fecemis, "d06");
     w.text("Vencimiento:", item.fecvenc, "d06");
     w.group();

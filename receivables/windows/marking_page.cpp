@@ -77,7 +77,7 @@ MarkingPage::MarkingPage(AccountWindow& account, const MarkingUse& use) : window
     for (const int on : {key::Enter, key::Down, key::Esc}) locator.on(on, [this] { w_.focus(*rows_); });
     w_.column(3);
     w_.group();
-    w_.text("Numero documento:", number_, "n06").size(amountWidth);
+    w_.text("Número documento:", number_, "n06").size(amountWidth);
     if (!use.creditNotes) w_.text("Anticipos:", advances_, balancePicture).size(amountWidth);
     w_.column(4);
     w_.group();

@@ -193,7 +193,7 @@ void MovementsPage::askDeliveryDate() {
 }
 
 void MovementsPage::deliveryDateTyped() {
-    const bool sure = ask("Esta ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega?");
+    const bool sure = ask("¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega?");
     if (sure && delivered_ && passes(changeDueDate(invoiceToMove_, delivered_))) enter();
     leaveDeliveryDate();
 }

@@ -16,8 +16,8 @@ namespace shop::receivables {
 
 namespace {
 
-constexpr sales::SplitFields::Use splitWords{.cashTooMuch = "Monto en efectivo no pede ser mayor que el monto neto.",
-                                             .chequeTooMuch = "Monto en cheque no pede ser mayor que el monto neto.",
+constexpr sales::SplitFields::Use splitWords{.cashTooMuch = "Monto en efectivo no puede ser mayor que el monto neto.",
+                                             .chequeTooMuch = "Monto en cheque no puede ser mayor que el monto neto.",
                                              .cardTooMuch = "Monto en tarjeta no puede ser mayor que el monto neto.",
                                              .otherTown = "¿De otra plaza?",
                                              .oneRow = true};
@@ -251,7 +251,7 @@ void ReceiptWindow::incomeTaxTyped() {
     const Number total = receipt_.total();
     qv::Verdict verdict = incomeTax_.typed(less_.incomeTaxBase, total, words);
     if (verdict.ok() && incomeTax_.amount > total - less_.advance)
-        verdict = "Monto retención no pede ser mayor que el monto del pago menos el anticipo.";
+        verdict = "Monto retención no puede ser mayor que el monto del pago menos el anticipo.";
     if (verdict.ok() && !dct->actnccxc) verdict = sales::checkOnlyIncomeTax(incomeTax_.amount, total, customer_);
     if (refused(w_, *incomeTaxField_, verdict)) return proposeIncomeTax();
     withholdIncomeTax();

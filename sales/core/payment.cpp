@@ -150,7 +150,7 @@ Payment::Objection Payment::incomeTaxTyped() {
     qv::Verdict verdict = incomeTax.typed(baseimponible, cpd.montosub, words);
     const bool putRight = verdict.why() == words.aboveLimit || verdict.why() == words.aboveHundred;
     if (verdict.ok() && incomeTax.amount > cpd.montopag)
-        verdict = "Monto retención no pede ser mayor que el monto del pago.";
+        verdict = "Monto retención no puede ser mayor que el monto del pago.";
     if (verdict.ok() && incomeTax.amount > withholdable()) verdict = words.aboveLimit;
     if (verdict.ok() && draft_.rules.onlyTaxWithheld)
         verdict = checkOnlyIncomeTax(incomeTax.amount, cpd.montotot, draft_.pro);
@@ -218,7 +218,7 @@ std::optional<Payment::Complaint> Payment::complaintOfParts() {
 qv::Verdict Payment::checkPayment() {
     const CpdocuML& cpd = draft_.cpd;
     if (kindOf(draft_.kind).account && rest(parts) != 0) return difference;
-    return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar) ? "Distribución de pago erronea." : "";
+    return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar) ? "Distribución de pago errónea." : "";
 }
 
 std::vector<TEMPGIROS> planOfBills(const Number& total, int count, qv::Date first, int days) {

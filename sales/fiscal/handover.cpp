@@ -86,7 +86,7 @@ EncabezadoCR headerRow(const IssuedDocument& sold, Issued& issued) {
     receiverInto(enc, sold);
     if (!placeInto(enc, sold.pro))
         issued.notes.push_back(
-            "Error leyendo codigo de ubicación. La provincia, el cantón y el distrito del cliente no tienen código.");
+            "Error leyendo código de ubicación. La provincia, el cantón y el distrito del cliente no tienen código.");
     paymentInto(enc, cpd);
     if (sold.isReturn()) enc.ref_tipo_doc = "NC";
     enc.otros = observations(sold.obs);

@@ -78,7 +78,7 @@ void PartsWindow::addColumns() {
     list_->column("", {});
     list_->column("Código", row_.codpro);
     list_->column("Descripción", row_.descrip1).width(30);
-    list_->column("Cántidad", row_.cantidad, dct->maskcant);
+    list_->column("Cantidad", row_.cantidad, dct->maskcant);
     list_->column("Precio", row_.precosuni, "n15.2");
     list_->column("Total", row_.total, "n16.2");
     list_->row([this](Style& style) { markLine(row_, style); });

@@ -145,7 +145,7 @@ void Existencia(DetMovML& det, const InventML& inv) {
     qv::Decimal<3, 17> toCustomers = ordered(inv, docKind::customerOrder),
                        fromSuppliers = ordered(inv, docKind::purchaseOrder);
     const auto own = [&] { return std::ranges::find(places, det.codalent, &Place::code); };
-    Window w("Informacion existencias");
+    Window w("Información existencias");
     List& list = w.list(place, places);
     list.column("", place.code).width(3);
     list.column("Almacén", place.name).width(22);

@@ -157,7 +157,7 @@ void LineForm::addQuantityField() {
                           : "Cantidad." + std::string(onlyQuantity() ? "" : sideTip));
     quantity_->selected([this] {
         if (inv_.codpro.empty() && finder_) return w_.focus(finder_->code);
-        ensurePhoneFields("numero", "teléfono");
+        ensurePhoneFields();
     });
     quantity_->accepted([this] {
         if (!onwards()) return;
@@ -171,7 +171,7 @@ void LineForm::addAmountFields() {
     addQuantityField();
     price_ = &w_.entry("Prec&io:", det_.precosuni, "n17.2").size(part() ? 150 : 120).touched();
     price_->selected([this] {
-        if (ensureQuantity()) ensurePhoneFields("numero", "telefono");
+        if (ensureQuantity()) ensurePhoneFields();
     });
     price_->accepted([this] {
         priceAccepted_ = onwards() && ensurePrice();
@@ -184,7 +184,7 @@ void LineForm::addAmountFields() {
         "Indique el monto o porcentaje de descuento|por ejemplo :|1000, para indicar un monto de descuento de "
         "1000.|%10 o 10%, para indicar que desea un 10% de descuento.");
     discountField_->selected([this] {
-        if (ensureQuantity()) ensurePhoneFields("número", "teléfono");
+        if (ensureQuantity()) ensurePhoneFields();
     });
     discountField_->accepted([this] {
         if (onwards() && ensureDiscount()) afterDiscount();

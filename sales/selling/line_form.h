@@ -63,7 +63,7 @@ class LineForm {
     void applyListPrice();
     void applyTariffPrice();
     bool refused(ui::Control& field, const std::string& why, const qv::Number& value = {});
-    bool ensurePhoneFields(const char* contract, const char* number);
+    bool ensurePhoneFields();
     bool ensureQuantity();
     bool ensureQuantityAllowed();
     bool ensureGoods();

@@ -111,8 +111,8 @@ bool LineForm::refused(Control& field, const std::string& why, const Number& val
     return false;
 }
 
-/** A phone sold with a line needs a contract and a number. The arguments are the words used in the two messages. */
-bool LineForm::ensurePhoneFields(const char* contract, const char* number) {
+/** A phone sold with a line needs a contract and a number. */
+bool LineForm::ensurePhoneFields() {
     if (!phone()) return true;
     if (!det_.conlinea) {
         det_.numcontrato.clear();
@@ -120,9 +120,9 @@ bool LineForm::ensurePhoneFields(const char* contract, const char* number) {
         return true;
     }
     if (det_.numcontrato.empty())
-        w_.refuse(*contract_, std::string("No ha indicado el ") + contract + " de contrato.");
+        w_.refuse(*contract_, "No ha indicado el número de contrato.");
     else if (det_.numtelefono.empty())
-        w_.refuse(*number_, std::string("No ha indicado el numero del ") + number + ".");
+        w_.refuse(*number_, "No ha indicado el número del teléfono.");
     return !det_.numcontrato.empty() && !det_.numtelefono.empty();
 }
 
@@ -297,8 +297,8 @@ void LineForm::afterDiscount() {
 bool LineForm::store() {
     needsCashier_ = true;
     const LineEnd end = std::exchange(afterStoring_, LineEnd::stored);
-    if (!ensurePhoneFields("numero", "teléfono") || !ensureQuantity() || !ensurePrice() || !ensureDiscount() ||
-        !ensureWarranty() || !ensureMayLower())
+    if (!ensurePhoneFields() || !ensureQuantity() || !ensurePrice() || !ensureDiscount() || !ensureWarranty() ||
+        !ensureMayLower())
         return false;
     completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules, isCopied(det_));
     det_.tipodet = inv_.procompuesto ? kit : plain;

@@ -19,7 +19,7 @@ namespace {
 
 void columns(List& rows, InventML& inv) {
     rows.column("Código", inv.codpro, "s15");
-    rows.column("Descripcion", inv.descrip1, "s60");
+    rows.column("Descripción", inv.descrip1, "s60");
     rows.column("Referencia", inv.codref).width(12);
     rows.column("Departamento", inv.codigo).width(8);
     rows.column("Grupo", inv.grupoinv).width(8);

@@ -51,7 +51,7 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const B
 
 void BillFields::addTerms() {
     number_ = &w_.entry(use_.countCaption, count_, "n2").selected([this] { startAgain(); });
-    onBack(number_->needed("No ha indicado el numero de giros o letras de cambio."), [this] { leave(); });
+    onBack(number_->needed("No ha indicado el número de giros o letras de cambio."), [this] { leave(); });
     w_.entry("Descripción:", plan.descripgir).size(250).needed("No ha indicado la descripción.");
     issued_ = &w_.entry(use_.issuedCaption, plan.fecha, "d06b").touched();
     issued_->locked(!use_.issuedInPeriod && !dct->modiffec);  // in the receivables no month stops another date

@@ -133,7 +133,7 @@ void PaymentDetail::financing() {
 void PaymentDetail::commands() {
     accept_ = &w_.command("&Aceptar", [this] { accept(); }).icon("check").main().selected([this] {
         if (has(Payment::card) && cpd_.codtar.empty())
-            refused(w_, *money_.fieldOf(cpd_.codtar), "No ha indicado el codigo de la tarjeta.");
+            refused(w_, *money_.fieldOf(cpd_.codtar), "No ha indicado el código de la tarjeta.");
     });
     onBack(*accept_,
            [this] { w_.focus(somethingLeft() || !concept_ ? money_.amountField(Payment::cash) : *concept_); });

@@ -17,8 +17,8 @@ namespace {
 constexpr struct {
     Payment::Part part;
     const char *caption, *refusal;
-} means[] = {{Payment::cash, "Efectivo:", "Monto en efectivo no pede ser mayor que el monto del pago."},
-             {Payment::cheque, "Cheque:", "Monto en cheque no pede ser mayor que el saldo del pago."},
+} means[] = {{Payment::cash, "Efectivo:", "Monto en efectivo no puede ser mayor que el monto del pago."},
+             {Payment::cheque, "Cheque:", "Monto en cheque no puede ser mayor que el saldo del pago."},
              {Payment::card, "Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago."}};
 
 /** Discount, amount paid, and how it is made up: cash first, cheque and card take what is left. */
@@ -134,7 +134,7 @@ void ShortTotals::distributed() {
     if (payment_.rest(Payment::parts) == 0) return;
     payment_.clearFrom(Payment::cash);
     cpd_.montoefe = cpd_.montopag;
-    message("Distribución de pago erronea.", Icon::warning, "Mensaje al usuario");
+    message("Distribución de pago errónea.", Icon::warning, "Mensaje al usuario");
     w_.focus(*parts_[0]);
 }
 

@@ -21,8 +21,8 @@ class SplitFields {
 
     /** The rules in which the windows that edit prices differ. */
     struct Use {
-        const char* cashTooMuch = "Monto en efectivo no pede ser mayor que el monto del pago.";
-        const char* chequeTooMuch = "Monto en cheque no pede ser mayor que el saldo del pago.";
+        const char* cashTooMuch = "Monto en efectivo no puede ser mayor que el monto del pago.";
+        const char* chequeTooMuch = "Monto en cheque no puede ser mayor que el saldo del pago.";
         const char* cardTooMuch = "Monto en tarjeta no puede ser mayor que el saldo del pago.";
         const char* otherTown = "¿Otra plaza?";
         bool oneRow = false;  // all details of a part stand in the row of its amount

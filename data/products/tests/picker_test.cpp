@@ -270,7 +270,7 @@ TEST_P(PickersOn, SearchByPatternsWhereReplacementsAndPartsAreChosen) {
     play([&] { EXPECT_EQ(pickProduct(ProductPicker::replacement), ""); },
          [](User& u) {
              EXPECT_FALSE(u.shows("Valor:"));
-             u.click("2) Por descripcion");
+             u.click("2) Por descripción");
              u.press(key::F2);
              u.type("\ntor\n");
              EXPECT_EQ(u.rows(), 0) << "by code";

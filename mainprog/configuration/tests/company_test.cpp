@@ -114,12 +114,12 @@ TEST_P(CompanyWindow, BadValuesAreRefusedInTheirFieldOrOnTheirTab) {
         u.answer("Aceptar");
         EXPECT_EQ(u.focus(), "Fecha último cierre mensual:");
         u.type("012024\t");
-        u.click("¿Aplicar estadisticas?");
+        u.click("¿Aplicar estadísticas?");
         openTab(u, 'E');
         u.click("Aceptar");
         told(u, "No indicó las fechas del periodo actual");
         EXPECT_EQ(u.focus(), "Fecha ini periodo:");
-        u.click("¿Aplicar estadisticas?");
+        u.click("¿Aplicar estadísticas?");
         u.click("Aceptar");
         told(u, "Debe indicar el nombre de la categoria 3");
         u.type("Marca");

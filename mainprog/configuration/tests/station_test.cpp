@@ -135,7 +135,7 @@ TEST_P(StationWindow, NothingHoldsUntilItIsAccepted) {
         u.press(key::Home), u.press(key::Enter);
         EXPECT_EQ(u.value("Modelo:"), "40");
         u.click("Aceptar");
-        told(u, "No ha indicado el numero de la estación.");
+        told(u, "No ha indicado el número de la estación.");
         u.type("99");
         openTab(u, 'T');
         u.type("NADA\t");

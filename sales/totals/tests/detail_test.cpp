@@ -26,7 +26,7 @@ TEST_P(PaymentDetail, EachPartProposesTheRestAndAsksForWhatItLacks) {
         u.type("\n30\n");
         EXPECT_EQ(refusalAndFocus(u), " > En Cheque: 202.00");
         u.type("203\n");
-        EXPECT_EQ(refusalAndFocus(u), "Monto en cheque no pede ser mayor que el saldo del pago. > En Cheque: 202.00");
+        EXPECT_EQ(refusalAndFocus(u), "Monto en cheque no puede ser mayor que el saldo del pago. > En Cheque: 202.00");
         u.type("-2\n");
         EXPECT_EQ(refusalAndFocus(u), "El monto no puede ser negativo. > En Cheque: 202.00");
         u.type("2\n\n");
@@ -39,7 +39,7 @@ TEST_P(PaymentDetail, EachPartProposesTheRestAndAsksForWhatItLacks) {
         EXPECT_EQ(u.title(), "Instrumentos de pago");
         u.press(key::Esc);  // no kind of card is picked
         u.click("Aceptar");
-        EXPECT_EQ(refusalAndFocus(u), "No ha indicado el codigo de la tarjeta. > Tipo: ");
+        EXPECT_EQ(refusalAndFocus(u), "No ha indicado el código de la tarjeta. > Tipo: ");
         u.type("DE\n60\nT-1\n\n");
         u.type("\nB1\n39\n");  // its kind is picked on the way to the bank
         pictures(u, "detail");
@@ -172,7 +172,7 @@ TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
         EXPECT_EQ(refusalAndFocus(u), "No se crearon los giros o letras de cambio. > Monto a financiar: 100.00");
         u.type("\n\n");
         EXPECT_EQ(refusalAndFocus(u),
-                  "No ha indicado el numero de giros o letras de cambio. > Nro. Giros o letras de cambio: 0");
+                  "No ha indicado el número de giros o letras de cambio. > Nro. Giros o letras de cambio: 0");
         u.type("3\n\n\n30\n09/03/2026\n");
         EXPECT_EQ(refusalAndFocus(u),
                   "La fecha de vencimiento no puede ser menor a la fecha de emisión o expedición > 1 er Vencimiento: ");

@@ -37,12 +37,12 @@ TEST_P(ShortTotals, CashLeavesItsRestToChequeAndCard) {
                   "[Shift] + [Esc] > Monto pagado: 116.00");
         EXPECT_FALSE(u.enabled("Descuento global:"));
         u.type("120\n121\n");
-        EXPECT_EQ(refusalAndFocus(u), "Monto en efectivo no pede ser mayor que el monto del pago. > Efectivo: 120.00");
+        EXPECT_EQ(refusalAndFocus(u), "Monto en efectivo no puede ser mayor que el monto del pago. > Efectivo: 120.00");
         EXPECT_EQ(u.value("Cambio:"), "4.00");
         u.type("60\n10\n");
         EXPECT_EQ(refusalAndFocus(u), " > Tarjeta: 50.00");
         u.type("49\n");
-        EXPECT_EQ(refusalAndFocus(u), "Distribución de pago erronea. > Efectivo: 120.00");
+        EXPECT_EQ(refusalAndFocus(u), "Distribución de pago errónea. > Efectivo: 120.00");
         u.type("\n\n\n");
         u.press(key::Esc);
         EXPECT_EQ(refusalAndFocus(u), " > Monto pagado: 116.00");

@@ -131,7 +131,7 @@ TEST_P(Counter, WindowsBesideTheLineTakeOnlyTheScansThatAreTheirs) {
         EXPECT_EQ(u.title() + " " + u.value("Total:"), "Seriales 0");
         scan(u, {"356938035643809"});
         scan(u, {"VACIO", rice, oil});
-        EXPECT_EQ(u.title(), "Informacion existencias");
+        EXPECT_EQ(u.title(), "Información existencias");
         u.press(key::Enter);
         scan(u, {"LIBRE", rice});
         EXPECT_EQ(u.focus() + " " + u.value("Descripción:"), "Descripción: ?Varios");

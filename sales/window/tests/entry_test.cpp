@@ -151,7 +151,7 @@ TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
              EXPECT_EQ(u.focus(), "Campo ?");
              u.press(key::Space);
              u.click("Cantidad:");
-             EXPECT_EQ(u.message(), "No ha indicado el numero de contrato.");
+             EXPECT_EQ(u.message(), "No ha indicado el número de contrato.");
              u.answer("Aceptar");
              u.type("C-77\n6000-1234\n2\n");
              EXPECT_EQ(u.message(), "La cantidad valida para venta con linea es de uno (1).");

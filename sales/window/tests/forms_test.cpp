@@ -159,7 +159,7 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
         u.type("KIT\n\n");
         u.shot("kit.png");
         u.type("\n\n");
-        EXPECT_EQ(u.title(), "Informacion existencias");
+        EXPECT_EQ(u.title(), "Información existencias");
         EXPECT_TRUE(u.shows("Existencia disponible menor a la transacción"));
         u.shot("stock.png");
         u.press(key::Enter);

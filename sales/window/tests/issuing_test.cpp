@@ -313,7 +313,7 @@ TEST_P(IssuingSales, ByTablesTheInvoiceIsHandedOverWhenTheyAreBack) {
         qv::createTable(*business, EncabezadoCR::description());
         u.click("Sincronizar");
         u.answer("Sí");
-        told(u, "Error leyendo codigo de ubicación.");
+        told(u, "Error leyendo código de ubicación.");
         told(u, "Todas las operaciones se han verificado exitosamente.");
         leave(u);
     });

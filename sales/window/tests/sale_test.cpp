@@ -137,7 +137,7 @@ TEST_P(Sales, APaymentIsMadeUpOfCashChequeAndCard) {
              EXPECT_EQ(u.focus(), "En Cheque:");
              EXPECT_EQ(u.value("En Cheque:"), "132.00");
              u.type("500\n");
-             EXPECT_EQ(u.message(), "Monto en cheque no pede ser mayor que el saldo del pago.");
+             EXPECT_EQ(u.message(), "Monto en cheque no puede ser mayor que el saldo del pago.");
              u.answer("Aceptar");
              u.type("32\n778\n\nB1\n");
              u.shot("payment.png");
