@@ -6,6 +6,9 @@
 #include "data/company/session.h"
 #include "data/products/attributes.h"
 #include "data/products/stock.h"
+#include "runtime/store/records.h"
+#include "runtime/values/sortkey.h"
+#include "runtime/values/text.h"
 #include "runtime/windows/field_rules.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
@@ -19,6 +22,14 @@ namespace {
 std::string asMeant(const std::string& scan, const FinderRules& rules, const EntryHabits& habits) {
     const bool garbled = glo->usalectoracodigo && !habits.byReference && rules.scanner != FinderRules::asRead;
     return garbled ? scannedCode(scan, rules.scanner == FinderRules::alsoPlus) : scan;
+}
+
+/** Whether a product's name begins like this. Accents do not matter to a hurried hand. */
+bool beginsName(const std::string& typed) {
+    static constexpr const char* lastLetter = "\uFFFF";  // in the order of names
+    InventML inv;
+    inv.descrip1 = typed;
+    return qv::first(inv, InventML::keyinv02) && qv::compareTexts(inv.descrip1.str(), typed + lastLetter) < 0;
 }
 
 }  // namespace
@@ -71,7 +82,10 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
         if (isTyped()) find(typed_);
     });
     name.accepted([this, description] {
-        if (!w_.accepting() && !freeName_ && !description.empty()) search(FindBy::name, description.read().text);
+        if (w_.accepting() || freeName_ || description.empty()) return;
+        const std::string typed(qv::clip(description.read().text));
+        const UnknownCode refusal(beginsName(typed) ? "" : typed);
+        search(FindBy::name, typed);
     });
     keys();
     keepScans(w, [this](const std::string& scan) { return isProductsBarcode(scan, rules_, habits_); });

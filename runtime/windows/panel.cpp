@@ -14,6 +14,7 @@
 #include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
+#include "runtime/windows/window_options.h"
 
 /** A running window on the screen: what it shows, and where. */
 namespace ui {
@@ -590,7 +591,8 @@ void Panel::mouseMoveEvent(QMouseEvent* event) {
 
 void Panel::clickBeside(const QPoint& at) {
     const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return isField(*c); });
-    if (!below_ || busy() || first == state_.controls.end() || !(*first)->widget->shown().isEmpty()) return;
+    if (!below_ || busy()) return;
+    if (first == state_.controls.end() || !(*first)->widget->shown().isEmpty()) return beep();
     event({}, [this] { leave(false); });
     if (done_) clickAgain(below_, at);
 }

@@ -75,6 +75,19 @@ TEST_P(Counter, ScansAfterAnUnknownCodeChooseNothingAndWait) {
     }
 }
 
+TEST_P(Counter, AnUnknownNameSellsNothingElse) {
+    goods("40112", 50, [](InventML& inv) { inv.descrip1 = "Café molido"; });
+    const Sold sold = sell([](User& u) {
+        u.click("Descripción:");
+        u.type("Bolsa\n\n");
+        EXPECT_EQ(u.title(), "Productos y servicios disponible") << "the nearest name is another product's";
+        u.press(key::Esc);
+        u.click("Descripción:");
+        u.type("cafe\n\n\n");  // its name, without the accent
+    });
+    EXPECT_EQ(sold, Sold{"40112 1"});
+}
+
 TEST_P(Counter, ASearchThatIsGivenUpLosesOnlyItsOwnCode) {
     goods("7591000000035", 0);
     const Sold sold = sell([](User& u) {
