@@ -249,7 +249,7 @@ void PortalWindow::addTextMessage() {
     part(w_.entry("Clave SMS:", accountPassword_, "s20")).password();
     w_.group("Enviar a...");
     prefixField_ = &part(w_.drop("Prefijo movil:", prefix_, choices));
-    part(w_.entry("Numero movil:", number_));
+    part(w_.entry("Número móvil:", number_));
     textField_ = &part(w_.entry("Texto SMS:", text_));
     part(w_.button("Limpiar", [this] {
         text_.clear();
@@ -262,7 +262,7 @@ void PortalWindow::addTextMessage() {
 void PortalWindow::sendTextMessage() {
     w_.focus(*textField_);
     if (text_.empty()) return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
-    if (!ask("Esta seguro de enviar mensaje de texto al numero indicado ?", false, "Mensaje de confirmación")) return;
+    if (!ask("Está seguro de enviar mensaje de texto al número indicado ?", false, "Mensaje de confirmación")) return;
     const std::string payload = smsPayload({account_, accountPassword_}, text_.str(), prefix_.str(), number_.str());
     const qv::Verdict verdict = sendSMSTxt(payload, "Enviando a : " + prefix_ + "-" + number_.str());
     const std::string to = prefix_ + " " + number_.str();

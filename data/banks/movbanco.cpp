@@ -216,7 +216,7 @@ void Movement::addTexts() {
         if (enterField()) payeeMissing();
     };
     w_.entry("Referencia:", mov_.referen)
-        .tip("Numero de Referencia")
+        .tip("Número de Referencia")
         .needed("No ha indicado la referencia del documento.")
         .locked(use_.filledIn)
         .selected([this] { enterReference(); });

@@ -32,7 +32,7 @@ std::string sixDigits(int number) {
 qv::Verdict checkIssueDate(qv::Date date, const std::string& what) {
     const Period period = openPeriod();
     if (period.contains(date)) return {};
-    return "Fecha de emisión o expedición " + what + " no esta dentro del periodo.|EL periodo actual es " +
+    return "Fecha de emisión o expedición " + what + " no está dentro del periodo.|El periodo actual es " +
            period.text() + periodAdvice();
 }
 

@@ -78,7 +78,7 @@ constexpr EventText all[] = {
      "Se modificó el costo de servicio con el código {code}, nombre {name}, costo promedio anterior {old}nuevo costo "
      "promedio {new}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::saleAboveMaximum, 60, "Notificación de monto sobre el máximo en venta",
-     "Se procesó venta numero {document}, cliente código {code} por un monto que supera lo permitido, monto de la "
+     "Se procesó venta número {document}, cliente código {code} por un monto que supera lo permitido, monto de la "
      "venta {amount}, monto máximo {maximum}. Usuario: {user} Fecha: {date} Hora: {time}",
      "VENTAS"},
     {Event::dailySummary, 65, "Notificación de resumen diario del {day}",
@@ -91,25 +91,25 @@ constexpr EventText all[] = {
      "Se cambió la fecha de vencimiento de la factura {document}, código cliente {code} nueva fecha de vencimiento, "
      "{day}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::chequeAboveMaximum, 90, "Notificación de monto sobre el máximo en cheque",
-     "Se emitió un cheque numero {document}, a nombre de beneficiario {payee} por un monto que supera lo permitido, "
+     "Se emitió un cheque número {document}, a nombre de beneficiario {payee} por un monto que supera lo permitido, "
      "monto del cheque {amount}, monto máximo {maximum}. Usuario: {user} Fecha: {date} Hora: {time}",
      "BANCOS"},
     {Event::payee, 91, "Notificación de cambio de beneficiario",
-     "Se cambió el beneficiario en pago con cheque numero {document}, beneficiario original {old} nuevo beneficiario, "
+     "Se cambió el beneficiario en pago con cheque número {document}, beneficiario original {old} nuevo beneficiario, "
      "{new}, banco {bank}, monto {amount}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::purchaseReturned, 53, "Notificación de devolución de compra",
-     "Se procesó la devolución numero {document} de la factura de compra {source}, proveedor código {code}, nombre "
+     "Se procesó la devolución número {document} de la factura de compra {source}, proveedor código {code}, nombre "
      "{name}, "
      "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::supplierNoteReturned, 54, "Notificación de devolución de nota de entrega a proveedor",
-     "Se procesó la devolución numero {document} de la nota de entrega {source}, proveedor código {code}, nombre "
+     "Se procesó la devolución número {document} de la nota de entrega {source}, proveedor código {code}, nombre "
      "{name}, "
      "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::invoiceReturned, 63, "Notificación de devolución de venta",
-     "Se procesó la devolución numero {document} de la factura {source}, cliente código {code}, nombre {name}, "
+     "Se procesó la devolución número {document} de la factura {source}, cliente código {code}, nombre {name}, "
      "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::deliveryNoteReturned, 64, "Notificación de devolución de nota de entrega de cliente",
-     "Se procesó la devolución numero {document} de la nota de entrega {source}, cliente código {code}, nombre {name}, "
+     "Se procesó la devolución número {document} de la nota de entrega {source}, cliente código {code}, nombre {name}, "
      "por un monto de {amount}, motivo {reason}. Usuario: {user} Fecha: {date} Hora: {time}"},
 };
 

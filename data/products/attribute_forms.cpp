@@ -40,7 +40,7 @@ bool UpdateAtributos(Request request, Atributos& atr) {
     w.entry(dct->nomcat1 + ":", atr.codigo).lookup(dep, SelecDepartamentos).locked();
     w.entry("Código Atributo:", atr.id, "n06b").locked().hidden(request == Request::Insert);
     w.entry("&Etiqueta:", atr.etiqueta).needed("No ha indicado el nombre de la etiqueta.");
-    w.check("¿ Se usa como argumento de busqueda en facturación?", atr.busquedas);
+    w.check("¿ Se usa como argumento de búsqueda en facturación?", atr.busquedas);
     w.option("&Tipo Dato", atr.tipo, kinds).accepted([&] {
         if (!isTable()) atr.codorgh.clear();
     });

@@ -9,7 +9,7 @@ namespace shop {
 
 namespace {
 
-constexpr const char* reservedKeys[] = {"(Reservado para las ayudas del sistema)", "(Reservado para busqueda)"};
+constexpr const char* reservedKeys[] = {"(Reservado para las ayudas del sistema)", "(Reservado para búsqueda)"};
 constexpr int codeWidth = 190, pickIconWidth = 30, nameWidth = 330;
 
 }  // namespace

@@ -114,7 +114,7 @@ void stockAndTaxes(Window& w, Product& p) {
     const Warehouses warehouses;
     const std::string picture = dct->maskcant;
     w.column();
-    w.group("Existencias por almacen");
+    w.group("Existencias por almacén");
     for (int i = 0; i < 5; ++i) {
         w.text(warehouses.caption(i), inv.*stockFields[i], picture);
         w.text("", inv.unidad).beside().size(40).tone(Tone::muted);

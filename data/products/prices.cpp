@@ -101,7 +101,7 @@ qv::Verdict Prices::withTaxTyped(int number) {
     s.withTax = sum;
     const std::string name = glo->idimpuesto;
     const auto amount = [](const Money& value) { return amountText(Number(value), "n12.2"); };
-    return "El precio con " + name + " indicado, no se corresponde al calculo de " + name +
+    return "El precio con " + name + " indicado, no se corresponde al cálculo de " + name +
            " sobre el PVP.|Precio calculado      = " + amount(s.price) + "|" + name +
            " calculado         = " + amount(tax) + "|Precio + " + name + " calculado= " + amount(sum);
 }

@@ -71,7 +71,7 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
       name(w.entry("&Descripción:", description).size(300).wide()) {
     code.captionFrom([this] { return std::string(habits_.byReference ? "&Referencia:" : rules_.caption); });
     code.tip(
-        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
+        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre búsqueda por código o "
         "referencia.|[F2] Buscar|[AltF2] para búsqueda asistida|[CtrlF2] para búsqueda avanzada.");
     if (rules_.tip) code.tip(rules_.tip);
     code.pick([this] {

@@ -100,7 +100,7 @@ Money StockDocument::total() const {
 qv::Verdict StockDocument::checkWarehouses() const {
     const std::string word = kind_->word;
     if (!kind_->transfers())
-        return holdsStock(warehouse.str()) ? "" : "Debe indicar el almacen al cual desea hacer el " + word;
+        return holdsStock(warehouse.str()) ? "" : "Debe indicar el almacén al cual desea hacer el " + word;
     if (warehouse.empty()) return "Indique desde cuál almacén sale la mercancía, y luego hasta cuál va.";
     if (destination.empty()) return "Indique hasta cuál almacén va la mercancía.";
     if (warehouse == destination) return "El depósito desde y hasta no pueden ser iguales.";
@@ -130,11 +130,11 @@ qv::Verdict StockDocument::checkQuantity(const Line& line, InventML inv) const {
     const std::string there = stock.plain() + " " + inv.unidad.str();
     const std::string taken = others ? "|Otros renglones de este documento ya toman " + others.plain() : "";
     if (kind_->transfers())
-        return "Cantidad a trasladar es mayor a las existencias del almacen de salida.|La existencia actual es " +
+        return "Cantidad a trasladar es mayor a las existencias del almacén de salida.|La existencia actual es " +
                there + taken;
     return "Cantidad a descargar es mayor a las existencias.|La existencia " +
            std::string(warehouse == "05" ? "actual" : "actuale") + " es " + there +
-           "|Para el almacen: " + warehouse.str() + taken;
+           "|Para el almacén: " + warehouse.str() + taken;
 }
 
 recovery::Values StockDocument::valuesToNote() const {

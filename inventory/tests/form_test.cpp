@@ -44,7 +44,7 @@ TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
              EXPECT_EQ(u.title(), "Incluyendo producto");
              EXPECT_EQ(u.focus(), "Departamento:");
              u.click("Descripción 1:");
-             EXPECT_EQ(u.message(), "No ha indicado la categoria Departamento");
+             EXPECT_EQ(u.message(), "No ha indicado la categoría Departamento");
              u.answer("Aceptar");
              u.type("fer\tTORNILLERÍA\t\tT-100\tTornillo 1/4 pulg.\t");
              for (const char* amount : {"Costo Actual:", "Mayor:"}) {
@@ -203,7 +203,7 @@ TEST_P(GoodsFormOn, KeepsItsFiguresWhileOtherThingsAreSet) {
              EXPECT_EQ(u.focus(), "Departamento:") << "back from another page drops nothing";
              u.press(key::Alt + '2');
              type(u, "Existencia mínima:", "5"), u.type("\t");
-             EXPECT_EQ(u.message(), "La cantidad minima no puede ser mayor a la cantidad maxima.");
+             EXPECT_EQ(u.message(), "La cantidad mínima no puede ser mayor a la cantidad máxima.");
              u.answer("Aceptar");
              u.type("0\t"), u.click("Aceptar");
          });

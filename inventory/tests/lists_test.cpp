@@ -397,7 +397,7 @@ TEST_P(GoodsListsOn, GiveAnotherCodeWithTheRight) {
              u.answer("Aceptar");
              u.type("Z9");
              u.click("Aceptar");
-             EXPECT_EQ(u.message(), "Esta seguro de cambiar el código de producto A1 por Z9");
+             EXPECT_EQ(u.message(), "Está seguro de cambiar el código de producto A1 por Z9");
              u.answer("Sí");
              EXPECT_EQ(u.row().substr(0, 3), "\tZ9");
              sec.modifcodigos = false;

@@ -60,7 +60,7 @@ TEST_P(StockWindows, AChargeIsEnteredByKeyboardAlone) {
     play(Cargos_Brw, [](User& u) {
         EXPECT_EQ(u.focus() + u.value("Número:"), "Tipo Movimiento:000998");
         u.type("\n2\n");
-        EXPECT_EQ(u.value("Almacen:"), "02");
+        EXPECT_EQ(u.value("Almacén:"), "02");
         u.type("Taller\n\nCompra\n\n");
         EXPECT_EQ(told(u), "Debe indicar el nombre de la persona autorizada.");
         u.type("Rosa\n\n\n");
@@ -86,7 +86,7 @@ TEST_P(StockWindows, AChargeIsEnteredByKeyboardAlone) {
         ASSERT_EQ(u.title(), "Observaciones");
         u.type("Llegó tarde"), u.click("Aceptar");
         u.type("\n");
-        EXPECT_EQ(u.focus() + u.value("Número:") + u.value("Almacen:") + u.value("Autorizado:"),
+        EXPECT_EQ(u.focus() + u.value("Número:") + u.value("Almacén:") + u.value("Autorizado:"),
                   "Tipo Movimiento:000999");
         EXPECT_EQ(u.rows(), 0);
         u.press(key::Esc);
@@ -151,13 +151,13 @@ TEST_P(StockWindows, NoWayOutLosesLinesUnasked) {
         ASSERT_EQ(u.title(), "Almacenes");
         u.press(key::Up);
         u.type("\n\nRosa\n\n\nA\n\n"), u.press(key::Up);
-        for (const char* wayOut : {"Descargo", "Almacen:", "Salir"}) {
+        for (const char* wayOut : {"Descargo", "Almacén:", "Salir"}) {
             u.click(wayOut);
             EXPECT_EQ(told(u, "No"), question) << wayOut;
-            EXPECT_EQ(u.value("Tipo Movimiento:") + u.value("Almacen:") + std::to_string(u.rows()), "Cargo011");
+            EXPECT_EQ(u.value("Tipo Movimiento:") + u.value("Almacén:") + std::to_string(u.rows()), "Cargo011");
         }
-        u.click("Almacen:"), told(u, "Sí");
-        EXPECT_EQ(u.value("Almacen:") + std::to_string(u.rows()), "010");
+        u.click("Almacén:"), told(u, "Sí");
+        EXPECT_EQ(u.value("Almacén:") + std::to_string(u.rows()), "010");
         u.type("\n\nRosa\n\n\nA\n\n");
         giveUp(u);
     });
@@ -225,24 +225,24 @@ TEST_P(StockWindows, ATransferFollowsItsDestinationAndStaysInThePeriod) {
     play(Traslados, [](User& u) {
         u.click("Autorizado:");
         EXPECT_EQ(told(u), "Indique desde cuál almacén sale la mercancía, y luego hasta cuál va.");
-        EXPECT_EQ(u.focus(), "Desde Almacen:");
+        EXPECT_EQ(u.focus(), "Desde Almacén:");
         u.type("1\n01\n");
         EXPECT_EQ(told(u), "El depósito desde y hasta no pueden ser iguales.");
         u.press(key::F2), u.type("\n");
-        EXPECT_TOLD(u, "dentro del mismo almacen");
+        EXPECT_TOLD(u, "dentro del mismo almacén");
         u.type("6\n");
         EXPECT_TOLD(u, "01 a 05");
         u.type("2\nRosa\n\n\nK\n");
         EXPECT_TOLD(u, "productos compuestos");
         u.type("A\n11\n");
-        EXPECT_TOLD(u, "Cantidad a trasladar es mayor a las existencias del almacen de salida.");
+        EXPECT_TOLD(u, "Cantidad a trasladar es mayor a las existencias del almacén de salida.");
         u.type("-1\n");
         EXPECT_TOLD(u, "mayor que cero");
         u.type("4\n"), u.press(key::Esc);
         u.type("01/01/2026\n");
-        EXPECT_TOLD(u, "no esta dentro del periodo");
+        EXPECT_TOLD(u, "no está dentro del periodo");
         u.type("\n\n\n");
-        EXPECT_EQ(u.focus() + u.value("Desde Almacen:") + u.value("Hasta Almacen:"), "Desde Almacen:0102");
+        EXPECT_EQ(u.focus() + u.value("Desde Almacén:") + u.value("Hasta Almacén:"), "Desde Almacén:0102");
         u.press(key::Esc);
     });
     EXPECT_EQ(holdings("A"), "6|4");
@@ -400,7 +400,7 @@ TEST_P(StockWindows, TheGymChargesAtATypedCostAndDischargesFromItsFirstWarehouse
     play(Cargos_GYM_Brw, [](User& u) {
         EXPECT_FALSE(u.shows("Tipo Movimiento:") || u.shows("Centro costo para consumo interno:"));
         u.type("\n");
-        EXPECT_EQ(u.focus() + u.value("Almacen:"), "Recibido por:01");
+        EXPECT_EQ(u.focus() + u.value("Almacén:"), "Recibido por:01");
         u.type("Rosa\n\n\nA\n");
         EXPECT_EQ(u.value("Costo:"), "33.35");
         u.type("4\n20\n");
@@ -422,7 +422,7 @@ TEST_P(StockWindows, TheGymChargesAtATypedCostAndDischargesFromItsFirstWarehouse
     EXPECT_EQ(charged.precosuni.text() + " " + charged.precio1.text(), "20.00 45.00");
     EXPECT_EQ(productOf("A")->inv.costopro.text() + " " + productOf("A")->inv.precio1.text(), "33.35 0.00");
     play(Descargos_GYM_Brw, [](User& u) {
-        EXPECT_EQ(u.value("Almacen:"), "01");
+        EXPECT_EQ(u.value("Almacén:"), "01");
         u.type("\nRosa\n\n\nA\n");
         EXPECT_FALSE(u.shows("Precio venta (1):"));
         u.type("3\n");

@@ -90,7 +90,7 @@ void AttachedPages::attributes() {
 }
 
 void AttachedPages::apply() {
-    if (ask("Esta Ud. Seguro de aplicar los atributos definidos para " + categoryCaption(1), true))
+    if (ask("Está Ud. seguro de aplicar los atributos definidos para " + categoryCaption(1), true))
         with_.addAttributes(inv_.codpro, inv_.codigo);
     values_->reload();
     w_.focus(*values_);

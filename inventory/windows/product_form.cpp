@@ -374,7 +374,7 @@ bool GoodsForm::lacksBefore(Step step) {
 bool GoodsForm::lacksCategoryBefore(Step step) {
     if (kind_.categories == Categories::hidden) return false;
     std::string noLevel1 = "No ha indicado el código de " + categoryCaption(1);
-    if (step == Step::name) noLevel1 = "No ha indicado la categoria " + categoryCaption(1);
+    if (step == Step::name) noLevel1 = "No ha indicado la categoría " + categoryCaption(1);
     if (step == Step::saving) noLevel1 = "No ha indicado el departamento del " + kind_.one() + ".";
     const bool needsLevel2 = step >= Step::level3 && step <= Step::name;
     return demands(inv_.codigo.empty(), *level1_, noLevel1) ||
@@ -600,7 +600,7 @@ void GoodsForm::addWarehouses() {
         auto& serials = w_.button("Seriales", [this, i] { editSerials(i); }).beside().enable(dct->modifexis);
         serialButtons_.push_back(&serials);
         serials.showIf([this] { return inv_.usaserial; });
-        serials.tip("Mantenimiento de Seriales en Almacen " + std::to_string(i + 1));
+        serials.tip("Mantenimiento de Seriales en Almacén " + std::to_string(i + 1));
     }
     w_.text("Total Existencias:", total_, picture).tone(Tone::accent);
     w_.computed([this] { total_ = totalStock(inv_); });
@@ -618,7 +618,7 @@ void GoodsForm::addWarehouses() {
 
 bool GoodsForm::limitsWrong() {
     return least_ && demands(inv_.eximinima > inv_.eximaxima, *least_,
-                             "La cantidad minima no puede ser mayor a la cantidad maxima.");
+                             "La cantidad mínima no puede ser mayor a la cantidad máxima.");
 }
 
 /** The choices of a tax rate: none, and each of these rates once. */

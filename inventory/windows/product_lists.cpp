@@ -79,7 +79,7 @@ bool askAndDelete(const InventML& inv) {
 
 /** Asks, copies the product and returns the copy's code, or an empty one. */
 std::string askAndCopy(InventML inv) {
-    if (!ask("Esta Ud. Seguro de copiar el producto " + inv.descrip1, true) || !qv::reread(inv)) return {};
+    if (!ask("Está Ud. seguro de copiar el producto " + inv.descrip1, true) || !qv::reread(inv)) return {};
     const std::string code = glo->codproau ? "" : Pideproducto();
     if (code.empty() && !glo->codproau) {
         message("No se indicó el código del nuevo producto.");
@@ -101,7 +101,7 @@ std::string askAndChangeCode(const std::string& from) {
         message("No se indicó el nuevo código de producto.");
         return from;
     }
-    const bool changed = ask("Esta seguro de cambiar el código de producto " + from + " por " + to) &&
+    const bool changed = ask("Está seguro de cambiar el código de producto " + from + " por " + to) &&
                          runBehindNotice("Um momento por favor, este proceso puede demorar...", "Cambiando código",
                                          [&] { changeProductCode(from, to); });
     return changed ? to : from;

@@ -104,7 +104,7 @@ void ProviderList::addCommands() {
             Vademecum_Medico_Brw(svd_);
             w_.focus(*rows_);
         });
-        medicines.tip("Medicamentos personal del medico").enableIf([this] { return rows_->any(); });
+        medicines.tip("Medicamentos personal del médico").enableIf([this] { return rows_->any(); });
     }
     w_.cancel("&Salir");
 }

@@ -305,7 +305,7 @@ const StockLineKind& MovimientoCARDES_Frm() {
         .title = "Detalle",
         .finder = {.caption = "&Código:",
                    .tip =
-                       "Indique el código del producto|CtrlTab para cambiar entre codigo y referencia|F2 para buscar",
+                       "Indique el código del producto|CtrlTab para cambiar entre código y referencia|F2 para buscar",
                    .saleKeys = false,
                    .asksFirst = true,
                    .pick = pickForCharge,

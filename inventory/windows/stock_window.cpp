@@ -146,7 +146,7 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
     warehouse.alm = chosen;
     if (!transfers()) return true;
     if (first_.code == second_.code) {
-        message("No puede generar una operación de traslado o traspasos dentro del mismo almacen.");
+        message("No puede generar una operación de traslado o traspasos dentro del mismo almacén.");
         w_.focus(*second_.field);
     } else if (second_.code.empty()) {
         pickWarehouse(second_);

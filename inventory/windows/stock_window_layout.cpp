@@ -29,8 +29,8 @@ StockWindow::StockWindow(StockWindowKind kind)
     w_.column(2);
     w_.group();
     addKindField();
-    addWarehouseField(first_, transfers() ? "&Desde Almacen:" : "Alma&cen:");
-    if (transfers()) addWarehouseField(second_, "&Hasta Almacen:");
+    addWarehouseField(first_, transfers() ? "&Desde Almacén:" : "Alma&cén:");
+    if (transfers()) addWarehouseField(second_, "&Hasta Almacén:");
     if (!start_) start_ = first_.field;
     addHeaderFields();
     w_.column(1);

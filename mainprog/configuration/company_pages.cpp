@@ -238,8 +238,8 @@ void addInvoicingPage(SettingsWindow& w, ParameML& par, InventML& service) {
     w.group("Lectura de código de barra compuesta en producto");
     w.option("Leer cantidad o precio en código de barra en:", par.leer_can_pre_en,
              {{"Codigo", "Codigo"}, {"Referencia", "Referencia"}});
-    w.field("Posición inicial codigo o referencia:", par.pos_inicial_codref);
-    w.field("Tamaño del codigo o referencia:", par.largo_codref).beside();
+    w.field("Posición inicial código o referencia:", par.pos_inicial_codref);
+    w.field("Tamaño del código o referencia:", par.largo_codref).beside();
     w.field("Posición inicial cantidad o precio:", par.pos_inicial_medida);
     w.field("Tamaño de la cantidad o precio:", par.largo_medida).beside();
     w.group("Uso de servicio automático en facturación");
@@ -277,7 +277,7 @@ void addClassifiersPage(SettingsWindow& w, ParameML& par) {
     w.tab("C&lasificadores de inventario-Ent.Geog.");
     w.group("Para Inventario:");
     for (const std::string level : {"1", "2", "3"})
-        w.field("Nombre de categoria " + level + " de inventario:", par.field("NOMCAT" + level))
+        w.field("Nombre de categoría " + level + " de inventario:", par.field("NOMCAT" + level))
             .size(nameWidth)
             .hidden(level == "1" && !par.cat1);
     w.group("Para entidad geográfica clientes-proveedores:");

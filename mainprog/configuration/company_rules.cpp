@@ -52,7 +52,7 @@ std::optional<Objection> checkCompany(ParameML& par) {
         return Objection{par.fec_per_ini, "No indicó las fechas del periodo actual"};
     for (int level = par.cat1 ? 1 : 2; level <= 3; ++level)
         if (const qv::Variable name = par.field("NOMCAT" + std::to_string(level)); name.empty())
-            return Objection{name, "Debe indicar el nombre de la categoria " + std::to_string(level)};
+            return Objection{name, "Debe indicar el nombre de la categoría " + std::to_string(level)};
     if (const qv::Verdict verdict = checkClosingDate(par.feccierre); verdict.refused())
         return Objection{par.feccierre, verdict.why()};
     int column = 0;

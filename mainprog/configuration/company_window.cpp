@@ -12,7 +12,7 @@ namespace {
 
 bool confirmCounters(SettingsWindow& w, ParameML& par) {
     if (!mainCountersEdited(par) ||
-        ui::ask("Fueron modificados los valores de los contadores de documentos.|Esta seguro de aplicar el cambio.",
+        ui::ask("Fueron modificados los valores de los contadores de documentos.|Está seguro de aplicar el cambio.",
                 false, "Mensaje de Confirmación"))
         return true;
     w.focusOn(par.nroinifac);

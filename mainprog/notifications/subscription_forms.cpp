@@ -7,7 +7,7 @@ namespace shop::mainprog {
 
 namespace {
 
-std::vector<Choice> conditions() { return {{"No valida", 0}, {"Por mas de", 1}, {"Por menos de", 2}}; }
+std::vector<Choice> conditions() { return {{"No válida", 0}, {"Por más de", 1}, {"Por menos de", 2}}; }
 
 /** A large sale and a large cheque are told to each user by his own maximum. */
 bool needsMaximum(const SecUsuDNotify& secd) { return secd.nrosuscripcion == 60 || secd.nrosuscripcion == 90; }
@@ -38,7 +38,7 @@ bool Update_Detalle_DNotify(Request request, SecUsuDNotify& secd) {
     w.entry("Evento:", secd.eventosuscripcion);
     w.option("Validar por cantidad o monto", secd.por_mas_menos, conditions());
     w.entry("Cantidad o monto:", secd.montoavalidar, "n12.2b");
-    w.text("Este evento solo se envía con la condición «Por mas de».").tone(Tone::warning).hidden(!needsMaximum(secd));
+    w.text("Este evento solo se envía con la condición «Por más de».").tone(Tone::warning).hidden(!needsMaximum(secd));
     return w.run();
 }
 

@@ -64,7 +64,7 @@ qv::Verdict checkKind(sales::SaleKind kind) {
 qv::Verdict checkFixedValues(const sales::UserChoices& user) {
     if (user.customer) return "En la configuración del usuario el cliente debe ser fijo.";
     if (user.seller) return "En la configuración del usuario el vendedor debe ser fijo.";
-    if (user.warehouse && !user.level) return "En la configuración del usuario el deposito debe ser fijo.";
+    if (user.warehouse && !user.level) return "En la configuración del usuario el depósito debe ser fijo.";
     return {};
 }
 

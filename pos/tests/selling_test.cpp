@@ -475,7 +475,7 @@ TEST_P(Cashier, AUserWithoutFixedValuesOrAFullCounterIsTurnedAway) {
     dct->actcliente = false;
     refused("En la configuración del usuario el vendedor debe ser fijo.");
     dct->actvendedor = false;
-    refused("En la configuración del usuario el deposito debe ser fijo.");
+    refused("En la configuración del usuario el depósito debe ser fijo.");
     dct->actprecio = true;
     wide([](User& u) {
         scan(u, coffee);

@@ -155,7 +155,7 @@ qv::Verdict checkStillSold(const RemainingAmounts& left, const Number& credited)
 qv::Verdict checkDueDateChange(const CpdocuML& invoice) {
     if (!dct->modificavctocxc) return notAuthorised;
     if (!invoice.montosal) return "La factura seleccionada no posee saldo.";
-    return invoice.diasven ? "" : "La factura seleccionada no tiene dias de vencimiento.";
+    return invoice.diasven ? "" : "La factura seleccionada no tiene días de vencimiento.";
 }
 
 qv::Verdict changeDueDate(const std::string& control, qv::Date delivered) {

@@ -100,7 +100,7 @@ void MessageMarks::send() {
         return message(
             "No se pueden enviar mensajes: falta ServidorSMS en la configuración de la estación (Quorvis.ini).");
     if (marks.empty()) return message("No hay registros marcados para enviar.");
-    if (!confirm("Esta seguro de enviar mensaje de texto de los registros marcados ?")) return;
+    if (!confirm("Está seguro de enviar mensaje de texto de los registros marcados ?")) return;
     Tally tally;
     try {
         sendAll(tally);
@@ -169,7 +169,7 @@ void SMS_Clientes_CxC() {
         std::iota(messages.marks.begin(), messages.marks.end(), 1);
     };
     const auto unmarkAll = [&] {
-        if (MessageMarks::confirm("Esta seguro de quitar la marca a todos los registros para envío de mensaje ?"))
+        if (MessageMarks::confirm("Está seguro de quitar la marca a todos los registros para envío de mensaje ?"))
             messages.marks.clear();
     };
     w.command("&Marcar todos", markAll).accepted(backToRows);

@@ -59,7 +59,7 @@ std::optional<AgingFilter> Pedir_DatosA() {
             {" Vencida de 31 a 60 días", 2},
             {" Vencida de 61 a 90 días", 3},
             {" Vencida de 91 a 120 días", 4},
-            {"Vencida a mas de 120 días", 5}})
+            {"Vencida a más de 120 días", 5}})
         .enableIf([&] { return byAge() && !filter.allAges; });
     w.entry("Desde :", filter.dueFrom, "d06b").enableIf(byDate);
     w.entry("Hasta :", filter.dueUntil, "d06b").beside().enableIf(byDate);

@@ -63,7 +63,7 @@ class MovementOptions {
             warehouses.push_back({alm.codigo.str() + "  " + alm.nombre.str(), alm.codigo});
         if (!warehouses.empty()) choice_.warehouse.from = warehouses.front().value.text;
         w_.check("Todos los Almacenes", choice_.warehouse.all);
-        w_.drop("Almacen :", choice_.warehouse.from, warehouses).showIf([this] { return !choice_.warehouse.all; });
+        w_.drop("Almacén :", choice_.warehouse.from, warehouses).showIf([this] { return !choice_.warehouse.all; });
     }
 
     static std::string categoryOf(const qv::TextField& product) {

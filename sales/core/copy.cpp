@@ -54,7 +54,7 @@ void copyListPrices(const InventML& inv, DetMovML& det) {
 
 InventML configuredService(const SaleRules& rules) {
     const std::string noService = "No se configuró el servicio a usar.";
-    const std::string noFormula = "No se configuró la formula a aplicar.";
+    const std::string noFormula = "No se configuró la fórmula a aplicar.";
     if (rules.service.empty()) refuse(rules.serviceFormula.empty() ? noService + "|" + noFormula : noService);
     if (rules.serviceFormula.empty()) refuse(noFormula);
     InventML inv;

@@ -51,7 +51,7 @@ QuantityVerdict checkQuantity(const DetMovML& det, const InventML& inv, const Qu
     if (!det.cantidad) return {"Cantidad no puede se cero (0)."};
     if (det.cantidad < 0) return {"La cantidad no puede ser negativa."};
     if (qv::Verdict size = checkAmountFits(det, rules.documentTotal); size.refused()) return {size};
-    if (rules.phoneLine && det.cantidad != 1) return {"La cantidad valida para venta con linea es de uno (1).", 1};
+    if (rules.phoneLine && det.cantidad != 1) return {"La cantidad válida para venta con línea es de uno (1).", 1};
     if (inv.procompuesto && !rules.component && det.cantidad != 1)
         return {"La cantidad para productos compuestos es 1 ."};
     if (det.tipodet == fromNote && det.cantidad > rules.before)

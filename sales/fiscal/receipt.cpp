@@ -314,7 +314,7 @@ Issued printReport(char kind, Caller& caller) {
         cfi = settings();
     } catch (const qv::DbError& error) {
         qv::logError("printReport", error);
-        return {.refused = "Error: leyendo archivo de configuracion fiscal para reporte " + letter +
+        return {.refused = "Error: leyendo archivo de configuración fiscal para reporte " + letter +
                            ". Error: " + error.what()};
     }
     return answered(caller.ask(_IfReportesFiscales, write(printerOf(cfi, letter))));

@@ -131,6 +131,6 @@ void ReimprimirFacturaFiscal(const std::string& control) {
 }
 
 void ReporteX() { report('X', ""); }
-void ReporteZ() { report('Z', "Este proceso puede demorar, aun despues de imprimir....."); }
+void ReporteZ() { report('Z', "Este proceso puede demorar, aun después de imprimir....."); }
 
 }  // namespace shop::sales

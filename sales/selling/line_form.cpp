@@ -134,7 +134,7 @@ void LineForm::addProductFields() {
 
 void LineForm::addPhoneFields() {
     withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
-    withLine_->tip("Se vende con linea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
+    withLine_->tip("Se vende con línea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
     for (const int key : backKeys)
         withLine_->on(key, [this] {
             if (adding())
@@ -264,7 +264,7 @@ void LineForm::setDialogKeys(Control& field) {
         priceBefore_ = det_.precosuni;
     });
     const char* moving = "cambiar depósito";
-    if (phone()) moving = &field == quantity_ ? "cambiar almacen" : "cambiar de almacen";
+    if (phone()) moving = &field == quantity_ ? "cambiar almacén" : "cambiar de almacén";
     field.on(key::F6, [this, moving] {
         if (allowed(dct->cambiardeposito, moving)) ensureStock(true);
     });

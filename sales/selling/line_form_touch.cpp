@@ -28,7 +28,7 @@ void LineForm::layOutTillForm() {
 
     Control& code = finder_->code;
     code.tip(
-        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre busqueda por codigo o "
+        "Indique el código del producto o referencia|[CtrlTab] Para cambiar entre búsqueda por código o "
         "referencia.|[F2] Buscar");
     for (const int key : {key::Alt + key::F2, key::Ctrl + key::F2}) code.on(key, [] {});
     finder_->name.selected([this] { foundBy_ = FoundBy::name; });

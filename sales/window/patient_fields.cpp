@@ -35,7 +35,7 @@ void PatientFields::patient() {
         &entry("&Historia:", cpd_.cedpaciente).size(codeWidth).wide().pick([this] { return pickPatient(); });
     historyField_->selected([this] { history_ = cpd_.cedpaciente; });
     entry("Nombre:", cpd_.nompaciente).size(nameWidth).wide();
-    entry("Dirección:", cpd_.dirpaciente).size(nameWidth).wide().tip("Direccion paciente");
+    entry("Dirección:", cpd_.dirpaciente).size(nameWidth).wide().tip("Dirección paciente");
     copyButton("", "Copiar datos del cliente a datos del paciente", key::F4, &PatientFields::payerIsPatient).beside();
 }
 

@@ -253,7 +253,7 @@ void SaleWindow::commands() {
     });
     enquiry.icon("tag").tip("[F12]");
     if (kind_.automaticService && (!draft_.rules.service.empty() || !draft_.rules.serviceFormula.empty()))
-        w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automatico");
+        w_.command("Se&rvicio Aut.", [this] { addService(); }).icon("wrench").tip("Agrega servicio automático");
     if (user_.customer && dct->creacliente)
         w_.command("&Nuevo cliente", [this] { addCustomer(CustomerSource::add, false); })
             .icon("user-plus")

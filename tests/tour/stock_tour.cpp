@@ -104,7 +104,7 @@ void sellFromSecondWarehouse(User& u) {
 void discharge(User& u, Album& album) {
     open(u, "Descargos de inventario");
     u.press(key::Alt + 'L');
-    u.click("Almacen:");
+    u.click("Almacén:");
     u.type("2\nMantenimiento\nRosa Díaz\nUso del taller\n\n" + std::string(drill) + "\n1\nTP-2026-003\n\n" + cable +
            "\n2\n");
     u.press(key::Up);

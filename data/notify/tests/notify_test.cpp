@@ -134,8 +134,8 @@ TEST_P(Notifications, AServiceInTroubleIsNotNoticedButOnce) {
     notify(Event::payee, {{"document", "100"}});
     const auto came = service.requests(before + 102);  // the session, and all that waited
     ASSERT_GE(came.size(), before + 102);
-    EXPECT_NE(came[came.size() - 101].find("numero 0,"), std::string::npos);
-    EXPECT_NE(came.back().find("numero 100,"), std::string::npos);
+    EXPECT_NE(came[came.size() - 101].find("número 0,"), std::string::npos);
+    EXPECT_NE(came.back().find("número 100,"), std::string::npos);
 }
 
 TEST_P(Notifications, TheLastOnesGoBeforeTheProgramEnds) {

@@ -142,7 +142,7 @@ TEST(Prices, WithTaxMustBeReachable) {
     inv.imppor = 50;
     prices.withTax[0] = 1;
     EXPECT_EQ(prices.withTaxTyped(1).why(),
-              "El precio con IVA indicado, no se corresponde al calculo de IVA sobre el PVP."
+              "El precio con IVA indicado, no se corresponde al cálculo de IVA sobre el PVP."
               "|Precio calculado      =         0.67|IVA calculado         =         0.34"
               "|Precio + IVA calculado=         1.01");
     EXPECT_EQ(prices.withTax[0].text(), "1.01");

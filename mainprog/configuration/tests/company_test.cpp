@@ -24,7 +24,7 @@ class SharedCompanyRow : public ConfiguredShop {
 ON_BOTH_DATABASES(SharedCompanyRow);
 
 constexpr const char* countersQuestion =
-    "Fueron modificados los valores de los contadores de documentos.|Esta seguro de aplicar el cambio.";
+    "Fueron modificados los valores de los contadores de documentos.|Está seguro de aplicar el cambio.";
 
 }  // namespace
 
@@ -121,7 +121,7 @@ TEST_P(CompanyWindow, BadValuesAreRefusedInTheirFieldOrOnTheirTab) {
         EXPECT_EQ(u.focus(), "Fecha ini periodo:");
         u.click("¿Aplicar estadísticas?");
         u.click("Aceptar");
-        told(u, "Debe indicar el nombre de la categoria 3");
+        told(u, "Debe indicar el nombre de la categoría 3");
         u.type("Marca");
         u.click("Aceptar");
         told(u, countersQuestion, "No");
@@ -224,7 +224,7 @@ TEST_P(SharedCompanyRow, ARefusedSaleIsSavedOnceAnotherStationHasOpenedTheMonth)
         u.type("C1\nP1\n2\n");
         u.press(key::Up);
         pay(u);
-        EXPECT_TRUE(has(u.message(), "no esta dentro del periodo"));
+        EXPECT_TRUE(has(u.message(), "no está dentro del periodo"));
         EXPECT_TRUE(has(u.message(), "Para abrir otro mes, cambie"));
         setCompany([](ParameML& par) { par.feccierre = lastDayOfMonthBefore(1); });
         u.answer("Aceptar");
@@ -262,7 +262,7 @@ TEST_P(CompanyWindow, EveryTabIsReachedByItsLetter) {
                                                      {'F', "Precio 1:"},
                                                      {'T', "Servicio:"},
                                                      {'I', "I.T.B.M. (Reducido 1)"},
-                                                     {'L', "Nombre de categoria 2 de inventario:"},
+                                                     {'L', "Nombre de categoría 2 de inventario:"},
                                                      {'M', "Monto (factor):"},
                                                      {'D', "Ver campo texto 06"},
                                                      {'B', "Longitud de línea 10:"},

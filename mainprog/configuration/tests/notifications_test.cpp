@@ -137,7 +137,7 @@ TEST_P(Recipients, AUserSubscribesIsRegisteredAndIsTold) {
         u.screen(1366, 768);
         u.shot("configuration-recipient.png");
         u.click("Modificar");
-        u.click("Por mas de");
+        u.click("Por más de");
         enter(u, "Cantidad o monto:", "1000");
         u.shot("configuration-subscription.png");
         u.click("Aceptar");

@@ -300,7 +300,7 @@ TEST_P(Drafts, TheAutomaticServiceCostsWhatItsFormulaSays) {
         } catch (const qv::DbError& error) { return std::string(error.what()); }
         return std::string();
     };
-    EXPECT_EQ(refusal(), "No se configuró el servicio a usar.|No se configuró la formula a aplicar.");
+    EXPECT_EQ(refusal(), "No se configuró el servicio a usar.|No se configuró la fórmula a aplicar.");
     draft.rules.service = "S";
     draft.rules.serviceFormula = "MONTOPRODUCTOS * 0.1 + NADA";
     EXPECT_NE(refusal(), "");

@@ -170,7 +170,7 @@ TEST_P(FullTotals, TheDateStaysInThePeriodAndWithThoseWhoMayChangeIt) {
         u.type("01/04/2026\n");
         EXPECT_EQ(
             refusalAndFocus(u),
-            "Fecha de emisión o expedición de la transacción no esta dentro del periodo.|EL periodo actual es del "
+            "Fecha de emisión o expedición de la transacción no está dentro del periodo.|El periodo actual es del "
             "01/03/2026 al 31/03/2026 > Fec. Emis/exped: 10/03/2026");
         u.type("02/03/2026");
         u.press(key::Up);  // past the check of the field

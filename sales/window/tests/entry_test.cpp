@@ -154,7 +154,7 @@ TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
              EXPECT_EQ(u.message(), "No ha indicado el número de contrato.");
              u.answer("Aceptar");
              u.type("C-77\n6000-1234\n2\n");
-             EXPECT_EQ(u.message(), "La cantidad valida para venta con linea es de uno (1).");
+             EXPECT_EQ(u.message(), "La cantidad válida para venta con línea es de uno (1).");
              u.answer("Aceptar");
              u.type("\n");
          });

@@ -367,7 +367,7 @@ TEST_P(IssuingSales, TheMenusReportsArePrintedOrToldToHaveFailed) {
          [](User& u) { told(u, "La impresora fiscal no tiene papel."); });
     EXPECT_EQ(paper(), "REPORTE X\n");
     business->execute("DELETE FROM " + qv::sql::name(ConfigFiscal::description()));
-    play([] { runAllowed("ReporteZ"); }, [](User& u) { told(u, "configuracion fiscal para reporte Z"); });
+    play([] { runAllowed("ReporteZ"); }, [](User& u) { told(u, "configuración fiscal para reporte Z"); });
     VLMVENTAS_KILL();
 }
 
@@ -431,7 +431,7 @@ TEST_P(IssuingSales, WhoeverWatchesLargeSalesHearsOfThoseThatAreIssued) {
     }
     EXPECT_EQ(count(heard, "Se procesó venta"), 1);
     EXPECT_TRUE(has(heard,
-                    "Se procesó venta numero 000102, cliente código C1 por un monto que supera lo permitido, monto de "
+                    "Se procesó venta número 000102, cliente código C1 por un monto que supera lo permitido, monto de "
                     "la venta 23.2, monto máximo 11.6. Usuario: CAJA1"));
 }
 
