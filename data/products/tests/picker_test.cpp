@@ -183,6 +183,32 @@ TEST_P(PickersOn, FindTextsInsideNames) {
              });
 }
 
+TEST_P(PickersOn, FindNamesWhoseAccentsWereNotTyped) {
+    add(product("L1", "Lámina cóncava TRÉBOL eléctrico"));
+    for (const char* text : {"concava", "CÓNCAVA", "trebol electrico", "concáva"}) {
+        std::string code;
+        play([&] { code = findProduct(FindBy::name, "*" + std::string(text) + "*"); },
+             [&](User& u) {
+                 EXPECT_EQ(u.rows(), 1) << text;
+                 u.press(key::Enter);
+             });
+        EXPECT_EQ(code, "L1") << text;
+        play([&] { code = findProduct(FindBy::code, ""); },
+             [&](User& u) {
+                 u.click("Buscar:");
+                 u.type("*" + std::string(text) + "\n");
+                 EXPECT_EQ(u.rows(), 1) << text;
+                 u.press(key::Enter);
+             });
+        EXPECT_EQ(code, "L1") << text;
+    }
+    play([] { EXPECT_EQ(findProduct(FindBy::name, "*cuncava*"), ""); },
+         [](User& u) {
+             EXPECT_EQ(u.rows(), 0);
+             u.press(key::Esc);
+         });
+}
+
 TEST_P(PickersOn, GiveAReplacementOrAnEquivalent) {
     ProdReemplazos prr;
     prr.codpro = "C30", prr.codreemplazo = "C31", prr.indice = "1";
