@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/company/format_files.h"
+#include "data/company/station_file.h"
 #include "data/company/version.h"
 #include "runtime/error.h"
 #include "runtime/host/encoding.h"
@@ -254,8 +255,6 @@ std::vector<Entry> entries() {
     return all;
 }
 
-std::filesystem::path stationFile() { return host::programFolder() / "Quorvis.ini"; }
-
 bool saysSomething(std::string_view line) {
     line = line.substr(std::min(line.find_first_not_of(" \t\r"), line.size()));
     line = line.substr(0, line.find_last_not_of(" \t\r") + 1);
@@ -279,19 +278,19 @@ bool isDamaged(const host::Ini& file, std::string_view bytes) {
 
 host::Ini readable() {
     std::error_code error;
-    if (std::filesystem::exists(stationFile(), error) &&
-        (!std::filesystem::is_regular_file(stationFile(), error) || !host::readFile(stationFile())))
+    if (std::filesystem::exists(stationFilePath(), error) &&
+        (!std::filesystem::is_regular_file(stationFilePath(), error) || !host::readFile(stationFilePath())))
         throw qv::Error("No se puede leer la configuración de esta estación. Revise los permisos del archivo " +
-                        host::fromPath(stationFile()) + ".");
-    host::Ini file(stationFile());
-    if (isDamaged(file, host::readFile(stationFile()).value_or("")))
+                        host::fromPath(stationFilePath()) + ".");
+    host::Ini file(stationFilePath());
+    if (isDamaged(file, host::readFile(stationFilePath()).value_or("")))
         throw qv::Error(
-            "El archivo " + host::fromPath(stationFile()) +
+            "El archivo " + host::fromPath(stationFilePath()) +
             " está dañado: le falta la configuración de esta estación. Recupérelo de una copia. Si el equipo "
             "es nuevo, bórrelo.");
     const std::vector<std::string> astray = file.keys("");
     if (!astray.empty() && (file.keys(general).empty() || !file.get("", "server").empty()))
-        throw qv::Error("En el archivo " + host::fromPath(stationFile()) + " falta la línea [Sistemas] antes de «" +
+        throw qv::Error("En el archivo " + host::fromPath(stationFilePath()) + " falta la línea [Sistemas] antes de «" +
                         astray.front() + "=». Escríbala y abra el programa de nuevo.");
     return file;
 }
@@ -325,9 +324,9 @@ void save(Chosen chosen, const std::vector<StationValue>& more) {
     for (const StationValue& one : more) file.set(one.section, one.key, one.value);
     if (!file.save())
         throw qv::Error("No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
-                        host::fromPath(stationFile()) + ".");
+                        host::fromPath(stationFilePath()) + ".");
     std::error_code error;  // it holds the password of the database
-    std::filesystem::permissions(stationFile(),
+    std::filesystem::permissions(stationFilePath(),
                                  std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
     for (auto& [name, value] : saved) loaded[name] = value;
 }

@@ -6,8 +6,6 @@
 #include "data/company/station_file.h"
 #include "data/tables/parameml.h"
 #include "runtime/host/files.h"
-#include "runtime/host/folders.h"
-#include "runtime/host/ini.h"
 #include "runtime/store/records.h"
 
 namespace shop {
@@ -33,12 +31,12 @@ qv::Number usualVatRate() {
 }
 
 qv::Verdict checkVatRates() {
-    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
-    const host::Ini station(file);
+    const host::Ini station = stationFile();
     for (const std::string key : {"IVAA", "IVAB", "IVAC"}) {
         const std::string text = station.get("Sistemas", key);
         if (qv::Number rate; text.empty() || (qv::Number::read(text, rate) && rate >= 0)) continue;
-        return "La tasa de impuesto " + key + "=" + text + " no es válida en el archivo|" + host::fromPath(file) +
+        return "La tasa de impuesto " + key + "=" + text + " no es válida en el archivo|" +
+               host::fromPath(stationFilePath()) +
                "|Escríbala solo con cifras y punto decimal, como 7.00. Hasta entonces no se puede vender.";
     }
     return {};

@@ -38,8 +38,12 @@ inline constexpr char creditOnInvoice[] = "N/CxFAC";
 inline constexpr char creditOnDebitNote[] = "N/CxN/D";
 inline constexpr char creditOnBill[] = "N/CxGIRO";
 inline constexpr char debitOnInvoice[] = "N/DxFAC";
+inline constexpr char debitOnDebitNote[] = "N/DxN/D";
+inline constexpr char debitOnCreditNote[] = "N/DxN/C";
+inline constexpr char debitOnBill[] = "N/DxGIRO";
 inline constexpr char incomeTaxWithheld[] = "N/CxIMP";
 inline constexpr char vatWithheld[] = "N/CxRET";
+inline constexpr char withholdingNote[] = "N/CxRETIMP";  // of a receipt, for VAT or anything else
 
 }  // namespace docKind
 

@@ -47,8 +47,7 @@ void TillWindow::begin() {
     CpdocuML& cpd = draft_.cpd;
     if (cpd.codalent.empty()) cpd.codalent = "01";
     if (greeting.askData && !till_.keepsTaxId) cpd.rif.clear();
-    if (draft_.rules.regimes && dct->facxregimen && kindOf(draft_.kind).movimiento == 1)
-        cpd.tiporegimen = Pide_Regimen_Win();
+    if (draft_.rules.regimes && dct->facxregimen && kindOf(draft_.kind).isSale()) cpd.tiporegimen = Pide_Regimen_Win();
     number_ = numberToCome(draft_);
     showButtonProducts();
     showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");

@@ -138,8 +138,8 @@ constexpr Pass passes[] = {
     {Group::receivables, docKind::debitNote,         customer, 1, "Notas de Debito Clientes",   ofReceivables, "N/D clientes número: ", customerDebit},
     {Group::payables,    docKind::creditNote,        supplier, 2, "Notas de Credito Proveedor", ofPayables, "N/C proveedor número: ", supplierCredit},
     {Group::payables,    docKind::debitOnInvoice,    supplier, 4, "Notas de Debito Proveedor",  ofPayables, "N/D a factura número: ", supplierDebit},
-    {Group::payables,    "N/DxGIRO",                 supplier, 4, "Notas de Debito Proveedor",  ofPayables, "N/D a giro número: ", supplierDebit},
-    {Group::payables,    "N/DxN/C",                  supplier, 4, "Notas de Debito Proveedor",  ofPayables, "N/D a N/C número: ", supplierDebit},
+    {Group::payables,    docKind::debitOnBill,       supplier, 4, "Notas de Debito Proveedor",  ofPayables, "N/D a giro número: ", supplierDebit},
+    {Group::payables,    docKind::debitOnCreditNote, supplier, 4, "Notas de Debito Proveedor",  ofPayables, "N/D a N/C número: ", supplierDebit},
     {Group::stock,       docKind::charge,            customer, 5, "Cargos",                     "Procesando Cargos...", "Factura de cargo número: ", charge},
     {Group::stock,       docKind::discharge,         customer, 7, "Descargos",                  "Procesando Descargos...", "Descargo número: ", discharge}};
 // clang-format on

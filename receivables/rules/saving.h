@@ -6,14 +6,12 @@
 #include <string>
 #include <vector>
 
+#include "data/documents/last_document.h"
 #include "data/tables/parameml.h"
 #include "receivables/rules/account.h"
 #include "sales/core/account.h"
 
 namespace shop::receivables {
-
-/** The kinds under which the station remembers its last documents (ULT:CODDOC). */
-enum LastDocument : std::uint8_t { noLastDocument = 0, lastDebitNote = 7, lastReceipt = 8, lastCreditNote = 9 };
 
 /**
  * Belongs to one document from the first try to save it until it is saved. All tries give its first row the same key, so

@@ -114,8 +114,8 @@ void addPurchasesBookHooks(ReportRun& run) {
     CpdocuML& document = run.record<CpdocuML>("CPD");
     run.fill([&run] { setRates(run, "IVA", vatRates()); });
     run.add<Observations>();
-    run.add<ChangeOfSign>(
-        document, std::vector<std::string>{docKind::invoiceReturn, docKind::debitOnInvoice, "N/DxGIRO", "N/DxN/D"});
+    run.add<ChangeOfSign>(document, std::vector<std::string>{docKind::invoiceReturn, docKind::debitOnInvoice,
+                                                             docKind::debitOnBill, docKind::debitOnDebitNote});
     run.add<Warehouses>(document);
 }
 

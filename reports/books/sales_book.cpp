@@ -22,7 +22,6 @@ namespace shop::reports {
 
 namespace {
 
-constexpr const char* withholdingNote = "N/CxRETIMP";
 constexpr std::size_t numbersTold = 5;
 
 struct BookKind {
@@ -43,7 +42,7 @@ const BookKind* bookKindOf(const CpdocuML& cpd) {
         {docKind::creditOnInvoice,   lowersSales, false,   true},
         {docKind::creditOnDebitNote, lowersSales, false,   true},
         {docKind::creditOnBill,      lowersSales, false,   true},
-        {withholdingNote,            lowersSales, false,   true}};
+        {docKind::withholdingNote,            lowersSales, false,   true}};
     // clang-format on
     const auto found = std::ranges::find(all, qv::clip(cpd.tiptran.str()), &BookKind::kind);
     return found == std::end(all) ? nullptr : found;
@@ -150,7 +149,7 @@ class Reader {
             amounts.add(rates_, cpd_.porimp, cpd_.baseimponibleiva, cpd_.montoimp);
             amounts.add(rates_, cpd_.porimpr, cpd_.baseimponibler, cpd_.montoimpr);
             amounts.add(rates_, cpd_.porimpl, cpd_.baseimponiblel, cpd_.montoimpl);
-        } else if (kind.kind == withholdingNote || cpd_.comoretimp) {
+        } else if (kind.kind == docKind::withholdingNote || cpd_.comoretimp) {
             document.isWithholding = true;
             amounts.known.tax[0] = cpd_.montoretimp;
         } else if (const std::optional<AmountParts> parts = AmountParts::ofNote(cpd_)) {

@@ -182,8 +182,8 @@ const std::vector<ListedKind>& listedKinds(int side) {
         {docKind::creditNote, raises, "03"},
         {.kind = docKind::invoiceReturn, .role = lowers, .type = "02", .namesAffected = true},
         {.kind = docKind::debitOnInvoice, .role = lowers, .type = "02", .namesAffected = true, .addsWithheld = true},
-        {"N/DxGIRO", lowers, "02"},
-        {"N/DxN/C", lowers, "02"}};
+        {docKind::debitOnBill, lowers, "02"},
+        {docKind::debitOnCreditNote, lowers, "02"}};
     return side == docSide::customer ? ofCustomers : ofSuppliers;
 }
 

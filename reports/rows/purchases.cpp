@@ -152,8 +152,8 @@ void addPurchasesHooks(ReportRun& run) {
     CpdocuML& document = run.record<CpdocuML>("CPD");
     run.add<Statement>(document, StatementRule{.bills = true, .restartsByParty = true, .allOfSuppliers = true});
     run.add<ChangeOfSign>(
-        document, std::vector<std::string>{docKind::invoiceReturn, docKind::debitOnInvoice, "N/DxGIRO", "N/DxN/D",
-                                           "N/DxIMP", vatWithheldFromSupplier});
+        document, std::vector<std::string>{docKind::invoiceReturn, docKind::debitOnInvoice, docKind::debitOnBill,
+                                           docKind::debitOnDebitNote, "N/DxIMP", vatWithheldFromSupplier});
     run.add<WithholdingNote>(document);
     run.add<WithholdingVoucher>(document);
     run.add<VatByRate>(document);

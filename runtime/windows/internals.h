@@ -18,8 +18,8 @@
  * itself, never opens a native window, and runs no handler directly: it calls the functions at the end of this file.
  *
  * To read on: window.cpp what a procedure says about its window, layout.cpp where its controls stand; panel.cpp,
- * focus.cpp and keys.cpp the running window; screen.cpp the native one, entrance.cpp the way in for keys and mouse;
- * run.cpp loops, boxes and menus; controls/ and lists/ what is seen; driver.cpp the scripted user.
+ * focus.cpp and keys.cpp the running window; screen.cpp the native one, and the way in for keys and mouse; run.cpp loops,
+ * boxes and menus; controls/ and lists/ what is seen. The scripted user of the tests is in runtime/testing/.
  */
 namespace ui {
 

@@ -157,7 +157,7 @@ Greeting newDocument(Draft& draft, const UserChoices& user) {
 }
 
 int numberToCome(const Draft& draft) {
-    if (kindOf(draft.kind).movimiento != 1) return comingNumber(kindOf(draft.kind).counter);
+    if (!kindOf(draft.kind).isSale()) return comingNumber(kindOf(draft.kind).counter);
     const int invoice = comingNumber(draft.cpd.tiporegimen == 2 ? &ParameML::nroinifac2 : &ParameML::nroinifac);
     return draft.kind == SaleKind::invoice ? invoice : comingNumber(kindOf(draft.kind).counter);
 }

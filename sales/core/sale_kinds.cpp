@@ -15,29 +15,15 @@ using P = ParameML;
 using docSide::customer, docSide::supplier;
 constexpr bool yes = true, no = false;
 
-/** How menus and print formats name what is written (GLO:MOVIMIENTO). */
-enum Movement : std::uint8_t { sells = 1, quotes = 2, takesBack = 3, orders = 4 };
-/** What a station remembers its last document as (ULT:CODDOC). */
-enum Remembered : std::uint8_t {
-    notRemembered = 0,
-    lastInvoice = 1,
-    lastDeliveryNote = 2,
-    lastQuote = 3,
-    lastReturn = 4,
-    lastNoteReturn = 21,
-    lastPurchaseReturn = 22,
-    lastSupplierNoteReturn = 23,
-};
-
 // clang-format off
 constexpr SaleKindTraits kinds[] = {
 //   kind                  side      type                     menu          counter                 stock      paid     account figures complete worth 0 last                    description                   failure
     {invoice,              customer, docKind::invoice,        sells,     0, &P::nroinifac,          less,      net,     yes,    yes,    yes,     no,     lastInvoice,            "Factura ",                   "Creando factura"},
     {deliveryNote,         customer, docKind::deliveryNote,   sells,     1, &P::nroinitra,          less,      nothing, no,     no,     yes,     yes,    lastDeliveryNote,       "N/E o remisión ",            "Creando Nota de Entrega o remisión"},
     {quote,                customer, docKind::quote,          quotes,    0, &P::nroinipre,          untouched, typed,   no,     no,     no,      no,     lastQuote,              "Cotizaciones ",              "Creando cotizaciones"},
-    {order,                customer, docKind::customerOrder,  orders,    0, &P::nropedcli,          reserved,  typed,   no,     no,     no,      yes,    notRemembered,          "Pedido cliente ",            "Creando cotización"},
+    {order,                customer, docKind::customerOrder,  orders,    0, &P::nropedcli,          reserved,  typed,   no,     no,     no,      yes,    noLastDocument,         "Pedido cliente ",            "Creando cotización"},
     {returned,             customer, docKind::invoiceReturn,  takesBack, 0, &P::nro_nc_dev_ventas,  more,      net,     no,     yes,    no,      no,     lastReturn,             "Devolución Factura ",        "Creando devolución factura"},
-    {held,                 customer, docKind::heldInvoice,    sells,     0, &P::nrofacesp,          untouched, nothing, no,     no,     yes,     no,     notRemembered,          "Factura sin Reserva ",       "Creando factura"},
+    {held,                 customer, docKind::heldInvoice,    sells,     0, &P::nrofacesp,          untouched, nothing, no,     no,     yes,     no,     noLastDocument,         "Factura sin Reserva ",       "Creando factura"},
     {noteReturned,         customer, docKind::deliveryReturn, takesBack, 0, &P::nroinidev,          more,      nothing, no,     no,     no,      yes,    lastNoteReturn,         "Devolución N/E ",            "Creando devolución de N/E"},
     {purchaseReturned,     supplier, docKind::invoiceReturn,  takesBack, 0, &P::nroinidev,          less,      nothing, no,     yes,    no,      yes,    lastPurchaseReturn,     "Devolución Compra ",         "Creando devolución de compra"},
     {supplierNoteReturned, supplier, docKind::deliveryReturn, takesBack, 0, &P::nroinidev,          less,      nothing, no,     no,     no,      yes,    lastSupplierNoteReturn, "Devolución N/E proveedor ",  "Creando devolución de N/E"},

@@ -12,7 +12,7 @@ namespace shop::sales {
 
 /**
  * What the company, the station and the user have settled, as the core needs it, and the switches in which the windows
- * that share it differ. The core reads nothing else: no shared variable, no settings file.
+ * that share it differ. The core looks at the shared variables in two more places only: SellerLimits::now() and WrittenBy::now().
  */
 struct SaleRules : SaleSwitches {
     using Rate = qv::Decimal<2, 7>;

@@ -23,7 +23,7 @@ constexpr SettlingKinds settlingKinds[] = {
     {{docKind::incomeTaxWithheld, docKind::incomeTaxWithheld, docKind::incomeTaxWithheld}, nullptr},
     {{docKind::vatWithheld, docKind::vatWithheld, docKind::vatWithheld}, nullptr},
     {{docKind::creditOnInvoice, docKind::creditOnInvoice, docKind::creditOnInvoice}, nullptr},
-    {{"N/CxRETIMP", "N/CxRETIMP", "N/CxRETIMP"}, nullptr},
+    {{docKind::withholdingNote, docKind::withholdingNote, docKind::withholdingNote}, nullptr},
 };  // by SettledBy
 constexpr const char* settledNames[] = {"factura ", "N/D ", "GIRO "};
 

@@ -56,7 +56,7 @@ bool SaleWindow::begin() {
         showLines(-1);
         draft_.rules = SaleRules::now(kind_.variant);
         greeting = newDocument(draft_, user_);
-        if (draft_.rules.regimes && kindOf(draft_.kind).movimiento == 1 && dct->facxregimen)
+        if (draft_.rules.regimes && kindOf(draft_.kind).isSale() && dct->facxregimen)
             cpd_.tiporegimen = Pide_Regimen_Win();
         number_ = numberToCome(draft_);
     } catch (const qv::DbError& error) {
@@ -189,7 +189,7 @@ bool SaleWindow::ensureCustomerNamed() {
 
 /** Warns of the customer's overdue invoices. One approval holds for this document and customer. */
 bool SaleWindow::ensureOverdueAccepted() {
-    if (kindOf(draft_.kind).movimiento != 1 || !glo->advertirventafacvencidas) return true;
+    if (!kindOf(draft_.kind).isSale() || !glo->advertirventafacvencidas) return true;
     if (overdueTold_ == cpd_.codigo.str() || isOccasional(draft_.pro) || !hasOverdue(draft_.pro)) return true;
     const std::string owes = "El cliente seleccionado posee facturas vencidas,|No ";
     const std::string question = "|¿Desea facturarle al cliente y omitir ésta advertencia?. ";

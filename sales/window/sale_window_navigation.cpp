@@ -143,7 +143,7 @@ bool SaleWindow::sendTo(Stop which) {
 
 /** From the seller only Down leads to the price level, and only where goods are handed over. */
 void SaleWindow::goOn(Stop from) {
-    const bool skipsPrice = from == seller && (w_.key() != key::Down || kindOf(draft_.kind).movimiento != 1);
+    const bool skipsPrice = from == seller && (w_.key() != key::Down || !kindOf(draft_.kind).isSale());
     int next = from + 1;
     while (!isOpen(Stop(next)) || (next == price && skipsPrice)) ++next;
     goTo(Stop(next));
