@@ -18,15 +18,15 @@ constexpr const char* takenBySales[] = {"ACTIMP2",     "ACTIMP3",      "IMPPOR2"
 ParameML company() {
     ParameML par;
     par.control = 1;
-    if (!qv::get(par)) throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
+    if (!qv::get(par)) tellCompanyMissing();
     return par;
 }
 
-ParameML companyForSale() {
-    const ParameML par = company();
+void tellCompanyMissing() { throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos."); }
+
+void followCompany(const ParameML& par) {
     for (const char* field : takenBySales) dct->field(field).write(par.field(field).read());
     if (!dct->precioventad) dct->precioventad = 3;
-    return par;
 }
 
 bool isTakenBySales(std::string_view field) { return std::ranges::count(takenBySales, field) > 0; }

@@ -5,12 +5,13 @@ namespace shop {
 
 /** The company record, as it is stored now. Throws when there is none. */
 ParameML company();
+[[noreturn]] void tellCompanyMissing();
 
 /**
- * The company record for a sale that begins. The session's copies of what amounts are worked out with follow it, so that a
- * till that stays open charges what the owner has changed meanwhile: taxes 2 and 3, price levels, what customers withhold.
+ * Brings the session's copies of what amounts are worked out with up to this company record. A sale that begins does so,
+ * and a till that stays open charges what the owner has changed: taxes 2 and 3, price levels, what customers withhold.
  */
-ParameML companyForSale();
+void followCompany(const ParameML& par);
 /** Whether a sale that begins takes this field of the company along. The other copies wait for the next start. */
 bool isTakenBySales(std::string_view field);
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string_view>
 
-#include "data/company/session.h"
+#include "data/company/company.h"
 #include "data/tables/atributos.h"
 #include "runtime/store/counters.h"
 #include "runtime/store/records.h"
@@ -73,13 +73,9 @@ std::optional<int> change(const std::string& column, const std::string& value, c
     return now ? std::optional(static_cast<int>(*now)) : std::nullopt;
 }
 
-[[noreturn]] void tellMissing() {
-    throw qv::DbError(qv::Fail::gone, "Falta el registro de la empresa en la base de datos.");
-}
-
 int changed(const std::string& column, const std::string& value) {
     if (const std::optional<int> now = change(column, value)) return *now;
-    tellMissing();
+    tellCompanyMissing();
 }
 
 int stored(const std::string& column) {
@@ -87,7 +83,7 @@ int stored(const std::string& column) {
     qv::Statement& read = database().prepared("SELECT " + column + " FROM " + table + " WHERE \"CONTROL\"=1");
     read.run();
     double value = 0;
-    if (!read.next({value})) tellMissing();
+    if (!read.next({value})) tellCompanyMissing();
     read.close();
     return static_cast<int>(value);
 }
@@ -150,12 +146,19 @@ int draw(const Counter& counter) {
 int nextNumber(std::int32_t ParameML::* counter) { return draw(counterOf(counter)); }
 int nextNumber(std::uint8_t ParameML::* counter) { return draw(counterOf(counter)); }
 
-int comingNumber(std::int32_t ParameML::* member) {
-    const Counter& counter = counterOf(member);
-    const int value = stored(qv::sql::quotedName(counter.column));
+static int numberAfter(const Counter& counter, int value) {
     if (counter.raised) return counter.last && value >= counter.last ? 1 : value + 1;
     if (value >= 999999) refuse(counter);
     return std::max(value, 1);
+}
+
+int comingNumber(std::int32_t ParameML::* member) {
+    const Counter& counter = counterOf(member);
+    return numberAfter(counter, stored(qv::sql::quotedName(counter.column)));
+}
+
+int comingNumber(const ParameML& company, std::int32_t ParameML::* member) {
+    return numberAfter(counterOf(member), company.*member);
 }
 
 std::string GETNUMCONTROL() { return GETNUMCONTROL(1).front(); }

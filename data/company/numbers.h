@@ -18,6 +18,7 @@ int nextNumber(std::uint8_t ParameML::* counter);  // of accounting vouchers
  * nextNumber.
  */
 int comingNumber(std::int32_t ParameML::* counter);
+int comingNumber(const ParameML& company, std::int32_t ParameML::* counter);  // by a row that was just read
 
 /**
  * Control keys: what ties the rows of one document together, never given twice. Draw all that a saving needs at once and

@@ -10,8 +10,7 @@
 
 namespace shop {
 
-std::array<qv::Number, 3> vatRates() {
-    host::Ini station = stationFile();
+std::array<qv::Number, 3> vatRates(host::Ini station) {
     if (station.get("Sistemas", "IVAA").empty()) {
         ParameML par;
         par.control = 1;
@@ -30,8 +29,7 @@ qv::Number usualVatRate() {
     return !usual || std::ranges::find(rates, usual) != rates.end() ? usual : rates[0];
 }
 
-qv::Verdict checkVatRates() {
-    const host::Ini station = stationFile();
+qv::Verdict checkVatRates(const host::Ini& station) {
     for (const std::string key : {"IVAA", "IVAB", "IVAC"}) {
         const std::string text = station.get("Sistemas", key);
         if (qv::Number rate; text.empty() || (qv::Number::read(text, rate) && rate >= 0)) continue;

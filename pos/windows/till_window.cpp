@@ -37,20 +37,14 @@ void TillWindow::opened() {
 
 /** Begins a sale. Throws DbError with a sentence for the cashier if counters, register or user do not permit it. */
 void TillWindow::begin() {
-    draft_.begin();  // first: whatever fails next, nothing of the last sale is left
     ready_ = false;
-    sale_.forgetApproval();
     references_.clear();
-    showLines(-1);
-    draft_.rules = SaleRules::now(till_.variant);
-    const Greeting greeting = newDocument(draft_, user_);
+    const SaleController::Beginning begun = sale_.begin(till_.variant, user_);
     CpdocuML& cpd = draft_.cpd;
     if (cpd.codalent.empty()) cpd.codalent = "01";
-    if (greeting.askData && !till_.keepsTaxId) cpd.rif.clear();
-    if (draft_.rules.regimes && dct->facxregimen && kindOf(draft_.kind).isSale()) cpd.tiporegimen = Pide_Regimen_Win();
-    number_ = numberToCome(draft_);
+    if (begun.greeting.askData && !till_.keepsTaxId) cpd.rif.clear();
+    number_ = begun.number;
     showButtonProducts();
-    showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
     ready_ = true;
 }
 
@@ -111,7 +105,7 @@ bool TillWindow::load(const std::string& code) {
         return false;
     }
     const InventML& inv = product->inv;
-    Loaded loaded = loadProduct(draft_, inv, 1, LoadRules::direct(draft_.rules), SellerLimits::now());
+    Loaded loaded = loadProduct(draft_, inv, 1, LoadRules::direct(draft_.rules), SellerLimits::now(draft_.rules));
     if (loaded.verdict.refused()) {
         beep();
         return passes(loaded.verdict);

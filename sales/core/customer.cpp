@@ -9,11 +9,8 @@
 #include "data/documents/line_store.h"
 #include "data/products/details.h"
 #include "data/products/stock.h"
-#include "data/tables/almacen.h"
-#include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
-#include "sales/core/register_entries.h"
 
 using qv::Number;
 
@@ -22,13 +19,13 @@ namespace shop::sales {
 namespace {
 
 /** What differs between the ways to a customer. */
-struct RoadRule {
+struct SourceRule {
     bool sellerAlways;  // the customer's own, whatever the user's right
     bool sellerAnew;    // may have to be given for each document
     bool greets;
     bool asksData;  // of a "?" customer
 };
-constexpr RoadRule roads[] = {
+constexpr SourceRule sourceRules[] = {
     {false, true, true, true},     // code
     {false, true, true, true},     // search
     {false, true, false, true},    // add
@@ -49,7 +46,7 @@ Greeting greet(const ProCliML& pro) {
     return greeting;
 }
 
-void takeSeller(Draft& draft, const RoadRule& rule, const UserChoices& user) {
+void takeSeller(Draft& draft, const SourceRule& rule, const UserChoices& user) {
     qv::Text<15>& seller = draft.cpd.codven;
     seller.clear();
     if ((rule.sellerAlways || user.seller) && !(rule.sellerAnew && user.sellerEachTime)) seller = draft.pro.codven;
@@ -63,11 +60,6 @@ void taxAnew(Draft& draft) {
     for (Line& line : lines)
         completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules, isCopied(line.det));
     draft.put(std::move(lines));
-}
-
-[[noreturn]] void tellMissing(const std::string& what, const char* stop) {
-    throw qv::DbError(qv::Fail::gone,
-                      what + " asignado por el módulo de configuración del usuario" + stop + "|No existe.");
 }
 
 /**
@@ -129,37 +121,12 @@ UserChoices UserChoices::now() {
     return user;
 }
 
-Greeting newDocument(Draft& draft, const UserChoices& user) {
-    draft.begin();
-    for (const qv::Verdict& verdict : {draft.rules.checkMayWrite(draft.kind), checkRegisterOpen(draft.rules)})
-        if (verdict.refused()) throw qv::DbError(qv::Fail::refused, verdict.why());
-    if (draft.rules.level <= 3) draft.precio = draft.rules.firstLevel ? draft.rules.firstLevel : draft.rules.level;
-    if (!user.warehouse) {
-        Almacen alm;
-        alm.codigo = user.valdeposito;
-        if (!qv::get(alm)) tellMissing("El almacen", ",");
-        if (const qv::Verdict verdict = checkWarehouse(alm.codigo.str()); verdict.refused())
-            throw qv::DbError(qv::Fail::refused, verdict.why());
-        draft.cpd.codalent = alm.codigo;
-    }
-    if (!user.seller) {
-        Vendedores ven;
-        ven.codven = user.valvendedor;
-        if (!qv::get(ven)) tellMissing("El vendedor", "");
-        draft.cpd.codven = ven.codven;
-    }
-    if (!user.level) draft.precio = user.valprecio;
-    if (user.customer) return {};
-    draft.pro.tipreg = docSide::customer;
-    draft.pro.codigo = user.valcliente;
-    if (!qv::get(draft.pro)) tellMissing("El cliente", ".");
-    return takeCustomer(draft, CustomerSource::fixed, user);
-}
-
-int numberToCome(const Draft& draft) {
-    if (!kindOf(draft.kind).isSale()) return comingNumber(kindOf(draft.kind).counter);
-    const int invoice = comingNumber(draft.cpd.tiporegimen == 2 ? &ParameML::nroinifac2 : &ParameML::nroinifac);
-    return draft.kind == SaleKind::invoice ? invoice : comingNumber(kindOf(draft.kind).counter);
+int numberToCome(const Draft& draft, const ParameML& company) {
+    const SaleKindTraits& kind = kindOf(draft.kind);
+    if (!kind.isSale()) return comingNumber(company, kind.counter);
+    const bool second = draft.cpd.tiporegimen == 2;
+    const int invoice = comingNumber(company, second ? &ParameML::nroinifac2 : &ParameML::nroinifac);
+    return draft.kind == SaleKind::invoice ? invoice : comingNumber(company, kind.counter);
 }
 
 void copyIdentity(const ProCliML& pro, CpdocuML& cpd) {
@@ -171,8 +138,8 @@ void copyIdentity(const ProCliML& pro, CpdocuML& cpd) {
     cpd.telefcliev = pro.numtel;
 }
 
-Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user) {
-    const RoadRule& rule = roads[static_cast<std::size_t>(road)];
+Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& user) {
+    const SourceRule& rule = sourceRules[static_cast<std::size_t>(source)];
     const ProCliML& pro = draft.pro;
     CpdocuML& cpd = draft.cpd;
     Greeting greeting = rule.greets ? greet(pro) : Greeting();
@@ -182,7 +149,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user
     cpd.tipopro = pro.tipopro;
     draft.precio = user.level ? pro.precio : user.valprecio;
     if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
-    if (road == CustomerSource::copied) return greeting;
+    if (source == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);
     copyIdentity(pro, cpd);
     greeting.askData = rule.asksData && isOccasional(pro);

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "data/company/company.h"
 #include "data/money.h"
 #include "runtime/verdict.h"
 #include "sales/core/draft.h"
@@ -28,20 +29,15 @@ struct UserChoices {
 };
 
 /**
- * A new document with what the user has fixed: customer, seller, warehouse, price level. Throws DbError with a sentence
- * when one of them does not exist any more.
- */
-Greeting newDocument(Draft& draft, const UserChoices& user = UserChoices::now());
-/**
  * The number that the document would get if it were saved now; another till may be faster. Throws when the counter is at
  * its end, and for a delivery note also when that of its invoice is.
  */
-int numberToCome(const Draft& draft);
+int numberToCome(const Draft& draft, const ParameML& company = shop::company());
 
 /** Gives the document the customer's name, tax ids, address and telephone as they are now. */
 void copyIdentity(const ProCliML& pro, CpdocuML& cpd);
 /** Makes the customer in draft.pro the document's own, with his name, tax ids, address, price level and seller. */
-Greeting takeCustomer(Draft& draft, CustomerSource road, const UserChoices& user = UserChoices::now());
+Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& user = UserChoices::now());
 
 bool isBirthday(qv::Date birthday);  // today, by the clock
 /** Whether the customer's name begins with "?". His name, address and phones are then typed on each document. */

@@ -31,11 +31,11 @@ qv::Verdict checkProviders(const Draft& draft) {
 
 }  // namespace
 
-SellerLimits SellerLimits::now() {
+SellerLimits SellerLimits::now(const SaleRules& rules) {
     return {.belowCost = dct->ventamenos != 0,
             .belowLowestPrice = dct->ventamenospvp != 0,
             .withoutStock = dct->actfacexi != 0,
-            .lowestLevel = dct->pvpmenor,
+            .lowestLevel = rules.lowestLevel,
             .mostLines = dct->canmaxitem,
             .warnsOfStock = dct->advexistencias != 0,
             .toldOfShortage = dct->actexistencias != 0};

@@ -18,7 +18,7 @@ struct SellerLimits {
     bool warnsOfStock = false;    // before the totals
     bool toldOfShortage = false;  // of each line that the warehouse cannot cover
 
-    static SellerLimits now();
+    static SellerLimits now(const SaleRules& rules);
 };
 
 /** Whether the line's amount, with its taxes and the rest of the document, fits into the tables. */

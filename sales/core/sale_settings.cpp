@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "data/company/company.h"
 #include "data/company/session.h"
 #include "data/company/station_file.h"
 #include "data/company/tax_rates.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
-#include "runtime/store/records.h"
+#include "runtime/store/connection.h"
+#include "sales/core/sale_start.h"
 
 namespace shop::sales {
 
@@ -47,23 +47,27 @@ qv::Verdict SaleRules::checkMayWrite(SaleKind kind) const {
     return forbidden[static_cast<int>(kind)] ? "Ud. no está autorizado para emitir este documento." : "";
 }
 
-SaleRules SaleRules::now(SaleVariant variant) {
-    const ParameML par = companyForSale();
+SaleRules SaleRules::now(SaleVariant variant) { return SaleStart(UserChoices()).rules(variant); }
+
+SaleRules SaleRules::of(const ParameML& par, const SecUsuML& sec, SaleVariant variant) {
+    const host::Ini station = stationFile();
     const Glo& g = *glo;
     const Dct& d = *dct;
     SaleRules rules;
     static_cast<SaleSwitches&>(rules) = switchesOf(variant);
-    if (const qv::Verdict rates = checkVatRates(); rates.refused()) throw qv::DbError(qv::Fail::refused, rates.why());
-    std::ranges::copy(vatRates(), std::begin(rules.iva));
+    if (const qv::Verdict rates = checkVatRates(station); rates.refused())
+        throw qv::DbError(qv::Fail::refused, rates.why());
+    std::ranges::copy(vatRates(station), std::begin(rules.iva));
     rules.tax2 = d.actimp2;
     rules.tax3 = d.actimp3;
     rules.formal = d.contriformal;
     rules.level = d.precioventad;
+    rules.lowestLevel = par.pvpmenor;
     rules.notesWithoutPrice = d.precione;
     rules.sellerPerLine = d.venpordet;
     rules.quotes = d.accionpresupuesto;
     rules.usesRegister = d.usacaja;
-    rules.followsCash = stationFile().number("Sistemas", "CONTROLFLUJOEFECTIVO");
+    rules.followsCash = station.number("Sistemas", "CONTROLFLUJOEFECTIVO");
     rules.creditDays = g.diasven;
     rules.date = d.fechaproceso;
     rules.vatWithheld = qv::Number(d.porretimpcli);
@@ -80,9 +84,7 @@ SaleRules SaleRules::now(SaleVariant variant) {
     rules.keepsMaximum = !rules.till && !d.acc_totalcorto_fac;  // or one key would lead past the full window's limit
     rules.service = par.codpro;
     rules.serviceFormula = par.codprofor;
-    SecUsuML sec;
-    sec.coduser = g.coduser;
-    rules.reducedVat = par.activarivareducido && qv::get(sec) && sec.dsctoiva;
+    rules.reducedVat = par.activarivareducido && sec.dsctoiva;
     rules.reducedUpTo[0] = par.montomaxdctoiva;
     rules.reducedUpTo[1] = par.montomaxdctoiva2;
     return rules;

@@ -4,6 +4,7 @@
 #include "data/money.h"
 #include "data/tables/inventml.h"
 #include "data/tables/parameml.h"
+#include "data/tables/secusuml.h"
 #include "runtime/verdict.h"
 #include "sales/core/sale_kinds.h"
 #include "sales/core/sale_variants.h"
@@ -20,6 +21,7 @@ struct SaleRules : SaleSwitches {
     bool tax2 = false, tax3 = false;
     bool formal = false;     // a formal taxpayer charges no tax
     std::uint8_t level = 1;  // price level of a customer without one; 0 = the price is typed
+    int lowestLevel = 0;     // the price level that counts as the lowest; 0 = none
     bool notesWithoutPrice = false;
     bool sellerPerLine = false;
     std::uint8_t quotes = 0;  // once sold: 0 ask, 1 delete the whole quote, 2 keep it
@@ -48,7 +50,9 @@ struct SaleRules : SaleSwitches {
     /** Which of the taxes 2 and 3 stands at this place after VAT: tax 3 alone at the first one, 0. Answers 0 for none. */
     int furtherTax(int place) const { return place >= furtherTaxes() ? 0 : place == 0 && tax2 ? 2 : 3; }
 
-    /** Reads the rules from the present session, company and station. A window does so for each sale. */
+    /** The rules of this company and user, with those of the session and the station. */
+    static SaleRules of(const ParameML& company, const SecUsuML& user, SaleVariant variant);
+    /** Reads company and user anew. A window that begins a sale has them in its SaleStart. */
     static SaleRules now(SaleVariant variant = SaleVariant::invoices);
 };
 

@@ -183,7 +183,7 @@ bool LineForm::ensureStock(bool asked) {
             settled_.reset();
         }
     }
-    const qv::Verdict verdict = checkStock(draft_.kind, det_, inv_, SellerLimits::now());
+    const qv::Verdict verdict = checkStock(draft_.kind, det_, inv_, SellerLimits::now(draft_.rules));
     return verdict.ok() || refused(*quantity_, verdict.why(), kind_.afterShortage);
 }
 
@@ -225,7 +225,7 @@ bool LineForm::ensurePrice() {
 
 bool LineForm::ensurePriceFloors() {
     if (kind_.floors == LineKind::unset || (kind_.floors == LineKind::outsideClinic && clinic())) return true;
-    const qv::Verdict verdict = checkPriceFloors(det_.precosuni, inv_, SellerLimits::now());
+    const qv::Verdict verdict = checkPriceFloors(det_.precosuni, inv_, SellerLimits::now(draft_.rules));
     return verdict.ok() || refused(*price_, verdict.why());
 }
 

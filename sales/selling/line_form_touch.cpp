@@ -104,7 +104,7 @@ bool LineForm::addsAtOnce(const TypedProduct& found) const {
 
 /** False: the line could not be stored, and the form goes on with its product. */
 bool LineForm::addAtOnce(const TypedProduct& found) {
-    Loaded loaded = loadProduct(draft_, found.inv, found.quantity, LoadRules(), SellerLimits::now());
+    Loaded loaded = loadProduct(draft_, found.inv, found.quantity, LoadRules(), SellerLimits::now(draft_.rules));
     if (!passes(loaded.verdict) || !put(loaded.line)) return false;
     line_ = std::move(loaded.line);
     showLine();

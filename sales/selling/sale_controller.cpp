@@ -4,6 +4,7 @@
 
 #include "data/company/processing_date.h"
 #include "data/devices/cash_drawer.h"
+#include "data/devices/pole_display.h"
 #include "data/documents/questions.h"
 #include "data/documents/resume_question.h"
 #include "data/documents/views.h"
@@ -64,6 +65,21 @@ SaleController::~SaleController() {
 
 // Beginning and leaving
 
+SaleController::Beginning SaleController::begin(SaleVariant variant, const UserChoices& user) {
+    draft_.begin();
+    forgetApproval();
+    view_.showLines(-1);
+    const SaleStart start(user);
+    draft_.rules = start.rules(variant);
+    followed_ = std::time(nullptr);
+    const Greeting greeting = newDocument(draft_, start);
+    if (draft_.rules.regimes && dct->facxregimen && kindOf(draft_.kind).isSale())
+        draft_.cpd.tiporegimen = Pide_Regimen_Win();
+    const int number = numberToCome(draft_, start.company);
+    showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
+    return {greeting, start.customer, number};
+}
+
 bool SaleController::resumeUnfinished() {
     const std::string control = askWhichToResume(draft_);
     if (control.empty()) return false;
@@ -82,6 +98,7 @@ void SaleController::followCompany() {
     rules.tax3 = changed.tax3;
     rules.formal = changed.formal;
     rules.level = changed.level;
+    rules.lowestLevel = changed.lowestLevel;
     rules.vatWithheld = changed.vatWithheld;
     followed_ = now;
 }
@@ -105,7 +122,9 @@ bool SaleController::confirmLeave(bool wholly) {
 
 // Lines
 
-bool SaleController::ensureRoom(int more) { return passes(checkLineLimit(draft_, more, SellerLimits::now())); }
+bool SaleController::ensureRoom(int more) {
+    return passes(checkLineLimit(draft_, more, SellerLimits::now(draft_.rules)));
+}
 
 /** If the cashier gives up a line, the products that were scanned after it are still added. */
 LineEnd SaleController::addLines() {
@@ -219,7 +238,7 @@ bool SaleController::confirmLines() {
         return false;
     }
     if (!ensureRoom(0) || !view_.confirmTotals()) return false;
-    passes(checkTotalStock(draft_, SellerLimits::now()));
+    passes(checkTotalStock(draft_, SellerLimits::now(draft_.rules)));
     const std::string unknownRate = draft_.totals().unknownRate;
     return unknownRate.empty() ||
            ask("El impuesto de " + unknownRate +

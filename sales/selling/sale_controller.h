@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "sales/core/sale_start.h"
 #include "sales/selling/after_sale.h"
 #include "sales/selling/document_imports.h"
 #include "sales/selling/line_entry.h"
@@ -59,6 +60,17 @@ class SaleController {
     EntryHabits habits;
 
     // Beginning and leaving
+    /** What the window shows of a document that has begun. */
+    struct Beginning {
+        Greeting greeting;    // of the customer whom the user has fixed
+        ProCliML proposed;    // or the one that he is offered; empty when it does not exist
+        std::int32_t number;  // that the document would get now
+    };
+    /**
+     * Begins the next document by the rules of this moment; of the last one nothing is left, whatever fails. Throws DbError
+     * with a sentence for the cashier when counters, register or the user's fixed values allow none.
+     */
+    Beginning begin(SaleVariant variant, const UserChoices& user);
     /** Offers the documents that a crash left on this station. True: the draft goes on with one of them. */
     bool resumeUnfinished();
     bool confirmDiscard();

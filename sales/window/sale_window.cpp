@@ -50,27 +50,21 @@ bool SaleWindow::begin() {
     asksData_ = info_ = false;
     taken_ = overdueTold_ = claimTaken_ = sellerRead_ = warehouseRead_ = "";
     sale_.habits.scans.clear();
-    Greeting greeting;
+    SaleController::Beginning begun;
     try {
-        draft_.begin();  // first: whatever fails next, nothing of the last document is left
-        showLines(-1);
-        draft_.rules = SaleRules::now(kind_.variant);
-        greeting = newDocument(draft_, user_);
-        if (draft_.rules.regimes && kindOf(draft_.kind).isSale() && dct->facxregimen)
-            cpd_.tiporegimen = Pide_Regimen_Win();
-        number_ = numberToCome(draft_);
+        begun = sale_.begin(kind_.variant, user_);
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::gone && error.kind != qv::Fail::refused) throw;
         showError(error, "", Icon::warning);
         closeUnasked();
         return false;
     }
+    number_ = begun.number;
     w_.title(title());
-    showCustomer(0, " * BIENVENIDO * CAJA DISPONIBLE *");
     if (user_.customer)
-        proposeCustomer();
+        proposeCustomer(begun.proposed);
     else
-        greet(greeting);
+        greet(begun.greeting);
     stage_ = Stage::untouched;
     return true;
 }
@@ -116,10 +110,10 @@ void SaleWindow::closeUnasked() {
 
 // The customer
 
-void SaleWindow::proposeCustomer() {
+void SaleWindow::proposeCustomer(const ProCliML& proposed) {
     if (user_.valcliente.empty()) return;
-    if (readCustomer(draft_.pro, user_.valcliente.str())) return take(CustomerSource::proposed);
-    draft_.pro.clear();
+    draft_.pro = proposed;
+    if (proposed.rid) return take(CustomerSource::proposed);
     message("Error al leer el cliente preasignado. Error :No existe el cliente " + user_.valcliente.str());
 }
 
@@ -147,19 +141,19 @@ void SaleWindow::customerTyped() {
 }
 
 /** Adds a customer. `whole` opens the complete form, whichever one the user usually gets. */
-void SaleWindow::addCustomer(CustomerSource road, bool whole) {
+void SaleWindow::addCustomer(CustomerSource source, bool whole) {
     if (!dct->creacliente) return;
     ProCliML pro;
     if (!(whole ? Clientes_Frm(Request::Insert, pro) : kind_.addsCustomer(pro, {}))) return backToWork();
     draft_.pro = pro;
-    take(road);
-    if (asksData_ || road == CustomerSource::add) goOn(customer);
+    take(source);
+    if (asksData_ || source == CustomerSource::add) goOn(customer);
 }
 
-void SaleWindow::take(CustomerSource road) {
+void SaleWindow::take(CustomerSource source) {
     if (rows_.empty()) sale_.followDay();
     stage_ = std::clamp(stage_, Stage::header, Stage::headerComplete);
-    greet(takeCustomer(draft_, road, user_));
+    greet(takeCustomer(draft_, source, user_));
 }
 
 void SaleWindow::greet(const Greeting& greeting) {

@@ -82,12 +82,12 @@ class SaleWindow final : SaleView {
     void startAgain();
     bool mayLeave();
     void closeUnasked();
-    void proposeCustomer();
+    void proposeCustomer(const ProCliML& proposed);
     bool pickCustomer();
     void customerTyped();
     void dropCustomer();
-    void addCustomer(CustomerSource road, bool whole);
-    void take(CustomerSource road);
+    void addCustomer(CustomerSource source, bool whole);
+    void take(CustomerSource source);
     void greet(const Greeting& greeting);
     bool ensureCustomerNamed();
     bool ensureOverdueAccepted();

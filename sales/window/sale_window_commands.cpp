@@ -137,7 +137,7 @@ void SaleWindow::addTests() {
     stayOnList();
     SeleccionarExamenes(LoadRules::direct(draft_.rules).levelOf(draft_), [this](std::vector<std::string> codes) {
         if (!ask("Desea incluir en esta factura los elementos seleccionanos.", true)) return true;
-        if (!passes(addLabTests(draft_, std::move(codes), SellerLimits::now()))) return false;
+        if (!passes(addLabTests(draft_, std::move(codes), SellerLimits::now(draft_.rules)))) return false;
         showLines(-1);
         return true;
     });

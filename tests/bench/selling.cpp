@@ -85,6 +85,15 @@ void measureAcrossNetwork(const tests::Database& database) {
         network.report("a line scanned", {}, scan, "2", "20", 15);
         u.press(key::Up);
     });
+    sell([&](User& u) {
+        const auto typeCustomer = [&] { u.type("C1\n"); };
+        const auto beginAgain = [&] {
+            if (u.focus() == "Producto:") u.press(key::Up);
+            u.click("Cliente:");
+            u.shot("");
+        };
+        network.report("the next sale begun, with fixed seller and warehouse", typeCustomer, beginAgain, "2");
+    });
     measureHeader(network);
     network.report("search for a text inside the names", {}, searchInsideNames, "4", "70");
     business = direct;

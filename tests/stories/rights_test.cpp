@@ -23,6 +23,7 @@
 #include "receivables/windows/shared_fields.h"
 #include "runtime/windows/list_rights.h"
 #include "sales/core/line_checks.h"
+#include "sales/core/sale_start.h"
 #include "sales/selling/after_sale.h"
 #include "sales/selling/document_imports.h"
 #include "sales/selling/line_entry.h"
@@ -146,7 +147,7 @@ std::function<bool()> writes(SaleKind kind, bool onSource = false) {
             const std::string refused = (kind == SaleKind::held ? holdSale(draft) : saveSale(draft)).refused;
             bool begins = kind != SaleKind::held;
             try {
-                newDocument(draft, UserChoices::now());
+                newDocument(draft, SaleStart(UserChoices::now()));
             } catch (const qv::DbError&) { begins = false; }
             if (begins || refused != "Ud. no está autorizado para emitir este documento.") return true;
         }
@@ -227,7 +228,7 @@ std::function<bool()> copies(Source source) {
 }
 
 std::function<bool()> sellsAt(int price) {
-    return [=] { return checkPriceFloors(price, Office::stored("P"), SellerLimits::now()).ok(); };
+    return [=] { return checkPriceFloors(price, Office::stored("P"), SellerLimits::now(SaleRules::now())).ok(); };
 }
 
 // Files
@@ -411,7 +412,7 @@ const std::vector<Action>& actions() {
          [] {
              Sale draft;
              const Line line = Office::typed(draft, "P", 200000);
-             return checkStock(draft.kind, line.det, Office::stored("P"), SellerLimits::now()).ok();
+             return checkStock(draft.kind, line.det, Office::stored("P"), SellerLimits::now(draft.rules)).ok();
          }},
         {"VERESTA", "the summaries beside a sale", besideSale("RESUMENDIARIO", [](User& u) { u.press(key::F7); })},
         {"FACPRE", "copying a quote", copies(Source::quote)},

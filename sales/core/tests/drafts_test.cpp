@@ -7,6 +7,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/store/unread_writes.h"
 #include "sales/core/copy.h"
+#include "sales/core/sale_start.h"
 #include "sales/core/vat.h"
 #include "tests/support/interrupted.h"
 #include "tests/support/shop.h"
@@ -265,12 +266,12 @@ TEST_P(Drafts, WhatTheUserHasFixedIsThereAtOnce) {
     alm.codigo = "02";
     qv::insert(alm);
     Draft draft(SaleKind::invoice, rules());
-    newDocument(draft, user);
+    newDocument(draft, SaleStart(user));
     EXPECT_EQ(draft.cpd.nombre.str() + draft.cpd.codven.str() + draft.cpd.codalent.str(), "Ana PérezV102");
     EXPECT_EQ(draft.precio, 2);
     EXPECT_EQ(numberToCome(draft), 100);
     user.valvendedor = "V9";
-    EXPECT_THROW(newDocument(draft, user), qv::DbError);
+    EXPECT_THROW(newDocument(draft, SaleStart(user)), qv::DbError);
 }
 
 TEST_P(Drafts, ANewStationTaxesAtTheCompanysRate) {

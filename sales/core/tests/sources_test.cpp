@@ -15,6 +15,7 @@
 #include "data/tables/servidores.h"
 #include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
+#include "sales/core/sale_start.h"
 #include "sales/core/vat.h"
 #include "tests/support/shop.h"
 
@@ -408,9 +409,9 @@ TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {
     SaleRules till = at(SaleVariant::pos);
     till.followsCash = true;
     Draft draft(SaleKind::invoice, till);
-    EXPECT_THROW(newDocument(draft, UserChoices()), qv::DbError);
+    EXPECT_THROW(newDocument(draft, SaleStart(UserChoices())), qv::DbError);
     happens("APE");
-    newDocument(draft, UserChoices());
+    newDocument(draft, SaleStart(UserChoices()));
     welcome(draft);
     draft.put(typed(draft, "P", 1));
     Payment payment(draft);
