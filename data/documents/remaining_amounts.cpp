@@ -13,9 +13,9 @@ namespace shop {
 
 namespace {
 
-HeaderQuery ofCustomer(const std::string& customer, std::initializer_list<std::string> kinds) {
+HeaderQuery ofCustomers(const std::vector<std::string>& customers, std::initializer_list<std::string> kinds) {
     HeaderQuery query("KEYCPD03");
-    query.where(R"("TIPREG"=1)").equal("CODIGO", customer).among("TIPTRAN", {kinds.begin(), kinds.size()});
+    query.where(R"("TIPREG"=1)").among("CODIGO", customers).among("TIPTRAN", {kinds.begin(), kinds.size()});
     return query;
 }
 
@@ -23,6 +23,12 @@ HeaderQuery onDocuments(const std::vector<std::string>& documents, std::initiali
     HeaderQuery query("KEYCPD11");
     query.among("CONTROLDOC", documents).among("TIPTRAN", {kinds.begin(), kinds.size()});
     return query;
+}
+
+std::vector<std::string> customersOf(std::span<const CpdocuML> documents) {
+    std::set<std::string> codes;
+    for (const CpdocuML& document : documents) codes.insert(document.codigo.str());
+    return {codes.begin(), codes.end()};
 }
 
 }  // namespace
@@ -38,7 +44,7 @@ NoteMeaning meaningOf(const CpdocuML& note) {
 }
 
 RemainingAmounts::RemainingAmounts(std::span<const CpdocuML> documents, Reading reading)
-    : reading_(reading), customer_(documents.empty() ? qv::Text<25>() : documents.front().codigo) {
+    : reading_(reading), customers_(customersOf(documents)) {
     for (const CpdocuML& document : documents) {
         if (document.tiptran != docKind::bill)
             addSale(document);
@@ -84,7 +90,7 @@ std::vector<CpdocuML> RemainingAmounts::readLinked() {
 
 /** The bills that took over debts later share a key with the notes that they left on those. */
 void RemainingAmounts::readDebts(const std::vector<std::string>& groups) {
-    HeaderQuery notes = ofCustomer(customer_, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
+    HeaderQuery notes = ofCustomers(customers_, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
     std::vector<std::string> behind = groups;
     for (const CpdocuML& note : notes.among("CONTROLGIR", groups).read()) {
         bills_[note.controlgir].debts[note.controldoc] += note.montotot;
@@ -102,7 +108,7 @@ void RemainingAmounts::readDebts(const std::vector<std::string>& groups) {
 
 std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns(const std::vector<std::string>& sales) {
     HeaderQuery notes = onDocuments(sales, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
-    HeaderQuery returns = ofCustomer(customer_, {docKind::invoiceReturn});
+    HeaderQuery returns = ofCustomers(customers_, {docKind::invoiceReturn});
     std::vector<CpdocuML> changes = rows(notes);
     for (const CpdocuML& note : changes)
         if (!note.controlgir.empty()) bills_.try_emplace(note.controlgir);
@@ -113,7 +119,7 @@ std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns(const std::vector<st
 std::vector<CpdocuML> RemainingAmounts::readNotesOnBills() {
     std::vector<std::string> groups, bills;
     for (const auto& [key, group] : bills_) groups.push_back(key.str());
-    for (const CpdocuML& bill : ofCustomer(customer_, {docKind::bill}).among("CONTROLGIR", groups).read()) {
+    for (const CpdocuML& bill : ofCustomers(customers_, {docKind::bill}).among("CONTROLGIR", groups).read()) {
         groupOf_[bill.control] = bill.controlgir;
         bills_[bill.controlgir].owed += bill.montotot;
         bills.push_back(bill.control.str());
@@ -123,27 +129,28 @@ std::vector<CpdocuML> RemainingAmounts::readNotesOnBills() {
     return rows(notes);
 }
 
-/** A stored note that tells no rates took from all alike. */
 void RemainingAmounts::apply(const CpdocuML& change) {
     if (change.tiptran == docKind::invoiceReturn) {
         AmountParts returned = AmountParts::of(change);
         returned.withheld = 0;
         return sales_.at(change.controldev).left.takeStored(returned);
     }
-    if (meaningOf(change) != NoteMeaning::discount) return;
-    if (const auto bill = groupOf_.find(change.controldoc); bill != groupOf_.end()) {
-        const Taking taking = change.comoretimp ? &AmountParts::takeDiscount : &AmountParts::takeNote;
-        takeFromBills(bills_.at(bill->second), change.montotot, taking, &change);
-        return;
+    if (meaningOf(change) == NoteMeaning::discount) takenBy_[change.control] = applyNote(change);
+}
+
+/** A stored note that tells no rates took from all alike. */
+AmountParts RemainingAmounts::applyNote(const CpdocuML& note) {
+    if (const auto bill = groupOf_.find(note.controldoc); bill != groupOf_.end()) {
+        const Taking taking = note.comoretimp ? &AmountParts::takeDiscount : &AmountParts::takeNote;
+        return takeFromBills(bills_.at(bill->second), note.montotot, taking, &note);
     }
-    Sale& sale = sales_.at(change.controldoc);
-    sale.notes.push_back(change);
-    const std::optional<AmountParts> stored = AmountParts::ofNote(change);
+    Sale& sale = sales_.at(note.controldoc);
+    sale.notes.push_back(note);
+    const std::optional<AmountParts> stored = AmountParts::ofNote(note);
     const bool tellsItsParts = stored && (stored->base() || stored->withheld);
-    if (tellsItsParts && !change.comoretimp)
-        sale.left.takeStored(*stored);
-    else
-        sale.left.takeDiscount(change.montotot);
+    if (!tellsItsParts || note.comoretimp) return sale.left.takeDiscount(note.montotot);
+    sale.left.takeStored(*stored);
+    return *stored;
 }
 
 /** Only interest can be forgiven without taking anything of an invoice. */

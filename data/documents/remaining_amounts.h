@@ -40,13 +40,18 @@ class RemainingAmounts {
         now,
         locked  // inside a transaction: nobody else can add a note before it ends
     };
-    /** The documents are stored invoices, debit notes and bills of one customer. */
+    /** The documents are stored invoices, debit notes and bills of customers. */
     explicit RemainingAmounts(std::span<const CpdocuML> documents, Reading reading = now);
 
     /** What an invoice or a debit note still holds. */
     const AmountParts& of(const CpdocuML& document) const { return sales_.at(document.control).left; }
     /** The credit notes that lowered it, those on its bills too, in the order in which they were saved. */
     const std::vector<CpdocuML>& notesOn(const CpdocuML& document) const { return sales_.at(document.control).notes; }
+    /** What a stored credit note took, or nullptr if it is on none of the documents. */
+    const AmountParts* takenBy(const CpdocuML& note) const {
+        const auto found = takenBy_.find(note.control);
+        return found == takenBy_.end() ? nullptr : &found->second;
+    }
 
     /** Whether bills took over some of these debts. */
     bool hasBills() const { return !bills_.empty(); }
@@ -85,14 +90,16 @@ class RemainingAmounts {
     std::vector<CpdocuML> readNotesAndReturns(const std::vector<std::string>& sales);
     std::vector<CpdocuML> readNotesOnBills();
     void apply(const CpdocuML& change);
+    AmountParts applyNote(const CpdocuML& note);
     AmountParts take(const CpdocuML& document, const qv::Number& amount, Taking taking);
     AmountParts takeFromBills(Bills& bills, const qv::Number& amount, Taking taking, const CpdocuML* note = nullptr);
 
     const Reading reading_;
-    const qv::Text<25> customer_;
+    const std::vector<std::string> customers_;
     std::map<Key, Sale> sales_;
     std::map<Key, Bills> bills_;  // by the key that bills of one group share
     std::map<Key, Key> groupOf_;  // of each bill
+    std::map<Key, AmountParts> takenBy_;
     Money excess_;
 };
 

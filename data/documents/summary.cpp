@@ -151,7 +151,7 @@ void Adding::addReturns() {
     }
 }
 
-/** A note that does not tell its parts takes the share that it is of its document. */
+/** A credit note lowers the net amount by what it took of it. */
 void Adding::addCreditNotes() {
     Documents notes;
     for (const char* kind : {docKind::creditOnInvoice, docKind::creditOnBill})
@@ -159,16 +159,14 @@ void Adding::addCreditNotes() {
             if (meaningOf(note) == NoteMeaning::discount) notes.push_back(note);
         });
     if (notes.empty()) return;
-    std::map<std::string, CpdocuML> credited;
-    HeaderQuery documents("KEYCPD01");
-    for (CpdocuML& each : documents.among("CONTROL", textsOf(notes, "CONTROLDOC")).read())
-        credited[each.control.str()] = each;
+    HeaderQuery credited("KEYCPD01");
+    Documents documents = credited.among("CONTROL", textsOf(notes, "CONTROLDOC")).read();
+    // The summary does not have invoices that were entered by hand either.
+    std::erase_if(documents, [](const CpdocuML& each) { return each.tiptran == docKind::invoice && each.tipodoc; });
+    const RemainingAmounts left(documents);
     for (const CpdocuML& note : notes) {
-        const CpdocuML& document = credited[note.controldoc.str()];
-        if (document.tiptran == docKind::invoice && document.tipodoc)
-            continue;  // the summary does not have that invoice either
-        const std::optional<AmountParts> parts = note.comoretimp ? std::nullopt : AmountParts::ofNote(note);
-        summaryFor_(note.fecemis).notes += parts ? parts->exempt + parts->base() : netOf(document, note.montotot);
+        const AmountParts* taken = left.takenBy(note);
+        if (taken) summaryFor_(note.fecemis).notes += taken->exempt + taken->base();
     }
 }
 

@@ -144,8 +144,11 @@ TEST_P(SummaryOn, WhatIsSettledLaterIsInNeitherCashNorCredit) {
 
     store("B", "FAC", 5, 1000, 1160, 0, [](CpdocuML& cpd) { cpd.montogiros = 580; });
     EXPECT_EQ(day(5), "1000.00 0.00 1000.00: 500.00 0.00");
-    store("G", "GIRO", 5, 0, 0, 290, [](CpdocuML& cpd) { cpd.controlgir = "B", cpd.tipodoc = 1; });
+    store("G", "GIRO", 5, 0, 0, 290, [](CpdocuML& cpd) { cpd.controlgir = "B", cpd.tipodoc = 1, cpd.montotot = 580; });
     EXPECT_EQ(day(5), "1000.00 0.00 1000.00: 500.00 250.00") << "half of its bills are still owed";
+    store("O", "N/CxGIRO", 6, 0, 0, 0,
+          [](CpdocuML& cpd) { cpd.controldoc = "G", cpd.montotot = 116, cpd.comoretimp = 1, cpd.desdemodulo = "CxC"; });
+    EXPECT_EQ(day(6), "0.00 100.00 0.00: 0.00 0.00") << "the discount of a receipt, on a bill";
 
     dct->fechaproceso = qv::Date(2026, 3, 4);
     dct->vercostoinfovent = true;
@@ -153,7 +156,7 @@ TEST_P(SummaryOn, WhatIsSettledLaterIsInNeitherCashNorCredit) {
          [](User& u) {
              EXPECT_EQ(u.value("Neto Operación:") + " - " + u.value("Notas de crédito:") + " - " + u.value("Costos:") +
                            " = " + u.value("Utilidad:"),
-                       "1,200.00 - 200.00 - 0.00 = 1,000.00");
+                       "1,200.00 - 300.00 - 0.00 = 900.00");
              EXPECT_EQ(
                  u.value("Neto Contado:") + " + " + u.value("Neto Crédito:") + " + " + u.value("Neto Saldado Aparte:"),
                  "500.00 + 250.00 + 450.00");
