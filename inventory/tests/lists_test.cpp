@@ -127,10 +127,12 @@ TEST_P(GoodsListsOn, TellAFigureFromACodeThatTheScannerHasBegun) {
                  "El código leído se mezcló con «42», que no se guardó.|Escríbalo otra vez, y lea de nuevo el código.");
              u.answer("Aceptar");
              EXPECT_EQ(u.row(), "\t1001\tProducto 1001\t15.00");
-             stalledScan(u, "7591001", "000017\n", 1000);  // longer than anybody could wait
-             u.type("6");
-             EXPECT_EQ(u.message(), "El código no se leyó completo. Léalo otra vez.");
-             u.answer("Aceptar");
+             for (const std::string begun : {"7591001", "7591001000017"}) {  // the second lacks only its Enter
+                 stalledScan(u, begun, std::string("7591001000017").substr(begun.size()) + "\n", 1000);
+                 u.type("6");  // nobody could wait so long for the code
+                 EXPECT_EQ(u.message(), "El código no se leyó completo. Léalo otra vez.") << begun;
+                 u.answer("Aceptar");
+             }
              u.type("16\n");
              EXPECT_EQ(product(), "1001");
              u.click("Salir");

@@ -116,9 +116,13 @@ bool Panel::takesUnseen(int key) const {
 /** Whether a figure that is typed down a list was meant for a product that the scan before it has not found. */
 bool Panel::belongsToLostScan(const QKeyEvent& typed) {
     if (isModifier(typed)) return false;
+    const bool down = state_.focus && isTypedInto(*state_.focus);
+    if (down && !state_.lostScan.empty() && keyOf(typed) == key::Enter) {  // the scanner's own may come late
+        beep();
+        return true;
+    }
     const std::string why = std::exchange(state_.lostScan, "");
-    if (why.empty() || !isCharacter(typed) || isShortcut(typed) || !state_.focus || !isTypedInto(*state_.focus))
-        return false;
+    if (why.empty() || !isCharacter(typed) || isShortcut(typed) || !down) return false;
     message(why);
     return true;
 }
