@@ -118,6 +118,7 @@ bool Panel::belongsToLostScan(const QKeyEvent& typed) {
     if (isModifier(typed)) return false;
     const bool down = state_.focus && isTypedInto(*state_.focus);
     if (down && !state_.lostScan.empty() && keyOf(typed) == key::Enter) {  // the scanner's own may come late
+        if (state_.focus->widget->typed()) return false;                   // it stores what stood there before
         beep();
         return true;
     }
