@@ -7,6 +7,7 @@
 #include "data/products/picker.h"
 #include "data/products/statistics.h"
 #include "data/tables/atributos.h"
+#include "data/tables/cpdocuml.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/inventml.h"
 #include "data/tables/parameml.h"
@@ -15,6 +16,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "tests/bench/bench.h"
 #include "tests/bench/goods.h"
+#include "tests/bench/many_rows.h"
 #include "tests/support/mariadb.h"
 
 using namespace ui;
@@ -45,6 +47,9 @@ void fill(qv::Connection& connection) {
             }
             qv::insert(pointers);
         }
+        bench::addRows<CpdocuML>(20'000, [](CpdocuML& cpd, int i) {
+            cpd.control = "D" + std::to_string(i), cpd.tiptran = "FAC", cpd.tipreg = 1, cpd.numref = std::to_string(i);
+        });
         const bool sqlite = connection.dialect() == qv::Dialect::sqlite;
         connection.execute(std::string("UPDATE \"IVPROSER\" SET \"CODIGO\"='D0'") +
                            (sqlite ? ",\"CODIGO_K\"=SORTKEY('D0')" : "") +
