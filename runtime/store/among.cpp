@@ -28,9 +28,9 @@ void readAmong(Record& record, KeyNo key, std::span<const std::string> values,
     Connection& connection = connectionOf(table);
     const Dialect dialect = connection.dialect();
     // Of so many values MariaDB looks for none to learn how many rows they have. After many new rows it would read them all.
-    const std::string sql = selection(table, {need.begin(), need.size()}, dialect) +
-                            sql::hint(table, wanted, dialect) + " WHERE " +
-                            sql::oneOf(table, column, atOnce, dialect) + " AND " + sql::present(table, wanted, dialect);
+    const std::string sql = selection(table, {need.begin(), need.size()}, dialect) + sql::hint(table, wanted, dialect) +
+                            " WHERE " + sql::oneOf(table, column, atOnce, dialect) + " AND " +
+                            sql::present(table, wanted, dialect);
     for (std::size_t first = 0; first < values.size(); first += atOnce) {
         sql::Values places;
         for (std::size_t i = first; i < first + atOnce; ++i)
