@@ -5,9 +5,7 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <stdexcept>
 #include <utility>
 
@@ -17,21 +15,7 @@ namespace tests {
 
 void onlyOnLinux(const char*) {}
 
-namespace {
-
-/**
- * A child has no thread but this one. What another one holds at that moment stays locked in it for ever, even the memory
- * that the sanitizers watch over. So those that are about to end may end first.
- */
-int forkAlone() {
-    const auto alone = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}) == 1; };
-    for (int wait = 0; wait < 20 && !alone(); ++wait) usleep(2000);
-    return fork();
-}
-
-}  // namespace
-
-Child::Child(const std::function<void()>& work) : id_(forkAlone()) {
+Child::Child(const std::function<void()>& work) : id_(fork()) {
     if (id_ < 0) throw std::runtime_error("no process for a test");
     if (id_) return;
     prctl(PR_SET_PDEATHSIG, SIGKILL);
