@@ -1,6 +1,8 @@
 #include "data/products/picker.h"
 
+#include <algorithm>
 #include <map>
+
 #include "data/company/session.h"
 #include "data/money.h"
 #include "data/products/alternatives.h"
