@@ -774,7 +774,10 @@ std::int64_t OdbcStatement::runRows(std::size_t columns, std::span<const Variabl
     const bool alone = !link_.inTransaction(), manyRows = columns && rows.size() > columns;
     for (int attempt = 1;; ++attempt) {
         try {
-            !manyRows&& runsUnprepared() ? allocate() : prepare();
+            if (!manyRows && runsUnprepared())
+                allocate();
+            else
+                prepare();
             bind(columns, rows);
             return execute(manyRows);
         } catch (const DbError& error) {
