@@ -23,6 +23,10 @@ struct Summary {
     std::int32_t invoices = 0, returns = 0;
 
     Money taxes() const { return vat + tax2 + tax3; }
+    /** The profit that credit notes leave. */
+    Money earned() const { return profit - notes; }
+    /** What was collected, credited or returned after the sale. */
+    Money settledApart() const { return net - cash - credit; }
 };
 /** Adds up the sales (side 1) or purchases (side 0) between two days, both included. */
 Summary summaryOf(std::uint8_t side, qv::Date from, qv::Date to);

@@ -32,8 +32,8 @@ class Period {
         known_ = false;  // when reading fails, no amount may pass for the sum
         try {
             sum_ = summaryOf(side_, day_, month_ ? day_.addMonths(1) - 1 : day_);
-            earned_ = sum_.profit - sum_.notes;
-            apart_ = sum_.net - sum_.cash - sum_.credit;
+            earned_ = sum_.earned();
+            apart_ = sum_.settledApart();
             known_ = true;
         } catch (const qv::DbError& error) { showError(error); }
     }
