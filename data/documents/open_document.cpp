@@ -41,7 +41,7 @@ bool same(const Line& line, std::string_view fechora) { return line.det.fechora 
 
 void OpenDocument::discard() {
     expectUnsaved();
-    if (!control_.empty()) deleteRows(control_);
+    if (!lines_.empty() || perhapsOtherRows_) deleteRows(control_);
     ended();
 }
 
