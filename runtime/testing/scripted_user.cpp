@@ -15,6 +15,7 @@
 
 #include "runtime/error.h"
 #include "runtime/testing/fingers.h"
+#include "runtime/testing/mouse.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -63,7 +64,6 @@ struct Stage {
     ControlState& control(std::string_view caption);
     ControlState& list(int number);
     int line(ControlState& list, std::string_view text);
-    void clickAt(const QPoint& place, Qt::MouseButton button = Qt::LeftButton, bool twice = false);
     void clickOn(ControlState& control, const QRect& place, Qt::MouseButton button = Qt::LeftButton,
                  bool twice = false);
     void send(int key, const QString& text, qint64 time = 0);  // 0: now, after a user's time to think
@@ -151,7 +151,7 @@ int Stage::line(ControlState& list, std::string_view text) {
     throw Stopped("no row on the screen holds \"" + std::string(text) + "\"");
 }
 
-void Stage::clickAt(const QPoint& at, Qt::MouseButton button, bool twice) {
+void clickAt(const QPoint& at, Qt::MouseButton button, bool twice) {
     InputFilter::get().skip(thinking);
     QWindow* const window = Screen::get().windowHandle();
     const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
@@ -298,7 +298,7 @@ void callKeyboard(User& user) {
     stage.turn([&] {
         const Panel& panel = stage.panel();
         if (panel.keyboardIcon().isEmpty()) throw Stopped("\"" + panel.state().title + "\" offers no keyboard");
-        stage.clickAt(panel.mapToParent(panel.keyboardIcon().center()));
+        clickAt(panel.mapToParent(panel.keyboardIcon().center()));
     });
 }
 
@@ -359,7 +359,7 @@ void User::tap(std::string_view key) {
     stage_.turn([&] {
         const QRect place = keyOnScreen(words(key));
         if (place.isEmpty()) throw Stopped("the screen shows no key \"" + std::string(key) + "\"");
-        stage_.clickAt(place.center());
+        clickAt(place.center());
     });
 }
 

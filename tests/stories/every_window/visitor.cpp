@@ -3,15 +3,13 @@
 #include <future>
 #include <iterator>
 #include <map>
-#include <QCoreApplication>
-#include <QMouseEvent>
-#include <QWindow>
 #include <random>
 #include <utility>
 #include <vector>
 
 #include "runtime/error.h"
 #include "runtime/testing/fingers.h"
+#include "runtime/testing/mouse.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 
@@ -94,21 +92,8 @@ Sight look(User& u) {
     return sight.get_future().get();
 }
 
-void clickAt(QPoint at, Qt::MouseButton button, bool twice) {
-    onScreen([=] {
-        InputFilter::get().skip(1000);  // a user's time to think
-        QWindow* const window = Screen::get().windowHandle();
-        const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
-            QMouseEvent event(type, at, window->mapToGlobal(at), button, held, Qt::NoModifier);
-            QCoreApplication::sendEvent(window, &event);
-        };
-        send(QEvent::MouseButtonPress, button);
-        if (twice) {
-            send(QEvent::MouseButtonRelease, {});
-            send(QEvent::MouseButtonDblClick, button);
-        }
-        send(QEvent::MouseButtonRelease, {});
-    });
+void clickPoint(const QPoint& at, Qt::MouseButton button = Qt::LeftButton, bool twice = false) {
+    onScreen([=] { clickAt(at, button, twice); });
 }
 
 class RandomUser {
@@ -169,7 +154,7 @@ class RandomUser {
     }
     void click(const QRect& control) {
         const int x = below(control.width()), y = below(control.height()), how = below(10);
-        clickAt(control.topLeft() + QPoint(x, y), how == 0 ? Qt::RightButton : Qt::LeftButton, how == 1);
+        clickPoint(control.topLeft() + QPoint(x, y), how == 0 ? Qt::RightButton : Qt::LeftButton, how == 1);
     }
 
     User& u_;
@@ -188,7 +173,7 @@ bool openPage(User& u, int page) {
         place.set_value(page == 1 ? QPoint() : QPoint(-1, -1));
     });
     const QPoint at = place.get_future().get();
-    if (at.x() > 0) clickAt(at, Qt::LeftButton, false);
+    if (at.x() > 0) clickPoint(at);
     look(u);
     return at.x() >= 0;
 }
@@ -284,7 +269,7 @@ class HurriedVisitor {
 
     void tryCodes(const std::string& title) {
         for (std::size_t i = 0; u_.title() == title && i < codeFields().size(); ++i) {
-            clickAt(codeFields()[i].place, Qt::LeftButton, false);
+            clickPoint(codeFields()[i].place);
             const bool reached = u_.title() == title;  // a field before it may open its own list, since it is empty
             if (reached) u_.type("ZQ9\n");
             const bool opened = reached && u_.title() != title && !look(u_).asks;
