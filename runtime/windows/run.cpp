@@ -28,11 +28,13 @@ bool runHere(WindowState& state) {
     Panel panel(state, qv::Session::current(), false, &screen);
     QEventLoop loop;
     panel.ended = [&loop] { loop.quit(); };
+    const int pauses = InputFilter::get().pauses(0);
     screen.add(panel);
     panel.open();
     InputFilter::get().hold(panel);
     panel.start();
     if (!panel.done()) loop.exec();
+    InputFilter::get().pauses(pauses);
     screen.remove(panel);
     if (state.touch && !hadKeyboard) showKeyboard(false);  // it was called for this window
     InputFilter::get().release(panel);

@@ -87,6 +87,8 @@ class InputFilter : public QObject {
     /** While a wait window is up keys wait, clicks and timers are dropped. */
     void pause(bool on) { paused_ += on ? 1 : -1; }
     bool paused() const { return paused_ > 0; }
+    /** A window that opens all the same has to hear its user. Answers the pauses before, which come back after it. */
+    int pauses(int now) { return std::exchange(paused_, now); }
 
     QPoint pointer() const { return pointer_; }                   // of the last press
     std::uint64_t pressed() const { return arrived_ + clicks_; }  // keys and clicks so far

@@ -6,7 +6,9 @@
 #include "data/tables/entidadgeo3.h"
 #include "data/tables/procliml.h"
 #include "data/tables/tiposdevolucion.h"
+#include "runtime/store/waiting.h"
 #include "runtime/testing/scripted_user.h"
+#include "runtime/windows/server_wait.h"
 #include "tests/support/empty_shop.h"
 
 using namespace ui;
@@ -184,6 +186,30 @@ TEST_P(MastersOn, FindCodesAmongTheRowsOfOneKind) {
             EXPECT_EQ(code, "A1") << "as it is stored";
             u.press(key::Esc);
         });
+}
+
+TEST_P(MastersOn, AreCountedOnceTheServerHasAnsweredSomethingElse) {
+    if (GetParam() != qv::Dialect::mariadb) return;
+    create({"Bancos"});
+    for (int i = 0; i < 100; ++i) {
+        Bancos ban;
+        ban.codigo = std::to_string(100 + i);
+        qv::insert(ban);
+    }
+    tellSlowServers();
+    Bancos ban;
+    Window w("Bancos");
+    w.list(ban, Bancos::keyban01).column("Código", ban.codigo);
+    w.command("&Lento", [this] { connection->execute("SET @a=SLEEP(2.5)"); });
+    play([&] { w.run(); },
+         [](User& u) {
+             u.shot("");  // a painted list soon wants to count its rows
+             u.click("Lento");
+             EXPECT_EQ(u.message(), "");
+             EXPECT_EQ(u.rows(), 100);
+             u.press(key::Esc);
+         });
+    qv::makeServerCallsBy(nullptr);
 }
 
 }  // namespace shop

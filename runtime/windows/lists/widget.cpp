@@ -16,6 +16,7 @@ namespace {
 
 constexpr int fewRows = 5;
 constexpr int least = 40, widest = 420;  // pixels of a column, unless the user drags it
+constexpr int pause = 400;               // milliseconds before the rows are counted
 
 QString text(const std::string& utf8) { return QString::fromStdString(utf8); }
 
@@ -328,13 +329,13 @@ void ListWidget::sortBy(int column) {
  * a pause: in a large table it takes long enough to hold up who opens the list and types at once.
  */
 void ListWidget::countLater() {
-    constexpr int pause = 400;
     if (!failed_.isEmpty() || list_.added()) return;
     const bool sums = std::ranges::any_of(list_.columns, [](const ListColumn& column) { return bool(column.sum); });
     counter_.start(sums || list_.rows().counted() ? 0 : pause);
 }
 
 void ListWidget::count() {
+    if (InputFilter::get().paused()) return counter_.start(pause);  // the server still owes another answer
     if (!list_.added()) handle(control, [this] { list_.add(); });
     update();
 }

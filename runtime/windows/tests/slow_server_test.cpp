@@ -38,3 +38,23 @@ TEST(SlowServer, LeavesTheProgramAliveAndLosesNoKey) {
     EXPECT_NO_THROW(connection->execute("SET @a=1"));
     qv::makeServerCallsBy(nullptr);
 }
+
+TEST(SlowServer, AMessageThatOpensMeanwhileCanBeAnswered) {
+    tests::onlyOnLinux("no server there");
+    const auto connection = qv::openServer(tests::sharedServer());
+    tellSlowServers();
+    Window w("Factura");
+    w.command("&Guardar", [&] {
+        QTimer::singleShot(2100, QCoreApplication::instance(), [] { message("El reporte está listo."); });
+        connection->execute("SET @a=SLEEP(2.5)");
+    });
+    play([&] { w.run(); },
+         [&](User& u) {
+             u.click("Guardar");
+             EXPECT_EQ(u.message(), "El reporte está listo.");
+             u.answer("Aceptar");
+             EXPECT_EQ(u.title(), "Factura");
+             u.press(key::Esc);
+         });
+    qv::makeServerCallsBy(nullptr);
+}
