@@ -325,9 +325,6 @@ void save(Chosen chosen, const std::vector<StationValue>& more) {
     if (!file.save())
         throw qv::Error("No se pudo guardar la configuración de esta estación. Revise los permisos del archivo " +
                         host::fromPath(stationFilePath()) + ".");
-    std::error_code error;  // it holds the password of the database
-    std::filesystem::permissions(stationFilePath(),
-                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
     for (auto& [name, value] : saved) loaded[name] = value;
 }
 

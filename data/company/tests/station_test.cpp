@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "data/company/format_files.h"
@@ -78,6 +79,16 @@ TEST_F(Station, AFileCutOffHalfWayIsCompleted) {
 #ifndef _WIN32
     EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
 #endif
+}
+
+TEST_F(Station, UsersWhoShareAShopAsAGroupCanAllReadWhatOneSaves) {
+    write("[Sistemas]\nserver=10.0.0.5\n");
+    if (std::system(("chgrp 4321 \"" + file.string() + "\" 2>/dev/null").c_str())) GTEST_SKIP() << "only root may";
+    std::filesystem::permissions(file, std::filesystem::perms(0660));
+    loadStation();
+    glo->gaveta = 1;
+    saveStation();
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0660));
 }
 
 TEST_F(Station, AFileThatCannotBeReadIsTold) {
