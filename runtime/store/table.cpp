@@ -34,10 +34,14 @@ bool same(std::string_view a, std::string_view b) {
            });
 }
 
+const std::string& text(const Record& record, const Column& column) {
+    return *reinterpret_cast<const std::string*>(reinterpret_cast<const char*>(&record) + column.offset);
+}
+
 std::string_view bytes(const Record& record, const Column& column) {
-    const char* field = reinterpret_cast<const char*>(&record) + column.offset;
-    if (const std::size_t size = bytesOf(column.kind)) return {field, size};
-    return clip(*reinterpret_cast<const std::string*>(field));
+    if (const std::size_t size = bytesOf(column.kind))
+        return {reinterpret_cast<const char*>(&record) + column.offset, size};
+    return clip(text(record, column));
 }
 
 void append(std::string& all, const Column& column, std::string_view bytes) {
@@ -46,10 +50,41 @@ void append(std::string& all, const Column& column, std::string_view bytes) {
     all.append(bytes);
 }
 
-/** Packs all fields one after another: numbers as they lie in memory, texts with their length before them. */
+/** What a field takes at most when it is packed. */
+std::size_t packedSize(const Record& record, const Column& column) {
+    const std::size_t size = bytesOf(column.kind);
+    return size ? size : sizeof(std::uint32_t) + text(record, column).size();
+}
+
+/**
+ * Packs all fields one after another: numbers as they lie in memory, texts with their length before them. Each row of a
+ * list or report comes through here, so numbers that are neighbours are copied together.
+ */
 void pack(const Record& record, std::string& all) {
-    all.clear();
-    for (const Column& column : record.table().columns) append(all, column, bytes(record, column));
+    const std::span<const Column> columns = record.table().columns;
+    std::size_t most = 0;
+    for (const Column& column : columns) most += packedSize(record, column);
+    all.resize(most);
+    char* to = all.data();
+    const auto put = [&to](const void* from, std::size_t size) {
+        std::memcpy(to, from, size);
+        to += size;
+    };
+    for (auto column = columns.begin(); column != columns.end();) {
+        const std::size_t first = column->offset;
+        std::size_t end = first;
+        for (; column != columns.end() && column->offset == end && bytesOf(column->kind); ++column)
+            end += bytesOf(column->kind);
+        if (end > first) {
+            put(reinterpret_cast<const char*>(&record) + first, end - first);
+            continue;
+        }
+        const std::string_view words = clip(text(record, *column++));
+        const auto length = static_cast<std::uint32_t>(words.size());
+        put(&length, sizeof length);
+        put(words.data(), words.size());
+    }
+    all.resize(static_cast<std::size_t>(to - all.data()));
 }
 
 /** Reads packed fields one after another. */

@@ -289,6 +289,10 @@ Expression compiled(const std::string& formula, Names& names) {
     return expression;
 }
 
+void addRead(const Expression& formula, const Names& names, std::vector<Variable>& variables) {
+    for (const int place : formula.places()) variables.push_back(names.used()[static_cast<std::size_t>(place)]);
+}
+
 bool ViewRows::stale() const {
     return std::any_of(seen_.begin(), seen_.end(), [](const auto& seen) {
         const Value now = seen.first.read();

@@ -132,7 +132,7 @@ class ApartRows final : public ViewRows {
         std::vector<Value> values;  // of the order
     };
     void open();
-    void prepareMain(const Names& ofConditions);
+    void prepareMain(std::vector<Variable> deciding);
     void openLookups(std::vector<Variable>& fields);
     void choose(const std::vector<Expression>& expressions, const Names& all);
     bool beside(const Variable& variable) const;  // a field of a joined record
@@ -166,11 +166,13 @@ void ApartRows::openLookups(std::vector<Variable>& fields) {
     }
 }
 
-/** Decides whether the main rows are passed on as they come, and tells them and the lookups what to read. */
-void ApartRows::prepareMain(const Names& ofConditions) {
+/**
+ * Decides whether the main rows are passed on as they come, and tells them and the lookups what to read. `deciding`: what
+ * the conditions read.
+ */
+void ApartRows::prepareMain(std::vector<Variable> deciding) {
     constexpr std::int64_t few = 1000;
-    std::vector<Variable> deciding = summands;
-    deciding.insert(deciding.end(), ofConditions.used().begin(), ofConditions.used().end());
+    deciding.insert(deciding.end(), summands.begin(), summands.end());
     for (const View::Sort& sort : sorts) deciding.push_back(sort.field);
     for (const Only& o : only) deciding.push_back(o.field);
     main_->names = names;
@@ -195,17 +197,19 @@ void ApartRows::open() {
     if (opened_) return;
     Names all = formulaNames();
     std::vector<Expression> expressions;
-    for (const auto& [slot, condition] : conditions) expressions.push_back(compiled(condition, all));
+    std::vector<Variable> read;
+    for (const auto& [slot, condition] : conditions)
+        addRead(expressions.emplace_back(compiled(condition, all)), all, read);
     seen_.clear();
-    for (const Variable& used : all.used())
-        if (!owns(used)) see(used);
+    for (const Variable& variable : read)
+        if (!owns(variable)) see(variable);
     main_->key = key;
     main_->only.clear();
     for (const Only& o : only) {
         if (o.from && !owns(o.from)) see(o.from);
         if (!beside(o.field)) main_->only.push_back(o);
     }
-    prepareMain(all);
+    prepareMain(std::move(read));
     rows_.clear();
     if (!passedOn_) choose(expressions, all);
     std::ranges::stable_sort(rows_, [this](const Row& a, const Row& b) {

@@ -89,6 +89,7 @@ void ViewQuery::settle(Dialect dialect) {
     through_ = nullptr;
     values_.clear();
     rest.clear();
+    read.clear();
     variables.clear();
     many.clear();
     names = told_.formulaNames();
@@ -104,8 +105,8 @@ void ViewQuery::settle(Dialect dialect) {
     }
     for (const auto& [slot, condition] : told_.conditions) satisfy(condition);
     for (const auto& [slot, condition] : told_.sqls) satisfySql(condition);
-    for (const Variable& used : names.used())
-        if (!fieldOf(used)) variables.push_back(used);
+    for (const Variable& variable : read)
+        if (!fieldOf(variable)) variables.push_back(variable);
     if (sorted && !searching) through_ = byDays();
 }
 
@@ -118,8 +119,8 @@ const Key* ViewQuery::byDays() const {
     const auto isFixed = [this](const KeyPart& part) { return fixed(part.column); };
     for (const Key& key : table().keys) {
         if (!same || key.parts.size() <= same || !std::ranges::all_of(key.parts.first(same), isFixed)) continue;
-        for (const Variable& used : names.used())
-            if (used.kind == Kind::date && fieldOf(used) == Field{0, key.parts[same].column}) return &key;
+        for (const Variable& variable : read)
+            if (variable.kind == Kind::date && fieldOf(variable) == Field{0, key.parts[same].column}) return &key;
     }
     return nullptr;
 }
@@ -134,6 +135,7 @@ void ViewQuery::equal(const Field& field, const Value& value) {
 
 void ViewQuery::satisfy(const std::string& condition) {
     const Expression expression = compiled(condition, names);
+    addRead(expression, names, read);
     SqlCondition sql = sqlOf(expression, names, dialect_, [&](const Variable& variable, SqlColumn& column) {
         const Field field = fieldOf(variable);
         if (!field) return false;

@@ -44,7 +44,8 @@ class ViewQuery {
     bool sorted = false;              // no key does
     std::vector<std::size_t> many;    // joined records of which several can match one row
     std::vector<Expression> rest;     // conditions to check on each row
-    std::vector<Variable> variables;  // that conditions read
+    std::vector<Variable> read;       // by conditions
+    std::vector<Variable> variables;  // those of them, and of the joins, that are no fields of the rows
     Names names;
     bool searching = false;  // texts are looked through
 

@@ -98,6 +98,8 @@ int compare(const Value& a, const Value& b);
 constexpr const char* lastText = "\xF4\x8F\xBF\xBF";
 /** Compiles a formula, or throws with a text for the user. */
 Expression compiled(const std::string& formula, Names& names);
+/** Adds what a formula reads. The names in use can be more: a report's are those of its whole format. */
+void addRead(const Expression& formula, const Names& names, std::vector<Variable>& variables);
 
 std::unique_ptr<ViewRows> tableRows(Record& main, KeyNo key);
 /** Wraps rows whose joined records lie in another database, so that no single statement can join them. */

@@ -191,8 +191,8 @@ void TableRows::numberRows() {
     std::vector<Field> read;
     for (const std::size_t source : query_.many) read.push_back({source, Field::identity});
     width_ = read.size() + 1;
-    for (const Variable& used : query_.names.used())
-        if (const Field field = query_.fieldOf(used); field && !query_.rest.empty()) read.push_back(field);
+    for (const Variable& variable : query_.read)
+        if (const Field field = query_.fieldOf(variable); field && !query_.rest.empty()) read.push_back(field);
     Reading row = query_.reading(read, false);
     const Landed landed(query_.names, query_, row);
     BoundSql query = query_.select(row, false);

@@ -444,11 +444,12 @@ TEST_P(ViewTest, RowsInMemoryAreJoinedInTheSameWay) {
 
 /** What a report gathers for itself, in a store of its own. */
 struct Gathered : Record {
-    Text<10> code;
+    Text<10> code, note;
     std::int32_t pieces = 0;
     Gathered();
 };
 constexpr Column gatheredColumns[] = {{"CODE", Kind::text, 10, 0, offsetof(Gathered, code)},
+                                      {"NOTE", Kind::text, 10, 0, offsetof(Gathered, note)},
                                       {"PIECES", Kind::longInt, 0, 0, offsetof(Gathered, pieces)}};
 constexpr KeyPart gatheredCode[] = {{0}};
 constexpr Key gatheredKeys[] = {{"KEYGAT01", gatheredCode}};
@@ -463,18 +464,26 @@ constinit const Table gatheredTable = {"Gathered",
         return std::make_unique<Gathered>(); }};
 Gathered::Gathered() : Record(gatheredTable) {}
 
-TEST_P(ViewTest, RowsOfAStoreOfTheirOwnAreJoinedInTheSameWay) {
-    const auto work = openFile(":memory:");
-    mine.work = work.get();
-    createTable(*work, gatheredTable);
-    Gathered g;
-    for (int i = 0; i < 30; ++i) {
-        g.clear();
-        g.code = articles[static_cast<std::size_t>(i)].codigo;
-        g.pieces = i;
-        insert(g);
+class GatheredRows : public ViewTest {
+  protected:
+    GatheredRows() {
+        mine.work = work.get();
+        createTable(*work, gatheredTable);
+        for (int i = 0; i < 30; ++i) {
+            g.clear();
+            g.code = articles[static_cast<std::size_t>(i)].codigo;
+            g.pieces = i;
+            g.note = "counted";
+            insert(g);
+        }
     }
+
+    const std::unique_ptr<Connection> work = openFile(":memory:");
+    Gathered g;
     Articulo a;
+};
+
+TEST_P(GatheredRows, AreJoinedInTheSameWay) {
     View view(g);
     view.join(a, {{a.codigo, g.code}})
         .where("", "ART:NOMBRE = 'OSO' or GAT:PIECES = 9")
@@ -487,7 +496,21 @@ TEST_P(ViewTest, RowsOfAStoreOfTheirOwnAreJoinedInTheSameWay) {
     EXPECT_EQ(g.pieces, 9);  // counting leaves the records alone
 }
 
+/** Else each row of a long report would be a question to the database. */
+TEST_P(GatheredRows, OfAReportComeWithNoMoreThanItNeeds) {
+    Names report;
+    report.more = [this](std::string_view name) { return name == "ART:NOMBRE" ? Variable(a.nombre) : Variable(); };
+    const Expression printed("UPPER(ART:NOMBRE)", report);
+    View view(g);
+    view.join(a, {{a.codigo, g.code}}).names(report).where("", "GAT:PIECES > 7").order("+GAT:PIECES");
+    view.need({g.pieces, a.nombre});
+    ASSERT_TRUE(view.next());
+    EXPECT_EQ(printed.value(report).text, "OSO");
+    EXPECT_EQ(g.note, "");
+}
+
 ON_EACH_DATABASE(ViewTest);
+ON_EACH_DATABASE(GatheredRows);
 
 TEST(MemoryView, ChoosesAndOrdersLikeADatabase) {
     Line line;
