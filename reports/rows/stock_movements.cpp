@@ -13,6 +13,7 @@
 #include "reports/rows/families.h"
 #include "reports/rows/filling.h"
 #include "reports/rows/stock.h"
+#include "runtime/store/among.h"
 #include "runtime/store/snapshot.h"
 #include "runtime/values/picture.h"
 #include "runtime/values/sortkey.h"
@@ -51,6 +52,25 @@ const std::string& warehouseOf(const qv::TextField& receiving, const qv::TextFie
 /** What of a delivery note's line is not invoiced yet; the rest counts with its invoice. */
 qv::Number notInvoiced(const DetMovML& line) { return std::max(line.cantidad - line.cantidadfac, qv::Number()); }
 
+std::string comparable(const std::string& code) { return qv::upper(qv::clip(code)); }
+
+/** What the rows tell of a product. It is read once, however many lines it has. */
+struct ListedProduct {
+    std::string code, category, reference;
+    bool isService = false;
+    qv::Number averageCost, costBefore, stock;
+
+    ListedProduct() = default;
+    explicit ListedProduct(const InventML& inv)
+        : code(inv.codpro.str()),
+          category(inv.codigo.str()),
+          reference(inv.codref.str()),
+          isService(inv.tipinv == 1),
+          averageCost(inv.costopro),
+          costBefore(inv.costoproant),
+          stock(totalStock(inv)) {}
+};
+
 class MovementFilling {
   public:
     MovementFilling(const MovementChoice& choice, DateRange days, const std::function<bool(qv::Date)>& goesOn)
@@ -59,6 +79,7 @@ class MovementFilling {
     void run() {
         const qv::Snapshot oneState(qv::connectionOf(DetMovML::description()));
         if (!countMovedSinceFirstDay()) return;
+        readMovedProducts();
         if (choice_.serials && choice_.detailed) readSerials();
         if (!addLines()) return;
         if (choice_.withoutMovement) addUnmovedProducts();
@@ -82,9 +103,9 @@ class MovementFilling {
         lines->need({det_.codpro, det_.tipreg, det_.tiptran, det_.fecemis, det_.cantidad, det_.cantidadfac});
         while (lines->next()) {
             if (!goesOn_(det_.fecemis)) return false;
+            qv::Number& moved = moved_[comparable(det_.codpro.str())];
             const MovementKind* const kind = cpd_.rid ? kindOf(det_.tipreg, det_.tiptran.str()) : nullptr;
             if (!kind || !kind->direction) continue;
-            qv::Number& moved = moved_[qv::upper(det_.codpro.str())];
             const bool note = det_.tiptran == docKind::deliveryNote;
             moved = moved + (note ? notInvoiced(det_) : qv::Number(det_.cantidad)) * kind->direction;
         }
@@ -102,33 +123,33 @@ class MovementFilling {
         }
     }
 
-    RowHook::Fields productFields() {
-        RowHook::Fields fields = stockFields(inv_);
-        fields.insert(fields.end(), {inv_.codpro, inv_.codigo, inv_.codref, inv_.descrip1, inv_.tipinv, inv_.tippro,
-                                     inv_.procompuesto, inv_.costopro, inv_.costoproant});
-        return fields;
+    void readMovedProducts() {
+        std::vector<std::string> codes;
+        for (const auto& [code, moved] : moved_) codes.push_back(code);
+        std::ranges::sort(codes);  // the server finds neighbours in one place
+        qv::readAmong(inv_, InventML::keyinv01, codes,
+                      {"CODPRO", "CODIGO", "CODREF", "TIPINV", "COSTOPRO", "COSTOPROANT", "EXISTENCIA", "EXISTENCIA2",
+                       "EXISTENCIA3", "EXISTENCIA4", "EXISTENCIA5"},
+                      [this] { products_.try_emplace(comparable(inv_.codpro.str()), inv_); });
     }
 
     bool addLines() {
         const auto lines = linesOf(days_);
-        lines->join(cpd_, {{cpd_.control, det_.control}}).join(inv_, {{inv_.codpro, det_.codpro}});
-        RowHook::Fields fields = productFields();
-        fields.insert(fields.end(), {cpd_.tipreg,     cpd_.tiptran,    cpd_.fecemis,        cpd_.codigo,
-                                     cpd_.nombre,     cpd_.codven,     cpd_.numref,         cpd_.coddev,
-                                     cpd_.coduser,    cpd_.codalrec,   cpd_.codalent,       det_.control,
-                                     det_.fechora,    det_.tipreg,     det_.tiptran,        det_.fecemis,
-                                     det_.descrip1,   det_.cantidad,   det_.cantidadfac,    det_.precosuni,
-                                     det_.costoact,   det_.costopro,   det_.imppor,         det_.montoimp,
-                                     det_.tipinv,     det_.tippro,     det_.codalrec,       det_.codalent,
-                                     det_.pordesglo,  det_.pordes,     det_.montodescuento, det_.montodescuentoglo,
-                                     det_.componente, det_.centrocosto});
-        lines->need(fields);
+        lines->join(cpd_, {{cpd_.control, det_.control}});
+        lines->need({cpd_.tipreg,    cpd_.tiptran,        cpd_.fecemis,    cpd_.codigo,      cpd_.nombre,
+                     cpd_.codven,    cpd_.numref,         cpd_.coddev,     cpd_.coduser,     cpd_.codalrec,
+                     cpd_.codalent,  det_.codpro,         det_.control,    det_.fechora,     det_.tipreg,
+                     det_.tiptran,   det_.fecemis,        det_.descrip1,   det_.cantidad,    det_.cantidadfac,
+                     det_.precosuni, det_.costoact,       det_.costopro,   det_.imppor,      det_.montoimp,
+                     det_.tipinv,    det_.tippro,         det_.codalrec,   det_.codalent,    det_.pordesglo,
+                     det_.pordes,    det_.montodescuento, det_.componente, det_.centrocosto, det_.montodescuentoglo});
         while (lines->next()) {
             if (!goesOn_(det_.fecemis)) return false;
-            if (!cpd_.rid || !inv_.rid || !wantsDocument() || !wantsProduct()) continue;
+            const auto product = products_.find(comparable(det_.codpro.str()));
+            if (!cpd_.rid || product == products_.end() || !wantsDocument() || !wants(product->second)) continue;
             const MovementKind* const kind =
                 choice_.ofPeriod ? kindOf(cpd_.tipreg, cpd_.tiptran.str()) : kindOf(det_.tipreg, det_.tiptran.str());
-            if (kind && choice_.lists(*kind)) addLine(*kind);
+            if (kind && choice_.lists(*kind)) addLine(product->second, *kind);
         }
         return true;
     }
@@ -142,22 +163,22 @@ class MovementFilling {
                    qv::Number::of(choice_.warehouse.from.str());
     }
 
-    bool wantsProduct() const {
-        return (inv_.tipinv == 1) == choice_.services && isAmongProducts(inv_.codpro.str(), choice_.products) &&
-               isAmongTexts(inv_.codigo.str(), choice_.categories);
+    bool wants(const ListedProduct& product) const {
+        return product.isService == choice_.services && isAmongProducts(product.code, choice_.products) &&
+               isAmongTexts(product.category, choice_.categories);
     }
 
     /** The opening stock is the present one less all that has moved from the first day on. */
-    TEMPDETMOV& addRowOfProduct() {
-        const std::string code = qv::upper(inv_.codpro.str());
+    TEMPDETMOV& addRowOf(const ListedProduct& product) {
+        const std::string code = comparable(product.code);
         if (choice_.withoutMovement) listed_.insert(code);
         TEMPDETMOV& row = rows_.add();
-        row.codigo = inv_.codigo.str();
-        row.codpro = inv_.codpro.str();
-        row.codref = inv_.codref.str();
-        row.costoproini177 = row.costoprofin177 = row.costoproant = inv_.costoproant;
+        row.codigo = product.category;
+        row.codpro = product.code;
+        row.codref = product.reference;
+        row.costoproini177 = row.costoprofin177 = row.costoproant = product.costBefore;
         const auto moved = moved_.find(code);
-        row.saldoini = totalStock(inv_) - (moved == moved_.end() ? qv::Number() : moved->second);
+        row.saldoini = product.stock - (moved == moved_.end() ? qv::Number() : moved->second);
         return row;
     }
 
@@ -167,8 +188,8 @@ class MovementFilling {
         return cpd_.tiptran == docKind::discharge ? "Descar.Consumo" : kind.label;
     }
 
-    void addLine(const MovementKind& kind) {
-        TEMPDETMOV& row = addRowOfProduct();
+    void addLine(const ListedProduct& product, const MovementKind& kind) {
+        TEMPDETMOV& row = addRowOf(product);
         if (!choice_.ofPeriod) row.controldet = qv::show(++count_, runningNumber_);
         row.tipotra = labelOf(kind);
         row.control = det_.control.str();
@@ -187,7 +208,7 @@ class MovementFilling {
         row.deposito = warehouseOf(det_.codalrec, det_.codalent);
         row.costoact = det_.costoact;
         row.costopro = det_.costopro;
-        row.costoprofin177 = inv_.costopro;
+        row.costoprofin177 = product.averageCost;
         const bool besideItsInvoice =
             kind.kind == std::string_view(docKind::deliveryNote) && choice_.lists(*kindOf(kind.side, docKind::invoice));
         row.cantidad = besideItsInvoice ? notInvoiced(det_) : qv::Number(det_.cantidad);
@@ -217,10 +238,14 @@ class MovementFilling {
     void addUnmovedProducts() {
         qv::View products(inv_);
         if (isSingle(choice_.products)) products.only(inv_.codpro, choice_.products.from.str().c_str());
-        products.need(productFields());
+        RowHook::Fields fields = stockFields(inv_);
+        fields.insert(fields.end(), {inv_.codpro, inv_.codigo, inv_.codref, inv_.descrip1, inv_.tipinv, inv_.tippro,
+                                     inv_.costopro, inv_.costoproant});
+        products.need(fields);
         while (products.next() && goesOn_(days_.to)) {
-            if (!wantsProduct() || listed_.contains(qv::upper(inv_.codpro.str()))) continue;
-            TEMPDETMOV& row = addRowOfProduct();
+            const ListedProduct product(inv_);
+            if (!wants(product) || listed_.contains(comparable(inv_.codpro.str()))) continue;
+            TEMPDETMOV& row = addRowOf(product);
             row.tipotra = "Sin Movimiento";
             row.descrip1 = inv_.descrip1.str();
             row.fecemis = days_.to;
@@ -236,7 +261,8 @@ class MovementFilling {
     CpdocuML cpd_;
     DetMovML det_;
     InventML inv_;
-    std::unordered_map<std::string, qv::Number> moved_;     // by product, from the first day on
+    std::unordered_map<std::string, qv::Number> moved_;  // by product, from the first day on
+    std::unordered_map<std::string, ListedProduct> products_;
     std::unordered_map<std::string, std::string> serials_;  // by the line's stamp
     std::unordered_set<std::string> listed_;                // products that have a row
     RowWriter<TEMPDETMOV> rows_;
