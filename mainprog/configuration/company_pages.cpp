@@ -45,7 +45,7 @@ void addCounters(SettingsWindow& w, std::initializer_list<Counter> counters) {
 
 void addOpenMonth(SettingsWindow& w, ParameML& par) {
     w.group("Mes abierto");
-    validate(w.field("Fecha último cierre mensual:", par.feccierre, "d14").size(110).tip("mmaaaa"),
+    validate(w.entry("Fecha último cierre mensual:", par.feccierre, "d14").size(110).tip("mmaaaa"),
              [&] { return w.accepting() ? qv::Verdict() : checkClosingDate(par.feccierre); });
     const auto period = [&par] { return "Periodo actual: " + periodAfter(par.feccierre).text() + "."; };
     const auto hasToday = [&par] { return periodAfter(par.feccierre).contains(qv::Date::today()); };
@@ -55,8 +55,8 @@ void addOpenMonth(SettingsWindow& w, ParameML& par) {
         .captionFrom([period] { return period() + " Hoy no está en él: no se podrá facturar con la fecha de hoy."; })
         .showIf([hasToday] { return !hasToday(); });
     w.check("¿Aplicar estadísticas?", par.aplicaestadprod);
-    w.field("Fecha ini periodo:", par.fec_per_ini).showIf(ticked(par.aplicaestadprod));
-    w.field("Fecha fin periodo:", par.fec_per_fin).showIf(ticked(par.aplicaestadprod));
+    w.entry("Fecha ini periodo:", par.fec_per_ini).showIf(ticked(par.aplicaestadprod));
+    w.entry("Fecha fin periodo:", par.fec_per_fin).showIf(ticked(par.aplicaestadprod));
 }
 
 std::vector<Choice> priceChoices(const ParameML& par) {
@@ -70,8 +70,8 @@ std::vector<Choice> priceChoices(const ParameML& par) {
 
 void addPrices(SettingsWindow& w, ParameML& par) {
     w.group("Títulos de precios:");
-    Control* titles[] = {&w.field("Precio 1:", par.titprecio1), &w.field("Precio 2:", par.titprecio2).beside(),
-                         &w.field("Precio 3:", par.titprecio3).beside()};
+    Control* titles[] = {&w.entry("Precio 1:", par.titprecio1), &w.entry("Precio 2:", par.titprecio2).beside(),
+                         &w.entry("Precio 3:", par.titprecio3).beside()};
     w.group();
     w.option("Tipo redondeo precio", par.redondeo,
              {{"No redondeo", 0}, {"A entero menor", 1}, {"A entero mayor", 2}, {"Decimal .05", 3}});
@@ -101,7 +101,7 @@ void addStationRates(SettingsWindow& w, ParameML& par, StationRates& rates) {
 void addFurtherTax(SettingsWindow& w, ParameML& par, const std::string& number) {
     const qv::Variable active = par.field("ACTIMP" + number), name = par.field("IDIMPUESTO" + number);
     w.check("Activar impuesto " + number + ":", active);
-    w.field("Nombre impuesto " + number + ":", name).showIf(ticked(active));
+    w.entry("Nombre impuesto " + number + ":", name).showIf(ticked(active));
     rate(w, "", par.field("IMPPOR" + number)).captionFrom(around("Porcentaje de ", name)).showIf(ticked(active));
 }
 
@@ -110,16 +110,16 @@ void addCustomerField(SettingsWindow& w, ParameML& par, const std::string& name,
     const auto captionOf = [&](const std::string& field) {
         return std::string(par.table().columns[static_cast<std::size_t>(par.table().column(field))].caption);
     };
-    w.field(captionOf(name) + ":", par.field(name)).showIf(ticked(par.usacamposadd));
+    w.entry(captionOf(name) + ":", par.field(name)).showIf(ticked(par.usacamposadd));
     if (!shown.empty()) w.check(captionOf(shown), par.field(shown)).beside().showIf(ticked(par.usacamposadd));
 }
 
 /** A length, refused in its field when the table does not allow it. */
 Control& length(SettingsWindow& w, ParameML& par, Label caption, const std::string& name) {
-    return validate(w.field(caption, par.field(name), "n_2").size(60), [&par, name] {
-        int column = -1;
-        const qv::Verdict verdict = qv::checkRecord(par, column);
-        return column == par.table().column(name) ? verdict : qv::Verdict();
+    return validate(w.entry(caption, par.field(name), "n_2").size(60), [&par, name]() -> qv::Verdict {
+        const qv::Complaint complaint = qv::checkRecord(par);
+        if (complaint.isAbout(par.field(name))) return complaint;
+        return {};
     });
 }
 
@@ -138,17 +138,17 @@ std::vector<Choice> mobilePrefixes() {
 void addIdentityPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Empresa");
     w.group("Nombre y dirección");
-    w.field("Nombre empresa:", par.nombre);
-    w.field("Dirección:", par.direcc1);
-    w.field("", par.direcc2);
-    w.field("Teléfonos:", par.numtel);
+    w.entry("Nombre empresa:", par.nombre);
+    w.entry("Dirección:", par.direcc1);
+    w.entry("", par.direcc2);
+    w.entry("Teléfonos:", par.numtel);
     w.group("Datos fiscales");
-    w.field("ID Fiscal:", par.idfiscal).tip("Nombre del identificador: R.I.F., N.I.T., R.U.T., R.F.C.");
-    w.field("Número:", par.numfiscal).beside().size(290);
-    w.field("ID Fiscal 2:", par.idfiscal2).tip("Nombre del segundo identificador");
-    w.field("Número 2:", par.numfiscal2).beside().size(290);
-    w.field("Moneda:", par.moneda);
-    w.field("Nro. establecimiento:", par.nroestablecimiento).beside().size(290);
+    w.entry("ID Fiscal:", par.idfiscal).tip("Nombre del identificador: R.I.F., N.I.T., R.U.T., R.F.C.");
+    w.entry("Número:", par.numfiscal).beside().size(290);
+    w.entry("ID Fiscal 2:", par.idfiscal2).tip("Nombre del segundo identificador");
+    w.entry("Número 2:", par.numfiscal2).beside().size(290);
+    w.entry("Moneda:", par.moneda);
+    w.entry("Nro. establecimiento:", par.nroestablecimiento).beside().size(290);
     w.group("Actividad");
     w.check("¿Activar actividad automotriz en ventas?", par.actividadautomotriz);
     w.check("¿Activar gimnasio?", par.activargym).beside();
@@ -178,8 +178,8 @@ void addSalesCountersPage(SettingsWindow& w, ParameML& par) {
     w.group("Regímenes");
     const auto regimes = ticked(par.facxregimen);
     w.check("¿Facturación por régimen especial?", par.facxregimen);
-    w.field("Etiqueta régimen 1:", par.nomregimen1).showIf(regimes);
-    w.field("Etiqueta régimen 2:", par.nomregimen2).showIf(regimes);
+    w.entry("Etiqueta régimen 1:", par.nomregimen1).showIf(regimes);
+    w.entry("Etiqueta régimen 2:", par.nomregimen2).showIf(regimes);
     counter(w, "", par.nroinifac2).captionFrom(around("Próximo número ", par.nomregimen2)).showIf(regimes);
 }
 
@@ -238,21 +238,21 @@ void addInvoicingPage(SettingsWindow& w, ParameML& par, InventML& service) {
     w.group("Lectura de código de barra compuesta en producto");
     w.option("Leer cantidad o precio en código de barra en:", par.leer_can_pre_en,
              {{"Codigo", "Codigo"}, {"Referencia", "Referencia"}});
-    w.field("Posición inicial código o referencia:", par.pos_inicial_codref);
-    w.field("Tamaño del código o referencia:", par.largo_codref).beside();
-    w.field("Posición inicial cantidad o precio:", par.pos_inicial_medida);
-    w.field("Tamaño de la cantidad o precio:", par.largo_medida).beside();
+    w.entry("Posición inicial código o referencia:", par.pos_inicial_codref);
+    w.entry("Tamaño del código o referencia:", par.largo_codref).beside();
+    w.entry("Posición inicial cantidad o precio:", par.pos_inicial_medida);
+    w.entry("Tamaño de la cantidad o precio:", par.largo_medida).beside();
     w.group("Uso de servicio automático en facturación");
-    w.field("Servicio:", par.codpro).lookup(service, inventory::Servicios_Brw, service.codpro, service.descrip1);
+    w.entry("Servicio:", par.codpro).lookup(service, inventory::Servicios_Brw, service.codpro, service.descrip1);
     w.check("Mensaje de alerta si no lo aplicaron en facturación?", par.codproale);
-    w.field("Formula:", par.codprofor);
+    w.entry("Formula:", par.codprofor);
     w.note("Variables: MONTOPRODUCTOS, MONTOSERVICIOS, MONTOIMPUESTO, MONTOTOTALFACTURA");
 }
 
 void addTaxesPage(SettingsWindow& w, ParameML& par, StationRates& rates) {
     w.tab("&Impuestos");
     w.group("Impuesto principal");
-    w.field("Nombre impuesto principal:", par.idimpuesto).tip("Por ejemplo I.V.A. o I.S.V.");
+    w.entry("Nombre impuesto principal:", par.idimpuesto).tip("Por ejemplo I.V.A. o I.S.V.");
     rate(w, "", par.imppor).captionFrom(around("Por defecto % de ", par.idimpuesto));
     w.check("¿Activar descuento de impuesto?", par.activarivareducido);
     for (const auto& [most, payment] : {std::pair(&par.montomaxdctoiva, " (Pago efectivo):"),
@@ -277,13 +277,13 @@ void addClassifiersPage(SettingsWindow& w, ParameML& par) {
     w.tab("C&lasificadores de inventario-Ent.Geog.");
     w.group("Para Inventario:");
     for (const std::string level : {"1", "2", "3"})
-        w.field("Nombre de categoría " + level + " de inventario:", par.field("NOMCAT" + level))
+        w.entry("Nombre de categoría " + level + " de inventario:", par.field("NOMCAT" + level))
             .size(nameWidth)
             .hidden(level == "1" && !par.cat1);
     w.group("Para entidad geográfica clientes-proveedores:");
-    w.field("Nombre entidad geografia 1 (ejemplo: Estado:):", par.nomdetdir1).size(nameWidth);
-    w.field("Nombre entidad geografia 2 (ejemplo: Ciudad:):", par.nomdetdir2).size(nameWidth);
-    w.field("Nombre entidad geografia 3 (ejemplo: Municipio:):", par.nomdetdir3).size(nameWidth);
+    w.entry("Nombre entidad geografia 1 (ejemplo: Estado:):", par.nomdetdir1).size(nameWidth);
+    w.entry("Nombre entidad geografia 2 (ejemplo: Ciudad:):", par.nomdetdir2).size(nameWidth);
+    w.entry("Nombre entidad geografia 3 (ejemplo: Municipio:):", par.nomdetdir3).size(nameWidth);
 }
 
 void addOtherCurrencyPage(SettingsWindow& w, ParameML& par) {
@@ -292,7 +292,7 @@ void addOtherCurrencyPage(SettingsWindow& w, ParameML& par) {
     w.option("Reconversión", par.reconversion,
              {{"Normal", 0}, {"Consultas en otras monedas", 1}, {"Fase II", 2}, {"Fase III", 3}});
     const auto converts = ticked(par.reconversion);
-    w.field("Nombre otra moneda:", par.nombremoneda).showIf(converts);
+    w.entry("Nombre otra moneda:", par.nombremoneda).showIf(converts);
     w.number("Monto (factor):", par.factorconversion, "n-19.4").showIf(converts);
     w.option("Tipo operación", par.multiplica_divide, {{"Multiplica", "*"}, {"Divide", "/"}}).showIf(converts);
 }
@@ -301,7 +301,7 @@ void addCustomerFieldsPage(SettingsWindow& w, ParameML& par) {
     w.tab("Campos A&dicionales Clientes");
     w.group();
     w.check("¿Campos adicionales en clientes?", par.usacamposadd);
-    w.field("Nombre para la tabla adicional:", par.nombretablaadic).showIf(ticked(par.usacamposadd));
+    w.entry("Nombre para la tabla adicional:", par.nombretablaadic).showIf(ticked(par.usacamposadd));
     w.group();
     const struct {
         const char *name, *shown;
@@ -320,7 +320,7 @@ void addObservationsPage(SettingsWindow& w, ParameML& par) {
     w.column(3);
     w.group("Observaciones de los documentos");
     for (int line = 1; line <= observationLines; ++line) {
-        w.field("Línea de observación " + twoDigits(line), par.field("NOMOBSERV" + twoDigits(line)));
+        w.entry("Línea de observación " + twoDigits(line), par.field("NOMOBSERV" + twoDigits(line)));
         length(w, par, "Longitud:", "LNGOBS" + twoDigits(line)).beside();
     }
     w.column(2);
@@ -334,12 +334,12 @@ void addTextMessagesPage(SettingsWindow& w, ParameML& par) {
     w.group();
     const auto sends = ticked(par.act_msn);
     w.check("¿Activar envio de mensajes de texto?", par.act_msn);
-    w.field("Usuario empresa:", par.usuario_sms_emp).showIf(sends);
-    w.field("Contraseña empresa:", par.clave_sms_emp).password().showIf(sends);
+    w.entry("Usuario empresa:", par.usuario_sms_emp).showIf(sends);
+    w.entry("Contraseña empresa:", par.clave_sms_emp).password().showIf(sends);
     w.group("Teléfonos que reciben los mensajes");
     for (const std::string phone : {"1", "2"}) {
         w.drop("Prefijo:", par.field("PREFIJO_MOVIL" + phone), mobilePrefixes()).showIf(sends);
-        w.field("Número:", par.field("NUMERO_MOVIL" + phone)).beside().showIf(sends);
+        w.entry("Número:", par.field("NUMERO_MOVIL" + phone)).beside().showIf(sends);
     }
 }
 

@@ -47,18 +47,14 @@ qv::Verdict checkClosingDate(qv::Date closing) {
     return {};
 }
 
-std::optional<Objection> checkCompany(ParameML& par) {
+qv::Complaint checkCompany(ParameML& par) {
     if (par.aplicaestadprod && (!par.fec_per_ini || !par.fec_per_fin))
-        return Objection{par.fec_per_ini, "No indicó las fechas del periodo actual"};
+        return {"No indicó las fechas del periodo actual", par.fec_per_ini};
     for (int level = par.cat1 ? 1 : 2; level <= 3; ++level)
         if (const qv::Variable name = par.field("NOMCAT" + std::to_string(level)); name.empty())
-            return Objection{name, "Debe indicar el nombre de la categoría " + std::to_string(level)};
-    if (const qv::Verdict verdict = checkClosingDate(par.feccierre); verdict.refused())
-        return Objection{par.feccierre, verdict.why()};
-    int column = 0;
-    if (const qv::Verdict verdict = qv::checkRecord(par, column); verdict.refused())
-        return Objection{par.field(column), verdict.why()};
-    return std::nullopt;
+            return {"Debe indicar el nombre de la categoría " + std::to_string(level), name};
+    if (qv::Verdict closing = checkClosingDate(par.feccierre); closing.refused()) return {closing, par.feccierre};
+    return qv::checkRecord(par);
 }
 
 bool mainCountersEdited(ParameML& par) {

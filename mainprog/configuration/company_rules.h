@@ -1,9 +1,8 @@
 #pragma once
-#include <optional>
 #include <string>
 
 #include "data/tables/parameml.h"
-#include "runtime/verdict.h"
+#include "runtime/complaint.h"
 
 /** What the company window does to the record before it is shown and before it is stored. */
 namespace shop::mainprog {
@@ -13,12 +12,8 @@ void fillCompanyDefaults(ParameML& par);
 
 qv::Verdict checkClosingDate(qv::Date closing);
 
-struct Objection {
-    qv::Variable field;
-    std::string why;
-};
 /** The first reason for which the record cannot be stored. */
-std::optional<Objection> checkCompany(ParameML& par);
+qv::Complaint checkCompany(ParameML& par);
 
 /** Whether the user has edited a counter of documents. He has to confirm such a change. */
 bool mainCountersEdited(ParameML& par);

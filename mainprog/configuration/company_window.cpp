@@ -15,7 +15,7 @@ bool confirmCounters(SettingsWindow& w, ParameML& par) {
         ui::ask("Fueron modificados los valores de los contadores de documentos.|Está seguro de aplicar el cambio.",
                 false, "Mensaje de Confirmación"))
         return true;
-    w.focusOn(par.nroinifac);
+    w.focus(par.nroinifac);
     return false;
 }
 
@@ -67,9 +67,7 @@ bool UpdateParameML() {
     w.tab("");
 
     w.save("&Aceptar", [&] {
-        if (const std::optional<Objection> objection = checkCompany(par))
-            return w.refuseAt(objection->field, objection->why);
-        if (!confirmCounters(w, par)) return false;
+        if (!w.passes(checkCompany(par)) || !confirmCounters(w, par)) return false;
         normaliseCompany(par);
         if (!saveCompany(par)) return false;
         notifications.followSwitch();

@@ -78,14 +78,14 @@ FiscalPrinterPage::FiscalPrinterPage(SettingsWindow& w, ConfigFiscal& cfi)
 
 void FiscalPrinterPage::addModel() {
     w_.group();
-    Control& model = w_.field("Modelo:", cfi_.modeloimpfiscal, "n_3").showIf(usesFiscalPrinter);
+    Control& model = w_.entry("Modelo:", cfi_.modeloimpfiscal, "n_3").showIf(usesFiscalPrinter);
     model.pick([this] { return chooseModel(); }).accepted([this, &model] {
         if (describeModel()) return;
         const UnknownCode refusal(std::to_string(cfi_.modeloimpfiscal));
         if (!chooseModel()) w_.focus(model);
     });
     w_.text("", modelName_).beside().size(360).showIf(usesFiscalPrinter);
-    w_.field("Serial:", serial_)
+    w_.entry("Serial:", serial_)
         .size(170)
         .tip("De la impresora de esta estación. Vacío: el que ella misma indique" +
              (cfi_.serialimp.empty() ? "" : ", o " + std::string(qv::clip(cfi_.serialimp.str()))))
@@ -127,8 +127,8 @@ void FiscalPrinterPage::addPort() {
     drop("Paridad:", cfi_.paridad, {"None", "Odd", "Even"});
     drop("Bits de parada:", cfi_.bitsparada, {"None", "Half", "Two"});
     drop("Bits de datos:", cfi_.bitsdatos, {"5", "6", "7", "8"});
-    w_.field("Bits de la gaveta:", cfi_.bitsgaveta, "n_2").showIf(usesFiscalPrinter);
-    w_.field("Apertura de la gaveta:", cfi_.strgaveta).size(width).showIf(usesFiscalPrinter);
+    w_.entry("Bits de la gaveta:", cfi_.bitsgaveta, "n_2").showIf(usesFiscalPrinter);
+    w_.entry("Apertura de la gaveta:", cfi_.strgaveta).size(width).showIf(usesFiscalPrinter);
 }
 
 void FiscalPrinterPage::addReceipt() {
@@ -181,7 +181,7 @@ void DrawerAndDisplayPage::addDrawer() {
         .tip("El que abre la gaveta (Loketa)")
         .showIf(usesDrawer);
     w_.option("Puerto:", glo->puertogaveta, serialPorts()).showIf(usesDrawer);
-    w_.field("Texto de apertura:", dct->stringaveta).showIf(usesDrawer);
+    w_.entry("Texto de apertura:", dct->stringaveta).showIf(usesDrawer);
     w_.note(ownPortNote).showIf(usesDrawer);
 }
 
@@ -198,13 +198,13 @@ void DrawerAndDisplayPage::addDisplay() {
     w_.option("Puerto:", glo->puertovisor, serialPorts()).showIf(usesDisplay);
     w_.option("Separador de decimales del visor:", dct->visorcomapunto, {{"Punto(.)", 0}, {"Coma(,)", 1}})
         .showIf(usesDisplay);
-    w_.field("Mensaje Línea 1:", dct->msgvisorl1).size(width).showIf(usesDisplay);
-    w_.field("Mensaje Línea 2:", dct->msgvisorl2).size(width).showIf(usesDisplay);
+    w_.entry("Mensaje Línea 1:", dct->msgvisorl1).size(width).showIf(usesDisplay);
+    w_.entry("Mensaje Línea 2:", dct->msgvisorl2).size(width).showIf(usesDisplay);
     w_.button("Test mensaje", [onScreen] {
           onScreen().showIdle(dct->msgvisorl1.str(), dct->msgvisorl2.str());
       }).showIf(testable);
-    w_.field("Producto de prueba:", testProduct_).size(width).showIf(testable);
-    w_.field("Precio de prueba:", testPrice_, "n12.2").showIf(testable);
+    w_.entry("Producto de prueba:", testProduct_).size(width).showIf(testable);
+    w_.entry("Precio de prueba:", testPrice_, "n12.2").showIf(testable);
     w_.button("T&est producto", [this, onScreen] { onScreen().show(testPrice_, testProduct_.str()); }).showIf(testable);
     w_.note(ownPortNote).showIf(usesDisplay);
 }
@@ -227,7 +227,7 @@ InvoiceRowsPage::InvoiceRowsPage(SettingsWindow& w)
     });
     w.text("País:", country_).showIf(shown);
     for (Row& row : rows_) {
-        Control& entry = w.field(row.caption, row.value).captionFrom([&row] { return row.caption; }).showIf(shown);
+        Control& entry = w.entry(row.caption, row.value).captionFrom([&row] { return row.caption; }).showIf(shown);
         if (row.secret) entry.password();
     }
     w.button("Guardar", [this] { save(); }).showIf(shown);

@@ -29,20 +29,20 @@ void addNumberRange(SettingsWindow& w, const char* title, const std::string& suf
     constexpr int width = 130;
     w.group(title);
     w.number("Último Correlativo", dct->field("ULTIMAFACTURAELECTRONICA" + suffix), "n_10").size(width).showIf(active);
-    w.field("Prefijo", dct->field("PREFIJOFACTELECT" + suffix)).size(width).showIf(active);
-    w.field("Desde", dct->field("DESDEFACTELECT" + suffix), "n_10").size(width).showIf(active);
-    w.field("Hasta", dct->field("HASTAFACTELECT" + suffix), "n_10").size(width).showIf(active);
+    w.entry("Prefijo", dct->field("PREFIJOFACTELECT" + suffix)).size(width).showIf(active);
+    w.entry("Desde", dct->field("DESDEFACTELECT" + suffix), "n_10").size(width).showIf(active);
+    w.entry("Hasta", dct->field("HASTAFACTELECT" + suffix), "n_10").size(width).showIf(active);
 }
 
 void addService(SettingsWindow& w) {
     w.check("¿Modo prueba?", glo->modoprueba).beside().showIf(active).accepted(loadInvoiceService);
     w.group("Acceso al servicio");
-    w.field("Token empresa", glo->tokenempresa).password().showIf(active);
-    w.field("Token password", glo->tokenpassword).password().showIf(active);
-    w.field("URL", glo->url).showIf(active);
-    w.field("Usuario", dct->usuariofactelect).showIf(active);
-    w.field("Contraseña", dct->clavefactelect).password().showIf(active);
-    w.field("Correo Electrónico", dct->correofactelect).showIf([] { return active() && glo->modoprueba; });
+    w.entry("Token empresa", glo->tokenempresa).password().showIf(active);
+    w.entry("Token password", glo->tokenpassword).password().showIf(active);
+    w.entry("URL", glo->url).showIf(active);
+    w.entry("Usuario", dct->usuariofactelect).showIf(active);
+    w.entry("Contraseña", dct->clavefactelect).password().showIf(active);
+    w.entry("Correo Electrónico", dct->correofactelect).showIf([] { return active() && glo->modoprueba; });
     w.band();
     addNumberRange(w, "Facturación :", "");
     w.column();
@@ -66,7 +66,7 @@ void addConnection(SettingsWindow& w) {
     });
     for (const bool ownServer : {true, false})
         for (const auto& [caption, name] : connectionFields) {
-            Control& entry = w.field(caption, dct->field(name + std::string(ownServer ? "CR" : "_MYSQL")));
+            Control& entry = w.entry(caption, dct->field(name + std::string(ownServer ? "CR" : "_MYSQL")));
             entry.locked(!ownServer).showIf([ownServer] { return active() && (dct->sqlservercr != 0) == ownServer; });
             if (std::string_view(name) == "PASSWORD") entry.password();
         }

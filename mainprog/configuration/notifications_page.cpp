@@ -28,10 +28,10 @@ void NotificationsPage::addRegistration() {
     const auto active = [this] { return par_.activarveltovigral; };
     w_.group("Envío de correos de alertas de transacciones");
     w_.check("¿Activar Velto Vigral?", par_.activarveltovigral);
-    w_.field("Host:", par_.hostnotify).size(width).showIf(active);
+    w_.entry("Host:", par_.hostnotify).size(width).showIf(active);
     w_.number("Puerto:", par_.puertonotify, "n_5", 65535).beside().showIf(active);
-    w_.field("Usuario empresa:", par_.usuario_sms_emp).size(width).showIf(active);
-    w_.field("Contraseña empresa:", par_.clave_sms_emp).size(width).password().beside().showIf(active);
+    w_.entry("Usuario empresa:", par_.usuario_sms_emp).size(width).showIf(active);
+    w_.entry("Contraseña empresa:", par_.clave_sms_emp).size(width).password().beside().showIf(active);
     w_.number("ID app:", par_.idveltovigral, "n_10b").showIf(active);
     w_.text("").beside().showIf(active).captionFrom([] {
         return std::string("ID sesión: ") + (notifications::hasSession() ? "hay una abierta" : "no hay ninguna");
@@ -83,7 +83,7 @@ void NotificationsPage::addLists() {
 void NotificationsPage::registerApplication() {
     if (par_.hostnotify.empty() || !par_.puertonotify) {
         message("No indicó la información del host.", Icon::error, "Mensaje de error");
-        return w_.focusOn(par_.hostnotify);
+        return w_.focus(par_.hostnotify);
     }
     if (const int status = notifications::registerApp(par_))
         return tellServiceError("Ocurrió un error al intentar registrar la aplicación.", status);

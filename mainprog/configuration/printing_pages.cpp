@@ -84,7 +84,7 @@ void PrintingPages::addKind(const PrintedKind& kind) {
     if (hasFormat) addFormat(captionOf(kind), (*dct).*kind.format).showIf(offered);
 
     const std::string caption = kind.printerLabel ? kind.printerLabel : hasFormat ? "Impresora:" : kind.label;
-    Control& printer = w_.field(caption, (*dct).*kind.printer).size(printerWidth).showIf(offered);
+    Control& printer = w_.entry(caption, (*dct).*kind.printer).size(printerWidth).showIf(offered);
     if (hasFormat) printer.beside();
     printer.tip("F2 elige impresora, copias y papel").pick([&kind] { return choosePrinter(kind); });
     printer.accepted([this, &kind] {
@@ -106,7 +106,7 @@ void PrintingPages::addKind(const PrintedKind& kind) {
 Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
     Format& format = formats_.emplace_back(Format{setting, setting.read().asText()});
     Control& entry =
-        w_.field(caption, format.typed).size(formatWidth).tip("Vacío: el formato que viene con el programa");
+        w_.entry(caption, format.typed).size(formatWidth).tip("Vacío: el formato que viene con el programa");
     entry.pick([&format] {
         format.typed = chooseFormat();
         return true;

@@ -10,14 +10,8 @@ namespace shop::mainprog {
 
 SettingsWindow::SettingsWindow(ui::Label title, const char* name) : Window(title, name) { loadStation(); }
 
-ui::Control& SettingsWindow::field(ui::Label caption, qv::Variable variable, ui::Label picture) {
-    ui::Control& control = entry(caption, variable, picture);
-    fields_.emplace(variable.data, &control);
-    return control;
-}
-
 ui::Control& SettingsWindow::number(ui::Label caption, qv::Variable variable, ui::Label picture, int most) {
-    return ui::validate(field(caption, variable, picture), [variable, most]() -> qv::Verdict {
+    return ui::validate(entry(caption, variable, picture), [variable, most]() -> qv::Verdict {
         const qv::Number value = variable.read().asNumber();
         if (value < qv::Number(0)) return "El valor no puede ser negativo.";
         if (most && value > qv::Number(most)) return "El valor no puede ser mayor que " + std::to_string(most) + ".";
@@ -28,16 +22,6 @@ ui::Control& SettingsWindow::number(ui::Label caption, qv::Variable variable, ui
 ui::Control& SettingsWindow::note(ui::Label words) {
     constexpr int leastWidth = 260;
     return text(words).tone(ui::Tone::muted).size(leastWidth).wide();
-}
-
-void SettingsWindow::focusOn(qv::Variable variable) {
-    if (const auto found = fields_.find(variable.data); found != fields_.end()) focus(*found->second);
-}
-
-bool SettingsWindow::refuseAt(qv::Variable variable, ui::Label why, ui::Label title) {
-    ui::message(why, ui::Icon::warning, title);
-    focusOn(variable);
-    return false;
 }
 
 bool SettingsWindow::run() {

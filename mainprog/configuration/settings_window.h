@@ -1,5 +1,4 @@
 #pragma once
-#include <map>
 #include <string>
 #include <vector>
 
@@ -16,22 +15,12 @@ class SettingsWindow : public ui::Window {
   public:
     SettingsWindow(ui::Label title, const char* name);
 
-    /** An entry that a failed check can lead to. */
-    ui::Control& field(ui::Label caption, qv::Variable variable, ui::Label picture = "");
-    /** The same for a number from 0 to `most`; without `most`, to what the variable holds. */
+    /** The entry of a number from 0 to `most`; without `most`, to what the variable holds. */
     ui::Control& number(ui::Label caption, qv::Variable variable, ui::Label picture, int most = 0);
     /** An explanation that wraps to the width of its card. */
     ui::Control& note(ui::Label words);
 
-    /** Opens the page of the variable's entry and gives that the focus. */
-    void focusOn(qv::Variable variable);
-    /** Tells the user why the window cannot be accepted, and gives the variable's entry the focus. Always returns false. */
-    bool refuseAt(qv::Variable variable, ui::Label why, ui::Label title = "");
-
     bool run();
-
-  private:
-    std::map<const void*, ui::Control*> fields_;
 };
 
 /** Keys of the station's file that are no shared settings. The window edits each of them in a variable of its own. */

@@ -32,39 +32,39 @@ void completeStationCode() {
 void addStationPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Datos");
     w.group("Estación");
-    w.field("Nombre empresa:", par.nombre);
-    w.field("Estación:", dct->estacion)
+    w.entry("Nombre empresa:", par.nombre);
+    w.entry("Estación:", dct->estacion)
         .tip("Indique un número del 01 al 99 que no use ninguna otra estación")
         .accepted(completeStationCode);
     if (!dct->estacion.empty() && !isStationCode(dct->estacion.str()))
         w.note("Los cierres y el resumen de impuestos no distinguen la estación «" + dct->estacion.str() +
                "». Cambie su código por un número del 01 al 99.")
             .tone(ui::Tone::warning);
-    w.field("Sucursal:", dct->sucursal);
+    w.entry("Sucursal:", dct->sucursal);
     w.check("¿ Imprime cheque al momento de facturar (cobro en cheque)?:", glo->chequefactura);
     w.group("Autorización fiscal");
-    w.field("Nro. de autorización:", dct->nroautoriza);
-    w.field("Fecha de autorización:", dct->fechaautoriza);
-    w.field("Punto de emisión:", dct->nroptoemision);
+    w.entry("Nro. de autorización:", dct->nroautoriza);
+    w.entry("Fecha de autorización:", dct->fechaautoriza);
+    w.entry("Punto de emisión:", dct->nroptoemision);
 }
 
 /** `stored` is the code that the station has: it may stay, whatever it is. */
-bool ensureStationCode(SettingsWindow& w, const std::string& stored) {
-    completeStationCode();
-    if (dct->estacion == stored || isStationCode(dct->estacion.str())) return true;
-    return w.refuseAt(dct->estacion, dct->estacion == "00"
-                                         ? "«00» significa todas las estaciones en los cierres.|Indique un número del "
-                                           "01 al 99."
-                                         : "El código de la estación debe ser un número del 01 al 99.|Sus documentos "
-                                           "solo llevan dos cifras de él.");
+qv::Complaint checkStationCode(const std::string& stored) {
+    if (dct->estacion == stored || isStationCode(dct->estacion.str())) return {};
+    return {
+        dct->estacion == "00"
+            ? "«00» significa todas las estaciones en los cierres.|Indique un número del 01 al 99."
+            : "El código de la estación debe ser un número del 01 al 99.|Sus documentos solo llevan dos cifras de él.",
+        dct->estacion};
 }
 
-bool ensureRequiredEntries(SettingsWindow& w, ParameML& par, ConfigFiscal& cfi) {
-    constexpr const char *title = "Mensaje la usuario", *missing = "No ha indicado alguno de los datos obligatorios.";
-    if (par.nombre.empty()) return w.refuseAt(par.nombre, missing, title);
-    if (glo->impfiscal && !cfi.modeloimpfiscal) return w.refuseAt(cfi.modeloimpfiscal, missing, title);
-    if (dct->estacion.empty()) return w.refuseAt(dct->estacion, "No ha indicado el número de la estación.", title);
-    return true;
+qv::Complaint checkRequiredEntries(ParameML& par, ConfigFiscal& cfi) {
+    constexpr const char* missing = "No ha indicado alguno de los datos obligatorios.";
+    return qv::firstFailed({
+        {par.nombre.empty(), missing, par.nombre},
+        {glo->impfiscal && !cfi.modeloimpfiscal, missing, cfi.modeloimpfiscal},
+        {dct->estacion.empty(), "No ha indicado el número de la estación.", dct->estacion},
+    });
 }
 
 }  // namespace
@@ -87,7 +87,9 @@ bool UpdateParaEstacion() {
     w.tab("");
 
     w.save("&Aceptar", [&] {
-        if (!ensureRequiredEntries(w, par, cfi) || !ensureStationCode(w, storedCode)) return false;
+        if (!w.passes(checkRequiredEntries(par, cfi), "Mensaje la usuario")) return false;
+        completeStationCode();
+        if (!w.passes(checkStationCode(storedCode))) return false;
         par.feccierre = endOfMonth(par.feccierre);
         // A station without fiscal printer leaves alone the row that the others print with.
         if (!saveCompany(par, glo->impfiscal ? &cfi : nullptr)) return false;

@@ -48,28 +48,23 @@ std::string complaint(const Column& column, const Value& value, bool emptyLinks)
     return field + "el valor «" + value.asText() + "» no está en " + check.table;
 }
 
-std::string firstComplaint(const Record& record, std::span<const int> asked, int& column, bool emptyLinks) {
+Complaint firstComplaint(const Record& record, std::span<const int> asked, bool emptyLinks) {
     for (const int number : asked) {
-        const Column& c = record.table().columns[static_cast<std::size_t>(number)];
-        std::string text = c.check ? complaint(c, record.field(number).read(), emptyLinks) : std::string();
-        if (text.empty()) continue;
-        column = number;
-        return text;
+        const Column& column = record.table().columns[static_cast<std::size_t>(number)];
+        if (!column.check) continue;
+        const Variable field = record.field(number);
+        if (std::string text = complaint(column, field.read(), emptyLinks); !text.empty()) return {text, field};
     }
-    column = -1;
     return {};
 }
 
 }  // namespace
 
-qv::Verdict checkRecord(const Record& record, int& column) {
-    return firstComplaint(record, rows::changedColumns(record), column, false);
-}
+Complaint checkRecord(const Record& record) { return firstComplaint(record, rows::changedColumns(record), false); }
 
 void rows::check(const Record& record, std::span<const int> columns) {
-    int column = -1;
-    if (const std::string text = firstComplaint(record, columns, column, true); !text.empty())
-        throw DbError(Fail::refused, text, record.table().name);
+    if (const Complaint complaint = firstComplaint(record, columns, true); complaint.refused())
+        throw DbError(Fail::refused, complaint.why(), record.table().name);
 }
 
 std::vector<int> rows::changedColumns(const Record& record) {

@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
+#include "runtime/complaint.h"
 #include "runtime/store/connection.h"
 #include "runtime/store/table.h"
-#include "runtime/verdict.h"
 
 /**
  * Rows one at a time. All of these work on the connection of the present thread for the record's table, and throw
@@ -83,9 +83,9 @@ void accumulate(std::span<const Record* const> rows, std::initializer_list<std::
 void replace(std::span<const Record* const> rows, std::initializer_list<std::string_view> fields);
 
 /**
- * Refuses with the message of the first failed check; `column` is its field. A stored row is asked only for what changed.
+ * Refuses the first field that its table does not accept. A stored row is asked only for what changed.
  * Forms ask before they save. Writing checks again, but lets an empty reference to another table pass.
  */
-qv::Verdict checkRecord(const Record& record, int& column);
+Complaint checkRecord(const Record& record);
 
 }  // namespace qv

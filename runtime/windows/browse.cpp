@@ -10,6 +10,7 @@
 #include "runtime/windows/field_rules.h"
 #include "runtime/windows/list_rights.h"
 #include "runtime/windows/lists/list.h"
+#include "runtime/windows/panel.h"
 
 namespace ui {
 namespace {
@@ -28,6 +29,8 @@ Names namesOf(const qv::Table& table) {
             names.name = i;
     return names;
 }
+
+qv::Variable codeOf(const qv::Record& row) { return row.field(namesOf(row.table()).code); }
 
 /**
  * Marks a record as in use by a list or form, so that a code field of a window below does not load its own row into
@@ -389,21 +392,10 @@ Form& Form::keeps(Hook<std::string()> reason) {
     return *this;
 }
 
-Control* Form::fieldOf(int column) {
-    for (const auto& control : state().controls)
-        if (control->variable && row_.columnOf(control->variable.data) == column) return &control->handle;
-    return nullptr;
-}
-
 /** Stores the row and says what hinders it. False: the window stays open with what was typed. */
 bool Form::store(const Hook<bool()>& work) {
     if (request_ == Request::View) return true;
-    int column = 0;
-    if (const qv::Verdict verdict = qv::checkRecord(row_, column); verdict.refused()) {
-        message(verdict.why());
-        if (Control* field = fieldOf(column)) focus(*field);
-        return false;
-    }
+    if (!passes(qv::checkRecord(row_))) return false;
     try {
         if (work) {
             if (!work()) return false;
@@ -419,20 +411,15 @@ bool Form::store(const Hook<bool()>& work) {
             merge();
             return false;
         }
-        message(taken_.empty() ? error.what() : taken_);
-        if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
-        return false;
+        return passes({taken_.empty() ? error.what() : taken_, codeOf(row_)});
     }
     return stored_ = true;
 }
 
 /** Refuses a value outside its range as soon as it is typed. */
-bool Form::withinRange(int column) const {
-    int failed = -1;
-    const qv::Verdict verdict = qv::checkRecord(row_, failed);
-    if (failed != column) return true;
-    message(verdict.why());
-    return false;
+bool Form::withinRange(const qv::Variable& field) const {
+    const qv::Complaint complaint = qv::checkRecord(row_);
+    return !complaint.isAbout(field) || ui::passes(complaint);
 }
 
 /** Makes the form ready for the next row after one was stored. */
@@ -440,7 +427,7 @@ bool Form::again() {
     last_ = row_.rid;
     restore_();
     begin();
-    if (Control* field = fieldOf(namesOf(row_.table()).code)) focus(*field);
+    focus(codeOf(row_));
     return false;
 }
 
@@ -510,7 +497,7 @@ void Form::prepare(ControlState& control) {
     if (request_ == Request::View && control.part == Part::button) control.disabled = true;
     const qv::Check* check = column < 0 ? nullptr : row_.table().columns[static_cast<std::size_t>(column)].check;
     if (check && check->low < check->high && !control.check)
-        control.check = [this, column] { return withinRange(column); };
+        control.check = [this, field = control.variable] { return withinRange(field); };
 }
 
 bool Form::run() {
@@ -522,12 +509,12 @@ bool Form::run() {
     std::ranges::stable_partition(state().controls, [](const auto& c) { return c->role != ControlState::cancel; });
     for (const auto& control : state().controls) prepare(*control);
     if (request_ == Request::View) on(key::Esc, [this] { close(); });
-    if (Control* code = taken_.empty() ? nullptr : fieldOf(namesOf(row_.table()).code))
-        code->accepted([this, code, own = std::move(code->state().accepted)] {
+    if (ControlState* const code = taken_.empty() ? nullptr : fieldFor(state(), codeOf(row_)))
+        code->handle.accepted([this, code, own = std::move(code->accepted)] {
             if (!exists()) return own ? own() : void();
-            if (empties_ && !accepting()) return refuse(*code, taken_);
+            if (empties_ && !accepting()) return refuse(code->handle, taken_);
             message(taken_);
-            focus(*code);
+            focus(code->handle);
         });
     if (asks_) closing([this, own = std::move(state().closing)] { return mayLeave() && (!own || own()); });
     if (stays_ && request_ == Request::Insert)

@@ -150,9 +150,8 @@ class Form : public Window {
     void prepare(ControlState& control);
     bool mayLeave();
     bool exists() const;
-    bool withinRange(int column) const;
+    bool withinRange(const qv::Variable& field) const;
     std::vector<qv::Value> values() const;
-    Control* fieldOf(int column);
 
     const Request request_;
     qv::Record& row_;

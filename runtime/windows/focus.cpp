@@ -37,6 +37,16 @@ bool canFocus(const ControlState& c) {
     }
 }
 
+ControlState* fieldFor(const WindowState& window, const qv::Variable& variable) {
+    ControlState* found = nullptr;
+    for (const auto& c : window.controls) {
+        if (!takesValue(*c) || c->variable.data != variable.data) continue;
+        if (canFocus(*c)) return c.get();
+        if (!found) found = c.get();
+    }
+    return found;
+}
+
 void Panel::event(Cause cause, const std::function<void()>& work) {
     const qv::Session::Scope scope(session_);
     const Cause before = std::exchange(now, cause);
@@ -140,8 +150,7 @@ bool Panel::edited() const {
 std::vector<qv::Value> Panel::fieldValues() const {
     std::vector<qv::Value> values;
     for (const auto& c : state_.controls)
-        if (c->variable && (isField(*c) || c->part == Part::check || c->part == Part::option))
-            values.push_back(c->variable.read());
+        if (takesValue(*c)) values.push_back(c->variable.read());
     return values;
 }
 

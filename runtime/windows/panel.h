@@ -166,5 +166,11 @@ bool isTypedInto(const ControlState& control);  // a list with cells for that
 inline bool isField(const ControlState& c) {
     return c.part == Part::entry || c.part == Part::memo || c.part == Part::drop;
 }
+/** Whether the user gives its variable a value there, rather than only read it. */
+inline bool takesValue(const ControlState& c) {
+    return c.variable && (isField(c) || c.part == Part::check || c.part == Part::option);
+}
+/** The control that gives this variable its value; of several one that takes the focus now. Null: none does. */
+ControlState* fieldFor(const WindowState& window, const qv::Variable& variable);
 
 }  // namespace ui

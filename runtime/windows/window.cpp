@@ -210,6 +210,15 @@ void Window::focus(Control& control) {
     else
         state_->focus = &control.state();
 }
+void Window::focus(const qv::Variable& variable) {
+    if (ControlState* const field = fieldFor(*state_, variable)) focus(field->handle);
+}
+bool Window::passes(const qv::Complaint& complaint, Label title) {
+    if (complaint.ok()) return true;
+    message(complaint.why(), Icon::warning, title);
+    focus(complaint.field());
+    return false;
+}
 void Window::post(Control& button) { state_->panel->post(button.state()); }
 void Window::close(bool completed) {
     if (state_->panel) state_->panel->leave(completed);

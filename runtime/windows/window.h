@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "runtime/complaint.h"
 #include "runtime/store/view.h"
-#include "runtime/verdict.h"
 
 class QPainter;
 
@@ -332,8 +332,11 @@ class Window {
     bool run();
 
     // For handlers
-    void focus(Control& control);  // the present one: stay
-    void post(Control& button);    // pressed after this event, hidden ones too
+    void focus(Control& control);              // the present one: stay
+    void focus(const qv::Variable& variable);  // where it is typed, on whatever page
+    /** Shows the refusal of a check, if it is one, and leads to the field that has to be corrected. */
+    bool passes(const qv::Complaint& complaint, Label title = "");
+    void post(Control& button);  // pressed after this event, hidden ones too
     void close(bool completed = false);
     void refuse(Control& control, Label text);  // message, field emptied, focus on it
     void refresh();                             // shows the present values now, in the middle of long work
@@ -351,7 +354,7 @@ class Window {
 
 /** Shows a message; "|" breaks the line. Without a title it gets that of its icon, such as "Mensaje de Error". */
 void message(Label text, Icon icon = Icon::warning, Label title = "");
-/** Shows the refusal of a check, if it is one. */
+/** Shows the refusal of a check that names no field, if it is one. */
 bool passes(const qv::Verdict& verdict);
 /** Shows an error that was caught, and logs it with the window's name. `text` is shown in place of its own sentence. */
 void showError(const std::exception& error, Label text = "", Icon icon = Icon::error);

@@ -146,16 +146,15 @@ TEST_P(Writing, RefusesWhatATableDoesNotAccept) {
     EXPECT_EQ(text, "«Tipo»: elija uno de estos valores: 'Producto','Servicio','Conjunto'");
     art.tipo = 2;
     art.orden = 401;
-    int column = 0;
-    EXPECT_EQ(checkRecord(art, column).why(), "«Orden»: el valor debe estar en el rango -400 .. 400");
-    EXPECT_EQ(column, art.columnOf(&art.orden));
+    EXPECT_EQ(checkRecord(art).why(), "«Orden»: el valor debe estar en el rango -400 .. 400");
+    EXPECT_TRUE(checkRecord(art).isAbout(art.orden));
     art.orden = -400;
-    EXPECT_EQ(checkRecord(art, column).why(), "");
+    EXPECT_EQ(checkRecord(art).why(), "");
     insert(art);
 
     Movimiento mov;
-    EXPECT_NE(checkRecord(mov, column).why(), "");  // a form asks for a code
-    insert(mov);                                    // a routine may leave it open
+    EXPECT_NE(checkRecord(mov).why(), "");  // a form asks for a code
+    insert(mov);                            // a routine may leave it open
     mov.codigo = "B";
     EXPECT_EQ(failureOf([&] { update(mov); }, &text), Fail::refused);
     EXPECT_EQ(text, "«Código»: el valor «B» no está en Articulo");

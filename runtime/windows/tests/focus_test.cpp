@@ -68,6 +68,45 @@ TEST(Focus, AHandlersWishWinsOverTheUsers) {
          });
 }
 
+TEST(Focus, AComplaintLeadsToTheFieldThatItIsAbout) {
+    qv::Text<10> name = "x", code, nowhere;
+    bool twin = false;
+    Window w("Prueba");
+    w.text("Código:", code);  // only shows it
+    w.check("Dos claves", twin);
+    w.tab("&Nombre");
+    w.entry("Nombre:", name);
+    w.tab("&Código");
+    w.entry("Clave vieja:", code).showIf([&] { return twin; });
+    w.entry("Clave:", code);
+    w.tab("");
+    w.on(key::F5, [&] {
+        EXPECT_FALSE(w.passes(qv::firstFailed({
+            {name.empty(), "Falta el nombre", name},
+            {code.empty(), "Falta la clave", code},
+            {true, "Falta algo", nowhere},
+        })));
+    });
+    w.command("&Salir", [&] { w.close(w.passes({})); });
+    play([&] { EXPECT_TRUE(w.run()); },
+         [&](User& u) {
+             const auto complains = [&u](const char* why, const char* field) {
+                 u.press(key::F5);
+                 EXPECT_EQ(u.message(), why);
+                 u.answer("Aceptar");
+                 EXPECT_EQ(u.focus(), field);
+             };
+             complains("Falta la clave", "Clave:");
+             twin = true;
+             complains("Falta la clave", "Clave vieja:");
+             name = "";
+             complains("Falta el nombre", "Nombre:");
+             name = code = "x";
+             complains("Falta algo", "Nombre:");
+             u.click("Salir");
+         });
+}
+
 TEST(Focus, ATextThatIsNoValueStays) {
     Three t;
     play([&] { t.w.run(); },
