@@ -253,6 +253,7 @@ bool DesignCanvas::mouse(const ui::Mouse& m) {
             break;
         case ui::Mouse::press:
             press(m);
+            held_ = draft_.chosen;
             break;
         case ui::Mouse::release:
             release(onPaper(m.x, m.y));
@@ -271,6 +272,7 @@ bool DesignCanvas::follow(const ui::Mouse& m) {
         measure(room_.width(), room_.height());
         return true;
     }
+    if (draft_.chosen != held_) return act_ = none, false;  // a key took it away
     const QPoint point = onPaper(m.x, m.y);
     if (!moved_ && (point - grab_).manhattanLength() * scale_ < 300) return false;
     if (!std::exchange(moved_, true)) draft_.begin();
@@ -343,6 +345,7 @@ void DesignCanvas::write(bool anew) {
 }
 
 void DesignCanvas::leave(bool keep) {
+    act_ = none;
     if (!field_) return;
     const bool changed = field_->document()->isModified();
     const std::string text = field_->toPlainText().toStdString();

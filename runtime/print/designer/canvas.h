@@ -25,7 +25,7 @@ class DesignCanvas : public ui::Drawing {
 
     std::function<QWidget*()> surface;  // on which this is drawn
     void write(bool anew = false);      // on the chosen text, or in its place
-    void leave(bool keep);              // what was written
+    void leave(bool keep);              // what was written, or is being dragged
     void zoom(double factor);           // what is chosen stays where it is
 
   private:
@@ -69,11 +69,12 @@ class DesignCanvas : public ui::Drawing {
     int handle_ = -1;
     bool moved_ = false;
     QPoint grab_;
-    std::vector<Box> from_;        // of the chosen objects
-    QPoint origin_;                // on the paper, from where the first of them is measured
-    std::vector<Column> columns_;  // as they were
-    int column_ = -1;              // that is dragged, or whose edge is
-    int height_ = 0;               // of the band
+    std::vector<Draft::Spot> held_;  // what was chosen when the mouse was pressed
+    std::vector<Box> from_;          // of the chosen objects
+    QPoint origin_;                  // on the paper, from where the first of them is measured
+    std::vector<Column> columns_;    // as they were
+    int column_ = -1;                // that is dragged, or whose edge is
+    int height_ = 0;                 // of the band
     int guideX_ = -1, guideY_ = -1;
     std::string measure_;
     std::optional<QPoint> hover_;

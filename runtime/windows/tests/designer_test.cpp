@@ -155,6 +155,24 @@ TEST_F(Design, MovesWritesAndSaves) {
     EXPECT_GT(title.box.left, 0);
 }
 
+TEST_F(Design, WhatAKeyTakesAwayIsNoLongerDragged) {
+    play([&] { design(); },
+         [&](User& u) {
+             u.shot("");
+             for (const int key : {+key::Delete, key::Ctrl + 'Z'}) {
+                 send(u, 2, {200, 98}, Qt::LeftButton, QEvent::MouseButtonPress);  // the title
+                 u.press(key);
+                 send(u, 2, {260, 120}, Qt::LeftButton, QEvent::MouseMove);
+                 send(u, 2, {280, 130}, Qt::LeftButton, QEvent::MouseMove);
+                 send(u, 2, {280, 130}, Qt::LeftButton, QEvent::MouseButtonRelease);
+             }
+             u.press(key::Ctrl + 'S');
+             u.press(key::Esc);
+         });
+    EXPECT_EQ(saved().bands[0].objects.size(), 5u);
+    EXPECT_EQ(saved().bands[0].objects[0].text, "Clientes por zona");
+}
+
 TEST_F(Design, TheKeysBelongToTheTextThatIsWritten) {
     const auto title = [&] { return saved().bands[0].objects[0].text; };
     play([&] { design(); },
