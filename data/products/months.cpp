@@ -6,6 +6,7 @@
 #include "data/products/information.h"
 #include "data/tables/hispro.h"
 #include "data/tables/inventml.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/window_options.h"
@@ -22,16 +23,19 @@ struct Figure {
     const char* caption;
     Quantity HisPro::* quantity;
     Money HisPro::* amount;
+    bool isSale = false;  // the amounts of the others are what the goods cost
 };
 constexpr Figure figures[] = {{"Compras", &HisPro::cancompra, &HisPro::montocompra},
                               {"Dev. Compras", &HisPro::candevcompra, &HisPro::montodevcompra},
-                              {"Ventas", &HisPro::canventa, &HisPro::montoventa},
-                              {"Dev. Ventas", &HisPro::candevventa, &HisPro::montodevventa},
+                              {"Ventas", &HisPro::canventa, &HisPro::montoventa, true},
+                              {"Dev. Ventas", &HisPro::candevventa, &HisPro::montodevventa, true},
                               {"Cargos", &HisPro::cancargos, &HisPro::montocargos},
                               {"Descargos", &HisPro::candescargos, &HisPro::montodescargos}};
 constexpr const char* compared[] = {"Compras", "Dev.Compras", "Ventas", "Dev.Ventas"};  // the first four figures
 constexpr const char* months[] = {"Enero", "Febrero", "Marzo",      "Abril",   "Mayo",      "Junio",
                                   "Julio", "Agosto",  "Septiembre", "Octubre", "Noviembre", "Diciembre"};
+
+bool shows(const Figure& figure, bool amounts) { return !amounts || figure.isSale || may::seeCosts(); }
 
 /** The months of one year, in quantities or in amounts, with their sums. */
 class Year {
@@ -41,14 +45,17 @@ class Year {
         rows.column("Mes", hpr_.mesh, "n2");
         rows.column("Año", hpr_.anioh, "n04");
         for (std::size_t i = 0; i < std::size(figures); ++i) {
+            if (!shows(figures[i], amounts)) continue;
             const qv::Variable field = amounts ? qv::Variable(hpr_.*figures[i].amount) : hpr_.*figures[i].quantity;
             rows.column(figures[i].caption, field, amounts ? "n-16.2b" : quantityPicture()).width(11).total(sums_[i]);
         }
         rows.rows(12).empty("No hay movimientos en este año");
         w.group();
+        int added = 0;
         for (std::size_t i = 0; i < std::size(figures); ++i) {
+            if (!shows(figures[i], amounts)) continue;
             auto& sum = w.text(figures[i].caption + std::string(":"), sums_[i], amounts ? "n-14.2" : dct->maskcant);
-            if (i % 3) sum.beside();
+            if (added++ % 3) sum.beside();
         }
     }
 
@@ -102,6 +109,7 @@ class Comparison {
         Money values[3];
     };
     void read(int year, int kind, int column) {
+        if (!shows(figures[kind], amounts_)) return;
         HisPro hpr;
         qv::View view(hpr, HisPro::keyhpr02);
         view.only(hpr.codpro, product_).only(hpr.anioh, year);

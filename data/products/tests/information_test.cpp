@@ -166,9 +166,10 @@ TEST_P(ProductWindowsOn, CompareMonthsAndYears) {
         for (const int month : {3, 7}) {
             HisPro hpr;
             hpr.anioh = year, hpr.mesh = static_cast<std::uint8_t>(month), hpr.codpro = "T1";
-            hpr.canventa = month, hpr.montoventa = year, hpr.cancompra = 1;
+            hpr.canventa = month, hpr.montoventa = year, hpr.cancompra = 1, hpr.montocompra = 5;
             add(std::move(hpr));
         }
+    dct->vercostoinfovent = dct->modifcostos = false;
     play([] { InfoEstadisticaProducto("T1", 2024); },
          [](User& u) {
              EXPECT_EQ(u.title(), "Estadisticas Producto");
@@ -181,6 +182,7 @@ TEST_P(ProductWindowsOn, CompareMonthsAndYears) {
              u.click("En Montos");
              u.shot("");
              EXPECT_EQ(u.value("Ventas:"), "4,046.00");
+             EXPECT_FALSE(u.shows("Compras:")) << "what the goods cost";
              u.click("Comparar");
              EXPECT_EQ(u.focus(), "Año:");
              u.type("2024\t");
@@ -194,6 +196,10 @@ TEST_P(ProductWindowsOn, CompareMonthsAndYears) {
              EXPECT_EQ(u.value("Total:"), "10.00");
              EXPECT_FALSE(u.shows("Anterior"));
              EXPECT_EQ(u.value("Resultado:"), "8.00") << "sales of one year less purchases of the other";
+             u.click("Montos");
+             u.click("Procesar");
+             u.shot("");
+             EXPECT_EQ(u.value("Vs.:"), "0.00") << "what the goods cost";
              u.press(key::Esc);
          });
 }
