@@ -27,6 +27,18 @@ namespace {
                         " de este documento.|No se guardó nada: revise las cantidades y totalice de nuevo.");
 }
 
+/** What the rows of a return share with its header. Those of a "?" party were typed into that. */
+void takeIdentity(ProCliML& party, const CpdocuML& header) {
+    party.nombre = header.nombre;
+    party.rif = header.rif;
+    party.direcc1 = header.direccion;
+}
+void nameReturn(CpdocuML& row, const CpdocuML& header) {
+    row.descrip1 = header.descrip1;
+    row.codven = header.codven;
+    row.controldev = header.control;
+}
+
 }  // namespace
 
 ReturnEffects::ReturnEffects(const Draft& draft, const CpdocuML& header) : draft_(draft), kind_(kindOf(draft.kind)) {
@@ -133,9 +145,7 @@ std::size_t ReturnEffects::rowCount() const { return (lowered_ ? 1u : 0u) + (adv
 
 std::vector<CpdocuML> ReturnEffects::rows(const CpdocuML& header, ProCliML party,
                                           std::span<const std::string> keys) const {
-    party.nombre = header.nombre;  // those of a "?" party were typed into the source
-    party.rif = header.rif;
-    party.direcc1 = header.direccion;
+    takeIdentity(party, header);
     std::vector<CpdocuML> rows;
     if (lowered_) {
         const std::string number =
@@ -148,19 +158,21 @@ std::vector<CpdocuML> ReturnEffects::rows(const CpdocuML& header, ProCliML party
             note.tiptran = docKind::debitOnInvoice;
             note.descrip2 = "N/D a factura " + source_.numref.str();
         }
+        nameReturn(note, header);
     }
-    if (advance_) {
-        const std::string number = sixDigits(nextNumber(ofCustomer() ? &ParameML::nroininc : &ParameML::nroinind));
-        CpdocuML& advance = rows.emplace_back(advanceRow(party, advance_, number, WrittenBy::of(header)));
-        advance.control = advance.controldoc = keys.back();
-        if (!ofCustomer()) advance.descrip2 = "N/D pago anticipado ";
-    }
-    for (CpdocuML& row : rows) {
-        row.descrip1 = header.descrip1;
-        row.codven = header.codven;
-        row.controldev = header.control;
-    }
+    if (advance_) rows.push_back(advanceOfReturn(header, party, keys.back()));
     return rows;
+}
+
+CpdocuML advanceOfReturn(const CpdocuML& header, ProCliML party, const std::string& key) {
+    const bool ofCustomer = party.tipreg == docSide::customer;
+    takeIdentity(party, header);
+    const std::string number = sixDigits(nextNumber(ofCustomer ? &ParameML::nroininc : &ParameML::nroinind));
+    CpdocuML advance = advanceRow(party, header.montosal, number, WrittenBy::of(header));
+    advance.control = advance.controldoc = key;
+    if (!ofCustomer) advance.descrip2 = "N/D pago anticipado ";
+    nameReturn(advance, header);
+    return advance;
 }
 
 std::vector<std::string> papersOfReturn(const CpdocuML& header) {

@@ -47,6 +47,9 @@ class ReturnEffects {
     CpdocuML source_;
 };
 
+/** The note that holds what a return leaves its party as an advance. It draws a number of its own. */
+CpdocuML advanceOfReturn(const CpdocuML& header, ProCliML party, const std::string& key);
+
 /** The keys of what is printed after a stored return: the note on its source, then a customer's advance. */
 std::vector<std::string> papersOfReturn(const CpdocuML& header);
 

@@ -124,6 +124,8 @@ class Saving {
     SavedSale failed(const qv::DbError& error);
 
     bool invoice() const { return kind_.account; }
+    /** Goods came back without their invoice, and not all of their worth was paid out. */
+    bool leavesAdvance() const { return kind_.kind == SaleKind::returned && !draft_.returnsSource() && cpd_.montosal; }
 
     Draft& draft_;
     const SaleKindTraits& kind_;
@@ -233,11 +235,11 @@ void Saving::addUp() {
     total_ = totals.total();
     withheld_ = cpd_.montoretimp;
     paid_ = cpd_.montopag - cpd_.cambio;
-    if (!invoice()) return;
+    if (!invoice() && !leavesAdvance()) return;
     cpd_.montosal = total_ - withheld_ - paid_;
     if (cpd_.montosal < 0)
         throw qv::DbError(qv::Fail::refused, "El total del documento cambió. Totalice de nuevo la operación.");
-    if (!draft_.rules.onlyTaxWithheld || !cpd_.montoret) return;
+    if (!invoice() || !draft_.rules.onlyTaxWithheld || !cpd_.montoret) return;
     if (const qv::Verdict tax = checkOnlyIncomeTax(cpd_.montoret, total_ - withheld_, pro_); tax.refused())
         throw qv::DbError(qv::Fail::refused, tax.why());
 }
@@ -328,6 +330,7 @@ void Saving::stampLines() {
  */
 void Saving::drawKeys() {
     if (return_) documentKeys_ = freshKeys(return_->rowCount());
+    if (leavesAdvance()) documentKeys_ = freshKeys(1);
     if (invoice())
         documentKeys_ = freshKeys(notZero({paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_}) +
                                   draft_.financing.bills.size());
@@ -372,6 +375,7 @@ SavedSale Saving::store(const LineEffects& effects, const Sources& sources) {
 void Saving::addToAccount(const CpdocuML& cpd) {
     step_ = Step::document(kind_.failure);
     if (invoice()) settleAccount(pro_, cpd, draft_.financing);
+    if (leavesAdvance()) moveAccount(pro_, {.advances = cpd.montosal});
     if (kind_.figures && return_) return_->addFigures(cpd);
     if (kind_.figures && !return_) EstadisticaProCli(figuresOf(cpd));
 }
@@ -386,6 +390,7 @@ void Saving::drawNumber(CpdocuML& cpd) {
 void Saving::storeHeaders(const CpdocuML& cpd) {
     std::vector<NewHeader> headers{{cpd, kind_.failure}};
     if (invoice()) addSettlements(cpd, headers);
+    if (leavesAdvance()) headers.push_back({advanceOfReturn(cpd, pro_, documentKeys_.front()), kind_.failure});
     if (return_)
         for (const CpdocuML& row : return_->rows(cpd, pro_, documentKeys_)) headers.push_back({row, kind_.failure});
     step_ = Step::document(kind_.failure);
