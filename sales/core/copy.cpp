@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "data/documents/documents.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/money.h"
@@ -186,11 +187,14 @@ DetMovML Copying::fresh(const DetMovML& from) {
     return det;
 }
 
-/** Negative: the line is passed over. Its mark tells better than old quantities, which kept two decimals only. */
+/**
+ * Negative: the line is passed over, as is one of a delivery note that was invoiced or came back. Its mark tells better than
+ * old quantities, which kept two decimals only.
+ */
 Number Copying::leftOf(const DetMovML& from) const {
-    const Number invoiced = kind_ == Source::deliveryNote ? Number(from.cantidadfac) : Number();
-    const Number left = from.cantidad - from.cantidaddev - invoiced;
-    return invoiced && (!left || from.devuelta) ? Number(-1) : left;
+    if (kind_ != Source::deliveryNote) return from.cantidad - from.cantidaddev;
+    const Number left = openQuantity(from);
+    return from.devuelta || !left ? Number(-1) : left;
 }
 
 std::optional<Line> Copying::copy(const Line& from) {

@@ -134,8 +134,9 @@ Consume Sources::choice(Source kind) const {
     return any ? decided : Consume::keep;
 }
 
+/** An order that is gone was not kept: another till has sold it. */
 bool Sources::kept(const Copy& copy) const {
-    return (copy.kind == Source::order && answers_.orders != Consume::consume) ||
+    return (copy.kind == Source::order && copy.rid && answers_.orders != Consume::consume) ||
            (copy.kind == Source::quote && answers_.quotes != Consume::consume);
 }
 

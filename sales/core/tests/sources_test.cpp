@@ -288,6 +288,36 @@ TEST_P(Copies, WhatATillLeavesOfASourceIsAddedUpAndNotSoldTwice) {
     }
 }
 
+TEST_P(Copies, AnOrderThatAnotherTillHasSoldIsAskedAbout) {
+    add(product("P", 10, 50));
+    Draft order(SaleKind::order, rules()), first(SaleKind::invoice, rules()), second(SaleKind::invoice, rules());
+    welcome(order);
+    order.put(typed(order, "P", 5));
+    const CpdocuML ordered = save(order);
+    for (Draft* till : {&first, &second}) {
+        copyDocument(*till, ordered, Source::order, false);
+        Payment(*till).payAll();
+    }
+    ASSERT_TRUE(saveSale(first, {.orders = SaleAnswers::Consume::consume}));
+    EXPECT_EQ(saveSale(second).ask, SavedSale::aboutUsedUp);
+    EXPECT_TRUE(saveSale(second, {.usedUp = true}));
+    EXPECT_EQ(stored("P").canreservada, 0);
+}
+
+TEST_P(Copies, GoodsThatCameBackAreNotInvoicedWithTheirNote) {
+    add(product("P", 10, 50));
+    add(product("R", 5, 50));
+    Draft draft(SaleKind::deliveryNote, rules()), sale(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put({typed(draft, "P", 2), typed(draft, "R", 2)});
+    const CpdocuML note = save(draft);
+    Line line = lineStore::read(note.control.str()).at(0);
+    line.det.cantidaddev = 2;
+    line.det.devuelta = true;
+    qv::update(line.det);
+    EXPECT_EQ(copyDocument(sale, note, Source::deliveryNote, false).lines, 1);
+}
+
 TEST_P(Copies, AReturnGoesToTheWarehouseShownWithSerialsAndCountsWhatWasPaidOut) {
     const CpdocuML invoice = sellPhones("0");
     Draft back(SaleKind::returned, rules());
@@ -307,6 +337,25 @@ TEST_P(Copies, AReturnGoesToTheWarehouseShownWithSerialsAndCountsWhatWasPaidOut)
     copyDocument(back, invoice, Source::invoice, false);
     EXPECT_TRUE(checkLinesComplete(back).refused()) << "its serials are back already";
     EXPECT_EQ(saveSale(back).refused, serialsMissing);
+}
+
+TEST_P(Copies, AReturnWithoutInvoiceLeavesAnAdvanceOfWhatItDoesNotPayOut) {
+    add(product("P", 100, 50));
+    Draft back(SaleKind::returned, rules());
+    welcome(back);
+    back.put(typed(back, "P", 1));
+    Payment payment(back);
+    back.cpd.montopag = 16;
+    std::ignore = payment.paidTyped();
+    ASSERT_TRUE(saveSale(back));
+    ProCliML customer;
+    customer.tipreg = docSide::customer, customer.codigo = "C1";
+    ASSERT_TRUE(qv::get(customer));
+    EXPECT_EQ(customer.anticipos.text(), "100.00");
+    CpdocuML note;
+    note.tipreg = docSide::customer, note.codigo = "C1", note.tiptran = docKind::customerAdvance;
+    ASSERT_TRUE(qv::first(note, CpdocuML::keycpd03, 3));
+    EXPECT_EQ(note.montosal.text() + " " + note.descrip1, "100.00 Devolución Factura 000001");
 }
 
 TEST_P(Copies, ADiscountThatIsNotCopiedIsTold) {
