@@ -1,4 +1,4 @@
-// A month of sales, returns, receipts and notes drawn by chance: every part of the program tells the same sums. For another month,
+// A month of orders, sales, returns, receipts and notes drawn by chance: every part of the program tells the same sums. For another month,
 // set QUORVIS_RANDOM_SEED.
 #include <cstdio>
 #include <cstdlib>
@@ -8,12 +8,14 @@
 
 #include "addons/kelbadds.h"
 #include "data/company/period.h"
+#include "data/documents/kinds.h"
 #include "data/documents/summary.h"
 #include "data/tables/tiposdevolucion.h"
 #include "receivables/rules/bills.h"
 #include "receivables/rules/credit_note.h"
 #include "receivables/rules/entered_document.h"
 #include "receivables/rules/receipt.h"
+#include "runtime/store/view.h"
 #include "sales/core/copy.h"
 #include "sales/core/goods_return.h"
 #include "sales/fiscal/issued_document.h"
@@ -30,7 +32,7 @@ using tests::agree;
 
 namespace {
 
-constexpr const char* goods[] = {"CABLE", "PINTURA", "LICOR", "SEMILLA", "CLAVO", "KIT", "INSTALAR"};
+constexpr const char* goods[] = {"CABLE", "PINTURA", "LICOR", "SEMILLA", "CLAVO", "KIT", "INSTALAR", "CASA"};
 
 class RandomMonth : public Till {
   protected:
@@ -55,11 +57,17 @@ class RandomMonth : public Till {
         nail.pvpporescala = true;  // from the third one on they cost less
         nail.descala1 = 1, nail.hescala1 = 2, nail.descala2 = 3, nail.hescala2 = 99;
         add(std::move(nail));
+        add(product("CASA", Number::of("987654321.99"), 0));
         InventML liquor = stored("LICOR"), work = product("INSTALAR", 45, 0);  // which costs half as much
         liquor.imppor2 = 10;
         qv::update(liquor);
         work.tipinv = 1;
         add(std::move(work));
+        ProCliML special;
+        special.tipreg = docSide::customer, special.codigo = "OBRAS";
+        qv::get(special);
+        special.conespecial = true, special.porretimp = 75;
+        qv::update(special);
         tests::stockRoom::signInStorekeeper();
         for (const char* code : goods)
             if (!stored(code).tipinv && !stored(code).procompuesto)
@@ -86,9 +94,17 @@ class RandomMonth : public Till {
         setClock(below(2) ? 12 * 60 : below(40) - 20);
         if (!below(6)) dct->fechaproceso = std::min(dct->fechaproceso + 1, endOfMonth(dct->fechaproceso));
         dct->estacion = "0" + std::to_string(1 + below(3));
-        switch (below(15)) {
-            case 14:
-                return enterInvoice();
+        switch (below(22)) {
+            case 0:
+                return deliver();
+            case 1:
+                return moveStock();
+            case 2:
+            case 3:
+                return takeBack(sold_, false);
+            case 4:
+            case 5:
+                return collect();
             case 10:
                 return finance();
             case 11:
@@ -96,16 +112,19 @@ class RandomMonth : public Till {
                 return credit();
             case 13:
                 return debit();
-            case 0:
-                return deliver();
-            case 1:
-                return moveStock();
-            case 2:
-            case 3:
-                return takeBack();
-            case 4:
-            case 5:
-                return collect();
+            case 14:
+                return enterInvoice();
+            case 15:
+            case 16:
+                return promise();
+            case 17:
+            case 18:
+            case 19:
+                return fulfil();
+            case 20:
+                return takeBack(delivered_, true);
+            case 21:
+                return takeBackUnnamed();
             default:
                 return sell();
         }
@@ -134,17 +153,24 @@ class RandomMonth : public Till {
         return day.cash + day.credit;
     }
 
-    void sell() {
+    void write(Draft& draft, const std::string& buyer) {
         static constexpr const char *quantities[] = {"1", "2", "3", "7", "0.335", "1.005"},
-                                    *discounts[] = {"0", "0", "10%", "3%", "0.01"},
-                                    *global[] = {"0", "0", "5%", "13.33%", "0.01"};
-        Draft draft(SaleKind::invoice, rules());
-        welcome(draft, customer());
+                                    *discounts[] = {"0", "0", "10%", "3%", "0.01", "100%"};
+        welcome(draft, buyer);
         for (int lines = 1 + below(5); lines; --lines)
             draft.put(typed(draft, oneOf(goods), Number::of(oneOf(quantities)), oneOf(discounts)));
-        Payment payment(draft);
-        payment.montodes = oneOf(global);
+    }
+    void giveDiscount(Payment& payment, const Draft& draft) {
+        static constexpr const char* global[] = {"0", "0", "5%", "13.33%", "0.01", "100%"};
+        payment.montodes = draft.totals().gross < 1 ? "0" : oneOf(global);
         ASSERT_EQ(payment.discountTyped().why(), "");
+    }
+
+    void sell() {
+        Draft draft(SaleKind::invoice, rules());
+        write(draft, customer());
+        Payment payment(draft);
+        giveDiscount(payment, draft);
         static constexpr const char* shares[] = {"0", "0.37", "1", "1", "1.5"};
         draft.cpd.montopag = (draft.cpd.montotot * Number::of(oneOf(shares))).rounded(2);
         ASSERT_EQ(payment.paidTyped().why(), "");
@@ -196,6 +222,97 @@ class RandomMonth : public Till {
         sold_.push_back(sale.control);
     }
 
+    struct Promise {
+        std::string control, buyer;
+        Source source;
+    };
+    /** An order, a quote, a held invoice or a delivery note. Its goods are sold later, in parts. */
+    void promise() {
+        static constexpr std::pair<SaleKind, Source> kinds[] = {{SaleKind::order, Source::order},
+                                                                {SaleKind::deliveryNote, Source::deliveryNote},
+                                                                {SaleKind::quote, Source::quote},
+                                                                {SaleKind::invoice, Source::held}};
+        const auto& [kind, source] = oneOf(kinds);
+        Draft draft(kind, rules());
+        const std::string buyer = customer();
+        write(draft, buyer);
+        Payment payment(draft);
+        giveDiscount(payment, draft);
+        if (source == Source::held && !draft.totals().gross) return draft.discard();
+        const SavedSale saved = source == Source::held ? holdSale(draft) : saveSale(draft);
+        ASSERT_EQ(saved.refused + saved.question, "");
+        promised_.push_back({saved.control, buyer, source});
+        if (source == Source::deliveryNote) delivered_.push_back(saved.control);
+    }
+
+    /** The customer takes fewer of some lines, and none of others. */
+    void keepSome(Draft& draft) {
+        for (Line line : std::vector(draft.lines())) {
+            const int what = below(4);
+            if (!what && draft.lines().size() > 1) draft.remove(line.det.fechora.str());
+            if (what != 1 || !line.parts.empty()) continue;
+            line.det.cantidad = std::max<Number>((line.det.cantidad * Number::of("0.4")).rounded(3), Number(1, 3));
+            totalLine(line.det);
+            taxLine(line.det);
+            draft.put(line);
+        }
+    }
+
+    /** What one customer was promised, with one document or several, is invoiced, or first delivered. */
+    void fulfil() {
+        if (promised_.empty()) return;
+        const Promise first = promised_[static_cast<std::size_t>(below(static_cast<int>(promised_.size())))];
+        const bool delivers = first.source != Source::deliveryNote && !below(3);
+        Draft draft(delivers ? SaleKind::deliveryNote : SaleKind::invoice, rules());
+        for (const Promise& each : promised_) {
+            if (each.buyer != first.buyer || (delivers && each.source == Source::deliveryNote)) continue;
+            if (each.control != first.control && below(3)) continue;
+            CpdocuML source;
+            source.control = each.control;
+            if (qv::get(source) && !source.devuelta) copyDocument(draft, source, each.source, below(2));
+        }
+        if (draft.lines().empty()) return;
+        if (below(2)) keepSome(draft);
+        Payment payment(draft);
+        if (!delivers && below(2)) draft.cpd.montopag = 0;
+        ASSERT_EQ(payment.paidTyped().why(), "");
+        using enum SaleAnswers::Consume;
+        const SavedSale sale = saveSale(draft, {.orders = consume, .quotes = below(2) ? consume : keep});
+        ASSERT_EQ(sale.refused + sale.question, "");
+        if (!delivers) {
+            issue(sale.control);
+            return sold_.push_back(sale.control);
+        }
+        promised_.push_back({sale.control, first.buyer, Source::deliveryNote});
+        delivered_.push_back(sale.control);
+    }
+
+    /** Goods come back without their invoice. What is not paid out is an advance. */
+    void takeBackUnnamed() {
+        Draft draft(SaleKind::returned, rules());
+        welcome(draft, "ANA");
+        draft.put({typed(draft, goods[below(5)], 1), typed(draft, goods[below(5)], 2, "3%")});
+        Payment payment(draft);
+        giveDiscount(payment, draft);
+        if (below(2)) draft.cpd.montopag = (draft.cpd.montotot * Number::of("0.4")).rounded(2);
+        ASSERT_EQ(payment.paidTyped().why(), "");
+        const SavedSale sale = saveSale(draft);
+        ASSERT_EQ(sale.refused, "");
+        issue(sale.control);
+    }
+
+    /** The pieces that orders have reserved are those that are left of them. */
+    static tests::Sum reserved() {
+        tests::Amounts products, orders;
+        for (const char* code : goods)
+            if (!stored(code).procompuesto) products[code] = stored(code).canreservada;
+        DetMovML det;
+        qv::View lines(det);
+        for (lines.only(det.tiptran, docKind::customerOrder); lines.next();)
+            if (products.contains(det.codpro.str())) orders[det.codpro.str()] = orders[det.codpro.str()] + det.cantidad;
+        return {"reserved", {{"products", products}, {"orders", orders}}};
+    }
+
     static Number priceOf(DetMovML det) {
         const InventML inv = stored(det.codpro.str());
         det.precosuni = inv.precio1;
@@ -224,13 +341,15 @@ class RandomMonth : public Till {
         ASSERT_EQ(tests::stockRoom::record(*kinds[kind], warehouses[kind], {{"CABLE", 3}, {"LICOR", 2}}).refused, "");
     }
 
-    void takeBack() {
-        if (sold_.empty()) return;
+    /** Goods come back on one of these invoices or delivery notes. */
+    void takeBack(const std::vector<std::string>& documents, bool ofNote) {
+        if (documents.empty()) return;
         SaleRules ofReturns = rules();
         static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
-        Draft draft(returnKind(docSide::customer, false), ofReturns);
+        Draft draft(returnKind(docSide::customer, ofNote), ofReturns);
         GoodsReturn back(draft);
-        if (!back.open(headerOf(sold_[static_cast<std::size_t>(below(static_cast<int>(sold_.size())))])).ok()) return;
+        if (!back.open(headerOf(documents[static_cast<std::size_t>(below(static_cast<int>(documents.size())))])).ok())
+            return;
         for (std::size_t line = 0; line < back.lines().size(); ++line) {
             const Number pending = back.lines()[line].pending;
             if (!line || below(2)) back.setQuantity(line, below(3) ? std::min<Number>(pending, 1) : pending);
@@ -241,7 +360,7 @@ class RandomMonth : public Till {
         ASSERT_EQ(back.checkRefund().why(), "");
         const SavedSale sale = saveSale(draft);
         ASSERT_EQ(sale.refused, "");
-        issue(sale.control);
+        if (!ofNote) issue(sale.control);
     }
 
     /** The first two stations print through one folder with one serial; the third one has a printer of its own. */
@@ -365,7 +484,8 @@ class RandomMonth : public Till {
 
     const std::string zone_ = std::getenv("TZ") ? std::getenv("TZ") : "";
     std::mt19937 chance_{1};
-    std::vector<std::string> sold_;
+    std::vector<std::string> sold_, delivered_;
+    std::vector<Promise> promised_;
     int manual_ = 0;
     const tests::Folder spool_;
     StationPrinter printer_;
@@ -382,6 +502,7 @@ TEST_P(RandomMonth, AllSumsAgree) {
         step();
         if (HasFatalFailure()) return;
     }
+    EXPECT_TRUE(agree(reserved()));
     const shop::reports::DateRange march{qv::Date(2026, 3, 1), qv::Date(2026, 3, 31)};
     EXPECT_TRUE(agree(tests::salesOf(march)));
     EXPECT_TRUE(agree(tests::notesAndSalesOf(march)));
