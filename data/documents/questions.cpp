@@ -22,6 +22,11 @@ std::uint8_t Pide_Regimen_Win() {
     return regime;
 }
 
+bool ensureLines(bool some) {
+    if (!some) message("El documento no tiene renglones.");
+    return some;
+}
+
 bool Clave(std::string* by) {
     return Autorizacion(&SecUsuML::accgaveta, " Ud. no está autorizado a abrir la gaveta o cajón de dinero", by);
 }

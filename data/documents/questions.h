@@ -10,6 +10,9 @@ namespace shop {
 /** The tax regime under which an invoice is issued: 0 normal, 1 and 2 the special ones that the company named. */
 std::uint8_t Pide_Regimen_Win();
 
+/** What is totalled or put aside needs lines: tells the user when there are none yet. */
+bool ensureLines(bool some);
+
 /**
  * Asks for another user's password to approve one action, such as opening the drawer or selling to an overdue
  * customer.

@@ -228,9 +228,14 @@ void StockWindow::removeLine() {
     showLines(std::max(0, row - 1));
 }
 
-/** A product that is scanned on the list begins a new line. */
+/** A product that is scanned or typed on the list begins a new line. */
 bool StockWindow::scanned(const std::string& text, bool fast) {
-    if (!looksLikeBarcode(text, fast) && !(fast && productOf(text))) return false;
+    if (text.empty()) return false;
+    const bool isProduct = productOf(text).has_value(), any = list_->any();
+    if (fast ? !looksLikeBarcode(text, fast) && !isProduct
+             : !addsLine(text, isProduct, any ? row_.code.str() : "", any ? row_.name.str() : ""))
+        return false;
+    sought_.clear();
     habits_.scans.push_back(text);
     addLines();
     return true;

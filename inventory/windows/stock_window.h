@@ -91,6 +91,7 @@ class StockWindow {
     CentrosCostos cen_;
     std::vector<Row> rows_;
     Row row_;
+    qv::Text<60> sought_;
     std::int32_t number_ = 0, count_ = 0;
     Money total_;
     bool listEntered_ = false;  // the first line of this document has been offered

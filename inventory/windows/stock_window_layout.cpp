@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "data/users/permissions.h"
 #include "inventory/windows/stock_window.h"
@@ -95,11 +96,13 @@ void StockWindow::addNumberFields() {
 }
 
 void StockWindow::addLineList() {
-    list_ = &w_.list(row_, rows_).rows(3).empty("Escanee un producto, o «Agregar» pone el primero");
+    list_ = &w_.list(row_, rows_).rows(3).locate(sought_).empty("Escanee un producto, o «Agregar» pone el primero");
     sortsForNow(*list_).column("Código", row_.code).width(16);
     list_->column("Descripción", row_.name);
     list_->column("Cantidad", row_.quantity, transfers() ? dct->maskcant.str() : "n-14.3").width(12);
-    list_->selected([this] { enterList(); }).accepted([this] { changeLine(); });
+    list_->selected([this] { enterList(); }).accepted([this] {
+        if (!scanned(sought_.str(), false)) changeLine();
+    });
     list_->on(key::Esc, [this] { total(); });
     list_->on(key::Insert, [this] { addLines(); }).on(key::Delete, [this] { removeLine(); });
     onScan(*list_, [this](const std::string& text, bool fast) { return scanned(text, fast); });
@@ -111,7 +114,11 @@ void StockWindow::addCommands() {
     add_->enableIf([this] { return listEntered_; });
     w_.command("&Modificar", [this] { changeLine(); }).icon("pencil").tip("[Enter]").enableIf(some);
     w_.command("&Borrar", [this] { removeLine(); }).icon("trash-2").tip("[Supr]").enableIf(some);
-    w_.command("&Totalizar", [this] { total(); })
+    w_.command("&Totalizar",
+               [this] {
+                   ensureLines(!rows_.empty());
+                   total();
+               })
         .icon("receipt-text")
         .main()
         .tip("Presione para Totalizar|ó Presione tecla [Esc]");

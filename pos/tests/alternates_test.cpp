@@ -234,6 +234,33 @@ TEST_P(Alternates, EachShowsWhatItsRowSays) {
     EXPECT_EQ(atEach(leavesTheSearch), "-- YY YY YY");
 }
 
+TEST_P(Alternates, ACodeTypedWithoutABoxIsSoldAndAnEmptySaleIsNotPutAside) {
+    dct->canautomat = false;
+    dct->actespera = true;
+    createTheOthers();
+    add(product("77", 5, 90));
+    const auto sells = [](User& u) {
+        for (const char* command : {"Guardar", "Totalizar"}) {
+            u.click(command);
+            told(u, "El documento no tiene renglones.");
+        }
+        u.type("77\n2\n\n\n");
+        u.press(key::Up);
+        u.type("77\n3\n\n\n");
+        u.press(key::Up);
+        u.type("77");
+        u.click("Totalizar");
+        u.type("4\n\n\n");
+        u.press(key::Up);
+        u.type("99\n");  // no product, and no line
+        const std::string list = u.title();
+        u.press(key::Esc);
+        u.press(key::Up);
+        return mark(list == "Productos y servicios disponibles" && u.rows() == 3);
+    };
+    EXPECT_EQ(atEach(sells), "YY YY YY YY");
+}
+
 TEST_P(Alternates, TheListShowsThePriceAfterTheDiscountOrBeforeIt) {
     changeCustomer([](ProCliML& pro) { pro.pormaxdespar = 50; });
     dct->actdesctopar = true;

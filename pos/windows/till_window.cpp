@@ -118,8 +118,27 @@ bool TillWindow::load(const std::string& code) {
     return true;
 }
 
+/** Where there is no entry box, a product's code is typed on the lines, where one can also be looked for. */
+bool TillWindow::soughtIsProduct() const {
+    return !hasBox_ && !sought_.empty() && productTyped(sought_.str(), sale_.habits.byReference);
+}
+
+/** Enter on the lines sells what was typed there, also once more, or changes the line that was looked for. */
+void TillWindow::lineEntered() {
+    const std::string typed(sought_.str());
+    const bool any = list_->any();
+    if (soughtIsProduct() || addsLine(typed, false, any ? row_.code.str() : "", any ? row_.description.str() : ""))
+        scanned(typed);
+    else
+        sale_.changeLine();
+}
+
 /** What was typed without Enter belongs to the sale that ends now. False: it was refused, and the sale goes on. */
 bool TillWindow::loadTyped() {
+    if (soughtIsProduct()) {
+        scanned(std::string(sought_.str()));  // its line is completed first
+        return false;
+    }
     const std::string code(qv::clip(typed_.str()));
     typed_.clear();
     return code.empty() || load(code);
@@ -170,8 +189,9 @@ LineEnd TillWindow::editLine(Request request, Line line) {
 
 /** Esc gives up a typed code first. */
 void TillWindow::escape(TotalsWindow window) {
-    if (!typed_.empty()) {
+    if (!typed_.empty() || !sought_.empty()) {
         typed_.clear();
+        sought_.clear();
         return backToWork();
     }
     if (draft_.lines().empty()) return closeUnasked();
@@ -180,7 +200,7 @@ void TillWindow::escape(TotalsWindow window) {
 
 void TillWindow::total(TotalsWindow window, bool onCredit) {
     if (!loadTyped()) return;
-    if (draft_.lines().empty()) return startNextSale();
+    if (!ensureLines(!draft_.lines().empty())) return startNextSale();
     backToWork();
     sale_.total({.shortWindow = draft_.kind == SaleKind::invoice && isShort(window),
                  .onCredit = onCredit,

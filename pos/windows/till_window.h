@@ -73,6 +73,8 @@ class TillWindow final : sales::SaleView {
     void closeUnasked();
     bool load(const std::string& code);
     bool loadTyped();
+    bool soughtIsProduct() const;
+    void lineEntered();
     void searchProduct();
     void scanned(const std::string& code);
     bool isProductsBarcode(const std::string& scan) const;

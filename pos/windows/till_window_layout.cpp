@@ -163,9 +163,7 @@ void TillWindow::addLineList() {
     else
         addListColumns();
     list_->row([this](Style& style) { styleRow(style); });
-    list_->accepted([this, takesScan] {
-        if (!takesScan(sought_, false)) sale_.changeLine();
-    });
+    list_->accepted([this] { lineEntered(); });
     onScan(*list_, takesScan);
     if (hasBox_) list_->typesInto(*box_);
     list_->on(key::Delete, [this] { sale_.removeLine(); });

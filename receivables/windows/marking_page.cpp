@@ -169,7 +169,8 @@ void MarkingPage::escape() {
 
 void MarkingPage::settle() {
     w_.focus(*rows_);
-    if (!total_ || !window_.rereadCustomer()) return;
+    if (!total_) return message("Pulse Enter sobre el documento que se paga, e indique el monto.");
+    if (!window_.rereadCustomer()) return;
     const ProCliML& customer = window_.customer;
     reloadAfterSettling(use_.creditNotes ? totalpagoconNotaCredito(customer, marked())
                                          : totalpago(customer, marked(), Receipt::payment));

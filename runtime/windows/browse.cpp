@@ -564,6 +564,17 @@ struct Code {
         return typed.empty() || qv::get(row, key());
     }
 
+    /** Loads the row of what was entered, which may lack the zero of a number of two digits: "1" is "01". */
+    bool find() const {
+        if (load()) return true;
+        const std::string entered = typed.read().asText();
+        if (entered.size() != 1 || entered < "0" || entered > "9") return false;
+        code.write(qv::Value("0" + entered));
+        if (qv::get(row, key())) return true;
+        prepare();
+        return false;
+    }
+
     bool choose() const {
         prepare();
         const Lent lent(row);
@@ -584,7 +595,7 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
     state_->pickIcon = "search";
     state_->pick = [found] { return found->choose() || (found->load(), false); };
     state_->check = [found] {
-        if (found->load()) {
+        if (found->find()) {
             found->typed.write(found->code.read());
             return true;
         }

@@ -288,7 +288,7 @@ bool SaleController::mayHold() const { return draft_.kind == SaleKind::invoice &
 void SaleController::hold() {
     if (!mayHold()) return;
     view_.backToWork();
-    if (draft_.lines().empty() || !view_.ensureHeader() || !ensureWorthTotals()) return;
+    if (!ensureLines(!draft_.lines().empty()) || !view_.ensureHeader() || !ensureWorthTotals()) return;
     draft_.totals().into(draft_.cpd);
     if (holdAsking(draft_)) view_.startNextSale();
 }

@@ -2,6 +2,7 @@
 
 #include "data/company/company.h"
 #include "data/documents/kinds.h"
+#include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
 #include "data/products/fields.h"
 #include "data/tables/secusuml.h"
@@ -258,7 +259,11 @@ void SaleWindow::commands() {
         w_.command("&Nuevo cliente", [this] { addCustomer(CustomerSource::add, false); })
             .icon("user-plus")
             .enableIf([this] { return rows_.empty(); });
-    w_.command("&Totalizar", [this] { total(false); })
+    w_.command("&Totalizar",
+               [this] {
+                   ensureLines(!rows_.empty());
+                   total(false);
+               })
         .icon("receipt-text")
         .main()
         .tip("Presione para Totalizar|ó Presione tecla [Esc]");

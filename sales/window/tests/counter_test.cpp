@@ -88,6 +88,22 @@ TEST_P(Counter, AnUnknownNameSellsNothingElse) {
     EXPECT_EQ(sold, Sold{"40112 1"});
 }
 
+TEST_P(Counter, ACodeTypedOnTheLinesFindsItsLineOrAddsIt) {
+    goods("77", 9);
+    const Sold sold = sell([](User& u) {
+        u.type(rice + "\n1\n\n\n");
+        u.press(key::Up);
+        u.type("77\n2\n\n\n");
+        for (const auto& [text, code] : {std::pair("77\n", "77"), {"Producto 759\n", rice.c_str()}}) {
+            u.press(key::Up);
+            u.type(text);
+            EXPECT_EQ(u.title() + u.value("Producto:"), "Modificando detalle" + std::string(code));
+            u.press(key::Esc);
+        }
+    });
+    EXPECT_EQ(sold, (Sold{rice + " 1", "77 2"}));
+}
+
 TEST_P(Counter, ASearchThatIsGivenUpLosesOnlyItsOwnCode) {
     goods("7591000000035", 0);
     const Sold sold = sell([](User& u) {

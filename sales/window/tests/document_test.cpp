@@ -136,6 +136,17 @@ TEST_P(Documents, WhatTheHeaderLacksIsAskedForOrRefused) {
     });
 }
 
+TEST_P(Documents, AWarehouseMayLackItsZero) {
+    everythingOpen();
+    sell([](User& u) {
+        u.type("C1\nV1\n1\n");
+        EXPECT_EQ(u.title(), "Agregando detalle");
+        u.press(key::Up);
+        EXPECT_EQ(u.value("Almacén:"), "01");
+        leave(u);
+    });
+}
+
 TEST_P(Documents, ANewCustomerIsTakenByEachOfItsRoads) {
     everythingOpen();
     createTheOthers();
