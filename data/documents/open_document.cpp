@@ -50,8 +50,8 @@ void OpenDocument::forget(const std::string& control) {
     recovery::remove(control);
 }
 
-void OpenDocument::ended(std::uint8_t last) {
-    if (!control_.empty()) recovery::remove(control_, last);
+void OpenDocument::ended(bool asLast) {
+    if (!control_.empty()) recovery::remove(control_, asLast ? lastKind() : noLastDocument);
     control_.clear();
     perhapsSaved_ = perhapsOtherRows_ = rowsDiffer_ = false;
     lines_.clear();
@@ -181,19 +181,26 @@ void OpenDocument::storeLines(std::span<const Line* const> lines) const {
 }
 
 /**
- * A program can die between the commit and taking its note away: that document is saved, and is not offered. A window
- * of the clinic or the gym notes the value EDICION, and is offered only the documents that have the same.
+ * A program or its computer can die before the note of a saved document is gone for good. That document is not offered,
+ * but remembered as the last one. A window of the clinic or the gym notes the value EDICION, and is offered only the
+ * documents that have the same.
  */
 std::vector<recovery::Unfinished> OpenDocument::recoverable() const {
     std::vector<recovery::Unfinished> unfinished;
     for (recovery::Unfinished& left : recovery::unfinished(cpd.tiptran.str())) {
         if (CpdocuML header; editionOf(recovery::readHeader(left.control, header)) != editionOf(valuesToNote()))
             continue;
-        if (!storedDocument(left.control)) left.lines = static_cast<int>(lineStore::read(left.control).size());
-        if (left.lines)
+        CpdocuML saved;
+        saved.control = left.control;
+        const bool isSaved = qv::get(saved);
+        if (!isSaved) left.lines = static_cast<int>(lineStore::read(left.control).size());
+        if (left.lines) {
             unfinished.push_back(std::move(left));
-        else
-            recovery::remove(left.control);
+            continue;
+        }
+        const bool isLast = isSaved && saved.tiptran == cpd.tiptran && saved.tipreg == cpd.tipreg &&
+                            lastDocument(lastKind()) < left.control;
+        recovery::remove(left.control, isLast ? lastKind() : noLastDocument);
     }
     return unfinished;
 }

@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "data/documents/last_document.h"
 #include "data/documents/line.h"
 #include "data/documents/recovery.h"
 #include "data/tables/cpdocuml.h"
@@ -55,8 +56,13 @@ class OpenDocument {
     std::string stamp();
     /** Makes sure that so many stamps are at hand without asking the database again. */
     void drawStamps(int count);
-    /** The document was saved: its rows are no longer ours to delete. `last`: the kind in rememberLastDocument(). */
-    void ended(std::uint8_t last = 0);
+    /**
+     * The document was saved: its rows are no longer ours to delete. `asLast`: the station remembers it as the last one of
+     * its kind.
+     */
+    void ended(bool asLast = false);
+    /** What the station remembers documents of this kind as. */
+    virtual LastDocument lastKind() const { return noLastDocument; }
     /**
      * Stores the lines as they are now, inside the transaction that saves the document. Afterwards it has no other rows,
      * also when a line was given up because nobody knew whether it had arrived.

@@ -10,6 +10,7 @@
 #include "runtime/host/system.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "runtime/store/unread_writes.h"
 #include "runtime/store/view.h"
 
 namespace shop {
@@ -137,13 +138,17 @@ void writeHeader(const std::string& control, CpdocuML& header, const Values& val
 
 void remove(const std::string& control, std::uint8_t last) {
     quietly([&] {
-        qv::inTransaction(qv::connectionOf(VentasAbiertas::description()), [&] {
+        qv::Connection& station = qv::connectionOf(VentasAbiertas::description());
+        VentasAbiertas vab;
+        vab.control = control;
+        const bool noted = qv::get(vab);
+        const auto take = [&] {
             rememberLastDocument(last, control);
             removeSerials(control);
-            VentasAbiertas vab;
-            vab.control = control;
-            if (qv::get(vab)) qv::remove(vab);
-        });
+            if (noted) qv::remove(vab);
+        };
+        // A note that a power cut brings back is taken away again when the unfinished documents are looked for.
+        noted ? qv::inTransactionUnsynced(station, take) : qv::inTransaction(station, take);
     });
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "runtime/store/records.h"
@@ -13,5 +14,10 @@ namespace qv {
 void insertUnread(const Record& record);
 /** Like adjust(), but the records need not show the sums afterwards. A sum that outgrows its column is still refused. */
 void adjustUnread(std::vector<Adjustment> rows);
+/**
+ * Like inTransaction(), but SQLite does not wait for the disk: a power cut soon afterwards may undo the work. The death of
+ * the program cannot. It is for notes that are found out again after a power cut.
+ */
+void inTransactionUnsynced(Connection& connection, const std::function<void()>& work);
 
 }  // namespace qv

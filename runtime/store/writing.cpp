@@ -124,6 +124,19 @@ void insertUnread(const Record& record) {
         throw DbError(Fail::other, usualText(Fail::other), "inserted nothing · " + insertion.sql);
 }
 
+void inTransactionUnsynced(Connection& connection, const std::function<void()>& work) {
+    if (connection.dialect() != Dialect::sqlite || connection.inTransaction()) return inTransaction(connection, work);
+    const auto waitAgain = [&] { connection.execute("PRAGMA synchronous=FULL"); };
+    connection.execute("PRAGMA synchronous=NORMAL");
+    try {
+        inTransaction(connection, work);
+    } catch (...) {
+        waitAgain();
+        throw;
+    }
+    waitAgain();
+}
+
 void update(Record& record) {
     if (!RecordAccess::stored(record)) tellGone(record);
     Hooks::before(Operation::update, record);

@@ -79,6 +79,7 @@ class Draft : public OpenDocument {
     friend class Copying;
     friend class GoodsReturn;
     friend class ReducedVat;
+    LastDocument lastKind() const override { return kindOf(kind).last; }
     void linesChanged() override;
     recovery::Values valuesToNote() const override;
     void restoreValues(const recovery::Values& values) override;

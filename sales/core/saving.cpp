@@ -172,7 +172,7 @@ SavedSale Saving::run() {
 
 /** The rows are the document's now; the draft is free for the next one. */
 SavedSale Saving::succeeded(SavedSale sale) {
-    draft_.ended(sale.held ? 0 : kind_.last);
+    draft_.ended(!sale.held);
     return sale;
 }
 

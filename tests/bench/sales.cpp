@@ -173,14 +173,15 @@ void measure(const tests::Database& database, const std::string& name) {
     Draft draft(SaleKind::invoice, rules());
     bench::Recorder recorder(*qv::stores().business);
     std::vector<double> lines, saves, bare;
-    for (int i = 0; i < 20; ++i) {
+    for (int i = 0; i < 40; ++i) {  // no two documents sell the same products, and each is stored after one was typed
         write(draft, 19, i * 100);
-        Line last = typed(draft, i);
+        Line last = typed(draft, i * 100 + 19 * 37);
         lines.push_back(bench::milliseconds([&] { draft.put(last); }, 1));
         Payment(draft).payAll();
         saves.push_back(save(draft));
-        write(draft, 20, i * 100);
+        write(draft, 20, i * 100 + 50);
         recorder.record([&] { save(draft); });
+        write(draft, 20, i * 100 + 25);
         bare.push_back(bench::milliseconds([&] { recorder.replay(); }, 1));
     }
     bench::figure("a line stored, " + name, bench::median(lines), "ms", "50");

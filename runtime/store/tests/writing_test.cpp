@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "runtime/store/tests/fixture.h"
+#include "runtime/store/unread_writes.h"
 
 using namespace qv;
 
@@ -206,6 +207,34 @@ TEST_P(Writing, IsWholeOrNothing) {
         }
     });
     EXPECT_EQ(stored("A2").codigo, "A2");
+}
+
+TEST_P(Writing, WaitsForTheDiskAgainAfterANoteThatDidNot) {
+    const auto waits = [&]() -> int {
+        if (GetParam() != Dialect::sqlite) return 2;
+        Count level;
+        Statement& pragma = connection->prepared("PRAGMA synchronous");
+        pragma.run();
+        pragma.next({level});
+        pragma.close();
+        return static_cast<int>(level.units);
+    };
+    int meanwhile = 0;
+    const auto note = [&](const char* code) {
+        inTransactionUnsynced(*connection, [&] {
+            Articulo art = articulo(code);
+            insert(art);
+            meanwhile = waits();
+        });
+    };
+    note("A");
+    EXPECT_EQ(meanwhile, GetParam() == Dialect::sqlite ? 1 : 2);
+    EXPECT_EQ(waits(), 2);
+    EXPECT_EQ(failureOf([&] { note("A"); }), Fail::duplicate);
+    EXPECT_EQ(waits(), 2);
+    inTransaction([&] { note("B"); });
+    EXPECT_EQ(meanwhile, 2) << "as part of something that must stay";
+    EXPECT_EQ(stored("B").codigo, "B");
 }
 
 TEST_P(Writing, RepeatsTheWorkAfterADeadlock) {

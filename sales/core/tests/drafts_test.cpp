@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "data/company/company.h"
+#include "data/tables/tempultdocumento.h"
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
 #include "data/tables/ventasabiertas.h"
@@ -105,6 +106,33 @@ TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
     draft.begin();
     Draft::forget(second);  // a note that was left behind
     EXPECT_EQ(linesOf(second), 1);
+}
+
+TEST_P(Drafts, APowerCutThatBringsTheNotesOfSalesBackLosesNothing) {
+    std::vector<VentasAbiertas> notes;
+    std::vector<std::string> sales;
+    for (int sale = 0; sale < 2; ++sale) {
+        Draft draft(SaleKind::invoice, rules());
+        welcome(draft);
+        draft.put(typed(draft, "P", 1));
+        Payment payment(draft);
+        ASSERT_TRUE(qv::first(notes.emplace_back(), {}));
+        sales.push_back(saveSale(draft).control);
+    }
+    TEMPULTDOCUMENTO last;
+    ASSERT_TRUE(qv::first(last, {}));
+    qv::remove(last);
+    for (VentasAbiertas& vab : notes) {
+        vab.proceso = 0;
+        qv::insert(vab);
+    }
+    EXPECT_TRUE(Draft(SaleKind::invoice, rules()).recoverable().empty());
+    EXPECT_EQ(lastSaved(SaleKind::invoice), sales[1]) << "which the cashier prints now";
+    EXPECT_EQ(linesOf(sales[0]) + linesOf(sales[1]), 2);
+
+    qv::insert(notes[0]);
+    EXPECT_TRUE(Draft(SaleKind::invoice, rules()).recoverable().empty());
+    EXPECT_EQ(lastSaved(SaleKind::invoice), sales[1]) << "an older one";
 }
 
 TEST_P(Drafts, SavedTwiceTheFirstDocumentIsTheAnswer) {
