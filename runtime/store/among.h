@@ -25,6 +25,7 @@ template <class Row>
 std::vector<Row> among(KeyNo key, std::span<const std::string> values,
                        std::initializer_list<std::string_view> need = {}) {
     std::vector<Row> rows;
+    rows.reserve(values.size());
     Row row;
     readAmong(row, key, values, need, [&] { rows.push_back(row); });
     return rows;

@@ -26,9 +26,15 @@ const Spelling* spellingOf(const Table& table) {
 }  // namespace
 
 std::string quotedName(std::string_view name) {
-    std::string result = "\"";
-    for (const char c : name) result += c == '"' ? "\"\"" : std::string(1, c);
-    return result + '"';
+    std::string result;
+    result.reserve(name.size() + 2);
+    result += '"';
+    for (const char c : name) {
+        if (c == '"') result += c;
+        result += c;
+    }
+    result += '"';
+    return result;
 }
 
 int countedColumn(const Table& table) {

@@ -152,6 +152,8 @@ void likeFunction(sqlite3_context* context, int count, sqlite3_value** values) {
 }
 
 SqliteLink::SqliteLink(const std::string& path, Access access) : readOnly_(access == Access::readOnly) {
+    // Nobody asks how much memory SQLite uses, and counting it takes a lock at each of its many small allocations.
+    [[maybe_unused]] static const int uncounted = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
     if (!readOnly_ && path != ":memory:") host::makeClosedToOthers(host::toPath(path));
     const int flags = readOnly_ ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     const int code = sqlite3_open_v2(path.c_str(), &db_, flags | SQLITE_OPEN_NOMUTEX, nullptr);

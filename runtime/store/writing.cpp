@@ -1,4 +1,7 @@
 #include <algorithm>
+#include <map>
+#include <mutex>
+#include <tuple>
 
 #include "runtime/store/link.h"
 #include "runtime/store/rows.h"
@@ -17,9 +20,13 @@ bool lacksTime(const Record& record, int column) {
            record.field(column).empty();
 }
 
-struct Insertion {
-    Insertion(const Record& model, Dialect dialect) {
-        const Table& table = model.table();
+/** The statement that adds a row, and the columns that it takes values for. */
+struct InsertionText {
+    std::string sql;
+    std::vector<int> columns;
+
+    InsertionText() = default;
+    InsertionText(const Table& table, Dialect dialect) {
         std::string names, places;
         for (int i = 0; i < static_cast<int>(table.columns.size()); ++i) {
             const Column& column = table.columns[static_cast<std::size_t>(i)];
@@ -37,6 +44,19 @@ struct Insertion {
         }
         sql = "INSERT INTO " + sql::name(table) + " (" + names + ") VALUES (" + places + ")";
     }
+};
+
+const InsertionText& insertionText(const Table& table, Dialect dialect) {
+    static std::mutex lock;
+    static std::map<std::tuple<const Table*, Dialect, const sql::Spellings*>, InsertionText> texts;
+    const std::lock_guard guard(lock);
+    InsertionText& text = texts[{&table, dialect, sql::spellings()}];
+    if (text.sql.empty()) text = InsertionText(table, dialect);
+    return text;
+}
+
+struct Insertion {
+    Insertion(const Record& model, Dialect dialect) : text(insertionText(model.table(), dialect)) {}
 
     void values(const Record& record, sql::Values& all) const {
         for (const int column : columns) {
@@ -47,8 +67,9 @@ struct Insertion {
         }
     }
 
-    std::string sql;
-    std::vector<int> columns;
+    const InsertionText& text;
+    const std::string& sql = text.sql;
+    const std::vector<int>& columns = text.columns;
     // Of this station: a server elsewhere can have another time, and would list an evening under the next day.
     const std::string now = Moment::now().text();
 };
@@ -281,15 +302,16 @@ void readSums(Connection& connection, const std::vector<Adjustment>& rows, std::
     while (statement.next(places))
         for (const Adjustment& row : rows)
             if (row.record->rid == static_cast<std::int64_t>(rid.units)) show(*row.record, columns, sums);
-    for (const Adjustment& row : rows)
-        RecordAccess::written(*row.record, row.record->rid, connection.transaction(), columns);
 }
 
-void addDeltas(std::vector<Adjustment> rows, bool showSums) {
+/** A server refuses a sum that is too large by itself. SQLite would store it, and is asked at no cost. */
+void addDeltas(std::vector<Adjustment> rows, bool unread) {
     if (rows.empty()) return;
     const Table& table = rows[0].record->table();
     Connection& connection = connectionOf(table);
     const std::vector<int> columns = columnsOf(rows), set = setBy(rows[0]);
+    std::vector<int> all = columns;
+    all.insert(all.end(), set.begin(), set.end());
     std::stable_sort(rows.begin(), rows.end(),
                      [](const Adjustment& a, const Adjustment& b) { return a.record->rid < b.record->rid; });
     inTransaction(connection, [&] {
@@ -303,9 +325,10 @@ void addDeltas(std::vector<Adjustment> rows, bool showSums) {
         const std::int64_t found = connection.runMany(adding(table, columns, set, connection.dialect()),
                                                       columns.size() + set.size() + 1, values);
         if (found != static_cast<std::int64_t>(rows.size())) tellGone(*rows[0].record);
-        if (showSums) readSums(connection, rows, columns);
+        if (!unread || connection.dialect() == Dialect::sqlite) readSums(connection, rows, columns);
+        if (unread) return;
         for (const Adjustment& row : rows)
-            if (!set.empty()) RecordAccess::written(*row.record, row.record->rid, connection.transaction(), set);
+            RecordAccess::written(*row.record, row.record->rid, connection.transaction(), all);
     });
 }
 
@@ -325,12 +348,7 @@ void replace(std::span<const Record* const> records, std::initializer_list<std::
 
 void adjust(Record& record, std::initializer_list<Delta> deltas) { adjust({{&record, deltas}}); }
 
-void adjust(std::vector<Adjustment> rows) { addDeltas(std::move(rows), true); }
-
-/** A server refuses a sum that is too large by itself. SQLite would store it, and is asked at no cost. */
-void adjustUnread(std::vector<Adjustment> rows) {
-    const bool embedded = !rows.empty() && connectionOf(rows[0].record->table()).dialect() == Dialect::sqlite;
-    addDeltas(std::move(rows), embedded);
-}
+void adjust(std::vector<Adjustment> rows) { addDeltas(std::move(rows), false); }
+void adjustUnread(std::vector<Adjustment> rows) { addDeltas(std::move(rows), true); }
 
 }  // namespace qv

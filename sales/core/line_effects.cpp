@@ -66,6 +66,7 @@ LineEffects::LineEffects(std::vector<Line>& lines, const SaleKindTraits& kind, c
         const bool service = inv.tipinv || isOpenProduct(inv);
         (inv.procompuesto ? kits_ : posted_).push_back({&line, inv, service});
     };
+    posted_.reserve(products.size());
     for (Line& line : lines) {
         take(line);
         for (Line& part : line.parts) take(part);
