@@ -4,6 +4,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -343,7 +344,23 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, con
     tellChanges(mine, shown);
 }
 
-bool mergeGoods(InventML& inv, InventML& shown) {
+bool wasAdded(InventML& inv) {
+    InventML stored;
+    qv::View namesakes(stored, InventML::keyinv02);
+    namesakes.only(stored.descrip1, inv.descrip1.str());
+    const auto holds = [&](int column) {
+        const bool numbered = codesItself(inv) && column == inv.table().column("CODPRO");
+        return numbered || inv.field(column).empty() || !differs(inv, stored, column);
+    };
+    while (namesakes.next())
+        if (std::ranges::all_of(std::views::iota(0, std::ssize(inv.table().columns)), holds)) {
+            inv = stored;
+            return true;
+        }
+    return false;
+}
+
+bool mergeGoods(InventML& inv, InventML& shown, bool answerLost) {
     const InventML typed = inv;
     if (!qv::reread(inv)) {
         inv = typed;
@@ -352,7 +369,10 @@ bool mergeGoods(InventML& inv, InventML& shown) {
     const InventML now = inv;
     for (int i = 0; i < static_cast<int>(inv.table().columns.size()); ++i)
         if (differs(typed, shown, i)) inv.field(i).write(typed.field(i).read());
-    for (const auto stock : stockFields) inv.*stock = now.*stock + typed.*stock - shown.*stock;
+    for (const auto stock : stockFields) {
+        const bool perhapsAdded = answerLost && now.*stock != shown.*stock;
+        inv.*stock = perhapsAdded ? qv::Number(now.*stock) : now.*stock + typed.*stock - shown.*stock;
+    }
     shown = now;
     return true;
 }

@@ -76,11 +76,15 @@ std::string comingCode(const InventML& inv);
 void addGoods(InventML& inv, const Prices& prices, const ProductDetails& with);
 void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, const ProductDetails& with);
 
+/** Whether a new product was stored although the answer was lost. Then the record is the stored one. */
+bool wasAdded(InventML& inv);
+
 /**
  * Another station stored the product while it was edited: its values come in, except where this user typed others, and
- * what he typed over a stock stays a difference. False: the product is gone.
+ * what he typed over a stock stays a difference. After a lost answer that difference may be in the stock already, so a
+ * stock that has moved stays as it is. False: the product is gone.
  */
-bool mergeGoods(InventML& inv, InventML& shown);
+bool mergeGoods(InventML& inv, InventML& shown, bool answerLost = false);
 
 /**
  * Stores an inactive copy without stock, movements, components or attributes, and answers its code. An empty code is

@@ -9,6 +9,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
 #include "runtime/testing/fingers.h"
+#include "tests/support/flaky.h"
 
 using namespace ui;
 
@@ -259,6 +260,53 @@ TEST_P(GoodsFormOn, IsStoredAfterAnotherStationChangedThePrice) {
          });
     const InventML now = read("A");
     EXPECT_EQ(now.precio1.text() + " " + now.utilprecio1.text() + " " + now.precio2.text(), "25.00 20.00 40.00");
+}
+
+TEST_P(GoodsFormOn, StoresOnceWhatItsLineLostTheAnswerOf) {
+    glo->codproau = true;
+    InventML inv = goods("A", "Tornillo"), added;
+    inv.existencia = 5;
+    qv::insert(inv);
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
+    const auto saveTwice = [&line](User& u) {
+        line.cutAfterCommit = true;
+        u.click("Aceptar");
+        EXPECT_NE(u.message(), "");
+        line.down = false;
+        u.answer("Aceptar"), u.click("Aceptar");
+    };
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [&](User& u) {
+             u.click("2) Existencias-Impuestos-Servidor");
+             type(u, "01 Desconocido:", "12");
+             saveTwice(u);
+         });
+    EXPECT_EQ(read("A").existencia.text(), "12.000");
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [&](User& u) {
+             u.click("2) Existencias-Impuestos-Servidor");
+             type(u, "01 Desconocido:", "30");
+             line.cutAfterCommit = true;
+             u.click("Aceptar"), u.answer("Aceptar");
+             line.down = false;
+             InventML sold = read("A");
+             qv::adjust(sold, {{sold.existencia, -1}});
+             u.click("Aceptar");
+             EXPECT_NE(u.message().find("las existencias cambiaron"), std::string::npos);
+             u.answer("Aceptar");
+             EXPECT_EQ(u.value("01 Desconocido:"), "29.00");
+             u.click("Aceptar");
+         });
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Insert, added)); },
+         [&](User& u) {
+             u.type("fer\tTORNILLERÍA\t\tT-100\tClavo\t");
+             saveTwice(u);
+         });
+    business = &line.real;
+    EXPECT_EQ(read("A").existencia.text(), "29.000");
+    EXPECT_EQ(qv::View(inv).count(), 2);
 }
 
 TEST_P(GoodsFormOn, GivesEachProductARateThatTheStationHas) {

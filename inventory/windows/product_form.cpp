@@ -169,7 +169,9 @@ class GoodsForm {
     bool commissionWrong();
     void clearCommission();
     void warn() const;
+    bool store();
     bool save();
+    bool catchUp();
     void merge();
     void updateKitOf();
     bool isKit() const { return inv_.procompuesto; }
@@ -185,8 +187,9 @@ class GoodsForm {
     InventML& inv_;
     Form w_;
     const std::array<qv::Number, 3> rates_ = vatRates();
-    bool autoCoded_ = false;  // gets its code by itself
-    InventML shown_;          // as it was when the user began
+    bool autoCoded_ = false;   // gets its code by itself
+    bool answerLost_ = false;  // of the last saving
+    InventML shown_;           // as it was when the user began
     ProductDetails with_;
     DepartML dep_;
     Grupos gru_;
@@ -743,15 +746,25 @@ void GoodsForm::warn() const {
         message("Este producto posee existencias y alguno de los costos esta en cero (0).");
 }
 
+/** After a lost answer this finds out first what was stored. False: the user has to look at it. */
+bool GoodsForm::store() {
+    if (answerLost_ && adding_ && wasAdded(inv_)) return true;
+    if (answerLost_ && !adding_ && !catchUp()) return false;
+    answerLost_ = false;
+    if (adding_)
+        addGoods(inv_, *prices_, with_);
+    else
+        changeGoods(inv_, shown_, *prices_, with_);
+    return true;
+}
+
 bool GoodsForm::save() {
     if (kind_.stock != Stock::none) warn();
     if (!hasPrices(inv_)) prices_->clear();
     try {
-        if (adding_)
-            addGoods(inv_, *prices_, with_);
-        else
-            changeGoods(inv_, shown_, *prices_, with_);
+        if (!store()) return false;
     } catch (const qv::DbError& error) {
+        answerLost_ |= error.kind == qv::Fail::lost;
         if (!adding_ && error.kind == qv::Fail::changed) {
             merge();
             return false;
@@ -764,6 +777,19 @@ bool GoodsForm::save() {
     }
     if (adding_) glo->codprodet = inv_.codpro;
     return true;
+}
+
+/** Takes in what is stored now. False: sales have moved the stock meanwhile. */
+bool GoodsForm::catchUp() {
+    const InventML typed = inv_, before = shown_;
+    if (!mergeGoods(inv_, shown_, true)) throw qv::DbError(qv::Fail::gone, "Otra estación borró este registro.");
+    answerLost_ = false;
+    const auto isClear = [&](auto stock) { return typed.*stock == before.*stock || typed.*stock == inv_.*stock; };
+    if (std::ranges::all_of(stockFields, isClear)) return true;
+    message(
+        "La conexión se perdió al guardar, y las existencias cambiaron mientras tanto.|Revíselas: «Aceptar» guarda las "
+        "que están en la ventana.");
+    return false;
 }
 
 void GoodsForm::merge() {
