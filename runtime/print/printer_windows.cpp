@@ -178,6 +178,51 @@ class Drawing {
     std::map<std::pair<Face, int>, Tool> fonts_;
 };
 
+/** Prints what was made for a text printer, in letters of one width: ten to the inch, or more where a line needs it. */
+class Typewriter {
+  public:
+    Typewriter(HDC surface, int columns)
+        : surface_(surface),
+          across_(Axis::across(surface)),
+          down_(Axis::down(surface)),
+          step_(std::max(1, std::min(across_.room / columns, across_.length(inch / 10)))),
+          line_(std::max(1, down_.length(step_ / across_.dots * 10 / 6))),
+          letters_(
+              CreateFontW(-line_ * 9 / 10, 0, 0, 0, FW_NORMAL, FALSE, FALSE, FALSE, ANSI_CHARSET, OUT_TT_ONLY_PRECIS,
+                          CLIP_DEFAULT_PRECIS, PROOF_QUALITY, FIXED_PITCH | FF_MODERN, L"Courier New"),
+              DeleteObject) {}
+
+    bool print(std::string_view text) {
+        text = text.substr(0, text.find_last_not_of('\n') + 1);
+        const int most = std::max(1, down_.room / line_);
+        int number = 0;
+        do {
+            const std::size_t end = std::min(text.find('\n'), text.size());
+            if (number % most == 0 && ((number && EndPage(surface_) <= 0) || !start())) return false;
+            write(host::toPath(text.substr(0, end)), number++ % most * line_);
+            text.remove_prefix(std::min(end + 1, text.size()));
+        } while (!text.empty());
+        return EndPage(surface_) > 0;
+    }
+
+  private:
+    bool start() {
+        if (StartPage(surface_) <= 0) return false;
+        SelectObject(surface_, letters_.get());
+        SetBkMode(surface_, TRANSPARENT);
+        return true;
+    }
+    void write(const std::wstring& line, int top) const {
+        const std::vector<int> steps(line.size(), step_);
+        ExtTextOutW(surface_, 0, top, 0, nullptr, line.data(), UINT(line.size()), steps.data());
+    }
+
+    HDC surface_;
+    const Axis across_, down_;
+    const int step_, line_;  // dots
+    const Tool letters_;
+};
+
 /** The paper is turned for a wide page that does not fit; a label stays as it is. */
 Surface surfaceFor(const Page& page, const host::PrintJob& job) {
     Surface surface(host::printerSurface(job, false), DeleteDC);
@@ -192,17 +237,21 @@ Surface surfaceFor(const Page& page, const host::PrintJob& job) {
 std::string onPrinter(const Pages& pages, const std::vector<std::size_t>& only, const host::PrintJob& job) {
     const std::vector<std::size_t> wanted = only.empty() ? pageRange("", pages.size()) : only;
     if (wanted.empty()) return {};
+    const auto printAll = [&](HDC surface) {
+        if (pages.columns) return Typewriter(surface, pages.columns).print(plainText(pages));
+        return std::ranges::all_of(wanted,
+                                   [&](std::size_t page) { return Drawing(surface, pages, pages[page]).print(); });
+    };
     const Surface surface = surfaceFor(pages[wanted[0]], job);
     const std::wstring title = host::toPath(job.title);
     const DOCINFOW about{sizeof about, title.c_str(), nullptr, nullptr, 0};
     if (!surface || StartDocW(surface.get(), &about) <= 0) return host::lastRefusal(job);
     for (int copy = 0; copy < std::max(1, job.copies); ++copy)
-        for (const std::size_t page : wanted)
-            if (!Drawing(surface.get(), pages, pages[page]).print()) {
-                const std::string trouble = host::lastRefusal(job);
-                AbortDoc(surface.get());
-                return trouble;
-            }
+        if (!printAll(surface.get())) {
+            const std::string trouble = host::lastRefusal(job);
+            AbortDoc(surface.get());
+            return trouble;
+        }
     return EndDoc(surface.get()) > 0 ? std::string() : host::lastRefusal(job);
 }
 

@@ -90,6 +90,15 @@ TEST_F(Printer, TakesThePaperThatThePagesNeed) {
     EXPECT_EQ(count("PageSize\\[420 595\\]"), 1);
 }
 
+TEST_F(Printer, GetsATextInLettersOfOneWidth) {
+    Lines lines;
+    for (int i = 0; i < 100; ++i) lines.rows.push_back({"Año", i, i});
+    const auto pages = lines.pages("page letter\nband detail 5\ntext 0 0 40 5 \"{ZONA}\"", 80);
+    EXPECT_EQ(print::onPrinter(*pages, {}, {"Texto", name}), "");
+    EXPECT_EQ(count("%%Page: "), 2);
+    EXPECT_EQ(count("\n60 184 moveto"), 2) << "of 600 dots to the inch: the second letter of each page's second line";
+}
+
 TEST_F(Printer, IsMissedWhenAway) {
     const std::string refusal = "La impresora «Otra» no aceptó el documento (";
     EXPECT_TRUE(print("page letter\nband detail 20", {}, {"Factura", "Otra"}).starts_with(refusal));
