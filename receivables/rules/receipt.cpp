@@ -52,10 +52,11 @@ std::optional<Complaint> checkAmounts(Receipt& receipt) {
     });
 }
 
-/** The VAT of a document that its customer has not withheld yet. */
+/** The VAT of a document that its customer has not withheld yet. A receipt marks its other withholdings alike. */
 Money vatLeftToWithhold(const CpdocuML& document) {
     HeaderQuery notes("KEYCPD11");
-    notes.equal("CONTROLDOC", document.control.str()).where(R"("COMORETIMP"=1 AND "TIPODOC"=1)");
+    notes.equal("CONTROLDOC", document.control.str())
+        .where(R"("COMORETIMP"=1 AND ("TIPODOC"=1 OR "DESDEMODULO"<>'CxC'))");
     Money withheld, note;
     for (qv::Statement& rows = notes.select(R"("MONTOTOT")"); rows.next({note});) withheld += note;
     return document.montoimp + document.montoimpr + document.montoimpl - document.montoretimp - withheld;

@@ -313,6 +313,19 @@ TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
     dct->actnccxc = true;
     EXPECT_EQ(refusalOf(80, 80, 0, 0), "");
     expectAccount("0.00");
+
+    CreditNote note;  // of the office, for the same tax
+    note.customer = customer();
+    note.terms = terms();
+    note.asWithholding = true;
+    const std::string next = invoice(5);
+    note.documents = {marked(next, 60)};
+    saved(saveCreditNote(note, attempt));
+    dct->actnccxc = false;
+    Receipt again = inCash({marked(next, 500)});
+    again.deductions.vat.amount = 60;
+    again.split.montoefe = again.net();
+    EXPECT_TRUE(has(trySaving(again).refused, "hasta 20.00")) << "nobody withholds the same tax twice";
 }
 
 TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
