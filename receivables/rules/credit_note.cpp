@@ -80,6 +80,7 @@ void CreditNote::proposeVat() {
     base = parts.base();
     vat.rate = parts.rates[parts.firstRate()].percent;
     vat.set(parts.vat());
+    passedBase_ = base;
     stillSold_ = checkStillSold(left, markedTotal(documents));
 }
 
@@ -88,6 +89,8 @@ qv::Verdict CreditNote::baseTyped() {
         proposeVat();
         return negativeAmount;
     }
+    if (base == passedBase_) return {};
+    passedBase_ = base;
     typed_ = true;
     vat.follow(base);
     if (!base) vat.clear();
@@ -95,8 +98,14 @@ qv::Verdict CreditNote::baseTyped() {
 }
 
 qv::Verdict CreditNote::vatTyped() {
+    const TaxEntry before = vat;
+    const qv::Verdict verdict = vat.typed(base, base);
+    if (verdict.ok() && vat.amount == before.amount) {
+        vat.rate = before.rate;
+        return {};
+    }
     typed_ = true;
-    if (qv::Verdict verdict = vat.typed(base, base); verdict.refused()) return verdict;
+    if (verdict.refused()) return verdict;
     if (vat.amount <= markedTotal(documents)) return {};
     vat.clear();
     return sales::TaxWords().aboveLimit;

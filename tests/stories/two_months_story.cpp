@@ -35,6 +35,12 @@ void enter(User& u, const char* caption, const std::string& text) {
     u.type(text + "\t");
 }
 
+/** A document's number, as lists show it. */
+std::string numbered(int document) {
+    const std::string digits = std::to_string(document);
+    return std::string(6 - digits.size(), '0') + digits;
+}
+
 /** In coins of one, and the rest in cents. */
 void count(User& u, const Number& amount) {
     const std::int64_t cents = (amount * 100).whole();
@@ -59,6 +65,8 @@ void finish(User& u, const std::string& window) {
             u.press(key::Enter);
         } else if (u.message().starts_with("Desea imprimir"))
             u.answer("No");
+        else if (u.message().starts_with("¿Desea Ud. eliminar (Consumir)"))
+            u.answer("Sí");  // the order is done
         else if (title == "Observaciones" || title == "Emisión giros o letras de cambio")
             u.click("Aceptar");
         else if (u.focus() == "Descripción:")
@@ -97,6 +105,7 @@ class TwoMonths : public testing::TestWithParam<qv::Dialect> {
     void sellInTheOffice(qv::Date day);
     void takeBack(qv::Date day);
     void collect(qv::Date day);
+    void deliverAnOrder(qv::Date day);
     void closeAndDeposit(qv::Date day);
     void expectSums(DateRange days, const std::string& fiscalPaper, std::int32_t lastEvent);
 
@@ -309,8 +318,7 @@ void TwoMonths::collect(qv::Date day) {
         u.type("OBRAS\n");
         const std::string account = u.title();
         u.press(key::Alt + 'P');
-        u.row("Factura 0000" + std::string(firstInvoice_ + 3 < 10 ? "0" : "") + std::to_string(firstInvoice_ + 3),
-              documents);
+        u.row("Factura " + numbered(firstInvoice_ + 3), documents);
         u.type("\n200\n\n");
         u.press(key::Esc);
         u.answer("Sí");
@@ -324,6 +332,75 @@ void TwoMonths::collect(qv::Date day) {
         u.answer("No");
         finish(u, account);
         u.click("Salir");
+    });
+}
+
+/**
+ * An order leaves in two deliveries, and some of it comes back. The rest is invoiced as one, and then a part of it credited
+ * and a part returned.
+ */
+void TwoMonths::deliverAnOrder(qv::Date day) {
+    constexpr int documents = 3;  // the list of those that a credit note can lower
+    const auto copy = [](User& u, int key, const std::string& number) {
+        u.press(key);
+        u.row(number);
+        u.press(key::Enter);
+        u.answer("Sí");
+        u.answer("No");  // the prices stay
+    };
+    const auto saveOnCredit = [](User& u, const std::string& window) {
+        u.press(key::Esc);
+        enter(u, "Monto a pagar:", "0");
+        finish(u, window);
+    };
+    const std::string order = numbered(month_), invoice = numbered(firstInvoice_ + 6);
+    const std::string deliveries[] = {numbered(2 * month_ - 1), numbered(2 * month_)};
+    work(day, owner, [&](User& u) {
+        open(u, {"Movimientos", "Ventas", "Recibir pedidos de clientes"});
+        std::string window = u.title();
+        u.type("OBRAS\n\n01\nCABLE\n12\n\nPINTURA\n6\n\n");
+        u.press(key::Up);
+        u.press(key::Esc);
+        finish(u, window);
+        leave(u);
+        open(u, {"Movimientos", "Ventas", "Emitir notas de entrega a clientes"});
+        window = u.title();
+        u.type("OBRAS\n");
+        copy(u, key::F4, order);
+        u.row("CABLE");
+        u.type("\n5\n\n");
+        saveOnCredit(u, window);
+        u.type("OBRAS\n");
+        copy(u, key::F4, order);
+        saveOnCredit(u, window);
+        leave(u);
+        open(u, {"Movimientos", "Ventas", "Devolución Notas de Entrega de Clientes"});
+        window = u.title();
+        u.type(deliveries[0] + "\nMD\n\n0\n2\n");
+        u.press(key::Esc);
+        finish(u, window);
+        leave(u);
+        u.press(key::F5);
+        window = u.title();
+        u.type("OBRAS\n");
+        for (const std::string& delivery : deliveries) copy(u, key::F6, delivery);
+        saveOnCredit(u, window);
+        leave(u);
+        u.press(key::F6);
+        u.type("OBRAS\n");
+        const std::string account = u.title();
+        u.press(key::Alt + 'N');
+        u.row("Factura " + invoice, documents);
+        u.type("\n13.27\n\n");
+        u.press(key::Esc);
+        finish(u, account);
+        u.click("Salir");
+        u.press(key::Ctrl + key::F5);
+        window = u.title();
+        u.type(invoice + "\nMD\n\n0\n0\n7\n");
+        u.press(key::Esc);
+        finish(u, window);
+        leave(u);
     });
 }
 
@@ -365,6 +442,8 @@ void TwoMonths::closeAndDeposit(qv::Date day) {
  *     2 TV                                              200.00    32.00
  *     4 CABLE for the embassy                            13.32     0.00
  *     back: 1 CABLE, 1 KIT, 2 PINTURA less 5 %, 1 TV   -171.31   -24.37   3.86, 34.80, 41.02 and 116.00 with VAT
+ *     5 CABLE, 4 PINTURA and 7 CABLE, delivered before  119.92    12.79   a credit note forgives a tenth, 13.27
+ *     back: 7 CABLE                                     -20.98    -3.36   for nine tenths of their price
  */
 void TwoMonths::expectSums(DateRange days, const std::string& fiscalPaper, std::int32_t lastEvent) {
     const DateRange sinceOpening{days.from.addMonths(1 - month_), days.to};
@@ -372,18 +451,20 @@ void TwoMonths::expectSums(DateRange days, const std::string& fiscalPaper, std::
     // 100 in advance, 72 + 170 + 60 from the builders, 3.86 + 34.80 paid back
     const Number cashInTheOffice = Number::of("363.34"), byCard = Number::of("13.32");
     EXPECT_TRUE(
-        agree(tests::salesOf(days, fiscalPaper), {{"net", Number::of("549.96")}, {"VAT", Number::of("110.07")}}));
+        agree(tests::salesOf(days, fiscalPaper), {{"net", Number::of("648.90")}, {"VAT", Number::of("119.50")}}));
+    EXPECT_TRUE(agree(tests::notesAndSalesOf(days)));
     EXPECT_TRUE(agree(tests::moneyOf(days), {{marta, atTheTill}, {owner, cashInTheOffice + byCard}}));
     EXPECT_TRUE(agree(tests::cashOfInvoices(days, lastEvent), {{marta, atTheTill}}));
-    // 447.27 - 41.02 - 200 of the invoice, and one bill of 60; 100 - 40 - 30 + 116 are left of the advances
-    EXPECT_TRUE(agree(tests::debts(), {{"OBRAS", Number::of("266.25") * month_}}));
+    // 447.27 - 41.02 - 200 of an invoice, a bill of 60, and 132.71 - 13.27 - 24.34 of what was delivered;
+    // 100 - 40 - 30 + 116 are left of the advances
+    EXPECT_TRUE(agree(tests::debts(), {{"OBRAS", Number::of("361.35") * month_}}));
     EXPECT_TRUE(agree(tests::advances(), {{"OBRAS", Number(146) * month_}}));
     tests::Amounts deposited;
     for (int month = 1; month <= month_; ++month)
         deposited["DP-" + std::to_string(month)] = atTheTill + cashInTheOffice;
     EXPECT_TRUE(agree(tests::deposits(sinceOpening), deposited));
-    // 200 - 3 - 4 - 4 - 10 - 4 + 1 + 2, with those in the kits; 100 - 2 - 2 - 5 + 1 + 2
-    tests::Amounts stock{{"CABLE", 178}, {"PINTURA", 94}, {"LICOR", 19}, {"SEMILLA", 47}, {"TV", 3}};
+    // 200 - 3 - 4 - 4 - 10 - 4 + 1 + 2 - 12 + 7, with those in the kits; 100 - 2 - 2 - 5 + 1 + 2 - 6 + 2
+    tests::Amounts stock{{"CABLE", 173}, {"PINTURA", 90}, {"LICOR", 19}, {"SEMILLA", 47}, {"TV", 3}};
     for (auto& [code, pieces] : stock) pieces = pieces * month_;
     EXPECT_TRUE(agree(tests::stockSince(sinceOpening), stock));
 }
@@ -408,6 +489,7 @@ TEST_P(TwoMonths, AllSumsAgreeWithEachOtherAndWithThoseWorkedOutByHand) {
         sellInTheOffice(first + 9);
         takeBack(first + 14);
         collect(first + 19);
+        deliverAnOrder(first + 22);
         closeAndDeposit(days.to);
         expectSums(days, Till::paper().substr(printed), lastEvent);
     }
