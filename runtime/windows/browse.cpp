@@ -406,14 +406,31 @@ bool Form::store(const Hook<bool()>& work) {
                 qv::update(row_);
         }
     } catch (const qv::DbError& error) {
+        answerLost_ |= error.kind == qv::Fail::lost;
         if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
+        if (answerLost_ && isStored()) return stored_ = true;
         if (error.kind == qv::Fail::changed) {
             merge();
             return false;
         }
         return passes({taken_.empty() ? error.what() : taken_, codeOf(row_)});
     }
+    answerLost_ = false;
     return stored_ = true;
+}
+
+/** Whether an earlier try stored the row, and only its answer was lost. Then the row is the stored one. */
+bool Form::isStored() {
+    const auto stored = row_.table().make();
+    qv::copyFields(row_, *stored);
+    if (!qv::get(*stored)) return false;
+    for (std::size_t i = 0; i < row_.table().columns.size(); ++i) {
+        const qv::Value mine = row_.field(static_cast<int>(i)).read();
+        const bool filledIn = request_ == Request::Insert && mine.empty();  // by the database
+        if (!filledIn && !qv::rows::sameValue(mine, stored->field(static_cast<int>(i)).read())) return false;
+    }
+    answerLost_ = false;
+    return qv::get(row_);
 }
 
 /** Refuses a value outside its range as soon as it is typed. */

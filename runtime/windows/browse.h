@@ -144,6 +144,7 @@ class Form : public Window {
     Form(Label title, Request request, qv::Record& row, const char* name);
     void begin();
     bool store(const Hook<bool()>& work);
+    bool isStored();
     void merge();
     bool again();
     bool erase();
@@ -162,6 +163,7 @@ class Form : public Window {
     std::vector<qv::Value> before_;  // to tell what the user changed
     std::int64_t last_ = 0;          // the row stored last, while the form stays open
     bool empties_ = false, waits_ = false;
+    bool answerLost_ = false;  // of an earlier try to store the row
     bool stored_ = false, saves_ = false, cancels_ = false, keyMayChange_ = false, stays_ = false, asks_ = false;
 };
 

@@ -4,6 +4,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/browse.h"
 #include "tests/support/empty_shop.h"
+#include "tests/support/flaky.h"
 
 using namespace ui;
 
@@ -183,6 +184,38 @@ TEST_P(ZonesOn, KeepWhatAnotherStationStored) {
     ASSERT_TRUE(qv::get(stored));
     EXPECT_EQ(stored.nombre, "Mío");
     EXPECT_EQ(stored.clase, "A") << "fields that this form did not change are left alone";
+}
+
+TEST_P(ZonesOn, AreDoneWhenOnlyTheAnswerWasLost) {
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
+    Zonas zon;
+    play([&] { Zonas_Brw(Request::Change, zon); },
+         [&](User& u) {
+             const auto saveTwice = [&] {
+                 line.cutAfterCommit = true;
+                 u.click("Aceptar");
+                 EXPECT_NE(u.message(), "");
+                 line.down = false;
+                 u.answer("Aceptar"), u.click("Aceptar");
+                 EXPECT_EQ(u.message(), "");
+             };
+             u.click("Agregar");
+             u.type("04\tOeste");
+             saveTwice();
+             EXPECT_EQ(u.row(), "04\tOeste");
+             u.click("Modificar");
+             u.type("Este");
+             saveTwice();
+             EXPECT_EQ(u.row(), "04\tEste");
+             u.click("Agregar");
+             u.type("04\tOtra");
+             u.click("Aceptar");
+             EXPECT_NE(u.message(), "") << "another zone with the same code is refused as ever";
+             u.answer("Aceptar"), u.press(key::Esc), u.press(key::Esc);
+         });
+    business = &line.real;
 }
 
 TEST_P(ZonesOn, AreFoundWhileAnotherStationAddsOthers) {
