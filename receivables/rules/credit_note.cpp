@@ -126,15 +126,17 @@ AmountParts CreditNote::partsOf(const AmountParts& share, const Number& amount) 
     return parts;
 }
 
-std::optional<Complaint> checkCreditNote(CreditNote& note) {
-    if (note.documents.empty()) return Complaint{"No ha indicado los documentos a cancelar.", note.inBook};
-    if (note.base < 0) return Complaint{negativeAmount, note.base};
-    if (note.vat.amount > markedTotal(note.documents)) return Complaint{sales::TaxWords().aboveLimit, note.vat.text};
-    return checkTerms(note.terms, note.documents);
+qv::Complaint checkCreditNote(CreditNote& note) {
+    const qv::Complaint complaint = qv::firstFailed({
+        {note.documents.empty(), "No ha indicado los documentos a cancelar.", note.inBook},
+        {note.base < 0, negativeAmount, note.base},
+        {note.vat.amount > markedTotal(note.documents), sales::TaxWords().aboveLimit, note.vat.text},
+    });
+    return complaint.ok() ? checkTerms(note.terms, note.documents) : complaint;
 }
 
 Saved saveCreditNote(CreditNote note, SaveAttempt& attempt) {
-    if (const std::optional<Complaint> complaint = checkCreditNote(note)) return Saved::refusal(complaint->text);
+    if (const qv::Verdict verdict = checkCreditNote(note); verdict.refused()) return Saved::refusal(verdict.why());
     const Number total = markedTotal(note.documents);
     return save({.customer = note.customer.codigo.str(),
                  .allowed = dct->actnccxc && (!note.asReceipt || dct->actpagcxc),

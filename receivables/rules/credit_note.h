@@ -40,7 +40,7 @@ struct CreditNote {
     qv::Verdict stillSold_;
 };
 
-std::optional<Complaint> checkCreditNote(CreditNote& note);
+qv::Complaint checkCreditNote(CreditNote& note);
 Saved saveCreditNote(CreditNote note, SaveAttempt& attempt);
 
 }  // namespace shop::receivables

@@ -200,33 +200,27 @@ qv::Verdict EnteredDocument::vatTyped() {
 
 qv::Verdict EnteredDocument::withheldTyped() { return withheld.typed(vatSum(), withheldLimit(), kinds[kind].withheld); }
 
-std::optional<Complaint> EnteredDocument::check(Need last, Need first) {
+qv::Complaint EnteredDocument::check(Need last, Need first) {
+    const auto asked = [=](Need need) { return need >= first && need <= last; };
     const bool unknownRate =
         kind == invoice && vat.rate && std::ranges::find(rates, vat.rate.units, &Rate::units) == std::end(rates);
-    const struct {
-        Need need;
-        bool fails;
-        std::string text;
-        qv::Variable field;
-    } checks[] = {
-        {needsNumber, kind == invoice && number.empty(), "No ha indicado el Número del documento.", number},
-        {needsSeller, kind == invoice && seller.empty(), "Vendedor no puede dejarse en blanco", seller},
-        {needsDescription, description.empty(), kinds[kind].noDescription, description},
-        {needsDate, issued.empty(), "No ha indicado la fecha del documento.", issued},
-        {needsDueDate, due < issued, "La fecha de Vencimiento no puede ser menor a la fecha de emisión o expedición.",
-         due},
-        {needsDueDate, days < 0 || days > 999, "Los días de crédito deben estar entre 0 y 999.", days},
-        {needsDueDate, dct->operacobliga && classifier.empty(), "No ha indicado el clasificador del documento.",
-         classifier},
-        {needsAmount, !amount, "No se aceptan montos en cero.", amount},
-        {needsAll, amount < 0, negativeAmount, amount},
-        {needsAll, unknownRate, "% de " + glo->idimpuesto + " no puede ser diferente a los configurados", amount},
-        {needsAll, base[0] + base[1] + base[2] > amount, basesTooHigh, base[0]},
-        {needsAll, withheld.amount > withheldLimit(), kinds[kind].withheld.aboveLimit, withheld.text},
-    };
-    for (const auto& check : checks)
-        if (check.fails && check.need >= first && check.need <= last) return Complaint{check.text, check.field};
-    return std::nullopt;
+    return qv::firstFailed({
+        {asked(needsNumber) && kind == invoice && number.empty(), "No ha indicado el Número del documento.", number},
+        {asked(needsSeller) && kind == invoice && seller.empty(), "Vendedor no puede dejarse en blanco", seller},
+        {asked(needsDescription) && description.empty(), kinds[kind].noDescription, description},
+        {asked(needsDate) && issued.empty(), "No ha indicado la fecha del documento.", issued},
+        {asked(needsDueDate) && due < issued,
+         "La fecha de Vencimiento no puede ser menor a la fecha de emisión o expedición.", due},
+        {asked(needsDueDate) && (days < 0 || days > 999), "Los días de crédito deben estar entre 0 y 999.", days},
+        {asked(needsDueDate) && dct->operacobliga && classifier.empty(),
+         "No ha indicado el clasificador del documento.", classifier},
+        {asked(needsAmount) && !amount, "No se aceptan montos en cero.", amount},
+        {asked(needsAll) && amount < 0, negativeAmount, amount},
+        {asked(needsAll) && unknownRate, "% de " + glo->idimpuesto + " no puede ser diferente a los configurados",
+         amount},
+        {asked(needsAll) && base[0] + base[1] + base[2] > amount, basesTooHigh, base[0]},
+        {asked(needsAll) && withheld.amount > withheldLimit(), kinds[kind].withheld.aboveLimit, withheld.text},
+    });
 }
 
 qv::Verdict checkInvoiceNumber(const std::string& customer, const std::string& number) {
@@ -239,7 +233,7 @@ qv::Verdict checkInvoiceNumber(const std::string& customer, const std::string& n
 }
 
 Saved saveEntered(EnteredDocument document, SaveAttempt& attempt) {
-    if (const std::optional<Complaint> complaint = document.check()) return Saved::refusal(complaint->text);
+    if (const qv::Verdict verdict = document.check(); verdict.refused()) return Saved::refusal(verdict.why());
     const bool invoice = document.kind == EnteredDocument::invoice;
     // These documents set the customer's two dates the other way round than a sale does.
     const sales::AccountChange change{.debits = document.total(),

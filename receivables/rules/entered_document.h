@@ -1,5 +1,6 @@
 #pragma once
 #include "receivables/rules/saving.h"
+#include "runtime/complaint.h"
 #include "sales/core/tax_entry.h"
 
 namespace shop::receivables {
@@ -58,7 +59,7 @@ struct EnteredDocument {
         needsAll
     };
     /** Checks the needs from `first` to `last`, and complains of the first one that is not met. */
-    std::optional<Complaint> check(Need last = needsAll, Need first = needsNumber);
+    qv::Complaint check(Need last = needsAll, Need first = needsNumber);
 
   private:
     qv::Number usualWithheldRate() const;

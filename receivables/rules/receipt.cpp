@@ -22,32 +22,20 @@ constexpr int mostDeductions = 6, mostRegisterMovements = 5;
 constexpr auto paymentFailed = "Creando el pago . Error: ";
 constexpr auto advanceFailed = "Error: agregando nota de crédito. Error ";
 
-struct Check {
-    bool fails;
-    const char* text;
-    qv::Variable field;
-};
-
-std::optional<Complaint> firstFailed(std::initializer_list<Check> checks) {
-    for (const Check& check : checks)
-        if (check.fails) return Complaint{check.text, check.field};
-    return std::nullopt;
-}
-
-std::optional<Complaint> checkAmounts(Receipt& receipt) {
+qv::Complaint checkAmounts(Receipt& receipt) {
     Deductions& less = receipt.deductions;
     CpdocuML& split = receipt.split;
     for (Money* amount : {&receipt.advanceTaken, &less.advance, &less.incomeTaxBase, &less.incomeTax, &less.vat.amount,
                           &less.further[0].amount, &less.further[1].amount, &less.further[2].amount, &split.montoefe,
                           &split.montoche, &split.montotar, &split.montoinstru1, &split.montoinstru2})
-        if (*amount < 0) return Complaint{negativeAmount, *amount};
-    return firstFailed({
+        if (*amount < 0) return {negativeAmount, *amount};
+    return qv::firstFailed({
         {receipt.mode == Receipt::advance && !receipt.advanceTaken,
          "No ha indicado el monto de la nota de crédito por pago anticipado.", receipt.advanceTaken},
         {!receipt.total(), "No ha indicado los documentos a cancelar.", split.montoefe},
         {less.sum() && !receipt.takesDeductions(), "Anticipos y retenciones se aplican a un solo documento.",
          split.montoefe},
-        {receipt.net() < 0, withheldTooMuch, less.incomeTax},
+        {receipt.net() < 0, withheldTooMuch, less.incomeTaxBase},
         {!receipt.withoutMoney && receipt.money() != receipt.net(), splitDiffers, split.montoefe},
     });
 }
@@ -266,20 +254,20 @@ Money Receipt::money() const {
     return split.montoefe + split.montoche + split.montotar + split.montoinstru1 + split.montoinstru2;
 }
 
-std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled) {
+qv::Complaint checkTerms(Terms& terms, std::span<const OpenItem> settled) {
     const qv::Verdict date = checkSettlingDate(settled, terms.date);
-    return firstFailed({
+    return qv::firstFailed({
         {terms.collector.empty(), "No ha indicado el cobrador.", terms.collector},
         {terms.description.empty(), "No ha indicado la descripción.", terms.description},
         {terms.date.empty(), "No ha indicado la fecha.", terms.date},
-        {date.refused(), date.why().c_str(), terms.date},
+        {date.refused(), date.why(), terms.date},
     });
 }
 
-std::optional<Complaint> checkReceipt(Receipt& receipt) {
+qv::Complaint checkReceipt(Receipt& receipt) {
     Deductions& less = receipt.deductions;
     CpdocuML& split = receipt.split;
-    std::optional<Complaint> complaint = firstFailed({
+    qv::Complaint complaint = qv::firstFailed({
         {less.incomeTax && less.incomeTaxConcept.empty(), noConcept, less.incomeTaxConcept},
         {split.montoche && split.numche.empty(), "No ha indicado el número del cheque.", split.numche},
         {split.montotar && split.numtar.empty(), "No ha indicado el número de la tarjeta.", split.numtar},
@@ -287,12 +275,12 @@ std::optional<Complaint> checkReceipt(Receipt& receipt) {
         {split.montoinstru1 && split.codtarinstru1.empty(), noInstrumentKind, split.codtarinstru1},
         {split.montoinstru2 && split.codtarinstru2.empty(), noInstrumentKind, split.codtarinstru2},
     });
-    if (!complaint) complaint = checkTerms(receipt.terms, receipt.documents);
-    return complaint ? complaint : checkAmounts(receipt);
+    if (complaint.ok()) complaint = checkTerms(receipt.terms, receipt.documents);
+    return complaint.ok() ? checkAmounts(receipt) : complaint;
 }
 
 Saved saveReceipt(Receipt receipt, SaveAttempt& attempt) {
-    if (const std::optional<Complaint> complaint = checkReceipt(receipt)) return Saved::refusal(complaint->text);
+    if (const qv::Verdict verdict = checkReceipt(receipt); verdict.refused()) return Saved::refusal(verdict.why());
     if (receipt.withoutMoney) receipt.split.montoefe = receipt.split.montoche = receipt.split.montotar = 0;
     receipt.deductions.vat.inBook = true;
     std::optional<CpdocuML> unstored;

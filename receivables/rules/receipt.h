@@ -1,6 +1,7 @@
 #pragma once
 #include "data/tables/observaciones.h"
 #include "receivables/rules/saving.h"
+#include "runtime/complaint.h"
 
 namespace shop::receivables {
 
@@ -11,7 +12,7 @@ struct Terms {
     qv::Date date;
     qv::Text<30> classifier;
 };
-std::optional<Complaint> checkTerms(Terms& terms, std::span<const OpenItem> settled);
+qv::Complaint checkTerms(Terms& terms, std::span<const OpenItem> settled);
 
 /** An amount that the customer withholds or gets as a discount. It becomes a credit note with a number of its own. */
 struct WithheldNote {
@@ -51,7 +52,7 @@ struct Receipt {
     Money money() const;  // the sum of the split
 };
 
-std::optional<Complaint> checkReceipt(Receipt& receipt);
+qv::Complaint checkReceipt(Receipt& receipt);
 Saved saveReceipt(Receipt receipt, SaveAttempt& attempt);
 
 inline constexpr auto splitDiffers = "El desglose del pago es diferente al monto neto del pago ";

@@ -33,12 +33,6 @@ struct [[nodiscard]] Saved {
     static Saved refusal(std::string why);
 };
 
-/** A check that failed, and the variable that has to be corrected. */
-struct Complaint {
-    std::string text;
-    qv::Variable field;
-};
-
 /** Writes the rows of an operation, inside its transaction. */
 class RowWriter {
   public:

@@ -193,6 +193,18 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
     expectAccount("936.34");
 }
 
+TEST_P(Clerk, IsLedToTheClassifierThatADocumentLacks) {
+    dct->operacobliga = true;
+    inAccount([](User& u) {
+        u.press(key::Alt + 'F');
+        u.type("A-7\n\nEn papel");
+        u.click("Monto:");
+        told(u, "No ha indicado el clasificador del documento.");
+        EXPECT_EQ(u.focus(), "Clasificador documento:");
+        u.click("Cancelar");
+    });
+}
+
 TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
     invoice(1), invoice(2);
     inAccount([](User& u) {

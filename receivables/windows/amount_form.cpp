@@ -29,7 +29,7 @@ bool askAmount(OpenItem& item, AmountForm form) {
     Control& amount = w.entry(form.caption, item.montopag, money).size(amountWidth).tip("Monto Pagado");
     onBack(amount, [&] { w.close(); });
     Control& accept = w.ok("&Aceptar").selected([&] {
-        if (refused(w, amount, checkMarkedAmount(item.montopag, item.montosal))) item.montopag = item.montosal;
+        if (!w.passes({checkMarkedAmount(item.montopag, item.montosal), item.montopag})) item.montopag = item.montosal;
     });
     const auto takeAll = [&] {
         item.montopag = item.montosal;

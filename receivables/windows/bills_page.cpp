@@ -74,7 +74,7 @@ void BillsPage::warnAboveLimit() const {
 }
 
 void BillsPage::issue() {
-    if (!bills_.ensureComplete() || !confirmDate(w_, bills_.issuedField(), bills_.plan.fecha)) return;
+    if (!bills_.ensureComplete() || !confirmDate(w_, bills_.plan.fecha)) return;
     w_.focus(bills_.collectorField());
     if (!ask("Desea actualizar la información existente.")) return;
     const Saved saved = saveAndTell([this] { return issueBills(window_.customer.codigo.str(), bills_.plan, attempt_); },

@@ -10,8 +10,8 @@ namespace shop::receivables {
 namespace {
 
 /** Whether the note enters the tax book, and the VAT that it includes. */
-void addTaxFields(Window& w, CheckedFields& fields, CreditNote& note) {
-    Control& book = fields.add(w.check("Afecta libro de ventas?", note.inBook));
+void addTaxFields(Window& w, CreditNote& note) {
+    Control& book = w.check("Afecta libro de ventas?", note.inBook);
     book.accepted([&] {
         if (note.inBook || !note.asWithholding) return;
         note.asWithholding = false;
@@ -23,12 +23,12 @@ void addTaxFields(Window& w, CheckedFields& fields, CreditNote& note) {
 
     const auto hasVat = [&] { return !note.asWithholding; };
     const auto takesTyping = [&] { return note.takesTyping(); };
-    Control& base = fields.add(w.entry("Base imponible:", note.base, money).size(amountWidth).showIf(hasVat));
-    base.enableIf(takesTyping).accepted([&] { refused(w, base, note.baseTyped()); });
+    Control& base = w.entry("Base imponible:", note.base, money).size(amountWidth).showIf(hasVat);
+    base.enableIf(takesTyping).accepted([&] { w.passes({note.baseTyped(), note.base}); });
     onBack(base, [&] { w.focus(book); });
     w.text("% Cálculo impuesto", note.vat.rate, "n6.2").size(amountWidth).showIf(takesTyping);
     Control& vat = taxEntry(w, "Monto " + glo->idimpuesto + ":", note.vat, [&] { return note.vatTyped(); });
-    fields.add(vat).showIf(hasVat).enableIf(takesTyping);
+    vat.showIf(hasVat).enableIf(takesTyping);
 }
 
 }  // namespace
@@ -45,13 +45,12 @@ bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> doc
     Saved saved;
 
     Window w("Totaliza");
-    CheckedFields fields(w);
-    TermsFields terms(w, fields, note.terms);
+    TermsFields terms(w, note.terms);
     w.arrowsMove();
     w.group();
     w.total("Total NC:", total, money);
     w.group();
-    addTaxFields(w, fields, note);
+    addTaxFields(w, note);
     w.group();
     Control& collector = terms.addCollector();
     for (const int back : {key::Up, key::BackTab}) collector.on(back, [&] { w.close(); });
@@ -59,7 +58,7 @@ bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> doc
     terms.addClassifier("Clasificador:");
     terms.addDate(note.documents);
     const auto save = [&] {
-        if (!fields.passes(checkCreditNote(note)) || !terms.confirmDate()) return;
+        if (!w.passes(checkCreditNote(note)) || !terms.confirmDate()) return;
         saved = saveAndTell([&] { return saveCreditNote(note, attempt); });
         if (saved || saved.outdated) w.close();
     };

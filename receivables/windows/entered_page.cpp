@@ -34,7 +34,7 @@ class EnteredPage : public AccountPage {
     void addCommands();
     Control& addBase(int rate);
     Control& after(EnteredDocument::Need need, Control& field);
-    bool meets(EnteredDocument::Need need) { return fields_.passes(document_.check(need)); }
+    bool meets(EnteredDocument::Need need) { return w_.passes(document_.check(need)); }
     bool isInvoice() const { return document_.kind == EnteredDocument::invoice; }
     void followDay();
     void save();
@@ -42,14 +42,13 @@ class EnteredPage : public AccountPage {
     AccountWindow& window_;
     Window& w_;
     EnteredDocument document_;
-    CheckedFields fields_{w_};
     SaveAttempt attempt_;
     Vendedores ven_;
     Operaciones ope_;
     std::int32_t comingNumber_ = 0;
     std::uint8_t copies_ = 0;
     Money balance_;
-    Control *first_ = nullptr, *issued_ = nullptr;
+    Control* first_ = nullptr;
 
     void compute() override { balance_ = document_.balance(); }
 };
@@ -79,11 +78,11 @@ EnteredPage::EnteredPage(AccountWindow& account, EnteredDocument::Kind kind)
 }
 
 Control& EnteredPage::after(EnteredDocument::Need need, Control& field) {
-    return fields_.add(field).selected([this, need] { meets(need); });
+    return field.selected([this, need] { meets(need); });
 }
 
 void EnteredPage::addInvoiceHead() {
-    first_ = &fields_.add(w_.entry("Nro. Factura:", document_.number).size(170).required());
+    first_ = &w_.entry("Nro. Factura:", document_.number).size(170).required();
     first_->accepted([this] {
         followDay();
         const qv::Verdict verdict = checkInvoiceNumber(document_.customer.codigo.str(), document_.number.str());
@@ -96,16 +95,16 @@ void EnteredPage::addInvoiceHead() {
 
 void EnteredPage::addDebitNoteHead() {
     w_.text("Número N/D:", comingNumber_, "n06").size(60);
-    first_ = &fields_.add(w_.entry("Detalle:", document_.description).size(200).wide().required());
+    first_ = &w_.entry("Detalle:", document_.description).size(200).wide().required();
     onBack(first_->accepted([this] { followDay(); }), [] {});
     after(needsDescription, w_.entry(" ", document_.description2).size(200).wide());
 }
 
 void EnteredPage::addDates() {
     const auto countDays = [this] { document_.due = document_.issued + document_.days; };
-    issued_ = &after(needsDescription, w_.entry("Fecha Emis/exped.:", document_.issued, "d06b").required());
-    issued_->accepted(countDays);
-    if (!isInvoice()) onlyIfMayDate(*issued_);  // an invoice has the date of its paper
+    Control& issued = after(needsDescription, w_.entry("Fecha Emis/exped.:", document_.issued, "d06b").required());
+    issued.accepted(countDays);
+    if (!isInvoice()) onlyIfMayDate(issued);  // an invoice has the date of its paper
     after(needsDate, w_.entry("Días:", document_.days, "n3")).accepted(countDays);
     after(needsDate, w_.entry("F.Vencimiento:", document_.due, "d06b")).accepted([this] {
         document_.days = document_.due ? std::abs(document_.due - document_.issued) : 0;
@@ -127,23 +126,23 @@ void EnteredPage::addBookBox() {
 }
 
 void EnteredPage::addAmount() {
-    Control& amount = fields_.add(w_.entry("Monto:", document_.amount, money).size(amountWidth).required());
-    amount.selected([this] { meets(needsDueDate); }).accepted([this, &amount] {
+    Control& amount = w_.entry("Monto:", document_.amount, money).size(amountWidth).required();
+    amount.selected([this] { meets(needsDueDate); }).accepted([this] {
         document_.proposeRates();  // not before the taxes follow them: a rate must never part from its amount
-        refused(w_, amount, document_.amountTyped());
+        w_.passes({document_.amountTyped(), document_.amount});
     });
 }
 
 Control& EnteredPage::addBase(int rate) {
-    Control& base = fields_.add(w_.entry("Base imponible:", document_.base[rate], money).size(amountWidth));
-    return base.accepted([this, &base, rate] {
+    Control& base = w_.entry("Base imponible:", document_.base[rate], money).size(amountWidth);
+    return base.accepted([this, rate] {
         if (rate == 0) document_.proposeRates();
-        refused(w_, base, document_.baseTyped(rate));
+        w_.passes({document_.baseTyped(rate), document_.base[rate]});
     });
 }
 
 void EnteredPage::addVat() {
-    addBase(0).touched().selected([this] { fields_.passes(document_.check(needsAmount, needsAmount)); });
+    addBase(0).touched().selected([this] { w_.passes(document_.check(needsAmount, needsAmount)); });
     Control& vat = taxEntry(w_, glo->idimpuesto + ":", document_.vat, [this] { return document_.vatTyped(); });
     vat.selected([this] {
         if (meets(needsAmount)) document_.proposeVat();
@@ -167,8 +166,7 @@ void EnteredPage::addFurtherTaxes() {
     if (dct->actimp3) add(dct->idimpuesto3, document_.tax3);
     const auto withholds = [this] { return document_.customer.conespecial; };
     const std::string caption = "Retenido sobre " + glo->idimpuesto + ":";
-    fields_.add(taxEntry(w_, caption, document_.withheld, [this] { return document_.withheldTyped(); }))
-        .showIf(withholds);
+    taxEntry(w_, caption, document_.withheld, [this] { return document_.withheldTyped(); }).showIf(withholds);
     percentBeside(w_, document_.withheld.rate).showIf(withholds);
 }
 
@@ -202,7 +200,7 @@ void EnteredPage::followDay() {
 }
 
 void EnteredPage::save() {
-    if (!confirmDate(w_, *issued_, document_.issued)) return;
+    if (!confirmDate(w_, document_.issued)) return;
     const Saved saved = saveAndTell([this] { return saveEntered(document_, attempt_); }, "Un momento por favor...");
     if (!saved) return w_.focus(*first_);
     document_.begin(window_.customer);  // whatever fails from here on, the same document is not saved twice

@@ -30,8 +30,8 @@ bool Pagocongiros_Win(const ProCliML& customer, const std::vector<OpenItem>& doc
     SaveAttempt attempt;
     Saved saved;
     sales::planBills(w, bills, [&] {
-        if (refused(w, bills.issuedField(), checkSettlingDate(documents, bills.plan.fecha))) return false;
-        if (!confirmDate(w, bills.issuedField(), bills.plan.fecha)) return false;
+        if (!w.passes({checkSettlingDate(documents, bills.plan.fecha), bills.plan.fecha})) return false;
+        if (!confirmDate(w, bills.plan.fecha)) return false;
         saved = saveAndTell([&] { return financeDocuments(customer.codigo.str(), documents, bills.plan, attempt); });
         return saved || saved.outdated;
     });

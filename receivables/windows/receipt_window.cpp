@@ -55,7 +55,7 @@ class ReceiptWindow {
     void save();
 
     bool withholds() const { return receipt_.takesDeductions() && customer_.calcimpuesto; }
-    Control& cash() { return money_.amountField(PaymentSplit::cash); }
+    bool lacksConcept() const { return less_.incomeTax && less_.incomeTaxConcept.empty(); }
 
     const ProCliML customer_;
     Receipt receipt_;
@@ -69,9 +69,8 @@ class ReceiptWindow {
     Saved saved_;
 
     Window w_{"Totalizar", "totalpago"};
-    CheckedFields fields_{w_};
     sales::SplitFields money_{w_, split_, splitWords};
-    TermsFields terms_{w_, fields_, receipt_.terms};
+    TermsFields terms_{w_, receipt_.terms};
     Control *taken_ = nullptr, *advance_ = nullptr, *base_ = nullptr, *incomeTaxField_ = nullptr, *concept_ = nullptr;
 };
 
@@ -117,7 +116,7 @@ void ReceiptWindow::addTotals() {
 
 void ReceiptWindow::addAdvanceTaken() {
     w_.group();
-    taken_ = &fields_.add(w_.entry("Monto del anticipo:", receipt_.advanceTaken, money).size(amountWidth).required());
+    taken_ = &w_.entry("Monto del anticipo:", receipt_.advanceTaken, money).size(amountWidth).required();
     taken_->accepted([this] {
         if (receipt_.advanceTaken < 0) w_.refuse(*taken_, negativeAmount);
     });
@@ -125,7 +124,7 @@ void ReceiptWindow::addAdvanceTaken() {
 }
 
 void ReceiptWindow::addAdvanceApplied() {
-    advance_ = &fields_.add(w_.entry("Monto Anticipo:", less_.advance, money).size(deductionWidth).touched());
+    advance_ = &w_.entry("Monto Anticipo:", less_.advance, money).size(deductionWidth).touched();
     advance_->showIf([this] { return applied_; }).selected([this] { proposeAdvance(); }).accepted([this] {
         advanceTyped();
     });
@@ -133,7 +132,7 @@ void ReceiptWindow::addAdvanceApplied() {
 }
 
 void ReceiptWindow::addIncomeTax() {
-    base_ = &fields_.add(w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth).touched());
+    base_ = &w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth).touched();
     base_->selected([this] { proposeIncomeTax(); }).accepted([this] { baseTyped(); });
     onBack(*base_, [this] { w_.close(); });
     incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_.text, "s20").size(deductionWidth).beside().touched();
@@ -142,13 +141,12 @@ void ReceiptWindow::addIncomeTax() {
     });
     onBack(*incomeTaxField_, [this] { w_.focus(applied_ ? *advance_ : *base_); });
     percentBeside(w_, less_.incomeTaxRate);
-    concept_ =
-        &fields_.add(w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet));
+    concept_ = &w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet);
     onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
 }
 
 void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note, bool open) {
-    Control& amount = fields_.add(w_.entry(caption, note.amount, money).size(amountWidth).enable(open));
+    Control& amount = w_.entry(caption, note.amount, money).size(amountWidth).enable(open);
     amount.accepted([this, &amount, &note] {
         if (note.amount < 0) return w_.refuse(amount, negativeAmount);
         if (note.amount && receipt_.net() < 0) w_.refuse(amount, withheldTooMuch);
@@ -179,9 +177,6 @@ void ReceiptWindow::addMoney() {
     money_.addCheque();
     money_.addCard();
     money_.addInstrument(PaymentSplit::instrument1);
-    for (const char* name :
-         {"MONTOEFE", "MONTOCHE", "NUMCHE", "CODBANCO", "MONTOTAR", "NUMTAR", "MONTOINSTRU1", "CODTARINSTRU1"})
-        fields_.add(*money_.fieldOf(receipt_.split.field(name)));
 }
 
 void ReceiptWindow::addTerms() {
@@ -223,7 +218,7 @@ void ReceiptWindow::proposeAdvance() {
 void ReceiptWindow::advanceTyped() {
     const qv::Verdict verdict =
         sales::checkAppliedAdvance(less_.advance, customer_.anticipos, receipt_.total(), advanceWords);
-    if (refused(w_, *advance_, verdict)) return proposeAdvance();
+    if (!w_.passes({verdict, less_.advance})) return proposeAdvance();
     if (less_.advance == receipt_.total() && less_.incomeTax < less_.advance) less_.advance -= less_.incomeTax;
 }
 
@@ -253,19 +248,20 @@ void ReceiptWindow::incomeTaxTyped() {
     if (verdict.ok() && incomeTax_.amount > total - less_.advance)
         verdict = "Monto retención no puede ser mayor que el monto del pago menos el anticipo.";
     if (verdict.ok() && !dct->actnccxc) verdict = sales::checkOnlyIncomeTax(incomeTax_.amount, total, customer_);
-    if (refused(w_, *incomeTaxField_, verdict)) return proposeIncomeTax();
+    if (!w_.passes({verdict, incomeTax_.text})) return proposeIncomeTax();
     withholdIncomeTax();
 }
 
 bool ReceiptWindow::ensureConcept() {
-    return !less_.incomeTax || !less_.incomeTaxConcept.empty() || !refused(w_, *concept_, noConcept);
+    return w_.passes(qv::firstFailed({{lacksConcept(), noConcept, less_.incomeTaxConcept}}));
 }
 
 void ReceiptWindow::cashEntered() {
-    if (taken_ && !receipt_.advanceTaken)
-        refused(w_, *taken_, "No ha indicado el monto de la nota.");
-    else if (ensureConcept() && receipt_.net() < 0)
-        refused(w_, *base_, withheldTooMuch);
+    w_.passes(qv::firstFailed({
+        {taken_ && !receipt_.advanceTaken, "No ha indicado el monto de la nota.", receipt_.advanceTaken},
+        {lacksConcept(), noConcept, less_.incomeTaxConcept},
+        {receipt_.net() < 0, withheldTooMuch, less_.incomeTaxBase},
+    }));
 }
 
 void ReceiptWindow::leaveCashBackwards() {
@@ -276,18 +272,19 @@ void ReceiptWindow::leaveCashBackwards() {
 
 void ReceiptWindow::collectorEntered() {
     followNet();
-    const CpdocuML& split = receipt_.split;
-    if (!receipt_.withoutMoney && receipt_.money() != receipt_.net())
-        refused(w_, cash(), splitDiffers);
-    else if (ensureConcept() && split.montoinstru1 && split.codtarinstru1.empty())
-        refused(w_, *money_.fieldOf(receipt_.split.codtarinstru1), noInstrumentKind);
+    CpdocuML& split = receipt_.split;
+    w_.passes(qv::firstFailed({
+        {!receipt_.withoutMoney && receipt_.money() != receipt_.net(), splitDiffers, split.montoefe},
+        {lacksConcept(), noConcept, less_.incomeTaxConcept},
+        {split.montoinstru1 && split.codtarinstru1.empty(), noInstrumentKind, split.codtarinstru1},
+    }));
 }
 
 void ReceiptWindow::save() {
     followNet();
     less_.vat.base = less_.incomeTaxBase;
     for (WithheldNote& note : less_.further) note.base = less_.incomeTaxBase;
-    if (!fields_.passes(checkReceipt(receipt_)) || !terms_.confirmDate()) return;
+    if (!w_.passes(checkReceipt(receipt_)) || !terms_.confirmDate()) return;
     if (taken_ && glo->observacion && !askObservations(receipt_.observations)) return;
     saved_ = saveAndTell([this] { return saveReceipt(receipt_, attempt_); });
     if (saved_ || saved_.outdated) w_.close();

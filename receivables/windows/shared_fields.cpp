@@ -15,14 +15,6 @@ using namespace ui;
 
 namespace shop::receivables {
 
-bool CheckedFields::passes(const std::optional<Complaint>& complaint) const {
-    if (!complaint) return true;
-    message(complaint->text);
-    const auto field = std::ranges::find(fields_, complaint->field.data, [](Control* c) { return c->variable().data; });
-    if (field != fields_.end()) w_.focus(**field);
-    return false;
-}
-
 qv::Date dateOfNextDocument() {
     offerNewDay();
     return dct->fechaproceso;
@@ -30,7 +22,7 @@ qv::Date dateOfNextDocument() {
 
 Control& onlyIfMayDate(Control& date) { return date.locked(!dct->modiffec); }
 
-bool confirmDate(Window& w, Control& field, qv::Date date) {
+bool confirmDate(Window& w, qv::Date& date) {
     if (date == dct->fechaproceso) return true;
     const Period period = openPeriod();
     std::string unusual;
@@ -38,36 +30,32 @@ bool confirmDate(Window& w, Control& field, qv::Date date) {
     if (!period.contains(date)) unusual = " no está dentro del periodo actual, " + period.text() + ".";
     if (unusual.empty() || ask("La fecha " + qv::show(date, "d06") + unusual + "|¿Desea registrarla de todas formas?"))
         return true;
-    w.focus(field);
+    w.focus(date);
     return false;
 }
 
 Control& taxEntry(Window& w, const std::string& caption, sales::TaxEntry& tax,
                   const std::function<qv::Verdict()>& typed) {
     Control& field = w.entry(caption, tax.text, "s20").size(amountWidth).touched();
-    field.tip("160 es un monto, 16% un porcentaje").accepted([&w, &field, typed] { refused(w, field, typed()); });
+    field.tip("160 es un monto, 16% un porcentaje").accepted([&w, &tax, typed] { w.passes({typed(), tax.text}); });
     return field;
 }
 
 Control& TermsFields::addCollector() {
-    collector_ =
-        &fields_.add(w_.entry("Cobrador:", terms_.collector).size(90).required().lookup(ven_, SeleccVendedores));
-    return *collector_;
+    return w_.entry("Cobrador:", terms_.collector).size(90).required().lookup(ven_, SeleccVendedores);
 }
 
 Control& TermsFields::addDescription() {
-    description_ = &fields_.add(w_.entry("Descripción:", terms_.description).size(320).required());
-    return description_->selected([this] { ensureCollector(); });
+    return w_.entry("Descripción:", terms_.description).size(320).required().selected([this] { ensureCollector(); });
 }
 
 Control& TermsFields::addDate(const std::vector<OpenItem>& settled) {
-    Control& date = onlyIfMayDate(fields_.add(w_.entry("Emisión:", terms_.date, "d06b").required()));
-    date_ = &date;
+    Control& date = onlyIfMayDate(w_.entry("Emisión:", terms_.date, "d06b").required());
     date.selected([this] {
-        if (terms_.description.empty() && !w_.back()) refused(w_, *description_, "No ha indicado la descripción.");
+        if (terms_.description.empty() && !w_.back()) w_.passes({"No ha indicado la descripción.", terms_.description});
     });
-    w_.entry("Copias:", copies, "n02").beside().selected([this, &date, &settled] {
-        refused(w_, date, terms_.date ? checkSettlingDate(settled, terms_.date) : "No ha indicado la fecha.");
+    w_.entry("Copias:", copies, "n02").beside().selected([this, &settled] {
+        w_.passes({terms_.date ? checkSettlingDate(settled, terms_.date) : "No ha indicado la fecha.", terms_.date});
     });
     return date;
 }
@@ -89,7 +77,7 @@ void TermsFields::propose() {
 
 void TermsFields::ensureCollector() {
     if (!terms_.collector.empty() || w_.back()) return;
-    if (!SeleccVendedores(Request::Select, ven_)) return w_.focus(*collector_);
+    if (!SeleccVendedores(Request::Select, ven_)) return w_.focus(terms_.collector);
     terms_.collector = ven_.codven;
 }
 

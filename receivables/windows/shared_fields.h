@@ -16,22 +16,8 @@ using sales::paying::amountWidth;
 using sales::paying::money;
 using sales::paying::onBack;
 using sales::paying::percentBeside;
-using sales::paying::refused;
 
 inline constexpr auto balancePicture = "n(23.2)";
-
-/** The entries of a window that a complaint can lead to. */
-class CheckedFields {
-  public:
-    explicit CheckedFields(ui::Window& window) : w_(window) {}
-    ui::Control& add(ui::Control& field) { return *fields_.emplace_back(&field); }
-    /** Shows the complaint, if there is one, and goes to its entry. */
-    bool passes(const std::optional<Complaint>& complaint) const;
-
-  private:
-    ui::Window& w_;
-    std::vector<ui::Control*> fields_;
-};
 
 /** The processing date, after the new day was offered. */
 qv::Date dateOfNextDocument();
@@ -39,9 +25,9 @@ qv::Date dateOfNextDocument();
 ui::Control& onlyIfMayDate(ui::Control& date);
 /**
  * Asks whether a date is meant that is after today or outside the open month. The processing date itself is not asked
- * about. False: the focus is on the date.
+ * about. False: the focus is on its entry.
  */
-bool confirmDate(ui::Window& w, ui::Control& field, qv::Date date);
+bool confirmDate(ui::Window& w, qv::Date& date);
 
 /** The entry of a tax or withholding, with its rate beside it. `typed` judges what was typed. */
 ui::Control& taxEntry(ui::Window& w, const std::string& caption, sales::TaxEntry& tax,
@@ -50,7 +36,7 @@ ui::Control& taxEntry(ui::Window& w, const std::string& caption, sales::TaxEntry
 /** Collector, description, date, classifier and copies of a receipt or a credit note. */
 class TermsFields {
   public:
-    TermsFields(ui::Window& window, CheckedFields& fields, Terms& terms) : w_(window), fields_(fields), terms_(terms) {}
+    TermsFields(ui::Window& window, Terms& terms) : w_(window), terms_(terms) {}
 
     ui::Control& addCollector();
     ui::Control& addDescription();
@@ -61,17 +47,15 @@ class TermsFields {
     void propose();
     /** Opens the picker while there is no collector. */
     void ensureCollector();
-    bool confirmDate() const { return receivables::confirmDate(w_, *date_, terms_.date); }
+    bool confirmDate() const { return receivables::confirmDate(w_, terms_.date); }
 
     std::uint8_t copies = 0;
 
   private:
     ui::Window& w_;
-    CheckedFields& fields_;
     Terms& terms_;
     Vendedores ven_;
     Operaciones ope_;
-    ui::Control *collector_ = nullptr, *description_ = nullptr, *date_ = nullptr;
 };
 
 /** Shows a notice while `saving` runs, and tells the user why if nothing was saved. */

@@ -48,7 +48,7 @@ class WithholdingsWindow {
     SaveAttempt attempt_;
     Saved saved_;
     Window w_{"Totalizar pago factura", "totalpagoCXC_UNO"};
-    Control *payment_ = nullptr, *classifierField_ = nullptr, *dateField_ = nullptr;
+    Control *payment_ = nullptr, *classifierField_ = nullptr;
 };
 
 WithholdingsWindow::WithholdingsWindow(const CpdocuML& invoice, const ProCliML& customer, const qv::Number& amount)
@@ -146,8 +146,8 @@ void WithholdingsWindow::addPayment() {
     payment_->selected([this] { paid_ = withheld_.net(); }).accepted([this] { paymentTyped(); });
     onBack(*payment_, [this] { w_.close(); });
     classifierField_ = &w_.entry("Clasificador:", classifier_).size(160).beside().lookup(ope_, Tipos_Operaciones);
-    dateField_ = &onlyIfMayDate(w_.entry("Fecha registro:", date_, "d06b").beside());
-    onBack(*dateField_, [this] { w_.focus(*payment_); });
+    Control& date = onlyIfMayDate(w_.entry("Fecha registro:", date_, "d06b").beside());
+    onBack(date, [this] { w_.focus(*payment_); });
 }
 
 void WithholdingsWindow::paymentTyped() {
@@ -159,12 +159,9 @@ void WithholdingsWindow::paymentTyped() {
 
 void WithholdingsWindow::save() {
     Receipt receipt = withheld_.receipt(split_, date_, classifier_);
-    if (const std::optional<Complaint> complaint = checkReceipt(receipt)) {
-        refused(w_, complaint->field.data == qv::Variable(receipt.terms.date).data ? *dateField_ : *payment_,
-                complaint->text);
-        return;
-    }
-    if (!confirmDate(w_, *dateField_, date_)) return;
+    const qv::Complaint complaint = checkReceipt(receipt);
+    const bool ofDate = complaint.isAbout(receipt.terms.date);  // all else goes back to how the payment was made up
+    if (!w_.passes({complaint, ofDate ? qv::Variable(date_) : paid_}) || !confirmDate(w_, date_)) return;
     saved_ = saveAndTell([&] { return saveReceipt(receipt, attempt_); });
     if (saved_ || saved_.outdated) w_.close();
 }
@@ -205,8 +202,8 @@ bool DetallePagoCompras_UNO(CpdocuML& header, const ProCliML& customer) {
     };
     Control& advance = w.entry("Monto Anticipo:", header.montopa, money).size(amountWidth).touched();
     advance.showIf([&] { return applied; }).selected(propose).accepted([&] {
-        if (refused(w, advance, sales::checkAppliedAdvance(header.montopa, advances, header.montopag, advanceWords)))
-            return propose();
+        const qv::Verdict verdict = sales::checkAppliedAdvance(header.montopa, advances, header.montopag, advanceWords);
+        if (!w.passes({verdict, header.montopa})) return propose();
         header.montoefe = split.rest(PaymentSplit::cash);
         w.refresh();
         if (header.montoefe) w.focus(fields.amountField(PaymentSplit::cash));

@@ -141,7 +141,7 @@ void Payment::offerIncomeTax() {
 }
 
 /** What is above the document or 100 % is put right at once; anything else is asked for again. */
-Payment::Objection Payment::incomeTaxTyped() {
+qv::Complaint Payment::incomeTaxTyped() {
     constexpr TaxWords words{.aboveLimit = "Retención no puede ser mayor al monto neto de la transacción.",
                              .aboveHundred = "% Retención no puede ser mayor al 100 %.",
                              .negative = "La retención no puede ser negativa."};
@@ -158,7 +158,7 @@ Payment::Objection Payment::incomeTaxTyped() {
         withholdIncomeTax();
     else
         offerIncomeTax();
-    return {verdict.why(), verdict.refused() && !putRight};
+    return {verdict, putRight ? qv::Variable() : incomeTax.text};
 }
 
 qv::Verdict Payment::paidTyped() {
@@ -189,16 +189,12 @@ Payment::Credit Payment::credit() const {
     return above && draft_.kind == SaleKind::invoice ? Credit::aboveLimit : Credit::fine;
 }
 
-std::optional<Payment::Complaint> Payment::complaintOfParts() {
+qv::Complaint Payment::checkParts() {
     CpdocuML& cpd = draft_.cpd;
     for (int part = advance; part < parts; ++part)
-        if (Money& some = amount(static_cast<Part>(part)); some < 0)
-            return Complaint{"El monto no puede ser negativo.", some};
-    const struct {
-        bool fails;
-        const char* text;
-        qv::Variable field;
-    } checks[] = {
+        if (Money& some = amount(static_cast<Part>(part)); some < 0) return {"El monto no puede ser negativo.", some};
+    const qv::Verdict change = checkChange(cpd);
+    return qv::firstFailed({
         {cpd.montoret && cpd.codret.empty(), "No ha indicado el tipo de retención.", cpd.codret},
         {cpd.montoche && cpd.numche.empty(), "No ha indicado el número del cheque.", cpd.numche},
         {cpd.montoche && cpd.codbanco.empty(), "No ha indicado el banco al que pertenece al cheque.", cpd.codbanco},
@@ -208,11 +204,8 @@ std::optional<Payment::Complaint> Payment::complaintOfParts() {
         {cpd.montogiros && draft_.financing.bills.empty(), "No se crearon los giros o letras de cambio.",
          cpd.montogiros},
         {rest(parts) != 0, difference, cpd.montoefe},
-    };
-    for (const auto& check : checks)
-        if (check.fails) return Complaint{check.text, check.field};
-    if (const qv::Verdict change = checkChange(cpd); change.refused()) return Complaint{change.why(), cpd.montoefe};
-    return std::nullopt;
+        {change.refused(), change.why(), cpd.montoefe},
+    });
 }
 
 qv::Verdict Payment::checkPayment() {

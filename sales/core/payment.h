@@ -1,9 +1,8 @@
 #pragma once
-#include <optional>
 #include <string>
 
 #include "data/money.h"
-#include "runtime/verdict.h"
+#include "runtime/complaint.h"
 #include "sales/core/draft.h"
 #include "sales/core/payment_split.h"
 #include "sales/core/tax_entry.h"
@@ -16,7 +15,7 @@ namespace shop::sales {
  * if nothing had been typed:
  *
  *     Payment payment(draft);
- *     w.entry("Descuento global:", payment.montodes).accepted([&] { passes(payment.discountTyped()); });
+ *     w.entry("Descuento global:", payment.montodes).accepted([&] { w.passes({payment.discountTyped(), payment.montodes}); });
  *     w.entry("Monto a pagar:", draft.cpd.montopag).accepted([&] { payment.paidTyped(); });
  */
 class Payment : public PaymentSplit {
@@ -42,22 +41,15 @@ class Payment : public PaymentSplit {
 
     qv::Verdict baseTyped();
     void offerIncomeTax();  // at the customer's rate, if he withholds any; cash takes what it leaves
-    struct Objection {
-        std::string text;
-        bool again = false;  // it has to be typed again; else it was put right
-    };
-    Objection incomeTaxTyped();
+    /** A refusal names no field when the amount was put right; else it has to be typed again. */
+    qv::Complaint incomeTaxTyped();
 
     /** Whether a balance may stay open, by the customer's credit as it is stored now. */
     enum class Credit : std::uint8_t { fine, customerHasNone, aboveLimit };
     Credit credit() const;
 
-    struct Complaint {
-        std::string text;
-        qv::Variable field;  // of draft.cpd, where to correct it
-    };
-    /** What is wrong with the parts and their numbers, banks and kinds. */
-    std::optional<Complaint> complaintOfParts();
+    /** Whether the parts add up, and have their numbers, banks and kinds. */
+    qv::Complaint checkParts();
     /** Whether the document can be saved with this amount paid. */
     qv::Verdict checkPayment();
 

@@ -87,7 +87,7 @@ void BillFields::addCollector() {
     }
     collector_->required().touched().selected([this] {
         if (!total_)
-            refused(w_, *global_, "Monto no puede ser cero.");
+            w_.passes({"Monto no puede ser cero.", total_});
         else if (!plan.bills.empty())
             adjustTotal();
     });
@@ -200,10 +200,12 @@ void BillFields::adjustTotal() {
 }
 
 bool BillFields::ensureComplete() {
-    if (use_.typedAmount && !total_) return !refused(w_, *global_, "No ha indicado el  monto a financiar.");
-    if (!sum_) return !refused(w_, *global_, "No se han indicado los giros o letras de cambio o los montos");
-    if (plan.vendedor.empty()) return !refused(w_, *collector_, "No ha indicado el cobrador");
-    if (!ensureIssuedInPeriod() || !ensureFirstDue()) return false;
+    const qv::Complaint missing = qv::firstFailed({
+        {use_.typedAmount && !total_, "No ha indicado el  monto a financiar.", total_},
+        {!sum_, "No se han indicado los giros o letras de cambio o los montos", total_},
+        {plan.vendedor.empty(), "No ha indicado el cobrador", plan.vendedor},
+    });
+    if (!w_.passes(missing) || !ensureIssuedInPeriod() || !ensureFirstDue()) return false;
     adjustTotal();
     return true;
 }

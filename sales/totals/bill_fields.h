@@ -51,7 +51,6 @@ class BillFields {
 
     const Money& total() const { return total_; }
     ui::Control& firstField() const { return *number_; }
-    ui::Control& issuedField() const { return *issued_; }
     ui::Control& amountField() const { return *global_; }
     ui::Control& collectorField() const { return *collector_; }
 

@@ -120,7 +120,7 @@ void FullTotals::addTotal() {
     if (draft_.pro.conespecial) {
         withheld_ = &w_.entry(draft_.rules.vatName.str() + " Retenido:", payment_.vatWithheld.text, "s20");
         withheld_->size(amountWidth).touched().enable(showsAmounts()).accepted([this] {
-            if (!refused(w_, *withheld_, payment_.taxWithheldTyped())) showTotal(cpd_);
+            if (w_.passes({payment_.taxWithheldTyped(), payment_.vatWithheld.text})) showTotal(cpd_);
         });
         backTo(*withheld_, dct->actdesctoglobal ? discount_ : nullptr);
         percentBeside(w_, cpd_.porretimp);
@@ -185,7 +185,7 @@ void FullTotals::goToFirstField() {
 }
 
 void FullTotals::paidTyped() {
-    if (refused(w_, *paid_, payment_.paidTyped())) return;
+    if (!w_.passes({payment_.paidTyped(), cpd_.montopag})) return;
     if (!ensureCredit()) return askAmountAgain();
     if (!cpd_.montopag) return;
     if (!DetallePagoFAC(draft_, payment_)) return askAmountAgain();
@@ -247,7 +247,7 @@ bool FullTotals::ensureDueDate() {
 }
 
 void FullTotals::save() {
-    if (refused(w_, *paid_, payment_.checkPayment()) || !ensureIssueDate() || !ensureDueDate()) return;
+    if (!w_.passes({payment_.checkPayment(), cpd_.montopag}) || !ensureIssueDate() || !ensureDueDate()) return;
     if (classifierMissing()) return w_.refuse(*classifier_, "No ha indicado el clasificador del documento.");
     // Another till may have sold to him meanwhile; after a save without answer, it may be this very sale.
     if (!end_.sale.unanswered && !ensureCredit()) return w_.focus(*paid_);

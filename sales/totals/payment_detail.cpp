@@ -28,10 +28,10 @@ class PaymentDetail {
     bool run() { return w_.run(); }
 
   private:
-    void advance();
-    void incomeTax();
-    void financing();
-    void commands();
+    void addAdvance();
+    void addIncomeTax();
+    void addFinancing();
+    void addCommands();
 
     void opened();
     void offerAdvance();
@@ -55,8 +55,7 @@ class PaymentDetail {
     ConceptosRet ret_;
     Window w_;
     SplitFields money_{w_, payment_, {}};
-    Control *advance_ = nullptr, *base_ = nullptr, *withheld_ = nullptr, *concept_ = nullptr, *financed_ = nullptr,
-            *accept_ = nullptr;
+    Control *advance_ = nullptr, *base_ = nullptr, *withheld_ = nullptr, *concept_ = nullptr, *accept_ = nullptr;
 };
 
 PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
@@ -70,8 +69,8 @@ PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
     w_.total("A pagar:", cpd_.montopag, money);
     if (cpd_.cambio) w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
     w_.group();
-    advance();
-    if (withholds()) incomeTax();
+    addAdvance();
+    if (withholds()) addIncomeTax();
     onBack(money_.addCash(), [this] {
         if (withholds())
             w_.focus(*concept_);
@@ -85,24 +84,24 @@ PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
     money_.addCard();
     money_.addInstrument(Payment::instrument1);
     money_.addInstrument(Payment::instrument2);
-    if (draft.kind == SaleKind::invoice && dct->girfac) financing();
-    commands();
+    if (draft.kind == SaleKind::invoice && dct->girfac) addFinancing();
+    addCommands();
     w_.opened([this] { opened(); });
 }
 
 // What is shown
 
-void PaymentDetail::advance() {
+void PaymentDetail::addAdvance() {
     Control& field = w_.entry("Monto Anticipo:", cpd_.montopa, money).size(amountWidth).touched();
     field.showIf([this] { return applied_; }).selected([this] { offerAdvance(); }).accepted([this] { advanceTyped(); });
     onBack(field, [this] { w_.close(); });
     advance_ = &field;
 }
 
-void PaymentDetail::incomeTax() {
+void PaymentDetail::addIncomeTax() {
     base_ = &w_.entry("Base retención ISLR:", payment_.baseimponible, money).size(amountWidth);
     base_->selected([this] { cpd_.codret.clear(); }).accepted([this] {
-        refused(w_, *base_, payment_.baseTyped());
+        w_.passes({payment_.baseTyped(), payment_.baseimponible});
         payment_.offerIncomeTax();
     });
     onBack(*base_, [this] { w_.close(); });
@@ -119,7 +118,7 @@ void PaymentDetail::incomeTax() {
     concept_ = &w_.entry("Tipo Ret. ISLR.:", cpd_.codret).size(amountWidth).lookup(ret_, SeleccConceptosRet);
 }
 
-void PaymentDetail::financing() {
+void PaymentDetail::addFinancing() {
     Control& chosen = w_.check("¿Cancelar con financiamiento?", cpd_.giros).showIf([this] { return somethingLeft(); });
     money_.backTo(chosen.selected([this] { payment_.clearFrom(Payment::financed); }), Payment::instrument2);
     Control& field = w_.entry("Monto a financiar:", cpd_.montogiros, money).size(amountWidth).touched();
@@ -127,13 +126,12 @@ void PaymentDetail::financing() {
         cpd_.montogiros = payment_.rest(Payment::financed);
     });
     money_.backTo(field, Payment::instrument2);
-    financed_ = &field;
 }
 
-void PaymentDetail::commands() {
+void PaymentDetail::addCommands() {
     accept_ = &w_.command("&Aceptar", [this] { accept(); }).icon("check").main().selected([this] {
         if (has(Payment::card) && cpd_.codtar.empty())
-            refused(w_, *money_.fieldOf(cpd_.codtar), "No ha indicado el código de la tarjeta.");
+            w_.passes({"No ha indicado el código de la tarjeta.", cpd_.codtar});
     });
     onBack(*accept_,
            [this] { w_.focus(somethingLeft() || !concept_ ? money_.amountField(Payment::cash) : *concept_); });
@@ -161,7 +159,7 @@ void PaymentDetail::offerAdvance() {
 void PaymentDetail::advanceTyped() {
     advances_ = payment_.advances();                  // another till may have used them
     const Number kept = cpd_.montopag - cpd_.cambio;  // an advance never pays the change
-    if (refused(w_, *advance_, checkAppliedAdvance(cpd_.montopa, advances_, kept))) return offerAdvance();
+    if (!w_.passes({checkAppliedAdvance(cpd_.montopa, advances_, kept), cpd_.montopa})) return offerAdvance();
     payment_.offerIncomeTax();
     if (cpd_.montopa < cpd_.montopag) return w_.refresh();
     payment_.clearFrom(Payment::withheld);  // the advance pays it all
@@ -169,9 +167,7 @@ void PaymentDetail::advanceTyped() {
 }
 
 void PaymentDetail::incomeTaxTyped() {
-    const Payment::Objection objection = payment_.incomeTaxTyped();
-    if (!objection.text.empty()) message(objection.text);
-    if (objection.again) w_.focus(*withheld_);
+    w_.passes(payment_.incomeTaxTyped());
     w_.refresh();
 }
 
@@ -186,10 +182,10 @@ qv::Verdict PaymentDetail::checkFinanced() const {
 void PaymentDetail::financedTyped() {
     qv::Verdict verdict = checkFinanced();
     if (verdict.ok() && !planBills()) verdict = "No se crearon los giros o letras de cambio.";
-    if (refused(w_, *financed_, verdict))
-        cpd_.montogiros = payment_.rest(Payment::financed);
-    else
+    if (w_.passes({verdict, cpd_.montogiros}))
         w_.focus(*accept_);
+    else
+        cpd_.montogiros = payment_.rest(Payment::financed);
 }
 
 bool PaymentDetail::planBills() {
@@ -202,12 +198,7 @@ bool PaymentDetail::planBills() {
 }
 
 void PaymentDetail::accept() {
-    const auto complaint = payment_.complaintOfParts();
-    if (!complaint) return w_.close(true);
-    Control* field = money_.fieldOf(complaint->field);
-    for (Control* own : {concept_, financed_})
-        if (own && own->variable().data == complaint->field.data) field = own;
-    refused(w_, field ? *field : money_.amountField(Payment::cash), complaint->text);
+    if (w_.passes(payment_.checkParts())) w_.close(true);
 }
 
 }  // namespace

@@ -18,12 +18,6 @@ void onBack(Control& control, const std::function<void()>& handler) {
     for (const int key : {key::Up, key::BackTab, key::Esc}) control.on(key, handler);
 }
 
-bool refused(Window& w, Control& field, const qv::Verdict& verdict) {
-    if (ui::passes(verdict)) return false;
-    w.focus(field);
-    return true;
-}
-
 Control& percentBeside(Window& w, qv::Variable percent) {
     return w.text("").beside().size(80).tone(Tone::muted).captionFrom([percent] {
         return percent.empty() ? "" : qv::show(percent.read(), "n8.2") + " %";
@@ -40,7 +34,7 @@ Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
         if (draft.cpd.montotot != before) showTotal(draft.cpd);
     });
     field.accepted([&] {
-        if (!refused(w, field, payment.discountTyped())) showTotal(draft.cpd);
+        if (w.passes({payment.discountTyped(), payment.montodes})) showTotal(draft.cpd);
     });
     onBack(field, [&w] { w.close(); });
     percentBeside(w, draft.cpd.pordes);

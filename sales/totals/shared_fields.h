@@ -14,9 +14,6 @@ constexpr int amountWidth = 150;
 /** Sets what Up, Shift+Tab and Esc do in this control. Its `accepted` is not called for them. */
 void onBack(ui::Control& control, const std::function<void()>& handler);
 
-/** Shows a refusal and keeps the focus on the field. Returns false when the check has passed. */
-bool refused(ui::Window& w, ui::Control& field, const qv::Verdict& verdict);
-
 /** Adds a percentage beside its amount. It is blank while it is 0. */
 ui::Control& percentBeside(ui::Window& w, qv::Variable percent);
 /** The entry of the global discount, which is open for those who may give one. */

@@ -31,15 +31,15 @@ class ShortTotals {
     }
 
   private:
-    void amounts();
-    void parts();
-    void keys();
-    void commands();
+    void addAmounts();
+    void addParts();
+    void addKeypad();
+    void addCommands();
     void backToPaid(Control& control);
 
-    void paid();
-    void split(int way);
-    void distributed();
+    void paidTyped();
+    void partTyped(int way);
+    void ensureDistributed();
     void changeCustomer();
     void save();
 
@@ -57,17 +57,17 @@ ShortTotals::ShortTotals(Draft& draft, const ShortTotalsUse& use)
     : draft_(draft), use_(use), cpd_(draft.cpd), payment_(draft, true) {
     w_.arrowsMove();
     w_.column();
-    amounts();
-    parts();
-    if (draft.rules.till) keys();
-    commands();
+    addAmounts();
+    addParts();
+    if (draft.rules.till) addKeypad();
+    addCommands();
     if (hasProgram("VlmCalcBC"))
         for (const int key : {key::Ctrl + 'F', key::Ctrl + key::Shift + 'F'})
             w_.on(key, [] { startProgram("VlmCalcBC"); });
     w_.opened([this] { showTotal(cpd_); });
 }
 
-void ShortTotals::amounts() {
+void ShortTotals::addAmounts() {
     w_.group();
     w_.text("Cliente:", cpd_.nombre);
     w_.text("Descuento parcial:", cpd_.montodescuento, money).wide();
@@ -75,24 +75,24 @@ void ShortTotals::amounts() {
     w_.total("Total General:", cpd_.montotot, money);
 }
 
-void ShortTotals::parts() {
+void ShortTotals::addParts() {
     w_.group();
     paid_ = &w_.entry("Monto pagado:", cpd_.montopag, money).wide().touched();
-    paid_->accepted([this] { paid(); }).selected([this] {
+    paid_->accepted([this] { paidTyped(); }).selected([this] {
         discount_->enable(false);  // it is given once
         payment_.payAll();
     });
     onBack(*paid_, [this] { w_.close(); });
     for (int way = 0; const auto& one : means) {
         parts_[way] = &w_.entry(one.caption, payment_.amount(one.part), money).wide();
-        backToPaid(parts_[way]->accepted([this, way] { split(way); }));
+        backToPaid(parts_[way]->accepted([this, way] { partTyped(way); }));
         ++way;
     }
     w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
 }
 
 /** Tiles leave the focus in the field that is being typed. */
-void ShortTotals::keys() {
+void ShortTotals::addKeypad() {
     w_.column();
     payingKeypad(w_).size(340).showIf([this] { return keypad_; });
     w_.grid(2);
@@ -100,9 +100,9 @@ void ShortTotals::keys() {
     w_.tile("&Teclas", "", [this] { keypad_ = !keypad_; });
 }
 
-void ShortTotals::commands() {
+void ShortTotals::addCommands() {
     Control& save = w_.command("&Grabar", [this] { this->save(); }).icon("check").main();
-    backToPaid(save.selected([this] { distributed(); }));
+    backToPaid(save.selected([this] { ensureDistributed(); }));
     w_.cancel("&Salir");
 }
 
@@ -110,32 +110,31 @@ void ShortTotals::backToPaid(Control& control) {
     onBack(control, [this] { w_.focus(*paid_); });
 }
 
-void ShortTotals::paid() {
+void ShortTotals::paidTyped() {
     const bool tooLittle = cpd_.montopag < cpd_.montotot;
     auto why = payment_.paidTyped().why();
     if (tooLittle && !use_.wayToFull.empty()) why += "|Invoque la ventada expandida de totalización " + use_.wayToFull;
-    refused(w_, *paid_, why);
+    w_.passes({why, cpd_.montopag});
 }
 
 /** What a part leaves goes to the next one. */
-void ShortTotals::split(int way) {
+void ShortTotals::partTyped(int way) {
     const Payment::Part part = means[way].part;
     const qv::Number rest = payment_.rest(part), typed = payment_.amount(part);
     const bool stands = typed >= 0 && typed <= rest;
     payment_.clearFrom(part);
     payment_.amount(part) = stands ? typed : rest;
     if (!stands)
-        refused(w_, *parts_[way], typed < 0 ? "El monto no puede ser negativo." : means[way].refusal);
+        w_.passes({typed < 0 ? "El monto no puede ser negativo." : means[way].refusal, payment_.amount(part)});
     else if (part != Payment::card)
         payment_.amount(means[way + 1].part) = rest - typed;
 }
 
-void ShortTotals::distributed() {
+void ShortTotals::ensureDistributed() {
     if (payment_.rest(Payment::parts) == 0) return;
     payment_.clearFrom(Payment::cash);
     cpd_.montoefe = cpd_.montopag;
-    message("Distribución de pago errónea.", Icon::warning, "Mensaje al usuario");
-    w_.focus(*parts_[0]);
+    w_.passes({"Distribución de pago errónea.", cpd_.montoefe}, "Mensaje al usuario");
 }
 
 /** Changes the customer, who may pay other taxes. The discount stays. */

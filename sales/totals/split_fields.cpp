@@ -1,7 +1,5 @@
 #include "sales/totals/split_fields.h"
 
-#include <algorithm>
-
 #include "data/banks/banks.h"
 #include "data/lookups/lookups.h"
 #include "runtime/values/picture.h"
@@ -28,7 +26,7 @@ Control& SplitFields::amount(Part part, const char* caption, const char* refusal
     Control& field = w_.entry(caption, split_.amount(part), money).size(amountWidth).touched();
     field.selected([this, part] { entered(part); }).accepted([this, part, refusal] { typed(part, refusal); });
     field.showIf([this, part] { return offered ? offered(part) : split_.rest(PaymentSplit::cash) > 0; });
-    amounts_[part] = fields_.emplace_back(&field);
+    amounts_[part] = &field;
     if (part > PaymentSplit::cash) backTo(field, static_cast<Part>(part - 1));
     return field;
 }
@@ -38,8 +36,7 @@ Control& SplitFields::detail(Part part, const char* caption, qv::Variable field,
     const auto there = [this, part] { return has(part); };
     if (isCode && !use_.oneRow) w_.text("").showIf(there);
     const int narrow = isCode ? narrowCode : narrowNumber;
-    Control& entry = w_.entry(caption, field).size(use_.oneRow ? narrow : amountWidth).beside().showIf(there);
-    return *fields_.emplace_back(&entry);
+    return w_.entry(caption, field).size(use_.oneRow ? narrow : amountWidth).beside().showIf(there);
 }
 
 void SplitFields::backTo(Control& field, Part part) {
@@ -80,11 +77,6 @@ void SplitFields::addInstrument(Part part) {
     });
 }
 
-Control* SplitFields::fieldOf(qv::Variable field) const {
-    const auto found = std::ranges::find(fields_, field.data, [](Control* c) { return c->variable().data; });
-    return found == fields_.end() ? nullptr : *found;
-}
-
 /** Whoever comes back to a part distributes it and all after it anew. A code that is still missing is looked for. */
 void SplitFields::entered(Part part) {
     split_.clearFrom(part);
@@ -99,7 +91,7 @@ void SplitFields::typed(Part part, const char* refusal) {
     Money& amount = split_.amount(part);
     const Number rest = split_.rest(part);
     if (amount < 0 || amount > rest) {
-        refused(w_, *amounts_[part], amount < 0 ? "El monto no puede ser negativo." : refusal);
+        w_.passes({amount < 0 ? "El monto no puede ser negativo." : refusal, amount});
         amount = rest;
         return;
     }

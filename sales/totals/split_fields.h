@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <string>
-#include <vector>
 
 #include "data/tables/bancos.h"
 #include "data/tables/tipostar.h"
@@ -40,8 +39,6 @@ class SplitFields {
     std::function<void()> cashEntered;
 
     ui::Control& amountField(Part part) const { return *amounts_[part]; }
-    /** The entry of this field of the header; null when it has none here. */
-    ui::Control* fieldOf(qv::Variable field) const;
     /** Up, Shift+Tab and Esc in the field lead to the amount of that part. */
     void backTo(ui::Control& field, Part part);
 
@@ -59,7 +56,6 @@ class SplitFields {
     Bancos ban_, ban1_{"ABAN1"}, ban2_{"ABAN2"};
     TiposTar tar_, tar1_{"ATAR1"}, tar2_{"ATRA2"};
     ui::Control* amounts_[PaymentSplit::parts] = {};
-    std::vector<ui::Control*> fields_;
 };
 
 /** Opens the picker for a code that is still missing. */

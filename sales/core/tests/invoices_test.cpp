@@ -25,7 +25,7 @@ TEST_P(Invoices, SoldForCashMovesAllThatBelongsToIt) {
     EXPECT_EQ(draft.cpd.montotot.text(), "52.92");
     draft.cpd.montopag = 60;
     EXPECT_EQ(payment.paidTyped().why(), "");
-    EXPECT_FALSE(payment.complaintOfParts());
+    EXPECT_EQ(payment.checkParts().why(), "");
 
     const SavedSale sale = saveSale(draft);
     ASSERT_TRUE(sale) << sale.refused;

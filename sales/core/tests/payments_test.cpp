@@ -101,22 +101,22 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
     EXPECT_EQ(draft.cpd.montosal.text(), "4.00");
     payment.amount(Payment::advance) = 10;
     payment.incomeTax.text = "2%";  // income tax on a base of 100
-    EXPECT_EQ(payment.incomeTaxTyped().text, "");
+    EXPECT_EQ(payment.incomeTaxTyped().why(), "");
     EXPECT_EQ(draft.cpd.montoefe.text(), "88.00");
-    EXPECT_EQ(payment.complaintOfParts()->text, "No ha indicado el tipo de retención.");
+    EXPECT_EQ(payment.checkParts().why(), "No ha indicado el tipo de retención.");
     draft.cpd.codret = "R1";
     payment.amount(Payment::cash) = 30;
     payment.amount(Payment::card) = 18;
     draft.cpd.numtar = "1234";
     draft.cpd.codtar = "VISA";
-    EXPECT_EQ(payment.complaintOfParts()->text, "Diferencia en la distribución del pago. Verifique.");
+    EXPECT_EQ(payment.checkParts().why(), "Diferencia en la distribución del pago. Verifique.");
     EXPECT_EQ(payment.rest(Payment::financed).plain(), "40");
     payment.amount(Payment::financed) = 40;
     draft.financing.fecha = draft.rules.date;
     draft.financing.descripgir = "Financiamiento";
     draft.financing.bills = planOfBills(45, 2, draft.rules.date + 30, 30);  // with interest
     draft.cpd.fecvenc = draft.rules.date + 30;
-    EXPECT_FALSE(payment.complaintOfParts());
+    EXPECT_EQ(payment.checkParts().why(), "");
 
     const SavedSale sale = saveSale(draft);
     ASSERT_TRUE(sale) << sale.refused;
@@ -315,7 +315,7 @@ TEST_P(Payments, WhoMayNotWriteCreditNotesTakesOnlyTheTaxThatIsWithheld) {
         draft.cpd.montopag = 200;  // the change that this gives raises no limit
         std::ignore = payment.paidTyped();
         payment.incomeTax.text = "100%";
-        EXPECT_EQ(payment.incomeTaxTyped().text, only ? refused : "");
+        EXPECT_EQ(payment.incomeTaxTyped().why(), only ? refused : "");
         EXPECT_EQ(draft.cpd.montoret.text(), only ? "2.00" : "100.00");
         payment.payAll();
         payment.amount(Payment::withheld) = 100;  // whatever a window let through

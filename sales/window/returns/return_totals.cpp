@@ -95,7 +95,7 @@ std::string ReturnTotals::nameOfMeans() const {
 
 bool ReturnTotals::ensureRefund() {
     follow();
-    return !paidOut_ || !refused(w_, *paidOut_, back_.checkRefund());
+    return !paidOut_ || w_.passes({back_.checkRefund(), typed_});
 }
 
 /** The detail works on a draft without customer, so it offers no advances and no withholdings. */
