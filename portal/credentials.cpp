@@ -108,12 +108,11 @@ bool knowsDatabasePassword(const std::string& password) {
     std::string typed;
     Window w("Conexión con la base de datos");
     w.text("Para cambiarla indique la clave actual de la base de datos.");
-    auto& field = w.entry("Clave:", typed, "s20").password();
+    w.entry("Clave:", typed, "s20").password();
     w.save("&Aceptar", [&] {
         if (typed == password) return true;
-        message("Clave desconocida");
+        w.passes({"Clave desconocida", typed});
         typed.clear();
-        w.focus(field);
         return false;
     });
     w.cancel("&Cancelar");

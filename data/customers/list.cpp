@@ -25,10 +25,7 @@ std::string PideNuevoCli(ProCliML& pro) {
         .selected([&] {
             if (code.empty()) w.refuse(entry, "No ha indicado el nuevo código");
         })
-        .accepted([&] {
-            if (const qv::Verdict verdict = checkCustomerCode(pro.codigo.str(), code.str()); verdict.refused())
-                message(verdict.why()), w.focus(entry);
-        });
+        .accepted([&] { w.passes({checkCustomerCode(pro.codigo.str(), code.str()), code}); });
     w.cancel("&Salir");
     return w.run() ? std::string(qv::clip(code.str())) : std::string();
 }

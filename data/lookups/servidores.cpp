@@ -176,9 +176,9 @@ bool providerForm(const ProviderKind& kind, Request request, Servidores& svd) {
     Hook<bool()> store;
     if (kind.sellsAndSupplies) store = [&] { storeSpecialist(request, svd); };
     w.save("&Aceptar", std::move(store)).selected([&] {
-        if (!kind.oneCommission || !svd.porcomision || !svd.montocomision) return;
-        message("No se permite porcentaje y monto de comisión juntos. Seleccione uno solamente.");
-        w.focus(percent);
+        if (kind.oneCommission && svd.porcomision && svd.montocomision)
+            w.passes(
+                {"No se permite porcentaje y monto de comisión juntos. Seleccione uno solamente.", svd.porcomision});
     });
     w.taken("Este código ya existe", true);
     w.keeps([&] { return onDocuments(svd) ? inUse : ""; }).inUse(inUse);

@@ -119,54 +119,46 @@ class Header {
     Header(Window& w, Request request, SecUsuML& sec) : w_(w), request_(request), sec_(sec) {}
 
     Control& code() {
-        code_ = &w_.entry("&Usuario:", sec_.coduser);
-        return code_->accepted([this] { codeIsGood(); });
+        return w_.entry("&Usuario:", sec_.coduser).accepted([this] { codeIsGood(); });
     }
     Control& name() {
-        name_ = &w_.entry("&Nombre:", sec_.descrip);
-        return name_->selected([this] { codeIsGood(); });
+        return w_.entry("&Nombre:", sec_.descrip).selected([this] { codeIsGood(); });
     }
     /** Adds the password field. When it is left empty, the stored password stays. */
     Control& password() {
         Control& field = w_.entry("C&lave:", password_).password().selected([this] { nameIsGood(); });
-        return field.accepted([this, &field] {
+        return field.accepted([this] {
             const bool keepsStored = password_.empty() && hasPassword(sec_);
-            if (nameIsGood() && !keepsStored) passes(field, checkNewPassword(password_.str()));
+            if (nameIsGood() && !keepsStored) w_.passes({checkNewPassword(password_.str()), password_});
         });
     }
     const qv::TextField& typed() const { return password_; }
 
   private:
-    bool passes(Control& field, const qv::Verdict& verdict) {
-        if (ui::passes(verdict)) return true;
-        w_.focus(field);
-        return false;
+    bool codeIsGood() {
+        return request_ != Request::Insert || w_.passes({checkUserCode(sec_.coduser.str()), sec_.coduser});
     }
-    bool codeIsGood() { return request_ != Request::Insert || passes(*code_, checkUserCode(sec_.coduser.str())); }
     bool nameIsGood() {
-        return codeIsGood() && passes(*name_, sec_.descrip.empty() ? "No ha indicado el nombre del usuario." : "");
+        if (!codeIsGood()) return false;
+        return !sec_.descrip.empty() || w_.passes({"No ha indicado el nombre del usuario.", sec_.descrip});
     }
 
     Window& w_;
     const Request request_;
     SecUsuML& sec_;
     qv::Text<10> password_;
-    Control *code_ = nullptr, *name_ = nullptr;
 };
 
 /** The answer is never shown; left empty, the stored one stays. */
 void addQuestion(Window& w, SecUsuML& sec, qv::Text<60>& answer) {
-    auto& question = w.entry("Pregunta &secreta:", sec.accpre);
+    w.entry("Pregunta &secreta:", sec.accpre);
     auto& reply = w.entry("&Respuesta a la pregunta:", answer).password().touched();
-    reply.selected([&w, &sec, &question] {
-        if (!sec.accpre.empty() || w.back()) return;
-        message("No ha indicado la pregunta secreta.");
-        w.focus(question);
+    reply.selected([&w, &sec] {
+        if (sec.accpre.empty() && !w.back()) w.passes({"No ha indicado la pregunta secreta.", sec.accpre});
     });
-    reply.accepted([&w, &sec, &answer, &reply] {
+    reply.accepted([&w, &sec, &answer] {
         if (!answer.empty() || sec.accpre.empty() || hasQuestion(sec) || w.back()) return;
-        message("No ha indicado la respuesta a la pregunta secreta.");
-        w.focus(reply);
+        w.passes({"No ha indicado la respuesta a la pregunta secreta.", answer});
     });
 }
 

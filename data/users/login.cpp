@@ -364,28 +364,27 @@ bool CambiaClave(SecUsuML& sec, std::string* password) {
     w.arrowsMove();
     w.text("&Usuario:", code);
     w.text("&Nombre:", name);
-    auto& field =
-        w.entry("Nueva Clave:", typed).password().size(240).tip("Indique la nueva clave, de ocho (8) caracteres.");
+    w.entry("Nueva Clave:", typed)
+        .password()
+        .size(240)
+        .tip("Indique la nueva clave, de ocho (8) caracteres.")
+        .accepted([&] {
+            const bool tooLong = qv::length(typed.str()) > 8;
+            w.passes(
+                {tooLong ? "La clave debe contener máximo (8) caracteres." : checkNewPassword(typed.str()), typed});
+        });
     auto& again = w.entry("Confirmación Clave:", repeated)
                       .password()
                       .size(240)
                       .tip("Indique de nuevo la nueva clave, |de ocho (8) caracteres.");
-    const auto refuse = [&](const std::string& text) {
-        message(text);
-        w.focus(field);
-    };
-    field.accepted([&] {
-        if (qv::length(typed.str()) > 8) return refuse("La clave debe contener máximo (8) caracteres.");
-        if (const qv::Verdict verdict = checkNewPassword(typed.str()); verdict.refused()) refuse(verdict.why());
-    });
     again.selected([&] {
-        if (typed.empty()) refuse("No ha indicado la nueva clave.");
+        if (typed.empty()) w.passes({"No ha indicado la nueva clave.", typed});
     });
     again.accepted([&] {
         if (typed == repeated) return;
         typed.clear();
         repeated.clear();
-        refuse("Diferencia entre las claves.|Intentelo de nuevo.");
+        w.passes({"Diferencia entre las claves.|Intentelo de nuevo.", typed});
     });
     w.save("Aceptar", [&] {
         SecUsuML changed = sec;
@@ -415,9 +414,7 @@ bool Autorizacion(bool SecUsuML::* right, const std::string& refusal, std::strin
         if (w.back()) return false;
         const bool known = findUser(user.str(), sec);
         if (known && sec.*right) return true;
-        message(known ? refusal : unknownUser, Icon::warning, known ? "Mensaje de Advertencia..." : "ADVERTENCIA...");
-        w.focus(code);
-        return false;
+        return w.passes({known ? refusal : unknownUser, user}, known ? "Mensaje de Advertencia..." : "ADVERTENCIA...");
     };
     code.accepted([&] { entitled(); });
     secret.accepted([&] {
@@ -426,8 +423,7 @@ bool Autorizacion(bool SecUsuML::* right, const std::string& refusal, std::strin
             notePassword(sec, password.str());
             return w.close(true);
         }
-        message(" Clave errónea...", Icon::warning, "ADVERTENCIA...");
-        w.focus(secret);
+        w.passes({" Clave errónea...", password}, "ADVERTENCIA...");
         if (--attemptsLeft) return;
         message(" Número de intentos excedido. Cancelando programa....", Icon::warning, "ADVERTENCIA...");
         w.close();

@@ -17,12 +17,8 @@ Control& priceEntry(Window& w, InventML& inv, Prices& prices, int scale, Label c
 Control& priceWithTaxEntry(Window& w, Prices& prices, int scale, Label caption) {
     auto& withTax = w.entry(caption, prices.withTax[scale - 1], "n-15.2").size(amountWidth);
     withTax.tip("Precio con impuesto incluido");
-    return acceptAmount(w, withTax, whenTyped(w, [&, scale] {
-                            const qv::Verdict verdict = prices.withTaxTyped(scale);
-                            if (verdict.ok()) return;
-                            message(verdict.why());
-                            w.focus(withTax);
-                        }));
+    return acceptAmount(
+        w, withTax, whenTyped(w, [&, scale] { w.passes({prices.withTaxTyped(scale), prices.withTax[scale - 1]}); }));
 }
 
 std::array<Control*, 3> priceRow(Window& w, InventML& inv, Prices& prices, int scale, Label priceCaption,

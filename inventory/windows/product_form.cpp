@@ -148,9 +148,7 @@ class GoodsForm {
     // What the user does
     bool edited() const;
     void previewCode();
-    bool demands(bool missing, Control& field, const std::string& words);
     bool lacksBefore(Step step);
-    bool lacksCategoryBefore(Step step);
     bool limitsWrong();
     void codeTyped();
     void nameReached();
@@ -199,9 +197,8 @@ class GoodsForm {
     qv::Decimal<3, 17> total_;
     std::string automatic_ = "Asignación Automática del Código";
 
-    Control *level1_ = nullptr, *level2_ = nullptr, *code_ = nullptr, *name_ = nullptr, *rate_ = nullptr;
+    Control *level1_ = nullptr, *level2_ = nullptr, *code_ = nullptr, *name_ = nullptr;
     Control *least_ = nullptr, *percent_ = nullptr, *price1_ = nullptr;
-    Control* from_[3] = {};
     std::vector<Control*> serialButtons_;
 };
 
@@ -367,28 +364,18 @@ void GoodsForm::previewCode() {
  */
 bool GoodsForm::lacksBefore(Step step) {
     if (w_.back() || request_ == Request::View) return false;
+    const bool categories = kind_.categories != Categories::hidden;
+    const bool needsLevel2 = categories && step >= Step::level3 && step <= Step::name;
     const std::string ofIt = " del " + kind_.one() + ".";
-    return lacksCategoryBefore(step) ||
-           demands(step >= Step::name && !autoCoded_ && inv_.codpro.empty(), *code_,
-                   "No ha indicado el código" + ofIt) ||
-           demands(step > Step::name && inv_.descrip1.empty(), *name_, "No se ha indicado la descripción" + ofIt);
-}
-
-bool GoodsForm::lacksCategoryBefore(Step step) {
-    if (kind_.categories == Categories::hidden) return false;
     std::string noLevel1 = "No ha indicado el código de " + categoryCaption(1);
     if (step == Step::name) noLevel1 = "No ha indicado la categoría " + categoryCaption(1);
-    if (step == Step::saving) noLevel1 = "No ha indicado el departamento del " + kind_.one() + ".";
-    const bool needsLevel2 = step >= Step::level3 && step <= Step::name;
-    return demands(inv_.codigo.empty(), *level1_, noLevel1) ||
-           demands(needsLevel2 && inv_.grupoinv.empty(), *level2_, "No ha indicado el código de " + categoryCaption(2));
-}
-
-bool GoodsForm::demands(bool missing, Control& field, const std::string& words) {
-    if (!missing) return false;
-    message(words);
-    w_.focus(field);
-    return true;
+    if (step == Step::saving) noLevel1 = "No ha indicado el departamento" + ofIt;
+    return !w_.passes(qv::firstFailed({
+        {categories && inv_.codigo.empty(), noLevel1, inv_.codigo},
+        {needsLevel2 && inv_.grupoinv.empty(), "No ha indicado el código de " + categoryCaption(2), inv_.grupoinv},
+        {step >= Step::name && !autoCoded_ && inv_.codpro.empty(), "No ha indicado el código" + ofIt, inv_.codpro},
+        {step > Step::name && inv_.descrip1.empty(), "No se ha indicado la descripción" + ofIt, inv_.descrip1},
+    }));
 }
 
 /** A field that is of no use until the row has its category, code and description. */
@@ -422,7 +409,8 @@ void GoodsForm::nameReached() {
     if (lacksBefore(Step::name) || !adding_) return;
     if (autoCoded_) return previewCode();
     const InventML other = productCoded(inv_.codpro);  // that another station stored since the code was typed
-    demands(other.rid && other.codigo == inv_.codigo, firstField(), "El producto ya existe para el departamento");
+    const bool taken = other.rid && other.codigo == inv_.codigo;
+    if (taken) w_.passes({"El producto ya existe para el departamento", firstField().variable()});
 }
 
 void GoodsForm::nameTyped() {
@@ -450,8 +438,7 @@ void GoodsForm::addKind() {
 void GoodsForm::kindTicked() {
     if (isKit() && isOpenProduct(inv_)) {
         inv_.procompuesto = false;
-        message("Un kit o producto compuesto no puede ser generico.");
-        w_.focus(*name_);
+        w_.passes({"Un kit o producto compuesto no puede ser generico.", inv_.descrip1});
     }
     if (!isKit() && !dct->modifcostos && !with_.parts.rows.empty()) {  // they were its parts', and he cannot clear them
         inv_.costoact = inv_.costopro = inv_.costoant = 0;
@@ -561,7 +548,7 @@ void GoodsForm::addScales() {
     w_.check("¿Precios por escala?", inv_.pvpporescala);
     const auto used = [this] { return inv_.pvpporescala; };
     for (int i = 0; i < 3; ++i) {
-        from_[i] = &w_.entry(priceName(i + 1) + " desde:", inv_.*fromFields[i], "n6").showIf(used);
+        w_.entry(priceName(i + 1) + " desde:", inv_.*fromFields[i], "n6").showIf(used);
         w_.entry("hasta:", inv_.*toFields[i], "n6").beside().showIf(used);
     }
 }
@@ -620,8 +607,8 @@ void GoodsForm::addWarehouses() {
 }
 
 bool GoodsForm::limitsWrong() {
-    return least_ && demands(inv_.eximinima > inv_.eximaxima, *least_,
-                             "La cantidad mínima no puede ser mayor a la cantidad máxima.");
+    if (!least_ || inv_.eximinima <= inv_.eximaxima) return false;
+    return !w_.passes({"La cantidad mínima no puede ser mayor a la cantidad máxima.", inv_.eximinima});
 }
 
 /** The choices of a tax rate: none, and each of these rates once. */
@@ -636,12 +623,13 @@ std::vector<Choice> rateChoices(std::initializer_list<qv::Number> rates) {
 void GoodsForm::addTaxes() {
     w_.group("Impuestos");
     auto& exempt = w_.check("Exento ?", inv_.exento);
-    rate_ = &w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
-    rate_->showIf([this] { return !inv_.exento; });
+    auto& rate =
+        w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
+    rate.showIf([this] { return !inv_.exento; });
     const auto reached = [this] {
         if (!limitsWrong()) lacksBefore(Step::details);
     };
-    for (Control* field : {&exempt, rate_}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
+    for (Control* field : {&exempt, &rate}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
     if (!kind_.threeTaxes) return;
     if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2}));
     if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
@@ -711,7 +699,7 @@ bool GoodsForm::scalesWrong() {
     for (int i = 0; i < 3 && kind_.scales; ++i) {
         if (inv_.*toFields[i] >= inv_.*fromFields[i]) continue;
         inv_.*fromFields[i] = inv_.*toFields[i] = 0;
-        return demands(true, *from_[i], "Error en definición de escala " + std::to_string(i + 1));
+        return !w_.passes({"Error en definición de escala " + std::to_string(i + 1), inv_.*fromFields[i]});
     }
     return false;
 }
@@ -733,9 +721,7 @@ bool GoodsForm::rateWrong() {
         words += "|" + name + " " + "ABC"[i] + ":" + rates_[static_cast<std::size_t>(i)].plain();
     inv_.imppor = usualVatRate();
     prices_->taxTyped();
-    message(words);
-    w_.focus(*rate_);
-    return true;
+    return !w_.passes({words, inv_.imppor});
 }
 
 /** Warns of doubtful stock. The product is stored all the same. */

@@ -32,13 +32,10 @@ bool mayChangeCodes() {
 std::string askCode(const std::string& from, Label picture, const char* none, const char* name) {
     qv::Text<29> code;
     Window w("Indique nuevo código", name);
-    auto& field = w.entry("Nuevo Producto :", code, picture).needed(none);
+    w.entry("Nuevo Producto :", code, picture).needed(none);
     w.save("&Aceptar", [&] {
-        const qv::Verdict verdict = checkProductCode(from, code);
-        if (verdict.ok()) return true;
-        message(verdict.why());
+        if (w.passes({checkProductCode(from, code), code})) return true;
         if (qv::length(code.str()) <= 15) code.clear();  // it is taken; a long one stays, to be shortened
-        w.focus(field);
         return false;
     });
     w.cancel("&Salir");

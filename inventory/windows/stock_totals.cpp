@@ -27,11 +27,8 @@ bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, co
     if (document.kind().valued) w.total("Total:", total, "n-23.2");
 
     const auto ensureDate = [&] {
-        const qv::Verdict verdict = checkIssueDate(cpd.fecemis);
-        if (verdict.ok()) return true;
-        message(verdict.why(), Icon::warning, kind.noticeTitle);
+        if (w.passes({checkIssueDate(cpd.fecemis), cpd.fecemis}, kind.noticeTitle)) return true;
         cpd.fecemis = dct->fechaproceso;
-        w.focus(date);
         return false;
     };
     date.accepted([&] {

@@ -123,9 +123,7 @@ bool StockWindow::readWarehouse(Warehouse& warehouse) {
 /** An unknown code opens the list of warehouses. Returns false when the focus has to stay. */
 bool StockWindow::ensureWarehouse(Warehouse& warehouse) {
     if (readWarehouse(warehouse)) {
-        if (w_.back() || passes(checkWarehouse(warehouse.code.str()))) return true;
-        w_.focus(*warehouse.field);
-        return false;
+        return w_.back() || w_.passes({checkWarehouse(warehouse.code.str()), warehouse.code});
     }
     if (warehouse.code.empty() || !kind_.picksWarehouse) return true;
     Almacen chosen;
@@ -145,12 +143,10 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
     warehouse.code = chosen.codigo;
     warehouse.alm = chosen;
     if (!transfers()) return true;
-    if (first_.code == second_.code) {
-        message("No puede generar una operación de traslado o traspasos dentro del mismo almacén.");
-        w_.focus(*second_.field);
-    } else if (second_.code.empty()) {
+    if (first_.code == second_.code)
+        w_.passes({"No puede generar una operación de traslado o traspasos dentro del mismo almacén.", second_.code});
+    else if (second_.code.empty())
         pickWarehouse(second_);
-    }
     return true;
 }
 
@@ -173,14 +169,9 @@ void StockWindow::reachAuthorised() {
 /** Returns false when something is missing, and sends the focus there. */
 bool StockWindow::ensureHeader() {
     if (rows_.empty()) offerNewDay();
-    if (!passes(document_.checkWarehouses())) {
-        w_.focus(transfers() && holdsStock(first_.code.str()) ? *second_.field : *first_.field);
-        return false;
-    }
-    if (!passes(document_.checkAuthorised())) {
-        w_.focus(*authorised_);
-        return false;
-    }
+    Warehouse& wrong = transfers() && holdsStock(first_.code.str()) ? second_ : first_;
+    if (!w_.passes({document_.checkWarehouses(), wrong.code})) return false;
+    if (!w_.passes({document_.checkAuthorised(), authorised_->variable()})) return false;
     document_.headerChanged();
     return true;
 }

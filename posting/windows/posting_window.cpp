@@ -119,15 +119,17 @@ class PostingWindow {
     PostingRequest request_{glo->fechadesde, glo->fechahasta};
     std::uint8_t group_ = 0;
     Bancos ban_;
-    Control *from_ = nullptr, *to_ = nullptr, *bank_ = nullptr;
+    Control* bank_ = nullptr;
     Window w_{"Genera txt y pasa a  contabilidad velto ", "OpcionesConsolidar_New"};
 };
 
 void PostingWindow::addDates() {
-    from_ = &dateEntry(w_, "Fecha desde:", request_.from).tip("Indique la fecha desde la cual se desea|consolidadar.");
-    to_ = &dateEntry(w_, "Fecha hasta:", request_.to).tip("Indique la fecha hasta  la cual se desea|consolidadar.");
-    from_->needed("No ha indicado la fecha desde.");
-    to_->needed("No ha indicado la fecha hasta.");
+    dateEntry(w_, "Fecha desde:", request_.from)
+        .tip("Indique la fecha desde la cual se desea|consolidadar.")
+        .needed("No ha indicado la fecha desde.");
+    dateEntry(w_, "Fecha hasta:", request_.to)
+        .tip("Indique la fecha hasta  la cual se desea|consolidadar.")
+        .needed("No ha indicado la fecha hasta.");
 }
 
 void PostingWindow::addGroup() {
@@ -146,10 +148,8 @@ void PostingWindow::addGroup() {
 }
 
 bool PostingWindow::ensureComplete() {
-    if (!passes(checkDateRange(request_.from, request_.to))) {
-        w_.focus(request_.from ? *to_ : *from_);
-        return false;
-    }
+    qv::Date& wrong = request_.from ? request_.to : request_.from;
+    if (!w_.passes({checkDateRange(request_.from, request_.to), wrong})) return false;
     if (ofBanks() && !request_.allBanks && request_.bank.empty()) {
         w_.refuse(*bank_, "Indique un banco o marque «¿Todos los bancos?».");
         return false;

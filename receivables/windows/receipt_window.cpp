@@ -252,9 +252,7 @@ void ReceiptWindow::incomeTaxTyped() {
     withholdIncomeTax();
 }
 
-bool ReceiptWindow::ensureConcept() {
-    return w_.passes(qv::firstFailed({{lacksConcept(), noConcept, less_.incomeTaxConcept}}));
-}
+bool ReceiptWindow::ensureConcept() { return !lacksConcept() || w_.passes({noConcept, less_.incomeTaxConcept}); }
 
 void ReceiptWindow::cashEntered() {
     w_.passes(qv::firstFailed({

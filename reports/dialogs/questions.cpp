@@ -177,24 +177,17 @@ class Asking {
     /** False: the user stands in the field that is missing. */
     bool isComplete() {
         if (questions_.kind == Questions::closedRange)
-            return ensureGiven(*since_, "No ha indicado la fecha inicial del proceso.") &&
-                   ensureGiven(*until_, "No ha indicado la fecha final del proceso.");
-        if (day_ && day_->variable().empty()) {
-            ui::message("No indicó la fecha del proceso...", ui::Icon::warning, "Mensaje al usuario");
-            w_.focus(*day_);
-            return false;
-        }
+            return w_.passes(
+                qv::firstFailed({
+                    {since_->variable().empty(), "No ha indicado la fecha inicial del proceso.", since_->variable()},
+                    {until_->variable().empty(), "No ha indicado la fecha final del proceso.", until_->variable()},
+                }),
+                "Mensaje de Advertencia");
+        if (day_ && day_->variable().empty())
+            return w_.passes({"No indicó la fecha del proceso...", day_->variable()}, "Mensaje al usuario");
         const auto missing = std::ranges::find_if(banks_, [](ui::Control* bank) { return bank->variable().empty(); });
         if (everyone_ || missing == banks_.end()) return true;
         w_.focus(**missing);
-        return false;
-    }
-
-    /** False: the user was told, and stands in the field. */
-    bool ensureGiven(ui::Control& date, const char* complaint) {
-        if (!date.variable().empty()) return true;
-        ui::message(complaint, ui::Icon::warning, "Mensaje de Advertencia");
-        w_.focus(date);
         return false;
     }
 
@@ -440,10 +433,8 @@ void addAnswers(ReportRun& run, const Questions& questions) {
 
 bool ensureDatesInOrder(ui::Window& w, ui::Control& firstField, const qv::Value& first, const qv::Value& last,
                         const char* title) {
-    if (first.number <= last.number) return true;
-    ui::message("La fecha desde no puede ser mayor a la fecha hasta.", ui::Icon::warning, title);
-    w.focus(firstField);
-    return false;
+    return first.number <= last.number ||
+           w.passes({"La fecha desde no puede ser mayor a la fecha hasta.", firstField.variable()}, title);
 }
 
 qv::Number GetCantidad(const InventML& product, const qv::Number& stock) {

@@ -19,13 +19,12 @@ bool editLine(const Query& query, QueryLine& line) {
     Window w("Condición");
     w.drop("Columna:", edited.column, choices(query.columns())).required();
     w.drop("Comparación:", edited.comparison, choices(Query::comparisons())).required();
-    auto& value = w.entry("Valor:", edited.value).size(320);
+    w.entry("Valor:", edited.value).size(320);
     w.drop("Sigue:", edited.connection, choices(Query::connections())).required();
     w.save("&Aceptar", [&] {
         if (query.understands(edited)) return true;
-        message("El valor no corresponde a esta columna y comparación.|Un rango se escribe así: 1, 5");
-        w.focus(value);
-        return false;
+        return w.passes(
+            {"El valor no corresponde a esta columna y comparación.|Un rango se escribe así: 1, 5", edited.value});
     });
     w.cancel("&Cancelar");
     if (!w.run()) return false;
@@ -66,14 +65,11 @@ bool chooseSaved(Query& query, SavedQueries& saved) {
 std::string askName(const SavedQueries& saved) {
     Text<50> name;
     Window w("Query Name");
-    auto& field = w.entry("&Query Name:", name).required();
+    w.entry("&Query Name:", name).required();
     w.save("Ok", [&] {
-        if (std::ranges::none_of(saved.names(),
-                                 [&](const std::string& known) { return upper(known) == upper(name.str()); }))
-            return true;
-        message("This Query name already exists!", Icon::warning, "Error!");
-        w.focus(field);
-        return false;
+        const bool taken = std::ranges::any_of(
+            saved.names(), [&](const std::string& known) { return upper(known) == upper(name.str()); });
+        return !taken || w.passes({"This Query name already exists!", name}, "Error!");
     });
     w.cancel("Cancel");
     return w.run() ? name.str() : "";

@@ -140,15 +140,13 @@ void Designer::keys(Window& w, Control& board) {
 bool Designer::askName() {
     qv::Text<60> title = draft_.format().title();
     Window w("Guardar formato", "NombreFormato");
-    auto& entry = w.entry("&Nombre:", title, "s40").required();
+    w.entry("&Nombre:", title, "s40").required();
     w.save("&Guardar", [&] {
         const std::string name = fileName(title.str()) + ".rpt";
         std::error_code ignored;
         for (const std::filesystem::path& folder : {file_.parent_path(), host::toPath(request_.originals)}) {
             if (folder.empty() || !std::filesystem::exists(host::find(name, folder), ignored)) continue;
-            message("Ya hay un formato «" + name + "». Escriba otro nombre.");
-            w.focus(entry);
-            return false;
+            return w.passes({"Ya hay un formato «" + name + "». Escriba otro nombre.", title});
         }
         file_.replace_filename(host::toPath(name));
         retitle(draft_, title.str());
