@@ -229,11 +229,11 @@ class Administrator {
     void read();
     void fill();
     void go(int folder, const std::string& file);
-    void columns(ui::List& list);
+    void addColumns(ui::List& list);
     std::string menuItems() const;
     void act(int item);
     void toggle();
-    void all(bool open);
+    void setAllOpen(bool open);
     void print();
     void design(bool fresh);
     void remove();
@@ -313,7 +313,7 @@ void Administrator::toggle() {
     fill();
 }
 
-void Administrator::all(bool open) {
+void Administrator::setAllOpen(bool open) {
     const Row before = row_;
     open_.clear();
     for (const ReportType& type : reportTypes())
@@ -323,7 +323,7 @@ void Administrator::all(bool open) {
 }
 
 /** Adds the columns. A click on a heading sorts the files within their folders. */
-void Administrator::columns(ui::List& list) {
+void Administrator::addColumns(ui::List& list) {
     qv::View& view = list.view();
     view.name("CARPETA", row_.folder).name("NIVEL", row_.level).name("TITULO", row_.title).name("ARCHIVO", row_.file);
     view.name("FECHA", row_.date).name("HORA", row_.time).name("IMPRESORA", row_.printer);
@@ -370,7 +370,7 @@ void Administrator::remember() const {
 }
 
 std::vector<FormatFile> Administrator::inOrder() {
-    all(true);
+    setAllOpen(true);
     std::vector<FormatFile> files;
     qv::View& view = list_->view();
     for (view.restart(); view.next();)
@@ -456,7 +456,7 @@ void Administrator::act(int item) {
     if (item == 1) print();
     if (item == 2 || item == 3) design(item == 2);
     if (item == 4) remove();
-    if (item == 5 || item == 6) all(item == 5);
+    if (item == 5 || item == 6) setAllOpen(item == 5);
     if (item == 7 || item == 8) keepPrinter(item == 7);
 }
 
@@ -468,11 +468,11 @@ void Administrator::run() {
     w.commandsRight();
     ui::List& list = w.list(row_, rows_);
     list_ = &list;
-    columns(list);
+    addColumns(list);
     const auto chosen = [this] { return row_.format != nullptr; };
     auto& show = w.command("&Impresión Preliminar", [this] { print(); });
-    w.command("E&xpandir Todos", [this] { all(true); }).icon("unfold-vertical");
-    w.command("C&ontraer Todos", [this] { all(false); }).icon("fold-vertical");
+    w.command("E&xpandir Todos", [this] { setAllOpen(true); }).icon("unfold-vertical");
+    w.command("C&ontraer Todos", [this] { setAllOpen(false); }).icon("fold-vertical");
     auto& add = w.command("&Agregar", [this] { design(true); }).icon("plus");
     w.command("&Modificar", [this] { design(false); }).icon("pencil").enableIf(chosen);
     w.command("&Borrar", [this] { remove(); }).icon("trash-2").enableIf(chosen);

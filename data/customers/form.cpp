@@ -331,9 +331,9 @@ void CustomerForm::addNotices() {
 }
 
 void CustomerForm::addPhoto() {
-    photo(w_, pro_.foto, *code_,
-          {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente",
-           !has(CustomerUse::business) || (has(CustomerUse::terms) && !has(CustomerUse::twoPages))});
+    addPhotoField(w_, pro_.foto, *code_,
+                  {'C', "Indique el código del cliente.", "Buscar foto cliente", "Seleccione la foto del cliente",
+                   !has(CustomerUse::business) || (has(CustomerUse::terms) && !has(CustomerUse::twoPages))});
 }
 
 /** The name is typed in parts for some types of commerce, and for all while electronic invoices are being tried. */

@@ -19,7 +19,7 @@ namespace {
 
 constexpr auto money = "n-23.2";  // percentages too: they stand below each other
 
-void taxes(Window& w, CpdocuML& cpd) {
+void addTaxes(Window& w, CpdocuML& cpd) {
     const struct {
         std::string name;
         qv::Variable amount, rate;
@@ -60,7 +60,7 @@ void VerTotal(CpdocuML& cpd) {
     w.text("% Descuento global:", cpd.pordes, money);
     w.text("Total Neto:", cpd.montosub, money);
     w.column(1);
-    taxes(w, cpd);
+    addTaxes(w, cpd);
     w.band();
     w.total("Total General:", cpd.montotot, money);
     if (dct->reconversion && hasSecondRate()) w.text(dct->nombremoneda + ":", converted, "n-16.2");

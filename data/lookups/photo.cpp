@@ -40,7 +40,7 @@ void take(const std::string& name, qv::Variable file) {
 
 }  // namespace
 
-void photo(Form& w, qv::Variable file, Control& code, const Portrait& of) {
+void addPhotoField(Form& w, qv::Variable file, Control& code, const Portrait& of) {
     w.group("Foto");
     const int side = of.compact ? 84 : 180;
     auto& picture = w.image(file).size(side, side).caption("Foto").tip("Supr quita la foto");

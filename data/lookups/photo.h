@@ -12,6 +12,6 @@ struct Portrait {
 };
 
 /** Adds a person's photo to a form. It can be chosen from a file, or taken where the station has a camera program. */
-void photo(ui::Form& w, qv::Variable file, ui::Control& code, const Portrait& of);
+void addPhotoField(ui::Form& w, qv::Variable file, ui::Control& code, const Portrait& of);
 
 }  // namespace shop

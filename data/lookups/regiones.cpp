@@ -38,8 +38,8 @@ bool region(Request request, Row& row, qv::Variable name, const std::string& lev
 
 /** Adds one of the three lists of regions with its buttons. */
 template <class Row>
-List& regions(Window& w, Row& row, qv::Variable name, const std::string& level, bool (*form)(Request, Row&),
-              Hook<bool()> parent) {
+List& addRegions(Window& w, Row& row, qv::Variable name, const std::string& level, bool (*form)(Request, Row&),
+                 Hook<bool()> parent) {
     w.column();
     w.group();
     List& rows = w.list(row);
@@ -80,9 +80,9 @@ void Regiones_Geograficas_Brw() {
     EntidadGeo2 eng2;
     EntidadGeo3 eng3;
     Window w("Entidades geográficas");
-    List& first = regions(w, eng1, eng1.nombreegeo1, level1(), Update_Regiones1, [] { return true; });
-    List& second = regions(w, eng2, eng2.nombreegeo2, level2(), Update_Regiones2, [&first] { return first.any(); });
-    List& third = regions(w, eng3, eng3.nombreegeo3, level3(), Update_Regiones3, [&second] { return second.any(); });
+    List& first = addRegions(w, eng1, eng1.nombreegeo1, level1(), Update_Regiones1, [] { return true; });
+    List& second = addRegions(w, eng2, eng2.nombreegeo2, level2(), Update_Regiones2, [&first] { return first.any(); });
+    List& third = addRegions(w, eng3, eng3.nombreegeo3, level3(), Update_Regiones3, [&second] { return second.any(); });
     second.only(eng2.nombreegeo1, eng1.nombreegeo1);
     third.only(eng3.nombreegeo2, eng2.nombreegeo2);
     w.cancel("&Cerrar");

@@ -108,7 +108,7 @@ void storeSpecialist(Request request, Servidores& svd) {
 }
 
 /** Answers the field of the code. */
-Control& generalFields(Form& w, const ProviderKind& kind, Servidores& svd) {
+Control& addGeneralFields(Form& w, const ProviderKind& kind, Servidores& svd) {
     w.group("Datos generales");
     auto& code = w.entry(kind.captions.code, svd.codser).needed("No se permite código del servidor en blanco.");
     w.entry("Nombre:", svd.nombre).needed("No se permite nombre del servidor en blanco.");
@@ -126,23 +126,21 @@ Control& generalFields(Form& w, const ProviderKind& kind, Servidores& svd) {
     return code;
 }
 
-/** Answers the field of the percentage. */
-Control& commissionFields(Form& w, const ProviderKind& kind, Servidores& svd) {
+void addCommissionFields(Form& w, const ProviderKind& kind, Servidores& svd) {
     w.group("Comisión");
     auto& percent = w.entry(kind.captions.percent, svd.porcomision, "n6.2");
     auto& amount = w.entry(kind.captions.amount, svd.montocomision, "n12.2").beside();
     if (kind.business) w.check("¿Se afecta por la retención por pago de tarjeta?", svd.loafectaret);
-    if (!kind.oneCommission) return percent;
+    if (!kind.oneCommission) return;
     percent.accepted([&] {
         if (svd.porcomision && !w.accepting()) svd.montocomision = {};
     });
     amount.accepted([&] {
         if (svd.montocomision && !w.accepting()) svd.porcomision = {};
     });
-    return percent;
 }
 
-void specialityFields(Form& w, const ProviderKind& kind, Servidores& svd, SEREspecialidad& sesp) {
+void addSpecialityFields(Form& w, const ProviderKind& kind, Servidores& svd, SEREspecialidad& sesp) {
     if (kind.practice) w.column(2);
     w.group("Especialidad");
     auto& speciality = w.entry("Especialidad:", svd.especialidad_me);
@@ -168,10 +166,10 @@ bool providerForm(const ProviderKind& kind, Request request, Servidores& svd) {
     if (request == Request::Insert && svd.especialidad_me.empty() && asksSpeciality(kind))
         svd.especialidad_me = kind.firstSpeciality;
     w.column(3);
-    auto& code = generalFields(w, kind, svd);
-    auto& percent = commissionFields(w, kind, svd);
-    specialityFields(w, kind, svd, sesp);
-    if (kind.business) photo(w, svd.foto, code, {'S', "Indique el código del servidor."});
+    auto& code = addGeneralFields(w, kind, svd);
+    addCommissionFields(w, kind, svd);
+    addSpecialityFields(w, kind, svd, sesp);
+    if (kind.business) addPhotoField(w, svd.foto, code, {'S', "Indique el código del servidor."});
 
     Hook<bool()> store;
     if (kind.sellsAndSupplies) store = [&] { storeSpecialist(request, svd); };

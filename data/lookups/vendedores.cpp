@@ -13,7 +13,7 @@ namespace shop {
 namespace {
 
 /** Adds the entries for the commission on sales ("PORVEN") or on collections ("PORCOB"), one for each price. */
-void percentages(Form& w, Vendedores& ven, const std::string& on) {
+void addPercentages(Form& w, Vendedores& ven, const std::string& on) {
     const auto entry = [&](const std::string& caption, const char* price) {
         w.entry(caption + ":", ven.field(on + price), "n6.2");
     };
@@ -26,7 +26,7 @@ void percentages(Form& w, Vendedores& ven, const std::string& on) {
 }
 
 /** Adds the entries for five ranges of amounts: "TCR" of collections, "TVR" of sales. */
-void ranges(Form& w, Vendedores& ven, const std::string& of, const std::string& name) {
+void addRanges(Form& w, Vendedores& ven, const std::string& of, const std::string& name) {
     for (const char* number : {"1", "2", "3", "4", "5"}) {
         w.entry("Rango de " + name + " " + number + " desde:", ven.field(of + number + "D"), "n-14.2");
         w.entry("Hasta:", ven.field(of + number + "H"), "n-14.2").beside();
@@ -63,23 +63,23 @@ bool Vendedores_New_Upd(Request request, Vendedores& ven) {
     format.tip(
         "Sus facturas se imprimen con este formato en vez del de la estación.|En una clínica: FacturaClinica.rpt");
     w.column(1);
-    photo(w, ven.foto, code, {'V', "Indique el identificador del vendedor."});
+    addPhotoField(w, ven.foto, code, {'V', "Indique el identificador del vendedor."});
     w.tab("&2) Cálculo simple de comisiones");
     w.group("Comisión por ventas");
-    percentages(w, ven, "PORVEN");
+    addPercentages(w, ven, "PORVEN");
     w.column();
     w.group("Comisión por cobranza");
-    percentages(w, ven, "PORCOB");
+    addPercentages(w, ven, "PORCOB");
     w.tab("&3) Comisión por tabla de cobranza");
     w.group();
     w.check("¿Usa tabla de cobros?", ven.usatabcobros);
     w.option("Tipo de cálculo:", ven.tipocalculocobro, kinds);
-    ranges(w, ven, "TCR", "cobro");
+    addRanges(w, ven, "TCR", "cobro");
     w.tab("&4) Comisión por tabla de ventas");
     w.group();
     w.check("¿Usa tabla de ventas?", ven.usatablaventas);
     w.option("Tipo de cálculo:", ven.tipocalculoventa, kinds);
-    ranges(w, ven, "TVR", "ventas");
+    addRanges(w, ven, "TVR", "ventas");
     w.inUse("Hay clientes con este vendedor, no puede ser eliminado.");
     return w.run();
 }

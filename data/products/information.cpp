@@ -47,14 +47,14 @@ struct Product {
 };
 
 /** Adds the product's code and descriptions, which stand above all pages. */
-void names(Window& w, InventML& inv) {
+void addNames(Window& w, InventML& inv) {
     w.text("Código:", inv.codpro).tone(Tone::accent);
     w.text("Descripción:", inv.descrip1);
     for (const auto line : {&inv.descrip2, &inv.descrip3})
         if (!line->empty()) w.text("", *line);
 }
 
-void general(Window& w, Product& p) {
+void addGeneral(Window& w, Product& p) {
     InventML& inv = p.inv;
     w.column(5);
     w.image(inv.foto).size(0, 110).hidden(inv.foto.empty());
@@ -76,7 +76,7 @@ void general(Window& w, Product& p) {
         if (holds) w.text(words).tone(Tone::accent);
 }
 
-void prices(Window& w, Product& p) {
+void addPrices(Window& w, Product& p) {
     InventML& inv = p.inv;
     const qv::Variable references[] = {p.imp.precio1, p.imp.precio2, p.imp.precio3};
     w.group("Precios");
@@ -100,7 +100,7 @@ void prices(Window& w, Product& p) {
               [&](int i) { return qv::Variable(inv.*commissionFields[i]); });
 }
 
-void costs(Window& w, InventML& inv) {
+void addCosts(Window& w, InventML& inv) {
     w.group("Costos");
     w.text("Costo Actual:", inv.costoact, "n-16.2").size(100);
     if (inv.tippro) w.text("Factor cambio:", inv.cambioext, "n-16.2").size(100).beside();
@@ -109,7 +109,7 @@ void costs(Window& w, InventML& inv) {
     w.text("Costo Anterior:", inv.costoant, "n-16.2").size(100);
 }
 
-void stockAndTaxes(Window& w, Product& p) {
+void addStockAndTaxes(Window& w, Product& p) {
     InventML& inv = p.inv;
     const Warehouses warehouses;
     const std::string picture = dct->maskcant;
@@ -135,7 +135,7 @@ void stockAndTaxes(Window& w, Product& p) {
     if (dct->actimp3) w.text(dct->idimpuesto3 + ":", inv.imppor3, "n6.2");
 }
 
-void lastMoves(Window& w, MOVPROD& mprd) {
+void addLastMoves(Window& w, MOVPROD& mprd) {
     w.column();
     w.group("Última compra");
     w.text("Fecha de la última compra:", mprd.fecultcomp, "d06b");
@@ -154,7 +154,7 @@ void lastMoves(Window& w, MOVPROD& mprd) {
     w.text("Nombre del Vendedor:", mprd.nomvendedor);
 }
 
-void parts(const std::string& kit) {
+void showParts(const std::string& kit) {
     ProPro rpp;
     InventML part;
     Window w("Componentes");
@@ -177,14 +177,14 @@ void ConsultaInfoProducto(const std::string& product) {
     const qv::Date today = qv::Date::today();
 
     Window w("Consultando Producto");
-    names(w, p.inv);
+    addNames(w, p.inv);
     w.tab("&1) Datos Generales");
-    general(w, p);
+    addGeneral(w, p);
     w.column(6);
-    if (hasPrices(p.inv)) prices(w, p);
-    if (may::seeCosts()) costs(w, p.inv);
+    if (hasPrices(p.inv)) addPrices(w, p);
+    if (may::seeCosts()) addCosts(w, p.inv);
     w.tab("&2) Existencias-Impuestos");
-    stockAndTaxes(w, p);
+    addStockAndTaxes(w, p);
     w.tab("&3) Atributos del producto");
     List& attributes = w.list(pca, AtributosxProducto::keypca01);
     attributes.view().join(atr, {{atr.id, pca.id}}).only(pca.codpro, p.inv.codpro.str());
@@ -192,14 +192,14 @@ void ConsultaInfoProducto(const std::string& product) {
     attributes.column("Etiqueta", atr.etiqueta);
     attributes.column("Valor", pca.valor);
     w.tab("&4) Movimientos");
-    lastMoves(w, p.mprd);
+    addLastMoves(w, p.mprd);
     w.tab("");
 
     auto& photo = w.command("Ampliar ima&gen", [&] { MuestraFoto(p.inv.foto); });
     photo.icon("image").enable(!p.inv.foto.empty());
     w.on(key::F10, [&] { w.post(photo); });
     if (p.inv.procompuesto) {
-        auto& kit = w.command("&Componentes", [&] { parts(p.inv.codpro); }).icon("package");
+        auto& kit = w.command("&Componentes", [&] { showParts(p.inv.codpro); }).icon("package");
         w.on(key::F6, [&] { w.post(kit); });
     }
     auto& months = w.command("&Estadísticas", [&] { InfoEstadisticaProducto(product, (today - 30).year()); });

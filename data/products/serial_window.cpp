@@ -105,7 +105,7 @@ class SerialWindow {
     struct Row {
         qv::Text<30> serial;
     };
-    void commands();
+    void addCommands();
     void typed();
     bool take(const std::string& serial);
     bool isRepeated(const std::string& serial) const;
@@ -158,7 +158,7 @@ SerialWindow::SerialWindow(const SerialRequest& request, Serials& serials)
     w_.text("Total:", count_);
     if (!ofProduct()) w_.text("Cantidad:", quantity_, "n12.2").beside();
     w_.commandsRight();
-    if (!request_.onlyShown) commands();
+    if (!request_.onlyShown) addCommands();
     w_.cancel("&Salir").icon("check").tip("Salir de esta ventana.").main();
     changed();
 }
@@ -168,7 +168,7 @@ void SerialWindow::run() {
     if (!corrected_.empty()) add(corrected_);  // the correction was given up
 }
 
-void SerialWindow::commands() {
+void SerialWindow::addCommands() {
     list_->typesInto(*field_).accepted([this] { takeOut(true); });
     list_->on(key::Insert, [this] { w_.focus(*field_); }).on(key::Delete, [this] { takeOut(false); });
     const auto some = [this] { return list_->any(); };

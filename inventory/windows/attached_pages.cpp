@@ -54,16 +54,16 @@ struct Edits {
 
 AttachedPages::AttachedPages(Window& w, Request request, InventML& inv, ProductDetails& with)
     : w_(w), views_(request == Request::View), inv_(inv), with_(with) {
-    attributes();
+    addAttributes();
     if (request == Request::Change) values_->on(key::Esc, [this] { w_.close(); });  // the form, and not only its page
-    others("&4) Reemplazos", "Reemplazo", with.replacements, prr_, &ProdReemplazos::codreemplazo, replacement_,
-           Update_Reemplazo_INV);
-    others("&5) Equivalencias", "Equivalencia", with.equivalents, pre_, &ProdEquivalencias::codequivalencia,
-           equivalent_, Update_Equivalencias_INV);
+    addOthers("&4) Reemplazos", "Reemplazo", with.replacements, prr_, &ProdReemplazos::codreemplazo, replacement_,
+              Update_Reemplazo_INV);
+    addOthers("&5) Equivalencias", "Equivalencia", with.equivalents, pre_, &ProdEquivalencias::codequivalencia,
+              equivalent_, Update_Equivalencias_INV);
 }
 
 /** Adds the page of attributes. The category defines which exist; a product only has values. */
-void AttachedPages::attributes() {
+void AttachedPages::addAttributes() {
     w_.tab("&3) Atributos del producto");
     w_.group();
     w_.text("Código:", inv_.codpro);
@@ -79,7 +79,7 @@ void AttachedPages::attributes() {
         return UpdateAtributosxProducto(request, pca, false);
     };
     const auto edits = [this, form] { return Edits<AtributosxProducto>{w_, *values_, with_.attributes, form}; };
-    buttons(
+    addButtons(
         *values_, [edits] { edits().add(); }, [edits] { edits().change(); },
         [this, form] {
             form(Request::Delete, pca_);
@@ -97,8 +97,9 @@ void AttachedPages::apply() {
 }
 
 template <class Row>
-void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::* other,
-                           InventML& named, bool (*update)(Request, Row&, const InventML&)) {
+void AttachedPages::addOthers(const char* tab, const char* heading, Attached<Row>& of, Row& row,
+                              qv::Text<15> Row::* other, InventML& named,
+                              bool (*update)(Request, Row&, const InventML&)) {
     w_.tab(tab);
     List& rows = w_.list(row, of.rows).rows(12);
     rows.view().join(named, {{named.codpro, row.*other}});
@@ -108,10 +109,10 @@ void AttachedPages::others(const char* tab, const char* heading, Attached<Row>& 
         return Edits<Row>{w_, rows, of,
                           [this, update](Request request, Row& edited) { return update(request, edited, inv_); }};
     };
-    buttons(rows, [edits] { edits().add(); }, [edits] { edits().change(); }, [edits] { edits().remove(); });
+    addButtons(rows, [edits] { edits().add(); }, [edits] { edits().change(); }, [edits] { edits().remove(); });
 }
 
-void AttachedPages::buttons(List& rows, Hook<void()> adds, Hook<void()> changes, Hook<void()> removes) {
+void AttachedPages::addButtons(List& rows, Hook<void()> adds, Hook<void()> changes, Hook<void()> removes) {
     auto& add = w_.button("A&gregar", std::move(adds));  // "&Aceptar" has the letter
     auto& change = w_.button("&Modificar", std::move(changes));
     auto& remove = w_.button("&Borrar", std::move(removes));
@@ -164,7 +165,7 @@ bool UpdateProPro(Request request, ProPro& rpp, const InventML& kit, const std::
     return w.run();
 }
 
-void showSums(Window& w, KitSums& sums) {
+void addSums(Window& w, KitSums& sums) {
     w.band();
     if (may::seeCosts()) {
         w.group("Costos");
@@ -198,7 +199,7 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
         name = inv.rid ? inv.descrip1.str() : "Producto Desconocido";
         for (int i = 0; i < 3; ++i) price[i] = inv.rid ? priceOf(inv, i + 1) * rpp.cantidad : qv::Number();
     });
-    showSums(w, sums);
+    addSums(w, sums);
     Edits<ProPro> edits{w, rows, parts,
                         [&](Request wanted, ProPro& part) { return UpdateProPro(wanted, part, kit, parts.rows); }};
     const auto command = [&](Label caption, Label icon, auto work) -> Control& {

@@ -12,11 +12,11 @@ class AttachedPages {
     AttachedPages(const AttachedPages&) = delete;
 
   private:
-    void attributes();
+    void addAttributes();
     template <class Row>
-    void others(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::* other,
-                InventML& named, bool (*update)(ui::Request, Row&, const InventML&));
-    void buttons(ui::List& rows, ui::Hook<void()> adds, ui::Hook<void()> changes, ui::Hook<void()> removes);
+    void addOthers(const char* tab, const char* heading, Attached<Row>& of, Row& row, qv::Text<15> Row::* other,
+                   InventML& named, bool (*update)(ui::Request, Row&, const InventML&));
+    void addButtons(ui::List& rows, ui::Hook<void()> adds, ui::Hook<void()> changes, ui::Hook<void()> removes);
     void apply();
 
     ui::Window& w_;

@@ -290,7 +290,7 @@ void GoodsForm::addGeneralPage() {
 }
 
 void GoodsForm::addPhoto() {
-    photo(
+    addPhotoField(
         w_, inv_.foto, *code_,
         {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto", photoOnStockPage_});
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });

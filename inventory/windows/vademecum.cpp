@@ -50,10 +50,10 @@ class Vademecum {
     void run() { w_.run(); }
 
   private:
-    void narrowings();
-    void generalList();
-    void ownList();
-    void commands();
+    void addNarrowings();
+    void addGeneralList();
+    void addOwnList();
+    void addCommands();
     void narrow();
     void copyHighlighted();
     void removeHighlighted();
@@ -70,17 +70,17 @@ class Vademecum {
 
 Vademecum::Vademecum(const Servidores& specialist) : specialist_(specialist) {
     w_.full();
-    narrowings();
+    addNarrowings();
     w_.band();
     w_.column(1);
-    generalList();
+    addGeneralList();
     w_.column(1);
-    ownList();
-    commands();
+    addOwnList();
+    addCommands();
     w_.focus(*generalRows_);
 }
 
-void Vademecum::narrowings() {
+void Vademecum::addNarrowings() {
     std::vector<Choice> choices;
     for (const Tab& tab : tabs) choices.push_back({tab.caption, static_cast<int>(choices.size())});
     w_.option("", tab_, std::move(choices)).accepted([this] {
@@ -99,7 +99,7 @@ void Vademecum::narrowings() {
     }
 }
 
-void Vademecum::generalList() {
+void Vademecum::addGeneralList() {
     w_.group("Vademecum general");
     Control& locator = w_.entry("L&ocalizar:", sought_).size(160).wide();
     for (const int leave : {key::Enter, key::Down}) locator.on(leave, [this] { w_.focus(*generalRows_); });
@@ -112,7 +112,7 @@ void Vademecum::generalList() {
     w_.text("Laboratorio:", general_.nom_lab).size(160).wide();
 }
 
-void Vademecum::ownList() {
+void Vademecum::addOwnList() {
     w_.group("Vademecum del especialista");
     w_.text("").size(160, 32).wide().tone(Tone::accent).caption(withoutMnemonic(specialist_.nombre.str()));
     ownRows_ = &w_.list(own_, SERMMedicamentos::keysermm00).only(own_.codser, std::string(specialist_.codser));
@@ -124,7 +124,7 @@ void Vademecum::ownList() {
     w_.text("Laboratorio:", own_.nom_lab).size(160).wide();
 }
 
-void Vademecum::commands() {
+void Vademecum::addCommands() {
     const auto editing = [this](Request request) {
         return [this, request] {
             edit(*ownRows_, own_, request,

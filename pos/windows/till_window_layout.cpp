@@ -134,8 +134,8 @@ void TillWindow::addEntryCard() {
             return std::to_string(lineCount_) + (lineCount_ == 1 ? " renglón" : " renglones");
         });
     }
-    if (till_.showsFiscalNumber) sale_.after.showNumber(w_, number_);
-    sale_.after.showPending(w_);
+    if (till_.showsFiscalNumber) sale_.after.addNumber(w_, number_);
+    sale_.after.addPending(w_);
 }
 
 void TillWindow::addLineList() {

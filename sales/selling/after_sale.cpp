@@ -154,7 +154,7 @@ void offerToPrintBills(const std::string& group) {
 
 AfterSale::AfterSale(Draft& draft) : draft_(draft) { readElectronicSettings(); }
 
-bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
+bool AfterSale::addNumber(Window& w, std::int32_t& toCome) {
     const Issuing way = draft_.kind == SaleKind::invoice ? issuingOf(draft_.kind, draft_.rules) : Issuing::none;
     if (way == Issuing::receipt)
         w.text("Ult. Control Fiscal:", dct->ultimocontrolfiscal, "n08");
@@ -163,7 +163,7 @@ bool AfterSale::showNumber(Window& w, std::int32_t& toCome) {
     return way != Issuing::none;
 }
 
-void AfterSale::showPending(Window& w) {
+void AfterSale::addPending(Window& w) {
     if (issuingOf(draft_.kind, draft_.rules) == Issuing::none) return;
     w.text("Por emitir:", pending_).tone(Tone::warning).showIf([this] { return !pending_.empty(); });
 }

@@ -21,8 +21,8 @@ class AfterSale {
      * Shows the last fiscal or electronic number in the window. False: the station has no such numbers, so the window
      * shows the document's next number instead.
      */
-    bool showNumber(ui::Window& w, std::int32_t& toCome);
-    void showPending(ui::Window& w);  // a warning, while something waits to be issued
+    bool addNumber(ui::Window& w, std::int32_t& toCome);
+    void addPending(ui::Window& w);  // a warning, while something waits to be issued
     /**
      * Adds the buttons "Imprimir" and, with the electronic invoice, "Sincronizar". `done` gives the keys back to the
      * document.

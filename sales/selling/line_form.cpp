@@ -86,11 +86,11 @@ void LineForm::layOutSaleForm() {
     w_.text("Total:", det_.total, "n-17.2").size(120, 32);
     w_.total("Documento:", documentTotal_, "n-17.2");
     w_.band();
-    panel_.prices();
+    panel_.addPrices();
     w_.column();
-    panel_.stock();
+    panel_.addStock();
     w_.column();
-    panel_.costs(!phone());
+    panel_.addCosts(!phone());
     if (phone())
         addSerialList();
     else if (!dct->vercostoinfovent)

@@ -20,11 +20,11 @@ void ConsultaPRECIOS_Frm(EntryHabits& habits, bool returns) {
     });
     w.text("", summary).tone(Tone::muted).size(540);
     w.band();
-    facts.prices();
+    facts.addPrices();
     w.column();
-    facts.stock();
+    facts.addStock();
     w.band();
-    facts.costs();
+    facts.addCosts();
     w.cancel("&Salir").main();
 
     for (Control* field : {&finder.code, &finder.name})

@@ -48,9 +48,9 @@ void browse(const char* title, const char* name) {
     w.column(1);
     w.image(inv.foto).size(0, 100).wide();
     w.band();
-    facts.prices(dct->verpreciosconiva);
+    facts.addPrices(dct->verpreciosconiva);
     w.column();
-    facts.warehouses();
+    facts.addWarehouses();
 
     w.searchCommand();
     if (glo->estadiseninfoprod && may::seeProductDetails()) {

@@ -22,52 +22,52 @@ std::string withTax() { return "Con " + glo->idimpuesto.str() + ":"; }
 /**
  * Adds one figure. It is narrow, so that the cards fit side by side on small screens, and spreads where there is room.
  */
-Control& ProductPanel::figure(const std::string& caption, qv::Variable value, const std::string& picture) {
+Control& ProductPanel::addFigure(const std::string& caption, qv::Variable value, const std::string& picture) {
     return w_.text(caption, value, picture).size(64).showIf([this] { return !shown_ || *shown_; });
 }
 
-void ProductPanel::prices(bool taxed, bool margins) {
+void ProductPanel::addPrices(bool taxed, bool margins) {
     w_.group();
     for (int level = 1; level <= 3; ++level) {
         const std::string number = std::to_string(level);
-        figure(priceName(level) + ":", inv_.field("PRECIO" + number));
-        if (taxed) figure(withTax(), taxed_[level - 1]).beside();
-        if (margins && may::seeCosts()) figure("%Utilidad:", inv_.field("UTILPRECIO" + number)).size(48).beside();
+        addFigure(priceName(level) + ":", inv_.field("PRECIO" + number));
+        if (taxed) addFigure(withTax(), taxed_[level - 1]).beside();
+        if (margins && may::seeCosts()) addFigure("%Utilidad:", inv_.field("UTILPRECIO" + number)).size(48).beside();
     }
 }
 
-void ProductPanel::stock() {
+void ProductPanel::addStock() {
     w_.group();
-    figure("", stock_, dct->maskcant).captionFrom([this] {
+    addFigure("", stock_, dct->maskcant).captionFrom([this] {
         return inv_.unidad.empty() ? "Existencias:" : "Existencias, " + inv_.unidad.str() + ":";
     });
-    figure("Comprometidas:", inv_.canreservada, dct->maskcant);
-    figure("Cantidad emp.:", inv_.cantempaque, dct->maskcant);
+    addFigure("Comprometidas:", inv_.canreservada, dct->maskcant);
+    addFigure("Cantidad emp.:", inv_.cantempaque, dct->maskcant);
 }
 
-void ProductPanel::costs(bool all) {
+void ProductPanel::addCosts(bool all) {
     if (!dct->vercostoinfovent) return;
     w_.group();
-    figure(all ? "Costo ult.:" : "Costo:", inv_.costoact);
+    addFigure(all ? "Costo ult.:" : "Costo:", inv_.costoact);
     if (!all) return;
-    figure(withTax(), lastCost_).beside();
-    figure("Costo prom.:", inv_.costopro);
-    figure(withTax(), averageCost_).beside();
-    figure("Fecha ult. compra:", inv_.feccom, "d06").size(84);
+    addFigure(withTax(), lastCost_).beside();
+    addFigure("Costo prom.:", inv_.costopro);
+    addFigure(withTax(), averageCost_).beside();
+    addFigure("Fecha ult. compra:", inv_.feccom, "d06").size(84);
 }
 
-void ProductPanel::warehouses() {
+void ProductPanel::addWarehouses() {
     const Warehouses known;
     w_.group();
     for (int i = 1; i <= 5; ++i) {
         const std::string code = "0" + std::to_string(i);
         const std::string name = withoutMnemonic(code + " " + std::string(qv::first(known.names[i - 1].str(), 14)));
-        Control& stock = figure(name + ":", stockIn(inv_, code), dct->maskcant);
+        Control& stock = addFigure(name + ":", stockIn(inv_, code), dct->maskcant);
         if (i % 2 == 0) stock.beside();
-        figure("", inv_.field("UBICACION" + std::to_string(i)), "").size(40).tone(Tone::muted).beside();
+        addFigure("", inv_.field("UBICACION" + std::to_string(i)), "").size(40).tone(Tone::muted).beside();
     }
-    figure("Total Existencias:", stock_, dct->maskcant).beside();
-    figure("", {}).size(40).beside();
+    addFigure("Total Existencias:", stock_, dct->maskcant).beside();
+    addFigure("", {}).size(40).beside();
 }
 
 std::string ProductPanel::summary() const {

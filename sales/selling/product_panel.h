@@ -16,17 +16,17 @@ class ProductPanel {
     /** Shows the cards only while this variable is true. Without this call they always show. */
     void showIf(const bool& shown) { shown_ = &shown; }
 
-    void prices(bool withTax = true, bool margins = false);
-    void stock();
-    void costs(bool all = true);  // for those who may see them; not all: only the last one
-    void warehouses();            // stock and place in each
+    void addPrices(bool withTax = true, bool margins = false);
+    void addStock();
+    void addCosts(bool all = true);  // for those who may see them; not all: only the last one
+    void addWarehouses();            // stock and place in each
 
     /** Describes the product in one line: "Ref. A-12 · acero inoxidable · IVA 16%" */
     std::string summary() const;
     void follow();
 
   private:
-    ui::Control& figure(const std::string& caption, qv::Variable value, const std::string& picture = "n-17.2b");
+    ui::Control& addFigure(const std::string& caption, qv::Variable value, const std::string& picture = "n-17.2b");
 
     ui::Window& w_;
     InventML& inv_;

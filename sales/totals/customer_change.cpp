@@ -25,7 +25,7 @@ class CustomerChange {
     bool run();
 
   private:
-    void buyer();
+    void addBuyer();
     void taken(bool greeted = true);
     void add();
     bool confirm();
@@ -50,7 +50,7 @@ CustomerChange::CustomerChange(Draft& draft, const ProCliML& proposed)
     codeField_->accepted([this] {
         if (!w_.accepting()) taken();
     });
-    buyer();
+    addBuyer();
     w_.save("&Grabar", [this] { return confirm(); });
     if (dct->creacliente)
         leadsAside(w_.command("&Agregar", [this] { add(); }).icon("plus").tip("Permite agregar un cliente."));
@@ -66,7 +66,7 @@ bool CustomerChange::run() {
     return changed;
 }
 
-void CustomerChange::buyer() {
+void CustomerChange::addBuyer() {
     const auto asked = [this] { return occasional(); };
     name_ = &w_.entry("Nombre:", typed_.nombre).showIf(asked).needed("No se permite el nombre del cliente en blanco.");
     if (!glo->idfiscal.empty())

@@ -40,8 +40,8 @@ class LabTestPicker {
         Money price;
     };
 
-    void tabs(int first, int last);
-    void list();
+    void addTabs(int first, int last);
+    void addList();
     void narrow();
     const Test& testOf(std::int64_t row);
     void addUp();
@@ -57,9 +57,9 @@ class LabTestPicker {
 };
 
 LabTestPicker::LabTestPicker(int priceLevel) : level_(priceLevel) {
-    tabs(1, 5);  // ten names do not fit into one row
-    tabs(6, 10);
-    list();
+    addTabs(1, 5);  // ten names do not fit into one row
+    addTabs(6, 10);
+    addList();
     w_.band();
     w_.column(2);
     w_.text("").tone(Tone::muted).size(300).wide().captionFrom([this] {
@@ -73,7 +73,7 @@ LabTestPicker::LabTestPicker(int priceLevel) : level_(priceLevel) {
     w_.focus(*rows_);
 }
 
-void LabTestPicker::tabs(int first, int last) {
+void LabTestPicker::addTabs(int first, int last) {
     std::vector<Choice> choices;
     for (int tab = first; tab <= last; ++tab) choices.push_back({captionOf(tab), tab});
     w_.option("", tab_, std::move(choices)).accepted([this] {
@@ -83,7 +83,7 @@ void LabTestPicker::tabs(int first, int last) {
     });
 }
 
-void LabTestPicker::list() {
+void LabTestPicker::addList() {
     rows_ = &w_.list(inv_, InventML::keyinv08).rows(10).marks(ticks_).empty("No hay pruebas en este grupo");
     rows_->column("Código", inv_.codpro, "s15").width(8);
     keepWidth(rows_->column("Descripción", inv_.descrip1, "s60").width(34), 24);

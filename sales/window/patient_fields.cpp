@@ -20,50 +20,51 @@ PatientFields::PatientFields(Window& w, Draft& draft, Hook<void()> toLines, Hook
     : w_(w), draft_(draft), toLines_(std::move(toLines)), back_(std::move(back)), folded_(std::move(folded)) {
     w_.text("Aplica baremo:", draft_.pro.nombrebaremo).size(nameWidth, 32).wide();
     w_.band();
-    patient();
-    holder();
-    specialist();
+    addPatient();
+    addHolder();
+    addSpecialist();
     w_.band();
     w_.text("").tone(Tone::muted).size(300).wide().showIf([this] { return folded_(); }).captionFrom([this] {
         return withoutMnemonic(cpd_.nompaciente.empty() ? "Sin paciente" : "Paciente: " + cpd_.nompaciente);
     });
 }
 
-void PatientFields::patient() {
-    group("Datos Paciente", 7);
+void PatientFields::addPatient() {
+    beginGroup("Datos Paciente", 7);
     historyField_ =
-        &entry("&Historia:", cpd_.cedpaciente).size(codeWidth).wide().pick([this] { return pickPatient(); });
+        &addEntry("&Historia:", cpd_.cedpaciente).size(codeWidth).wide().pick([this] { return pickPatient(); });
     historyField_->selected([this] { history_ = cpd_.cedpaciente; });
-    entry("Nombre:", cpd_.nompaciente).size(nameWidth).wide();
-    entry("Dirección:", cpd_.dirpaciente).size(nameWidth).wide().tip("Dirección paciente");
-    copyButton("", "Copiar datos del cliente a datos del paciente", key::F4, &PatientFields::payerIsPatient).beside();
-}
-
-void PatientFields::holder() {
-    group("Datos Titular", 5);
-    entry("&Cédula:", cpd_.cedtit).size(nameWidth).wide();
-    entry("Nombre:", cpd_.nomtit).size(nameWidth).wide();
-    copyButton("Pagador", "Copiar datos del cliente a datos del titular", key::F4, &PatientFields::payerIsHolder);
-    copyButton("Paciente", "Copiar datos del paciente a datos del titular", key::F6, &PatientFields::patientIsHolder)
+    addEntry("Nombre:", cpd_.nompaciente).size(nameWidth).wide();
+    addEntry("Dirección:", cpd_.dirpaciente).size(nameWidth).wide().tip("Dirección paciente");
+    addCopyButton("", "Copiar datos del cliente a datos del paciente", key::F4, &PatientFields::payerIsPatient)
         .beside();
 }
 
-void PatientFields::specialist() {
-    group("Atención", 6);
-    specialistField_ = &entry("&Especialista:", cpd_.nommed).size(codeWidth).tip("Nombre del médico tratante");
-    specialistField_->lookup(specialist_, Selecct_Especialista_SER);
-    entry("Aprobación:", cpd_.nroclave).size(codeWidth);
-    entry("Intermediario:", cpd_.codcli, "n03b").size(48);
-    copyButton("", "El facturador es el especialista", key::F4, &PatientFields::sellerIsSpecialist).beside();
+void PatientFields::addHolder() {
+    beginGroup("Datos Titular", 5);
+    addEntry("&Cédula:", cpd_.cedtit).size(nameWidth).wide();
+    addEntry("Nombre:", cpd_.nomtit).size(nameWidth).wide();
+    addCopyButton("Pagador", "Copiar datos del cliente a datos del titular", key::F4, &PatientFields::payerIsHolder);
+    addCopyButton("Paciente", "Copiar datos del paciente a datos del titular", key::F6, &PatientFields::patientIsHolder)
+        .beside();
 }
 
-Control& PatientFields::entry(const char* caption, qv::Variable variable, const char* picture) {
+void PatientFields::addSpecialist() {
+    beginGroup("Atención", 6);
+    specialistField_ = &addEntry("&Especialista:", cpd_.nommed).size(codeWidth).tip("Nombre del médico tratante");
+    specialistField_->lookup(specialist_, Selecct_Especialista_SER);
+    addEntry("Aprobación:", cpd_.nroclave).size(codeWidth);
+    addEntry("Intermediario:", cpd_.codcli, "n03b").size(48);
+    addCopyButton("", "El facturador es el especialista", key::F4, &PatientFields::sellerIsSpecialist).beside();
+}
+
+Control& PatientFields::addEntry(const char* caption, qv::Variable variable, const char* picture) {
     const std::size_t place = entries_.size();
     entries_.push_back(&w_.entry(caption, variable, picture).touched().accepted([this, place] { leave(place); }));
     return entries_.back()->showIf([this] { return !folded_(); });
 }
 
-Control& PatientFields::copyButton(const char* caption, const char* tip, int key, void (PatientFields::*copy)()) {
+Control& PatientFields::addCopyButton(const char* caption, const char* tip, int key, void (PatientFields::*copy)()) {
     const auto work = [this, copy] {
         (this->*copy)();
         draft_.noteHeader();
@@ -75,7 +76,7 @@ Control& PatientFields::copyButton(const char* caption, const char* tip, int key
     return button.tip(std::string(tip) + (key == key::F4 ? " [F4]" : " [F6]"));
 }
 
-void PatientFields::group(const char* title, int share) {
+void PatientFields::beginGroup(const char* title, int share) {
     w_.column(share);
     w_.group(title);
     groupStart_ = entries_.size();

@@ -23,13 +23,13 @@ class PatientFields {
     PatientFields(const PatientFields&) = delete;
 
   private:
-    void patient();
-    void holder();
-    void specialist();
-    void group(const char* title, int share);
-    ui::Control& entry(const char* caption, qv::Variable variable, const char* picture = "");
+    void addPatient();
+    void addHolder();
+    void addSpecialist();
+    void beginGroup(const char* title, int share);
+    ui::Control& addEntry(const char* caption, qv::Variable variable, const char* picture = "");
     /** A button that fills a group. In the group's fields `key` does the same. */
-    ui::Control& copyButton(const char* caption, const char* tip, int key, void (PatientFields::*copy)());
+    ui::Control& addCopyButton(const char* caption, const char* tip, int key, void (PatientFields::*copy)());
 
     void leave(std::size_t place);
     bool ensurePatient();

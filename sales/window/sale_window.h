@@ -45,17 +45,17 @@ class SaleWindow final : SaleView {
 
     // What is shown (sale_window_layout.cpp)
     std::string title() const;
-    void customerField();
-    void typedCustomerFields();
-    void sellerFields();
-    void claimField();
-    void numberFields();
-    void patientFields();
-    void lineList();
-    void productPanel();
-    void sums();
+    void addCustomerField();
+    void addTypedCustomerFields();
+    void addSellerFields();
+    void addClaimField();
+    void addNumberFields();
+    void addPatientFields();
+    void addLineList();
+    void addProductPanel();
+    void addSums();
     void addFurtherTax(int place);
-    void commands();
+    void addCommands();
     void follow();
 
     // From field to field (sale_window_navigation.cpp)
@@ -113,7 +113,7 @@ class SaleWindow final : SaleView {
     // What else the window offers (sale_window_commands.cpp)
     using View = SaleController::Enquiry;
     std::vector<View> views();
-    void keys();
+    void addKeys();
     void import();
     bool offers(const DocumentImport& import) const;
     bool importsAny() const;

@@ -43,7 +43,7 @@ std::vector<SaleWindow::View> SaleWindow::views() {
 }
 
 /** A key works exactly when its command is offered, in any field. */
-void SaleWindow::keys() {
+void SaleWindow::addKeys() {
     for (const DocumentImport& import : documentImports())
         w_.on(import.key, [this, &import] { copyFrom(import.source); });
     for (const int key : {key::F7, key::F8, key::F9, key::F10})

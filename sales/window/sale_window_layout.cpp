@@ -64,21 +64,21 @@ SaleWindow::SaleWindow(SaleKind document, SaleWindowKind kind)
         [this](const std::string& scan) { scannedEarly(scan); });
     w_.column(3);
     w_.group();
-    customerField();
-    typedCustomerFields();
-    sellerFields();
-    claimField();
+    addCustomerField();
+    addTypedCustomerFields();
+    addSellerFields();
+    addClaimField();
     w_.column(2);
-    numberFields();
-    if (draft_.rules.payer) patientFields();
+    addNumberFields();
+    if (draft_.rules.payer) addPatientFields();
     w_.band();
-    lineList();
+    addLineList();
     w_.band();
-    productPanel();
+    addProductPanel();
     w_.band();
-    sums();
-    commands();
-    keys();
+    addSums();
+    addCommands();
+    addKeys();
     w_.computed([this] { follow(); });
     w_.opened([this] { opened(); });
     w_.closing([this] { return mayLeave(); });
@@ -105,7 +105,7 @@ void SaleWindow::follow() {
     panel_.follow();
 }
 
-void SaleWindow::customerField() {
+void SaleWindow::addCustomerField() {
     Control& code = stop(customer, w_.entry(kind_.customer, cpd_.codigo).size(codeWidth).required());
     code.lookup(draft_.pro, [this] { return pickCustomer(); }, draft_.pro.codigo, cpd_.nombre);
     code.within(draft_.pro.tipreg, docSide::customer);
@@ -116,7 +116,7 @@ void SaleWindow::customerField() {
              "configuración.|[Ctrl+Insertar] para agregar un nuevo cliente|ventana completa.|[F2] para buscar");
 }
 
-void SaleWindow::typedCustomerFields() {
+void SaleWindow::addTypedCustomerFields() {
     stop(name, w_.entry("Nombre:", cpd_.nombre).wide().required());
     stop(taxId, w_.entry(glo->idfiscal.str() + ":", cpd_.rif).size(250).required());
     stop(address, w_.entry("Dirección:", cpd_.direccion).wide().required());
@@ -124,33 +124,33 @@ void SaleWindow::typedCustomerFields() {
     stop(phones, w_.entry("Teléfonos:", cpd_.telefcliev).size(250));
 }
 
-void SaleWindow::sellerFields() {
+void SaleWindow::addSellerFields() {
     stop(seller, w_.entry(kind_.seller, cpd_.codven).size(codeWidth).lookup(ven_, SelectVendedor));
     stop(warehouse, w_.entry(kind_.warehouse, cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio));
 }
 
 /** Where insurers order repairs, a claim brings the parts of its order. */
-void SaleWindow::claimField() {
+void SaleWindow::addClaimField() {
     if (VehODCH any; !kind_.claims || !qv::first(any, VehODCH::keyvehsh03)) return;
     stop(claim, w_.entry("Nro. Siniestro:", cpd_.nrosiniestro).size(codeWidth))
         .lookup(claim_, SeleccOrdenReparacion, claim_.nrosiniestro, claim_.placa);
 }
 
-void SaleWindow::numberFields() {
+void SaleWindow::addNumberFields() {
     w_.group();
-    if (!sale_.after.showNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
+    if (!sale_.after.addNumber(w_, number_)) w_.text(textsOf(draft_.kind).number, number_, "n06");
     w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
-    sale_.after.showPending(w_);
+    sale_.after.addPending(w_);
     stop(price,
          w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));
 }
 
-void SaleWindow::patientFields() {
+void SaleWindow::addPatientFields() {
     const auto folded = [this] { return lineFormOpen_; };
     patient_.emplace(w_, draft_, [this] { goTo(lines); }, [this] { backToWork(); }, folded);
 }
 
-void SaleWindow::lineList() {
+void SaleWindow::addLineList() {
     Control& search = w_.entry("B&uscar:", sought_).size(320).tip("Código o descripción de un renglón");
     search.showIf([this] { return !rows_.empty() && stage_ != Stage::typingLine; });
     for (const int key : {key::Enter, key::Down, key::Esc})
@@ -179,23 +179,23 @@ void SaleWindow::lineList() {
 }
 
 /** Adds the panel that F10 shows, with prices and stock of the highlighted line's product. */
-void SaleWindow::productPanel() {
+void SaleWindow::addProductPanel() {
     if (!hasProductPanel()) return;
     panel_.showIf(info_);
     w_.text("").tone(Tone::muted).size(300).wide().showIf([this] { return info_; }).captionFrom([this] {
         return withoutMnemonic(inv_.codpro + "  ·  " + inv_.descrip1 + "  ·  " + panel_.summary());
     });
     w_.band();
-    panel_.prices(dct->verpreciosconiva, true);
+    panel_.addPrices(dct->verpreciosconiva, true);
     w_.column();
-    panel_.warehouses();
+    panel_.addWarehouses();
 }
 
 /**
  * Adds the sums in columns that have room for hundreds of millions. The last cells are taxes 2 and 3, which come and go
  * with the rules of each sale.
  */
-void SaleWindow::sums() {
+void SaleWindow::addSums() {
     const SaleRules& rules = draft_.rules;
     std::vector<std::pair<std::string, qv::Variable>> cells{
         {"Monto productos:", totals_.goods}, {"Monto servicio:", totals_.services}, {"Descuento:", totals_.discounts}};
@@ -236,7 +236,7 @@ void SaleWindow::addFurtherTax(int place) {
             .showIf([this, place, tax] { return !info_ && draft_.rules.furtherTax(place) == tax; });
 }
 
-void SaleWindow::commands() {
+void SaleWindow::addCommands() {
     add_ = &w_.command("&Agregar", [this] { add(); }).icon("plus").tip("[Insertar]");
     if (may::changeLines()) w_.command("&Modificar", [this] { sale_.changeLine(); }).icon("pencil").tip("[Enter]");
     if (may::removeLines()) w_.command("&Borrar", [this] { sale_.removeLine(); }).icon("trash-2").tip("[Supr]");

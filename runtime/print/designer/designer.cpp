@@ -40,7 +40,7 @@ class Designer {
 
   private:
     void insert(Window& w);
-    void tools(Window& w);
+    void addTools(Window& w);
     void dataFor(Control& data, Control& board);
     void keys(Window& w, Control& board);
     bool askName();
@@ -73,7 +73,7 @@ void Designer::insert(Window& w) {
     w.focus(*paper_);
 }
 
-void Designer::tools(Window& w) {
+void Designer::addTools(Window& w) {
     const auto quiet = [&w](const char* icon, const char* tip, Hook<void()> work) -> Control& {
         return w.button("", std::move(work)).icon(icon).tone(Tone::muted).tip(tip);
     };
@@ -197,7 +197,7 @@ void Designer::run() {
     Window w(draft_.format().title(), "DisenoFormato");
     w.full();
     w.state().layout->tools = true;
-    tools(w);
+    addTools(w);
     w.band();
     w.column(4);
     std::string sought;

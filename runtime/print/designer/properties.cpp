@@ -40,12 +40,12 @@ int fromMillimetres(const std::string& text) {
     return static_cast<int>((std::clamp<qv::Number>(qv::Number::of(text), -most, most) * 100).rounded(0).whole());
 }
 
-void heading(Window& w, const char* words, Hook<bool()> shown) {
+void addHeading(Window& w, const char* words, Hook<bool()> shown) {
     w.text(words).tone(Tone::muted).showIf(std::move(shown));
 }
 
 /** Adds a line that sums up what the button above it has set. */
-void summary(Window& w, const std::string& words, std::function<bool()> shown) {
+void addSummary(Window& w, const std::string& words, std::function<bool()> shown) {
     constexpr std::size_t most = 30;
     w.text("")
         .tone(Tone::accent)
@@ -147,9 +147,9 @@ void Properties::choosePicture(Draft::Spot spot) {
     draft_.change([&](Format& format) { objectOf(format, spot).text = name; });
 }
 
-void Properties::content(Window& w) {
+void Properties::addContent(Window& w) {
     const auto says = [this] { return is("text") || is("code"); };
-    heading(w, "Lo que dice", says);
+    addHeading(w, "Lo que dice", says);
     w.memo("", text_, 3).size(0, 70).showIf(says).accepted([this] {
         draft_.each([this](Object& object) { object.text = text_; });
     });
@@ -200,13 +200,13 @@ void Properties::chooseStyle() {
     keepAsStyle(draft_, word);
 }
 
-void Properties::letters(Window& w) {
+void Properties::addLetters(Window& w) {
     const auto text = [this] { return is("text"); };
     w.button("Estilo", [this] { chooseStyle(); }).icon("palette").wide().showIf(text).captionFrom([this] {
         const std::string_view style = draft_.object() ? draft_.object()->get("style") : "";
         return "Estilo: " + std::string(style.empty() ? "base" : style);
     });
-    heading(w, "Tamaño y grosor", text);
+    addHeading(w, "Tamaño y grosor", text);
     w.entry("", size_).size(46).showIf(text).accepted([this] { set("size", size_); });
     w.option("", weight_, {{"Fina", "regular"}, {"Media", "medium"}, {"Negra", "semibold"}})
         .beside()
@@ -220,12 +220,12 @@ void Properties::letters(Window& w) {
     });
 }
 
-void Properties::placement(Window& w) {
+void Properties::addPlacement(Window& w) {
     const auto any = [this] { return draft_.object() != nullptr; };
     const auto coloured = [this] { return draft_.object() && !is("image"); };
-    heading(w, "Color", coloured);
+    addHeading(w, "Color", coloured);
     w.canvas(colors_).size(0, cell).showIf(coloured);
-    heading(w, "Posición y tamaño, en milímetros", any);
+    addHeading(w, "Posición y tamaño, en milímetros", any);
     static constexpr int Box::* parts[] = {&Box::left, &Box::top, &Box::width, &Box::height};
     static constexpr const char* tips[] = {"Desde la izquierda", "Desde arriba", "Ancho", "Alto"};
     for (int i = 0; i < 4; ++i) {
@@ -240,7 +240,7 @@ void Properties::placement(Window& w) {
             set("if", condition);
     };
     w.button("Mostrar solo si…", choose).icon("eye").wide().showIf(any);
-    summary(w, when_, any);
+    addSummary(w, when_, any);
 }
 
 // ---- the sheet
@@ -258,9 +258,9 @@ void Properties::setPaper() {
     });
 }
 
-void Properties::paper(Window& w) {
+void Properties::addPaper(Window& w) {
     const auto none = [this] { return !draft_.object(); };
-    heading(w, "Título y papel", none);
+    addHeading(w, "Título y papel", none);
     w.entry("", title_).wide().showIf(none).accepted([this] { retitle(draft_, title_); });
     w.drop("", paper_,
            {{"Carta", "letter"},
@@ -288,11 +288,11 @@ void Properties::paper(Window& w) {
     length(sheet_[1]).beside();
 }
 
-void Properties::rows(Window& w) {
+void Properties::addRows(Window& w) {
     const auto none = [this] { return !draft_.object(); };
     const auto step = [&](const char* caption, const char* icon, std::string* words, Hook<void()> work) {
         w.button(caption, std::move(work)).icon(icon).wide().showIf(none);
-        if (words) summary(w, *words, none);
+        if (words) addSummary(w, *words, none);
     };
     step("Mostrar solo…", "funnel", &filter_, [this] {
         if (std::string filter(draft_.format().setting("filter")); editCondition(draft_, "Mostrar solo", filter))
@@ -320,7 +320,7 @@ Draft::Spot Properties::firstPicture() const {
     return {};
 }
 
-void Properties::looks(Window& w) {
+void Properties::addLooks(Window& w) {
     const auto none = [this] { return !draft_.object(); };
     w.button("", [this] { choosePicture(firstPicture()); }).icon("image").wide().showIf(none).captionFrom([this] {
         const Draft::Spot spot = firstPicture();
@@ -328,7 +328,7 @@ void Properties::looks(Window& w) {
                : bandOf(draft_.format(), spot.band).has("guide") ? "Foto del papel del banco…"
                                                                  : "Cambiar logo…";
     });
-    heading(w, "Color de la empresa", none);
+    addHeading(w, "Color de la empresa", none);
     w.canvas(brand_).size(0, 2 * cell).showIf(none);
     w.check("Ver también lo oculto", hidden_)
         .size(panelWidth)
@@ -338,12 +338,12 @@ void Properties::looks(Window& w) {
 
 void Properties::show(Window& w) {
     colors();
-    content(w);
-    letters(w);
-    placement(w);
-    paper(w);
-    rows(w);
-    looks(w);
+    addContent(w);
+    addLetters(w);
+    addPlacement(w);
+    addPaper(w);
+    addRows(w);
+    addLooks(w);
 }
 
 void Properties::follow() {

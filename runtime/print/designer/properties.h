@@ -31,12 +31,12 @@ class Properties {
 
   private:
     bool is(std::string_view kind) const { return draft_.object() && draft_.object()->kind == kind; }
-    void content(ui::Window& w);
-    void letters(ui::Window& w);
-    void placement(ui::Window& w);
-    void paper(ui::Window& w);
-    void rows(ui::Window& w);
-    void looks(ui::Window& w);
+    void addContent(ui::Window& w);
+    void addLetters(ui::Window& w);
+    void addPlacement(ui::Window& w);
+    void addPaper(ui::Window& w);
+    void addRows(ui::Window& w);
+    void addLooks(ui::Window& w);
     void colors();
     void chooseStyle();
     void set(const char* key, const std::string& value);

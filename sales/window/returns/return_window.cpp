@@ -158,7 +158,7 @@ void ReturnWindow::addNumberFields() {
     w_.text("Fecha:", cpd_.fecemis, "d06");
     w_.text("Fecha del documento:", source_.fecemis, "d06b");
     if (!ofNote_) w_.text("Saldo de la factura:", source_.montosal, paying::money).size(120);
-    after_.showPending(w_);
+    after_.addPending(w_);
 }
 
 void ReturnWindow::addLineList() {
