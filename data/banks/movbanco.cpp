@@ -110,7 +110,6 @@ class Movement {
     void kindChosen();
     qv::Number amount() const { return raisesBalance(mov_) ? mov_.debitos : mov_.creditos; }
     Control& amountField() const { return raisesBalance(mov_) ? *debit_ : *credit_; }
-    bool refuse(Control& field, Label why);
     bool wrongDate(bool release);
     bool payeeMissing();
     bool wrong();
@@ -129,8 +128,8 @@ class Movement {
     Money debits_, credits_, difference_, other_;
     qv::Number distributed_;  // the amount that the lines were made for
     bool stored_ = false;
-    Control *bank_ = nullptr, *date_ = nullptr, *release_ = nullptr, *payee_ = nullptr, *debit_ = nullptr,
-            *credit_ = nullptr, *firstConcept_ = nullptr, *concept_ = nullptr, *total_ = nullptr;
+    Control *bank_ = nullptr, *debit_ = nullptr, *credit_ = nullptr, *firstConcept_ = nullptr, *concept_ = nullptr,
+            *total_ = nullptr;
     List* rows_ = nullptr;
 };
 
@@ -193,18 +192,18 @@ void Movement::addBank() {
 
 void Movement::addDates() {
     const auto again = [this] { dropLines(); };
-    date_ = &w_.entry("Fecha:", mov_.fecha, "d06b")
-                 .tip("Fecha del Movimiento")
-                 .needed("No ha indicado la fecha de la transacción.")
-                 .locked(!new_)
-                 .selected(again)
-                 .accepted([this] { wrongDate(false); });
-    release_ = &w_.entry("Liberación:", mov_.fechalib, "d06b")
-                    .needed("No ha indicado la fecha de liberación.")
-                    .locked(!new_)
-                    .selected(again)
-                    .accepted([this] { wrongDate(true); })
-                    .beside();
+    w_.entry("Fecha:", mov_.fecha, "d06b")
+        .tip("Fecha del Movimiento")
+        .needed("No ha indicado la fecha de la transacción.")
+        .locked(!new_)
+        .selected(again)
+        .accepted([this] { wrongDate(false); });
+    w_.entry("Liberación:", mov_.fechalib, "d06b")
+        .needed("No ha indicado la fecha de liberación.")
+        .locked(!new_)
+        .selected(again)
+        .accepted([this] { wrongDate(true); })
+        .beside();
     w_.text("").tone(Tone::accent).beside().captionFrom([this] {
         const int days = mov_.fechalib - mov_.fecha;
         return mov_.fecha && days > 0 ? "Diferido por " + std::to_string(days) + " días" : "";
@@ -220,7 +219,7 @@ void Movement::addTexts() {
         .needed("No ha indicado la referencia del documento.")
         .locked(use_.filledIn)
         .selected([this] { enterReference(); });
-    payee_ = &w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(use_.filledIn).selected([this] {
+    w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(use_.filledIn).selected([this] {
         if (enterField() && passingBy()) w_.focus(*firstConcept_);
     });
     firstConcept_ = &w_.entry("Concepto:", mov_.concepto).selected(enterConcept);
@@ -342,39 +341,41 @@ void Movement::kindChosen() {
     if (mov_.tiporef == "ND") mov_.beneficiario = "NOTA DE DEBITO";
 }
 
-/** Says why, and sends the focus to the field. It answers true: something is wrong. */
-bool Movement::refuse(Control& field, Label why) {
-    message(why);
-    w_.focus(field);
-    return true;
-}
-
 bool Movement::wrongDate(bool release) {
     if (const qv::Date last = new_ ? openPeriod().to : qv::Date(); last && mov_.fecha > last) {
         mov_.fecha = dct->fechaproceso;
-        return refuse(*date_, "Fecha de la transacción no puede ser mayor al mes de proceso:|" +
-                                  qv::padded(last, "d14") + periodAdvice());
+        return !w_.passes({"Fecha de la transacción no puede ser mayor al mes de proceso:|" + qv::padded(last, "d14") +
+                               periodAdvice(),
+                           mov_.fecha});
     }
     if (!release || mov_.fechalib >= mov_.fecha) return false;
-    if (!mov_.fechalib) return refuse(*release_, "No ha indicado la fecha de liberación.");
-    return refuse(*release_, "La fecha de liberación no puede ser menor a la fecha del movimiento.");
+    return !w_.passes({mov_.fechalib ? "La fecha de liberación no puede ser menor a la fecha del movimiento."
+                                     : "No ha indicado la fecha de liberación.",
+                       mov_.fechalib});
 }
 
 bool Movement::payeeMissing() {
     if (mov_.tiporef != "CH" || !mov_.beneficiario.empty() || use_.filledIn) return false;
-    return refuse(*payee_, "No ha indicado el beneficiario.");
+    return !w_.passes({"No ha indicado el beneficiario.", mov_.beneficiario});
 }
 
 bool Movement::wrong() {
     if (wrongDate(true) || payeeMissing()) return true;
-    if (use_.proposed && mov_.codigo.empty()) return refuse(*bank_, "No ha indicado el banco.");
-    if (use_.proposed && amount() < 0)
-        return refuse(amountField(), "El monto del depósito debe ser mayor que cero (0)");
-    return amount() == 0 && !mov_.nulo && refuse(amountField(), "Monto no puede ser cero (0)");
+    const qv::Variable typed = amountField().variable();
+    return !w_.passes(qv::firstFailed({
+        {use_.proposed && mov_.codigo.empty(), "No ha indicado el banco.", mov_.codigo},
+        {use_.proposed && amount() < 0, "El monto del depósito debe ser mayor que cero (0)", typed},
+        {amount() == 0 && !mov_.nulo, "Monto no puede ser cero (0)", typed},
+    }));
 }
 
 bool Movement::store() {
-    if (wrong() || (!balanced() && refuse(*rows_, unbalanced))) return false;
+    if (wrong()) return false;
+    if (!balanced()) {
+        message(unbalanced);
+        w_.focus(*rows_);
+        return false;
+    }
     if (store_)
         store_(mov_, lines_);
     else

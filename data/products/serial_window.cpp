@@ -84,9 +84,7 @@ Serials askRun(const SerialWindowKind& kind) {
         return false;
     });
     ok.selected([&] {
-        if (count > 0) return;
-        message("No se acepta la cantidad en cero (0).", Icon::warning, "Mensaje al Usuario");
-        w.focus(quantity);
+        if (count <= 0) w.passes({"No se acepta la cantidad en cero (0).", count}, "Mensaje al Usuario");
     });
     Control& leave = w.cancel("&Salir");
     for (const int key : {key::Up, key::BackTab}) leave.on(key, [&] { w.focus(quantity); });

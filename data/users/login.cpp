@@ -98,7 +98,6 @@ class Entrance {
     void addFields();
     void addSecondButton();
     void addFoot(const ParameML& par);
-    void refuse(Control& field, const std::string& text);
     void refuseUnknownUser(const char* ending = "");
     void passwordSelected();
     void verify();
@@ -195,14 +194,9 @@ void Entrance::addFoot(const ParameML& par) {
     });
 }
 
-void Entrance::refuse(Control& field, const std::string& text) {
-    message(text);
-    w_.focus(field);
-}
-
 void Entrance::refuseUnknownUser(const char* ending) {
     beep();
-    refuse(codeField_, unknownUser + std::string(ending));
+    w_.passes({unknownUser + std::string(ending), user_});
 }
 
 void Entrance::passwordSelected() {
@@ -220,8 +214,11 @@ void Entrance::endAfterTooManyAttempts() {
 /** Verifies user and password. It runs when the focus comes to the button, and again when that is pressed later. */
 void Entrance::verify() {
     stage_ = Stage::code;
-    if (user_.empty()) return refuse(codeField_, "No ha indicado el usuario.");
-    if (password_.empty()) return refuse(passwordField_, "No ha indicado la clave.");
+    const qv::Complaint missing = qv::firstFailed({
+        {user_.empty(), "No ha indicado el usuario.", user_},
+        {password_.empty(), "No ha indicado la clave.", password_},
+    });
+    if (!w_.passes(missing)) return;
     if (!findUser(user_.str(), sec_)) return refuseUnknownUser();
     const std::string typed = sec_.coduser.str() + '\n' + password_.str() + '\n' + sec_.clavehash.str();
     if (typed == proven_ || passwordIs(sec_, password_.str())) {
@@ -230,7 +227,7 @@ void Entrance::verify() {
         return;
     }
     beep();
-    refuse(passwordField_, "Clave desconocida");
+    w_.passes({"Clave desconocida", password_});
     if (++attempts_ >= mostAttempts) endAfterTooManyAttempts();
 }
 

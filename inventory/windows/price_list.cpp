@@ -98,9 +98,7 @@ void PriceList::addChoices() {
 
 void PriceList::addProducts() {
     rows_ = &w_.products(orders_, ProductBrowse::Panel::few, [this] {
-        if (!category_.empty()) return;
-        message("No ha indicado el departamento.");
-        w_.focus(*categoryField_);
+        if (category_.empty()) w_.passes({"No ha indicado el departamento.", category_});
     });
     rows_->rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv_.codigo, category_);
     w_.sparse();

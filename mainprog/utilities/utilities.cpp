@@ -33,12 +33,11 @@ std::string trimmed(const qv::TextField& text) { return std::string(qv::clip(tex
 void CambioFecha() {
     qv::Date date = dct->fechaproceso;
     Window w("Fecha proceso");
-    Control& entry = dateEntry(w, "Indique la fecha de proceso:", date);
+    dateEntry(w, "Indique la fecha de proceso:", date);
     w.save("&Aceptar", [&] {
         if (date) return true;
-        message("No ha indicado la fecha de proceso");
+        w.passes({"No ha indicado la fecha de proceso", date});
         date = qv::Date::today();
-        w.focus(entry);
         return false;
     });
     w.cancel("&Cancelar");

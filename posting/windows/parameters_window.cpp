@@ -98,8 +98,7 @@ void ParametersWindow::addDefaults() {
 void ParametersWindow::demand(Control& control, Control& entry, const Path& folder, const char* complaint) {
     control.selected([this, &entry, &folder, complaint] {
         if (!folder.empty() || w_.back()) return;
-        message(complaint);
-        w_.focus(entry);
+        w_.passes({complaint, entry.variable()});
     });
 }
 
