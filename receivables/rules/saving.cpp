@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "data/company/numbers.h"
 #include "data/company/texts.h"
@@ -9,6 +10,7 @@
 #include "data/documents/kinds.h"
 #include "data/documents/last_document.h"
 #include "data/products/statistics.h"
+#include "runtime/store/counters.h"
 #include "runtime/store/records.h"
 #include "runtime/store/unread_writes.h"
 #include "runtime/values/picture.h"
@@ -36,9 +38,16 @@ Saved Saved::refusal(std::string why) {
     return saved;
 }
 
+void RowWriter::writeFigures() {
+    if (const std::function<void()> write = std::exchange(figures_, {})) write();
+}
+
+/** All stations want the month's figures as well as the number, so both go to the database together. */
 std::string RowWriter::drawNumber(std::int32_t ParameML::* counter) {
     try {
-        return sixDigits(nextNumber(counter));
+        int number = 0;
+        qv::writeAndDraw(*qv::stores().business, [this] { writeFigures(); }, [&] { number = nextNumber(counter); });
+        return sixDigits(number);
     } catch (const qv::DbError& error) {
         if (error.kind != qv::Fail::refused) throw;
         throw qv::DbError(error.kind, error.what() + std::string("|Pida al administrador que ajuste el correlativo."));
@@ -136,8 +145,11 @@ void Saving::store() {
     writer_.step_ = operation_.failure;
     if (operation_.change.advances < 0) sales::useAdvanceNotes(customer_, -operation_.change.advances, "CxC");
     if (operation_.paid)
-        EstadisticaProCli({.date = operation_.date, .code = customer_.codigo, .paid = operation_.paid});
+        writer_.figures_ = [this] {
+            EstadisticaProCli({.date = operation_.date, .code = customer_.codigo, .paid = operation_.paid});
+        };
     operation_.write(writer_);
+    writer_.writeFigures();
     writer_.flush();
     writer_.step_ = operation_.failure;
 }

@@ -50,7 +50,9 @@ class RowWriter {
 
   private:
     friend class Saving;
+    void writeFigures();
     std::span<const std::string> keys_;
+    std::function<void()> figures_;  // of the month, until they are written
     std::vector<CpdocuML> waiting_;
     std::optional<CpdocuML> first_;
     std::string step_;
