@@ -34,11 +34,12 @@ ListModel& ListState::rows() {
 }
 
 void ListState::show() {
-    if (!std::exchange(opened_, true)) recall();
+    const bool opens = !std::exchange(opened_, true);
+    if (opens) recall();
     const qv::Position place = view.here();
     view.restart();  // a searched or sorted list has numbered its rows
     rows_.forget();
-    rows_.go(place);
+    rows_.go(place, opens);
 }
 
 /** In another order a list begins at its top, but the lines of a document keep their highlight. */

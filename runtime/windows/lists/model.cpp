@@ -67,13 +67,13 @@ const ListModel::Page& ListModel::pageOf(std::int64_t row) {
     read(page, first);
     if (!place_.empty()) view_.read(place_);
     const std::int64_t end = first + static_cast<std::int64_t>(page.lines.size());
-    const bool full = end == first + pageRows;
-    if (full ? counted_ && known_ < end : known_ > end) {  // other stations added or deleted rows
+    const bool full = end == first + pageRows, numbered = !isProvisional(first);
+    if (numbered && (full ? counted_ && known_ < end : known_ > end)) {  // other stations added or deleted rows
         forget();
         if (row_ >= 0) row_ = view_.countBefore(place_);
         return pageOf(std::min(row, std::max<std::int64_t>(count() - 1, 0)));
     }
-    if (first == 0 || end > first) seen(end, !full);
+    if (numbered && (first == 0 || end > first)) seen(end, !full);
     if (end == first) return nothing;
     if (pages_.size() >= pagesKept)
         pages_.erase(std::ranges::min_element(pages_, {}, [](const auto& kept) { return kept.second.used; }));
@@ -87,8 +87,52 @@ void ListModel::seen(std::int64_t rows, bool all) {
         known_ = std::max(known_, rows);
 }
 
+std::int64_t ListModel::now(std::int64_t row) const { return numbered() && isProvisional(row) ? row + shift_ : row; }
+
+/** Gives the highlighted row its real number, and with it the others. */
+void ListModel::renumber(std::int64_t row) {
+    std::erase_if(pages_, [](const auto& page) { return isProvisional(page.first); });
+    shift_ = row - row_, ++version_;
+    row_ = anchorRow_ = row, anchor_ = place_;
+}
+
+/** Reads the page that ends above a place. Answers the real number of the place if the list begins there, else -1. */
+std::int64_t ListModel::readAbove(const Position& place, std::int64_t row) {
+    View::Page part = view_.page(place, View::before, pageRows);
+    if (part.size() < pageRows) return static_cast<std::int64_t>(part.size());
+    Page page;
+    page.used = ++clock_, ++version_;
+    show(page, std::move(part));
+    pages_.insert_or_assign(row - pageRows, std::move(page));
+    return -1;
+}
+
+/**
+ * Prepares the reading of a row with a provisional number: a page beside it has to be known. Otherwise, and where the list
+ * begins, the rows get their real numbers. False: the list has ended before.
+ */
+bool ListModel::approach(std::int64_t row) {
+    const std::int64_t first = row - row % pageRows;
+    const auto above = pages_.find(first - pageRows), below = pages_.find(first + pageRows);
+    if (above != pages_.end()) return above->second.lines.size() == pageRows;
+    if (anchorRow_ >= first && anchorRow_ < first + pageRows) return true;
+    if (numbered()) return false;
+    if (below == pages_.end())
+        renumber(view_.countBefore(place_));
+    else if (const std::int64_t real = readAbove(below->second.place(0), below->first); real >= 0)
+        renumber(real + row_ - below->first);
+    else
+        view_.read(place_);
+    return true;
+}
+
 const Line* ListModel::line(std::int64_t row) {
-    if (row < 0 || (counted_ && row >= known_)) return nullptr;
+    row = now(row);
+    if (isProvisional(row) && !kept(row)) {
+        if (!approach(row)) return nullptr;
+        row = now(row);
+    }
+    if (row < 0 || (counted_ && row >= known_ && !isProvisional(row))) return nullptr;
     const Lines& lines = pageOf(row).lines;
     const auto i = static_cast<std::size_t>(row % pageRows);
     return i < lines.size() ? &lines[i] : nullptr;
@@ -108,6 +152,7 @@ Position ListModel::placeOf(std::int64_t row) const {
 
 std::int64_t ListModel::count() {
     if (!counted_) seen(tree_ ? tree_->size() : view_.count(), true);
+    if (!numbered()) renumber(view_.countBefore(place_));
     return known_;
 }
 
@@ -116,6 +161,7 @@ void ListModel::none() { row_ = -1, place_ = {}, ++version_; }
 void ListModel::go(std::int64_t row) {
     row = std::max<std::int64_t>(row, 0);
     const Line* line = this->line(row);
+    if (row = now(row); row < 0) line = this->line(row = 0);  // above the first one
     if (!line && count() > 0) line = this->line(row = known_ - 1);
     if (!line) return none();
     row_ = row, place_ = placeOf(row), ++version_;
@@ -132,11 +178,23 @@ std::int64_t ListModel::rowOf(const Position& place) const {
     return -1;
 }
 
+std::int64_t ListModel::numberOf(const Position& place, bool search) {
+    constexpr std::int64_t few = 1000;
+    const bool inMemory = place.values.empty();
+    if (!search || inMemory || (counted_ && known_ <= few)) return view_.countBefore(place);
+    std::erase_if(pages_, [](const auto& page) { return isProvisional(page.first); });
+    constexpr std::int64_t apart = 1 << 16, most = 1 << 12;  // so that no row has the number of one found before
+    const std::int64_t row = provisional + ++searches_ % most * apart, real = readAbove(place, row);
+    if (real >= 0) return real;
+    shift_ = 0;
+    return row;
+}
+
 /** Goes to a row. A count only tells roughly where it is, since other stations add and delete rows at any moment. */
-void ListModel::go(Position place) {
+void ListModel::go(Position place, bool search) {
     if (tree_) return go(tree_->row(place.rid));
     if (const std::int64_t row = rowOf(place); row >= 0) return go(row);
-    const std::int64_t row = view_.countBefore(place);
+    const std::int64_t row = numberOf(place, search);
     if (place.rid && kept(row)) forget();  // they were read before it came
     anchorRow_ = row, anchor_ = place;
     go(row);
@@ -159,7 +217,7 @@ void ListModel::locate(const std::string& typed) {
     if (found.empty())
         go(count() - 1);
     else
-        go(found);
+        go(found, true);
 }
 
 void ListModel::forget() {
@@ -171,6 +229,7 @@ void ListModel::forget() {
 
 void ListModel::reload() {
     const Position place = place_;
+    const std::int64_t before = row_;
     none();
     forget();
     view_.restart();
@@ -178,6 +237,7 @@ void ListModel::reload() {
         go(0);
     else
         go(place);
+    if (isProvisional(before)) shift_ = row_ - before;
 }
 
 void ListModel::restart() {

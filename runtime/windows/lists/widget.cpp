@@ -74,10 +74,11 @@ void ListWidget::refresh() {
         if (list_.view.stale()) rows.restart();
         if (list_.follow()) found_ = true;
         if (rows.row() < 0 && list_.record && list_.record->rid) list_.record->clear();  // lists that hang on it too
+        row_ = rows.now(row_), top_ = rows.now(top_);
         if (rows.row() != row_) reveal();
-        if (rows.counted()) top_ = std::clamp<std::int64_t>(top_, 0, std::max<std::int64_t>(0, rows.known() - page()));
-        for (std::int64_t row = top_; row <= top_ + page(); ++row)
-            if (!rows.line(row)) break;
+        if (!readScreen() && !rows.numbered()) rows.count();  // the list has ended
+        if (rows.now(top_) != top_) readScreen();
+        if (rows.numbered()) barTop_ = top_, barRows_ = rows.counted() ? rows.known() : 0;
         failed_.clear();
     } catch (const std::exception& error) {
         if (failed_ != text(error.what())) qv::logError(control.window.name, error);
@@ -91,6 +92,16 @@ void ListWidget::refresh() {
     if (list_.rows().version() == version_ && marks == marks_) return;
     version_ = list_.rows().version(), marks_ = marks;
     update();
+}
+
+/** Reads the rows on the screen. False: there are fewer than it can show. */
+bool ListWidget::readScreen() {
+    ListModel& rows = list_.rows();
+    row_ = rows.now(row_), top_ = std::max<std::int64_t>(0, rows.now(top_));
+    if (rows.counted()) top_ = std::clamp<std::int64_t>(top_, 0, std::max<std::int64_t>(0, rows.known() - page()));
+    for (std::int64_t row = top_; row <= top_ + page(); ++row)
+        if (!rows.line(row)) return false;
+    return true;
 }
 
 /** Whether another window lies above. The record may then be in its hands, so nothing is read into it. */
@@ -211,12 +222,11 @@ QRect ListWidget::cell(std::int64_t row, int column) const {
 }
 
 QRect ListWidget::bar() const {
-    const ListModel& rows = list_.rows();
-    if (!rows.counted() || rows.known() <= page()) return {};
+    if (barRows_ <= page()) return {};
     const int height = body().height() - 6;
-    const int handle = std::max<int>(28, static_cast<int>(height * page() / rows.known()));
-    const auto travel = rows.known() - page();
-    const int y = body().top() + 3 + static_cast<int>((height - handle) * std::min(top_, travel) / travel);
+    const int handle = std::max<int>(28, static_cast<int>(height * page() / barRows_));
+    const auto travel = barRows_ - page();
+    const int y = body().top() + 3 + static_cast<int>((height - handle) * std::min(barTop_, travel) / travel);
     return {width() - 1 - look::scrollWidth + 3, y, look::scrollWidth - 6, handle};
 }
 
@@ -326,17 +336,19 @@ void ListWidget::sortBy(int column) {
 
 /**
  * Sums are worked out once the first rows are on the screen. The mere count, which only the scroll bar needs, waits for
- * a pause: in a large table it takes long enough to hold up who opens the list and types at once.
+ * a pause: in a large table it takes long enough to hold up who opens the list and types at once. Until then the bar stays
+ * where it was.
  */
 void ListWidget::countLater() {
-    if (!failed_.isEmpty() || list_.added()) return;
+    if (!failed_.isEmpty() || (list_.added() && list_.rows().numbered())) return;
     const bool sums = std::ranges::any_of(list_.columns, [](const ListColumn& column) { return bool(column.sum); });
-    counter_.start(sums || list_.rows().counted() ? 0 : pause);
+    counter_.start(!list_.added() && (sums || list_.rows().counted()) ? 0 : pause);
 }
 
 void ListWidget::count() {
     if (InputFilter::get().paused()) return counter_.start(pause);  // the server still owes another answer
     if (!list_.added()) handle(control, [this] { list_.add(); });
+    if (!list_.rows().numbered()) handle(control, [this] { list_.rows().count(); });
     update();
 }
 
@@ -526,6 +538,7 @@ void ListWidget::mousePressEvent(QMouseEvent* event) {
     } else if (point.y() > body().bottom()) {
         if (hidden_) drag_ = Drag::sideBar;
     } else if (point.x() > body().right()) {
+        if (!list_.rows().numbered()) handle(control, [this] { list_.rows().count(); });
         if (const QRect handle = bar(); handle.isValid()) {
             if (point.y() < handle.top() || point.y() > handle.bottom())
                 scrollTo(top_ + (point.y() < handle.top() ? -page() : page()));

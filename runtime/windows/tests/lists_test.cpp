@@ -1,8 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <cstddef>
+#include <random>
+
+#include "runtime/session.h"
+#include "runtime/store/schema.h"
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/lists/model.h"
+
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
 
 using namespace ui;
 
@@ -36,7 +43,104 @@ struct Shown {
     }
 };
 
+/** A row of a large table. */
+struct Entry : qv::Record {
+    qv::Text<10> code;
+    Entry();
+};
+constexpr qv::Column entryColumns[] = {{"CODE", qv::Kind::text, 10, 0, offsetof(Entry, code)}};
+constexpr qv::KeyPart entryCode[] = {{0}};
+constexpr qv::Key entryKeys[] = {{"KEYENT01", entryCode, true, true}};
+constinit const qv::Table entryTable = {"Entry",      "ENT",     "ENTRIES", qv::Place::work,
+                                        entryColumns, entryKeys, {},        nullptr};
+Entry::Entry() : Record(entryTable) {}
+
+class LongList : public testing::Test {
+  protected:
+    static constexpr int size = 3000;
+    LongList() {
+        qv::Session::current().stores.work = store.get();
+        qv::createTable(*store, entryTable);
+        qv::inTransaction(*store, [&] {
+            for (int i = 0; i < size; ++i) {
+                Entry one;
+                one.code = codeOf(i);
+                qv::insert(one);
+            }
+        });
+    }
+    ~LongList() override { qv::Session::current().stores.work = nullptr; }
+    static std::string codeOf(int row) { return std::to_string(100'000 + row * 10); }
+
+    const std::unique_ptr<qv::Connection> store = qv::openFile(":memory:");
+    Entry entry;
+};
+
 }  // namespace
+
+/** Whatever number the rows have for the moment, each follows the one before it, from the first to the last. */
+TEST_F(LongList, KeepsItsRowsInOrderWhileTheirNumbersWait) {
+    qv::View view(entry);
+    ListModel rows(view, [this](Line& line) { line.cells.push_back(entry.code.str()); });
+    rows.restart();
+    rows.locate(codeOf(size / 2));
+    EXPECT_FALSE(rows.numbered()) << "the rows before it were counted";
+    rows.go(0);
+    std::mt19937 chance(1);
+    const auto any = [&](int below) { return static_cast<int>(chance() % static_cast<unsigned>(below)); };
+    int at = 0;  // the highlighted row
+    for (int step = 0; step < 4000; ++step) {
+        const int what = any(40);
+        if (what == 0) {
+            at = any(3) ? any(size) : any(2) ? any(100) : size - 1 - any(100);
+            rows.locate(codeOf(at));
+        } else if (what == 1) {
+            ASSERT_EQ(rows.count(), size);
+            ASSERT_EQ(rows.row(), at);
+        } else if (what == 2) {
+            rows.reload();
+        } else {
+            const int by = (what % 2 ? 1 : -1) * (any(4) ? any(30) : 60);
+            rows.go(rows.row() + by);
+            at = std::clamp(at + by, 0, size - 1);
+        }
+        ASSERT_EQ(entry.code.str(), codeOf(at)) << "step " << step;
+        const int beside = any(41) - 20;
+        const Line* const line = rows.line(rows.row() + beside);
+        const bool exists = at + beside >= 0 && at + beside < size;
+        ASSERT_EQ(line ? line->cells[0] : "", exists ? codeOf(at + beside) : "") << "step " << step;
+    }
+}
+
+TEST_F(LongList, IsScrolledToItsEndsAfterASearch) {
+    play(
+        [&] {
+            Window w("Lista");
+            w.list(entry).rows(10).column("Código", entry.code);
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.type(codeOf(70));
+            EXPECT_EQ(entry.code, codeOf(70));
+            for (int i = 0; i < 12; ++i) u.press(key::PageUp);
+            EXPECT_EQ(entry.code, codeOf(0));
+            u.type(codeOf(size - 70));
+            for (int i = 0; i < 12; ++i) u.press(key::PageDown);
+            EXPECT_EQ(entry.code, codeOf(size - 1));
+            u.type(codeOf(1500));
+            u.press(key::Down);
+            EXPECT_EQ(u.row(), codeOf(1501));
+            const std::vector<std::string> lines = u.lines();
+            u.wait(600);  // meanwhile the rows are counted, for the scroll bar
+            EXPECT_EQ(u.lines(), lines);
+            u.press(key::Down);
+            EXPECT_EQ(u.row(), codeOf(1502));
+            u.press(key::Home);
+            EXPECT_EQ(entry.code, codeOf(0));
+            u.press(key::Esc);
+        });
+}
 
 TEST(Lists, EveryRowIsFoundByItsNumberWhateverWayOneComes) {
     auto all = items(5000);
