@@ -19,14 +19,33 @@ constexpr int faces = 5;
 constexpr int quick = 3;               // of zlib's levels: half the time of the usual one for a tenth more bytes
 constexpr double point = 72 / 2540.0;  // a hundredth of a millimetre
 
-std::string packed(std::string_view data, int level = quick) {
-    uLongf size = compressBound(static_cast<uLong>(data.size()));
-    std::string result(size, '\0');
-    compress2(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(data.data()),
-              static_cast<uLong>(data.size()), level);
-    result.resize(size);
-    return result;
-}
+/** Packs data for the file. Its memory takes as long to prepare as a page takes to pack, so one packer serves many pages. */
+class Packer {
+  public:
+    Packer() {
+        if (deflateInit(&state_, quick) != Z_OK) throw std::bad_alloc();
+    }
+    ~Packer() { deflateEnd(&state_); }
+    Packer(const Packer&) = delete;
+
+    std::string pack(std::string_view data) {
+        packed_.resize(std::max<std::size_t>(packed_.size(), deflateBound(&state_, static_cast<uLong>(data.size()))));
+        state_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+        state_.avail_in = static_cast<uInt>(data.size());
+        state_.next_out = reinterpret_cast<Bytef*>(packed_.data());
+        state_.avail_out = static_cast<uInt>(packed_.size());
+        deflate(&state_, Z_FINISH);
+        const std::string result = packed_.substr(0, state_.total_out);
+        deflateReset(&state_);
+        return result;
+    }
+
+  private:
+    z_stream state_ = {};
+    std::string packed_;
+};
+
+std::string packed(std::string_view data) { return Packer().pack(data); }
 
 void add(std::string& out, double value) {
     char digits[32];
@@ -316,8 +335,9 @@ std::vector<std::string> contentsOf(const Pages& pages, const std::vector<std::s
     std::vector<Used> each(workers);
     std::atomic<std::size_t> at = 0;
     const auto work = [&](std::size_t worker) {
+        Packer packer;
         for (std::size_t i; (i = at++) < numbers.size();)
-            contents[i] = packed(Content(pages, pages[numbers[i]], each[worker]).commands());
+            contents[i] = packer.pack(Content(pages, pages[numbers[i]], each[worker]).commands());
     };
     std::vector<std::thread> threads;
     for (std::size_t worker = 1; worker < workers; ++worker) threads.emplace_back(work, worker);

@@ -169,6 +169,11 @@ View::Page PageAccess::start(std::shared_ptr<const PageLayout> layout) {
     return page;
 }
 
+void PageAccess::expect(View::Page& page, std::size_t rows) {
+    page.ids_.reserve(rows);
+    page.cells_.reserve(rows * page.layout_->targets.size());
+}
+
 /** Stores a text in the page, and answers a cell that says where it stands. */
 Wide PageAccess::keep(View::Page& page, std::string_view text) {
     const Wide cell = static_cast<Wide>(page.texts_.size()) << 32 | static_cast<Wide>(text.size());

@@ -24,6 +24,18 @@ class Lookup {
         view_.sort(order).need(fields_);  // whatever key leads there
     }
 
+    /** Reads at once what the rows of a page will look up, where one code leads to one row. */
+    void prepare(const View::Page& page) {
+        if (whole_ || fields_.empty() || !isByCode()) return;
+        const std::vector<std::string> codes = textsOf(page, links_[0].from);
+        std::vector<std::string> unknown;
+        for (const std::string& code : codes)
+            if (places_.try_emplace(keyOf(code), Place{&none_, 0}).second) unknown.push_back(code);
+        constexpr std::size_t atOnce = 250;
+        for (std::size_t first = 0; first < unknown.size(); first += atOnce)
+            readAmong(std::span(unknown).subspan(first, std::min(atOnce, unknown.size() - first)));
+    }
+
     void follow() {
         std::string key = keyOf(&View::Link::from);
         if (record_.rid && record_.rid == found_ && key == key_) return;
@@ -50,12 +62,13 @@ class Lookup {
     /** After so many different rows, reading the whole table costs less than a round trip for each of the others. */
     static constexpr std::size_t singleReads = 50;
 
+    static std::string keyOf(const std::string& code) { return sortKey(code) + '\0'; }
+
     std::string keyOf(Variable View::Link::* side) const {
         std::string key;
         for (const View::Link& link : links_) {
             const Value value = (link.*side).read();
-            key += link.joined.isText() ? sortKey(value.asText()) : value.asNumber().plain();
-            key += '\0';
+            key += link.joined.isText() ? keyOf(value.asText()) : value.asNumber().plain() + '\0';
         }
         return key;
     }
@@ -63,6 +76,44 @@ class Lookup {
     void readOne(const std::string& key) {
         view_.restart();
         places_[key] = {&pages_.emplace_back(view_.page({}, View::after, 1)), 0};
+    }
+
+    bool isByCode() const {
+        const int column = record_.columnOf(links_[0].joined.data);
+        return links_.size() == 1 && links_[0].joined.isText() &&
+               std::ranges::any_of(record_.table().keys, [column](const Key& key) {
+                   return (key.unique || key.primary) && key.parts.size() == 1 && key.parts[0].column == column;
+               });
+    }
+
+    /** What the rows of a page have in a text field; nothing if it was not read. */
+    static std::vector<std::string> textsOf(const View::Page& page, const Variable& field) {
+        const auto& cells = PageAccess::layout(page).targets;
+        const auto cell = std::ranges::find(cells, field.data, &Variable::data);
+        if (cell == cells.end() || !cell->isText()) return {};
+        std::vector<std::string> texts(page.size());
+        for (std::size_t row = 0; row < page.size(); ++row)
+            PageAccess::copy(page, row, static_cast<std::size_t>(cell - cells.begin()), texts[row]);
+        return texts;
+    }
+
+    void readAmong(std::span<std::string> codes) {
+        const Variable field = links_[0].joined;
+        const char* const column = record_.table().columns[static_cast<std::size_t>(record_.columnOf(field.data))].name;
+        const std::string isOneOf = std::string("INLIST(") + record_.prefix() + ":" + column;
+        constexpr std::size_t mostInList = 50;
+        std::string condition;
+        View view(record_);
+        for (std::size_t i = 0; i < codes.size(); ++i) {
+            const std::string name = "CODE" + std::to_string(i);
+            view.name(name, codes[i]);
+            if (i % mostInList == 0) condition += (i ? ") or " : "") + isOneOf;
+            condition += "," + name;
+        }
+        view.where("codes", condition + ")").sort({{field}}).need(fields_);
+        const View::Page& page = pages_.emplace_back(view.page({}, View::after, static_cast<int>(codes.size())));
+        const std::vector<std::string> found = textsOf(page, field);
+        for (std::size_t row = 0; row < found.size(); ++row) places_[keyOf(found[row])] = {&page, row};
     }
 
     void readAll() {
@@ -88,6 +139,7 @@ class Lookup {
     View view_;
     std::vector<Variable> fields_;
     std::deque<View::Page> pages_;
+    const View::Page none_;
     std::unordered_map<std::string, Place> places_;
     bool whole_ = false;
     std::string key_;  // of the row that the record holds
@@ -246,7 +298,11 @@ std::size_t ApartRows::rowOf(const Position& place) const {
 
 View::Page ApartRows::page(const Position& place, View::Way way, int count) {
     open();
-    if (passedOn_) return main_->page(place, way, count);
+    if (passedOn_) {
+        View::Page page = main_->page(place, way, count);
+        for (const auto& lookup : lookups_) lookup->prepare(page);
+        return page;
+    }
     const auto end = static_cast<std::int64_t>(place.empty() && way != View::before ? 0
                                                : place.empty()                      ? rows_.size()
                                                                                     : rowOf(place));

@@ -170,6 +170,7 @@ View::Page TableRows::byKey(const Position& place, View::Way way, std::size_t co
     const bool back = way == View::before;
     const std::vector<Value> values = valuesOf(place);
     View::Page page = PageAccess::start(needed_.layout);
+    PageAccess::expect(page, std::min(count, largest));
     for (std::size_t given = values.size(); page.size() < count; --given) {
         BoundSql query = query_.selectUnfiltered(needed_, true);
         const std::size_t level = given ? given - 1 : 0;
@@ -224,6 +225,8 @@ void TableRows::byIdentity(Reading& reading, std::span<const std::int64_t> ids, 
     std::vector<std::int64_t> main;
     for (std::size_t i = 0; i < ids.size(); i += width_) main.push_back(ids[i]);
     View::Page found = PageAccess::start(reading.layout);
+    PageAccess::expect(found, main.size());
+    PageAccess::expect(page, page.size() + main.size());
     take(query_.among(reading, main), reading, found);
     std::map<std::vector<std::int64_t>, std::size_t> rows;
     for (std::size_t i = 0; i < found.size(); ++i) rows[identities(found.place(i))] = i;

@@ -507,6 +507,28 @@ TEST_P(GatheredRows, OfAReportComeWithNoMoreThanItNeeds) {
     ASSERT_TRUE(view.next());
     EXPECT_EQ(printed.value(report).text, "OSO");
     EXPECT_EQ(g.note, "");
+    do EXPECT_EQ(a.nombre, articles[static_cast<std::size_t>(g.pieces)].nombre) << g.pieces;
+    while (view.next());
+}
+
+TEST_P(GatheredRows, FindWhatBelongsToThemHoweverManyTheyAre) {
+    for (int i = 30; i < 900; ++i) {
+        const bool known = i < 300;
+        g.clear();
+        g.code =
+            known ? qv::lower(articles[static_cast<std::size_t>(i)].codigo.str()) : "none" + std::to_string(i % 50);
+        g.pieces = i;
+        insert(g);
+    }
+    View view(g);
+    view.join(a, {{a.codigo, g.code}}).order("+GAT:PIECES").need({g.pieces, a.codigo, a.nombre});
+    int rows = 0;
+    for (; view.next(); ++rows) {
+        const bool known = g.pieces < 300;
+        ASSERT_EQ(a.rid != 0, known) << g.pieces;
+        ASSERT_EQ(a.codigo.str(), known ? articles[static_cast<std::size_t>(g.pieces)].codigo.str() : "") << g.pieces;
+    }
+    EXPECT_EQ(rows, 900);
 }
 
 ON_EACH_DATABASE(ViewTest);
