@@ -70,7 +70,7 @@ void MovimientosCajaDetalle(const std::string& control) {
     RegisterCashFlow line;
     Window w("Entrada/Salida de efectivo por operación");
     List& rows = w.list(line, RegisterCashFlow::keyparr02).only(line.controloperacion, std::string(control));
-    rows.column("OPERACION", line.operacion).width(10);
+    rows.column("OPERACIÓN", line.operacion).width(10);
     rows.column("DENOMINACIÓN", line.denominacion).width(26);
     rows.column("VALOR", line.valor, "n-23.2").width(14);
     rows.column("CANTIDAD", line.cantidad, "n-14").width(10);

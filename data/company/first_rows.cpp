@@ -183,7 +183,7 @@ ProCliML: TIPREG | CODIGO | NOMBRE | PRECIO | CODVEN | TIPOCLI | CODZON
 
 TiposDevolucion: CODDEV | NOMBRE
     SINFACTURA | Devolucion sin factura
-    MD         | Mercancia dañada
+    MD         | Mercancía dañada
     CI         | Cliente inconforme
     EV         | Error del Vendedor
     EI         | Error en la impresión

@@ -343,6 +343,8 @@ bool InputFilter::giveScan(Panel& panel, Held* held, const ScanAhead& ahead) {
     if (place == ScansPlace::below && held) {
         held->readable = scan.back().time + scannersPace;
         std::ranges::move(scan, std::back_inserter(held->keys));
+        beep();  // it is kept, and the bar at the top tells so
+        Screen::get().showBar();
     } else if (place != ScansPlace::taken) {
         word_ = std::move(before);
         std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
@@ -358,7 +360,8 @@ InputFilter::ScansPlace InputFilter::placeOf(Panel& panel, const std::string& co
     if (panel.wants(code)) return ScansPlace::cursor;
     Panel* const reader = readerUnder(panel);
     const bool readsItself = reader == &panel && !panel.state().addsLine;
-    if (!reader || readsItself || (holdsText(focus) && !reader->namesProduct(code))) return ScansPlace::cursor;
+    const bool mayType = holdsText(focus) && !panel.state().takesScan;
+    if (!reader || readsItself || (mayType && !reader->namesProduct(code))) return ScansPlace::cursor;
     if (reader != &panel) return ScansPlace::below;
     panel.addLine(code);
     return ScansPlace::taken;
@@ -402,6 +405,14 @@ void InputFilter::takeBack(const Panel& panel, TypedKeys& scan, Word& before, st
         scan.push_front(std::move(before.latest.back().key));
         scan.front().refused = false;
     }
+}
+
+int InputFilter::waitingScans() const {
+    int scans = 0;
+    for (const Held& held : held_)
+        for (std::size_t i = 1; i < held.keys.size() && !isBox(*held.panel); ++i)
+            scans += keyOf(*held.keys[i].event) == key::Enter && isCharacter(*held.keys[i - 1].event);
+    return scans;
 }
 
 InputFilter::Held* InputFilter::heldOver(const Panel& panel) {
@@ -454,6 +465,7 @@ bool InputFilter::keep(Held& held, std::size_t count) {
 
 /** Scans that waited for a document go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
+    Screen::get().showBar();
     if (panel.state().addsLine) {
         std::erase_if(keys_, [](const TypedKey& typed) { return typed.refused; });
         for (ScanAhead scan; !keys_.empty() && (scan = scanIn(keys_)).whole; beep()) takeKeys(scan.keys);

@@ -122,13 +122,24 @@ void Screen::bar(std::string company, std::vector<Fact> facts) {
     if (company == company_ && facts == facts_) return;
     company_ = std::move(company);
     facts_ = std::move(facts);
-    update(0, 0, width(), look::topBarHeight);
+    showBar();
 }
+
+std::vector<Fact> Screen::facts() const {
+    std::vector<Fact> all = facts_;
+    if (const int scans = InputFilter::get().waitingScans())
+        all.insert(all.begin(),
+                   {scans == 1 ? "1 producto leído espera" : std::to_string(scans) + " productos leídos esperan",
+                    Tone::warning});
+    return all;
+}
+
+void Screen::showBar() { update(0, 0, width(), look::topBarHeight); }
 
 void Screen::paintEvent(QPaintEvent*) {
     QPainter p(this);
     p.fillRect(desk(), look::desktop);
-    look::desktopBar(p, QRect(0, 0, width(), look::topBarHeight), QString::fromStdString(company_), facts_);
+    look::desktopBar(p, QRect(0, 0, width(), look::topBarHeight), QString::fromStdString(company_), facts());
 }
 
 void Screen::resizeEvent(QResizeEvent*) {

@@ -42,6 +42,8 @@ class Screen : public QWidget {
     void listenForCalls();             // of a second copy of the program
     void begin() { ending_ = false; }  // windows may open again
     void bar(std::string company, std::vector<Fact> facts);
+    std::vector<Fact> facts() const;  // of the bar, with the scans that wait
+    void showBar();                   // they have changed
     void noteReturn() { ++returns_; }
     int returns() const { return returns_; }  // how often the user came to this program from another one
 
@@ -75,6 +77,7 @@ class InputFilter : public QObject {
     void putBack(const QKeyEvent& event);    // another window is to have it first
     void pump();                             // gives the keys that can be given
     bool empty() const { return keys_.empty(); }
+    int waitingScans() const;  // until the windows above their document are closed
 
     /**
      * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so

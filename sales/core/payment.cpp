@@ -211,7 +211,10 @@ qv::Complaint Payment::checkParts() {
 qv::Verdict Payment::checkPayment() {
     const CpdocuML& cpd = draft_.cpd;
     if (kindOf(draft_.kind).account && rest(parts) != 0) return difference;
-    return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar) ? "Distribución de pago errónea." : "";
+    return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar)
+               ? "Distribución de pago errónea.|Si una parte es en cheque o tarjeta, no hay cambio: pague el total "
+                 "exacto."
+               : "";
 }
 
 std::vector<TEMPGIROS> planOfBills(const Number& total, int count, qv::Date first, int days) {

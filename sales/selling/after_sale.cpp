@@ -10,6 +10,7 @@
 #include "reports/reports.h"
 #include "reports/reprint.h"
 #include "runtime/store/records.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 #include "sales/core/register_entries.h"
 #include "sales/core/return_effects.h"
@@ -235,7 +236,8 @@ void AfterSale::saved(const SaleEnd& end) {
         afterSaving(sale, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
     afterSaving(sale, [&] { countCash(sale, draft_.rules); });
     if (sale.patientShare)
-        message("Recuerda generar la factura a cargo del paciente por un monto de " + sale.patientShare.text(),
+        message("Recuerda generar la factura a cargo del paciente por un monto de " +
+                    qv::show(qv::Number(sale.patientShare), "n-17.2"),
                 Icon::warning, "Mensaje al usuario");
     if (invoice && dct->muestraresumen) MuestraResumen(sale);
 }

@@ -1,3 +1,4 @@
+#include "data/products/typed_product.h"
 #include "data/tables/servidores.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
@@ -34,7 +35,7 @@ void askFor(const Asking& asking, DetMovML& det, Person& person, qv::Text<15> Pe
     takeScans(w, [key](const std::string& badge) {
         Person named;
         named.*key = badge;
-        return qv::get(named);
+        return qv::get(named) || !productTyped(badge, false);  // a product is the next line
     });
     w.group();
     w.text(asking.line, det.descrip1);

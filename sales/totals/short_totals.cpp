@@ -113,7 +113,7 @@ void ShortTotals::backToPaid(Control& control) {
 void ShortTotals::paidTyped() {
     const bool tooLittle = cpd_.montopag < cpd_.montotot;
     auto why = payment_.paidTyped().why();
-    if (tooLittle && !use_.wayToFull.empty()) why += "|Invoque la ventada expandida de totalización " + use_.wayToFull;
+    if (tooLittle && !use_.wayToFull.empty()) why += "|Invoque la ventana expandida de totalización " + use_.wayToFull;
     w_.passes({why, cpd_.montopag});
 }
 

@@ -44,7 +44,7 @@ void FacturacionconCONSULTORIOS_Form(std::uint8_t movimiento, std::uint8_t tipsa
                       .variant = SaleVariant::clinic,
                       .customer = "&Pagador:",
                       .seller = "Facturador:",
-                      .warehouse = "Deposito:",
+                      .warehouse = "Depósito:",
                       .customerTip = "Código del cliente o paciente.",
                       .addsCustomer = newPatient,
                       .sources = {Source::quote, Source::held},

@@ -2,6 +2,7 @@
 
 #include "runtime/testing/fingers.h"
 #include "runtime/windows/scanner.h"
+#include "runtime/windows/screen.h"
 #include "runtime/windows/tests/scanning_window.h"
 #include "runtime/windows/window_options.h"
 
@@ -132,12 +133,15 @@ TEST(Scanner, AScanArrivesWholeAtTheOnePlaceThatIsMeant) {
                  EXPECT_EQ(u.value("R.U.C.:"), cards);
                  scan(u, cards);  // no limit: the document may find out what it is
                  EXPECT_EQ(d.lines.size(), 2u);
+                 ASSERT_FALSE(Screen::get().facts().empty());
+                 EXPECT_EQ(Screen::get().facts()[0].text, "2 productos leídos esperan");
                  u.click("Cliente");
                  u.click("Límite:");
                  scan(u, cards);  // nor does the form below take it
                  u.click("Listo");
                  EXPECT_EQ(u.value("R.U.C.:"), "");
                  u.click("Listo");
+                 EXPECT_TRUE(Screen::get().facts().empty());
                  u.click("Cerrar");
              });
         EXPECT_EQ(d.lines, (std::vector<std::string>{coffee, coffee, coffee, cards, cards}));

@@ -33,7 +33,7 @@ TEST_P(ShortTotals, CashLeavesItsRestToChequeAndCard) {
                   "Monto de descuento no puede ser mayor al monto de la transacción. > Descuento global: 0.00");
         u.type("50%\t115\n");
         EXPECT_EQ(refusalAndFocus(u),
-                  "Esta ventana solo permite facturación de contado.|Invoque la ventada expandida de totalización "
+                  "Esta ventana solo permite facturación de contado.|Invoque la ventana expandida de totalización "
                   "[Shift] + [Esc] > Monto pagado: 116.00");
         EXPECT_FALSE(u.enabled("Descuento global:"));
         u.type("120\n121\n");

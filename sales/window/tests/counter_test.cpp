@@ -2,6 +2,7 @@
 #include <set>
 #include <thread>
 
+#include "data/tables/servidores.h"
 #include "runtime/host/files.h"
 #include "runtime/host/ini.h"
 #include "runtime/host/system.h"
@@ -168,6 +169,24 @@ TEST_P(Counter, WindowsBesideTheLineTakeOnlyTheScansThatAreTheirs) {
     });
     EXPECT_EQ(sold,
               (Sold{"TEL01 1", rice + " 1", oil + " 1", "VACIO 1", rice + " 1", oil + " 1", "LIBRE 2", rice + " 1"}));
+}
+
+TEST_P(Counter, WhoServedIsScannedAndTheNextProductWaits) {
+    goods("CORTE", 5, [](InventML& inv) { inv.tipinv = 1, inv.usaservidor = true; });
+    goods("778", 5);  // as short as a badge
+    Servidores svd;
+    svd.codser = "S12", svd.nombre = "Marta";
+    qv::insert(svd);
+    const Sold sold = sell([](User& u) {
+        u.type("CORTE\n1\n\n\n");
+        EXPECT_EQ(u.title(), "Datos de servidor");
+        scan(u, {"778"});
+        scan(u, {"S12"});
+        EXPECT_EQ(u.value("Servidor:"), "S12");
+        u.click("Aceptar");
+        u.type("\n\n\n");
+    });
+    EXPECT_EQ(sold, (Sold{"CORTE 1", "778 1"}));
 }
 
 TEST_P(Counter, ScansWaitForTheHeaderAndChooseNothingInIt) {
