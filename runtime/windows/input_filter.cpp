@@ -2,6 +2,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
+#include <QStyleHints>
 #include <QTimer>
 #include <QWindow>
 
@@ -465,6 +466,7 @@ bool InputFilter::keep(Held& held, std::size_t count) {
 
 /** Scans that waited for a document go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
+    if (pressed_ == &panel) pressed_ = nullptr;
     Screen::get().showBar();
     if (panel.state().addsLine) {
         std::erase_if(keys_, [](const TypedKey& typed) { return typed.refused; });
@@ -501,6 +503,23 @@ void InputFilter::release(Panel& panel) {
     }
 }
 
+/**
+ * Whether this is the second press of a double click whose first one has opened or closed a window. It was meant for that
+ * place as it was, and not for what stands there now, such as the next customer's first product.
+ */
+bool InputFilter::isStray(const QMouseEvent& event, const Panel& panel) {
+    constexpr int fingertip = 24;                                    // pixels
+    if (event.type() == QEvent::MouseButtonDblClick) return stray_;  // follows the press of which it is the second half
+    const auto stamp = static_cast<qint64>(event.timestamp());       // by another clock than that of the keys
+    const qint64 time = stamp ? stamp : clock();
+    const QPoint at = event.position().toPoint();
+    const bool again = time < pressedAt_ + qApp->styleHints()->mouseDoubleClickInterval() &&
+                       (at - pressedPlace_).manhattanLength() < fingertip;
+    stray_ = again && pressed_ != &panel;
+    if (!stray_) pressed_ = &panel, pressedAt_ = time, pressedPlace_ = at;
+    return stray_;
+}
+
 /** The press goes on to the widget only when the focus could move there. */
 bool InputFilter::press(QMouseEvent& event) {
     ++clicks_;
@@ -511,6 +530,7 @@ bool InputFilter::press(QMouseEvent& event) {
     if (!target.panel) return true;  // the notice of a report
     if (target.panel->busy() || target.panel->done()) return false;
     if (target.panel->beside() && somebodySignsIn()) return false;
+    if (isStray(event, *target.panel)) return false;
     screen.give(*target.panel);
     const WindowState& window = target.panel->state();
     if (window.fleeting || ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at))) {

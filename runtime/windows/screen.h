@@ -142,12 +142,17 @@ class InputFilter : public QObject {
     bool wasMeantBefore(const Held& held) const;
     bool keep(Held& held, std::size_t count);
     bool press(QMouseEvent& event);
+    bool isStray(const QMouseEvent& event, const Panel& panel);
     qint64 timeOf(const QKeyEvent& event);
 
     TypedKeys keys_;
     std::deque<Held> held_;
     Panel* pumping_ = nullptr;
     QPoint pointer_;
+    const Panel* pressed_ = nullptr;  // where the last press went; null: it has closed
+    qint64 pressedAt_ = -10'000;
+    QPoint pressedPlace_;
+    bool stray_ = false;  // the last press was one
     int paused_ = 0;
     QElapsedTimer time_;
     qint64 skipped_ = 0, lag_ = 0;

@@ -2,10 +2,14 @@
 
 #include <filesystem>
 #include <fstream>
-#include <QEvent>
+#include <functional>
+#include <QCoreApplication>
+#include <QMouseEvent>
+#include <QWindow>
 
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/internals.h"
+#include "runtime/windows/screen.h"
 
 using namespace ui;
 using qv::Date;
@@ -169,6 +173,32 @@ TEST(Controls, CalendarAndMemo) {
         u.click("Aceptar");
     });
     EXPECT_EQ(notes, "uno\ndos\ntres");
+}
+
+/** A hurried finger taps twice, and the first tap opens a window that has a button at the same place. */
+TEST(Controls, ADoubleTapPressesNothingInTheWindowThatItOpens) {
+    int opened = 0;
+    const std::function<void()> open = [&] {
+        Window w("Igual");
+        w.command("Abrir", [&] {
+            if (++opened > 2) return;
+            QWindow* const screen = Screen::get().windowHandle();
+            const QPointF at = InputFilter::get().pointer();
+            for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease})
+                QCoreApplication::postEvent(screen, new QMouseEvent(type, at, screen->mapToGlobal(at), Qt::LeftButton,
+                                                                    Qt::LeftButton, Qt::NoModifier));
+            open();
+        });
+        w.cancel();
+        w.run();
+    };
+    play(open, [&](User& u) {
+        u.click("Abrir");
+        EXPECT_EQ(opened, 1);
+        u.click("Abrir");  // later it is meant
+        EXPECT_EQ(opened, 2);
+        for (int window = 0; window <= opened; ++window) u.press(key::Esc);
+    });
 }
 
 TEST(Controls, KeypadTypesIntoTheFocusedField) {

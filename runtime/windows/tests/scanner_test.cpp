@@ -120,6 +120,7 @@ TEST(Scanner, AScanArrivesWholeAtTheOnePlaceThatIsMeant) {
         Document d;
         play([&] { d.w.run(); },
              [&](User& u) {
+                 const std::size_t facts = Screen::get().facts().size();
                  scan(u, cards);  // words belong in the name
                  EXPECT_EQ(u.value("Nombre:"), cards);
                  EXPECT_EQ(u.focus(), "Monto:");
@@ -133,7 +134,7 @@ TEST(Scanner, AScanArrivesWholeAtTheOnePlaceThatIsMeant) {
                  EXPECT_EQ(u.value("R.U.C.:"), cards);
                  scan(u, cards);  // no limit: the document may find out what it is
                  EXPECT_EQ(d.lines.size(), 2u);
-                 ASSERT_FALSE(Screen::get().facts().empty());
+                 ASSERT_EQ(Screen::get().facts().size(), facts + 1);
                  EXPECT_EQ(Screen::get().facts()[0].text, "2 productos leídos esperan");
                  u.click("Cliente");
                  u.click("Límite:");
@@ -141,7 +142,7 @@ TEST(Scanner, AScanArrivesWholeAtTheOnePlaceThatIsMeant) {
                  u.click("Listo");
                  EXPECT_EQ(u.value("R.U.C.:"), "");
                  u.click("Listo");
-                 EXPECT_TRUE(Screen::get().facts().empty());
+                 EXPECT_EQ(Screen::get().facts().size(), facts);
                  u.click("Cerrar");
              });
         EXPECT_EQ(d.lines, (std::vector<std::string>{coffee, coffee, coffee, cards, cards}));
