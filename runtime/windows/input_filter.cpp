@@ -184,23 +184,24 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
 void InputFilter::add(int key, const QString& text) { add(typed(key, {}, text)); }
 
 void InputFilter::putBack(const QKeyEvent& event) {
-    keys_.push_front({std::unique_ptr<QKeyEvent>(event.clone()), timeOf(event)});
+    keys_.push_front({std::unique_ptr<QKeyEvent>(event.clone()), timeOf(event, keyLag_)});
 }
 
 void InputFilter::add(std::unique_ptr<QKeyEvent> event) {
-    const qint64 time = timeOf(*event);
+    const qint64 time = timeOf(*event, keyLag_);
     keys_.push_back({std::move(event), time});
     ++arrived_;
     pump();
 }
 
-/** When the key was pressed, which can be long before it arrives: the system's own time, set to our clock. */
-qint64 InputFilter::timeOf(const QKeyEvent& event) {
+/** When a key or button was pressed, which can be long before it arrives: the system's own time, set to our clock. */
+qint64 InputFilter::timeOf(const QInputEvent& event, Lag& lag) const {
     if (!event.timestamp()) return clock();
-    const qint64 lag = clock() - static_cast<qint64>(event.timestamp());
-    if (!lagKnown_ || lag < lag_ || lag > lag_ + 60'000) lag_ = lag;  // the smallest; a clock that was set starts anew
-    lagKnown_ = true;
-    return static_cast<qint64>(event.timestamp()) + lag_;
+    const auto stamp = static_cast<qint64>(event.timestamp());
+    const qint64 now = clock() - stamp;
+    if (!lag.known || now < lag.least || now > lag.least + 60'000) lag.least = now;  // a clock that was set starts anew
+    lag.known = true;
+    return stamp + lag.least;
 }
 
 void InputFilter::pump() {
@@ -535,6 +536,7 @@ bool InputFilter::press(QMouseEvent& event) {
     const WindowState& window = target.panel->state();
     if (window.fleeting || ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at))) {
         target.panel->event({}, [&] { target.panel->leave(false); });
+        repeatsPress();  // what lies beside it was in sight, and may be pressed at once
         return false;
     }
     if (!target.widget) return target.panel->pressAllowed(nullptr);

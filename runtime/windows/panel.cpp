@@ -73,6 +73,7 @@ void clickAgain(const QPointer<Panel>& below, const QPoint& at) {
     QTimer::singleShot(1, below.data(), [below, at] {
         if (below->busy()) return Screen::get().keyboard()->done() ? clickAgain(below, at) : void();
         QWindow* const window = Screen::get().windowHandle();
+        InputFilter::get().repeatsPress();
         for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
             QMouseEvent click(type, at, window->mapToGlobal(at), Qt::LeftButton,
                               type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);

@@ -93,8 +93,9 @@ class InputFilter : public QObject {
     /** A window that opens all the same has to hear its user. Answers the pauses before, which come back after it. */
     int pauses(int now) { return std::exchange(paused_, now); }
 
-    QPoint pointer() const { return pointer_; }                   // of the last press
-    std::uint64_t pressed() const { return arrived_ + clicks_; }  // keys and clicks so far
+    QPoint pointer() const { return pointer_; }                      // of the last press
+    void repeatsPress() { pressed_ = nullptr, pressedAt_ = never; }  // the next one is meant, however soon
+    std::uint64_t pressed() const { return arrived_ + clicks_; }     // keys and clicks so far
 
     qint64 clock() const { return time_.elapsed() + skipped_; }
     void skip(qint64 milliseconds) { skipped_ += milliseconds; }  // scripted users take their time
@@ -122,6 +123,11 @@ class InputFilter : public QObject {
         bool byHand = false;            // some of its characters came slower
         std::deque<Typed> latest = {};  // that a scan may go on from
     };
+    /** Between the system's time and our clock. Keys and mouse may have different ones. */
+    struct Lag {
+        qint64 least = 0;
+        bool known = false;
+    };
     enum class ScansPlace : std::uint8_t { taken, cursor, below };
 
     InputFilter();
@@ -143,20 +149,22 @@ class InputFilter : public QObject {
     bool keep(Held& held, std::size_t count);
     bool press(QMouseEvent& event);
     bool isStray(const QMouseEvent& event, const Panel& panel);
-    qint64 timeOf(const QKeyEvent& event);
+    qint64 timeOf(const QInputEvent& event, Lag& lag) const;
 
     TypedKeys keys_;
     std::deque<Held> held_;
     Panel* pumping_ = nullptr;
     QPoint pointer_;
     const Panel* pressed_ = nullptr;  // where the last press went; null: it has closed
-    qint64 pressedAt_ = -10'000;
+    static constexpr qint64 never = -10'000;
+    qint64 pressedAt_ = never;
     QPoint pressedPlace_;
     bool stray_ = false;  // the last press was one
     int paused_ = 0;
     QElapsedTimer time_;
-    qint64 skipped_ = 0, lag_ = 0;
-    bool lagKnown_ = false, later_ = false;
+    qint64 skipped_ = 0;
+    Lag keyLag_, mouseLag_;
+    bool later_ = false;
     Word word_;
     std::uint64_t given_ = 0;      // keys so far
     std::uint64_t arrived_ = 0;    // keys so far
