@@ -22,20 +22,30 @@ constexpr int mostDeductions = 6, mostRegisterMovements = 5;
 constexpr auto paymentFailed = "Creando el pago . Error: ";
 constexpr auto advanceFailed = "Error: agregando nota de crédito. Error ";
 
+qv::Complaint checkNotNegative(std::initializer_list<Money*> amounts) {
+    for (Money* amount : amounts)
+        if (*amount < 0) return {negativeAmount, *amount};
+    return {};
+}
+
 qv::Complaint checkAmounts(Receipt& receipt) {
     Deductions& less = receipt.deductions;
     CpdocuML& split = receipt.split;
-    for (Money* amount : {&receipt.advanceTaken, &less.advance, &less.incomeTaxBase, &less.incomeTax, &less.vat.amount,
-                          &less.further[0].amount, &less.further[1].amount, &less.further[2].amount, &split.montoefe,
-                          &split.montoche, &split.montotar, &split.montoinstru1, &split.montoinstru2})
-        if (*amount < 0) return {negativeAmount, *amount};
+    qv::Complaint complaint =
+        checkNotNegative({&receipt.advanceTaken, &less.advance, &less.incomeTaxBase, &less.incomeTax, &less.vat.amount,
+                          &less.further[0].amount, &less.further[1].amount, &less.further[2].amount});
+    // This comes before the money, since the cash that a window proposes is then below zero too.
+    if (complaint.ok() && receipt.net() < 0) complaint = {withheldTooMuch, less.incomeTaxBase};
+    if (complaint.ok())
+        complaint = checkNotNegative(
+            {&split.montoefe, &split.montoche, &split.montotar, &split.montoinstru1, &split.montoinstru2});
+    if (complaint.refused()) return complaint;
     return qv::firstFailed({
         {receipt.mode == Receipt::advance && !receipt.advanceTaken,
          "No ha indicado el monto de la nota de crédito por pago anticipado.", receipt.advanceTaken},
         {!receipt.total(), "No ha indicado los documentos a cancelar.", split.montoefe},
         {less.sum() && !receipt.takesDeductions(), "Anticipos y retenciones se aplican a un solo documento.",
          split.montoefe},
-        {receipt.net() < 0, withheldTooMuch, less.incomeTaxBase},
         {!receipt.withoutMoney && receipt.money() != receipt.net(), splitDiffers, split.montoefe},
     });
 }

@@ -82,6 +82,29 @@ TEST_P(Clerk, TakesAnAdvanceAndCollectsAnInvoiceWithWithholdings) {
     expectAccount("0.00");
 }
 
+TEST_P(Clerk, IsLedToTheBaseWhenMoreIsWithheldThanPaid) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true; });
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.click("Descripción:");
+        u.type("Abono");
+        u.click("IVA retención:");
+        u.type("116");
+        u.click("Retención ISLR:");
+        u.type("2\nSERV");
+        u.click("Aceptar");
+        told(u, withheldTooMuch);
+        EXPECT_EQ(u.focus(), "Base imponible:");
+        u.click("IVA retención:");
+        u.type("0\n");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), Lines{"PAGxFAC 000010 116.00"});
+}
+
 TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
     changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
     invoice(10);
