@@ -25,7 +25,7 @@ constexpr const char* legend =
     "LEYENDA:  [*] : Para indicar cualquier número de caracteres (Todos)     [?] : Para indicar UN caracter cualquiera";
 
 /** The button that answers the highlighted product, as Enter does: its code, or none when it is gone by now. */
-Control& selecting(Window& w, List& rows, const qv::Text<15>& product, std::string& chosen) {
+Control& addSelectCommand(Window& w, List& rows, const qv::Text<15>& product, std::string& chosen) {
     auto& select = w.command("S&eleccionar", [&] {
         chosen = productCoded(product).codpro;
         w.close(true);
@@ -170,7 +170,7 @@ std::string AdvancedSearch::run(const char* name) {
         w.focus(products.any() ? products : criteria);
     });
     search.icon("search").tip("Púlselo para ver los integrantes que cumplen|con las condiciones estipuladas");
-    selecting(w, products, found.product, chosen).tip("Selecciona el integrante");
+    addSelectCommand(w, products, found.product, chosen).tip("Selecciona el integrante");
     products.on(key::Esc, [&] { w.focus(criteria); });
     criteria.on(key::Esc, [&] {
         if (dct->nomcat1.empty())
@@ -232,7 +232,7 @@ std::string assisted(const char* name, bool all, bool onlyProducts) {
     value.on(key::Enter, show).on(key::Tab, show);
     rows.on(key::Esc, [&] { w.focus(value); });
     w.text("Pulse [TAB] para salir de la lista.").tone(Tone::muted);
-    selecting(w, rows, pca.codpro, chosen).tip("Pulse aquí para seleccionar el registro del integrante");
+    addSelectCommand(w, rows, pca.codpro, chosen).tip("Pulse aquí para seleccionar el registro del integrante");
     w.cancel("&Salir").tip("Pulse para salir de la ventana");
     w.run();
     return chosen;

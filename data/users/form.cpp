@@ -118,14 +118,14 @@ class Header {
   public:
     Header(Window& w, Request request, SecUsuML& sec) : w_(w), request_(request), sec_(sec) {}
 
-    Control& code() {
+    Control& addCode() {
         return w_.entry("&Usuario:", sec_.coduser).accepted([this] { codeIsGood(); });
     }
-    Control& name() {
+    Control& addName() {
         return w_.entry("&Nombre:", sec_.descrip).selected([this] { codeIsGood(); });
     }
     /** Adds the password field. When it is left empty, the stored password stays. */
-    Control& password() {
+    Control& addPassword() {
         Control& field = w_.entry("C&lave:", password_).password().selected([this] { nameIsGood(); });
         return field.accepted([this] {
             const bool keepsStored = password_.empty() && hasPassword(sec_);
@@ -192,9 +192,9 @@ bool Usuarios_Frm(Request request, SecUsuML& sec) {
     w.dense();
     w.column(2);
     w.group();
-    header.code().size(104);
-    header.name().beside();
-    header.password().size(104);
+    header.addCode().size(104);
+    header.addName().beside();
+    header.addPassword().size(104);
     w.check("¿Caduca la Clave? :", sec.vence).beside();
     w.entry("Renovar cada :", sec.diasvence, "n2").size(40).beside().showIf([&] { return sec.vence; });
     w.text("Días").beside().showIf([&] { return sec.vence; });
@@ -218,9 +218,9 @@ bool UsuariosPortal_Frm(Request request, SecUsuML& sec, std::string* own) {
     if (request == Request::Insert) sec.zommrptdefault = 75;
 
     w.group();
-    header.code().tip("Indique el usuario.");
-    header.name().tip("Nombre del usuario.");
-    header.password().tip("Indique la clave de  usuario.");
+    header.addCode().tip("Indique el usuario.");
+    header.addName().tip("Nombre del usuario.");
+    header.addPassword().tip("Indique la clave de  usuario.");
     w.group("Datos del usuario");
     w.check("¿Acceso a sistema velmondo?", sec.accvlmulk);
     w.check("¿Acceso a sistema contabilidad?", sec.acccontab);

@@ -27,11 +27,11 @@ Hook<std::string()> around(const char* before, qv::Variable name, const char* af
     return [=] { return before + withoutMnemonic(qv::clip(name.read().asText())) + after; };
 }
 
-Control& counter(SettingsWindow& w, Label caption, qv::Variable variable) {
+Control& addCounter(SettingsWindow& w, Label caption, qv::Variable variable) {
     return w.number(caption, variable, "n_6", 999999).size(counterWidth);
 }
 
-Control& rate(SettingsWindow& w, Label caption, qv::Variable variable) {
+Control& addRate(SettingsWindow& w, Label caption, qv::Variable variable) {
     return w.number(caption, variable, "n6.2").size(counterWidth);
 }
 
@@ -40,7 +40,7 @@ struct Counter {
     qv::Variable variable;
 };
 void addCounters(SettingsWindow& w, std::initializer_list<Counter> counters) {
-    for (const Counter& one : counters) counter(w, one.caption, one.variable);
+    for (const Counter& one : counters) addCounter(w, one.caption, one.variable);
 }
 
 void addOpenMonth(SettingsWindow& w, ParameML& par) {
@@ -87,12 +87,12 @@ void addPrices(SettingsWindow& w, ParameML& par) {
 
 void addStationRates(SettingsWindow& w, ParameML& par, StationRates& rates) {
     w.group("Tasas de esta estación");
-    rate(w, "", rates[0]).captionFrom(around("", par.idimpuesto, "-A (Normal):"));
+    addRate(w, "", rates[0]).captionFrom(around("", par.idimpuesto, "-A (Normal):"));
     const struct {
         const char *usual, *reduced;
     } captions[] = {{"-B (Reducido):", " (Reducido 1)"}, {"-C (Reducido):", " (Reducido 2)"}};
     for (std::size_t i = 0; i < std::size(captions); ++i)
-        rate(w, "", rates[i + 1]).captionFrom([&par, caption = captions[i]] {
+        addRate(w, "", rates[i + 1]).captionFrom([&par, caption = captions[i]] {
             return around("", par.idimpuesto, par.activarivareducido ? caption.reduced : caption.usual)();
         });
     w.note("Cada estación tiene sus tres tasas: indíquelas en todas. Los productos conservan la suya.");
@@ -102,7 +102,7 @@ void addFurtherTax(SettingsWindow& w, ParameML& par, const std::string& number) 
     const qv::Variable active = par.field("ACTIMP" + number), name = par.field("IDIMPUESTO" + number);
     w.check("Activar impuesto " + number + ":", active);
     w.entry("Nombre impuesto " + number + ":", name).showIf(ticked(active));
-    rate(w, "", par.field("IMPPOR" + number)).captionFrom(around("Porcentaje de ", name)).showIf(ticked(active));
+    addRate(w, "", par.field("IMPPOR" + number)).captionFrom(around("Porcentaje de ", name)).showIf(ticked(active));
 }
 
 /** The name of one additional field of customers and, for all but the first text, the box that shows it. */
@@ -115,7 +115,7 @@ void addCustomerField(SettingsWindow& w, ParameML& par, const std::string& name,
 }
 
 /** A length, refused in its field when the table does not allow it. */
-Control& length(SettingsWindow& w, ParameML& par, Label caption, const std::string& name) {
+Control& addLength(SettingsWindow& w, ParameML& par, Label caption, const std::string& name) {
     return validate(w.entry(caption, par.field(name), "n_2").size(60), [&par, name]() -> qv::Verdict {
         const qv::Complaint complaint = qv::checkRecord(par);
         if (complaint.isAbout(par.field(name))) return complaint;
@@ -157,7 +157,7 @@ void addIdentityPage(SettingsWindow& w, ParameML& par) {
 void addSalesCountersPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Correlativos");
     w.group("Próximo número ventas");
-    counter(w, "Factura:", par.nroinifac).captionFrom([&par] {
+    addCounter(w, "Factura:", par.nroinifac).captionFrom([&par] {
         return par.facxregimen && !par.nomregimen1.empty() ? around("", par.nomregimen1)() : "Factura:";
     });
     addCounters(w, {{"Cotización:", par.nroinipre},
@@ -174,20 +174,20 @@ void addSalesCountersPage(SettingsWindow& w, ParameML& par) {
     w.group("Códigos");
     w.check("¿Código automático productos?:", par.codproau);
     w.check("¿Código automático servicios?", par.nroautoser);
-    counter(w, "Próximo código servicio:", par.contadorser).showIf(ticked(par.nroautoser));
+    addCounter(w, "Próximo código servicio:", par.contadorser).showIf(ticked(par.nroautoser));
     w.group("Regímenes");
     const auto regimes = ticked(par.facxregimen);
     w.check("¿Facturación por régimen especial?", par.facxregimen);
     w.entry("Etiqueta régimen 1:", par.nomregimen1).showIf(regimes);
     w.entry("Etiqueta régimen 2:", par.nomregimen2).showIf(regimes);
-    counter(w, "", par.nroinifac2).captionFrom(around("Próximo número ", par.nomregimen2)).showIf(regimes);
+    addCounter(w, "", par.nroinifac2).captionFrom(around("Próximo número ", par.nomregimen2)).showIf(regimes);
 }
 
 void addOtherCountersPage(SettingsWindow& w, ParameML& par) {
     w.tab("&Otros correlativos");
     w.group("Próximo número compras");
     addCounters(w, {{"Solicitud de precios:", par.nroinisol}, {"Orden de compra:", par.nroiniodc}});
-    counter(w, "", par.nroretimp)
+    addCounter(w, "", par.nroretimp)
         .captionFrom(around("N/D comprobante retención ", par.idimpuesto))
         .showIf(ticked(par.conespecial));
     addCounters(w, {{"N/D comprobantes de retención (ISLR-OTROS):", par.nroretimpislr},
@@ -253,7 +253,7 @@ void addTaxesPage(SettingsWindow& w, ParameML& par, StationRates& rates) {
     w.tab("&Impuestos");
     w.group("Impuesto principal");
     w.entry("Nombre impuesto principal:", par.idimpuesto).tip("Por ejemplo I.V.A. o I.S.V.");
-    rate(w, "", par.imppor).captionFrom(around("Por defecto % de ", par.idimpuesto));
+    addRate(w, "", par.imppor).captionFrom(around("Por defecto % de ", par.idimpuesto));
     w.check("¿Activar descuento de impuesto?", par.activarivareducido);
     for (const auto& [most, payment] : {std::pair(&par.montomaxdctoiva, " (Pago efectivo):"),
                                         std::pair(&par.montomaxdctoiva2, " (Pago electrónico):")})
@@ -263,10 +263,11 @@ void addTaxesPage(SettingsWindow& w, ParameML& par, StationRates& rates) {
             .showIf(ticked(par.activarivareducido));
     w.group("Retenciones");
     w.check("Contribuyente especial ?:", par.conespecial);
-    rate(w, "", par.porretimp)
+    addRate(w, "", par.porretimp)
         .captionFrom(around("% de retención por defecto a proveedores sobre ", par.idimpuesto))
         .showIf(ticked(par.conespecial));
-    rate(w, "", par.porretimpcli).captionFrom(around("% de retención por defecto de clientes sobre ", par.idimpuesto));
+    addRate(w, "", par.porretimpcli)
+        .captionFrom(around("% de retención por defecto de clientes sobre ", par.idimpuesto));
     w.column();
     addStationRates(w, par, rates);
     w.group("Otros impuestos");
@@ -321,12 +322,12 @@ void addObservationsPage(SettingsWindow& w, ParameML& par) {
     w.group("Observaciones de los documentos");
     for (int line = 1; line <= observationLines; ++line) {
         w.entry("Línea de observación " + twoDigits(line), par.field("NOMOBSERV" + twoDigits(line)));
-        length(w, par, "Longitud:", "LNGOBS" + twoDigits(line)).beside();
+        addLength(w, par, "Longitud:", "LNGOBS" + twoDigits(line)).beside();
     }
     w.column(2);
     w.group("Líneas de descripción adicional de productos");
     for (int line = 1; line <= observationLines; ++line)
-        length(w, par, "Longitud de línea " + twoDigits(line) + ":", "DESAMP" + twoDigits(line));
+        addLength(w, par, "Longitud de línea " + twoDigits(line) + ":", "DESAMP" + twoDigits(line));
 }
 
 void addTextMessagesPage(SettingsWindow& w, ParameML& par) {

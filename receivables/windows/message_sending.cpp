@@ -116,7 +116,7 @@ void MessageMarks::send() {
     message(report, marks.empty() ? Icon::done : Icon::warning);
 }
 
-List& balanceList(Window& w, AgedBalance& row, std::vector<AgedBalance>& rows) {
+List& addBalanceList(Window& w, AgedBalance& row, std::vector<AgedBalance>& rows) {
     constexpr const char* ages[] = {"No Vencido",   "Vencido a 30",  "Vencido a 60",
                                     "Vencido a 90", "Vencido a 120", "Vencido mas de 120"};
     List& list = w.list(row, rows).empty("Sin documentos pendientes");
@@ -154,12 +154,12 @@ void SMS_Clientes_CxC() {
     Window w("SMS");
     w.full();
     w.tab("&1) Clientes con teléfono asignado");
-    List& rows = balanceList(w, row, withPhone).marks(messages.marks);
+    List& rows = addBalanceList(w, row, withPhone).marks(messages.marks);
     rows.accepted([&] {
         if (rows.any()) messages.toggle(rows.row() + 1);
     });
     w.tab("&2) Clientes sin teléfono asignado");
-    balanceList(w, otherRow, without).accepted([] {});
+    addBalanceList(w, otherRow, without).accepted([] {});
     w.tab("");
     w.band();
     messages.addCount(w);

@@ -22,7 +22,7 @@ std::string advancesLine(const Number& advances) {
 
 }  // namespace
 
-Control& SplitFields::amount(Part part, const char* caption, const char* refusal) {
+Control& SplitFields::addAmount(Part part, const char* caption, const char* refusal) {
     Control& field = w_.entry(caption, split_.amount(part), money).size(amountWidth).touched();
     field.selected([this, part] { entered(part); }).accepted([this, part, refusal] { typed(part, refusal); });
     field.showIf([this, part] { return offered ? offered(part) : split_.rest(PaymentSplit::cash) > 0; });
@@ -32,7 +32,7 @@ Control& SplitFields::amount(Part part, const char* caption, const char* refusal
 }
 
 /** Number, kind and bank stand at the right of their amount while there is one. A code has its name beside it. */
-Control& SplitFields::detail(Part part, const char* caption, qv::Variable field, bool isCode) {
+Control& SplitFields::addDetail(Part part, const char* caption, qv::Variable field, bool isCode) {
     const auto there = [this, part] { return has(part); };
     if (isCode && !use_.oneRow) w_.text("").showIf(there);
     const int narrow = isCode ? narrowCode : narrowNumber;
@@ -43,13 +43,13 @@ void SplitFields::backTo(Control& field, Part part) {
     onBack(field, [this, part] { w_.focus(*amounts_[part]); });
 }
 
-Control& SplitFields::addCash() { return amount(PaymentSplit::cash, "En Efectivo:", use_.cashTooMuch); }
+Control& SplitFields::addCash() { return addAmount(PaymentSplit::cash, "En Efectivo:", use_.cashTooMuch); }
 
 void SplitFields::addCheque() {
-    amount(PaymentSplit::cheque, "En Cheque:", use_.chequeTooMuch);
-    detail(PaymentSplit::cheque, "Número:", cpd_.numche).needed("No ha indicado el número del cheque.");
+    addAmount(PaymentSplit::cheque, "En Cheque:", use_.chequeTooMuch);
+    addDetail(PaymentSplit::cheque, "Número:", cpd_.numche).needed("No ha indicado el número del cheque.");
     w_.check(use_.otherTown, cpd_.otraplaza).beside().showIf([this] { return has(PaymentSplit::cheque); });
-    detail(PaymentSplit::cheque, "Banco:", cpd_.codbanco, true).lookup(ban_, SeleccBanco);
+    addDetail(PaymentSplit::cheque, "Banco:", cpd_.codbanco, true).lookup(ban_, SeleccBanco);
     if (use_.oneRow) return;
     const auto phone = [this] { return !cpd_.codbanco.empty() && !(ban_.telconf1 + ban_.telconf2).empty(); };
     w_.text("").showIf(phone);
@@ -59,19 +59,19 @@ void SplitFields::addCheque() {
 }
 
 void SplitFields::addCard() {
-    amount(PaymentSplit::card, "En Tarjeta:", use_.cardTooMuch);
-    detail(PaymentSplit::card, "Número:", cpd_.numtar).needed("No ha indicado el número de la tarjeta.");
-    backTo(detail(PaymentSplit::card, "Tipo:", cpd_.codtar, true).lookup(tar_, SeleccTarjeta), PaymentSplit::card);
+    addAmount(PaymentSplit::card, "En Tarjeta:", use_.cardTooMuch);
+    addDetail(PaymentSplit::card, "Número:", cpd_.numtar).needed("No ha indicado el número de la tarjeta.");
+    backTo(addDetail(PaymentSplit::card, "Tipo:", cpd_.codtar, true).lookup(tar_, SeleccTarjeta), PaymentSplit::card);
 }
 
 void SplitFields::addInstrument(Part part) {
     const bool first = part == PaymentSplit::instrument1;
     const std::string n = first ? "1" : "2";
     const qv::Variable kind = cpd_.field("CODTARINSTRU" + n);
-    amount(part, "Otro instrumento:", "Monto en instrumento no puede ser mayor que el saldo del pago.");
-    detail(part, "Número:", cpd_.field("NUMINSTRU" + n));
-    detail(part, "Tipo:", kind, true).lookup(first ? tar1_ : tar2_, SeleccInstrumento1);
-    Control& bank = detail(part, "Banco:", cpd_.field("CODBANINSTRU" + n), true);
+    addAmount(part, "Otro instrumento:", "Monto en instrumento no puede ser mayor que el saldo del pago.");
+    addDetail(part, "Número:", cpd_.field("NUMINSTRU" + n));
+    addDetail(part, "Tipo:", kind, true).lookup(first ? tar1_ : tar2_, SeleccInstrumento1);
+    Control& bank = addDetail(part, "Banco:", cpd_.field("CODBANINSTRU" + n), true);
     bank.lookup(first ? ban1_ : ban2_, SeleccBanco).selected([kind] {
         pickIfEmpty(kind, SeleccInstrumento1, &TiposTar::codtar);
     });

@@ -43,8 +43,8 @@ class SplitFields {
     void backTo(ui::Control& field, Part part);
 
   private:
-    ui::Control& amount(Part part, const char* caption, const char* refusal);
-    ui::Control& detail(Part part, const char* caption, qv::Variable field, bool isCode = false);
+    ui::Control& addAmount(Part part, const char* caption, const char* refusal);
+    ui::Control& addDetail(Part part, const char* caption, qv::Variable field, bool isCode = false);
     void entered(Part part);
     void typed(Part part, const char* refusal);
     bool has(Part part) const { return split_.amount(part) != 0; }
