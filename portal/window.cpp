@@ -17,6 +17,7 @@
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/screen_size.h"
 #include "runtime/windows/user_change.h"
 
 using namespace ui;
@@ -144,7 +145,7 @@ void PortalWindow::addMainProgram() {
     for (const Module& module : modules())
         if (module.here() && portal_.sec.*module.right) parts.push_back({module.text, module.icon});
     program_ = &w_.program("Velmondo\tEnter", "Sistema administrativo", parts, [this] { start(Program::main); });
-    program_->icon("store");
+    program_->icon("store").showIf([this] { return side_ == Side::cards || !isScreenSmall(); });
     if (!portal_.sec.accvlmulk) program_->tone(Tone::muted);
 }
 
