@@ -256,6 +256,8 @@ TEST_P(Alternates, ACodeTypedWithoutABoxIsSoldAndAnEmptySaleIsNotPutAside) {
         const std::string list = u.title();
         u.press(key::Esc);
         u.press(key::Up);
+        u.press(key::Alt + 'S');
+        told(u, "¿Desea salir del módulo de facturación?|Se pierden los 3 renglones que ya tiene.", "No");
         return mark(list == "Productos y servicios disponibles" && u.rows() == 3);
     };
     EXPECT_EQ(atEach(sells), "YY YY YY YY");

@@ -116,8 +116,12 @@ bool SaleController::confirmDiscard() {
 }
 
 bool SaleController::confirmLeave(bool wholly) {
+    const std::size_t lines = draft_.lines().size();
+    std::string lost;
+    if (lines == 1) lost = "|Se pierde el renglón que ya tiene.";
+    if (lines > 1) lost = "|Se pierden los " + std::to_string(lines) + " renglones que ya tiene.";
     return ask("¿Desea salir " + std::string(wholly ? "totalmente " : "") + "del módulo de " + moduleName(draft_.kind) +
-               "?");
+               "?" + lost);
 }
 
 // Lines
