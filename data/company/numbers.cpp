@@ -34,7 +34,7 @@ constexpr Counter counters[] = {
     {"NROPEDCLI", "cotizaciones - pedidos"},
     {"NROINITRA", "notas de entrega"},
     {"NROINIDEV", "devoluciones"},
-    {"NRO_NC_DEV_VENTAS", " unico de N/C devoluciones facturas"},
+    {"NRO_NC_DEV_VENTAS", " único de N/C devoluciones facturas"},
     {"NROININC", "notas de crédito"},
     {"NROININD", "notas de débito"},
     {"NROINIREC", "recibos"},

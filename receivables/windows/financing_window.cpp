@@ -22,7 +22,7 @@ constexpr sales::BillsUse financing{
 }  // namespace
 
 bool Pagocongiros_Win(const ProCliML& customer, const std::vector<OpenItem>& documents) {
-    Window w("Emision giros o letras de cambio");
+    Window w("Emisión giros o letras de cambio");
     sales::BillFields bills(w, financing);
     bills.proposed.descripgir = "Financiamiento facturas ";
     bills.proposed.fecha = dateOfNextDocument();

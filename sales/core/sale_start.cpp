@@ -44,7 +44,7 @@ Greeting newDocument(Draft& draft, const SaleStart& start) {
         if (verdict.refused()) throw qv::DbError(qv::Fail::refused, verdict.why());
     if (draft.rules.level <= 3) draft.precio = draft.rules.firstLevel ? draft.rules.firstLevel : draft.rules.level;
     if (!user.warehouse) {
-        if (!start.warehouse.rid) tellMissing("El almacen", ",");
+        if (!start.warehouse.rid) tellMissing("El almacén", ",");
         if (const qv::Verdict verdict = checkWarehouse(start.warehouse.codigo.str()); verdict.refused())
             throw qv::DbError(qv::Fail::refused, verdict.why());
         draft.cpd.codalent = start.warehouse.codigo;

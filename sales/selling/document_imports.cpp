@@ -34,11 +34,8 @@ bool askTodaysPrices(const DocumentImport& import, const Draft& draft, const Cpd
     if (!import.prices || (intoNote && !fromNote && draft.rules.notesWithoutPrice)) return false;
     if (fromNote && !intoNote && !source.montobru) return true;  // written without prices: it has none to keep
     std::string question =
-        "Desea Ud. actualizar automaticamente los precios " + std::string(import.prices) + " nro. " + source.numref;
-    if (fromNote)
-        question += "|Según la los nuevos precios de los productos.";
-    else if (intoNote)
-        question += "|Según los nuevos precios de los productos.";
+        "Desea Ud. actualizar automáticamente los precios " + std::string(import.prices) + " nro. " + source.numref;
+    if (fromNote || intoNote) question += "|Según los nuevos precios de los productos.";
     return ask(question);
 }
 

@@ -95,7 +95,7 @@ TEST_P(Numbers, EachCounterEndsInItsOwnWay) {
     EXPECT_THROW(comingNumber(&ParameML::nroinifac), qv::DbError);
     EXPECT_EQ(now(&ParameML::nroinifac), 999999);
     set(&ParameML::nro_nc_dev_ventas, 999999);
-    EXPECT_EQ(refusal(&ParameML::nro_nc_dev_ventas), "Se ha excedido el contador unico de N/C devoluciones facturas");
+    EXPECT_EQ(refusal(&ParameML::nro_nc_dev_ventas), "Se ha excedido el contador único de N/C devoluciones facturas");
 
     set(&ParameML::nrofacesp, 5);
     EXPECT_EQ(nextNumber(&ParameML::nrofacesp), 6);

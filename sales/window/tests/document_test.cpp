@@ -334,7 +334,7 @@ TEST_P(Documents, CopyingKeepsToRightsLimitAndTheSourcesCustomer) {
         u.press(key::F3);
         u.press(key::Enter);
         u.answer("Sí");
-        told(u, "Desea Ud. actualizar automaticamente los precios de la cotización nro. 000001", "No");
+        told(u, "Desea Ud. actualizar automáticamente los precios de la cotización nro. 000001", "No");
         told(u, limit);
         EXPECT_EQ(u.value("Cliente:"), "C2");
         u.press(key::Esc);
