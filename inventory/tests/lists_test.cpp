@@ -9,6 +9,7 @@
 #include "runtime/host/ini.h"
 #include "runtime/print/report.h"
 #include "runtime/testing/fingers.h"
+#include "tests/support/flaky.h"
 #include "tests/system/system.h"
 
 using namespace ui;
@@ -77,6 +78,34 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
     EXPECT_EQ(read("A1").marca + read("A2").marca * 100 + read("S1").marca, 1203);
     play([] { InventarioEtiquetas_Brw(); }, [](User& u) { u.press(key::Esc); });
     EXPECT_EQ(read("A1").marca + read("A2").marca, 0) << "the marks of the last time";
+}
+
+TEST_P(GoodsListsOn, KeepAFigureAndItsPlaceWhileTheServerIsAway) {
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
+    play([] { InventarioConteo1_Brw(); },
+         [&](User& u) {
+             u.type("A\n");
+             u.press(key::Down);
+             line.down = true;
+             u.type("5\n");
+             EXPECT_EQ(u.message(), "Sin conexión.");
+             u.answer("Aceptar");
+             line.down = false;
+             u.type("\n");
+             EXPECT_EQ(u.row(), "\tA2\tProducto A2\t5.00");
+             line.down = true;
+             u.click("2) Por descripción");
+             if (!u.message().empty()) u.answer("Aceptar");
+             EXPECT_EQ(u.row(), "");
+             line.down = false;
+             u.press(key::Shift);
+             EXPECT_EQ(u.row(), "\tA1\tProducto A1\t0.00") << "no figure goes to a row that is not highlighted";
+             u.press(key::Esc);
+         });
+    business = &line.real;
+    EXPECT_EQ(read("A2").conteo1.text(), "5.000");
 }
 
 TEST_P(GoodsListsOn, TakeTheFigureForTheProductThatWasScannedBefore) {

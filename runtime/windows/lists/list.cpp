@@ -38,8 +38,7 @@ void ListState::show() {
     if (opens) recall();
     const qv::Position place = view.here();
     view.restart();  // a searched or sorted list has numbered its rows
-    rows_.forget();
-    rows_.go(place, opens);
+    rows_.goAnew(place, opens);
 }
 
 /** In another order a list begins at its top, but the lines of a document keep their highlight. */
@@ -182,6 +181,8 @@ void ListState::add() {
 }
 
 void ListState::put(const ListColumn& column, const qv::Value& value) {
+    const auto before = record ? record->table().make() : nullptr;
+    if (record) qv::copyFields(*record, *before);
     column.field.write(value);
     try {
         if (column.accepted) column.accepted();
@@ -189,8 +190,14 @@ void ListState::put(const ListColumn& column, const qv::Value& value) {
             store(static_cast<int>(rows_.place().rid) - 1);
         else if (record)
             qv::update(*record);
+    } catch (const qv::DbError& error) {
+        if (record && error.kind == qv::Fail::lost)
+            qv::copyFields(*before, *record);  // nothing can be read now, and what was read stays on the screen
+        else
+            rows_.reload();  // the row as it is stored
+        throw;
     } catch (...) {
-        rows_.reload();  // the row as it is stored
+        rows_.reload();
         throw;
     }
     rows_.reload();

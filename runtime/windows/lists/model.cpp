@@ -163,9 +163,10 @@ void ListModel::go(std::int64_t row) {
     const Line* line = this->line(row);
     if (row = now(row); row < 0) line = this->line(row = 0);  // above the first one
     if (!line && count() > 0) line = this->line(row = known_ - 1);
-    if (!line) return none();
+    if (!line) return sought_.reset(), none();
     row_ = row, place_ = placeOf(row), ++version_;
-    if (view_.read(place_)) return;
+    sought_ = {place_, row_};
+    if (view_.read(place_)) return sought_.reset();
     forget();  // another station deleted it
     go(place_);
 }
@@ -227,21 +228,32 @@ void ListModel::forget() {
     if (tree_) tree_->reload();
 }
 
+void ListModel::goAnew(const Position& place, bool search) {
+    sought_ = {place, row_};
+    forget();
+    go(place, search);
+}
+
 void ListModel::reload() {
-    const Position place = place_;
-    const std::int64_t before = row_;
+    const Sought to = sought_.value_or(Sought{place_, row_});
     none();
+    sought_ = to;
     forget();
     view_.restart();
-    if (place.empty())
+    if (to.place.empty())
         go(0);
     else
-        go(place);
-    if (isProvisional(before)) shift_ = row_ - before;
+        go(to.place);
+    if (isProvisional(to.row)) shift_ = row_ - to.row;
+}
+
+void ListModel::recover() {
+    if (sought_) reload();
 }
 
 void ListModel::restart() {
     none();
+    sought_.reset();
     reload();
 }
 

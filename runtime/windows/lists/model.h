@@ -2,6 +2,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 
 #include "runtime/store/view.h"
 #include "runtime/windows/lists/tree.h"
@@ -47,8 +48,10 @@ class ListModel {
     void go(qv::Position place, bool search = false);
     void locate(const std::string& typed);  // the first row at or after a text, else the last one
     void reload();                          // rows may have changed: the highlight stays on its row
+    void recover();                         // the same, if the rows could not be read the last time
     void forget();                          // what was read
-    void restart();                         // other rows, or another order: from the top
+    void goAnew(const qv::Position& place, bool search);
+    void restart();  // other rows, or another order: from the top
 
     std::uint64_t reads() const { return reads_; }      // grows when rows are read anew
     std::uint64_t version() const { return version_; }  // and with anything else that can be seen
@@ -88,6 +91,11 @@ class ListModel {
     std::int64_t searches_ = 0, shift_ = 0;  // that gave provisional numbers; from the last of these to the real ones
     bool counted_ = false;
     qv::Position place_, anchor_;  // of the highlighted row; and a place whose row number is known
+    struct Sought {
+        qv::Position place;
+        std::int64_t row;
+    };
+    std::optional<Sought> sought_;  // where to go on once the database can be read again
 };
 
 }  // namespace ui

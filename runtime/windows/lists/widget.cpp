@@ -72,6 +72,7 @@ void ListWidget::refresh() {
     try {
         ListModel& rows = list_.rows();
         if (list_.view.stale()) rows.restart();
+        rows.recover();
         if (list_.follow()) found_ = true;
         if (rows.row() < 0 && list_.record && list_.record->rid) list_.record->clear();  // lists that hang on it too
         row_ = rows.now(row_), top_ = rows.now(top_);
@@ -471,9 +472,20 @@ bool ListWidget::accept() {
         handle(control, [&] { message(qv::whyRefused(typed, column.picture, column.field)); });
         return false;
     }
+    const QString typed = editor_.text();
+    const int place = editing_;
+    bool away = false;
     end();
-    handle(control, [&] { list_.put(column, value); });
-    return true;
+    handle(control, [&] {
+        try {
+            list_.put(column, value);
+        } catch (const qv::DbError& error) {
+            away = error.kind == qv::Fail::lost;
+            throw;
+        }
+    });
+    if (away) begin(place, typed);
+    return !away;
 }
 
 /** Enter, Tab and the arrows do what the list was told; Esc leaves the row as it was. */
