@@ -80,7 +80,6 @@ void CreditNote::proposeVat() {
     base = parts.base();
     vat.rate = parts.rates[parts.firstRate()].percent;
     vat.set(parts.vat());
-    passedBase_ = base;
     stillSold_ = checkStillSold(left, markedTotal(documents));
 }
 
@@ -89,8 +88,6 @@ qv::Verdict CreditNote::baseTyped() {
         proposeVat();
         return negativeAmount;
     }
-    if (base == passedBase_) return {};
-    passedBase_ = base;
     typed_ = true;
     vat.follow(base);
     if (!base) vat.clear();
@@ -98,7 +95,7 @@ qv::Verdict CreditNote::baseTyped() {
 }
 
 qv::Verdict CreditNote::vatTyped() {
-    const TaxEntry before = vat;
+    const TaxEntry before = vat;  // the user may have passed it only, and the share of several rates is no single one
     const qv::Verdict verdict = vat.typed(base, base);
     if (verdict.ok() && vat.amount == before.amount) {
         vat.rate = before.rate;

@@ -26,8 +26,7 @@ struct CreditNote {
     void proposeVat();
     /** Whether the documents held that much when the VAT was proposed: see checkStillSold. */
     const qv::Verdict& stillSold() const { return stillSold_; }
-    // These two are called when the user leaves base or VAT. They correct what follows from what he typed, and whoever
-    // only passes by changes nothing: a single rate cannot tell the share of an invoice with several.
+    // These two are called when base or VAT was typed. They correct what follows from it.
     qv::Verdict baseTyped();
     qv::Verdict vatTyped();
 
@@ -36,7 +35,6 @@ struct CreditNote {
 
   private:
     bool typed_ = false;
-    Money passedBase_;  // that the VAT was last worked out from
     qv::Verdict stillSold_;
 };
 
