@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <fstream>
@@ -156,9 +157,9 @@ struct SaleTime {
 };
 
 /** An invoice of 20 products, others for each `number`. */
-SaleTime sell(int number = 0) {
+SaleTime sell(int number = 0, qv::Date day = lastDay + 1) {
     sales::SaleRules rules;
-    rules.iva[0] = 16, rules.date = lastDay + 1, rules.user = "CAJA";
+    rules.iva[0] = 16, rules.date = day, rules.user = "CAJA";
     sales::Draft draft(sales::SaleKind::invoice, rules);
     draft.pro.tipreg = 1, draft.pro.codigo = "C10001";
     qv::get(draft.pro);
@@ -305,30 +306,46 @@ void fillFiveYears(qv::Connection& connection) {
     }
 }
 
-/** Sells any products, so that nothing of them is in the server's memory; answers the medians. */
-SaleTime sellAnything() {
-    std::vector<double> lines, saves;
-    for (int sale = 0; sale < 60; ++sale) {
-        const SaleTime took = sell(sale);
-        lines.push_back(took.lines), saves.push_back(took.save);
-    }
-    return {bench::median(lines), bench::median(saves)};
+/**
+ * Sells any products in one shop and in the other, in turn, since the machine is faster at one time than at another.
+ * Answers the medians of both.
+ */
+std::array<SaleTime, 2> sellAnything(const std::array<qv::Connection*, 2>& shops, qv::Date day) {
+    std::array<std::vector<double>, 2> lines, saves;
+    for (int sale = 0; sale < 60; ++sale)
+        for (const std::size_t shop : {0, 1}) {
+            qv::stores().business = shops[shop];
+            const SaleTime took = sell(sale, day);
+            lines[shop].push_back(took.lines), saves[shop].push_back(took.save);
+        }
+    return {SaleTime{bench::median(lines[0]), bench::median(saves[0])},
+            SaleTime{bench::median(lines[1]), bench::median(saves[1])}};
+}
+
+/**
+ * Each product is sold for the first time in its month, which reads the most from the disk. Only the second month counts:
+ * a shop's server has worked with these products before.
+ */
+void compareSales(qv::Connection& young, qv::Connection& old) {
+    sellAnything({&young, &old}, lastDay + 1);
+    const auto [now, later] = sellAnything({&young, &old}, lastDay + 32);
+    bench::figure("20 lines of any products, in a new shop", now.lines, "ms");
+    bench::figure("  after five years, times as long", later.lines / now.lines, "", "1.5");
+    bench::figure("that sale saved, in a new shop", now.save, "ms");
+    bench::figure("  after five years, times as long", later.save / now.save, "", "1.1");
+    old.execute("DELETE FROM \"HIPRODUC\" WHERE \"ANIOH\">" + std::to_string(lastDay.year()));  // for the next time
 }
 
 /** It takes long to fill, so it is kept. A file tells that it is whole. */
 void measureFiveYears() {
     qv::Stores& stores = qv::Session::current().stores;
-    SaleTime young, old;
-    {
-        const tests::Database database(bench::durableServer(qv::Dialect::mariadb));
-        const auto connection = database.open(qv::Access::upgrade);
-        stores.business = connection.get();
-        fillShop(*connection);
-        ProCliML pro;
-        pro.prime(), pro.tipreg = 1, pro.codigo = "C10001";
-        qv::insert(pro);
-        young = sellAnything();
-    }
+    const tests::Database newShop(bench::durableServer(qv::Dialect::mariadb));
+    const auto young = newShop.open(qv::Access::upgrade);
+    stores.business = young.get();
+    fillShop(*young);
+    ProCliML pro;
+    pro.prime(), pro.tipreg = 1, pro.codigo = "C10001";
+    qv::insert(pro);
     const std::filesystem::path folder = bench::keptFolder / "cinco-años", whole = folder / "completa";
     if (!std::filesystem::exists(whole)) std::filesystem::remove_all(folder);
     const auto server = tests::keptMariaDb(folder);
@@ -348,11 +365,8 @@ void measureFiveYears() {
             for (const std::string& change :
                  qv::missingStatements(*table, stored.at(qv::upper(table->stored)), qv::Dialect::mariadb))
                 connection->execute(change);
-    old = sellAnything();
-    bench::figure("20 lines of any products, in a new shop", young.lines, "ms");
-    bench::figure("  after five years, times as long", old.lines / young.lines, "", "1.5");
-    bench::figure("that sale saved, in a new shop", young.save, "ms");
-    bench::figure("  after five years, times as long", old.save / young.save, "", "1.1");
+    compareSales(*young, *connection);
+    stores.business = connection.get();
     glo->fecprodes = qv::Date(2025, 12, 1), glo->fecprohas = lastDay;
     list("a month's movements of all products after five years", "Kardex", "3000", [](ui::User&) {});
     glo->prime();

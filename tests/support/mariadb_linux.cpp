@@ -74,7 +74,9 @@ void writeSettings(const fs::path& folder, const std::string& port, bool durable
          << "\nbind-address=127.0.0.1\nskip-name-resolve\nskip-log-bin\nperformance_schema=OFF\n"
             "character-set-server=utf8mb4\nloose-aria_pagecache_buffer_size=8M\nloose-mysqlx=OFF\nsecure_file_priv="
          << at << "\n";
-    if (durable)
+    if (!keptFolder.empty())
+        file << "innodb_buffer_pool_size=4G\n";  // as the README recommends
+    else if (durable)
         file << "innodb_buffer_pool_size=256M\n";
     else
         file << "innodb_buffer_pool_size=32M\nloose-innodb_log_file_size=8M\ninnodb_flush_log_at_trx_commit=2\n"
