@@ -109,12 +109,6 @@ void write(std::span<const Line* const> lines, std::vector<int> columns, bool al
         throw qv::DbError(qv::Fail::refused, "Faltan renglones de este documento en la base de datos.", table.name);
 }
 
-/** Compares two values of one column. Texts are most of a line, and need not be copied for it. */
-bool sameField(const qv::Variable& a, const qv::Variable& b) {
-    if (!a.isText()) return qv::rows::sameValue(a.read(), b.read());
-    return qv::clip(*static_cast<const std::string*>(a.data)) == qv::clip(*static_cast<const std::string*>(b.data));
-}
-
 std::vector<std::string> codesOf(std::span<const Line* const> lines) {
     std::vector<std::string> codes;
     for (const Line* line : lines) codes.push_back(line->det.codpro.str());
@@ -178,7 +172,7 @@ void rewriteAll(std::span<const Line* const> lines, std::span<const Line* const>
     std::vector<int> changed;
     bool alike = true;
     for (int i = 0; i < static_cast<int>(DetMovML::description().columns.size()); ++i) {
-        const auto same = [i](const Line* a, const Line* b) { return sameField(a->det.field(i), b->det.field(i)); };
+        const auto same = [i](const Line* a, const Line* b) { return qv::rows::sameField(a->det, b->det, i); };
         if (std::ranges::equal(lines, stored, same)) continue;
         changed.push_back(i);
         alike = alike && std::ranges::all_of(lines, [&](const Line* line) { return same(line, lines.front()); });

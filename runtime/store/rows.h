@@ -24,6 +24,7 @@ void check(const Record& record, std::span<const int> columns);
 /** The columns that differ from the row as it was read; all of them for a new row. */
 std::vector<int> changedColumns(const Record& record);
 bool sameValue(const Value& a, const Value& b);
+bool sameField(const Record& a, const Record& b, int column);  // of two rows of one table
 std::string captionOf(const Column& column);
 
 /** Deletes a stored row and the rows that depend on it. */

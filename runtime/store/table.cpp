@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "runtime/store/connection.h"
+#include "runtime/store/rows.h"
 #include "runtime/store/sizes.h"
 
 namespace qv {
@@ -111,8 +112,12 @@ class Unpacked {
 }  // namespace
 
 int Table::column(std::string_view wanted) const {
+    if (wanted.empty()) return -1;
+    const auto begins = [&](const char* name) {
+        return ((*name ^ wanted.front()) & ~0x20) == 0;
+    };  // in any letter case
     for (std::size_t i = 0; i < columns.size(); ++i)
-        if (same(columns[i].name, wanted)) return static_cast<int>(i);
+        if (begins(columns[i].name) && same(columns[i].name, wanted)) return static_cast<int>(i);
     return -1;
 }
 
@@ -177,6 +182,11 @@ void Record::prime() {
     clear();
     for (std::size_t i = 0; i < table_->columns.size(); ++i)
         if (const char* initial = table_->columns[i].initial) field(static_cast<int>(i)).write(Value(initial));
+}
+
+bool rows::sameField(const Record& a, const Record& b, int column) {
+    const Column& c = a.table().columns[static_cast<std::size_t>(column)];
+    return bytes(a, c) == bytes(b, c);
 }
 
 void RecordAccess::loaded(Record& record, std::int64_t rid) {
