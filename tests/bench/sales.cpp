@@ -172,16 +172,22 @@ void measure(const tests::Database& database, const std::string& name) {
     fillShop();
     Draft draft(SaleKind::invoice, rules());
     bench::Recorder recorder(*qv::stores().business);
+    // SQLite forgets what an undone transaction has changed. So that the sale has no advantage over its bare statements, it
+    // forgets everything each time, and both are stored after a document of their products was typed.
+    const auto type = [&](int count, int from) {
+        if (!database.file().empty()) qv::stores().business->execute("PRAGMA shrink_memory");
+        write(draft, count, from);
+    };
     std::vector<double> lines, saves, bare;
-    for (int i = 0; i < 40; ++i) {  // no two documents sell the same products, and each is stored after one was typed
-        write(draft, 19, i * 100);
+    for (int i = 0; i < 40; ++i) {
+        type(19, i * 100);
         Line last = typed(draft, i * 100 + 19 * 37);
         lines.push_back(bench::milliseconds([&] { draft.put(last); }, 1));
         Payment(draft).payAll();
         saves.push_back(save(draft));
-        write(draft, 20, i * 100 + 50);
+        type(20, i * 100 + 50);  // other products: the first sale of one in its month adds a row
         recorder.record([&] { save(draft); });
-        write(draft, 20, i * 100 + 25);
+        type(20, i * 100 + 50);
         bare.push_back(bench::milliseconds([&] { recorder.replay(); }, 1));
     }
     bench::figure("a line stored, " + name, bench::median(lines), "ms", "50");
