@@ -32,7 +32,9 @@ class Line {
         const std::size_t sign = both.find('=');
         return {both.substr(0, sign), sign == both.npos ? "" : both.substr(sign + 1)};
     }
-    [[noreturn]] void refuse() const { throw std::logic_error("report_types.txt: " + std::string(whole_)); }
+    [[noreturn]] void refuse(const std::string& why = "a word too few or unknown") const {
+        throw std::logic_error("report_types.txt: " + why + ": " + std::string(whole_));
+    }
 
   private:
     std::string_view whole_, rest_;
@@ -85,32 +87,36 @@ ReportType reportIn(Line& line, bool heading) {
     return type;
 }
 
+const qv::Table& describedBy(Line& line) {
+    const std::string name = line.word();
+    const qv::Table* const table = qv::findTable(name);
+    if (!table) line.refuse("there is no table " + name);
+    return *table;
+}
+
 TableOf tableIn(Line& line, const std::string& use, const FieldSets& sets) {
     static const std::map<std::string, TableOf::Use> uses{{"rows", TableOf::rows},
                                                           {"work", TableOf::work},
                                                           {"join", TableOf::join},
                                                           {"beside", TableOf::beside},
                                                           {"one", TableOf::one}};
+    if (!uses.contains(use)) line.refuse();
     TableOf table;
-    table.description = qv::findTable(line.word());
+    table.use = uses.at(use);
+    table.description = &describedBy(line);
     table.prefix = line.word();
     const std::string fields = line.word();
-    if (!uses.contains(use) || !table.description || !sets.contains(fields)) line.refuse();
-    table.use = uses.at(use);
-    table.listed = sets.at(fields);
+    if (fields != "all") {
+        if (!sets.contains(fields)) line.refuse("there are no fields " + fields);
+        table.listed = sets.at(fields);
+    }
     table.caption = line.word();
     while (line.more()) {
         const auto [field, from] = line.setting();
-        if (table.description->column(field) < 0) line.refuse();
+        if (table.description->column(field) < 0) line.refuse("there is no field " + field);
         table.links.push_back({field, from});
     }
     return table;
-}
-
-const qv::Table& scratchIn(Line& line) {
-    const qv::Table* const table = qv::findTable(line.word());
-    if (!table) line.refuse();
-    return *table;
 }
 
 std::string numbered(std::string text, int number) {
@@ -179,7 +185,7 @@ std::vector<ReportType> parseReportTypes(std::string_view text) {
         else if (first == "shows")
             type.firstFilter = line.word();
         else if (first == "scratch")
-            type.scratch.push_back(&scratchIn(line));
+            type.scratch.push_back(&describedBy(line));
         else
             type.tables.push_back(tableIn(line, first, sets));
     }

@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """formats.py FOLDER TARGET: writes the print formats that ship, from the templates of a folder.
 
-FOLDER/formats.txt tells one format after another: its name, its template, the words that hold for it, and its texts.
+FOLDER/formats.txt tells one format after another: its name, its template, the words that hold for it, and its texts;
+the lines after its first stand further in. "nombre" is the format's name for those who choose it, "titulo" on paper.
 In a template "[word]" before a line keeps it only for formats with that word, "[!word]" only for the others; "$name" is
 a text of the format; "@part name=text" takes in FOLDER/parts/part.txt with further texts. In place of an object's upper
 edge "+" means below the object before it, "=" beside it; "skip 3" leaves that much room before the next "+".
@@ -27,6 +28,8 @@ def filled(line, texts):
 
 
 def read(file):
+    if not file.exists():
+        sys.exit(f"{file}: there is no such template")
     return file.read_text(encoding="utf-8")
 
 
@@ -62,7 +65,7 @@ def placed(all_lines):
 def write(target, name, all_lines):
     body = "\n".join(placed(all_lines))
     if left := re.search(r"\$[a-z]\w*", body):
-        sys.exit(f"{name}: {left[0]} is not told")
+        sys.exit(f"{name}: the text {left[0][1:]} is missing")
     first, rest = re.sub(r"\n{3,}", "\n\n", body).strip().split("\n", 1)
     # The word "closed" and the last line let the program notice a copy that was cut off.
     (target / f"{name}.rpt").write_text(f"{first} closed\n{rest}\nend\n", encoding="utf-8")
@@ -71,8 +74,13 @@ def write(target, name, all_lines):
 def main(folder, target):
     folder, target = pathlib.Path(folder), pathlib.Path(target)
     target.mkdir(parents=True, exist_ok=True)
-    for row in read(folder / "formats.txt").split("\n\n"):
-        parts = shlex.split(row, comments=True)
+    for old in target.glob("*.rpt"):  # one that was taken out must not ship
+        old.unlink()
+    for row in re.split(r"\n(?=\S)", read(folder / "formats.txt")):
+        try:
+            parts = shlex.split(row, comments=True)
+        except ValueError:
+            sys.exit(f"{row.split()[0]}: a text has no closing quote")
         if not parts:
             continue
         name, template, *rest = parts

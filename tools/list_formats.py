@@ -6,8 +6,9 @@
       range   Del {FechaDesde}...  the line under the title, which tells what was asked
       filter  CONDITION            several must all hold
       order   +PRE:FIELD, ...
-      group   KEY "heading"        with totals. right="text" stands at the right of the heading, total="text" names the
-                                   totals; sheet: a page for each, whose heading stands under the title; plain: no heading
+      group   KEY "heading"        with totals; the order begins with its key. right="text" stands at the right of the
+                                   heading, total="text" names the totals; sheet: a page for each, whose heading stands
+                                   under the title; plain: no heading
       text    "Title" WIDTH "{PRE:FIELD}"    a column, in millimetres; * takes the rest. Properties of the format may follow
       kind    "Title" WIDTH PRE:TIPTRAN      the kind of a document in words
       amount  "Title" WIDTH FORMULA          sum: has totals; blank: 0 is not shown; total=FORMULA: the groups' own
@@ -79,11 +80,17 @@ class List:
             elif word == "under":
                 self.under.append(shlex.split(rest))
             elif word in ("text", "kind", "amount", "units"):
-                self.columns.append(Column(word, shlex.split(rest)))
+                if len(words := shlex.split(rest)) < 3:
+                    raise SystemExit(f"{self.name}: a column needs a title, a width and a value: {line.strip()}")
+                self.columns.append(Column(word, words))
             elif word in ("ask", "range", "filter", "order", "rows"):
                 self.said.setdefault(word, []).append(rest.strip())
             else:
-                raise SystemExit(f"{self.name}: {line.strip()}")
+                raise SystemExit(f"{self.name}: unknown word: {line.strip()}")
+        order = re.findall(r"\w+:\w+", str(self.said.get("order")))
+        for key in (group["key"] for group in self.groups):
+            if re.fullmatch(r"\w+:\w+", key) and key not in order:
+                raise SystemExit(f"{self.name}: its rows are grouped by {key}, which its order must name")
         self.sheets = bool(self.groups and "sheet" in self.groups[0])
         self.arrange()
 

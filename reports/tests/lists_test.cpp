@@ -201,7 +201,8 @@ TEST_P(Lists, EachPrintsItsPagesFromStoredRows) {
     storeTrade(), storeMoney(), storeClinic();
     for (const auto& [format, steps] : shipped) {
         const auto caught = std::make_shared<Caught>();
-        EXPECT_EQ(run(shippedFormat(format), steps, caught), print::Outcome::done) << format;
+        EXPECT_EQ(run(shippedFormat(format), steps, caught), print::Outcome::done)
+            << format << ": storeTrade() and its neighbours must store a row for it";
         caught->compareWithStored(format);
     }
 }
@@ -276,7 +277,7 @@ TEST_P(ListRules, EveryTypeHasRowsInTheDesignerBeforeAnythingIsStored) {
         request.format = std::make_shared<print::Format>(newFormat(type.name));
         EXPECT_FALSE(request.format->bands.empty()) << type.name;
         EXPECT_NO_THROW(runReport(type.name, request)) << type.name;
-        EXPECT_GT(paper->rows, 0u) << type.name;
+        EXPECT_GT(paper->rows, 0u) << type.name << ": reports/example.cpp must have a row for it";
         EXPECT_TRUE(paper->faults.empty()) << type.name;
     }
 }

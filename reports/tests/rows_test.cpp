@@ -1,5 +1,6 @@
 // The lines of report_types.txt: those that ship, and what a further report can tell with them.
 #include <algorithm>
+#include <set>
 
 #include "data/tables/tempdetmov.h"
 #include "reports/report_run.h"
@@ -27,8 +28,10 @@ TEST_P(Rows, EveryTypeNamesWhatExists) {
     const std::vector<ReportType> all = parseReportTypes(host::resource("report_types"));
     ASSERT_FALSE(all.empty());
     const WorkTables schedule{TEMPVENCIDOS::description()};
+    std::set<int> places;
     for (const ReportType& row : all) {
         EXPECT_FALSE(row.folder.empty() || row.place <= 0) << row.name;
+        EXPECT_TRUE(places.insert(row.place).second) << row.name << ": another type has the place " << row.place;
         if (row.isHeading()) continue;
         for (const ValueOf& value : row.values) {
             EXPECT_TRUE(value.source.empty() || sharedVariable(value.source)) << row.name << " " << value.source;

@@ -45,6 +45,7 @@ std::string complaint(const Column& column, const Value& value, bool emptyLinks)
         return field + "elija uno de estos valores: " + listText(check);
     const Table* other = check.table ? findTable(check.table) : nullptr;
     if (!other || (emptyLinks && value.empty()) || storedElsewhere(*other, check.field, value)) return {};
+    if (value.empty()) return field + "indique un valor";
     return field + "el valor «" + value.asText() + "» no está en " + check.table;
 }
 

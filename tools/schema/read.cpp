@@ -108,7 +108,9 @@ void readType(Words& words, Field& field) {
         field.width = std::atoi(size.c_str());
         field.places = std::atoi(size.c_str() + point + 1);
     } else if (std::find(std::begin(plain), std::end(plain), field.type) == std::end(plain)) {
-        throw "unknown type \"" + field.type + "\"";
+        std::string known = "text, memo, dec";
+        for (const char* const type : plain) known += std::string(", ") + type;
+        throw "unknown type \"" + field.type + "\", not one of " + known;
     }
 }
 

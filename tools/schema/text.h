@@ -4,7 +4,27 @@
 #include <string>
 #include <vector>
 
-/** The tables as their schema texts tell them. */
+/**
+ * The tables, as the texts in data/tables tell them:
+ *
+ *     # customer zone
+ *     table Zonas ZON CFZONA                     the record type, the prefix of its fields, and its name in the database
+ *     CODZON text 4 "Código de zona" "Zona"      a field: name, type, caption, and a shorter one for the heads of lists
+ *     key KEYZON01 CODZON primary "Por código"   an order of the rows; "-" stands before a field that descends
+ *     rule ProCliML CODZON delete=restrict       a row stays while rows of that table name it; change=cascade: they follow
+ *
+ * Types: text 40, memo 2000, dec 7.2 (seven digits, two of them after the point), flag, byte, short, long, real, date and
+ * time. After them, as needed:
+ *
+ *     @n6.2                        how the field is shown and typed (runtime/values/picture.h)
+ *     = "A"                        what it holds in a new row
+ *     0..100                       what it accepts: a range,
+ *     in "A" "Alta", "B" "Baja"    a list of values, each with its words for people,
+ *     in ProCliML.CODIGO           or what that field of another table holds. Forms then insist on a value
+ *     now, auto, ours, secret      see Column in runtime/store/table.h, where auto is called counted
+ *
+ * "work", "station" or "invoices" at the end of the table's own line names another database than the shop's.
+ */
 namespace schema {
 
 struct Choice {

@@ -154,8 +154,8 @@ TEST_P(Writing, RefusesWhatATableDoesNotAccept) {
     insert(art);
 
     Movimiento mov;
-    EXPECT_NE(checkRecord(mov).why(), "");  // a form asks for a code
-    insert(mov);                            // a routine may leave it open
+    EXPECT_EQ(checkRecord(mov).why(), "«Código»: indique un valor");  // a form asks for a code
+    insert(mov);                                                      // a routine may leave it open
     mov.codigo = "B";
     EXPECT_EQ(failureOf([&] { update(mov); }, &text), Fail::refused);
     EXPECT_EQ(text, "«Código»: el valor «B» no está en Articulo");

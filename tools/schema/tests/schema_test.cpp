@@ -29,7 +29,8 @@ TEST(SchemaText, FaultsAreToldWithFileAndLine) {
     } cases[] = {
         {"A text 5\nB dec 17.2 \"Monto\" = 1.50  # note \"quoted\"\nkey K -A,B unique", ""},
         {"A text", "uno.txt:2: the line ends too early"},
-        {"A word 3", "uno.txt:2: unknown type \"word\""},
+        {"A word 3",
+         "uno.txt:2: unknown type \"word\", not one of text, memo, dec, flag, byte, short, long, real, date, time"},
         {"A byte \"Uno", "uno.txt:2: a text without its closing quote"},
         {"A byte oops", "uno.txt:2: unknown word \"oops\""},
         {"A byte\na long", "uno.txt:3: a: told twice"},
