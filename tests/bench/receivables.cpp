@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <thread>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "data/company/first_rows.h"
@@ -16,6 +17,7 @@
 #include "sales/core/payment.h"
 #include "sales/core/saving.h"
 #include "tests/bench/bench.h"
+#include "tests/bench/network.h"
 #include "tests/support/mariadb.h"
 
 using namespace shop;
@@ -106,6 +108,16 @@ void measureSaving() {
         if (!issueBills("C3", plan, attempt)) throw std::runtime_error("The bills were not saved.");
     };
     bench::figure("60 bills", bench::milliseconds(issue), "ms", "50");
+}
+
+/** The shop's server is across its Wi-Fi. */
+void measureTrips(const tests::Database& database) {
+    const Receipt receipt = receiptOf("C1", 1);
+    bench::Network network(database.server());
+    const std::unique_ptr<qv::Connection> slow = network.open();
+    qv::Connection* const usual = std::exchange(qv::Session::current().stores.business, slow.get());
+    network.report("receipt saved", {}, [&] { store(receipt); }, "12");
+    qv::Session::current().stores.business = usual;
 }
 
 /** Two stations collect from a customer while two others sell to him. */
@@ -215,6 +227,7 @@ const bench::Part part("receivables", [] {
     measureAccount();
     measureScheduler();
     measureSaving();
+    measureTrips(database);
     measureStations(database);
     qv::Session::current().stores = {};
 });
