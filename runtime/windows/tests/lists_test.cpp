@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <QCoreApplication>
+#include <QWheelEvent>
+#include <QWindow>
 
 #include <cstddef>
 #include <random>
@@ -8,6 +11,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/lists/model.h"
+#include "runtime/windows/screen.h"
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
 
@@ -113,6 +117,15 @@ TEST_F(LongList, KeepsItsRowsInOrderWhileTheirNumbersWait) {
 }
 
 TEST_F(LongList, IsScrolledToItsEndsAfterASearch) {
+    const auto turnWheel = [](int rows) {  // in the middle of the screen, where the window is
+        onScreen([rows] {
+            const QPointF middle = Screen::get().rect().center();
+            for (int i = 0; i < std::abs(rows); i += 3) {
+                QWheelEvent event(middle, middle, {}, {0, rows < 0 ? 120 : -120}, {}, {}, Qt::NoScrollPhase, false);
+                QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+            }
+        });
+    };
     play(
         [&] {
             Window w("Lista");
@@ -128,6 +141,16 @@ TEST_F(LongList, IsScrolledToItsEndsAfterASearch) {
             u.type(codeOf(size - 70));
             for (int i = 0; i < 12; ++i) u.press(key::PageDown);
             EXPECT_EQ(entry.code, codeOf(size - 1));
+            u.type(codeOf(300));
+            turnWheel(-150);
+            EXPECT_EQ(u.lines()[0], codeOf(150));
+            turnWheel(-300);
+            EXPECT_EQ(u.lines()[0], codeOf(0));
+            u.press(key::Home);  // another search begins
+            u.type(codeOf(size - 300));
+            turnWheel(600);
+            EXPECT_EQ(u.lines().back(), codeOf(size - 1));
+            u.press(key::Home);
             u.type(codeOf(1500));
             u.press(key::Down);
             EXPECT_EQ(u.row(), codeOf(1501));
