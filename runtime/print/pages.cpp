@@ -48,9 +48,10 @@ void Pages::finish() {
 
 std::string Pages::pagesOf(const Page& page) const {
     const std::lock_guard lock(mutex_);
-    std::size_t end = page.document;
-    while (end < pages_.size() && pages_[end].document == page.document) ++end;
-    return end == pages_.size() && !complete_ ? "…" : std::to_string(end - page.document);
+    const auto first = pages_.begin() + static_cast<std::ptrdiff_t>(page.document);
+    const auto end =
+        std::partition_point(first, pages_.end(), [&](const Page& other) { return other.document == page.document; });
+    return end == pages_.end() && !complete_ ? "…" : std::to_string(end - first);
 }
 
 Words Pages::words(const Page& page, const Item& item) const {

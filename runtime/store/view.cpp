@@ -169,6 +169,13 @@ View::Page PageAccess::start(std::shared_ptr<const PageLayout> layout) {
     return page;
 }
 
+void PageAccess::restart(View::Page& page, std::shared_ptr<const PageLayout> layout) {
+    page.layout_ = std::move(layout);
+    page.ids_.clear();
+    page.cells_.clear();
+    page.texts_.clear();
+}
+
 void PageAccess::expect(View::Page& page, std::size_t rows) {
     page.ids_.reserve(rows);
     page.cells_.reserve(rows * page.layout_->targets.size());

@@ -21,7 +21,8 @@ struct PageLayout {
 /** Gives those who fill a page access to its inside. */
 struct PageAccess {
     static View::Page start(std::shared_ptr<const PageLayout> layout);
-    static void expect(View::Page& page, std::size_t rows);  // takes the room at once
+    static void restart(View::Page& page, std::shared_ptr<const PageLayout> layout);  // empty again, it keeps its room
+    static void expect(View::Page& page, std::size_t rows);                           // takes the room at once
     /** Adds a row: its identity, then the cells in the order of the layout. */
     static void add(View::Page& page, const std::vector<Landing>& row);
     static void add(View::Page& page, const View::Page& other, std::size_t row);     // of the same layout

@@ -108,6 +108,7 @@ class TableRows final : public ViewRows {
     bool byNumber_ = false, listed_ = false;
     std::vector<std::int64_t> ids_;
     std::size_t width_ = 1;  // identities of one row
+    View::Page found_;       // by identity, before they are put in order
 };
 
 void TableRows::open() {
@@ -224,15 +225,15 @@ std::vector<std::int64_t> TableRows::identities(const Position& place) const {
 void TableRows::byIdentity(Reading& reading, std::span<const std::int64_t> ids, View::Page& page) {
     std::vector<std::int64_t> main;
     for (std::size_t i = 0; i < ids.size(); i += width_) main.push_back(ids[i]);
-    View::Page found = PageAccess::start(reading.layout);
-    PageAccess::expect(found, main.size());
+    PageAccess::restart(found_, reading.layout);
+    PageAccess::expect(found_, main.size());
     PageAccess::expect(page, page.size() + main.size());
-    take(query_.among(reading, main), reading, found);
+    take(query_.among(reading, main), reading, found_);
     std::map<std::vector<std::int64_t>, std::size_t> rows;
-    for (std::size_t i = 0; i < found.size(); ++i) rows[identities(found.place(i))] = i;
+    for (std::size_t i = 0; i < found_.size(); ++i) rows[identities(found_.place(i))] = i;
     for (std::size_t i = 0; i < ids.size(); i += width_)
         if (const auto row = rows.find({&ids[i], &ids[i] + width_}); row != rows.end())
-            PageAccess::add(page, found, row->second);
+            PageAccess::add(page, found_, row->second);
 }
 
 void TableRows::byNumber(std::size_t begin, std::size_t end, View::Page& page) {

@@ -12,7 +12,8 @@
 namespace qv {
 namespace {
 
-constexpr std::size_t rowsAtOnce = 500;
+/** To a server many rows go together. SQLite takes them one by one, so a few need less memory and are no slower. */
+std::size_t rowsAtOnce(Dialect dialect) { return dialect == Dialect::sqlite ? 50 : 500; }
 
 /** The column takes the time of writing when a new row brings none. */
 bool lacksTime(const Record& record, int column) {
@@ -123,9 +124,10 @@ void insert(std::span<const Record* const> records) {
     Connection& connection = connectionOf(table);
     const Insertion insertion(*records[0], connection.dialect());
     for (const Record* record : records) rows::check(*record, insertion.columns);
+    const std::size_t atOnce = rowsAtOnce(connection.dialect());
     inTransaction(connection, [&] {
-        for (auto rest = records; !rest.empty(); rest = rest.subspan(std::min(rest.size(), rowsAtOnce))) {
-            const auto part = rest.first(std::min(rest.size(), rowsAtOnce));
+        for (auto rest = records; !rest.empty(); rest = rest.subspan(std::min(rest.size(), atOnce))) {
+            const auto part = rest.first(std::min(rest.size(), atOnce));
             sql::Values values;
             for (const Record* record : part) insertion.values(*record, values);
             if (connection.runMany(insertion.sql, insertion.columns.size(), values) !=
