@@ -334,7 +334,7 @@ void Saving::drawKeys() {
     if (invoice())
         documentKeys_ = freshKeys(notZero({paid_, cpd_.montopa, cpd_.montoret, cpd_.montogiros, withheld_}) +
                                   draft_.financing.bills.size());
-    if (kind_.figures && draft_.rules.usesRegister && paid_)
+    if (kind_.figures && draft_.rules.usesRegister)
         registerKeys_ = freshKeys(
             notZero({cpd_.montoefe - cpd_.cambio, cpd_.montoche, cpd_.montotar, cpd_.montoinstru1, cpd_.montoinstru2}));
 }

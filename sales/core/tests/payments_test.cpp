@@ -210,6 +210,23 @@ TEST_P(Payments, ChangeForACardOrChequeLeavesTheRegisterInCash) {
     EXPECT_EQ(collected, (std::map<int, std::string>{{0, "-84.00"}, {1, "50.00"}, {2, "150.00"}}));
     ASSERT_EQ(sale.cashFlow.size(), 1u) << "the drawer counts it, too";
     EXPECT_EQ(sale.cashFlow[0].description + sale.cashFlow[0].amount.text(), "Salida de efectivo en caja.84.00");
+
+    change([](ProCliML& pro) { pro.pormaxdesglo = 100; });
+    Draft gift(SaleKind::invoice, rules());
+    welcome(gift);
+    gift.put(typed(gift, "P", 1));
+    Payment nothing(gift);
+    nothing.montodes = "100%";
+    EXPECT_EQ(nothing.discountTyped().why(), "");
+    gift.cpd.montopag = 50;
+    EXPECT_EQ(nothing.paidTyped().why(), "");
+    nothing.clearFrom(Payment::cash);
+    nothing.amount(Payment::cheque) = 50;
+    ASSERT_TRUE(saveSale(gift));
+    Money left;
+    for (const CajaM& row : rowsOf(cam, CajaM::keycajm03, 1))
+        left += row.tipocobro ? Number() : Number(row.montocobrado);
+    EXPECT_EQ(left.text(), "-134.00") << "also when the goods cost nothing";
 }
 
 TEST_P(Payments, AdvancesThatAnotherTillUsedStopTheSale) {
