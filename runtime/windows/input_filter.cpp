@@ -39,11 +39,19 @@ Hit hit(QObject* object) {
     return hit;
 }
 
-/** Whether a key is to be ignored: a repeating Enter or Esc, or a digit of Alt+164, the system's way to type ñ. */
+/**
+ * Whether a key is to be ignored: a digit of Alt+164, the system's way to type ñ, or the repetition of a key that is held down,
+ * unless it moves or writes. A held Alt+A would accept one window after the other, unseen.
+ */
 bool unmeant(const QKeyEvent& event) {
     const int key = event.key();
-    if (event.modifiers().testFlags(Qt::KeypadModifier | Qt::AltModifier)) return key >= Qt::Key_0 && key <= Qt::Key_9;
-    return event.isAutoRepeat() && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
+    const Qt::KeyboardModifiers held = event.modifiers();
+    if (held.testFlags(Qt::KeypadModifier | Qt::AltModifier)) return key >= Qt::Key_0 && key <= Qt::Key_9;
+    if (!event.isAutoRepeat()) return false;
+    const bool acts = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape || key == Qt::Key_Insert ||
+                      (key >= Qt::Key_F1 && key <= Qt::Key_F35);
+    const bool letter = key < Qt::Key_Escape;
+    return acts || held & Qt::AltModifier || (letter && held & Qt::ControlModifier);
 }
 
 bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
@@ -143,18 +151,20 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
             event->accept();
             return true;
         case QEvent::KeyRelease:
+            released_ = {static_cast<QKeyEvent*>(event)->key(), static_cast<QKeyEvent*>(event)->timestamp()};
             if (native && std::exchange(alone_, false) && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt)
                 add(Qt::Key_Alt, {});
             return native;
-        case QEvent::KeyPress:
+        case QEvent::KeyPress: {
             if (!native) return false;  // sent by us to an editor
             alone_ = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
             if (alone_) return true;  // means something when nothing else is pressed with it
             if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && paused() && empty() && escapeWhileWaiting())
                 return true;
-            if (!unmeant(*static_cast<QKeyEvent*>(event)))
-                add(std::unique_ptr<QKeyEvent>(static_cast<QKeyEvent*>(event->clone())));
+            std::unique_ptr<QKeyEvent> pressed = marked(*static_cast<QKeyEvent*>(event));
+            if (!unmeant(*pressed)) add(std::move(pressed));
             return true;
+        }
         case QEvent::InputMethod: {  // accents by dead key
             const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
             if (!text.isEmpty()) add(typed(0, {}, text));
@@ -179,6 +189,19 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
         default:
             return false;
     }
+}
+
+/**
+ * A copy that tells whether its key is held down. X11 releases and presses such a key in the same millisecond, and Qt misses
+ * that now and then.
+ */
+std::unique_ptr<QKeyEvent> InputFilter::marked(const QKeyEvent& event) const {
+    const bool held = event.timestamp() && released_ == std::pair(event.key(), event.timestamp());
+    if (!held || event.isAutoRepeat()) return std::unique_ptr<QKeyEvent>(event.clone());
+    auto again = std::make_unique<QKeyEvent>(event.type(), event.key(), event.modifiers(), event.nativeScanCode(),
+                                             event.nativeVirtualKey(), event.nativeModifiers(), event.text(), true);
+    again->setTimestamp(event.timestamp());
+    return again;
 }
 
 void InputFilter::add(int key, const QString& text) { add(typed(key, {}, text)); }

@@ -32,6 +32,11 @@ bool writes(const QKeyEvent& event) {
            (!text.isEmpty() && text[0].isPrint() && (!(event.modifiers() & Qt::AltModifier) || isAltGr(event)));
 }
 
+/** Whether keys are typed into a text here. Elsewhere a held Delete or Space would remove or press again and again. */
+bool writesInto(const ControlState& c) {
+    return c.part == Part::entry || c.part == Part::memo || (c.widget && c.widget->typed());
+}
+
 /** Shift and its like come before capitals, also from a scanner, and do nothing by themselves. */
 bool isModifier(const QKeyEvent& event) {
     return (event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_ScrollLock) || event.key() == Qt::Key_AltGr;
@@ -153,6 +158,7 @@ void Panel::take(QKeyEvent& typed) {
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
+    if (typed.isAutoRepeat() && (key == key::Delete || key == key::Space) && !(c && writesInto(*c))) return;
     if (key == key::Enter && c && c->scanned && c->widget->typed() &&
         c->scanned(c->widget->shown().toStdString(), false))
         return c->widget->revert();

@@ -131,6 +131,7 @@ class InputFilter : public QObject {
     enum class ScansPlace : std::uint8_t { taken, cursor, below };
 
     InputFilter();
+    std::unique_ptr<QKeyEvent> marked(const QKeyEvent& event) const;
     void add(std::unique_ptr<QKeyEvent> event);
     bool giveNext(Panel& panel);
     void giveKey(Panel& panel);
@@ -166,12 +167,13 @@ class InputFilter : public QObject {
     Lag keyLag_, mouseLag_;
     bool later_ = false;
     Word word_;
-    std::uint64_t given_ = 0;      // keys so far
-    std::uint64_t arrived_ = 0;    // keys so far
-    std::uint64_t clicks_ = 0;     // presses of the mouse so far
-    std::uint64_t awaited_ = 0;    // the key after which another one is waited for
-    std::uint64_t lastOfRun_ = 0;  // none came after this one
-    bool alone_ = false;           // Alt is down and nothing else was pressed since
+    std::uint64_t given_ = 0;           // keys so far
+    std::uint64_t arrived_ = 0;         // keys so far
+    std::uint64_t clicks_ = 0;          // presses of the mouse so far
+    std::uint64_t awaited_ = 0;         // the key after which another one is waited for
+    std::uint64_t lastOfRun_ = 0;       // none came after this one
+    std::pair<int, quint64> released_;  // the last key, and when
+    bool alone_ = false;                // Alt is down and nothing else was pressed since
 };
 
 /** Runs work on the thread of the windows, after what it is doing; at once when that is the present one. */

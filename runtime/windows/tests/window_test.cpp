@@ -160,6 +160,43 @@ TEST(Window, OpensWhereTheUserLeftIt) {
     EXPECT_EQ(after - before, QPoint(100, 50));
 }
 
+/** Whoever keeps a key down for a second removes one line, and accepts one window. */
+TEST(Window, AHeldKeyActsOnceButMovesAndWritesOn) {
+    std::vector<std::string> lines{"Pan", "Queso", "Vino"};
+    std::string line;
+    qv::Text<20> name;
+    int accepted = 0;
+    Window w("Factura");
+    w.entry("Nombre:", name);
+    List& list = w.list(line, lines);
+    list.column("Descripción", line);
+    list.on(key::Delete, [&] {
+        lines.pop_back();
+        list.reload();
+    });
+    w.command("&Aceptar", [&] { ++accepted; });
+    w.cancel();
+    const auto hold = [](int key, Qt::KeyboardModifiers modifiers, const QString& text) {
+        onScreen([=] {
+            for (const bool repeated : {false, true, true, true}) {
+                QKeyEvent event(QEvent::KeyPress, key, modifiers, text, repeated);
+                QCoreApplication::sendEvent(Screen::get().windowHandle(), &event);
+            }
+        });
+    };
+    play([&] { w.run(); },
+         [&](User& u) {
+             hold(Qt::Key_X, {}, "x");
+             EXPECT_EQ(u.value("Nombre:"), "xxxx");
+             hold(Qt::Key_A, Qt::AltModifier, "a");
+             u.row("Vino");
+             EXPECT_EQ(accepted, 1);
+             hold(Qt::Key_Delete, {}, "");
+             EXPECT_EQ(u.rows(), 2);
+             u.press(key::Esc);
+         });
+}
+
 TEST(Window, KeysTypedWhileItWaitsComeAfterwards) {
     qv::Text<20> a, b;
     Window w("Factura");
