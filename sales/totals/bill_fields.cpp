@@ -121,7 +121,8 @@ void BillFields::addList() {
             w_.focus(use_.typedAmount ? *collector_ : *accept_);
         });
     w_.text("Total:", sum_, "n18.2b").captionFrom([this] { return "Total: " + std::to_string(plan.bills.size()); });
-    w_.text("Use teclas del cursos para desplazarse . [Enter] para modificar  valor. [Esc] para continuar la carga.")
+    w_.text(
+          "Use las teclas del cursor para desplazarse. [Enter] para modificar el valor. [Esc] para continuar la carga.")
         .size(360)
         .tone(Tone::muted)
         .showIf([this] { return !plan.bills.empty(); });
