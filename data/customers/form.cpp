@@ -401,7 +401,7 @@ void CustomerForm::check() {
 }
 
 bool CustomerForm::store() {
-    if (!passes(checkTermsGranted(pro_, adding_))) return false;
+    if (!w_.passes(checkTermsGranted(pro_, adding_))) return false;
     if (has(CustomerUse::twoPages) && !inParts())
         pro_.nombre1.clear(), pro_.nombre2.clear(), pro_.apellido1.clear(), pro_.apellido2.clear();
     qv::inTransaction([this] {

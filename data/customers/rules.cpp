@@ -65,18 +65,29 @@ void settleCustomer(ProCliML& pro, bool adding) {
         if (region->empty()) *region = noRegion;
 }
 
-qv::Verdict checkTermsGranted(const ProCliML& pro, bool adding) {
-    const qv::Number line = pro.pormaxdespar, global = pro.pormaxdesglo, most = 100;
-    if (line < 0 || line > most || global < 0 || global > most)
-        return "El descuento máximo de un cliente debe estar entre 0 y 100 %.";
-    if (pro.limitecre < 0) return "El límite de crédito no puede ser negativo.";
-    if (adding && pro.calcimpuesto && pro.porret != 0 && !may::setIncomeTaxRate())
-        return "La tasa de retención de ISLR la indica quien mantiene los clientes.";
-    if (!adding || !dct->cargaclirap || may::maintainFiles()) return {};
+qv::Complaint checkTermsGranted(ProCliML& pro, bool adding) {
+    const auto noShare = [](const qv::Number& percent) { return percent < 0 || percent > 100; };
+    constexpr auto discount = "El descuento máximo de un cliente debe estar entre 0 y 100 %.";
+    constexpr auto withheld = "El porcentaje de retención debe estar entre 0 y 100 %.";
+    const qv::Complaint impossible = qv::firstFailed({
+        {noShare(pro.pormaxdespar), discount, pro.pormaxdespar},
+        {noShare(pro.pormaxdesglo), discount, pro.pormaxdesglo},
+        {noShare(pro.porretimp), withheld, pro.porretimp},
+        {noShare(pro.porret), withheld, pro.porret},
+        {pro.limitecre < 0, "El límite de crédito no puede ser negativo.", pro.limitecre},
+        {pro.diascre < 0, "Los días de crédito no pueden ser negativos.", pro.diascre},
+        {pro.diasbloqueo < 0, "Los días de tolerancia no pueden ser negativos.", pro.diasbloqueo},
+        {adding && pro.calcimpuesto && pro.porret != 0 && !may::setIncomeTaxRate(),
+         "La tasa de retención de ISLR la indica quien mantiene los clientes.", pro.porret},
+    });
+    if (impossible.refused() || !adding || !dct->cargaclirap || may::maintainFiles()) return impossible;
     const qv::Number ownLine = dct->pormaxdespar, ownGlobal = dct->pormaxdesglo;
-    if (line <= ownLine && global <= ownGlobal) return {};
-    return "Ud. puede dar a un cliente nuevo hasta " + ownLine.plain() + " % de descuento parcial y " +
-           ownGlobal.plain() + " % de descuento global.";
+    const std::string most = "Ud. puede dar a un cliente nuevo hasta " + ownLine.plain() +
+                             " % de descuento parcial y " + ownGlobal.plain() + " % de descuento global.";
+    return qv::firstFailed({
+        {pro.pormaxdespar > ownLine, most, pro.pormaxdespar},
+        {pro.pormaxdesglo > ownGlobal, most, pro.pormaxdesglo},
+    });
 }
 
 qv::Verdict checkIdLength(std::uint8_t kind, std::string_view id) {

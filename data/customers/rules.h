@@ -4,7 +4,7 @@
 
 #include "data/customers/uses.h"
 #include "data/tables/procliml.h"
-#include "runtime/verdict.h"
+#include "runtime/complaint.h"
 
 namespace shop {
 
@@ -22,7 +22,7 @@ void settleCustomer(ProCliML& pro, bool adding);
  * customers with the quick form, and does not maintain them, grants at most his own two maximums. Who may not write credit
  * notes, either, gives no rate of income tax.
  */
-qv::Verdict checkTermsGranted(const ProCliML& pro, bool adding);
+qv::Complaint checkTermsGranted(ProCliML& pro, bool adding);
 
 /** Refuses an identifier that is too long for its kind, where the country limits it. */
 qv::Verdict checkIdLength(std::uint8_t kind, std::string_view id);

@@ -32,7 +32,7 @@ Control& addCounter(SettingsWindow& w, Label caption, qv::Variable variable) {
 }
 
 Control& addRate(SettingsWindow& w, Label caption, qv::Variable variable) {
-    return w.number(caption, variable, "n6.2").size(counterWidth);
+    return w.number(caption, variable, "n6.2", 100).size(counterWidth);
 }
 
 struct Counter {

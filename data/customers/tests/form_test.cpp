@@ -182,6 +182,35 @@ TEST_P(CustomersOn, OfWhomEachDocumentTellsTheBuyerNeedNoAddressOfTheirOwn) {
     EXPECT_TRUE(pro.direcc1.empty() && pro.numtel.empty() && pro.rif.empty());
 }
 
+TEST_P(CustomersOn, LeadToTheTermThatNobodyCanHaveAlsoOnAnotherPage) {
+    ProCliML pro = customer("C1");
+    pro.percredito = pro.conespecial = true;
+    qv::update(pro);
+    play([&] { EXPECT_FALSE(Clientes_Frm(Request::Change, pro)); },
+         [](User& u) {
+             const std::string withheld = "Retiene " + glo->idimpuesto + " %:";
+             const struct {
+                 const char *field, *wrong, *why, *right;
+             } cases[] = {
+                 {"Límite:", "-5", "El límite de crédito no puede ser negativo.", "0"},
+                 {"Días:", "-5", "Los días de crédito no pueden ser negativos.", "30"},
+                 {"% global:", "101", "El descuento máximo de un cliente debe estar entre 0 y 100 %.", "0"},
+                 {withheld.c_str(), "175", "El porcentaje de retención debe estar entre 0 y 100 %.", "75"},
+             };
+             for (const auto& c : cases) {
+                 u.click(c.field);
+                 u.type(std::string(c.wrong) + "\t");
+                 u.click("2) Datos adicionales");
+                 u.click("Aceptar");
+                 EXPECT_EQ(u.message(), c.why);
+                 u.answer("Aceptar");
+                 EXPECT_EQ(u.focus(), c.field);
+                 u.type(std::string(c.right) + "\t");
+             }
+             u.click("Salir");
+         });
+}
+
 TEST_P(CustomersOn, KeepWhatOthersBookedMeanwhile) {
     ProCliML pro = customer("C1");
     play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },

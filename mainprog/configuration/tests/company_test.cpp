@@ -98,6 +98,7 @@ TEST_P(CompanyWindow, BadValuesAreRefusedInTheirFieldOrOnTheirTab) {
         } cases[] = {{'C', "Factura:", "-1", "101", "negativo"},
                      {'C', "Cotización:", "1000000", "0", "fuera de lo que admite"},
                      {'I', "IVA-A (Normal):", "-7", "7", "negativo"},
+                     {'I', "Por defecto % de IVA:", "160", "16", "100"},
                      {'F', "Fecha último cierre mensual:", "121999", "012024", "El año indicado no es válido."},
                      {'B', "Longitud de línea 03:", "81", "80", "80"}};
         for (const auto& one : cases) {
