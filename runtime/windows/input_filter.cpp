@@ -50,8 +50,8 @@ bool unmeant(const QKeyEvent& event) {
     if (!event.isAutoRepeat()) return false;
     const bool acts = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape || key == Qt::Key_Insert ||
                       (key >= Qt::Key_F1 && key <= Qt::Key_F35);
-    const bool letter = key < Qt::Key_Escape;
-    return acts || held & Qt::AltModifier || (letter && held & Qt::ControlModifier);
+    const bool letter = key < Qt::Key_Escape, undoes = key == Qt::Key_Z || key == Qt::Key_Y;
+    return acts || held & Qt::AltModifier || (letter && !undoes && held & Qt::ControlModifier);
 }
 
 bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
