@@ -113,11 +113,11 @@ class Unpacked {
 
 int Table::column(std::string_view wanted) const {
     if (wanted.empty()) return -1;
-    const auto begins = [&](const char* name) {
-        return ((*name ^ wanted.front()) & ~0x20) == 0;
-    };  // in any letter case
-    for (std::size_t i = 0; i < columns.size(); ++i)
-        if (begins(columns[i].name) && same(columns[i].name, wanted)) return static_cast<int>(i);
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        const char* const name = columns[i].name;
+        const bool maybe = ((*name ^ wanted.front()) & ~0x20) == 0;  // the first letters, whatever their case
+        if (maybe && same(name, wanted)) return static_cast<int>(i);
+    }
     return -1;
 }
 
