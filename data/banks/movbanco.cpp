@@ -206,7 +206,7 @@ void Movement::addDates() {
         .beside();
     w_.text("").tone(Tone::accent).beside().captionFrom([this] {
         const int days = mov_.fechalib - mov_.fecha;
-        return mov_.fecha && days > 0 ? "Diferido por " + std::to_string(days) + " días" : "";
+        return mov_.fecha && days > 0 ? "Diferido por " + std::to_string(days) + (days == 1 ? " día" : " días") : "";
     });
 }
 

@@ -108,6 +108,9 @@ TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
              EXPECT_EQ(u.lines()[0], "4\t100% Banco");
              u.type("m");
              EXPECT_EQ(u.row(), "2\tMercantil");
+             u.press(key::PageDown);  // leads from the search into the list
+             u.press(key::Home);
+             EXPECT_EQ(u.row(), "4\t100% Banco");
              u.press(key::F2);
              u.type("*norte\n");
              EXPECT_EQ(u.lines(), (std::vector<std::string>{"3\tAhorro del Norte", "1\tBanco Norte"}));
