@@ -86,6 +86,7 @@ class Copying {
 
   private:
     void takeHeader();
+    bool takesPatient(bool withHeader) const;
     Number leftOf(const DetMovML& from) const;
     std::optional<Line> copy(const Line& from);
     Line copyPart(const Line& from, const DetMovML& kitLine, const Number& ofKits);
@@ -129,8 +130,7 @@ Copied Copying::run(bool withHeader) {
     if (withHeader) takeHeader();
     if (draft_.rules.payer && !draft_.pro.nombrebaremo.empty())
         tariff_ = lineStore::tariffPrices(draft_.pro.nombrebaremo.str(), lineStore::all(lines));
-    // Also where nobody sees them: a clinic's sale may be finished, or put aside again, at any till.
-    if (kind_ == Source::held && (withHeader || !draft_.rules.payer)) copyPatient(source_, draft_.cpd);
+    if (takesPatient(withHeader)) copyPatient(source_, draft_.cpd);
     findSerials(lines);
     std::vector<Line> copies;
     for (const Line& line : lines)
@@ -167,6 +167,15 @@ void Copying::takeHeader() {
     if (!qv::get(obs)) return;
     qv::copyFields(obs, draft_.obs);
     draft_.obs.control.clear();
+}
+
+/**
+ * Also where nobody sees him: a clinic's sale may be finished, or put aside again, at any till. An invoice that is only
+ * a pattern is for somebody else.
+ */
+bool Copying::takesPatient(bool withHeader) const {
+    if (!namesPatient(source_) || (kind_ == Source::invoice && !returns())) return false;
+    return withHeader || !draft_.rules.payer;
 }
 
 /** Copies a row without what a copy never keeps of its source. */

@@ -15,6 +15,7 @@
 #include "runtime/values/picture.h"
 #include "sales/core/copy.h"
 #include "sales/core/customer.h"
+#include "sales/core/patient.h"
 #include "sales/core/serials_out.h"
 #include "sales/core/settlement_rows.h"
 
@@ -215,6 +216,7 @@ void GoodsReturn::takeHeader() {
     for (const char* name : {"CODIGO", "NOMBRE", "RIF", "NIT", "DIRECCION", "DIRECCION2", "TELEFCLIEV",
                              "IDTABLAADICIONAL", "CODVEN", "PORDES", "OPERACIONES"})
         cpd.field(name).write(source_.field(name).read());
+    copyPatient(source_, cpd);
     cpd.codalent = source_.codalent.empty() ? source_.codalrec : source_.codalent;
     cpd.controldev = source_.control;
     cpd.numrefdev = source_.numref;

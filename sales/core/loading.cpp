@@ -63,6 +63,7 @@ Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity
     det.descrip1 = inv.descrip1;
     det.cantidad = quantity;
     priceLine(det, inv, level, draft.rules);
+    if (rules.agreed) det.precosuni = *rules.agreed;
     if (sellsWithoutPrice(draft)) det.precosuni = 0;
     if (qv::Verdict verdict = checkLoad(draft, det, inv, rules, limits); verdict.refused()) return {verdict, {}, {}};
 

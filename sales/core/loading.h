@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "sales/core/line_checks.h"
@@ -7,9 +8,10 @@ namespace shop::sales {
 
 /** How a product becomes a line without a form: from a scan, a button, or a form that adds by itself. */
 struct LoadRules {
-    bool tested = false;     // for price 0, cost, lowest price and stock
-    bool taxedParts = true;  // the components of a kit carry their own tax
-    int freeLevel = 0;       // what a sale without a price level sells at; 0 = the company's
+    bool tested = false;               // for price 0, cost, lowest price and stock
+    bool taxedParts = true;            // the components of a kit carry their own tax
+    int freeLevel = 0;                 // what a sale without a price level sells at; 0 = the company's
+    std::optional<Money> agreed = {};  // the payer's own price, which goes before the list's
 
     /** The rules for a till's entry box, quick buttons and programmed keys. The defaults above are the line form's. */
     static LoadRules direct(const SaleSwitches& till);

@@ -10,4 +10,9 @@ inline void copyPatient(const CpdocuML& from, CpdocuML& to) {
         to.field(name).write(from.field(name).read());
 }
 
+inline bool namesPatient(const CpdocuML& cpd) {
+    return !cpd.cedpaciente.empty() || !cpd.nompaciente.empty() || !cpd.cedtit.empty() || !cpd.nomtit.empty() ||
+           !cpd.nommed.empty() || !cpd.nroclave.empty();
+}
+
 }  // namespace shop::sales

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "data/company/session.h"
-#include "data/products/prices.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
+#include "sales/core/lab_tests.h"
 
 using namespace ui;
 
@@ -31,7 +31,7 @@ std::string captionOf(int tab) {
 
 class LabTestPicker {
   public:
-    explicit LabTestPicker(int priceLevel);
+    explicit LabTestPicker(const Draft& draft);
     void run(const std::function<bool(std::vector<std::string>)>& take);
 
   private:
@@ -46,7 +46,7 @@ class LabTestPicker {
     const Test& testOf(std::int64_t row);
     void addUp();
 
-    const int level_;
+    const Draft& draft_;
     InventML inv_;
     std::int32_t tab_ = 1;
     std::vector<std::int64_t> ticks_;
@@ -56,14 +56,16 @@ class LabTestPicker {
     List* rows_ = nullptr;
 };
 
-LabTestPicker::LabTestPicker(int priceLevel) : level_(priceLevel) {
+LabTestPicker::LabTestPicker(const Draft& draft) : draft_(draft) {
     addTabs(1, 5);  // ten names do not fit into one row
     addTabs(6, 10);
     addList();
     w_.band();
     w_.column(2);
     w_.text("").tone(Tone::muted).size(300).wide().captionFrom([this] {
-        return "Un clic o [Espacio] marca una prueba. Marcadas: " + std::to_string(ticks_.size());
+        const auto& tariff = draft_.pro.nombrebaremo;
+        return "Un clic o [Espacio] marca una prueba. Marcadas: " + std::to_string(ticks_.size()) +
+               (tariff.empty() ? "" : "  ·  Precio según baremo: " + tariff.str());
     });
     w_.column(1);
     w_.group();
@@ -117,7 +119,7 @@ const LabTestPicker::Test& LabTestPicker::testOf(std::int64_t row) {
         inv.rid = row;
         if (!qv::reread(inv)) inv.clear();
     }
-    return known_[row] = {inv.codpro, level_ >= 1 && level_ <= 3 ? priceOf(inv, level_) : qv::Number()};
+    return known_[row] = {inv.codpro, labTestPrice(draft_, inv)};
 }
 
 void LabTestPicker::addUp() {
@@ -139,8 +141,8 @@ void LabTestPicker::run(const std::function<bool(std::vector<std::string>)>& tak
 
 }  // namespace
 
-void SeleccionarExamenes(int priceLevel, const std::function<bool(std::vector<std::string>)>& take) {
-    LabTestPicker(priceLevel).run(take);
+void SeleccionarExamenes(const Draft& draft, const std::function<bool(std::vector<std::string>)>& take) {
+    LabTestPicker(draft).run(take);
 }
 
 }  // namespace shop::sales::window

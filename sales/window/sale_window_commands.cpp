@@ -5,7 +5,6 @@
 #include "data/customers/customers.h"
 #include "data/users/permissions.h"
 #include "sales/core/lab_tests.h"
-#include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/selling/price_enquiry.h"
 #include "sales/window/lab_test_picker.h"
@@ -135,7 +134,7 @@ void SaleWindow::addClaim() {
 void SaleWindow::addTests() {
     if (!ensureHeader()) return;
     stayOnList();
-    SeleccionarExamenes(LoadRules::direct(draft_.rules).levelOf(draft_), [this](std::vector<std::string> codes) {
+    SeleccionarExamenes(draft_, [this](std::vector<std::string> codes) {
         if (!ask("Desea incluir en esta factura los elementos seleccionanos.", true)) return true;
         if (!passes(addLabTests(draft_, std::move(codes), SellerLimits::now(draft_.rules)))) return false;
         showLines(-1);

@@ -116,8 +116,9 @@ void measureWindows(const std::string& on) {
     opening("specialists opened" + on, "30", Servidores_Medicos_Brw);
     opening("patients opened" + on, "30", withRow(Selecct_Paciente_Alias_SER, Request::Select),
             turning("  turned to tax ids"));
+    const Draft draft(SaleKind::invoice, SaleRules::now(SaleVariant::clinic));
     opening(
-        "tests opened" + on, "30", [] { window::SeleccionarExamenes(1, [](const auto&) { return true; }); },
+        "tests opened" + on, "30", [&] { window::SeleccionarExamenes(draft, [](const auto&) { return true; }); },
         [&](User& u) {
             turning("  turned to another group")(u);
             bench::figure("  a tick" + on, bench::milliseconds([&] { u.press(key::Space), u.shot(""); }), "ms", "10");

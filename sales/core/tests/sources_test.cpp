@@ -14,6 +14,7 @@
 #include "data/tables/seriales.h"
 #include "data/tables/servidores.h"
 #include "sales/core/copy.h"
+#include "sales/core/goods_return.h"
 #include "sales/core/line_checks.h"
 #include "sales/core/sale_start.h"
 #include "sales/core/vat.h"
@@ -246,15 +247,38 @@ TEST_P(Copies, TodaysPricesFollowQuantityAndTariff) {
     }
 }
 
-TEST_P(Copies, AHeldInvoiceKeepsItsPatientAtEveryWindow) {
+TEST_P(Copies, ThePatientGoesAlongFromDocumentToDocument) {
     add(product("P", 10, 50));
-    Draft clinic(SaleKind::invoice, at(SaleVariant::clinic)), till(SaleKind::invoice, at(SaleVariant::pos));
-    welcome(clinic);
-    welcome(till);
-    clinic.cpd.nompaciente = "Ana Gil";
-    clinic.put(typed(clinic, "P", 1));
-    copyDocument(till, headerOf(holdSale(clinic).control), Source::held, false, false);
-    EXPECT_EQ(save(till).nompaciente, "Ana Gil");
+    const auto write = [](SaleKind kind, const char* patient) {
+        Draft clinic(kind, at(SaleVariant::clinic));
+        welcome(clinic);
+        clinic.cpd.nompaciente = patient;
+        clinic.put(typed(clinic, "P", 1));
+        return kind == SaleKind::held ? headerOf(holdSale(clinic).control) : save(clinic);
+    };
+    const auto patientOf = [](const CpdocuML& source, Source kind, SaleVariant variant) {
+        Draft sale(SaleKind::invoice, at(variant));
+        welcome(sale);
+        sale.cpd.nompaciente = "Eva Ruiz";
+        copyDocument(sale, source, kind, false, variant == SaleVariant::clinic);
+        const std::string patient = sale.cpd.nompaciente;
+        sale.discard();
+        return patient;
+    };
+    const std::pair<SaleKind, Source> sources[] = {{SaleKind::held, Source::held},
+                                                   {SaleKind::quote, Source::quote},
+                                                   {SaleKind::order, Source::order},
+                                                   {SaleKind::deliveryNote, Source::deliveryNote}};
+    for (const SaleVariant variant : {SaleVariant::clinic, SaleVariant::pos})  // also where nobody sees him
+        for (const auto& [written, source] : sources) {
+            EXPECT_EQ(patientOf(write(written, "Ana Gil"), source, variant), "Ana Gil") << kindOf(written).title;
+            EXPECT_EQ(patientOf(write(written, ""), source, variant), "Eva Ruiz") << "he was typed";
+        }
+    const CpdocuML invoice = write(SaleKind::invoice, "Ana Gil");
+    EXPECT_EQ(patientOf(invoice, Source::invoice, SaleVariant::invoices), "Eva Ruiz") << "it is only a pattern";
+    Draft back(SaleKind::returned, at(SaleVariant::returns));
+    EXPECT_TRUE(GoodsReturn(back).open(invoice).ok());
+    EXPECT_EQ(back.cpd.nompaciente, "Ana Gil");
 }
 
 TEST_P(Copies, WhatATillLeavesOfASourceIsAddedUpAndNotSoldTwice) {

@@ -2,6 +2,7 @@
 #include "data/documents/line_store.h"
 #include "data/tables/propro.h"
 #include "data/tables/secusuml.h"
+#include "data/tables/serbaremosc.h"
 #include "data/tables/servidores.h"
 #include "data/tables/ventasabiertas.h"
 #include "runtime/print/report.h"
@@ -334,6 +335,23 @@ TEST_P(Clinic, OtherKindsAreWrittenInTheSameWindow) {
         ASSERT_EQ(saved.size(), 1u) << kindOf(kind).title;
         EXPECT_EQ(saved[0].cedpaciente, "H1");
     }
+}
+
+TEST_P(Clinic, TickedTestsCostWhatThePayersTariffSays) {
+    createTheOthers();
+    SERBaremosC barc;
+    barc.nombrebaremo = "SEGURO", barc.codpro = "T1", barc.precio1 = 4;
+    qv::insert(barc);
+    changeCustomer([](ProCliML& pro) { pro.nombrebaremo = "SEGURO"; });
+    invoice([](User& u) {
+        u.type("C1\n"), u.press(key::Up);
+        u.click("Plantilla"), u.press(key::Space), u.press(key::Down), u.press(key::Space);
+        EXPECT_EQ(u.value("Van:"), "24.00") << "T2 is not in the tariff";
+        u.shot("clinic/tests-by-tariff.png");
+        u.press(key::Esc), u.answer("Sí");
+        EXPECT_EQ(u.value("Total:"), "27.84");
+        leave(u);
+    });
 }
 
 }  // namespace shop::sales::window
