@@ -376,11 +376,16 @@ bool Movement::store() {
         w_.focus(*rows_);
         return false;
     }
-    if (store_)
-        store_(mov_, lines_);
-    else
-        storeMovement(new_, mov_, lines_, before_);
-    stored_ = true;
+    try {
+        if (store_)
+            store_(mov_, lines_);
+        else
+            storeMovement(new_, mov_, lines_, before_);
+        stored_ = true;
+    } catch (const qv::DbError& error) {
+        stored_ = error.kind == qv::Fail::lost;  // perhaps: the form finds out when the user accepts again
+        throw;
+    }
     return true;
 }
 

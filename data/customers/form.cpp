@@ -412,9 +412,6 @@ bool CustomerForm::store() {
             qv::insert(row);
         }
     });
-    glo->codigo = pro_.codigo;
-    if (!use_.notifies) return true;
-    for (const auto& [event, values] : customerNotices(pro_, adding_ ? nullptr : &before_)) notify(event, values);
     return true;
 }
 
@@ -434,7 +431,12 @@ bool CustomerForm::run() {
             if (request_ != Request::View) settleCustomer(pro_, adding_);
         });
     w_.cancel("&Salir");
-    return w_.run();
+    if (!w_.run()) return false;
+    if (request_ == Request::View) return true;
+    glo->codigo = pro_.codigo;
+    if (!use_.notifies) return true;
+    for (const auto& [event, values] : customerNotices(pro_, adding_ ? nullptr : &before_)) notify(event, values);
+    return true;
 }
 
 bool removeCustomer(ProCliML& pro) {

@@ -4,7 +4,6 @@
 #include <array>
 #include <functional>
 #include <optional>
-#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -344,22 +343,6 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, con
     tellChanges(mine, shown);
 }
 
-bool wasAdded(InventML& inv) {
-    InventML stored;
-    qv::View namesakes(stored, InventML::keyinv02);
-    namesakes.only(stored.descrip1, inv.descrip1.str());
-    const auto holds = [&](int column) {
-        const bool numbered = codesItself(inv) && column == inv.table().column("CODPRO");
-        return numbered || inv.field(column).empty() || !differs(inv, stored, column);
-    };
-    while (namesakes.next())
-        if (std::ranges::all_of(std::views::iota(0, std::ssize(inv.table().columns)), holds)) {
-            inv = stored;
-            return true;
-        }
-    return false;
-}
-
 bool mergeGoods(InventML& inv, InventML& shown, bool answerLost) {
     const InventML typed = inv;
     if (!qv::reread(inv)) {
@@ -377,17 +360,23 @@ bool mergeGoods(InventML& inv, InventML& shown, bool answerLost) {
     return true;
 }
 
-std::string copyGoods(const InventML& from, const std::string& code) {
+std::string copyGoods(const InventML& from, const std::string& code, qv::LostAnswer& earlier) {
     InventML copy = from;
+    if (earlier.arrived() && earlier.read(copy)) return copy.codpro;
     copy.rid = 0;
     for (const auto stock : stockFields) copy.*stock = 0;
     copy.existenciaant = copy.canpedida = copy.canodc = copy.canreservada = copy.cancom = copy.canven = 0;
     copy.feccom = copy.fecven = {};
     copy.movmes = copy.activo = false;
-    qv::inTransaction([&] {
-        copy.codpro = code.empty() ? drawCode(copy.codigo) : code;
-        qv::insert(copy);
-    });
+    try {
+        qv::inTransaction([&] {
+            copy.codpro = code.empty() ? drawCode(copy.codigo) : code;
+            qv::insert(copy);
+        });
+    } catch (const qv::DbError& error) {
+        earlier.note(error);
+        throw;
+    }
     return copy.codpro;
 }
 

@@ -10,6 +10,7 @@
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
 #include "data/tables/propro.h"
+#include "runtime/store/lost_answer.h"
 
 namespace shop::inventory {
 
@@ -76,9 +77,6 @@ std::string comingCode(const InventML& inv);
 void addGoods(InventML& inv, const Prices& prices, const ProductDetails& with);
 void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, const ProductDetails& with);
 
-/** Whether a new product was stored although the answer was lost. Then the record is the stored one. */
-bool wasAdded(InventML& inv);
-
 /**
  * Another station stored the product while it was edited: its values come in, except where this user typed others, and
  * what he typed over a stock stays a difference. After a lost answer that difference may be in the stock already, so a
@@ -90,6 +88,6 @@ bool mergeGoods(InventML& inv, InventML& shown, bool answerLost = false);
  * Stores an inactive copy without stock, movements, components or attributes, and answers its code. An empty code is
  * numbered.
  */
-std::string copyGoods(const InventML& from, const std::string& code);
+std::string copyGoods(const InventML& from, const std::string& code, qv::LostAnswer& earlier);
 
 }  // namespace shop::inventory

@@ -734,7 +734,6 @@ void GoodsForm::warn() const {
 
 /** After a lost answer this finds out first what was stored. False: the user has to look at it. */
 bool GoodsForm::store() {
-    if (answerLost_ && adding_ && wasAdded(inv_)) return true;
     if (answerLost_ && !adding_ && !catchUp()) return false;
     answerLost_ = false;
     if (adding_)
@@ -756,12 +755,11 @@ bool GoodsForm::save() {
             return false;
         }
         if (!dct->modifprecios && !hasPrices(inv_)) prices_->hold(shown_);  // he could not type them again
-        if (!adding_) throw;
+        if (!adding_ || error.kind == qv::Fail::lost) throw;  // the form finds out whether a new product was stored
         showError(error, "Agregando " + kind_.one() + " Error: " + texts::reason(error));
         w_.focus(autoCoded_ ? *name_ : *code_);
         return false;
     }
-    if (adding_) glo->codprodet = inv_.codpro;
     return true;
 }
 
@@ -801,6 +799,7 @@ void GoodsForm::updateKitOf() {
 
 bool GoodsForm::run() {
     const bool stored = w_.run();
+    if (stored && adding_) glo->codprodet = inv_.codpro;
     if (request_ == Request::Change && !kind_.service && dct->modifprecios && dct->modifcostos) updateKitOf();
     return stored;
 }

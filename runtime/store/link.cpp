@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "runtime/store/long_work.h"
+#include "runtime/store/lost_answer.h"
 #include "runtime/store/records.h"
 
 namespace qv {
@@ -96,14 +97,48 @@ void join(Transaction& transaction, const std::function<void()>& work) {
     }
 }
 
+/** The transactions that this thread has open, each on a connection of its own, with the first row that each added. */
+struct OpenWork {
+    explicit OpenWork(Connection& connection) : connection(connection), outer(innermost) { innermost = this; }
+    ~OpenWork() { innermost = outer; }
+    OpenWork(const OpenWork&) = delete;
+    OpenWork& operator=(const OpenWork&) = delete;
+
+    Connection& connection;
+    OpenWork* const outer;
+    std::shared_ptr<Record> added;
+    static thread_local OpenWork* innermost;
+};
+thread_local OpenWork* OpenWork::innermost = nullptr;
+
+bool hasArrived(const OpenWork& work) {
+    try {
+        return isStored(work.connection, *work.added);
+    } catch (const DbError&) { return false; }  // still no connection
+}
+
+/** When the line breaks at the commit and is back at once, what arrived is done, and nobody needs to hear of it. */
+void commit(const OpenWork& work) {
+    const std::shared_ptr<Transaction> transaction = work.connection.transaction();
+    try {
+        work.connection.commit();
+    } catch (const DbError& error) {
+        if (error.kind != Fail::lost || !work.added) throw;
+        work.connection.rollback();
+        if (!hasArrived(work)) throw UnansweredCommit(error, work.added);
+        transaction->end = Transaction::kept;
+    }
+}
+
 void once(Connection& connection, const std::function<void()>& work) {
     connection.begin();
+    const OpenWork open(connection);
     try {
         work();
         if (connection.transaction()->spoiled)
             throw DbError(Fail::other, "No se guardó nada: una parte de la operación falló.",
                           "kept after a failed part");
-        connection.commit();
+        commit(open);
     } catch (...) {
         connection.rollback();
         throw;
@@ -111,6 +146,16 @@ void once(Connection& connection, const std::function<void()>& work) {
 }
 
 }  // namespace
+
+void noteAdded(const Connection& connection, const Record& record, std::int64_t rid) {
+    if (!record.table().make) return;  // only its owner can make its records
+    for (OpenWork* work = OpenWork::innermost; work; work = work->outer) {
+        if (&work->connection != &connection || work->added) continue;
+        work->added = record.table().make();
+        copyFields(record, *work->added);
+        work->added->rid = rid;
+    }
+}
 
 void inTransaction(Connection& connection, const std::function<void()>& work) {
     if (connection.inTransaction()) return join(*connection.transaction(), work);

@@ -8,6 +8,8 @@
 
 namespace qv {
 
+struct Record;
+
 /**
  * Writes of one row each that wait for the next block of statements, to reach the server in its round trip. Whatever else
  * is sent before that is preceded by them.
@@ -53,6 +55,9 @@ class Link : public Connection {
     std::unordered_map<std::string_view, std::list<Kept>::iterator> index_;
     std::unique_ptr<DbError> broken_;
 };
+
+/** Notes a row that the open transaction has added: it will tell whether a commit without an answer arrived. */
+void noteAdded(const Connection& connection, const Record& record, std::int64_t rid);
 
 /** A text or an amount that is too large for its column is refused on every database, before anything is written. */
 void checkWidth(const Variable& value);

@@ -87,6 +87,7 @@ void writeNew(Connection& connection, Record& record, const Insertion& insertion
     if (counted >= 0) record.field(counted).write(Number(static_cast<long long>(rid)));
     for (const int column : insertion.columns)
         if (lacksTime(record, column)) record.field(column).write(insertion.now);
+    noteAdded(connection, record, rid);
     RecordAccess::written(record, rid, connection.transaction());
 }
 

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <set>
 
+#include "runtime/store/lost_answer.h"
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/windows/field_rules.h"
@@ -334,10 +335,41 @@ void Form::begin() {
     before_ = values();
 }
 
+namespace {
+
+constexpr const char* changedAfterwards =
+    "Este registro ya se había guardado cuando se perdió la conexión.|Lo que cambió después no está en él: ábralo de "
+    "nuevo para cambiarlo.";
+
+/** What all fields of a window hold, also those that are not of its row. */
+std::vector<qv::Value> shownValues(const WindowState& state) {
+    std::vector<qv::Value> all;
+    for (const auto& control : state.controls)
+        if (control->variable) all.push_back(control->variable.read());
+    return all;
+}
+
+}  // namespace
+
+/** Whatever the work is, a try that arrived although its answer got lost is not repeated. */
 Control& Form::save(Label caption, Hook<bool()> work) {
     saves_ = true;
-    return Window::save(caption, [this, work = std::move(work)] { return store(work); })
-        .tip("Acepta datos y cierra ventana");
+    auto accept = [this, work = std::move(work), lost = qv::LostAnswer(), sent = std::vector<qv::Value>()]() mutable {
+        if (lost.arrived()) {
+            const bool same = std::ranges::equal(shownValues(state()), sent, qv::rows::sameValue);
+            if (!lost.read(row_)) qv::get(row_);
+            if (!same) message(changedAfterwards);
+            return stored_ = true;
+        }
+        try {
+            return store(work);
+        } catch (const qv::DbError& error) {
+            lost.note(error);
+            sent = shownValues(state());
+            throw;
+        }
+    };
+    return Window::save(caption, std::move(accept)).tip("Acepta datos y cierra ventana");
 }
 
 Control& Form::cancel(Label caption) {

@@ -7,7 +7,7 @@
 
 namespace tests {
 
-/** Passes everything on, until a statement fails or the line is cut right after a commit has arrived. */
+/** Passes everything on, until a statement fails or the line is cut, right before or after a commit has arrived. */
 struct Flaky : qv::Connection {
     explicit Flaky(qv::Connection& real) : real(real) {}
     void pass(const std::string& sql) {
@@ -32,9 +32,18 @@ struct Flaky : qv::Connection {
     void execute(const std::string& sql) override { real.execute(sql); }
     void begin() override { pass(""), real.begin(), transaction_ = real.transaction(); }
     void commit() override {
-        real.commit(), transaction_.reset();
-        down = commitsBeforeCut-- <= 0 && std::exchange(cutAfterCommit, false);
         pass("");
+        const bool cut = (cutAfterCommit || cutBeforeCommit) && commitsBeforeCut-- <= 0;
+        const std::shared_ptr<qv::Transaction> transaction = std::exchange(transaction_, nullptr);
+        if (cut && cutBeforeCommit)
+            real.rollback();
+        else
+            real.commit();
+        if (!cut) return;
+        transaction->end = qv::Transaction::undone;  // as far as this station knows
+        cutAfterCommit = cutBeforeCommit = false;
+        down = !backAtOnce;
+        throw qv::DbError(qv::Fail::lost, "Sin conexión.");
     }
     void rollback() noexcept override { real.rollback(), transaction_.reset(); }
     void cancel() noexcept override {}
@@ -44,7 +53,7 @@ struct Flaky : qv::Connection {
     std::string failing;
     std::string onlyWith;  // if given, the statement fails whenever its rows hold this value
     int passes = 0, commitsBeforeCut = 0;
-    bool cutAfterCommit = false, down = false;
+    bool cutAfterCommit = false, cutBeforeCommit = false, backAtOnce = false, down = false;
 };
 
 }  // namespace tests

@@ -213,7 +213,18 @@ TEST_P(ZonesOn, AreDoneWhenOnlyTheAnswerWasLost) {
              u.type("04\tOtra");
              u.click("Aceptar");
              EXPECT_NE(u.message(), "") << "another zone with the same code is refused as ever";
-             u.answer("Aceptar"), u.press(key::Esc), u.press(key::Esc);
+             u.answer("Aceptar"), u.press(key::Esc);
+             u.click("Agregar");
+             u.type("05\tSur");
+             line.cutAfterCommit = true;
+             u.click("Aceptar"), u.answer("Aceptar");
+             line.down = false;
+             u.click("Nombre:"), u.type("Sureste");
+             u.click("Aceptar");
+             EXPECT_TRUE(u.message().starts_with("Este registro ya se había guardado")) << "without the change";
+             u.answer("Aceptar");
+             EXPECT_EQ(u.row(), "05\tSur");
+             u.press(key::Esc);
          });
     business = &line.real;
 }
