@@ -394,8 +394,7 @@ void CustomerForm::check() {
         missing(zone_, "Indique la zona asignada al cliente.") || missing(rif_, "Indique el RIF del cliente") ||
         missing(phones_, noPhone) || !all)
         return;
-    if (const qv::Verdict verdict = checkIdLength(pro_.serfuma, pro_.rif.str()); verdict.refused())
-        w_.refuse(*rif_, verdict.why());
+    if (!w_.passes({checkIdLength(pro_.serfuma, pro_.rif.str()), pro_.rif})) return;
     checkRegions();
     lacksName();
 }

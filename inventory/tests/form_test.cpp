@@ -52,7 +52,11 @@ TEST_P(GoodsFormOn, AddChangeAndDeleteAProduct) {
                  type(u, amount, "-5");
                  EXPECT_EQ(u.message(), "El monto no puede ser negativo.");
                  u.answer("Aceptar");
-                 EXPECT_EQ(u.focus() + u.value(amount), amount + std::string("0.00"));
+                 EXPECT_EQ(u.focus() + u.value(amount), amount + std::string("-5.00"));
+                 u.click("Aceptar");
+                 EXPECT_EQ(u.message(), "El monto no puede ser negativo.") << "no 0 is stored in its place";
+                 u.answer("Aceptar");
+                 u.type("0\t");
              }
              type(u, "Costo Actual:", "10");
              EXPECT_EQ(u.value("Costo Promedio:"), "10.00");

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "data/products/prices.h"
+#include "runtime/complaint.h"
 #include "runtime/windows/window.h"
 
 namespace shop::inventory {
@@ -17,12 +18,15 @@ auto whenTyped(ui::Window& w, Work work) {
     };
 }
 
-/** Gives a price or a cost the handler of what is typed into it. A negative amount is refused in the field instead. */
+/**
+ * Gives a price or a cost the handler of what is typed into it. A negative amount stays in the field and is refused, also
+ * when the form is accepted: a 0 in its place would be stored unnoticed.
+ */
 template <class Work>
 ui::Control& acceptAmount(ui::Window& w, ui::Control& field, Work work) {
     return field.accepted([&w, &field, work] {
-        if (field.variable().read().asNumber() < 0) return w.refuse(field, "El monto no puede ser negativo.");
-        work();
+        const bool negative = field.variable().read().asNumber() < 0;
+        if (!negative || w.passes({"El monto no puede ser negativo.", field.variable()})) work();
     });
 }
 
