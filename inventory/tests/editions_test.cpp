@@ -171,6 +171,32 @@ TEST_P(EditionForms, TheGymCodesItsFirstProductAndServiceAndRespectsRights) {
     EXPECT_EQ(read("000042").porcomision.text() + " " + read("000042").montocomision.text(), "0.00 3.00");
 }
 
+TEST_P(EditionForms, TheGymsOnePriceHoldsAtEveryLevel) {
+    const auto prices = [](const char* code) {
+        const InventML inv = read(code);
+        return inv.precio1.text() + " " + inv.precio2.text() + " " + inv.precio3.text();
+    };
+    const auto change = [](const char* code, const char* price) {
+        InventML inv = read(code);
+        play([&] { EXPECT_TRUE(UpdateServicios_GYM(Request::Change, inv)); },
+             [&](User& u) { type(u, "Precio (1):", price), u.click("Aceptar"); });
+    };
+    InventML inv;
+    play([&] { EXPECT_TRUE(UpdateServicios_GYM(Request::Insert, inv)); },
+         [](User& u) {
+             u.type("MES\tMensualidad\t"), type(u, "Precio (1):", "30");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(prices("MES"), "30.00 30.00 30.00");
+    change("MES", "35");
+    EXPECT_EQ(prices("MES"), "35.00 35.00 35.00");
+    inv = read("MES");
+    inv.precio2 = 20;
+    qv::update(inv);
+    change("MES", "40");
+    EXPECT_EQ(prices("MES"), "40.00 20.00 40.00") << "members of level 2 keep a price of their own";
+}
+
 TEST_P(EditionSaving, ProductDosageAndFirstCategoriesAreStoredTogetherOrNotAtAll) {
     tests::expectAllOrNothing(*this, addMedicine);
     EXPECT_EQ(column<InventMLIN>("CODPRO") + column<Grupos>("GRUPOINV"), "UNICO0001UNICO");

@@ -167,6 +167,8 @@ class GoodsForm {
     bool commissionWrong();
     void clearCommission();
     void warn() const;
+    void letHiddenPricesFollow();
+    InventML rowBefore() const;
     bool store();
     bool save();
     bool catchUp();
@@ -732,6 +734,31 @@ void GoodsForm::warn() const {
         message("Este producto posee existencias y alguno de los costos esta en cero (0).");
 }
 
+/**
+ * Where only price 1 is offered, it holds for every customer, whatever his level. A level that has a price of its own
+ * keeps it.
+ */
+void GoodsForm::letHiddenPricesFollow() {
+    if (kind_.threePrices) return;
+    const bool changed = inv_.precio1 != shown_.precio1;
+    for (std::size_t i = 1; i < priceFields.size(); ++i) {
+        const auto own = shown_.*priceFields[i];
+        const bool follows = changed && (!own || own == shown_.precio1);
+        inv_.*priceFields[i] = follows ? inv_.precio1 : own;
+        inv_.*marginFields[i] = follows ? inv_.utilprecio1 : shown_.*marginFields[i];
+    }
+}
+
+/** The row before the change. Subscribers are told of the price that was typed, not of those that follow it. */
+InventML GoodsForm::rowBefore() const {
+    InventML before = shown_;
+    for (std::size_t i = 1; i < priceFields.size() && !kind_.threePrices; ++i) {
+        before.*priceFields[i] = inv_.*priceFields[i];
+        before.*marginFields[i] = inv_.*marginFields[i];
+    }
+    return before;
+}
+
 /** After a lost answer this finds out first what was stored. False: the user has to look at it. */
 bool GoodsForm::store() {
     if (answerLost_ && !adding_ && !catchUp()) return false;
@@ -739,12 +766,13 @@ bool GoodsForm::store() {
     if (adding_)
         addGoods(inv_, *prices_, with_);
     else
-        changeGoods(inv_, shown_, *prices_, with_);
+        changeGoods(inv_, rowBefore(), *prices_, with_);
     return true;
 }
 
 bool GoodsForm::save() {
     if (kind_.stock != Stock::none) warn();
+    letHiddenPricesFollow();
     if (!hasPrices(inv_)) prices_->clear();
     try {
         if (!store()) return false;

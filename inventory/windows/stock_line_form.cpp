@@ -97,6 +97,8 @@ StockLineForm::StockLineForm(const StockLineKind& kind, Request request, StockDo
     addKeys();
     if (!adding_) {
         inv_.codpro = det_.codpro;
+        qv::getOrClear(inv_);
+        inv_.codpro = det_.codpro;
         inv_.descrip1 = det_.descrip1;
         finder_->show(det_.codpro);
     }
