@@ -2,6 +2,7 @@
 
 #include "data/cash/register_tables.h"
 #include "data/tables/secusuml.h"
+#include "runtime/store/lost_answer.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/windows/window.h"
@@ -61,10 +62,15 @@ bool storeRegisterEvent(std::string_view user, std::string_view operation) {
 }
 
 bool AperturarCerrarCaja(std::string_view user, std::string_view operation) {
+    qv::LostAnswer& earlier = qv::lostAnswerOf("register " + std::string(operation) + " " + std::string(user));
     try {
+        if (earlier.arrived() && (openingOf(user) != 0) == (operation == "APE")) return true;
         if (storeRegisterEvent(user, operation)) return true;
         ui::message("La caja se encuentra abierta.");
-    } catch (const qv::DbError& error) { ui::showError(error); }
+    } catch (const qv::DbError& error) {
+        earlier.note(error);
+        ui::showError(error);
+    }
     return false;
 }
 

@@ -82,14 +82,9 @@ std::string askAndCopy(InventML inv) {
         message("No se indicó el código del nuevo producto.");
         return {};
     }
-    static struct {
-        std::string of, code;
-        qv::LostAnswer answer;
-    } last;
-    if (last.of != inv.codpro.str() || last.code != code) last = {inv.codpro, code, {}};
+    qv::LostAnswer& earlier = qv::lostAnswerOf("copy " + inv.codpro + " " + code);
     std::string copy;
-    runBehindNotice("Un momento por favor ....", "Agregando producto",
-                    [&] { copy = copyGoods(inv, code, last.answer); });
+    runBehindNotice("Un momento por favor ....", "Agregando producto", [&] { copy = copyGoods(inv, code, earlier); });
     return copy;
 }
 

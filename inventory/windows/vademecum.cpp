@@ -10,6 +10,7 @@
 #include "data/tables/serbprincipioact.h"
 #include "data/tables/sermmedicamentos.h"
 #include "data/tables/servidores.h"
+#include "runtime/store/lost_answer.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 
@@ -162,9 +163,11 @@ void Vademecum::copyHighlighted() {
     for (const char* name :
          {"NOM_LAB", "PRINCIPIOACTIVO", "FARMACOLOGICO", "MEDICAMENTO", "INDICACIONES", "DOSIFICACION"})
         copy.field(name).write(source.field(name).read());
+    qv::LostAnswer& earlier = qv::lostAnswerOf("medicine " + copy.codser + " " + std::to_string(source.rid));
     try {
-        qv::insert(copy);
+        if (!earlier.arrived() || !earlier.read(copy)) qv::insert(copy);
     } catch (const qv::DbError& error) {
+        earlier.note(error);
         return showError(error, "Agregando medicamento. Error: " + texts::reason(error));
     }
     own_ = copy;

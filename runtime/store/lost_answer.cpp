@@ -33,4 +33,11 @@ bool LostAnswer::read(Record& record) const {
     return &record.table() == &added_->table() && rows::read(connectionOf(record.table()), record, added_->rid);
 }
 
+LostAnswer& lostAnswerOf(const std::string& what) {
+    static std::string last;
+    static LostAnswer answer;
+    if (last != what) last = what, answer = {};
+    return answer;
+}
+
 }  // namespace qv

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <string>
 
 #include "runtime/store/records.h"
 
@@ -32,6 +33,12 @@ class LostAnswer {
     std::shared_ptr<const Record> added_;
     bool open_ = false;
 };
+
+/**
+ * For a command whose window does not stay open to keep it: the one of its last try, as long as `what` is asked for again
+ * and again. Only the user's own thread may ask.
+ */
+LostAnswer& lostAnswerOf(const std::string& what);
 
 /** The error of a commit that got no answer, with the first row that its transaction added. */
 struct UnansweredCommit : DbError {

@@ -10,6 +10,7 @@
 #include "runtime/store/view.h"
 #include "runtime/testing/scripted_user.h"
 #include "runtime/values/moment.h"
+#include "tests/support/flaky.h"
 #include "tests/support/interrupted.h"
 
 using namespace ui;
@@ -119,6 +120,22 @@ TEST_P(TillOn, StaysOpenWithItsCountWhenClosingFails) {
          });
     EXPECT_EQ(events("ANA"), "APE CIE APE ");
     EXPECT_EQ(rows<HCMFactores>(), 1);
+}
+
+TEST_P(TillOn, ClosesOnceWhenOnlyTheAnswerWasLost) {
+    EXPECT_TRUE(AperturarCerrarCaja("ANA", "APE"));
+    qv::Connection*& business = qv::stores().business;
+    tests::Flaky line(*business);
+    business = &line;
+    line.cutAfterCommit = true;
+    play([] { EXPECT_FALSE(AperturarCerrarCaja("ANA", "CIE")); }, [](User& u) { u.answer("Aceptar"); });
+    line.down = false;
+    EXPECT_TRUE(AperturarCerrarCaja("ANA", "CIE"));
+    EXPECT_EQ(events("ANA"), "APE CIE ");
+    EXPECT_TRUE(AperturarCerrarCaja("ANA", "APE"));
+    EXPECT_TRUE(AperturarCerrarCaja("ANA", "CIE"));
+    EXPECT_EQ(events("ANA"), "APE CIE APE CIE ");
+    business = &line.real;
 }
 
 TEST_P(TillOn, OpensAtOneOfTwoStations) {
