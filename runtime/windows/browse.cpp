@@ -146,7 +146,7 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
 
 Control& Browse::locator(Label caption) {
     rows.locate(typed_);
-    for (const int key : {key::Enter, key::Down, key::PageDown, key::PageUp}) locator_.on(key, [this] { focus(rows); });
+    for (const int key : {key::Enter, key::Down}) locator_.on(key, [this] { focus(rows); });
     return locator_.caption(caption).hidden(false);
 }
 

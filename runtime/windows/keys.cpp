@@ -149,6 +149,11 @@ void Panel::addLine(const std::string& scan) {
     });
 }
 
+static bool isSearchOf(const ControlState& field, const ControlState& list) {
+    const void* const sought = list.list->locator.data;
+    return &field != &list && (list.typesInto == &field || (sought && sought == field.variable.data));
+}
+
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
@@ -170,6 +175,10 @@ void Panel::take(QKeyEvent& typed) {
         key = now.key = alias->second;
         if (handled(c, key)) return;
     }
+    if (key == key::PageUp || key == key::PageDown)  // in the search field they turn the pages of its list
+        for (const auto& other : state_.controls)
+            if (other->list && c && isSearchOf(*c, *other) && canFocus(*other) && moveTo(other.get()))
+                return void(other->widget->key(typed));
     if (own && c->typesInto && writes(typed) && moveTo(c->typesInto)) {
         QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
         state_.focus->widget->key(end);

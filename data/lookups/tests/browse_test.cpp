@@ -108,6 +108,7 @@ TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
              EXPECT_EQ(u.lines()[0], "4\t100% Banco");
              u.type("m");
              EXPECT_EQ(u.row(), "2\tMercantil");
+             u.click("Nombre:");
              u.press(key::PageDown);  // leads from the search into the list
              u.press(key::Home);
              EXPECT_EQ(u.row(), "4\t100% Banco");
