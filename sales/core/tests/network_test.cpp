@@ -3,6 +3,7 @@
 
 #include "data/company/numbers.h"
 #include "runtime/store/known_servers.h"
+#include "runtime/store/lost_answer.h"
 #include "runtime/store/view.h"
 #include "tests/support/flaky.h"
 #include "tests/support/shop.h"
@@ -109,6 +110,28 @@ class Network : public Shop {
         EXPECT_EQ(saveSale(draft).refused, "");
         EXPECT_EQ(documentsOf(control).size(), 2u);  // with its payment
     }
+
+    /** The same for a row that has no key of its own to be found by. */
+    static void addTwice(const qv::Server& server) {
+        Station till(server);
+        InventML inv = product("NEW", 10, 0);
+        qv::LostAnswer lost;
+        const auto begun = Clock::now();
+        try {
+            qv::inTransaction(*till.business, [&] {
+                qv::insert(inv);
+                till.line.fallSilent();
+            });
+            ADD_FAILURE() << "nobody has answered";
+        } catch (const qv::DbError& error) { lost.note(error); }
+        EXPECT_THROW(lost.arrived(), qv::DbError);
+        EXPECT_LT(Clock::now() - begun, patience);
+        till.line.recover();
+        std::this_thread::sleep_for(1s);
+        EXPECT_TRUE(lost.arrived());
+        EXPECT_TRUE(lost.read(inv));
+        EXPECT_FALSE(lost.arrived()) << "it was asked for once more";
+    }
 };
 
 }  // namespace
@@ -116,8 +139,10 @@ class Network : public Shop {
 TEST_P(Network, ThatFallsSilentIsToldWithinSecondsAndNothingIsSavedTwice) {
     std::thread inTheMiddle([&] { saveTwice(database.server(), false); });
     std::thread atTheEnd([&] { saveTwice(database.server(), true); });
+    std::thread ofARow([&] { addTwice(database.server()); });
     inTheMiddle.join();
     atTheEnd.join();
+    ofARow.join();
     EXPECT_EQ(comingNumber(&ParameML::nroinifac), 102);
     EXPECT_EQ(stored("A").existencia, 1000 - 4);
 }
