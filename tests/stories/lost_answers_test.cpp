@@ -143,9 +143,11 @@ class LostAnswers : public Office {
         DepartML dep;
         dep.codigo = "01", dep.nombre = "Herramientas";
         add(std::move(dep));
-        Cuentas cue;
-        cue.cuentacon = "2.1", cue.nombre = "Proveedores";
-        add(std::move(cue));
+        for (const char* account : {"1.1", "2.1"}) {
+            Cuentas cue;
+            cue.cuentacon = cue.nombre = account;
+            add(std::move(cue));
+        }
         Zonas zon;
         zon.codzon = "01", zon.nombre = "Norte";
         add(std::move(zon));
@@ -163,7 +165,8 @@ class LostAnswers : public Office {
         ban.cuentacon = "1.1";
         qv::update(ban);
         glo->clirapcodzona = "01";
-        dct->acccaja = dct->generadep = dct->accban = dct->agregarban = dct->modifprecios = dct->modifcostos = true;
+        dct->acccaja = dct->generadep = dct->accban = dct->agregarban = dct->modificarban = dct->modifprecios =
+            dct->modifcostos = true;
         dct->actespera = true;
         dct->nomcat1 = "Departamento";
         tests::stockRoom::signInStorekeeper();
@@ -300,6 +303,24 @@ const std::vector<Deed>& deeds() {
                      u.press(key::Esc);
                      user.accepts(u, "Totalizar");
                  });
+         }},
+        {"another text on a line of a bank movement",
+         [](Persistent& user, int number) {
+             Movbanco mov;
+             mov.codigo = "B1", mov.tiporef = "CH", mov.control = mov.referen = coded("E", number), mov.creditos = 5;
+             mov.beneficiario = "Ana", mov.fecha = mov.fechalib = Office::today;
+             std::vector<Conbanco> lines(2);
+             lines[0].cuentacon = "1.1", lines[0].creditos = 5;
+             lines[1].cuentacon = "2.1", lines[1].debitos = 5;
+             storeMovement(true, mov, lines, {});
+             play([&] { EXPECT_TRUE(MovBancoPagos(Request::Change, mov)); },
+                  [&](User& u) {
+                      u.click("Modificar");
+                      u.click("Descripción:"), u.type("Flete\t");
+                      u.click("Aceptar");
+                      user.accepts(u, "Totalizar");
+                  });
+             EXPECT_EQ(linesOf(mov).front().descrip1, "Flete");
          }},
         {"a new customer",
          [](Persistent& user, int number) {
