@@ -9,7 +9,8 @@
       group   KEY "heading"        with totals; the order begins with its key. right="text" stands at the right of the
                                    heading, total="text" names the totals; sheet: a page for each, whose heading stands
                                    under the title; plain: no heading
-      text    "Title" WIDTH "{PRE:FIELD}"    a column, in millimetres; * takes the rest. Properties of the format may follow
+      text    "Title" WIDTH "{PRE:FIELD}"    a column, in millimetres; * takes the rest. Properties of the format may
+                                             follow, such as right for a whole number
       kind    "Title" WIDTH PRE:TIPTRAN      the kind of a document in words
       amount  "Title" WIDTH FORMULA          sum: has totals; blank: 0 is not shown; total=FORMULA: the groups' own
       units   "Title" WIDTH FORMULA          the same in the company's picture of quantities
