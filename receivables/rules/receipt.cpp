@@ -57,7 +57,8 @@ Money vatLeftToWithhold(const CpdocuML& document) {
         .where(R"("COMORETIMP"=1 AND ("TIPODOC"=1 OR "DESDEMODULO"<>'CxC'))");
     Money withheld, note;
     for (qv::Statement& rows = notes.select(R"("MONTOTOT")"); rows.next({note});) withheld += note;
-    return document.montoimp + document.montoimpr + document.montoimpl - document.montoretimp - withheld;
+    const Number tax = document.montoimp + document.montoimpr + document.montoimpl;
+    return std::max<Number>(tax - document.montoretimp - withheld, 0);
 }
 
 /**

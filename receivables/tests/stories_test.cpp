@@ -326,6 +326,13 @@ TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
     again.deductions.vat.amount = 60;
     again.split.montoefe = again.net();
     EXPECT_TRUE(has(trySaving(again).refused, "hasta 20.00")) << "nobody withholds the same tax twice";
+    dct->actnccxc = true;
+    note.documents = {marked(next, 40)};
+    saved(saveCreditNote(note, attempt));
+    dct->actnccxc = false;
+    again.documents = {marked(next, 480)};
+    again.split.montoefe = again.net();
+    EXPECT_TRUE(has(trySaving(again).refused, "hasta 0.00")) << "the office withheld more than the tax";
 }
 
 TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
