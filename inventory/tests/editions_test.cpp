@@ -195,6 +195,12 @@ TEST_P(EditionForms, TheGymsOnePriceHoldsAtEveryLevel) {
     qv::update(inv);
     change("MES", "40");
     EXPECT_EQ(prices("MES"), "40.00 20.00 40.00") << "members of level 2 keep a price of their own";
+    inv = read("MES");
+    inv.precio2 = inv.precio3 = 0;
+    qv::update(inv);
+    play([&] { EXPECT_TRUE(UpdateServicios_GYM(Request::Change, inv)); },
+         [](User& u) { type(u, "Descripción 1:", "Mes"), u.click("Aceptar"); });
+    EXPECT_EQ(prices("MES"), "40.00 40.00 40.00") << "it was stored before the levels followed";
 }
 
 TEST_P(EditionSaving, ProductDosageAndFirstCategoriesAreStoredTogetherOrNotAtAll) {

@@ -740,10 +740,9 @@ void GoodsForm::warn() const {
  */
 void GoodsForm::letHiddenPricesFollow() {
     if (kind_.threePrices) return;
-    const bool changed = inv_.precio1 != shown_.precio1;
     for (std::size_t i = 1; i < priceFields.size(); ++i) {
         const auto own = shown_.*priceFields[i];
-        const bool follows = changed && (!own || own == shown_.precio1);
+        const bool follows = !own || own == shown_.precio1;
         inv_.*priceFields[i] = follows ? inv_.precio1 : own;
         inv_.*marginFields[i] = follows ? inv_.utilprecio1 : shown_.*marginFields[i];
     }
