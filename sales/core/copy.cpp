@@ -175,7 +175,7 @@ void Copying::takeHeader() {
  */
 bool Copying::takesPatient(bool withHeader) const {
     if (!namesPatient(source_) || (kind_ == Source::invoice && !returns())) return false;
-    return withHeader || !draft_.rules.payer;
+    return withHeader || !draft_.rules.payer || !namesPatient(draft_.cpd);
 }
 
 /** Copies a row without what a copy never keeps of its source. */

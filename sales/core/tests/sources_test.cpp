@@ -16,8 +16,10 @@
 #include "sales/core/copy.h"
 #include "sales/core/goods_return.h"
 #include "sales/core/line_checks.h"
+#include "sales/core/return_effects.h"
 #include "sales/core/sale_start.h"
 #include "sales/core/vat.h"
+#include "tests/support/flaky.h"
 #include "tests/support/shop.h"
 
 using qv::Number;
@@ -274,6 +276,11 @@ TEST_P(Copies, ThePatientGoesAlongFromDocumentToDocument) {
             EXPECT_EQ(patientOf(write(written, "Ana Gil"), source, variant), "Ana Gil") << kindOf(written).title;
             EXPECT_EQ(patientOf(write(written, ""), source, variant), "Eva Ruiz") << "he was typed";
         }
+    Draft chosenPayer(SaleKind::invoice, at(SaleVariant::clinic));
+    welcome(chosenPayer);
+    copyDocument(chosenPayer, write(SaleKind::quote, "Ana Gil"), Source::quote, false, false);
+    EXPECT_EQ(chosenPayer.cpd.nompaciente, "Ana Gil") << "only the payer was typed";
+    chosenPayer.discard();
     const CpdocuML invoice = write(SaleKind::invoice, "Ana Gil");
     EXPECT_EQ(patientOf(invoice, Source::invoice, SaleVariant::invoices), "Eva Ruiz") << "it is only a pattern";
     Draft back(SaleKind::returned, at(SaleVariant::returns));
@@ -380,6 +387,31 @@ TEST_P(Copies, AReturnWithoutInvoiceLeavesAnAdvanceOfWhatItDoesNotPayOut) {
     note.tipreg = docSide::customer, note.codigo = "C1", note.tiptran = docKind::customerAdvance;
     ASSERT_TRUE(qv::first(note, CpdocuML::keycpd03, 3));
     EXPECT_EQ(note.montosal.text() + " " + note.descrip1, "100.00 Devolución Factura 000001");
+
+    customer.conespecial = true, customer.porretimp = 75;
+    qv::update(customer);
+    for (const auto& [paid, cut, advances] :
+         {std::tuple(4, true, "200.00"), {104, false, "200.00"}, {0, false, "304.00"}}) {
+        Draft next(SaleKind::returned, rules());
+        welcome(next);
+        next.put(typed(next, "P", 1));
+        Payment withheld(next);
+        next.cpd.montopag = paid;
+        std::ignore = withheld.paidTyped();
+        tests::Flaky line(*stores.business);
+        std::ignore = next.control();
+        line.cutAfterCommit = cut;
+        if (cut) stores.business = &line;
+        SavedSale sale = saveSale(next);
+        EXPECT_EQ(sale.unanswered, cut);
+        line.down = false;
+        if (cut) sale = saveSale(next);
+        ASSERT_TRUE(sale) << sale.refused;
+        stores.business = business;
+        ASSERT_TRUE(qv::get(customer));
+        EXPECT_EQ(customer.anticipos.text(), advances);
+        EXPECT_EQ(papersOfReturn(headerOf(sale.control)).size(), paid < 104 ? 1u : 0u) << paid;
+    }
 }
 
 TEST_P(Copies, ADiscountThatIsNotCopiedIsTold) {
