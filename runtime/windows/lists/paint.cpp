@@ -69,9 +69,9 @@ void ListWidget::paintRow(QPainter& p, std::int64_t row) {
     const QRect r(body().left(), body().top() + static_cast<int>(row - top_) * rowHeight(), body().width(),
                   rowHeight());
     const bool highlighted = row == list_.rows().row();
-    const QColor ground = highlighted ? (control.focused ? look::chosen : look::chosenIdle)
-                          : row % 2   ? look::stripe
-                                      : look::paper;
+    const QColor ground = highlighted           ? (control.focused ? look::chosen : look::chosenIdle)
+                          : row % 2 != swapped_ ? look::stripe
+                                                : look::paper;
     p.fillRect(r.adjusted(0, 0, look::scrollWidth, 0), ground);  // where no bar is needed rows reach the edge
     if (highlighted && control.focused) p.fillRect(r.left(), r.top(), 3, r.height(), look::accent);
     const Line* line = list_.rows().kept(row);

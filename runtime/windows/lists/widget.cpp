@@ -75,7 +75,7 @@ void ListWidget::refresh() {
         rows.recover();
         if (list_.follow()) found_ = true;
         if (rows.row() < 0 && list_.record && list_.record->rid) list_.record->clear();  // lists that hang on it too
-        row_ = rows.now(row_), top_ = rows.now(top_);
+        followNumbers();
         if (rows.row() != row_) reveal();
         if (!readScreen() && !rows.numbered()) rows.count();  // the list has ended
         if (rows.now(top_) != top_) readScreen();
@@ -95,10 +95,19 @@ void ListWidget::refresh() {
     update();
 }
 
+/** Rows that got their real numbers since stay where they are on the screen, each on its own stripe. */
+void ListWidget::followNumbers() {
+    const ListModel& rows = list_.rows();
+    const std::int64_t top = rows.now(top_);
+    if ((top - top_) % 2) swapped_ = !swapped_;
+    row_ = rows.now(row_), top_ = top;
+}
+
 /** Reads the rows on the screen. False: there are fewer than it can show. */
 bool ListWidget::readScreen() {
     ListModel& rows = list_.rows();
-    row_ = rows.now(row_), top_ = std::max<std::int64_t>(0, rows.now(top_));
+    followNumbers();
+    top_ = std::max<std::int64_t>(0, top_);
     if (rows.counted()) top_ = std::clamp<std::int64_t>(top_, 0, std::max<std::int64_t>(0, rows.known() - page()));
     for (std::int64_t row = top_; row <= top_ + page(); ++row)
         if (!rows.line(row)) return false;
@@ -347,7 +356,8 @@ void ListWidget::countLater() {
 }
 
 void ListWidget::count() {
-    if (InputFilter::get().paused()) return counter_.start(pause);  // the server still owes another answer
+    // The server still owes another answer, or a form above has the record that counting may read into
+    if (InputFilter::get().paused() || covered()) return counter_.start(pause);
     if (!list_.added()) handle(control, [this] { list_.add(); });
     if (!list_.rows().numbered()) handle(control, [this] { list_.rows().count(); });
     update();

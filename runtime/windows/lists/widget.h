@@ -78,6 +78,7 @@ class ListWidget : public Widget {
     void scrollSideways(int pixels);
     void followFinger(const QPoint& point);
     void reveal();
+    void followNumbers();
     bool readScreen();
     bool covered() const;
     void search(const QString& text);
@@ -98,6 +99,7 @@ class ListWidget : public Widget {
     std::vector<int> widths_;        // of the columns, pixels
     std::vector<int> numberWidths_;  // what the widest number shown so far needs, by column
     std::int64_t top_ = 0, row_ = -1;
+    bool swapped_ = false;                   // the stripes of odd and even rows
     std::int64_t barTop_ = 0, barRows_ = 0;  // what the scroll bar shows; 0 = none
     int left_ = 0, hidden_ = 0;              // scrolled sideways; what is wider than the list, pixels
     std::uint64_t version_ = 0;

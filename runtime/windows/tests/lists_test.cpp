@@ -11,6 +11,7 @@
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/lists/model.h"
+#include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
@@ -155,12 +156,69 @@ TEST_F(LongList, IsScrolledToItsEndsAfterASearch) {
             u.press(key::Down);
             EXPECT_EQ(u.row(), codeOf(1501));
             const std::vector<std::string> lines = u.lines();
-            u.wait(600);  // meanwhile the rows are counted, for the scroll bar
+            u.shot("");
+            u.wait(600);  // meanwhile the rows of a painted list are counted, for the scroll bar
             EXPECT_EQ(u.lines(), lines);
             u.press(key::Down);
             EXPECT_EQ(u.row(), codeOf(1502));
             u.press(key::Home);
             EXPECT_EQ(entry.code, codeOf(0));
+            u.press(key::Esc);
+        });
+}
+
+/** The rows are counted in a pause, but not while a form above has their record. */
+TEST_F(LongList, StaysAsItIsBehindAFormThatOpensRightAfterASearch) {
+    Entry first;
+    first.code = "0";
+    qv::insert(first);  // so that the row that is searched has an odd number
+    std::vector<std::string> before, behind;
+    const auto linesOf = [](const Panel& panel) {
+        std::vector<std::string> lines;
+        for (const QString& line : panel.state().controls.front()->widget->lines()) lines.push_back(line.toStdString());
+        return lines;
+    };
+    const auto stripe = [](User& u) {  // of the second row on the screen
+        QColor color;
+        onScreen([&] {
+            Screen::get().setUpdatesEnabled(true);
+            Widget& list = *Screen::get().panels().front()->state().controls.front()->widget;
+            const QRect row = list.place(1);
+            color = list.grab().toImage().pixelColor(row.left() + 1, row.bottom() - 1);
+            Screen::get().setUpdatesEnabled(false);
+        });
+        u.wait(0);  // until that is done
+        return color.name().toStdString();
+    };
+    play(
+        [&] {
+            Window w("Lista");
+            List& list = w.list(entry).rows(10);
+            list.column("Código", entry.code);
+            list.accepted([&] {
+                Window form("Ficha");
+                form.entry("Código:", entry.code);
+                form.cancel();
+                form.run();
+            });
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.type(codeOf(1500));
+            u.shot("");  // a painted list soon wants to count its rows
+            before = u.lines();
+            const std::string color = stripe(u);
+            u.press(key::Enter);
+            u.wait(600);
+            onScreen([&] { behind = linesOf(*Screen::get().panels().front()); });
+            u.wait(0);  // until that is done
+            EXPECT_EQ(behind, before);
+            u.press(key::Esc);
+            u.wait(600);
+            EXPECT_EQ(u.lines(), before);
+            EXPECT_EQ(stripe(u), color) << "the rows have their real numbers now";
+            EXPECT_EQ(u.row(), codeOf(1500));
             u.press(key::Esc);
         });
 }
