@@ -537,7 +537,7 @@ bool InputFilter::isStray(const QMouseEvent& event, const Panel& panel) {
     const auto stamp = static_cast<qint64>(event.timestamp());       // by another clock than that of the keys
     const qint64 time = stamp ? stamp : clock();
     const QPoint at = event.position().toPoint();
-    const bool again = time < pressedAt_ + qApp->styleHints()->mouseDoubleClickInterval() &&
+    const bool again = std::abs(time - pressedAt_) < qApp->styleHints()->mouseDoubleClickInterval() &&
                        (at - pressedPlace_).manhattanLength() < fingertip;
     stray_ = again && pressed_ != &panel;
     if (!stray_) pressed_ = &panel, pressedAt_ = time, pressedPlace_ = at;
