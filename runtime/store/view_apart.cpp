@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <deque>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "runtime/store/view_rows.h"
@@ -27,13 +28,15 @@ class Lookup {
     /** Reads at once what the rows of a page will look up, where one code leads to one row. */
     void prepare(const View::Page& page) {
         if (whole_ || fields_.empty() || !isByCode()) return;
-        const std::vector<std::string> codes = textsOf(page, links_[0].from);
         std::vector<std::string> unknown;
-        for (const std::string& code : codes)
-            if (places_.try_emplace(keyOf(code), Place{&none_, 0}).second) unknown.push_back(code);
+        std::unordered_set<std::string> asked;
+        for (const std::string& code : textsOf(page, links_[0].from))
+            if (const std::string key = keyOf(code); !places_.contains(key) && asked.insert(key).second)
+                unknown.push_back(code);
         constexpr std::size_t atOnce = 250;
         for (std::size_t first = 0; first < unknown.size(); first += atOnce)
             readAmong(std::span(unknown).subspan(first, std::min(atOnce, unknown.size() - first)));
+        for (const std::string& key : asked) places_.try_emplace(key, Place{&none_, 0});  // there is no such row
     }
 
     void follow() {

@@ -7,6 +7,7 @@
 #include "runtime/store/tests/fixture.h"
 #include "runtime/values/expression.h"
 #include "runtime/values/sortkey.h"
+#include "tests/support/flaky.h"
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
 
@@ -529,6 +530,18 @@ TEST_P(GatheredRows, FindWhatBelongsToThemHoweverManyTheyAre) {
         ASSERT_EQ(a.codigo.str(), known ? articles[static_cast<std::size_t>(g.pieces)].codigo.str() : "") << g.pieces;
     }
     EXPECT_EQ(rows, 900);
+}
+
+TEST_P(GatheredRows, FindWhatBelongsToThemOnceTheLineIsBack) {
+    tests::Flaky line(*connection);
+    mine.business = &line;
+    View view(g);
+    view.join(a, {{a.codigo, g.code}}).order("+GAT:PIECES").need({g.pieces, a.codigo});
+    line.down = true;
+    EXPECT_EQ(failureOf([&] { view.next(); }), Fail::lost);
+    line.down = false;
+    ASSERT_TRUE(view.next());
+    EXPECT_EQ(a.codigo, articles[static_cast<std::size_t>(g.pieces)].codigo);
 }
 
 ON_EACH_DATABASE(ViewTest);
