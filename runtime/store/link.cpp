@@ -157,6 +157,27 @@ void noteAdded(const Connection& connection, const Record& record, std::int64_t 
     }
 }
 
+namespace {
+
+OpenWork* workThatAdded(const Connection& connection, const Record& record) {
+    for (OpenWork* work = OpenWork::innermost; work; work = work->outer)
+        if (&work->connection == &connection)
+            return work->added && &work->added->table() == &record.table() && work->added->rid == record.rid ? work
+                                                                                                             : nullptr;
+    return nullptr;
+}
+
+}  // namespace
+
+void noteChanged(const Connection& connection, const Record& record, std::span<const int> columns) {
+    if (const OpenWork* const work = workThatAdded(connection, record))
+        for (const int column : columns) work->added->field(column).write(record.field(column).read());
+}
+
+void noteRemoved(const Connection& connection, const Record& record) {
+    if (OpenWork* const work = workThatAdded(connection, record)) work->added.reset();
+}
+
 void inTransaction(Connection& connection, const std::function<void()>& work) {
     if (connection.inTransaction()) return join(*connection.transaction(), work);
     for (int attempt = 1;; ++attempt) {

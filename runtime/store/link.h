@@ -58,6 +58,9 @@ class Link : public Connection {
 
 /** Notes a row that the open transaction has added: it will tell whether a commit without an answer arrived. */
 void noteAdded(const Connection& connection, const Record& record, std::int64_t rid);
+/** Notes that the transaction went on to change that row, or to delete it. Other rows do not matter. */
+void noteChanged(const Connection& connection, const Record& record, std::span<const int> columns);
+void noteRemoved(const Connection& connection, const Record& record);
 
 /** A text or an amount that is too large for its column is refused on every database, before anything is written. */
 void checkWidth(const Variable& value);

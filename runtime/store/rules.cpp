@@ -196,6 +196,7 @@ void erase(Connection& connection, const Record& row) {
     identity.add(row.rid);
     connection.prepared("DELETE FROM " + sql::name(row.table()) + " WHERE " + sql::identity(row.table()) + "=?")
         .run(identity);
+    noteRemoved(connection, row);
     for (const Rule& rule : rules)
         if (rule.remove == Rule::cascade)
             if (const Children children(connection, rule, row); children) children.erase();
@@ -207,6 +208,7 @@ void rewrite(Connection& connection, const Record& row, const Record& before, st
         if (rule.change == Rule::restrict && linked(rule, columns))
             if (const Children children(connection, rule, before); children) children.refuse("cambiar el código");
     writeColumns(connection, row, columns);
+    noteChanged(connection, row, columns);
     for (const Rule& rule : rules)
         if (rule.change == Rule::cascade && linked(rule, columns))
             if (const Children children(connection, rule, before); children) children.follow(row);

@@ -354,18 +354,21 @@ std::vector<qv::Value> shownValues(const WindowState& state) {
 /** Whatever the work is, a try that arrived although its answer got lost is not repeated. */
 Control& Form::save(Label caption, Hook<bool()> work) {
     saves_ = true;
-    auto accept = [this, work = std::move(work), lost = qv::LostAnswer(), sent = std::vector<qv::Value>()]() mutable {
+    auto accept = [this, work = std::move(work), lost = qv::LostAnswer(), sent = std::vector<qv::Value>(),
+                   row = std::vector<qv::Value>()]() mutable {
         if (lost.arrived()) {
             const bool same = std::ranges::equal(shownValues(state()), sent, qv::rows::sameValue);
+            for (std::size_t i = 0; i < row.size(); ++i) row_.field(static_cast<int>(i)).write(row[i]);
             if (!lost.read(row_)) qv::get(row_);
             if (!same) message(changedAfterwards);
+            answerLost_ = false;
             return stored_ = true;
         }
         try {
             return store(work);
         } catch (const qv::DbError& error) {
             lost.note(error);
-            sent = shownValues(state());
+            sent = shownValues(state()), row = values();
             throw;
         }
     };

@@ -1,5 +1,6 @@
 #include "data/lookups/lookups.h"
 
+#include "data/tables/vendedores.h"
 #include "data/tables/zonas.h"
 #include "runtime/testing/scripted_user.h"
 #include "runtime/windows/browse.h"
@@ -227,6 +228,42 @@ TEST_P(ZonesOn, AreDoneWhenOnlyTheAnswerWasLost) {
              u.press(key::Esc);
          });
     business = &line.real;
+}
+
+/** The form answers with what it stored, although its user typed another zone's code afterwards. */
+TEST_P(ZonesOn, AreNotTakenForAnotherWhenTheAnswerWasLost) {
+    create({"Vendedores"});
+    add("07", "De otra estación");
+    Zonas zon;
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
+    play(
+        [&] {
+            Form w("Datos zona", Request::Insert, zon);
+            w.entry("Código:", zon.codzon);
+            w.entry("Nombre:", zon.nombre);
+            w.save("&Aceptar", [&] {
+                qv::inTransaction([&] {
+                    Vendedores ven;
+                    ven.codven = "88";
+                    qv::insert(ven);
+                    qv::insert(zon);
+                });
+                return true;
+            });
+            EXPECT_TRUE(w.run());
+        },
+        [&](User& u) {
+            u.type("06\tOeste");
+            line.cutAfterCommit = true;
+            u.click("Aceptar"), u.answer("Aceptar");
+            line.down = false;
+            u.click("Código:"), u.type("07");
+            u.click("Aceptar"), u.answer("Aceptar");
+        });
+    business = &line.real;
+    EXPECT_EQ(zon.codzon + " " + zon.nombre, "06 Oeste");
 }
 
 TEST_P(ZonesOn, AreFoundWhileAnotherStationAddsOthers) {

@@ -1,8 +1,10 @@
 #include <future>
 #include <thread>
 
+#include "runtime/store/lost_answer.h"
 #include "runtime/store/tests/fixture.h"
 #include "runtime/store/unread_writes.h"
+#include "tests/support/flaky.h"
 
 using namespace qv;
 
@@ -235,6 +237,35 @@ TEST_P(Writing, WaitsForTheDiskAgainAfterANoteThatDidNot) {
     inTransaction([&] { note("B"); });
     EXPECT_EQ(meanwhile, 2) << "as part of something that must stay";
     EXPECT_EQ(stored("B").codigo, "B");
+}
+
+/** What the work did to its first row after it had added that must not hide that the row is there. */
+TEST_P(Writing, KnowsAgainWhatItStoredWhenOnlyTheAnswerWasLost) {
+    Connection* const real = stores().business;
+    tests::Flaky line(*real);
+    stores().business = &line;
+    const auto arrived = [&](const std::function<void()>& work) {
+        LostAnswer lost;
+        line.cutAfterCommit = true;
+        try {
+            inTransaction(line, work);
+        } catch (const DbError& error) { lost.note(error); }
+        line.down = false;
+        return lost.arrived();
+    };
+    EXPECT_TRUE(arrived([] {
+        Articulo art = articulo("A", "antes");
+        insert(art);
+        art.nombre = "después";
+        update(art);
+    }));
+    EXPECT_TRUE(arrived([] {
+        Articulo passing = articulo("B"), art = articulo("C");
+        insert(passing);
+        remove(passing);
+        insert(art);
+    }));
+    stores().business = real;
 }
 
 TEST_P(Writing, RepeatsTheWorkAfterADeadlock) {
