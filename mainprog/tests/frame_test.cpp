@@ -197,13 +197,16 @@ TEST_F(Frame, AsksForThePasswordOnceItsUserHasLeftAnotherProgram) {
         glo->coduser = "MARTA";
         noteAbsence();
     };
+    const auto awaitQuestion = [](User& u) {
+        for (int i = 0; i < 100 && u.title() != "Confirme su clave"; ++i) u.wait(100);
+    };
     play(Main_Velmondo, [&](User& u) {
         u.press(key::F6);
         u.type("580");
         u.wait(600);
         EXPECT_EQ(u.title(), "Cobros");
         leaveTheOther();
-        u.wait(600);
+        awaitQuestion(u);
         EXPECT_EQ(u.title(), "Confirme su clave");
         u.shot("frame-absence.png");
         u.type("otra\n");
@@ -217,7 +220,7 @@ TEST_F(Frame, AsksForThePasswordOnceItsUserHasLeftAnotherProgram) {
         u.wait(600);
         EXPECT_EQ(u.title(), "Cobros") << "once is enough";
         leaveTheOther();
-        u.wait(600);
+        awaitQuestion(u);
         u.click("Entrar con otro usuario");
         u.answer("Sí");
         u.wait(600);
