@@ -201,6 +201,38 @@ TEST(Controls, ADoubleTapPressesNothingInTheWindowThatItOpens) {
     });
 }
 
+/** After seven weeks the system counts its milliseconds from 0 again, and some taps come without a time. */
+TEST(Controls, ATapCountsAlthoughItsClockBeganAnew) {
+    int opened = 0;
+    const std::function<void()> open = [&] {
+        Window w("Igual");
+        w.command("Abrir", [&] { ++opened, open(); });
+        w.cancel();
+        w.run();
+    };
+    const auto tap = [](quint64 time) {
+        onScreen([time] {
+            QWindow* const screen = Screen::get().windowHandle();
+            const QPointF at = InputFilter::get().pointer();
+            for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+                QMouseEvent event(type, at, screen->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+                event.setTimestamp(time);
+                QCoreApplication::sendEvent(screen, &event);
+            }
+        });
+    };
+    play(open, [&](User& u) {
+        u.click("Abrir");
+        tap(4'294'967'000);
+        u.wait(0);
+        EXPECT_EQ(opened, 2);
+        tap(5'000);
+        u.wait(0);
+        EXPECT_EQ(opened, 3);
+        for (int window = 0; window <= opened; ++window) u.press(key::Esc);
+    });
+}
+
 TEST(Controls, KeypadTypesIntoTheFocusedField) {
     Amount paid;
     int entered = 0;
