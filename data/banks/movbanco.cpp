@@ -127,7 +127,8 @@ class Movement {
     std::vector<Conbanco> lines_, before_;
     Money debits_, credits_, difference_, other_;
     qv::Number distributed_;  // the amount that the lines were made for
-    bool stored_ = false;
+    bool stored_ = false;     // or perhaps: the answer was lost
+    bool cancelled_ = false;  // the user wants to leave without storing
     Control *bank_ = nullptr, *debit_ = nullptr, *credit_ = nullptr, *firstConcept_ = nullptr, *concept_ = nullptr,
             *total_ = nullptr;
     List* rows_ = nullptr;
@@ -310,7 +311,7 @@ void Movement::addButtons() {
         maintain(*rows_, add.enableIf([this] { return !lines_.empty(); }), change, remove);
     }
     total_ = &w_.save(use_.accept, [this] { return store(); }).enableIf([this, looks] { return looks || balanced(); });
-    w_.cancel(use_.leave);
+    w_.cancel(use_.leave).accepted([this] { cancelled_ = true; });
 }
 
 void Movement::dropLines() {
@@ -393,8 +394,9 @@ bool Movement::run() {
     const std::string payee = mov_.beneficiario.str();
     if (use_.filledIn)
         w_.closing([this] {
-            return stored_ || ask("Si cancela esta operación no se actualizaran los movimientos bancarios.|"
-                                  "Desea cancelar la operación.");
+            return (!std::exchange(cancelled_, false) && stored_) ||
+                   ask("Si cancela esta operación no se actualizaran los movimientos bancarios.|"
+                       "Desea cancelar la operación.");
         });
     if (!w_.run() || !stored_) return false;
     const std::string amount = qv::Number(mov_.creditos).plain();

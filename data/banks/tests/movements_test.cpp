@@ -9,6 +9,7 @@
 #include "data/tables/saldobancos.h"
 #include "runtime/store/view.h"
 #include "runtime/testing/scripted_user.h"
+#include "tests/support/flaky.h"
 #include "tests/support/interrupted.h"
 
 using namespace ui;
@@ -189,8 +190,11 @@ TEST_P(BankMovementOn, OfAPaymentIsOnlyDistributed) {
     ASSERT_TRUE(qv::get(ban));
     ban.salactlib = 12500, ban.saldispo = 12000, ban.debdif = 500;
     qv::update(ban);
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
     play([&] { EXPECT_TRUE(MovBancoPagos(Request::Insert, mov, true)); },
-         [](User& u) {
+         [&line](User& u) {
              u.screen(1024, 768);
              EXPECT_EQ(u.rows(), 3);
              u.click("Salir");
@@ -203,8 +207,16 @@ TEST_P(BankMovementOn, OfAPaymentIsOnlyDistributed) {
              u.shot("banks/payment.png");
              u.press(key::Esc);
              EXPECT_EQ(u.focus(), "Totalizar");
+             line.cutAfterCommit = true;
              u.press(key::Enter);
+             u.answer("Aceptar");  // the line broke, and nobody knows yet whether it was stored
+             line.down = false;
+             u.click("Salir");
+             EXPECT_EQ(u.message().substr(0, 27), "Si cancela esta operación ");
+             u.answer("No");
+             u.click("Totalizar");
          });
+    business = &line.real;
     EXPECT_EQ(linesOf(mov).size(), 4U);
     ASSERT_TRUE(qv::get(mov));
     EXPECT_FALSE(mov.autman);
