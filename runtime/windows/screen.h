@@ -164,7 +164,7 @@ class InputFilter : public QObject {
     int paused_ = 0;
     QElapsedTimer time_;
     qint64 skipped_ = 0;
-    Lag keyLag_, mouseLag_;
+    Lag keyLag_;
     bool later_ = false;
     Word word_;
     std::uint64_t given_ = 0;           // keys so far
