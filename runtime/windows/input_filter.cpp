@@ -555,7 +555,8 @@ bool InputFilter::press(QMouseEvent& event) {
     if (target.panel->busy() || target.panel->done()) return false;
     if (target.panel->beside() && somebodySignsIn()) return false;
     if (isStray(event, *target.panel)) return false;
-    screen.give(*target.panel);
+    // A press beside the titles of the menu bar opens nothing, and the window over the main one goes on with the keyboard
+    if (!target.widget || target.widget->control.part != Part::bar) screen.give(*target.panel);
     const WindowState& window = target.panel->state();
     if (window.fleeting || ((window.popup || window.closesWhenLeft) && !target.panel->body().contains(at))) {
         target.panel->event({}, [&] { target.panel->leave(false); });

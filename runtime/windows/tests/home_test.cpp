@@ -64,9 +64,11 @@ TEST(Home, CardsAndMenusByKeyboardAndMouse) {
 
 TEST(Home, AltReachesTheMenuFromTheWindowOfAReport) {
     std::string said;
+    const Home* home = nullptr;
     play(
         [&] {
             Home w("Quorvis");
+            home = &w;
             w.menu(menus, [&](int number) { said += std::to_string(number); });
             w.card("Reporte", "", [&] {
                 qv::runInBackground([&] {
@@ -91,6 +93,9 @@ TEST(Home, AltReachesTheMenuFromTheWindowOfAReport) {
             u.other("Menú");
             u.press('D'), u.press('Z');
             EXPECT_EQ(said, "X11");
+            u.other("Quorvis");
+            u.rightClick("");  // the menu bar, beside its titles
+            EXPECT_FALSE(home->inUse()) << "the report lost the keyboard";
             u.other("Ventas");
             u.press(key::Esc);
             u.press(key::F9);
