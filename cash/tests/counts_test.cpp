@@ -1,5 +1,6 @@
 #include "cash/tests/fixture.h"
 #include "cash/windows/denominations.h"
+#include "data/tables/cpdocuml.h"
 
 using namespace ui;
 
@@ -232,6 +233,36 @@ TEST_P(CountsOn, TheCashOfASaleIsComparedWithItsAmount) {
         u.press(key::Esc);
     };
     run("MOVIMIENTOSCAJADETALLE", detail, paid);
+}
+
+TEST_P(CountsOn, TheCashOfASaleIsCountedLaterWhenItsCountWasBrokenOff) {
+    addDenominations();
+    CpdocuML cpd;
+    cpd.control = "DOC1", cpd.tiptran = "FAC", cpd.coduser = "ANA";
+    cpd.montoefe = 40, cpd.cambio = 0.25;
+    cpd.fecemis = qv::Date::today() - 1;
+    qv::insert(cpd);
+    const Context sale = document("", 0);
+    const auto onlyShown = [](User& u) {
+        EXPECT_EQ(u.message(), "");
+        u.press(key::Esc);
+    };
+    run("MOVIMIENTOSCAJADETALLE", onlyShown, sale);
+    open();
+    run("MOVIMIENTOSCAJADETALLE", onlyShown, sale);  // its cash was in the register before, which is closed
+    cpd.fecemis = qv::Date::today() + 1;
+    qv::update(cpd);
+    const auto counts = [](User& u) {
+        told(u, "Falta contar el efectivo de este documento.|¿Desea contarlo ahora?", "Sí");
+        u.type("\n\n2\n\n\n");  // two notes of 20, and the focus is on "Aceptar"
+        EXPECT_EQ(u.value("Cambio facturado"), "0.25");
+        u.type("\n\n1\n\n\n");
+        EXPECT_EQ(u.lines().size(), 2U);
+        u.press(key::Esc);
+    };
+    run("MOVIMIENTOSCAJADETALLE", counts, sale);
+    EXPECT_EQ(content(), "20.00x2 0.25x-1 ");
+    run("MOVIMIENTOSCAJADETALLE", onlyShown, sale);
 }
 
 TEST_P(CountsOn, ARegisterClosedDuringACountTakesNoLines) {

@@ -28,7 +28,8 @@ class CashShop : public tests::OnBoth {
 
     CashShop() {
         create({"SecUsuML", "ParameML", "HCMDiagnosticos", "HCMDirectorio", "HCMFactores", "HCMParentescos",
-                "HCMCPresupuestos", "CajaH", "CajaM", "Bancos", "TiposTar", "Movbanco", "Conbanco", "Cuentas"});
+                "HCMCPresupuestos", "CajaH", "CajaM", "Bancos", "TiposTar", "Movbanco", "Conbanco", "Cuentas",
+                "CpdocuML"});
         add(newCompany());
         for (const auto& [code, name] : {std::pair("ANA", "Ana Quintero"), std::pair(oddUser, "Luis Ortega")}) {
             SecUsuML sec;

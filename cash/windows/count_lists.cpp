@@ -2,8 +2,13 @@
 
 #include <algorithm>
 
+#include "cash/rules/counts.h"
 #include "cash/windows/count_window.h"
 #include "data/cash/register_tables.h"
+#include "data/company/session.h"
+#include "data/documents/kinds.h"
+#include "data/tables/cpdocuml.h"
+#include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 
@@ -66,7 +71,30 @@ void MovimientosCajaTemp() {
     w.run();
 }
 
+/** Whether the signed-in user issued this invoice since he opened his register, which is still open. */
+static bool isInOpenRegister(const CpdocuML& cpd) {
+    RegisterEvent opening;
+    opening.control = currentOpening(glo->coduser.str()).control;
+    if (!opening.control || !qv::get(opening, RegisterEvent::keydiag01)) return false;
+    return cpd.tiptran == docKind::invoice && cpd.coduser == opening.coduser &&
+           storedDay(cpd.fecemis) + " " + qv::Picture("t04").show(cpd.hora) >= opening.fechahora.str();
+}
+
+/** Offers to count the cash of an invoice whose count was broken off, as by a power cut, or left without lines. */
+static void offerMissingCount(const std::string& control) {
+    CpdocuML cpd;
+    cpd.control = control;
+    if (!qv::get(cpd) || !isInOpenRegister(cpd)) return;
+    const bool cashIn = cpd.montoefe && linesOfDocument({control, docKind::invoice, true}).empty();
+    const bool change = cpd.cambio && linesOfDocument({control, docKind::invoice, false}).empty();
+    if (!cashIn && !change) return;
+    if (!ask("Falta contar el efectivo de este documento.|¿Desea contarlo ahora?", true)) return;
+    if (cashIn) MovimientosCaja("Entrada de efectivo en caja.", docKind::invoice, control, cpd.montoefe);
+    if (change) MovimientosCaja("Salida de efectivo en caja.", docKind::invoice, control, cpd.cambio);
+}
+
 void MovimientosCajaDetalle(const std::string& control) {
+    offerMissingCount(control);
     RegisterCashFlow line;
     Window w("Entrada/Salida de efectivo por operación");
     List& rows = w.list(line, RegisterCashFlow::keyparr02).only(line.controloperacion, std::string(control));

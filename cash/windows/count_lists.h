@@ -8,7 +8,10 @@ namespace shop::cash {
 void AperturasCierresCaja();
 /** What the open registers hold now. */
 void MovimientosCajaTemp();
-/** The notes and coins that came in and went out with the document that has this control key. */
+/**
+ * The notes and coins that came in and went out with the document that has this control key. What is not counted yet can be
+ * counted here while the register is open.
+ */
 void MovimientosCajaDetalle(const std::string& control);
 
 }  // namespace shop::cash
