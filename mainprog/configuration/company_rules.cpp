@@ -4,6 +4,7 @@
 
 #include "data/company/company_editing.h"
 #include "data/company/period.h"
+#include "data/company/service_formula.h"
 #include "runtime/store/records.h"
 
 namespace shop::mainprog {
@@ -54,6 +55,9 @@ qv::Complaint checkCompany(ParameML& par) {
         if (const qv::Variable name = par.field("NOMCAT" + std::to_string(level)); name.empty())
             return {"Debe indicar el nombre de la categoría " + std::to_string(level), name};
     if (qv::Verdict closing = checkClosingDate(par.feccierre); closing.refused()) return {closing, par.feccierre};
+    if (isEdited(par, par.codprofor))
+        if (qv::Verdict formula = checkServiceFormula(par.codprofor.str()); formula.refused())
+            return {formula, par.codprofor};
     return qv::checkRecord(par);
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "data/company/service_formula.h"
 #include "data/documents/documents.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
@@ -16,7 +17,6 @@
 #include "data/tables/vehodch.h"
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
-#include "runtime/values/expression.h"
 #include "runtime/values/picture.h"
 #include "sales/core/customer.h"
 #include "sales/core/patient.h"
@@ -64,14 +64,9 @@ InventML configuredService(const SaleRules& rules) {
     return inv;
 }
 
-Number priceByFormula(const std::string& text, const Totals& totals) {
-    Money goods = totals.goods, services = totals.services, tax = totals.vat[0].tax, total = totals.total();
-    qv::Names names;
-    names.add("MONTOPRODUCTOS", goods).add("MONTOSERVICIOS", services);
-    names.add("MONTOIMPUESTO", tax).add("MONTOTOTALFACTURA", total);
-    const qv::Expression formula(text, names);
-    if (!formula.error().empty()) refuse("La fórmula del servicio automático no se puede calcular: " + formula.error());
-    return formula.number(names);
+Number priceByFormula(const std::string& formula, const Totals& totals) {
+    if (const qv::Verdict verdict = checkServiceFormula(formula); verdict.refused()) refuse(verdict.why());
+    return servicePrice(formula, {totals.goods, totals.services, totals.vat[0].tax, totals.total()});
 }
 
 }  // namespace

@@ -124,6 +124,13 @@ TEST_P(CompanyWindow, BadValuesAreRefusedInTheirFieldOrOnTheirTab) {
         u.click("Aceptar");
         told(u, "Debe indicar el nombre de la categoría 3");
         u.type("Marca");
+        openTab(u, 'T');
+        enter(u, "Formula:", "MONTOPRODUCTOS*(0.1");
+        u.click("Aceptar");
+        EXPECT_TRUE(has(u.message(), "La fórmula del servicio automático no se puede calcular: ")) << u.message();
+        u.answer("Aceptar");
+        EXPECT_EQ(u.focus(), "Formula:");
+        u.type("MONTOPRODUCTOS*0.1");
         u.click("Aceptar");
         told(u, countersQuestion, "No");
         EXPECT_EQ(u.focus(), "Factura:");
