@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <utility>
 
+#include "data/company/format_files.h"
 #include "mainprog/configuration/print_choosers.h"
+#include "runtime/host/files.h"
 #include "runtime/host/printers.h"
 #include "runtime/windows/field_rules.h"
 
@@ -112,10 +115,19 @@ Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
         return true;
     });
     return validate(entry, [&format]() -> qv::Verdict {
-        if (std::cmp_less_equal(qv::length(qv::clip(format.typed)), format.setting.width)) return {};
+        const std::string typed(qv::clip(format.typed));
+        if (std::cmp_less_equal(qv::length(typed), format.setting.width)) return checkNewFormat(format, typed);
         return "La ruta del formato tiene más de " + std::to_string(format.setting.width) +
                " caracteres.|Copie el archivo a la carpeta de formatos de la empresa e indique solo su nombre.";
     });
+}
+
+/** A format that is already set may stay, as its folder can be out of reach now. */
+qv::Verdict PrintingPages::checkNewFormat(const Format& format, const std::string& typed) {
+    std::error_code ignored;
+    if (typed.empty() || typed == qv::clip(format.setting.read().asText())) return {};
+    if (std::filesystem::exists(host::toPath(formatFile(typed)), ignored)) return {};
+    return "No se encuentra el formato de impresión «" + typed + "».|F2 muestra los que hay.";
 }
 
 bool PrintingPages::isMissing(const PrintedKind& kind) {

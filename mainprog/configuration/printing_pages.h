@@ -23,6 +23,7 @@ class PrintingPages {
         qv::Variable setting;
         std::string typed;
     };
+    static qv::Verdict checkNewFormat(const Format& format, const std::string& typed);
     void addPage(PrintedKind::Tab tab, const char* caption, const char* title);
     void addKind(const PrintedKind& kind);
     ui::Control& addFormat(ui::Label caption, qv::Variable setting);

@@ -102,6 +102,8 @@ TEST_P(StationWindow, FormatsAreChosenEmptiedOrRefused) {
         u.type(std::string(125, 'x') + "\t");
         EXPECT_TRUE(has(u.message(), "más de 124 caracteres"));
         u.answer("Aceptar");
+        u.type("NoHay\t");
+        told(u, "No se encuentra el formato de impresión «NoHay».|F2 muestra los que hay.");
         u.press(key::F2);
         u.shot("configuration-formats.png");
         u.press(key::Esc);
