@@ -508,8 +508,14 @@ void DesignCanvas::paint(QPainter& p, int width, int height) {
     const QRect line(0, height - hints, width, hints);
     p.fillRect(line, look::ground);
     const QRect room = line.adjusted(10, 0, -10, 0);
-    if (!draft_.faults().empty())
-        return look::text(p, room, QString::fromStdString(draft_.faults().front().text), faulty, look::font(12));
+    if (!draft_.faults().empty()) {
+        QString fault = QString::fromStdString(draft_.faults().front().text);
+        const QString whereEnds = "»: ";
+        if (const auto end = fault.lastIndexOf(whereEnds);
+            end >= 0 && look::width(fault, look::font(12)) > room.width())
+            fault.remove(0, end + whereEnds.size());  // the object is red, so what is wrong with it matters more
+        return look::text(p, room, fault, faulty, look::font(12));
+    }
     QString hints;
     for (const char* hint : {"Doble clic o F2: escribir", "{: insertar un dato", "flechas: mover", "Alt: sin imán",
                              "regla: ancho de columnas"}) {
