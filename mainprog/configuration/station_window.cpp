@@ -87,7 +87,7 @@ bool UpdateParaEstacion() {
     w.tab("");
 
     w.save("&Aceptar", [&] {
-        if (!w.passes(checkRequiredEntries(par, cfi), "Mensaje la usuario")) return false;
+        if (!w.passes(checkRequiredEntries(par, cfi), "Mensaje al usuario")) return false;
         completeStationCode();
         if (!w.passes(checkStationCode(storedCode))) return false;
         par.feccierre = endOfMonth(par.feccierre);
