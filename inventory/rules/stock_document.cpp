@@ -132,8 +132,7 @@ qv::Verdict StockDocument::checkQuantity(const Line& line, InventML inv) const {
     if (kind_->transfers())
         return "Cantidad a trasladar es mayor a las existencias del almacén de salida.|La existencia actual es " +
                there + taken;
-    return "Cantidad a descargar es mayor a las existencias.|La existencia " +
-           std::string(warehouse == "05" ? "actual" : "actuale") + " es " + there +
+    return "Cantidad a descargar es mayor a las existencias.|La existencia actual es " + there +
            "|Para el almacén: " + warehouse.str() + taken;
 }
 

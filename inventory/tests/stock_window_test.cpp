@@ -113,7 +113,7 @@ TEST_P(StockWindows, ALineIsStoredOnlyThroughItsChecks) {
         u.type("S\n99\nA\n0\n");
         EXPECT_EQ(told(u), "Cantidad no puede se cero (0).");
         u.type("6\nA\n5"), u.click("Aceptar");
-        EXPECT_TOLD(u, "La existencia actuale es 10 UND");
+        EXPECT_TOLD(u, "La existencia actual es 10 UND");
         u.type("4\nTV\n1\nT9\n");
         EXPECT_EQ(told(u), "No existe el serial indicado en el inventario.");
         u.type("T1\n\nTV\n2\n");
