@@ -192,6 +192,8 @@ TEST_F(Frame, AsksForThePasswordOnceItsUserHasLeftAnotherProgram) {
         w.run();
     });
     const auto leaveTheOther = [] {
+        qv::Session other(qv::Session::current());
+        const qv::Session::Scope scope(other);
         glo->coduser = "PEDRO";
         noteAbsence();  // concerns only his own programs
         glo->coduser = "MARTA";
