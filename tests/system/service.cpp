@@ -1,14 +1,18 @@
 #include "tests/system/service.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "tests/system/sockets.h"
 
 namespace tests {
 namespace {
 
-bool readable(Socket socket) {
-    pollfd ready{socket, POLLIN, 0};
-    return poll(&ready, 1, 10) > 0;
+bool ready(Socket socket, short event) {
+    pollfd asked{socket, event, 0};
+    return poll(&asked, 1, 10) > 0;
 }
+bool readable(Socket socket) { return ready(socket, POLLIN); }
 
 bool whole(const std::string& request) {
     const std::size_t head = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
@@ -30,6 +34,17 @@ std::string requestFrom(Socket client, const std::atomic<bool>& stop) {
     return request;
 }
 
+/** In small parts: whoever stops reading, but does not hang up, cannot hold the service. */
+void answerTo(Socket client, std::string_view text, const std::atomic<bool>& stop) {
+    while (!text.empty() && !stop) {
+        if (!ready(client, POLLOUT)) continue;
+        const auto sent =
+            send(client, text.data(), static_cast<int>(std::min<std::size_t>(text.size(), 4096)), quietly);
+        if (sent <= 0) return;
+        text.remove_prefix(static_cast<std::size_t>(sent));
+    }
+}
+
 }  // namespace
 
 Service::Service(Answer answer, std::chrono::milliseconds linger) {
@@ -40,8 +55,7 @@ Service::Service(Answer answer, std::chrono::milliseconds linger) {
             if (!readable(listener)) continue;
             const Socket client = accept(listener, nullptr, nullptr);
             if (const std::string request = requestFrom(client, stop_); !request.empty()) {
-                const std::string text = answer(request);
-                send(client, text.data(), static_cast<int>(text.size()), quietly);
+                answerTo(client, answer(request), stop_);
                 std::this_thread::sleep_for(linger);
             }
             closesocket(client);
