@@ -193,10 +193,11 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
 
 /**
  * A copy that tells whether its key is held down. X11 releases and presses such a key in the same millisecond, and Qt misses
- * that now and then.
+ * that now and then. Windows tells it by itself, and its clock is so coarse that a scanner's two Enters have one time.
  */
 std::unique_ptr<QKeyEvent> InputFilter::marked(const QKeyEvent& event) const {
-    const bool held = event.timestamp() && released_ == std::pair(event.key(), event.timestamp());
+    static const bool told = QGuiApplication::platformName() == "windows";
+    const bool held = !told && event.timestamp() && released_ == std::pair(event.key(), event.timestamp());
     if (!held || event.isAutoRepeat()) return std::unique_ptr<QKeyEvent>(event.clone());
     auto again = std::make_unique<QKeyEvent>(event.type(), event.key(), event.modifiers(), event.nativeScanCode(),
                                              event.nativeVirtualKey(), event.nativeModifiers(), event.text(), true);
