@@ -107,7 +107,8 @@ void RemainingAmounts::readDebts(const std::vector<std::string>& groups) {
 }
 
 std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns(const std::vector<std::string>& sales) {
-    HeaderQuery notes = onDocuments(sales, {docKind::creditOnInvoice, docKind::creditOnDebitNote});
+    HeaderQuery notes =
+        onDocuments(sales, {docKind::creditOnInvoice, docKind::creditOnDebitNote, docKind::incomeTaxWithheld});
     HeaderQuery returns = ofCustomers(customers_, {docKind::invoiceReturn});
     std::vector<CpdocuML> changes = rows(notes);
     for (const CpdocuML& note : changes)
@@ -135,7 +136,20 @@ void RemainingAmounts::apply(const CpdocuML& change) {
         returned.withheld = 0;
         return sales_.at(change.controldev).left.takeStored(returned);
     }
-    if (meaningOf(change) == NoteMeaning::discount) takenBy_[change.control] = applyNote(change);
+    if (change.tiptran == docKind::incomeTaxWithheld || meaningOf(change) == NoteMeaning::paid)
+        addWithheld(change);
+    else if (meaningOf(change) == NoteMeaning::discount)
+        takenBy_[change.control] = applyNote(change);
+}
+
+/** A sale notes its whole base even where the customer withheld on a part of it, so the tax tells the base. */
+void RemainingAmounts::addWithheld(const CpdocuML& note) {
+    const auto sale = sales_.find(note.controldoc);
+    if (sale == sales_.end()) return;  // it is on a bill
+    if (note.tiptran == docKind::incomeTaxWithheld)
+        sale->second.baseWithheld += note.montoret * 100 / note.porret;
+    else if (note.comoretimp && note.codret.empty())  // taxes other than VAT name their concept
+        sale->second.vatWithheld += note.montotot;
 }
 
 /** A stored note that tells no rates took from all alike. */
@@ -190,6 +204,18 @@ AmountParts RemainingAmounts::takeFromBills(Bills& bills, const Number& amount, 
     taken.unbooked = amount + taken.withheld - taken.total();
     bills.outside += taken.unbooked;
     return taken;
+}
+
+Money RemainingAmounts::vatToWithhold(const CpdocuML& document) const {
+    const auto sale = sales_.find(document.control);
+    if (sale == sales_.end()) return {};
+    const AmountParts& left = sale->second.left;
+    return std::max<Number>(left.vat() - left.withheld - sale->second.vatWithheld, 0);
+}
+
+Money RemainingAmounts::baseToWithhold(const CpdocuML& document) const {
+    const Sale& sale = sales_.at(document.control);
+    return std::max<Number>(sale.left.base() - sale.baseWithheld, 0);
 }
 
 AmountParts RemainingAmounts::take(const CpdocuML& document, const Number& amount, Taking taking) {

@@ -53,6 +53,11 @@ class RemainingAmounts {
         return found == takenBy_.end() ? nullptr : &found->second;
     }
 
+    /** The VAT that the customer can still withhold of a document. A bill has none. */
+    Money vatToWithhold(const CpdocuML& document) const;
+    /** The base of an invoice or a debit note on which he has withheld no income tax yet. */
+    Money baseToWithhold(const CpdocuML& document) const;
+
     /** Whether bills took over some of these debts. */
     bool hasBills() const { return !bills_.empty(); }
 
@@ -72,6 +77,8 @@ class RemainingAmounts {
     struct Sale {
         AmountParts left;
         std::vector<CpdocuML> notes;
+        Money vatWithheld;   // after it was saved
+        Money baseWithheld;  // on which income tax was withheld
     };
     /** Bills that were issued together. */
     struct Bills {
@@ -90,6 +97,7 @@ class RemainingAmounts {
     std::vector<CpdocuML> readNotesAndReturns(const std::vector<std::string>& sales);
     std::vector<CpdocuML> readNotesOnBills();
     void apply(const CpdocuML& change);
+    void addWithheld(const CpdocuML& note);
     AmountParts applyNote(const CpdocuML& note);
     AmountParts take(const CpdocuML& document, const qv::Number& amount, Taking taking);
     AmountParts takeFromBills(Bills& bills, const qv::Number& amount, Taking taking, const CpdocuML* note = nullptr);

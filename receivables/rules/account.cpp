@@ -94,14 +94,12 @@ Account accountOf(const std::string& customer) {
 std::vector<OpenItem> openItemsOf(const std::string& customer) {
     HeaderQuery query("KEYCPD_SALDO");
     query.where(R"("TIPREG"=1 AND "MONTOSAL"<>0)").equal("CODIGO", customer).among("TIPTRAN", owedKinds());
-    qv::Statement& rows = query.selectByKey(
-        R"("CONTROL","TIPTRAN","NUMREF","COM_FISCAL","FECEMIS","FECVENC","DESCRIP1","MONTOSAL","MONTOTOT",)"
-        R"("MONTORETIMP","BASEIMPONIBLEIVA"+"BASEIMPONIBLER"+"BASEIMPONIBLEL","PORIMP","PORRETIMP")");
+    qv::Statement& rows =
+        query.selectByKey(R"("CONTROL","TIPTRAN","NUMREF","COM_FISCAL","FECEMIS","FECVENC","DESCRIP1","MONTOSAL")");
     std::vector<OpenItem> items;
     OpenItem item;
-    while (
-        rows.next({item.control, item.tiptran, item.numref, item.com_fiscal, item.fecemis, item.fecvenc, item.descrip1,
-                   item.montosal, item.montotot, item.montoretimp, item.base, item.porimp, item.porretimp}))
+    while (rows.next({item.control, item.tiptran, item.numref, item.com_fiscal, item.fecemis, item.fecvenc,
+                      item.descrip1, item.montosal}))
         items.push_back(item);
     std::ranges::sort(items, {},
                       [](const OpenItem& i) { return std::tie(i.tiptran.str(), i.numref.str(), i.control.str()); });
@@ -117,11 +115,6 @@ OpenItem openItem(const CpdocuML& cpd, const Number& amount) {
             .fecvenc = cpd.fecvenc,
             .descrip1 = cpd.descrip1,
             .montosal = cpd.montosal,
-            .montotot = cpd.montotot,
-            .montoretimp = cpd.montoretimp,
-            .base = cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel,
-            .porimp = cpd.porimp,
-            .porretimp = Number(cpd.porretimp),
             .montopag = amount};
 }
 
@@ -131,7 +124,11 @@ Money markedTotal(std::span<const OpenItem> items) {
     return total;
 }
 
-Money markedBase(const OpenItem& item) { return item.base * item.montopag / (item.montotot - item.montoretimp); }
+std::vector<CpdocuML> headersOf(std::span<const OpenItem> items) {
+    std::vector<std::string> controls;
+    for (const OpenItem& item : items) controls.push_back(item.control.str());
+    return HeaderQuery("KEYCPD01").among("CONTROL", controls).read();
+}
 
 qv::Verdict checkMarkedAmount(const Number& amount, const Number& balance) {
     if (amount < 0) return negativeAmount;

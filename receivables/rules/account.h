@@ -68,9 +68,7 @@ struct OpenItem {
     std::int32_t com_fiscal = 0;
     qv::Date fecemis, fecvenc;
     qv::Text<60> descrip1;
-    Money montosal, montotot, montoretimp;
-    Money base;  // of all three VAT rates
-    Rate porimp, porretimp;
+    Money montosal;
     Money montopag;  // what is to be settled now. It marks the document, and is never stored in its row
 };
 /** The customer's documents with a balance, sorted by kind and number. Nothing is marked on them yet. */
@@ -78,8 +76,8 @@ std::vector<OpenItem> openItemsOf(const std::string& customer);
 /** One document as an open item, on which `amount` is marked. */
 OpenItem openItem(const CpdocuML& document, const qv::Number& amount);
 Money markedTotal(std::span<const OpenItem> items);
-/** The part of a document's taxable base that belongs to the amount marked on it. */
-Money markedBase(const OpenItem& item);
+/** The headers of the documents as they are stored now. */
+std::vector<CpdocuML> headersOf(std::span<const OpenItem> items);
 
 /** Whether this much can be marked on a document with that balance. */
 qv::Verdict checkMarkedAmount(const qv::Number& amount, const qv::Number& balance);

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "data/company/session.h"
-#include "data/documents/header_query.h"
 #include "data/documents/remaining_amounts.h"
+#include "runtime/store/connection.h"
 #include "sales/core/settlement_rows.h"
 
 using qv::Number;
@@ -14,13 +14,6 @@ namespace shop::receivables {
 namespace {
 
 constexpr auto noteFailed = "Error agregando nota de crédito ";
-
-/** The documents as they are stored now. */
-std::vector<CpdocuML> headersOf(const std::vector<OpenItem>& items) {
-    std::vector<std::string> controls;
-    for (const OpenItem& item : items) controls.push_back(item.control.str());
-    return HeaderQuery("KEYCPD01").among("CONTROL", controls).read();
-}
 
 Money markedOn(const CpdocuML& document, const std::vector<OpenItem>& items) {
     return std::ranges::find(items, document.control, &OpenItem::control)->montopag;

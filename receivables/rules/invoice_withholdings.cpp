@@ -90,7 +90,7 @@ Receipt InvoiceWithholdings::receipt(const CpdocuML& split, qv::Date date, const
     Deductions& less = receipt.deductions;
     less.advance = split.montopa;
     less.vat.amount = vatDeducted();
-    less.vat.base = receipt.documents.front().base;
+    less.vat.base = invoice_.baseimponibleiva + invoice_.baseimponibler + invoice_.baseimponiblel;
     less.vat.rate = Number(vat.rate);
     if (const ConceptWithholding& tax = group[incomeTax]; tax.deducted()) {
         less.incomeTax = tax.total;

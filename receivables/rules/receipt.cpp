@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "data/company/session.h"
-#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "data/documents/observations.h"
 #include "data/documents/remaining_amounts.h"
+#include "runtime/store/connection.h"
+#include "runtime/values/picture.h"
 #include "sales/core/payment_split.h"
 #include "sales/core/settlement_rows.h"
 #include "sales/core/tax_entry.h"
@@ -50,31 +51,21 @@ qv::Complaint checkAmounts(Receipt& receipt) {
     });
 }
 
-/** The VAT of a document that its customer has not withheld yet. A receipt marks its other withholdings alike. */
-Money vatLeftToWithhold(const CpdocuML& document) {
-    HeaderQuery notes("KEYCPD11");
-    notes.equal("CONTROLDOC", document.control.str())
-        .where(R"("COMORETIMP"=1 AND ("TIPODOC"=1 OR "DESDEMODULO"<>'CxC'))");
-    Money withheld, note;
-    for (qv::Statement& rows = notes.select(R"("MONTOTOT")"); rows.next({note});) withheld += note;
-    const Number tax = document.montoimp + document.montoimpr + document.montoimpl;
-    return std::max<Number>(tax - document.montoretimp - withheld, 0);
-}
-
 /**
- * Who may only collect can settle a debt with the tax that its customer withholds. Anything above that is a gift, which
- * takes the right to credit notes.
+ * Nobody settles a debt with more VAT than its document holds. Who may only collect is held to the customer's income tax
+ * too, since anything above that is a gift, which takes the right to credit notes.
  */
 void ensureOnlyTaxIsWithheld(const Receipt& receipt, const RowWriter& writer) {
     const Deductions& less = receipt.deductions;
-    if (dct->actnccxc) return;
     const auto ensure = [](const qv::Verdict& tax) {
         if (tax.refused()) throw qv::DbError(qv::Fail::refused, tax.why());
     };
-    if (less.incomeTax) ensure(sales::checkOnlyIncomeTax(less.incomeTax, receipt.total(), writer.customer));
-    if (less.vat.amount)
-        ensure(sales::checkOnlyTax(less.vat.amount, vatLeftToWithhold(writer.documents.front()), glo->idimpuesto,
-                                   "el impuesto del documento"));
+    if (less.vat.amount && (!dct->actnccxc || writer.documents.front().tiptran != docKind::bill)) {
+        const RemainingAmounts left(writer.documents, RemainingAmounts::locked);
+        ensure(checkVatWithheld(less.vat.amount, left.vatToWithhold(writer.documents.front())));
+    }
+    if (less.incomeTax && !dct->actnccxc)
+        ensure(sales::checkOnlyIncomeTax(less.incomeTax, receipt.total(), writer.customer));
 }
 
 /** "Otra N/C" is a discount, and takes no more than the goods that the customer still has. */
@@ -169,7 +160,7 @@ CpdocuML ReceiptRows::payment(const CpdocuML& document, const Number& settled) c
     cpd.fecvencdocorig = document.fecvenc;
     cpd.tipofactura = document.tipofactura;
     if (cpd.tiptran == docKind::paymentOfInvoice && !document.tipodoc)
-        cpd.comiscob = settled * document.comiscob / document.montotot;
+        cpd.comiscob = settled * document.comiscob / (document.montotot - document.montoretimp);
     return cpd;
 }
 
@@ -256,6 +247,20 @@ Operation operationOf(const Receipt& receipt) {
 }
 
 }  // namespace
+
+qv::Verdict checkVatWithheld(const Money& withheld, const Money& left) {
+    if (withheld <= left) return {};
+    return "Puede registrar hasta " + qv::show(Number(left), "n-23.2") + " de retención de " + glo->idimpuesto +
+           ", lo que queda del impuesto del documento.|El resto se cobra, o se rebaja con \"Otra N/C\".";
+}
+
+Withholdable withholdableOf(const CpdocuML& document, const Number& paid) {
+    if (document.tiptran == docKind::bill) return {};  // it has no taxes
+    const RemainingAmounts left({&document, 1});
+    const AmountParts& parts = left.of(document);
+    const Number share = parts.base() * paid / (parts.total() - parts.withheld);
+    return {std::min(share, Number(left.baseToWithhold(document))), parts.vat(), left.vatToWithhold(document)};
+}
 
 Number Deductions::sum() const {
     return advance + incomeTax + vat.amount + further[0].amount + further[1].amount + further[2].amount;

@@ -34,6 +34,17 @@ struct Deductions {
     qv::Number sum() const;
 };
 
+/** What a customer can withhold of a document that he pays. */
+struct Withholdable {
+    Money incomeTaxBase;  // this payment's share of the base, as far as he has not withheld on it before
+    Money vat;            // that the document holds
+    Money vatLeft;        // what he has not withheld of that yet
+};
+/** Works it out for a payment of this amount, from what is stored on the document now. Throws qv::DbError. */
+Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid);
+/** Refuses more withheld VAT than is left of the document's. */
+qv::Verdict checkVatWithheld(const Money& withheld, const Money& left);
+
 /** Money that a customer hands over, for his open documents or as an advance. */
 struct Receipt {
     enum Mode : std::uint8_t { payment, creditNote, advance } mode = payment;

@@ -309,9 +309,9 @@ TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
 
     EXPECT_EQ(refusalOf(500, 60, 15, 0), "");
     EXPECT_TRUE(has(refusalOf(80, 80, 0, 0), "hasta 20.00")) << "what was withheld before counts";
-    expectAccount("80.00");
     dct->actnccxc = true;
-    EXPECT_EQ(refusalOf(80, 80, 0, 0), "");
+    EXPECT_TRUE(has(refusalOf(80, 80, 0, 0), "hasta 20.00")) << "nobody can withhold a tax that is not there";
+    EXPECT_EQ(refusalOf(80, 20, 0, 60), "");
     expectAccount("0.00");
 
     CreditNote note;  // of the office, for the same tax
@@ -333,6 +333,59 @@ TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
     again.documents = {marked(next, 480)};
     again.split.montoefe = again.net();
     EXPECT_TRUE(has(trySaving(again).refused, "hasta 0.00")) << "the office withheld more than the tax";
+}
+
+TEST_P(Stories, WhoPaysInPartsWithholdsIncomeTaxOnce) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    const auto halfPaid = [](int baseTyped) {
+        Draft draft(SaleKind::invoice, rules());
+        welcome(draft);
+        draft.put(typed(draft, "P", 1));
+        Payment payment(draft);
+        draft.cpd.montopag = 58;
+        EXPECT_EQ(payment.paidTyped().why(), "");
+        payment.baseimponible = baseTyped;
+        payment.incomeTax.text = "2%";
+        EXPECT_EQ(payment.incomeTaxTyped().why(), "");
+        draft.cpd.codret = "SERV";
+        return document(saveSale(draft).control);
+    };
+    const auto baseOf = [](const CpdocuML& invoice, int paid) {
+        return withholdableOf(invoice, paid).incomeTaxBase.text();
+    };
+    const CpdocuML onAll = halfPaid(100), onHalf = halfPaid(50);
+    EXPECT_EQ(onAll.montosal.text() + " " + onAll.montoret.text() + " " + onHalf.montoret.text(), "58.00 2.00 1.00");
+    EXPECT_EQ(baseOf(onAll, 58) + " " + baseOf(onHalf, 58), "0.00 50.00");
+
+    const CpdocuML invoice = document(this->invoice(10));
+    EXPECT_EQ(baseOf(invoice, 580), "500.00");
+    Receipt first = inCash({marked(invoice.control.str(), 580)});
+    first.deductions.incomeTax = 10, first.deductions.incomeTaxBase = 500;
+    first.deductions.incomeTaxRate = 2, first.deductions.incomeTaxConcept = "SERV";
+    first.split.montoefe = first.net();
+    saved(trySaving(first));
+    EXPECT_EQ(baseOf(invoice, 580), "500.00");
+    CreditNote note;
+    note.customer = customer();
+    note.terms = terms();
+    note.documents = {marked(invoice.control.str(), 232)};
+    note.proposeVat();
+    saved(saveCreditNote(note, attempt));
+    EXPECT_EQ(baseOf(invoice, 348), "300.00") << "the rest of the 800.00 that the customer still has";
+}
+
+TEST_P(Stories, WhoCollectsEarnsAsMuchAsAtTheSaleWhereVatIsWithheld) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+    Vendedores ven;
+    ven.codven = "V1";
+    ASSERT_TRUE(qv::get(ven));
+    ven.porcobp1 = 1;
+    qv::update(ven);
+    const CpdocuML invoice = document(this->invoice(1));
+    EXPECT_EQ(invoice.montosal.text() + " " + invoice.comiscob.text(), "104.00 1.00");
+    const CpdocuML half = saved(trySaving(inCash({marked(invoice.control.str(), 52)})));
+    EXPECT_EQ(half.comiscob.text(), "0.50");
+    EXPECT_EQ(saved(trySaving(inCash({marked(invoice.control.str(), 52)}))).comiscob.text(), "0.50");
 }
 
 TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {

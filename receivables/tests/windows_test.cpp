@@ -63,7 +63,7 @@ TEST_P(Clerk, TakesAnAdvanceAndCollectsAnInvoiceWithWithholdings) {
         u.type("\n\n150%\n");
         told(u, "% Retención no puede ser mayor al 100 %.");
         EXPECT_EQ(u.value("Neto a cobrar:"), "1,090,000.00");
-        u.type("%2\nSERV\n120000\n75\n");
+        u.type("%2\nSERV\n75%\n");
         u.press(key::Alt + 'E');
         u.type("500000\n200000\n77\n\nB1\n180000\n4111\nVISA\n99999\n9\nCUP\nB1");
         u.shot("cxc-totalizar.png");
@@ -87,12 +87,12 @@ TEST_P(Clerk, IsLedToTheBaseWhenMoreIsWithheldThanPaid) {
     invoice(1);
     inAccount([](User& u) {
         u.press(key::Alt + 'P');
-        u.type("\n\n\n");
+        u.type("\n16\n\n");
         u.press(key::Esc);
         u.click("Descripción:");
         u.type("Abono");
         u.click("IVA retención:");
-        u.type("116");
+        u.type("16");
         u.click("Retención ISLR:");
         u.type("2\nSERV");
         u.click("Aceptar");
@@ -102,7 +102,36 @@ TEST_P(Clerk, IsLedToTheBaseWhenMoreIsWithheldThanPaid) {
         u.type("0\n");
         describeAndAccept(u);
     });
-    EXPECT_EQ(rows(), Lines{"PAGxFAC 000010 116.00"});
+    EXPECT_EQ(rows(), Lines{"PAGxFAC 000010 16.00"});
+}
+
+TEST_P(Clerk, AWithheldVatIsAShareOfThatOfTheDocument) {
+    add(product("Q", qv::Number::of("361.63"), 10));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    draft.put(typed(draft, "Q", 1));
+    Payment payment(draft);
+    draft.cpd.montopag = 0;
+    EXPECT_EQ(payment.paidTyped().why(), "");
+    EXPECT_EQ(document(saveSale(draft).control).montoimp.text(), "57.86");
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        goTo(u, "IVA retención:");
+        u.type("100\n");
+        told(u,
+             "Puede registrar hasta 57.86 de retención de IVA, lo que queda del impuesto del documento.|El resto se "
+             "cobra, o se rebaja con \"Otra N/C\".");
+        EXPECT_EQ(u.focus() + " " + u.value("Neto a cobrar:"), "IVA retención: 419.49");
+        u.type("75%\n");
+        EXPECT_EQ(u.value("IVA retención:") + " " + u.value("Neto a cobrar:"), "43.40 376.09");
+        EXPECT_TRUE(u.shows("75.00 %"));
+        u.shot("cxc-retencion-iva.png");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxFAC 000030 43.40", "PAGxFAC 000010 376.09"}));
+    EXPECT_EQ(rowOf("N/CxFAC", "000030").porretimp.text(), "75.00");
 }
 
 TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {

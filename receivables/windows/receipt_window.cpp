@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
 #include "data/documents/observations.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/conceptosret.h"
@@ -27,13 +28,14 @@ constexpr int deductionWidth = 120, totalWidth = 160;
 /** How a receipt or an advance is paid. A receipt for a single document also takes an advance and withholdings. */
 class ReceiptWindow {
   public:
-    ReceiptWindow(const ProCliML& customer, Receipt receipt);
+    ReceiptWindow(const ProCliML& customer, Receipt receipt, const Withholdable& withholdable);
     bool run();
 
   private:
     void addAdvanceTaken();
     void addAdvanceApplied();
     void addIncomeTax();
+    void addVatWithheld();
     void addWithheld(const std::string& caption, WithheldNote& note, bool open = true);
     void addFurtherNotes();
     void addTotals();
@@ -48,6 +50,7 @@ class ReceiptWindow {
     void proposeIncomeTax();
     void withholdIncomeTax();
     void incomeTaxTyped();
+    qv::Verdict vatTyped();
     bool ensureConcept();
     void cashEntered();
     void leaveCashBackwards();
@@ -58,11 +61,12 @@ class ReceiptWindow {
     bool lacksConcept() const { return less_.incomeTax && less_.incomeTaxConcept.empty(); }
 
     const ProCliML customer_;
+    const Withholdable withholdable_;
     Receipt receipt_;
     Deductions& less_ = receipt_.deductions;
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
-    sales::TaxEntry incomeTax_;
+    sales::TaxEntry incomeTax_, vat_;
     bool applied_ = false;  // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
@@ -74,8 +78,8 @@ class ReceiptWindow {
     Control *taken_ = nullptr, *advance_ = nullptr, *base_ = nullptr, *incomeTaxField_ = nullptr, *concept_ = nullptr;
 };
 
-ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt)
-    : customer_(customer), receipt_(std::move(receipt)) {
+ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt, const Withholdable& withholdable)
+    : customer_(customer), withholdable_(withholdable), receipt_(std::move(receipt)) {
     w_.arrowsMove();
     addTotals();
     w_.band();
@@ -145,6 +149,13 @@ void ReceiptWindow::addIncomeTax() {
     onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
 }
 
+void ReceiptWindow::addVatWithheld() {
+    const std::string caption = glo->idimpuesto + " retención:";
+    if (receipt_.documents.front().tiptran == docKind::bill) return addWithheld(caption, less_.vat);
+    taxEntry(w_, caption, vat_, [this] { return vatTyped(); });
+    percentBeside(w_, less_.vat.rate);
+}
+
 void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note, bool open) {
     Control& amount = w_.entry(caption, note.amount, money).size(amountWidth).enable(open);
     amount.accepted([this, &amount, &note] {
@@ -158,7 +169,7 @@ void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note, 
 }
 
 void ReceiptWindow::addFurtherNotes() {
-    addWithheld(glo->idimpuesto + " retención:", less_.vat);
+    addVatWithheld();
     int number = 0;
     for (WithheldNote& note : less_.further) {
         addWithheld("Otra N/C " + std::to_string(++number) + ":", note, dct->actnccxc);
@@ -195,7 +206,7 @@ void ReceiptWindow::addTerms() {
 void ReceiptWindow::opened() {
     terms_.propose();
     if (!receipt_.takesDeductions()) return;
-    less_.incomeTaxBase = markedBase(receipt_.documents.front());
+    less_.incomeTaxBase = withholdable_.incomeTaxBase;
     proposeIncomeTax();
     applied_ = customer_.anticipos > 0 && sales::askToApplyAdvances(customer_.anticipos, advanceWords);
     w_.refresh();
@@ -252,6 +263,21 @@ void ReceiptWindow::incomeTaxTyped() {
     withholdIncomeTax();
 }
 
+/** A percentage is one of all the VAT that the document holds. */
+qv::Verdict ReceiptWindow::vatTyped() {
+    constexpr sales::TaxWords words{.aboveLimit = withheldTooMuch,
+                                    .aboveHundred = "% Retención no puede ser mayor al 100 %."};
+    if (!vat_.rate) vat_.rate = Number(customer_.porretimp);  // an amount that it gives keeps it
+    less_.vat.amount = 0;
+    qv::Verdict verdict = vat_.typed(withholdable_.vat, receipt_.net(), words);
+    if (verdict.ok()) verdict = checkVatWithheld(vat_.amount, withholdable_.vatLeft);
+    if (verdict.ok() && vat_.amount > receipt_.net()) verdict = withheldTooMuch;
+    if (verdict.refused() || !vat_.amount) vat_.clear();
+    less_.vat.amount = vat_.amount;
+    less_.vat.rate = Number(vat_.rate);
+    return verdict;
+}
+
 bool ReceiptWindow::ensureConcept() { return !lacksConcept() || w_.passes({noConcept, less_.incomeTaxConcept}); }
 
 void ReceiptWindow::cashEntered() {
@@ -296,7 +322,11 @@ bool totalpago(const ProCliML& customer, std::vector<OpenItem> documents, Receip
     receipt.customer = customer.codigo.str();
     receipt.documents = std::move(documents);
     receipt.withoutMoney = withoutMoney;
-    return ReceiptWindow(customer, std::move(receipt)).run();
+    Withholdable withholdable;
+    if (receipt.takesDeductions())
+        for (const CpdocuML& document : headersOf(receipt.documents))
+            withholdable = withholdableOf(document, receipt.total());
+    return ReceiptWindow(customer, std::move(receipt), withholdable).run();
 }
 
 }  // namespace shop::receivables

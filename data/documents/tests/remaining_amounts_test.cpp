@@ -161,6 +161,31 @@ TEST_P(StoredNotes, OnlyDiscountsAndReturnsLowerAnInvoice) {
     EXPECT_EQ(leftOf(sale), "16%:50+8 ");
 }
 
+TEST_P(StoredNotes, WhatWasWithheldOrCameBackIsNotWithheldAgain) {
+    const CpdocuML sale = invoice(116);
+    const auto toWithhold = [&] {
+        const RemainingAmounts left({&sale, 1});
+        return left.vatToWithhold(sale).text() + " of " + left.baseToWithhold(sale).text();
+    };
+    EXPECT_EQ(toWithhold(), "16.00 of 100.00");
+    on(sale, docKind::incomeTaxWithheld, 1, [](CpdocuML& cpd) {
+        cpd.baseimponible = 100;  // the whole one, as a sale notes it
+        cpd.montoret = 1, cpd.porret = 2;
+    });
+    EXPECT_EQ(toWithhold(), "16.00 of 50.00");
+    const auto withReceipt = [](CpdocuML& cpd) { cpd.comoretimp = true, cpd.desdemodulo = "CxC"; };
+    on(sale, docKind::creditOnInvoice, 5, [&](CpdocuML& cpd) { withReceipt(cpd), cpd.tipodoc = 1; });
+    on(sale, docKind::creditOnInvoice, 9, [&](CpdocuML& cpd) { withReceipt(cpd), cpd.codret = "MUNI"; });
+    EXPECT_EQ(toWithhold(), "11.00 of 50.00") << "a tax of the town is no VAT";
+    on(sale, docKind::creditOnInvoice, 29);
+    EXPECT_EQ(toWithhold(), "7.00 of 25.00");
+    store(docKind::invoiceReturn, 58, [&](CpdocuML& cpd) {
+        cpd.controldev = sale.control;
+        cpd.porimp = 16, cpd.baseimponibleiva = 50, cpd.montoimp = 8;
+    });
+    EXPECT_EQ(toWithhold(), "0.00 of 0.00");
+}
+
 TEST_P(StoredNotes, NotesOnWhatIsExemptGiveTheWithheldVatBackOnce) {
     const CpdocuML sale = store(docKind::invoice, 216, [](CpdocuML& cpd) {
         cpd.porimp = 16, cpd.baseimponibleiva = 100, cpd.montoimp = 16;
