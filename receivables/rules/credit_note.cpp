@@ -19,6 +19,16 @@ Money markedOn(const CpdocuML& document, const std::vector<OpenItem>& items) {
     return std::ranges::find(items, document.control, &OpenItem::control)->montopag;
 }
 
+/** By how much the parts are more than a note of this amount and the withheld VAT that it gives back. */
+Money excessOf(const AmountParts& parts, const Number& amount) {
+    return parts.total() + parts.unbooked - parts.withheld - amount;
+}
+
+std::string partsTooHigh() {
+    return "La base imponible y su " + glo->idimpuesto +
+           " suman más que la nota de crédito.|Indique la base sin el impuesto.";
+}
+
 void addParts(CpdocuML& row, const CreditNote& note, const CpdocuML& document, const AmountParts& share) {
     row.comoretimp = note.asWithholding;
     if (note.asWithholding) {
@@ -29,6 +39,7 @@ void addParts(CpdocuML& row, const CreditNote& note, const CpdocuML& document, c
         return;
     }
     const AmountParts parts = note.partsOf(share, row.montotot);
+    if (excessOf(parts, row.montotot) > 0) throw qv::DbError(qv::Fail::refused, partsTooHigh());
     parts.into(row);
     if (parts.withheld) row.porretimp = document.porretimp;
 }
@@ -61,30 +72,44 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
 }  // namespace
 
 void CreditNote::proposeVat() {
-    base = 0;
-    vat.clear();
-    typed_ = false;
+    share_ = {};
     stillSold_ = {};
-    if (asWithholding || documents.empty()) return;
-    const std::vector<CpdocuML> headers = headersOf(documents);
-    RemainingAmounts left(headers);
-    AmountParts parts;
-    for (const CpdocuML& document : headers) parts += left.takeNote(document, markedOn(document, documents));
-    base = parts.base();
-    vat.rate = parts.rates[parts.firstRate()].percent;
-    vat.set(parts.vat());
-    stillSold_ = checkStillSold(left, markedTotal(documents));
+    if (!asWithholding && !documents.empty()) {
+        const std::vector<CpdocuML> headers = headersOf(documents);
+        RemainingAmounts left(headers);
+        for (const CpdocuML& document : headers) share_ += left.takeNote(document, markedOn(document, documents));
+        stillSold_ = checkStillSold(left, markedTotal(documents));
+    }
+    showShare();
+}
+
+/** Forgets what was typed. */
+void CreditNote::showShare() {
+    typed_ = false;
+    base = share_.base();
+    vat.rate = share_.rates[share_.firstRate()].percent;
+    vat.set(share_.vat());
+}
+
+/** Base and VAT are rounded apart, so that they can be a cent more than the note. Then the VAT gives way. */
+qv::Verdict CreditNote::checkTyped() {
+    const Money cent = Number(1, 2);
+    const auto excess = [this] { return excessOf(partsOf(share_, markedTotal(documents)), markedTotal(documents)); };
+    if (vat.amount && excess() == cent) vat.set(vat.amount - cent);
+    if (excess() <= 0) return {};
+    showShare();
+    return partsTooHigh();
 }
 
 qv::Verdict CreditNote::baseTyped() {
     if (base < 0) {
-        proposeVat();
+        showShare();
         return negativeAmount;
     }
     typed_ = true;
     vat.follow(base);
     if (!base) vat.clear();
-    return {};
+    return checkTyped();
 }
 
 qv::Verdict CreditNote::vatTyped() {
@@ -95,10 +120,7 @@ qv::Verdict CreditNote::vatTyped() {
         return {};
     }
     typed_ = true;
-    if (verdict.refused()) return verdict;
-    if (vat.amount <= markedTotal(documents)) return {};
-    vat.clear();
-    return sales::TaxWords().aboveLimit;
+    return verdict.refused() ? verdict : checkTyped();
 }
 
 /** What was typed belongs to the document's first rate that has a base; the rest is exempt. */
@@ -110,7 +132,7 @@ AmountParts CreditNote::partsOf(const AmountParts& share, const Number& amount) 
     parts.rates[rate].base = base;
     parts.rates[rate].tax = vat.amount;
     if (!parts.rates[rate].percent) parts.rates[rate].percent = vat.rate;
-    if (!vat.amount) parts.withheld = 0;
+    parts.withheld = std::min(parts.withheld, vat.amount);
     parts.exempt = 0;
     parts.exempt = std::max<Number>(amount + parts.withheld - parts.unbooked - parts.total(), 0);
     return parts;
@@ -120,7 +142,6 @@ qv::Complaint checkCreditNote(CreditNote& note) {
     const qv::Complaint complaint = qv::firstFailed({
         {note.documents.empty(), "No ha indicado los documentos a cancelar.", note.inBook},
         {note.base < 0, negativeAmount, note.base},
-        {note.vat.amount > markedTotal(note.documents), sales::TaxWords().aboveLimit, note.vat.text},
     });
     return complaint.ok() ? checkTerms(note.terms, note.documents) : complaint;
 }

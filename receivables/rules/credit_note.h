@@ -34,7 +34,11 @@ struct CreditNote {
     AmountParts partsOf(const AmountParts& share, const qv::Number& amount) const;
 
   private:
+    void showShare();
+    qv::Verdict checkTyped();
+
     bool typed_ = false;
+    AmountParts share_;  // what the note takes of the documents
     qv::Verdict stillSold_;
 };
 

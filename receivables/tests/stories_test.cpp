@@ -388,6 +388,40 @@ TEST_P(Stories, WhoCollectsEarnsAsMuchAsAtTheSaleWhereVatIsWithheld) {
     EXPECT_EQ(saved(trySaving(inCash({marked(invoice.control.str(), 52)}))).comiscob.text(), "0.50");
 }
 
+TEST_P(Stories, ACreditNoteGivesNoMoreVatBackThanItsAmountHolds) {
+    const auto noteOver = [](const Number& amount, const std::string& sold) {
+        CreditNote note;
+        note.customer = customer();
+        note.terms = terms();
+        note.documents = {marked(sold, amount)};
+        note.proposeVat();
+        return note;
+    };
+    const auto shown = [](const CreditNote& note) { return note.base.text() + " " + note.vat.amount.text(); };
+    CreditNote whole = noteOver(116, invoice(1));
+    whole.base = 116;
+    EXPECT_TRUE(has(whole.baseTyped().why(), "suman más que la nota de crédito"));
+    EXPECT_EQ(shown(whole), "100.00 16.00");
+    whole.vat.text = "20%";
+    EXPECT_TRUE(whole.vatTyped().refused());
+    whole.base = 50;
+    EXPECT_TRUE(whole.baseTyped().ok());
+    EXPECT_EQ(shown(whole), "50.00 8.00");
+
+    CreditNote odd = noteOver(Number::of("100.01"), invoice(1));  // 86.22 and 13.79, where 16 % are 13.80
+    EXPECT_TRUE(odd.baseTyped().ok());
+    EXPECT_EQ(shown(odd), "86.22 13.79");
+    EXPECT_TRUE(AmountParts::ofNote(saved(saveCreditNote(odd, attempt))));
+
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+    CreditNote withheld = noteOver(104, invoice(1));
+    EXPECT_EQ(shown(withheld), "100.00 16.00") << "12.00 of it were withheld";
+    EXPECT_TRUE(withheld.baseTyped().ok());
+    const CpdocuML stored = saved(saveCreditNote(withheld, attempt));
+    EXPECT_EQ(stored.baseimponibleiva.text() + " " + stored.montoimp.text() + " " + stored.montoretimp.text(),
+              "100.00 16.00 12.00");
+}
+
 TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {
     saved(issueBills("C1", {"Cuotas", today - 200, 30, {}, planOfBills(600, 3, today - 60, 30)}, attempt));
     const auto found = [](const AgingFilter& filter) {

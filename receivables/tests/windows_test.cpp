@@ -276,6 +276,9 @@ TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
         u.type("\n58\n\n");
         u.press(key::Esc);
         goTo(u, "Base imponible:");
+        u.type("58\n");
+        told(u, "La base imponible y su IVA suman más que la nota de crédito.|Indique la base sin el impuesto.");
+        EXPECT_EQ(u.focus() + " " + u.value("Base imponible:"), "Base imponible: 50.00");
         u.type("25\n");
         EXPECT_EQ(u.value("Monto IVA:"), "4.00");
         describeAndAccept(u);
