@@ -95,11 +95,12 @@ std::vector<OpenItem> openItemsOf(const std::string& customer) {
     HeaderQuery query("KEYCPD_SALDO");
     query.where(R"("TIPREG"=1 AND "MONTOSAL"<>0)").equal("CODIGO", customer).among("TIPTRAN", owedKinds());
     qv::Statement& rows =
-        query.selectByKey(R"("CONTROL","TIPTRAN","NUMREF","COM_FISCAL","FECEMIS","FECVENC","DESCRIP1","MONTOSAL")");
+        query.selectByKey(R"("CONTROL","TIPTRAN","NUMREF","COM_FISCAL","FECEMIS","FECVENC","DESCRIP1","MONTOSAL",)"
+                          R"("AFECTALIBRO")");
     std::vector<OpenItem> items;
     OpenItem item;
     while (rows.next({item.control, item.tiptran, item.numref, item.com_fiscal, item.fecemis, item.fecvenc,
-                      item.descrip1, item.montosal}))
+                      item.descrip1, item.montosal, item.afectalibro}))
         items.push_back(item);
     std::ranges::sort(items, {},
                       [](const OpenItem& i) { return std::tie(i.tiptran.str(), i.numref.str(), i.control.str()); });
@@ -115,6 +116,7 @@ OpenItem openItem(const CpdocuML& cpd, const Number& amount) {
             .fecvenc = cpd.fecvenc,
             .descrip1 = cpd.descrip1,
             .montosal = cpd.montosal,
+            .afectalibro = cpd.afectalibro,
             .montopag = amount};
 }
 
@@ -123,6 +125,8 @@ Money markedTotal(std::span<const OpenItem> items) {
     for (const OpenItem& item : items) total += item.montopag;
     return total;
 }
+
+bool anyInBook(std::span<const OpenItem> items) { return !std::ranges::all_of(items, &OpenItem::afectalibro); }
 
 std::vector<CpdocuML> headersOf(std::span<const OpenItem> items) {
     std::vector<std::string> controls;

@@ -69,13 +69,16 @@ struct OpenItem {
     qv::Date fecemis, fecvenc;
     qv::Text<60> descrip1;
     Money montosal;
-    Money montopag;  // what is to be settled now. It marks the document, and is never stored in its row
+    bool afectalibro = false;  // it stays out of the sales tax book
+    Money montopag;            // what is to be settled now. It marks the document, and is never stored in its row
 };
 /** The customer's documents with a balance, sorted by kind and number. Nothing is marked on them yet. */
 std::vector<OpenItem> openItemsOf(const std::string& customer);
 /** One document as an open item, on which `amount` is marked. */
 OpenItem openItem(const CpdocuML& document, const qv::Number& amount);
 Money markedTotal(std::span<const OpenItem> items);
+/** Whether one of them is in the sales tax book, and a credit note on them too. */
+bool anyInBook(std::span<const OpenItem> items);
 /** The headers of the documents as they are stored now. */
 std::vector<CpdocuML> headersOf(std::span<const OpenItem> items);
 

@@ -27,13 +27,15 @@ Operation billsOperation(const std::string& customer, const sales::Financing& pl
     return operation;
 }
 
-/** Returns the key that all these bills share. */
+/** Returns the key that all these bills share. Bills of documents outside the tax book stay out of it, like them. */
 std::string writeBills(const sales::Financing& plan, RowWriter& writer) {
     const std::string firstKey = writer.takeKey(), group = writer.takeKey();
     sales::WrittenBy writtenBy = sales::WrittenBy::now(plan.fecha);
     writtenBy.cashier.clear();
+    const bool offBook = !writer.documents.empty() && std::ranges::all_of(writer.documents, &CpdocuML::afectalibro);
     for (const TEMPGIROS& bill : plan.bills) {
         CpdocuML row = sales::billRow(writer.customer, plan, bill, group, writtenBy);
+        row.afectalibro = offBook;
         if (&bill == &plan.bills.front()) row.control = firstKey;
         writer.add(row, billFailed);
     }

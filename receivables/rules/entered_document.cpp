@@ -7,6 +7,7 @@
 #include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "runtime/store/records.h"
+#include "sales/core/line.h"
 #include "sales/core/settlement_rows.h"
 
 using qv::Number;
@@ -157,11 +158,16 @@ void EnteredDocument::followBases() {
     withheld.follow(vatSum());
 }
 
+void EnteredDocument::proposeBase() {
+    const bool taxed = !sales::paysNoTax(customer.tipocli.str()) && (kind == invoice || inBook);
+    base[0] = taxed ? amount : Money();
+    followBases();
+}
+
 qv::Verdict EnteredDocument::amountTyped() {
     const bool negative = amount < 0;
     if (negative) amount = 0;
-    base[0] = amount;
-    followBases();
+    proposeBase();
     return negative ? negativeAmount : "";
 }
 

@@ -35,6 +35,8 @@ struct EnteredDocument {
     void begin(const ProCliML& pro);
     void proposeRates();
 
+    /** All of the amount is taxable, unless the customer pays no tax or a debit note stays out of the tax book. */
+    void proposeBase();
     qv::Verdict amountTyped();
     qv::Verdict baseTyped(int rate);
     void proposeVat();

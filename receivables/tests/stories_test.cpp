@@ -1,3 +1,5 @@
+#include <array>
+
 #include "data/company/company.h"
 #include "data/documents/last_document.h"
 #include "data/tables/hisprocli.h"
@@ -420,6 +422,34 @@ TEST_P(Stories, ACreditNoteGivesNoMoreVatBackThanItsAmountHolds) {
     const CpdocuML stored = saved(saveCreditNote(withheld, attempt));
     EXPECT_EQ(stored.baseimponibleiva.text() + " " + stored.montoimp.text() + " " + stored.montoretimp.text(),
               "100.00 16.00 12.00");
+}
+
+TEST_P(Stories, DocumentsOutsideTheTaxBookHaveNoTaxesUnlessTheyAreTyped) {
+    const auto proposed = [](EnteredDocument::Kind kind, bool inBook, const char* type) {
+        EnteredDocument document(kind);
+        document.inBook = inBook;
+        ProCliML pro = customer();
+        pro.tipocli = type;
+        document.begin(pro);
+        document.amount = Number::of("1145.96");
+        EXPECT_EQ(document.amountTyped().why(), "");
+        return document.base[0].text() + " " + document.total().text();
+    };
+    constexpr auto debitNote = EnteredDocument::debitNote;
+    EXPECT_EQ(proposed(debitNote, true, ""), "1145.96 1329.31");
+    EXPECT_EQ(proposed(debitNote, false, ""), "0.00 1145.96");
+    EXPECT_EQ(proposed(debitNote, true, "Exento"), "0.00 1145.96");
+    EXPECT_EQ(proposed(EnteredDocument::invoice, true, "Exento"), "0.00 1145.96");
+    EXPECT_EQ(proposed(EnteredDocument::invoice, false, ""), "1145.96 1329.31") << "as its paper says";
+
+    EnteredDocument bounced = entered(debitNote, 100);
+    bounced.inBook = false;
+    bounced.proposeBase();
+    const std::string note = saved(saveEntered(bounced, attempt)).control.str(), sold = invoice(1);
+    EXPECT_FALSE(anyInBook(std::array{marked(note, 100)}));
+    EXPECT_TRUE(anyInBook(std::array{marked(note, 100), marked(sold, 116)}));
+    const CpdocuML bill = saved(financeDocuments("C1", {marked(note, 100)}, planOf(100, 1), attempt));
+    EXPECT_FALSE(anyInBook(std::array{marked(bill.control.str(), 100)})) << "a bill is as the debt that it took over";
 }
 
 TEST_P(Stories, TheSchedulersRowsFollowItsParameters) {

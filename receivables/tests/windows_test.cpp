@@ -223,8 +223,9 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
         u.press(key::Esc);
         u.type("Intereses");
         goTo(u, "¿Afecta libro de ventas?");
-        u.type(" \n0.33");
-        EXPECT_EQ(u.value("Número N/D:"), "000040");
+        u.type(" \n0.33\n");
+        EXPECT_EQ(u.value("Número N/D:") + " " + u.value("Base imponible:"), "000040 0.00");
+        u.type("0.33\n");
         goTo(u, "Aceptar");
         u.shot("cxc-nota-debito.png");
         u.type("\n");
@@ -287,6 +288,27 @@ TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
     EXPECT_EQ(note.baseimponibleiva.text() + " " + note.montoimp.text() + " " + note.porimp.text() + " " +
                   note.totalexentas.text(),
               "25.00 4.00 16.00 29.00");
+}
+
+TEST_P(Clerk, ACreditNoteIsInTheTaxBookIfItsDocumentIs) {
+    SaveAttempt attempt;
+    EnteredDocument bounced(EnteredDocument::debitNote);
+    bounced.inBook = false;
+    bounced.begin(customer());
+    bounced.description = "Cheque devuelto";
+    bounced.amount = 100;
+    EXPECT_TRUE(bounced.amountTyped().ok());
+    saved(saveEntered(bounced, attempt));
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.type("\n\n\n");
+        EXPECT_EQ(u.value("Número documento:"), "000020");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Base imponible:"), "0.00");
+        EXPECT_FALSE(u.shows("Se comporta como retención")) << "the box before it is not ticked";
+        describeAndAccept(u);
+    });
+    EXPECT_TRUE(rowOf("N/CxN/D", "000020").afectalibro);
 }
 
 TEST_P(Clerk, ADateIsTheProcessingDateUnlessAnotherOneIsMeant) {

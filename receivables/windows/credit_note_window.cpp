@@ -38,6 +38,7 @@ bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> doc
     note.customer = customer;
     note.documents = std::move(documents);
     note.asReceipt = asReceipt;
+    note.inBook = anyInBook(note.documents);
     note.proposeVat();
     if (!passes(note.stillSold())) return false;
     Money total = markedTotal(note.documents);

@@ -111,13 +111,14 @@ void EnteredPage::addDates() {
     });
 }
 
-/** A debit note's box chooses its series of numbers. One that is full cannot be chosen. */
+/** A debit note's box chooses its series of numbers, and whether it is taxed. A series that is full cannot be chosen. */
 void EnteredPage::addBookBox() {
     Control& box = w_.check(isInvoice() ? "¿ Afecta libro de ventas?" : "¿Afecta libro de ventas?", document_.inBook);
     if (isInvoice()) return;
     box.accepted([this] {
         try {
             comingNumber_ = comingNumber(document_.counter());
+            document_.proposeBase();
         } catch (const qv::DbError& error) {
             document_.inBook = !document_.inBook;
             showError(error, "", Icon::warning);

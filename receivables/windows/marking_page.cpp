@@ -15,14 +15,14 @@ namespace {
 struct MarkingUse {
     bool creditNotes;
     std::int32_t ParameML::* counter;         // numbers what settles the marked documents
-    std::int32_t ParameML::* advanceCounter;  // numbers an advance, which needs no marked document
+    std::int32_t ParameML::* counterOffBook;  // the same where none is in the tax book; an advance too
     const char *amountHeading, *totalCaption, *markCaption;
     LastDocument last;
     const char* reprintQuestion;
 };
 constexpr MarkingUse payments{.creditNotes = false,
                               .counter = &ParameML::nroinirec,
-                              .advanceCounter = &ParameML::nroinirec,
+                              .counterOffBook = &ParameML::nroinirec,
                               .amountHeading = "Monto Pago",
                               .totalCaption = "Total pago/abono:",
                               .markCaption = "&Pag-Abon",
@@ -30,7 +30,7 @@ constexpr MarkingUse payments{.creditNotes = false,
                               .reprintQuestion = "¿ Desea Ud. Imprimir el último Recibo de Caja emitido ?"};
 constexpr MarkingUse creditNotes{.creditNotes = true,
                                  .counter = &ParameML::nro_nc_dev_ventas,
-                                 .advanceCounter = &ParameML::nroininc,
+                                 .counterOffBook = &ParameML::nroininc,
                                  .amountHeading = "Monto N/C",
                                  .totalCaption = "Monto N/C:",
                                  .markCaption = "&N/C",
@@ -133,7 +133,8 @@ void MarkingPage::enter() {
 
 /** Shows the number that "Totalizar" would use now. False: the counter is full, and the window closes. */
 bool MarkingPage::showNumber() {
-    const std::optional<int> number = window_.comingNumberOrClose(total_ ? use_.counter : use_.advanceCounter);
+    const std::optional<int> number =
+        window_.comingNumberOrClose(anyInBook(marked()) ? use_.counter : use_.counterOffBook);
     number_ = number.value_or(0);
     return number.has_value();
 }
