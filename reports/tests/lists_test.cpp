@@ -354,6 +354,23 @@ TEST_P(ListRules, CommissionsBelongToTheirOwnRowAndSeller) {
     EXPECT_EQ(rows("type Formatos_ComisionesCV\norder +TPC:CODVEN", "{Base|}"), "112|112|64");
 }
 
+/** The last day is cleared in the question. */
+TEST_P(ListRules, WithoutALastDayAListEndsWithTheNewestRow) {
+    storeTrade();
+    for (const char* format : {"VentasPorVendedor", "ComprasProveedor", "ComisionesServidores"}) {
+        PrintRequest request = shippedFormat(format);
+        const auto caught = std::make_shared<Caught>();
+        request.output = caught;
+        ui::play([&] { EXPECT_EQ(runReport({}, request), print::Outcome::done) << format; },
+                 [](ui::User& u) {
+                     u.click("Hasta la fecha:"), u.press(ui::key::Ctrl + 'A'), u.press(ui::key::Delete);
+                     u.press(ui::key::Alt + 'A');
+                 });
+        ASSERT_TRUE(caught->pages) << format;
+        EXPECT_NE(caught->text().find("Desde el 01/06/2024"), std::string::npos) << caught->text();
+    }
+}
+
 TEST_P(ListRules, AReceiptForSeveralDocumentsCountsOnceInTheDailyClosing) {
     put("TiposTar", {{"CODTAR", "DB"}, {"FUNCION", 3}});
     for (const char* invoice : {"1", "2"})
