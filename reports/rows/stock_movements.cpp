@@ -136,17 +136,18 @@ class MovementFilling {
     bool addLines() {
         const auto lines = linesOf(days_);
         lines->join(cpd_, {{cpd_.control, det_.control}});
-        lines->need({cpd_.tipreg,    cpd_.tiptran,        cpd_.fecemis,    cpd_.codigo,      cpd_.nombre,
-                     cpd_.codven,    cpd_.numref,         cpd_.coddev,     cpd_.coduser,     cpd_.codalrec,
-                     cpd_.codalent,  det_.codpro,         det_.control,    det_.fechora,     det_.tipreg,
-                     det_.tiptran,   det_.fecemis,        det_.descrip1,   det_.cantidad,    det_.cantidadfac,
-                     det_.precosuni, det_.costoact,       det_.costopro,   det_.imppor,      det_.montoimp,
-                     det_.tipinv,    det_.tippro,         det_.codalrec,   det_.codalent,    det_.pordesglo,
-                     det_.pordes,    det_.montodescuento, det_.componente, det_.centrocosto, det_.montodescuentoglo});
+        lines->need({cpd_.tipreg,     cpd_.tiptran,     cpd_.fecemis,          cpd_.codigo,    cpd_.nombre,
+                     cpd_.codven,     cpd_.numref,      cpd_.coddev,           cpd_.coduser,   det_.codpro,
+                     det_.control,    det_.fechora,     det_.tipreg,           det_.tiptran,   det_.fecemis,
+                     det_.descrip1,   det_.cantidad,    det_.cantidadfac,      det_.precosuni, det_.costoact,
+                     det_.costopro,   det_.imppor,      det_.montoimp,         det_.tipinv,    det_.tippro,
+                     det_.codalrec,   det_.codalent,    det_.pordesglo,        det_.pordes,    det_.montodescuento,
+                     det_.componente, det_.centrocosto, det_.montodescuentoglo});
         while (lines->next()) {
             if (!goesOn_(det_.fecemis)) return false;
             const auto product = products_.find(comparable(det_.codpro.str()));
-            if (!cpd_.rid || product == products_.end() || !wantsDocument() || !wants(product->second)) continue;
+            if (!cpd_.rid || product == products_.end() || !wantsDocument() || !wantsWarehouse()) continue;
+            if (!wants(product->second)) continue;
             const MovementKind* const kind =
                 choice_.ofPeriod ? kindOf(cpd_.tipreg, cpd_.tiptran.str()) : kindOf(det_.tipreg, det_.tiptran.str());
             if (kind && choice_.lists(*kind)) addLine(product->second, *kind);
@@ -157,9 +158,13 @@ class MovementFilling {
     bool wantsDocument() const {
         if (cpd_.fecemis < days_.from || cpd_.fecemis > days_.to || cpd_.tiptran == "SOL") return false;
         const Codes& party = cpd_.tipreg == docSide::supplier ? choice_.supplier : choice_.customer;
-        if (!party.all && !qv::sameText(party.from.str(), cpd_.codigo.str())) return false;
+        return party.all || qv::sameText(party.from.str(), cpd_.codigo.str());
+    }
+
+    /** A line can leave another warehouse than its document names. A transfer moves two of them. */
+    bool wantsWarehouse() const {
         return choice_.warehouse.all || cpd_.tiptran == docKind::transfer ||
-               qv::Number::of(warehouseOf(cpd_.codalrec, cpd_.codalent)) ==
+               qv::Number::of(warehouseOf(det_.codalrec, det_.codalent)) ==
                    qv::Number::of(choice_.warehouse.from.str());
     }
 

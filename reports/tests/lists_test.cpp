@@ -431,6 +431,11 @@ TEST_P(ListRules, StockMovementsFollowTheChoice) {
     choice.kinds[8] = false;  // the sales
     EXPECT_EQ(filled(choice), "9 25.125 10 50|") << "without its invoice a delivery note counts in full";
     EXPECT_FALSE(choice.isComplete());
+
+    documentWith("TRA", "4", {ten("9")}, {{"CODALENT", "01"}, {"CODALREC", "03"}});
+    change("DetMovML", "DET:TIPTRAN = 'N/E'", {{"CODALENT", "02"}});  // its document names the warehouse 01
+    choice = {}, choice.products = {false, "9", "9"}, choice.warehouse = {false, "02", ""};
+    EXPECT_EQ(filled(choice), "9 25.125 6 30|9 25.125 10 50|") << "the line's own warehouse, and all transfers";
 }
 
 TEST_P(Lists, ASaleSavedDuringAFillingIsNotInItAndDoesNotWait) {
