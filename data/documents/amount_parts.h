@@ -36,6 +36,7 @@ struct AmountParts {
 
     Money base() const { return rates[0].base + rates[1].base + rates[2].base; }
     Money vat() const { return rates[0].tax + rates[1].tax + rates[2].tax; }
+    Money net() const { return exempt + base(); }
     /** All but the unbooked part. */
     Money total() const { return exempt + base() + vat() + tax2 + tax3; }
     /** The first rate that has a base, or else the first one. */

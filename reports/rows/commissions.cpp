@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <utility>
+#include <vector>
 
 #include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/tables/procliml.h"
 #include "data/tables/tpcomven.h"
 #include "data/tables/vendedores.h"
@@ -82,15 +85,34 @@ class RangeCommission final : public RowHook {
     qv::Number base_, commission_;
 };
 
-/** The number of the last return of each customer's invoice, by the invoice's control key. */
-std::map<std::string, std::string> returnNumbers() {
+/** What came back of an invoice. */
+struct Returned {
+    std::string number;  // of the last return
+    qv::Number costs;
+};
+
+/** The returns of customers by the invoice's control key. */
+std::map<std::string, Returned> returnedInvoices() {
     CpdocuML cpd;
     qv::View returns(cpd, CpdocuML::keycpd09);
     returns.only(cpd.tiptran, docKind::invoiceReturn).only(cpd.tipreg, docSide::customer);
-    returns.need({cpd.controldev, cpd.numref});
-    std::map<std::string, std::string> numbers;
-    while (returns.next()) numbers[cpd.controldev.str()] = cpd.numref.str();
-    return numbers;
+    returns.need({cpd.controldev, cpd.numref, cpd.montocos});
+    std::map<std::string, Returned> all;
+    while (returns.next()) {
+        Returned& back = all[cpd.controldev.str()];
+        back = {cpd.numref.str(), back.costs + cpd.montocos};
+    }
+    return all;
+}
+
+/** The control keys of customers' invoices that have a credit note, or were turned into bills. */
+std::set<std::string> creditedInvoices() {
+    CpdocuML cpd;
+    qv::View notes(cpd, CpdocuML::keycpd09);
+    notes.only(cpd.tiptran, docKind::creditOnInvoice).only(cpd.tipreg, docSide::customer).need({cpd.controldoc});
+    std::set<std::string> all;
+    while (notes.next()) all.insert(cpd.controldoc.str());
+    return all;
 }
 
 void describePaidInvoice(TPCOMVEN& row, const CpdocuML& cpd) {
@@ -112,10 +134,29 @@ void describePaidInvoice(TPCOMVEN& row, const CpdocuML& cpd) {
     row.utilidadventa = cpd.montosub - cpd.montocos;
 }
 
-/** One row for each customer's invoice that has a seller, is paid in full and had its last payment in these days. */
+/** Adds the rows of invoices that were returned or credited. The seller earns by what each of them still holds. */
+void addWhatIsHeld(const std::vector<CpdocuML>& invoices, std::vector<TPCOMVEN>& found, RowWriter<TPCOMVEN>& rows) {
+    const RemainingAmounts left(invoices);
+    for (std::size_t i = 0; i < invoices.size(); ++i) {
+        const AmountParts& held = left.of(invoices[i]);
+        if (!held.total()) continue;
+        TPCOMVEN& row = found[i];
+        row.montocomi = row.montocomi * held.net() / row.montobase;
+        row.montobase = held.net();
+        row.montototal = held.total();
+        row.utilidadventa = row.montobase - row.costodoc;
+        rows.add() = row;
+    }
+}
+
+/**
+ * One row for each customer's invoice that has a seller, is paid in full and had its last payment in these days. One of
+ * which nothing is left has none.
+ */
 void fillPaidInvoices(DateRange days) {
     const qv::Snapshot oneState(qv::connectionOf(CpdocuML::description()));
-    const std::map<std::string, std::string> returns = returnNumbers();
+    const std::map<std::string, Returned> returns = returnedInvoices();
+    const std::set<std::string> credited = creditedInvoices();
     CpdocuML cpd;
     Vendedores ven;
     ProCliML pro;
@@ -123,21 +164,35 @@ void fillPaidInvoices(DateRange days) {
     invoices.join(ven, {{ven.codven, cpd.codven}}).join(pro, {{pro.tipreg, cpd.tipreg}, {pro.codigo, cpd.codigo}});
     invoices.only(cpd.tiptran, docKind::invoice).only(cpd.tipreg, docSide::customer);
     invoices.where("pagadas", "CPD:CODVEN <> '' and CPD:MONTOSAL = 0 and " + within("CPD:FECULTIMOPAGO", days));
-    invoices.need({cpd.control, cpd.numref, cpd.tiptran, cpd.codigo, cpd.nombre, cpd.codven, cpd.fecemis, cpd.fecvenc,
-                   cpd.diasven, cpd.fecultimopago, cpd.montosub, cpd.montotot, cpd.comiscob, cpd.montocos, ven.nombre,
-                   ven.clase, pro.codven});
+    invoices.need({cpd.control,   cpd.numref,         cpd.tiptran,   cpd.codigo,           cpd.nombre,
+                   cpd.codven,    cpd.fecemis,        cpd.fecvenc,   cpd.diasven,          cpd.fecultimopago,
+                   cpd.montosub,  cpd.montotot,       cpd.comiscob,  cpd.montocos,         ven.nombre,
+                   ven.clase,     pro.codven,         cpd.porimp,    cpd.baseimponibleiva, cpd.montoimp,
+                   cpd.porimpr,   cpd.baseimponibler, cpd.montoimpr, cpd.porimpl,          cpd.baseimponiblel,
+                   cpd.montoimpl, cpd.montoimp2,      cpd.montoimp3, cpd.montoretimp,      cpd.montogiros});
     RowWriter<TPCOMVEN> rows;
+    std::vector<CpdocuML> changed;
+    std::vector<TPCOMVEN> rowsOfChanged;
     while (invoices.next()) {
-        TPCOMVEN& row = rows.add();
+        TPCOMVEN row;
         describePaidInvoice(row, cpd);
         row.nomven = ven.nombre.str();
         row.clasven = ven.clase.str();
         row.codvendnat = pro.codven.str();
         row.vendmixto = !pro.codven.empty() && pro.codven.str() != cpd.codven.str();
-        const auto returned = returns.find(cpd.control.str());
-        row.devuelta = returned != returns.end();
-        if (row.devuelta) row.numvevol = returned->second;
+        if (const auto returned = returns.find(cpd.control.str()); returned != returns.end()) {
+            row.devuelta = true;
+            row.numvevol = returned->second.number;
+            row.costodoc = row.costodoc - returned->second.costs;
+        }
+        if (row.devuelta || cpd.montogiros || credited.contains(cpd.control.str())) {
+            changed.push_back(cpd);
+            rowsOfChanged.push_back(row);
+        } else {
+            rows.add() = row;
+        }
     }
+    addWhatIsHeld(changed, rowsOfChanged, rows);
     rows.flush();
 }
 

@@ -354,6 +354,35 @@ TEST_P(ListRules, CommissionsBelongToTheirOwnRowAndSeller) {
     EXPECT_EQ(rows("type Formatos_ComisionesCV\norder +TPC:CODVEN", "{Base|}"), "112|112|64");
 }
 
+/** Sold for 1,000.00 and 1,000.50, which earns 24.69 by the invoice and a tenth by the seller's ranges. */
+TEST_P(Lists, ASellerEarnsNothingByWhatCameBackOrWasForgiven) {
+    change("Vendedores", "VEN:CODVEN = 'V1'",
+           {{"TIPOCALCULOCOBRO", "Porcentaje"}, {"TCR1H", 99'000}, {"TCR1CAL", 0.1}});
+    const stored::Line exempt{"E", "Semilla", 1, 1000, 0}, taxed{"T", "Bomba", 1, qv::Number::of("1000.50"), 16};
+    const auto sell = [&](const char* number, const Fields& more = {}) {
+        return documentWith(
+            "FAC", number, {exempt, taxed},
+            with({{"FECULTIMOPAGO", june5}, {"COMISCOB", 24.69}, {"MONTOCOS", 1500}, {"MONTOPAGF", 2160.58}}, more));
+    };
+    const auto giveBack = [](const std::string& invoice, const std::vector<stored::Line>& lines, int cost) {
+        documentWith("DEVxFAC", "9", lines, {{"CONTROLDEV", invoice}, {"MONTOCOS", cost}});
+    };
+    sell("1");
+    giveBack(sell("2"), {exempt, taxed}, 1500);
+    giveBack(sell("3"), {taxed}, 800);
+    documentWith("N/CxFAC", "7", {},
+                 {{"CONTROLDOC", sell("4", {{"MONTOPAGF", 0}})},
+                  {"MONTOTOT", 1160.58},
+                  {"PORIMP", 16},
+                  {"BASEIMPONIBLEIVA", 1000.5},
+                  {"MONTOIMP", 160.08}});
+    documentWith("N/CxFAC", "8", {}, {{"CONTROLDOC", sell("5", {{"MONTOPAGF", 0}})}, {"MONTOTOT", 2160.58}});
+    EXPECT_EQ(rows("type Formatos_ComisionesCV\norder +TPC:NUMREF",
+                   "{TPC:NUMREF} {TPC:MONTOBASE|} {TPC:MONTOTOTAL|} {TPC:UTILIDADVENTA|} {TPC:MONTOCOMI|} "
+                   "{ComisionDocumento|}"),
+              "1 2000.5 2160.58 500.5 24.69 200.05|3 1000 1000 300 12.34 100|4 1000 1000 -500 12.34 100");
+}
+
 /** The last day is cleared in the question. */
 TEST_P(ListRules, WithoutALastDayAListEndsWithTheNewestRow) {
     storeTrade();
