@@ -30,7 +30,7 @@ void setCategories(ReportRun& run, int level, const qv::Value& first, const qv::
     run.shared("CT" + std::to_string(level) + "H", "text 19").write(end);
 }
 
-/** Asks for a report's categories, warehouses, and products or services. */
+/** Asks for a report's categories, warehouses, and products or services. What is left empty limits nothing. */
 void askOptions(ReportRun& run, const Options& options) {
     bool allCategories[levels] = {true, true, true, true, true}, allStores = true, allProducts = true;
     const qv::Variable storeFrom = run.shared("GLO:DEPODES", "text 15"), storeTo = run.shared("GLO:DEPOHAS", "text 15");
@@ -64,10 +64,8 @@ void askOptions(ReportRun& run, const Options& options) {
     run.set("Cancelo", accepted ? "No" : "Si");
     if (!accepted) return;
 
-    if (allStores) {
-        storeFrom.write("01");
-        storeTo.write("05");
-    }
+    if (allStores || storeFrom.empty()) storeFrom.write("01");
+    if (allStores || storeTo.empty()) storeTo.write("05");
     if (allProducts) {
         from.write("");
         to.write(last);
@@ -76,7 +74,7 @@ void askOptions(ReportRun& run, const Options& options) {
     run.keep("GLO:PROHAS");
     for (int level = 1; level <= levels; ++level) {
         const qv::Value code = category(run, level, "D").read();
-        if (allCategories[level - 1])
+        if (allCategories[level - 1] || code.empty())
             setCategories(run, level, "", last);
         else
             setCategories(run, level, code, code);

@@ -363,6 +363,14 @@ TEST_F(Asking, RangesOfCategoriesAndServices) {
     const std::string last(15, 'Z');
     EXPECT_EQ(answers("{SelOpciones()}", does(accept), {"GLO:DEPODES", "GLO:DEPOHAS", "GLO:PROHAS", "CT5H"}),
               "0/01/05/" + last + "/" + last);
+    EXPECT_EQ(answers("{SelOpciones()}",
+                      [](User& u) {
+                          u.click("Todos los registros de Departamento"), u.click("Todos los Almacenes");
+                          fill(u, "Desde el almacén:", "02"), accept(u);
+                      },
+                      {"GLO:DEPODES", "GLO:DEPOHAS", "CT1D", "CT1H"}),
+              "0/02/05//" + last)
+        << "what is left empty limits nothing";
     for (const char* code : {"A", "B"}) {
         add("DepartML", {{"CODIGO", code}, {"NOMBRE", "Taller"}});
         add("InventML", {{"CODPRO", std::string("S") + code}, {"CODIGO", code}, {"TIPINV", 1}, {"DESCRIP1", "Corte"}});
