@@ -52,7 +52,7 @@ class Documents {
     } typed_, listed_;       // typing dates changes nothing yet
     std::int32_t kind_ = 0;  // from 1 on
     qv::Text<30> number_;
-    qv::Decimal<2> credit_, whole_;
+    qv::Decimal<2> vat_, cash_, credit_, whole_;
     qv::Decimal<3> quantity_;
     std::vector<std::int64_t> marks_;
     Window w_;
@@ -131,17 +131,19 @@ void Documents::addSummary() {
     amount("Total Operación:", cpd_.montobru);
     amount("Descuento Global:", cpd_.montodes);
     amount("Total Neto:", cpd_.montosub);
-    amount(glo->idimpuesto + ":", cpd_.montoimp);
+    amount(glo->idimpuesto + ":", vat_);
     amount("Total General:", cpd_.montotot);
     amount("Impuesto retenido:", cpd_.montoretimp);
     if (has(Reprint::invoiced)) {
-        amount("Pago contado:", cpd_.montopagf);
+        amount("Pago contado:", cash_);
         amount("Pago crédito:", credit_);
         amount("Saldo Pendiente:", cpd_.montosal);
     }
     amount("Total:", whole_);
     w_.computed([this] {
-        credit_ = cpd_.montotot - cpd_.montosal - cpd_.montopagf;
+        vat_ = cpd_.montoimp + cpd_.montoimpr + cpd_.montoimpl;
+        cash_ = cpd_.montopagf - cpd_.montogiros;
+        credit_ = cpd_.montotot - cpd_.montosal - cash_;
         whole_ = cpd_.montobru + cpd_.montodescuento;
     });
 }

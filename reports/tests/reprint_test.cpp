@@ -106,6 +106,37 @@ TEST_P(ReprintOn, MarkedDocumentsOfAllKindsGoOutInOrder) {
         EXPECT_FALSE(cpd.marcare) << "another station would print it";
 }
 
+/** The goods are taxed at 16 and at 8 %. */
+TEST_P(ReprintOn, TheSummaryShowsTheVatOfAllRates) {
+    const std::pair<const char*, const char*> invoices[] = {
+        {"FAC", "Facturas"}, {"FACxESP", "Facturas/Espera"}, {"DEVxFAC", "Devoluciones"}};
+    const std::pair<const char*, const char*> notes[] = {{"N/E", "Notas/Entrega"},
+                                                         {"PRE", "Cotizaciones"},
+                                                         {"PEDxCLI", "Pedidos/Pendientes"},
+                                                         {"DEVxN/E", "Devolución NE"}};
+    const auto check = [](void (*window)(), std::span<const std::pair<const char*, const char*>> kinds) {
+        for (const auto& [kind, choice] : kinds)
+            stored::document(kind, "000041", {stored::goods()[0], stored::goods()[3]}, [](CpdocuML& cpd) {
+                cpd.fecemis = qv::Date::today(), cpd.montogiros = 300, cpd.montopagf = cpd.montotot;
+            });
+        play(window, [&](User& u) {
+            for (const auto& [kind, choice] : kinds) {
+                u.click(choice);
+                EXPECT_EQ(u.value("Total Neto:") + " + " + u.value("IVA:") + " = " + u.value("Total General:"),
+                          "506.00 + 72.00 = 578.00")
+                    << kind;
+            }
+            if (u.shows("Pago contado:")) {
+                EXPECT_EQ(u.value("Pago contado:") + " " + u.value("Pago crédito:"), "278.00 300.00") << "with bills";
+            }
+            u.click("Salir");
+        });
+    };
+    check(ReimprimeFactura_Brw, invoices);
+    check(ReimprimeFactura_SER_Brw, invoices);
+    check(ReimpresionNEPRE, notes);
+}
+
 TEST_P(ReprintOn, NumbersAreFoundOrItIsSaidWhyNot) {
     document("FAC", "000041"), document("FAC", "000042"), document("FAC", "000030", 9);
     play([] { ReimprimeFactura_Brw(); },
