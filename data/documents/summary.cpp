@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
+#include <optional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -23,6 +25,56 @@ using Documents = std::vector<CpdocuML>;
 Number netOf(const CpdocuML& document, const Number& paid) {
     return (document.montosub * paid / (document.montotot - document.montoretimp)).rounded(2);
 }
+
+/** Whether an invoice was paid, credited or returned since it was sold. */
+bool isChanged(const CpdocuML& invoice) {
+    return invoice.montosal != invoice.montotot - invoice.montoretimp - invoice.montopagf;
+}
+
+/** What an invoice still holds, and what of it is net. */
+struct Held {
+    Number amount, net;
+
+    /** Once goods came back, their bills can be owed for more than that. The rest counts as it was sold. */
+    Number netPartOf(const Number& paid, const CpdocuML& invoice) const {
+        const Number here = std::min(paid, amount);
+        return (net * here / amount).rounded(2) + netOf(invoice, paid - here);
+    }
+};
+
+/**
+ * What returns gave back of the money that was paid at the sale. They take from it as far as it goes; the rest that they
+ * gave back was collected later.
+ */
+class Refunds {
+  public:
+    struct Part {
+        Money amount, net;
+    };
+    /** The returns are all those of the invoices. */
+    Refunds(const Documents& invoices, Documents returns) {
+        std::map<std::string, Money> left;
+        for (const CpdocuML& invoice : invoices) left[invoice.control.str()] = invoice.montopagf - invoice.montogiros;
+        std::ranges::sort(returns, {}, &CpdocuML::rid);
+        for (const CpdocuML& back : returns) {
+            Money& paid = left[back.controldev.str()];
+            const Money given = std::min<Number>(paid, back.montopagf + back.montosal), net = netOf(back, given);
+            paid -= given;
+            parts_[back.control.str()] = {given, net};
+            Part& all = parts_[back.controldev.str()];
+            all.amount += given;
+            all.net += net;
+        }
+    }
+    /** Of a return, or of all those of an invoice. Nothing is known of other documents. */
+    std::optional<Part> of(const CpdocuML& document) const {
+        const auto found = parts_.find(document.control.str());
+        return found == parts_.end() ? std::nullopt : std::optional(found->second);
+    }
+
+  private:
+    std::map<std::string, Part> parts_;
+};
 
 std::vector<std::string> textsOf(const Documents& documents, const char* field) {
     std::set<std::string> texts;
@@ -46,8 +98,12 @@ class Adding {
     template <class Take>
     void eachOf(const char* kind, bool whole, Take take);
     HeaderQuery ofParties(const Documents& documents, const char* kind) const;
+    Documents returnsOf(const Documents& invoices) const;
+    std::map<std::string, Money> owedByBills(const Documents& invoices) const;
+    std::map<std::string, Held> heldBy(const Documents& invoices, const Documents& returns) const;
     Summary& addAmounts(const CpdocuML& cpd, int sign);
-    void addPaidAndOwed(const CpdocuML& invoice, const Number& owedByBills);
+    void addPaidAndOwed(const CpdocuML& invoice);
+    void addChangedInvoices(const Documents& changed);
 
     const std::uint8_t side_;
     qv::Date from_, to_;
@@ -63,15 +119,19 @@ void Adding::eachOf(const char* kind, bool whole, Take take) {
     documents.name("DESDE", from_).name("HASTA", to_);
     documents.where("fechas", "FECEMIS >= DESDE AND FECEMIS <= HASTA AND TIPODOC = 0");
     if (!whole)
-        documents.need({cpd.control, cpd.codigo, cpd.controldev, cpd.montobru, cpd.montodes, cpd.montosub, cpd.montoimp,
-                        cpd.montotot, cpd.montocos, cpd.montopagf, cpd.montosal, cpd.montoimpr, cpd.montoimpl,
-                        cpd.montoimp2, cpd.montoimp3, cpd.montoretimp, cpd.montogiros, cpd.fecemis});
+        documents.need({cpd.control,     cpd.codigo,     cpd.controldev,       cpd.montobru,       cpd.montodes,
+                        cpd.montosub,    cpd.montoimp,   cpd.montotot,         cpd.montocos,       cpd.montopagf,
+                        cpd.montosal,    cpd.montoimpr,  cpd.montoimpl,        cpd.montoimp2,      cpd.montoimp3,
+                        cpd.montoretimp, cpd.montogiros, cpd.fecemis,          cpd.tiptran,        cpd.porimp,
+                        cpd.porimpr,     cpd.porimpl,    cpd.baseimponibleiva, cpd.baseimponibler, cpd.baseimponiblel});
     while (documents.next()) take(cpd);
 }
 
 HeaderQuery Adding::ofParties(const Documents& documents, const char* kind) const {
     HeaderQuery query("KEYCPD03");
-    query.where("\"TIPREG\"=" + std::to_string(side_)).among("CODIGO", textsOf(documents, "CODIGO"));
+    std::vector<std::string> parties = textsOf(documents, "CODIGO");
+    parties.emplace_back();  // a document can lack its party, and a list cannot be empty
+    query.where("\"TIPREG\"=" + std::to_string(side_)).among("CODIGO", parties);
     query.equal("TIPTRAN", kind);
     return query;
 }
@@ -91,63 +151,99 @@ Summary& Adding::addAmounts(const CpdocuML& cpd, int sign) {
 }
 
 /** On the day of the sale both together are the whole net amount. */
-void Adding::addPaidAndOwed(const CpdocuML& invoice, const Number& owedByBills) {
+void Adding::addPaidAndOwed(const CpdocuML& invoice) {
     Summary& sum = summaryFor_(invoice.fecemis);
-    const Number paid = invoice.montopagf - invoice.montogiros, cash = netOf(invoice, paid);
+    const Number cash = netOf(invoice, invoice.montopagf);
     sum.cash += cash;
-    sum.credit += netOf(invoice, paid + owedByBills + invoice.montosal) - cash;
+    sum.credit += netOf(invoice, invoice.montopagf + invoice.montosal) - cash;
+}
+
+/** What is paid and owed of an invoice is divided by what it still holds: what came back is no longer to be paid. */
+void Adding::addChangedInvoices(const Documents& changed) {
+    if (changed.empty()) return;
+    const Documents returns = returnsOf(changed);
+    const Refunds refunds(changed, returns);
+    const std::map<std::string, Held> all = heldBy(changed, returns);
+    std::map<std::string, Money> bills = owedByBills(changed);
+    for (const CpdocuML& invoice : changed) {
+        const Held& held = all.at(invoice.control.str());
+        const Refunds::Part back = refunds.of(invoice).value_or(Refunds::Part());
+        const Number paid = invoice.montopagf - invoice.montogiros - back.amount;
+        const Number owed = invoice.montosal + std::min<Number>(bills[invoice.control.str()], invoice.montogiros);
+        const Number cash = held.netPartOf(paid, invoice);
+        Summary& sum = summaryFor_(invoice.fecemis);
+        sum.cash += back.net + cash;
+        sum.credit += held.netPartOf(paid + owed, invoice) - cash;
+    }
+}
+
+Documents Adding::returnsOf(const Documents& invoices) const {
+    return ofParties(invoices, docKind::invoiceReturn).among("CONTROLDEV", textsOf(invoices, "CONTROL")).read();
 }
 
 /** Bills that were signed at the sale are owed until they are paid, their interest last. */
-void Adding::addInvoices() {
+std::map<std::string, Money> Adding::owedByBills(const Documents& invoices) const {
+    std::map<std::string, Money> owed;
     Documents billed;
-    eachOf(docKind::invoice, false, [&](const CpdocuML& invoice) {
-        ++addAmounts(invoice, 1).invoices;
-        if (invoice.montogiros) return billed.push_back(invoice);
-        addPaidAndOwed(invoice, 0);
-    });
-    if (billed.empty()) return;
+    std::ranges::copy_if(invoices, std::back_inserter(billed), [](const CpdocuML& one) { return one.montogiros != 0; });
+    if (billed.empty()) return owed;
     HeaderQuery bills = ofParties(billed, docKind::bill);
     bills.among("CONTROLGIR", textsOf(billed, "CONTROL")).where(R"("MONTOSAL">0)");
-    std::map<std::string, Money> owed;
     qv::Text<19> invoice;
     Money balance;
     for (qv::Statement& rows = bills.select(R"("CONTROLGIR","MONTOSAL")"); rows.next({invoice, balance});)
         owed[invoice.str()] += balance;
-    for (const CpdocuML& each : billed)
-        addPaidAndOwed(each, std::min<Number>(owed[each.control.str()], each.montogiros));
+    return owed;
 }
 
-/** What a return gives back was paid at the sale, as far as that goes. The rest was collected later. */
+std::map<std::string, Held> Adding::heldBy(const Documents& invoices, const Documents& returns) const {
+    std::map<std::string, Held> all;
+    if (side_ == docSide::customer) {
+        const RemainingAmounts left(invoices);
+        for (const CpdocuML& invoice : invoices) {
+            const AmountParts& parts = left.of(invoice);
+            all[invoice.control.str()] = {std::max<Number>(parts.total() - parts.withheld, 0), parts.net()};
+        }
+        return all;
+    }
+    for (const CpdocuML& invoice : invoices)
+        all[invoice.control.str()] = {invoice.montotot - invoice.montoretimp, invoice.montosub};
+    for (const CpdocuML& back : returns) {
+        Held& held = all[back.controldev.str()];
+        held = {held.amount - back.montotot + back.montoretimp, held.net - back.montosub};
+    }
+    return all;
+}
+
+void Adding::addInvoices() {
+    Documents changed;
+    eachOf(docKind::invoice, false, [&](const CpdocuML& invoice) {
+        ++addAmounts(invoice, 1).invoices;
+        const bool isOpen = invoice.montopagf || invoice.montosal;
+        if (invoice.montogiros || (isOpen && isChanged(invoice)))
+            changed.push_back(invoice);
+        else
+            addPaidAndOwed(invoice);
+    });
+    addChangedInvoices(changed);
+}
+
 void Adding::addReturns() {
     Documents paidBack;
     eachOf(docKind::invoiceReturn, false, [&](const CpdocuML& back) {
         ++addAmounts(back, -1).returns;
         if (back.montopagf || back.montosal) paidBack.push_back(back);
     });
-    const std::vector<std::string> invoices = textsOf(paidBack, "CONTROLDEV");
-    std::map<std::string, Money> paidAtSale;  // of the invoices that were not paid in full
-    if (!invoices.empty()) {
-        HeaderQuery partlyPaid("KEYCPD01");
-        partlyPaid.among("CONTROL", invoices).where(R"("MONTOPAGF"-"MONTOGIROS"+"MONTORETIMP"<"MONTOTOT")");
-        for (const CpdocuML& invoice : partlyPaid.read())
-            paidAtSale[invoice.control.str()] = netOf(invoice, invoice.montopagf - invoice.montogiros);
+    Documents partlyPaid;
+    if (const std::vector<std::string> invoices = textsOf(paidBack, "CONTROLDEV"); !invoices.empty()) {
+        HeaderQuery query("KEYCPD01");
+        query.among("CONTROL", invoices).where(R"("MONTOPAGF"-"MONTOGIROS"+"MONTORETIMP"<"MONTOTOT")");
+        partlyPaid = query.read();
     }
-    const auto givenBack = [](const CpdocuML& back) { return netOf(back, back.montopagf + back.montosal); };
-    std::erase_if(paidBack, [&](const CpdocuML& back) {
-        if (paidAtSale.contains(back.controldev.str())) return false;
-        summaryFor_(back.fecemis).cash -= givenBack(back);
-        return true;
-    });
-    if (paidBack.empty()) return;
-    Documents all =
-        ofParties(paidBack, docKind::invoiceReturn).among("CONTROLDEV", textsOf(paidBack, "CONTROLDEV")).read();
-    std::ranges::sort(all, {}, &CpdocuML::rid);
-    for (const CpdocuML& back : all) {
-        Money& left = paidAtSale[back.controldev.str()];
-        const Number part = std::min<Number>(left, givenBack(back));
-        left -= part;
-        if (back.fecemis >= from_ && back.fecemis <= to_) summaryFor_(back.fecemis).cash -= part;
+    const Refunds refunds(partlyPaid, partlyPaid.empty() ? Documents() : returnsOf(partlyPaid));
+    for (const CpdocuML& back : paidBack) {
+        const std::optional<Refunds::Part> ofSale = refunds.of(back);  // all of other invoices was paid at the sale
+        summaryFor_(back.fecemis).cash -= ofSale ? Number(ofSale->net) : netOf(back, back.montopagf + back.montosal);
     }
 }
 
@@ -166,7 +262,7 @@ void Adding::addCreditNotes() {
     const RemainingAmounts left(documents);
     for (const CpdocuML& note : notes) {
         const AmountParts* taken = left.takenBy(note);
-        if (taken) summaryFor_(note.fecemis).notes += taken->exempt + taken->base();
+        if (taken) summaryFor_(note.fecemis).notes += taken->net();
     }
 }
 

@@ -165,4 +165,43 @@ TEST_P(SummaryOn, WhatIsSettledLaterIsInNeitherCashNorCredit) {
          });
 }
 
+/** Exempt goods for 1,000.00 and goods for 1,000.50 at 16 % are sold, and the taxed ones come back. */
+TEST_P(SummaryOn, WhatCameBackLeavesNoDebtThatSomebodySettled) {
+    const auto number = [](const char* text) { return qv::Number::of(text); };
+    const struct {
+        const char *paid, *owed, *refund;
+        const char* expected;  // net amounts: paid at the sale, owed, settled apart
+    } sales[] = {{"0", "1000", "0", "0.00 1000.00 0.00"},
+                 {"500", "500", "0", "500.00 500.00 0.00"},
+                 {"1500", "0", "500", "1000.00 0.00 0.00"},
+                 {"500", "0", "0", "500.00 0.00 500.00"},
+                 {"2160.58", "0", "1160.58", "1000.00 0.00 0.00"}};
+    int day = 0;
+    for (const int side : {1, 0})
+        for (const auto& sale : sales) {
+            CpdocuML cpd, back;
+            const std::string key = std::to_string(++day);
+            cpd.control = key, back.control = key + "R", back.controldev = key;
+            cpd.tiptran = "FAC", back.tiptran = "DEVxFAC";
+            cpd.codigo = back.codigo = "C1", cpd.tipreg = back.tipreg = static_cast<std::uint8_t>(side);
+            cpd.fecemis = back.fecemis = qv::Date(2026, 5, day);
+            cpd.porimp = back.porimp = 16, cpd.baseimponibleiva = back.baseimponibleiva = number("1000.50");
+            cpd.montoimp = back.montoimp = number("160.08");
+            cpd.montosub = number("2000.50"), cpd.montotot = number("2160.58");
+            back.montosub = number("1000.50"), back.montotot = number("1160.58");
+            cpd.montopagf = number(sale.paid), cpd.montosal = number(sale.owed), back.montopagf = number(sale.refund);
+            qv::insert(cpd), qv::insert(back);
+            const Summary sum = summaryOf(cpd.tipreg, cpd.fecemis, cpd.fecemis);
+            EXPECT_EQ(sum.cash.text() + " " + sum.credit.text() + " " + sum.settledApart().text(), sale.expected)
+                << "side " << side << ", paid " << sale.paid << ", owed " << sale.owed;
+        }
+    dct->fechaproceso = qv::Date(2026, 5, 1);
+    play([] { ResumenDiario({}); },
+         [](User& u) {
+             EXPECT_EQ(u.value("Neto Crédito:"), "1,000.00");
+             EXPECT_FALSE(u.shows("Neto Saldado Aparte:"));
+             u.click("Salir");
+         });
+}
+
 }  // namespace shop
