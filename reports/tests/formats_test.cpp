@@ -204,6 +204,24 @@ TEST_P(Formats, ASaleWithEverything) {
     EXPECT_NE(caught->text().find("IVA\t12.15"), std::string::npos) << caught->text();
 }
 
+/** 100.00 are paid in cash, and the rest with three bills. */
+TEST_P(Formats, ASalePaidWithBillsIsOneOnCredit) {
+    const std::string control = stored::document("FAC", "000048", {stored::goods()[0]}, [](CpdocuML& cpd) {
+        cpd.tipofactura = "CONTADO", cpd.montoefe = 100, cpd.montopagf = cpd.montotot;
+        cpd.montogiros = cpd.montotot - 100;
+    });
+    for (const char* format : {"Factura", "FacturaEspecial", "FacturaClinica", "Recibo80"}) {
+        PrintRequest request = of(control);
+        const auto caught = std::make_shared<Caught>();
+        request.output = caught, request.file = formatFile({}, format);
+        runReport({}, request);
+        const std::string text = caught->text();
+        EXPECT_EQ(text.find("Contado"), text.npos) << text;
+        const char* const expected = format == std::string("Recibo80") ? "Giros\t357.04" : "Crédito";
+        EXPECT_NE(text.find(expected), text.npos) << format << "\n" << text;
+    }
+}
+
 /** Texts as long as their fields, and amounts of a country with many zeros: nothing is cut. */
 TEST_P(Formats, LongNamesAndLargeAmounts) {
     ParameML par;
