@@ -11,6 +11,7 @@
 #include "data/tables/detseriales.h"
 #include "data/tables/inventml.h"
 #include "data/tables/movbanco.h"
+#include "data/tables/servidores.h"
 #include "data/tables/tempvencidos.h"
 #include "reports/administrator.h"
 #include "reports/lists.h"
@@ -219,6 +220,30 @@ TEST_P(Formats, ASalePaidWithBillsIsOneOnCredit) {
         EXPECT_EQ(text.find("Contado"), text.npos) << text;
         const char* const expected = format == std::string("Recibo80") ? "Giros\t357.04" : "Crédito";
         EXPECT_NE(text.find(expected), text.npos) << format << "\n" << text;
+    }
+}
+
+/** An insurer approves by the quote. */
+TEST_P(Formats, ThePapersOfAClinicNameThePatient) {
+    Servidores svd;
+    svd.prime();
+    svd.codser = "M1", svd.nombre = "Dra. Luisa Vega";
+    qv::insert(svd);
+    const std::vector<stored::Line> tests{{"L1", "Hematología completa", 1, 45, 0},
+                                          {"L2", "Perfil lipídico", 1, 55, 0}};
+    for (const auto& [format, kind] : {std::pair{"Presupuesto", "PRE"}, {"DevolucionFactura", "DEVxFAC"}}) {
+        const std::string control = stored::document(kind, "000049", tests, [](CpdocuML& cpd) {
+            cpd.nombre = "Seguros del Istmo, S.A.";
+            cpd.nompaciente = "Inés Ruiz", cpd.cedpaciente = "H-204", cpd.nomtit = "Pedro Ruiz",
+            cpd.cedtit = "8-771-20";
+            cpd.nommed = "M1", cpd.nroclave = "AP-77";
+            cpd.montodes = 20, cpd.montosub = cpd.totalexentas = cpd.montotot = 80;
+        });
+        PrintRequest request = of(control);
+        const auto caught = std::make_shared<Caught>();
+        request.output = caught, request.file = formatFile({}, format);
+        runReport({}, request);
+        compare(std::string(format) + "Clinica", *caught->pages);
     }
 }
 
