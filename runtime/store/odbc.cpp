@@ -481,6 +481,12 @@ std::string OdbcLink::installedDrivers() const {
 }
 
 DbError OdbcLink::cannotConnect(const Diagnosis& why) const {
+    constexpr int encryptionWanted =
+        3159;  // its state says that the line was lost on one server, and nothing on another
+    constexpr auto enterFingerprint =
+        " Escriba en «certificado», en la configuración de la estación, la huella de su certificado. La ayuda dice "
+        "cómo, "
+        "en «Varias cajas».";
     const std::string server =
         "«" + server_.server + "»" + (server_.port.empty() ? "" : " (puerto " + server_.port + ")");
     Fail kind = kindOf(why, dialect_);
@@ -500,12 +506,13 @@ DbError OdbcLink::cannotConnect(const Diagnosis& why) const {
         text = "El servidor " + server +
                " no mostró el certificado que esta estación conoce, y no recibió la clave. Si le pusieron otro, cambie "
                "«certificado» en la configuración de la estación. Si no, otro equipo se hace pasar por él.";
+    } else if (why.native == encryptionWanted) {
+        kind = Fail::denied;
+        text = "El servidor " + server + " solo acepta conexiones cifradas." + enterFingerprint;
     } else if (why.text.find("could not be loaded") != why.text.npos) {
         kind = Fail::denied;
-        text =
-            "El servidor " + server +
-            " pide la clave de una forma en que otros pueden leerla, y no la recibió. Escriba en «certificado», en la "
-            "configuración de la estación, la huella de su certificado. La ayuda dice cómo, en «Varias cajas».";
+        text = "El servidor " + server + " pide la clave de una forma en que otros pueden leerla, y no la recibió." +
+               enterFingerprint;
     } else if (kind == Fail::denied) {
         text = "El servidor " + server + " no aceptó al usuario «" + server_.user +
                "». Revise «user» y «password» en la configuración de la estación.";

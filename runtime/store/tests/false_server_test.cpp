@@ -13,7 +13,8 @@ const std::string password = "su clave larga";
 
 /**
  * Answers at a server's address and asks for the password: in clear, or encrypted for a key of its own. It keeps what the
- * program sends after its login, in which the password is only proved.
+ * program sends after its login, in which the password is only proved. In place of a method, "#" and a state refuse the
+ * login because it is not encrypted.
  */
 class FalseServer {
   public:
@@ -67,6 +68,8 @@ class FalseServer {
              "abcdefgh\0\x0f\xa2\x2d\x02\0\x0a\0\x15\0\0\0\0\0\0\0\0\0\0"
              "abcdefghijkl\0mysql_native_password\0"s);
         if (receive(client).empty()) return;
+        if (method.starts_with('#'))
+            return send(client, 2, "\xff\x57\x0c" + method + "Insecure connections are refused");
         send(client, 2, "\xfe" + method + "\0abcdefghijklmnopqrst\0"s);
         got_ = receive(client);
         if (got_.empty() || method != "caching_sha2_password") return;
@@ -104,5 +107,12 @@ TEST(FalseServer, NeverGetsThePassword) {
         EXPECT_NE(posing.connect("f94fd31fbd98729458d7b6cf175a79c8859f9405").find("se hace pasar por él"),
                   std::string::npos);
         EXPECT_FALSE(posing.gotPassword());
+    }
+}
+
+TEST(FalseServer, ThatWantsEncryptionMissesTheFingerprint) {
+    for (const char* state : {"#08004", "#HY000"}) {  // as MariaDB and MySQL refuse
+        const std::string told = FalseServer(state).connect("");
+        EXPECT_NE(told.find("solo acepta conexiones cifradas. Escriba en «certificado»"), std::string::npos) << told;
     }
 }
