@@ -185,7 +185,7 @@ void OpenDocument::storeLines(std::span<const Line* const> lines) const {
  * but remembered as the last one. A window of the clinic or the gym notes the value EDICION, and is offered only the
  * documents that have the same.
  */
-std::vector<recovery::Unfinished> OpenDocument::recoverable() const {
+std::vector<recovery::Unfinished> OpenDocument::recoverable(CpdocuML* stored) const {
     std::vector<recovery::Unfinished> unfinished;
     for (recovery::Unfinished& left : recovery::unfinished(cpd.tiptran.str())) {
         if (CpdocuML header; editionOf(recovery::readHeader(left.control, header)) != editionOf(valuesToNote()))
@@ -198,6 +198,7 @@ std::vector<recovery::Unfinished> OpenDocument::recoverable() const {
             unfinished.push_back(std::move(left));
             continue;
         }
+        if (isSaved && stored && stored->control.str() < left.control) *stored = saved;
         const bool isLast = isSaved && saved.tiptran == cpd.tiptran && saved.tipreg == cpd.tipreg &&
                             lastDocument(lastKind()) < left.control;
         recovery::remove(left.control, isLast ? lastKind() : noLastDocument);

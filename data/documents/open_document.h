@@ -45,8 +45,11 @@ class OpenDocument {
     /** The serialKey() of each serial that the other lines and components of this one's product have. */
     std::unordered_set<std::string> serialsBeside(const DetMovML& det) const;
 
-    /** Unfinished documents of the kind in CPD:TIPTRAN, left by a crash on this station. */
-    std::vector<recovery::Unfinished> recoverable() const;
+    /**
+     * Unfinished documents of the kind in CPD:TIPTRAN, left by a crash on this station. `stored` gets the newest one that
+     * turns out to be saved: perhaps nobody has been told so.
+     */
+    std::vector<recovery::Unfinished> recoverable(CpdocuML* stored = nullptr) const;
     /** Discards one of the recoverable documents. */
     static void forget(const std::string& control);
 

@@ -1,12 +1,30 @@
 #include "data/documents/resume_question.h"
 
+#include "data/documents/kinds.h"
 #include "data/documents/open_document.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 
 namespace shop {
 
+namespace {
+
+/** Whoever lost the answer to a save and switched the till off would write the document again. */
+void tellStored(const CpdocuML& cpd) {
+    const std::string whose = cpd.nombre.empty() ? "" : " de " + cpd.nombre,
+                      amount = cpd.montotot ? ", por " + qv::show(qv::Number(cpd.montotot), "n-17.2") + "," : "";
+    ui::message("El documento " + cpd.numref + whose + amount + " quedó guardado" +
+                    (cpd.tiptran == docKind::heldInvoice ? " en espera" : "") + ".|No lo registre otra vez.",
+                ui::Icon::info);
+}
+
+}  // namespace
+
 std::string askWhichToResume(const OpenDocument& document) {
-    for (const recovery::Unfinished& left : document.recoverable()) {
+    CpdocuML stored;
+    const std::vector<recovery::Unfinished> unfinished = document.recoverable(&stored);
+    if (!stored.control.empty()) tellStored(stored);
+    for (const recovery::Unfinished& left : unfinished) {
         const std::string count = left.lines == 1 ? "un renglón" : std::to_string(left.lines) + " renglones";
         const std::string whose = left.party.empty() ? "" : " de " + left.party + ",";
         const int answer =

@@ -126,7 +126,9 @@ TEST_P(Drafts, APowerCutThatBringsTheNotesOfSalesBackLosesNothing) {
         vab.proceso = 0;
         qv::insert(vab);
     }
-    EXPECT_TRUE(Draft(SaleKind::invoice, rules()).recoverable().empty());
+    CpdocuML stored;
+    EXPECT_TRUE(Draft(SaleKind::invoice, rules()).recoverable(&stored).empty());
+    EXPECT_EQ(stored.control, sales[1]) << "of which the cashier is told";
     EXPECT_EQ(lastSaved(SaleKind::invoice), sales[1]) << "which the cashier prints now";
     EXPECT_EQ(linesOf(sales[0]) + linesOf(sales[1]), 2);
 

@@ -431,7 +431,7 @@ TEST_P(Documents, AnUnfinishedDocumentWaitsUntilItIsTakenUpOrDiscarded) {
 
     qv::insert(note);  // it died between the commit and forgetting
     sell([](User& u) {
-        EXPECT_EQ(u.message(), "");
+        told(u, "El documento 000100 de Ana Pérez, por 232.00, quedó guardado.|No lo registre otra vez.");
         leave(u);
     });
     EXPECT_EQ(lineStore::read(note.control.str()).size(), 2u);
