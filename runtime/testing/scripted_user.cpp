@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QMouseEvent>
+#include <QThreadPool>
 #include <QTimer>
 #include <QWindow>
 #include <thread>
@@ -553,6 +554,7 @@ void play(Hook<void()> program, Hook<void(User&)> script) {
     QCoreApplication::processEvents();
     screen.begin();
     forgetAfterwards(false);
+    QThreadPool::globalInstance()->waitForDone();  // a test that forks next would copy the locks of threads that end
     if (!thrown.empty()) throw qv::Error(thrown);
     if (!failure.empty()) throw qv::Error("The scripted user: " + failure);
 }
