@@ -131,6 +131,9 @@ void ReimprimirFacturaFiscal(const std::string& control) {
 }
 
 void ReporteX() { report('X', ""); }
-void ReporteZ() { report('Z', "Este proceso puede demorar, aun después de imprimir....."); }
+void ReporteZ() {
+    if (ask("El corte Z cierra el día de la impresora fiscal y no se puede deshacer.|¿Desea hacerlo ahora?"))
+        report('Z', "Este proceso puede demorar, aun después de imprimir.....");
+}
 
 }  // namespace shop::sales

@@ -31,6 +31,6 @@ void synchronise();
 
 void ReimprimirFacturaFiscal(const std::string& control);
 void ReporteX();
-void ReporteZ();
+void ReporteZ();  // it asks first: a fiscal day that was closed stays closed
 
 }  // namespace shop::sales

@@ -363,19 +363,29 @@ TEST_P(IssuingSales, AQuoteIsNeverIssuedAndOneThatIsGoneIsNotPrinted) {
 
 TEST_P(IssuingSales, TheMenusReportsArePrintedOrToldToHaveFailed) {
     VLMVENTAS_INIT();
-    play([] { runAllowed("ReporteX"), fault("sin papel"), runAllowed("ReporteZ"); },
-         [](User& u) { told(u, "La impresora fiscal no tiene papel."); });
+    const char* const question = "El corte Z cierra el día de la impresora fiscal";
+    play([] { runAllowed("ReporteX"), runAllowed("ReporteZ"), fault("sin papel"), runAllowed("ReporteZ"); },
+         [&](User& u) {
+             EXPECT_TRUE(has(u.message(), question));
+             u.press(key::Enter);  // the usual answer closes no day
+             told(u, question, "Sí");
+             told(u, "La impresora fiscal no tiene papel.");
+         });
     EXPECT_EQ(paper(), "REPORTE X\n");
     business->execute("DELETE FROM " + qv::sql::name(ConfigFiscal::description()));
-    play([] { runAllowed("ReporteZ"); }, [](User& u) { told(u, "configuración fiscal para reporte Z"); });
+    play([] { runAllowed("ReporteZ"); },
+         [&](User& u) {
+             told(u, question, "Sí");
+             told(u, "configuración fiscal para reporte Z");
+         });
     VLMVENTAS_KILL();
 }
 
-TEST_P(IssuingSales, ALongSearchForTheNumberEndsWithEscAndTheSaleWaits) {
+TEST_P(IssuingSales, ASlowServiceAndALongSearchEndWithEscAndTheSaleWaits) {
     StandIn service;
     useService(service.url);
     setting("UltCorrelativo", "10");
-    setting("Hasta", "200");
+    setting("Hasta", "300");
     for (int number = 10; number < 200; ++number) service.know("FE" + std::to_string(number));
     std::atomic<int> questions = 0;
     service.whenAsked = [&] {
