@@ -4,6 +4,7 @@
 #include <future>
 #include <optional>
 
+#include "addons/kelbadds.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/window.h"
 #include "sales/fiscal/electronic.h"
@@ -38,17 +39,30 @@ class Waiting : public Caller {
 
   private:
     static constexpr int fewCalls = 10;  // only a search through a whole range of numbers takes more
+    static constexpr std::chrono::seconds patience{3};
 
     std::string call(Function function, const std::string& request) override {
-        if (++calls_ > fewCalls && wait_ && !wait_->cancellable().progress(0, 0)) return "-1|Cancelado por el usuario.";
+        const bool byService = function == _feEstatusFactura || function == _feFacturaElectronica;
+        ++calls_;
+        if (cancelled(byService)) return "-1|Cancelado por el usuario.";
         auto answer = std::async(std::launch::async, [&] { return Caller::call(function, request); });
-        while (answer.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) doing(notice_);
+        while (answer.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
+            doing(notice_);
+            cancelled(byService);  // from now on it can be, which the next call heeds
+        }
         return answer.get();
+    }
+
+    /** Offers to end a long search, or the wait for a slow service. What a printer has begun it ends by itself. */
+    bool cancelled(bool byService) {
+        const bool slow = byService && std::chrono::steady_clock::now() - begun_ > patience;
+        return wait_ && (calls_ > fewCalls || slow) && !wait_->cancellable().progress(0, 0);
     }
 
     std::string notice_ = "Un momento por favor...", detail_;
     std::optional<Wait> wait_;
     int calls_ = 0;
+    const std::chrono::steady_clock::time_point begun_ = std::chrono::steady_clock::now();
 };
 
 Issued issueBy(Issuing way, const std::string& control, const SaleSwitches& window, Caller& caller) {

@@ -387,23 +387,28 @@ TEST_P(IssuingSales, ASlowServiceAndALongSearchEndWithEscAndTheSaleWaits) {
     setting("UltCorrelativo", "10");
     setting("Hasta", "300");
     for (int number = 10; number < 200; ++number) service.know("FE" + std::to_string(number));
-    std::atomic<int> questions = 0;
+    std::atomic<int> questions = 0, last = 0, wait = 0;
     service.whenAsked = [&] {
-        if (++questions != 12) return;
-        std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the cashier reads the notice
+        if (++questions != last) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(wait));  // the cashier reads the notice
         pressMeanwhile(key::Esc);
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
     };
     play(FacturacionconINFO_EIP, [&](User& u) {
-        cashSale(u);
-        told(u, "Cancelado por el usuario.|La factura está guardada.");
-        EXPECT_LT(questions, 20);
+        for (const auto& [question, milliseconds] : {std::pair(1, 3300), std::pair(12, 600)}) {
+            questions = 0, last = question, wait = milliseconds;
+            cashSale(u);
+            told(u, "Cancelado por el usuario.|La factura está guardada.");
+            EXPECT_EQ(questions, question);
+        }
         EXPECT_TRUE(service.documents().empty());
+        last = 0;
         u.click("Imprimir");
         u.press(key::Enter);
         told(u, "¿Desea imprimir la última factura emitida?", "No");
         leave(u);
     });
-    EXPECT_EQ(lastInvoice().com_fiscal, 200);
+    EXPECT_EQ(lastInvoice().com_fiscal, 201);
 }
 
 TEST_P(IssuingSales, WhoeverWatchesLargeSalesHearsOfThoseThatAreIssued) {
