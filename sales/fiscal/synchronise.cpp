@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <iterator>
 #include <set>
 
 #include "data/company/station.h"
@@ -87,20 +89,39 @@ void resendToTables(Resending& resending) {
             fed1.controlcr ? nullptr : "La línea no posee un id de encabezado, por favor sincronizar encabezados.");
 }
 
+/** Makes sure that every station can find the document to send it. True: it has been sent. */
+bool record(const std::string& control) {
+    return electronicWay() == Issuing::tables ? handoverLink(control).estatus : electronicRecord(control).estatus;
+}
+
+/** The marked returns of electronic invoices. */
+std::vector<pending::Document> creditNotes() {
+    std::vector<pending::Document> all = pending::documents(SaleKind::returned);
+    std::erase_if(all, [](const auto& one) { return !isElectronic(headerOf(one.control).controldev); });
+    return all;
+}
+
 /** A document whose program died right after saving has only the station's mark. */
 Issued prepare(Issuing way, Caller& caller) {
     readElectronicSettings();
-    const auto record = [way](const std::string& control) {
-        if (way == Issuing::tables ? handoverLink(control).estatus : electronicRecord(control).estatus)
-            pending::unmark(control);
-    };
-    for (const pending::Document& one : pending::documents(SaleKind::invoice)) record(one.control);
-    for (const pending::Document& one : pending::documents(SaleKind::returned))
-        if (isElectronic(headerOf(one.control).controldev, way)) record(one.control);
+    std::vector<pending::Document> marked = pending::documents(SaleKind::invoice);
+    std::ranges::move(creditNotes(), std::back_inserter(marked));
+    for (const pending::Document& one : marked)
+        if (record(one.control)) pending::unmark(one.control);
     return way == Issuing::service ? findLastInvoice(caller) : Issued();
 }
 
 }  // namespace
+
+void leaveCreditNotes() {
+    for (const pending::Document& one : creditNotes()) {
+        record(one.control);
+        pending::unmark(one.control);
+        message("La nota de crédito de la devolución " + one.number +
+                    " queda por enviar.|Pulse «Sincronizar» en una caja que emita facturas electrónicas.",
+                Icon::info);
+    }
+}
 
 void synchronise() {
     const Issuing way = issuingOf(SaleKind::invoice);

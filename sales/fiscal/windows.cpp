@@ -53,19 +53,25 @@ void report(char kind, const char* detail) {
 
 }  // namespace
 
-Issuing issuingOf(SaleKind kind, const SaleSwitches& window) {
-    if (glo->impfiscal && (kind == SaleKind::invoice || kind == SaleKind::returned)) return Issuing::receipt;
-    const bool creditNote = kind == SaleKind::returned && window.sourceInvoice;
-    if (!glo->impelectronica || (kind != SaleKind::invoice && !creditNote)) return Issuing::none;
+Issuing electronicWay() {
     return qv::Number::of(dct->paislicencia.str()) == byTables ? Issuing::tables : Issuing::service;
 }
 
-bool isElectronic(const std::string& invoice, Issuing way) {
+Issuing issuingOf(SaleKind kind, const SaleSwitches& window) {
+    if (glo->impfiscal && (kind == SaleKind::invoice || kind == SaleKind::returned)) return Issuing::receipt;
+    const bool creditNote = kind == SaleKind::returned && window.sourceInvoice;
+    return glo->impelectronica && (kind == SaleKind::invoice || creditNote) ? electronicWay() : Issuing::none;
+}
+
+bool isElectronic(const std::string& invoice) {
+    const Issuing way = electronicWay();
     FECorrel record;
     FECorrel_EncabezadoCR link;
+    record.control = link.control = invoice;
+    if (way == Issuing::tables ? qv::get(link) : qv::get(record)) return true;
     PorEmitir mark;  // all that there is of an invoice whose program died right after saving it
-    record.control = link.control = mark.control = invoice;
-    return (way == Issuing::tables ? qv::get(link) : qv::get(record)) || qv::get(mark);
+    mark.control = invoice;
+    return issuingOf(SaleKind::invoice) == way && qv::get(mark);
 }
 
 bool readyToIssue(SaleKind kind) {

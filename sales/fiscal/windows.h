@@ -14,8 +14,10 @@ namespace shop::sales {
 enum class Issuing : std::uint8_t { none, receipt, service, tables };
 /** Of returns, only those of a `window` that names their invoice can be electronic. */
 Issuing issuingOf(SaleKind kind, const SaleSwitches& window = {});
-/** Whether the invoice was sent in this electronic way, or waits for it. Only then its credit note is. Throws. */
-bool isElectronic(const std::string& invoice, Issuing way);
+/** The way in which electronic invoices are sent in the company's country. */
+Issuing electronicWay();
+/** Whether the invoice was sent electronically, or waits for it, at whatever station. Only then its credit note is. Throws. */
+bool isElectronic(const std::string& invoice);
 
 /**
  * Asks printer or service for its last number when a sale window opens. False: the station cannot sell as it is set.
@@ -24,6 +26,11 @@ bool readyToIssue(SaleKind kind);
 
 /** Issues a document that was just saved. If that fails it stays marked, and the cashier is told how to repeat it. */
 void issueSaved(const std::string& control, SaleKind kind, const SaleSwitches& window);
+/**
+ * Leaves the credit notes of electronic invoices that a station without them has saved to the others, where "Sincronizar"
+ * sends them. The user is told.
+ */
+void leaveCreditNotes();
 /** Lists what the station still has to issue, and issues it. False: the cashier left some for later. */
 bool issuePending(SaleKind kind, const SaleSwitches& window);
 /** Asks the service for its last number, then offers every electronic document that has not arrived. */

@@ -16,7 +16,6 @@
 #include "sales/core/return_effects.h"
 #include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/pending.h"
-#include "sales/fiscal/windows.h"
 
 using namespace ui;
 
@@ -198,19 +197,26 @@ void AfterSale::sendPending() {
 
 bool AfterSale::opened() {
     const bool ready = readyToIssue(draft_.kind);
+    const bool ofInvoice = draft_.kind == SaleKind::returned && draft_.returnsSource();
+    if (ofInvoice && !synchronises()) leaveCreditNotes();  // the program may have died before it did
     countPending();
     return ready;
 }
 
-/** The return of an invoice that never was electronic is not sent, nor are goods that are worth nothing any more. */
-bool AfterSale::isToBeIssued(const qv::Number& total) const {
-    if (draft_.returnsSource() && !total) return false;
-    if (!synchronises()) return issuingOf(draft_.kind, draft_.rules) != Issuing::none;
-    return !draft_.returnsSource() || isElectronic(draft_.cpd.controldev, issuingOf(draft_.kind, draft_.rules));
+/**
+ * How the document becomes legal. The return of an electronic invoice is electronic at whatever station, and that of an
+ * invoice that never was one is not. Nor are goods issued that are worth nothing any more.
+ */
+Issuing AfterSale::wayOf(const qv::Number& total) const {
+    const Issuing own = issuingOf(draft_.kind, draft_.rules);
+    if (!draft_.returnsSource()) return own;
+    if (!total || draft_.kind != SaleKind::returned) return Issuing::none;
+    if (isElectronic(draft_.cpd.controldev)) return electronicWay();
+    return own == Issuing::receipt ? own : Issuing::none;
 }
 
 void AfterSale::totalling() {
-    if (isToBeIssued(draft_.totals().total())) pending::mark(draft_.control(), draft_.puntosrebajaiva);
+    if (wayOf(draft_.totals().total()) != Issuing::none) pending::mark(draft_.control(), draft_.puntosrebajaiva);
 }
 
 void AfterSale::saved(const SaleEnd& end) {
@@ -220,7 +226,12 @@ void AfterSale::saved(const SaleEnd& end) {
     const Issuing way = issuingOf(draft_.kind, draft_.rules);
     if (sale.opensDrawer) openDrawer();
     afterSaving(sale, [&] {
-        if (isToBeIssued(sale.total)) issueSaved(sale.control, draft_.kind, draft_.rules);
+        const Issuing wanted = wayOf(sale.total);
+        if (wanted == Issuing::none) return;
+        if (wanted == way)
+            issueSaved(sale.control, draft_.kind, draft_.rules);
+        else
+            leaveCreditNotes();
     });
     afterSaving(sale, [&] {
         countPending();

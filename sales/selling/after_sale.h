@@ -4,6 +4,7 @@
 #include <string>
 
 #include "sales/core/draft.h"
+#include "sales/fiscal/windows.h"
 #include "sales/totals/windows.h"
 
 namespace shop::sales {
@@ -41,7 +42,7 @@ class AfterSale {
 
   private:
     void countPending();
-    bool isToBeIssued(const qv::Number& total) const;
+    Issuing wayOf(const qv::Number& total) const;
 
     Draft& draft_;
     qv::Text<36> pending_;

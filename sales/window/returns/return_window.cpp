@@ -17,6 +17,7 @@
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
 #include "sales/core/customer.h"
+#include "sales/fiscal/windows.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/totals/shared_fields.h"
 #include "sales/window/returns/return_dialogs.h"
@@ -79,6 +80,7 @@ class ReturnWindow {
     void showParts();
     void backToWork();
     bool ensureComplete();
+    bool ensureCreditNote();
     void total();
 
     std::size_t highlighted() const { return static_cast<std::size_t>(list_->row()); }
@@ -389,8 +391,18 @@ bool ReturnWindow::ensureComplete() {
     return false;
 }
 
+/** False: the invoice has a fiscal receipt, this station cannot print its credit note, and the user leaves it to another. */
+bool ReturnWindow::ensureCreditNote() {
+    const CpdocuML& invoice = back_.source();
+    const bool hasReceipt = draft_.kind == SaleKind::returned && invoice.com_fiscal && !invoice.modeloimp.empty();
+    if (!hasReceipt || !total_ || issuingOf(draft_.kind, draft_.rules) == Issuing::receipt) return true;
+    return ask("La factura " + invoice.numref +
+               " tiene recibo fiscal y esta estación no puede emitir su nota de crédito: devuélvala en una caja con "
+               "impresora fiscal.|¿Desea guardarla de todas formas?");
+}
+
 void ReturnWindow::total() {
-    if (!ensureComplete()) return;
+    if (!ensureComplete() || !ensureCreditNote()) return;
     typedNumber_ = source_.numref;  // another number may have been typed, but not entered
     const SaleEnd end = totalReturn(draft_, back_, after_);
     if (!end) return showLines();

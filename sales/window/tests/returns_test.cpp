@@ -27,6 +27,12 @@ class ReturnWindows : public ReturnsTill {
     static void ofInvoices() { DevolucionCompras_Form(docSide::customer, 0); }
     /** From the number to the lines. */
     static void open(User& u, const std::string& number) { u.type(number + "\nMD\n\n"); }
+    /** Credit notes NC1 to NC50, besides the service's invoices. */
+    static void useNotes(const std::string& url) {
+        useService(url);
+        for (const auto& [key, value] : {std::pair("Prefijo_NC", "NC"), {"Desde_NC", "1"}, {"Hasta_NC", "50"}})
+            setting(key, value);
+    }
     /** One piece of the first line comes back, as the totals propose it. */
     static void returnOne(User& u, const std::string& number = "100") {
         open(u, number);
@@ -318,9 +324,7 @@ TEST_P(ReturnWindows, AnElectronicCreditNoteWaitsForItsInvoiceAndIsSentOnce) {
     const CpdocuML invoice = sold({{"P1", 10}}, 116);
     sold({{"P1", 1}}, 12);  // it never was electronic
     StandIn service;
-    useService(service.url);
-    for (const auto& [key, value] : {std::pair("Prefijo_NC", "NC"), {"Desde_NC", "1"}, {"Hasta_NC", "50"}})
-        setting(key, value);
+    useNotes(service.url);
     pending::mark(invoice.control, 0);
     play(ofInvoices, [&](User& u) {
         returnOne(u, "101");
@@ -357,6 +361,61 @@ TEST_P(ReturnWindows, AnElectronicCreditNoteWaitsForItsInvoiceAndIsSentOnce) {
         }
         u.press(key::Esc);
     });
+}
+
+TEST_P(ReturnWindows, TheOfficeAsksBeforeItCreditsAFiscalReceipt) {
+    CpdocuML invoice = sold({{"P1", 10}}, 116);
+    invoice.com_fiscal = 8, invoice.modeloimp = "255";
+    qv::update(invoice);
+    const char* const question =
+        "La factura 000100 tiene recibo fiscal y esta estación no puede emitir su nota de crédito: devuélvala en una "
+        "caja "
+        "con impresora fiscal.|¿Desea guardarla de todas formas?";
+    play(ofInvoices, [&](User& u) {
+        open(u, "100");
+        u.type("1\n");
+        u.press(key::Esc);
+        EXPECT_EQ(u.message(), question);
+        u.press(key::Enter);
+        EXPECT_EQ(u.value("Total items:"), "1") << "the usual answer keeps it on the screen";
+        u.press(key::Esc);
+        told(u, question, "Sí");
+        u.press(key::Enter);
+        EXPECT_EQ(u.rows(), 0) << u.message();
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(documents(docKind::invoiceReturn).size(), 1u);
+}
+
+TEST_P(ReturnWindows, AStationThatSendsNothingLeavesAnElectronicCreditNoteToATill) {
+    const CpdocuML invoice = sold({{"P1", 10}}, 116);
+    StandIn service;
+    useNotes(service.url);
+    electronicRecord(invoice.control);
+    setting("Activa", "0");
+    for (const bool printer : {false, true}) {
+        glo->impfiscal = printer;
+        play(ofInvoices, [](User& u) {
+            returnOne(u);
+            told(u, "queda por enviar.|Pulse «Sincronizar» en una caja");
+            u.press(key::Esc);
+        });
+    }
+    EXPECT_EQ(paper(), "") << "an electronic invoice has no receipt to take back";
+    EXPECT_TRUE(pending::marks().empty());
+    glo->impfiscal = false;
+    setting("Activa", "1");
+    play(ofInvoices, [](User& u) {
+        u.click("Sincronizar");
+        for (int document = 0; document < 3; ++document) {
+            u.answer("Sí");
+            told(u, "exitosamente");
+        }
+        told(u, "Todas las operaciones");
+        u.press(key::Esc);
+    });
+    ASSERT_EQ(service.documents().size(), 3u);
+    EXPECT_EQ(elementOf(service.documents().back(), "NroFacturaDev"), "FE10");
 }
 
 TEST_P(ReturnWindows, ACreditNoteByTablesNamesKeyAndDateOfItsInvoice) {
