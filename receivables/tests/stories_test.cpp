@@ -5,6 +5,7 @@
 #include "data/tables/hisprocli.h"
 #include "receivables/tests/office.h"
 #include "runtime/store/sql.h"
+#include "sales/core/goods_return.h"
 
 namespace shop::receivables {
 namespace {
@@ -374,6 +375,27 @@ TEST_P(Stories, WhoPaysInPartsWithholdsIncomeTaxOnce) {
     note.proposeVat();
     saved(saveCreditNote(note, attempt));
     EXPECT_EQ(baseOf(invoice, 348), "300.00") << "the rest of the 800.00 that the customer still has";
+
+    InventML exempt = product("E", 500, 10, 0);
+    exempt.exento = true;
+    add(std::move(exempt));
+    Draft sale(SaleKind::invoice, rules());
+    welcome(sale);
+    for (const auto& [code, pieces] : {std::pair("P", 10), {"E", 1}}) sale.put(typed(sale, code, pieces));
+    Payment payment(sale);
+    sale.cpd.montopag = 0;
+    EXPECT_TRUE(payment.paidTyped().ok());
+    const CpdocuML mixed = document(saveSale(sale).control);
+    SaleRules ofReturns = rules();
+    static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
+    Draft draft(SaleKind::returned, ofReturns);
+    GoodsReturn back(draft);
+    EXPECT_EQ(back.open(mixed).why(), "");
+    back.setQuantity(0, 5);
+    draft.cpd.coddev = "MD";
+    back.proposeRefund();
+    EXPECT_EQ(saveSale(draft).refused, "");
+    EXPECT_EQ(baseOf(mixed, 1080), "500.00") << "nothing on what came back, although the exempt part stayed";
 }
 
 TEST_P(Stories, WhoCollectsEarnsAsMuchAsAtTheSaleWhereVatIsWithheld) {
