@@ -143,7 +143,7 @@ void Documents::addSummary() {
     w_.computed([this] {
         vat_ = cpd_.montoimp + cpd_.montoimpr + cpd_.montoimpl;
         cash_ = cpd_.montopagf - cpd_.montogiros;
-        credit_ = cpd_.montotot - cpd_.montosal - cash_;
+        credit_ = cpd_.montotot - cpd_.montoretimp - cpd_.montosal - cash_;
         whole_ = cpd_.montobru + cpd_.montodescuento;
     });
 }

@@ -117,7 +117,8 @@ TEST_P(ReprintOn, TheSummaryShowsTheVatOfAllRates) {
     const auto check = [](void (*window)(), std::span<const std::pair<const char*, const char*>> kinds) {
         for (const auto& [kind, choice] : kinds)
             stored::document(kind, "000041", {stored::goods()[0], stored::goods()[3]}, [](CpdocuML& cpd) {
-                cpd.fecemis = qv::Date::today(), cpd.montogiros = 300, cpd.montopagf = cpd.montotot;
+                cpd.fecemis = qv::Date::today(), cpd.montogiros = 300;
+                cpd.montoretimp = 36, cpd.montopagf = cpd.montotot - cpd.montoretimp;
             });
         play(window, [&](User& u) {
             for (const auto& [kind, choice] : kinds) {
@@ -127,7 +128,8 @@ TEST_P(ReprintOn, TheSummaryShowsTheVatOfAllRates) {
                     << kind;
             }
             if (u.shows("Pago contado:")) {
-                EXPECT_EQ(u.value("Pago contado:") + " " + u.value("Pago crédito:"), "278.00 300.00") << "with bills";
+                EXPECT_EQ(u.value("Pago contado:") + " " + u.value("Pago crédito:"), "242.00 300.00")
+                    << "36.00 of tax were withheld, and 300.00 are owed by bills";
             }
             u.click("Salir");
         });
