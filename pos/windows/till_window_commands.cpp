@@ -151,7 +151,8 @@ void TillWindow::changeCustomer() {
             "«Totalizar» y «Cambio cliente».",
             Icon::warning, "Mensaje de Error");
     draft_.pro = pro;
-    takeCustomer(draft_, CustomerSource::search, user_);
+    const Greeting greeting = takeCustomer(draft_, CustomerSource::search, user_);
+    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
     draft_.noteHeader();
     showLines(currentRow());
 }

@@ -31,6 +31,54 @@ namespace {
 
 constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP="};
 
+/** What a copied line keeps of the discounts and taxes of its source. */
+enum class Terms : std::uint8_t {
+    granted,  // the discount, which somebody has granted; the taxes are those of a typed line
+    limited,  // the same, but no more discount than the buyer may have, or this clerk may give him
+    asSold,   // all discounts and the tax rates: what was paid comes back
+};
+
+/** By Source. The price is the source's as well, unless today's prices are wanted. */
+constexpr struct {
+    Terms sold, takenBack;
+} terms[] = {
+    {Terms::limited, Terms::asSold},   // invoice
+    {Terms::granted, Terms::granted},  // delivery note
+    {Terms::granted, Terms::granted},  // quote
+    {Terms::granted, Terms::granted},  // order
+    {Terms::granted, Terms::granted},  // held invoice
+};
+
+/** Gives goods that come back their share of the invoice's line. Whatever had lowered that is their discount. */
+void totalAsSold(DetMovML& det, const DetMovML& sold) {
+    const Money whole = det.cantidad * det.precosuni;
+    det.total = sold.total * det.cantidad / sold.cantidad;
+    det.montodescuento = whole - det.total;
+    det.pordes = det.montodescuento * 100 / whole;
+}
+
+/** Lowers the line's discount to this percentage, and answers by how much. */
+Money limitDiscount(DetMovML& det, const Number& most) {
+    const Money before = det.montodescuento;
+    if (before <= Money(det.cantidad * det.precosuni * most / 100)) return 0;
+    det.pordes = most;
+    totalLine(det);
+    return before - det.montodescuento;
+}
+
+/** The highest discount that lines of an invoice bring along. Somebody else's invoice brings what this clerk may give. */
+Number highestDiscount(const Draft& draft, bool ownInvoice) {
+    return ownInvoice || draft.rules.discountsLines ? Number(draft.pro.pormaxdespar) : Number();
+}
+
+std::string tellLimited(const Draft& draft, const Money& leftOut, const Number& most) {
+    if (!leftOut) return {};
+    return "La factura de origen tenía más descuento en sus renglones: " + qv::show(Number(leftOut), "n23.2") +
+           " no se copian.|" +
+           (most || !draft.pro.pormaxdespar ? "El descuento máximo otorgado al cliente es de " + most.plain() + "%."
+                                            : "Ud. no está autorizado para dar descuentos.");
+}
+
 /** What a line remembers of its source. */
 std::string referenceTo(const CpdocuML& source, Source kind) {
     return prefixes[static_cast<int>(kind)] + source.numref.str();
@@ -69,6 +117,25 @@ Number priceByFormula(const std::string& formula, const Totals& totals) {
     return servicePrice(formula, {totals.goods, totals.services, totals.vat[0].tax, totals.total()});
 }
 
+/** Those who earn a commission on a line. Each is read once. */
+class Earners {
+  public:
+    /** A line with another total earns what a typed one would. Of somebody who is gone the old amount stays. */
+    void renewCommission(DetMovML& det, const InventML& inv, const SaleRules& rules) {
+        if (!det.codser.empty()) {
+            const Servidores& svd = readOnce(servers_, &Servidores::codser, det.codser.str());
+            if (svd.rid) serveLine(det, inv, svd);
+        } else if (rules.sellerPerLine && det.comistip) {
+            const Vendedores& ven = readOnce(sellers_, &Vendedores::codven, det.codven.str());
+            if (ven.rid) sellLine(det, inv, ven);
+        }
+    }
+
+  private:
+    std::map<std::string, Servidores> servers_;
+    std::map<std::string, Vendedores> sellers_;
+};
+
 }  // namespace
 
 /** Copies one document. */
@@ -88,19 +155,25 @@ class Copying {
     DetMovML fresh(const DetMovML& from);
     void findSerials(const std::vector<Line>& lines);
     void takeSerials(const Line& from, Line& to);
-    void price(Line& line, const DetMovML& from, const InventML& inv) const;
+    void price(Line& line, const DetMovML& from, const InventML& inv);
     void priceToday(DetMovML& det, const InventML& inv) const;
-    void renewCommission(DetMovML& det, const InventML& inv);
+    void total(DetMovML& det, const DetMovML& from);
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
     std::string reference() const { return referenceTo(source_, kind_); }
     std::string discountName() const { return draft_.rules.payer ? "monto del paciente" : "descuento global"; }
     bool returns() const { return draft_.kind == SaleKind::returned; }
+    Terms keeps() const {
+        const auto& row = terms[static_cast<int>(kind_)];
+        return returns() ? row.takenBack : row.sold;
+    }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     /** A line that was delivered without a price has none to keep. */
     bool lacksPrice(const DetMovML& from) const {
         return kind_ == Source::deliveryNote && !from.precosuni && !withoutPrices();
     }
-    bool takesTodaysPrice(const DetMovML& from) const { return todaysPrices_ || lacksPrice(from); }
+    bool takesTodaysPrice(const DetMovML& from) const {
+        return keeps() != Terms::asSold && (todaysPrices_ || lacksPrice(from));
+    }
     bool invoicesNote() const { return kind_ == Source::deliveryNote && draft_.kind == SaleKind::invoice; }
     /** The serials stay with the customer, or come back from him. */
     bool withCustomer() const { return invoicesNote() || returns(); }
@@ -111,9 +184,10 @@ class Copying {
     bool todaysPrices_;
     std::map<std::string, InventML> products_;
     std::map<std::string, Money> tariff_;  // the payer's prices
-    std::map<std::string, Servidores> servers_;
-    std::map<std::string, Vendedores> sellers_;
+    Earners earners_;
     std::set<std::pair<std::string, std::string>> availableSerials_;  // with their product
+    Number mostDiscount_;                                             // where the terms limit it
+    Money discountLeftOut_;
     Copied result_;
 };
 
@@ -127,12 +201,16 @@ Copied Copying::run(bool withHeader) {
         tariff_ = lineStore::tariffPrices(draft_.pro.nombrebaremo.str(), lineStore::all(lines));
     if (takesPatient(withHeader)) copyPatient(source_, draft_.cpd);
     findSerials(lines);
+    const bool ownInvoice = source_.codigo == draft_.pro.codigo && !isOccasional(draft_.pro);
+    mostDiscount_ = highestDiscount(draft_, ownInvoice);
     std::vector<Line> copies;
     for (const Line& line : lines)
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
     result_.lines = static_cast<int>(copies.size());
     draft_.put(std::move(copies));
-    if (source_.montodes && !withoutPrices())
+    if (std::string limited = tellLimited(draft_, discountLeftOut_, mostDiscount_); !limited.empty())
+        result_.messages.push_back(std::move(limited));
+    if (source_.montodes && !withoutPrices() && keeps() != Terms::asSold)
         result_.messages.push_back("El documento de origen tenía un " + discountName() + " de " +
                                    qv::show(Number(source_.montodes), "n23.2") +
                                    ", que no se copia.|Indíquelo de nuevo al totalizar.");
@@ -185,7 +263,7 @@ DetMovML Copying::fresh(const DetMovML& from) {
     if (det.codalent.empty() || (returns() && !base.codalent.empty())) det.codalent = base.codalent;
     if (draft_.rules.sellerPerLine && !from.codven.empty()) det.codven = from.codven;
     det.fhimportar = from.fechora;
-    if (kind_ == Source::invoice) det.fhimportar.clear();  // it is only a pattern
+    if (kind_ == Source::invoice && !returns()) det.fhimportar.clear();  // it is only a pattern
     det.origen = static_cast<std::uint8_t>(kind_);
     det.nrosnedet = reference();
     return det;
@@ -218,8 +296,10 @@ std::optional<Line> Copying::copy(const Line& from) {
     const InventML& inv = products_[line.det.codpro.str()];
     for (const Line& part : from.parts) line.parts.push_back(copyPart(part, line.det, from.det.cantidad));
     if (inv.usaserial) takeSerials(from, line);
+    const Money leftOutBefore = discountLeftOut_;
     price(line, from.det, inv);
-    if (takesTodaysPrice(from.det) || left != from.det.cantidad) renewCommission(line.det, inv);
+    if (takesTodaysPrice(from.det) || left != from.det.cantidad || discountLeftOut_ != leftOutBefore)
+        earners_.renewCommission(line.det, inv, draft_.rules);
     line.det.tipodet = stateOf(line, from.det, inv);
     return line;
 }
@@ -283,28 +363,23 @@ void Copying::priceToday(DetMovML& det, const InventML& inv) const {
         priceLine(det, inv, atLevel ? det.precio : draft_.precio, draft_.rules);
 }
 
-void Copying::price(Line& line, const DetMovML& from, const InventML& inv) const {
+void Copying::price(Line& line, const DetMovML& from, const InventML& inv) {
     DetMovML& det = line.det;
     if (takesTodaysPrice(from) && inv.rid && !isOpenProduct(inv)) priceToday(det, inv);
+    total(det, from);
+    completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules);
+    if (todaysPrices_ && withoutPrices() && kind_ >= Source::quote) withoutAmounts(det);
+}
+
+void Copying::total(DetMovML& det, const DetMovML& from) {
+    if (keeps() == Terms::asSold) return totalAsSold(det, from);
     // A discount that was given as an amount stays to the cent; its percentage is rounded.
     const Money whole = det.cantidad * det.precosuni;
     if (whole == from.total + from.montodescuentoglo + from.montodescuento)
         det.total = whole - det.montodescuento;
     else
         totalLine(det);
-    completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules, true);
-    if (todaysPrices_ && withoutPrices() && kind_ >= Source::quote) withoutAmounts(det);
-}
-
-/** A line with another price or quantity earns what a typed one would. Of somebody who is gone the old amount stays. */
-void Copying::renewCommission(DetMovML& det, const InventML& inv) {
-    if (!det.codser.empty()) {
-        const Servidores& svd = readOnce(servers_, &Servidores::codser, det.codser.str());
-        if (svd.rid) serveLine(det, inv, svd);
-    } else if (draft_.rules.sellerPerLine && det.comistip) {
-        const Vendedores& ven = readOnce(sellers_, &Vendedores::codven, det.codven.str());
-        if (ven.rid) sellLine(det, inv, ven);
-    }
+    if (keeps() == Terms::limited) discountLeftOut_ += limitDiscount(det, mostDiscount_);
 }
 
 std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const InventML& inv) const {
@@ -325,6 +400,37 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
 
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices) {
     return copyDocument(draft, source, kind, todaysPrices, draft.cpd.codigo.empty());
+}
+
+void totalAsSold(DetMovML& det) {
+    const std::string stamp = det.fhimportar.str();
+    for (const DetMovML& sold : lineStore::stampedWith({&stamp, 1}))
+        if (sold.codpro == det.codpro && sold.precosuni == det.precosuni) return totalAsSold(det, sold);
+    totalLine(det);
+}
+
+std::string limitCopiedDiscounts(Draft& draft) {
+    const auto isLimited = [&](const Line& line) {
+        const DetMovML& det = line.det;
+        return isCopied(det) && static_cast<Source>(det.origen) == Source::invoice && !comesBackAsSold(det) &&
+               det.codigo != draft.pro.codigo;
+    };
+    const Number most = highestDiscount(draft, false);
+    Money leftOut;
+    std::vector<Line> lowered;
+    for (Line line : draft.lines()) {
+        const Money less = isLimited(line) ? limitDiscount(line.det, most) : Money();
+        if (!less) continue;
+        leftOut += less;
+        taxLine(line.det);
+        lowered.push_back(std::move(line));
+    }
+    if (lowered.empty()) return {};
+    std::map<std::string, InventML> products = lineStore::products(lineStore::all(lowered));
+    Earners earners;
+    for (Line& line : lowered) earners.renewCommission(line.det, products[line.det.codpro.str()], draft.rules);
+    draft.put(std::move(lowered));
+    return tellLimited(draft, leftOut, most);
 }
 
 qv::Verdict checkNotCopied(const Draft& draft, const CpdocuML& source, Source kind) {

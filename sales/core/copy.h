@@ -6,12 +6,9 @@
 
 namespace shop::sales {
 
-/** The kind of document that a line was copied from, as DET:ORIGEN stores it. */
-enum class Source : std::uint8_t { invoice, deliveryNote, quote, order, held };
-
 struct Copied {
     int lines = 0;
-    std::vector<std::string> messages;  // what did not come along: serials that are gone, a global discount
+    std::vector<std::string> messages;  // what did not come along: serials that are gone, discounts
 };
 
 /**
@@ -22,6 +19,15 @@ struct Copied {
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices, bool withHeader);
 /** The same; the header comes along when the draft has no customer yet. */
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices);
+
+/** Works out the total of goods that come back as they were sold, after their quantity or price was changed. */
+void totalAsSold(DetMovML& det);
+
+/**
+ * Another customer buys lines that were copied from an invoice: they keep no more discount than he may have, and this clerk
+ * may give. Answers a sentence about what they lost; empty: nothing.
+ */
+std::string limitCopiedDiscounts(Draft& draft);
 
 /** Refuses a document that can be sold only once, as long as lines of it are in the draft. */
 qv::Verdict checkNotCopied(const Draft& draft, const CpdocuML& source, Source kind);

@@ -11,6 +11,7 @@
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "sales/core/copy.h"
 
 using qv::Number;
 
@@ -57,8 +58,7 @@ void takeSeller(Draft& draft, const SourceRule& rule, const UserChoices& user) {
 void taxAnew(Draft& draft) {
     std::vector<Line> lines = draft.lines();
     std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
-    for (Line& line : lines)
-        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules, isCopied(line.det));
+    for (Line& line : lines) completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules);
     draft.put(std::move(lines));
 }
 
@@ -148,6 +148,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     cpd.tipocli = pro.tipocli;
     cpd.tipopro = pro.tipopro;
     draft.precio = user.level ? pro.precio : user.valprecio;
+    greeting.lostDiscounts = limitCopiedDiscounts(draft);
     if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
     if (source == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);

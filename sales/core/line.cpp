@@ -11,6 +11,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/typed_value.h"
 #include "sales/core/commissions.h"
+#include "sales/core/totals.h"
 
 using qv::Number;
 
@@ -55,6 +56,10 @@ AmountOrPercent AmountOrPercent::of(std::string_view text) {
     return result;
 }
 
+bool comesBackAsSold(const DetMovML& det) {
+    return det.tiptran == docKind::invoiceReturn && isCopied(det) && static_cast<Source>(det.origen) == Source::invoice;
+}
+
 bool paysNoTax(std::string_view tipocli) {
     const std::string_view kind = qv::clip(tipocli);
     return kind == "Exento" || kind == "Exportacion" || kind == "Gubernamental";
@@ -84,7 +89,7 @@ void totalLine(DetMovML& det) {
     det.total = whole - det.montodescuento;
 }
 
-void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules, bool copied) {
+void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules) {
     DetMovML& det = line.det;
     det.costoact = inv.costoact;
     det.costopro = inv.costopro;
@@ -99,10 +104,11 @@ void completeLine(Line& line, const InventML& inv, std::string_view tipocli, con
     det.lineaoinv = inv.lineainv;
     det.codfabricante = inv.codfabricante;
 
-    const bool paysVat = !paysNoTax(tipocli), further = !rules.formal && (paysVat || copied);
-    setTax(det.imppor, det.montoimp, det.total, paysVat && !inv.exento && !rules.formal, inv.imppor);
-    setTax(det.imppor2, det.montoimp2, det.total, further && rules.tax2, inv.imppor2);
-    setTax(det.imppor3, det.montoimp3, det.total, further && rules.tax3, inv.imppor3);
+    if (comesBackAsSold(det)) return taxLine(det);
+    const bool taxed = !paysNoTax(tipocli) && !rules.formal;
+    setTax(det.imppor, det.montoimp, det.total, taxed && !inv.exento, inv.imppor);
+    setTax(det.imppor2, det.montoimp2, det.total, taxed && rules.tax2, inv.imppor2);
+    setTax(det.imppor3, det.montoimp3, det.total, taxed && rules.tax3, inv.imppor3);
 }
 
 bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules) {

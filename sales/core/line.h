@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +13,15 @@ struct Servidores;
 struct Vendedores;
 
 namespace shop::sales {
+
+/** The kind of document that a line was copied from, as DET:ORIGEN stores it. */
+enum class Source : std::uint8_t { invoice, deliveryNote, quote, order, held };
+
+/**
+ * Whether a return has copied this line from the invoice that sold it. Such goods are worth what was paid for them: price,
+ * discounts and tax rates stay those of the invoice, whoever takes them back.
+ */
+bool comesBackAsSold(const DetMovML& det);
 
 /** A text that is an amount or a percentage: "10", "10%", "%10". */
 struct AmountOrPercent {
@@ -37,11 +47,9 @@ bool waitsForSerials(const Line& line);
 void totalLine(DetMovML& det);
 /**
  * Fills in the product's costs, class and categories, and works out the taxes of the line's total. Every window that adds
- * a line calls it last, after quantity, price and discount. `copied`: customers who pay no VAT pay the taxes 2 and 3 of
- * copied lines.
+ * a line calls it last, after quantity, price and discount.
  */
-void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules,
-                  bool copied = false);
+void completeLine(Line& line, const InventML& inv, std::string_view tipocli, const SaleRules& rules);
 
 /**
  * Prices the line at level 1 to 3, or for 0 at the level of customers without one. False: the price has to be typed.

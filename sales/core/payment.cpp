@@ -65,6 +65,8 @@ void Payment::offerDiscount() {
     reset();
     const ProCliML& pro = draft_.pro;
     if (!pro.aplicadstofac || !pro.pormaxdesglo || draft_.rules.payer) return;
+    const auto hasIts = [](const Line& line) { return comesBackAsSold(line.det); };  // its invoice's global discount
+    if (std::ranges::any_of(draft_.lines(), hasIts)) return;
     const std::string usual = Number(pro.pormaxdesglo).plain() + "%";
     montodes = usual;
     if (discountTyped().ok()) montodes = usual;  // it stays a percentage until it is confirmed

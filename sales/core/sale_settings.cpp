@@ -80,6 +80,7 @@ SaleRules SaleRules::of(const ParameML& par, const SecUsuML& sec, SaleVariant va
     rules.issuePoint = d.nroptoemision;
     for (int kind = 0; kind < saleKinds; ++kind)
         rules.forbidden[kind] = !mayWrite(static_cast<SaleKind>(kind), rules.sourceInvoice);
+    rules.discountsLines = d.actdesctopar;
     rules.onlyTaxWithheld = !d.actnccxc;
     rules.keepsMaximum = !rules.till && !d.acc_totalcorto_fac;  // or one key would lead past the full window's limit
     rules.service = par.codpro;

@@ -40,6 +40,7 @@ struct SaleRules : SaleSwitches {
     qv::Date authorised;
     bool forbidden[saleKinds] = {};  // by SaleKind: what the user may not write, in whichever window
     bool keepsMaximum = false;       // the short totals, too, hold to the customer's highest discount
+    bool discountsLines = false;     // he may give discounts on lines
     bool onlyTaxWithheld = false;    // he may not write credit notes, nor settle a sale with more than the tax withheld
     qv::Text<15> service;            // the automatic one, with its price formula
     qv::Text<254> serviceFormula;

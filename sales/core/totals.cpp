@@ -30,6 +30,24 @@ void addVat(Totals& totals, const DetMovML& det) {
     vat->tax += det.montoimp;
 }
 
+/**
+ * The rates are the station's. Goods that come back as they were sold bring that of their invoice, in the place of a rate
+ * that no line has.
+ */
+void chooseRates(Totals& totals, std::span<const Line> lines, const SaleRules& rules) {
+    for (std::size_t i = 0; i < std::size(totals.vat); ++i) totals.vat[i].rate = rules.iva[i];
+    const auto isFree = [&](const Totals::Vat& vat) {
+        return !vat.rate || std::ranges::none_of(lines, [&](const Line& line) { return line.det.imppor == vat.rate; });
+    };
+    for (const Line& line : lines) {
+        const SaleRules::Rate& rate = line.det.imppor;
+        const auto has = [&](const Totals::Vat& vat) { return vat.rate == rate; };
+        if (!rate || !comesBackAsSold(line.det) || std::ranges::any_of(totals.vat, has)) continue;
+        if (const auto place = std::ranges::find_if(totals.vat, isFree); place != std::end(totals.vat))
+            place->rate = rate;
+    }
+}
+
 void count(Totals& totals, const Line& line, const SaleRules& rules) {
     ++totals.lines;
     totals.missingSerials += waitsForSerials(line);
@@ -78,7 +96,7 @@ std::vector<Line> discounted(std::span<const Line> lines, const Number& percent,
 
 Totals totalsOf(std::span<const Line> lines, const SaleRules& rules, const Number& discount) {
     Totals totals;
-    for (std::size_t i = 0; i < 3; ++i) totals.vat[i].rate = rules.iva[i];
+    chooseRates(totals, lines, rules);
     const std::vector<Line> lowered = discount ? discounted(lines, 0, discount) : std::vector<Line>();
     for (const Line& line : discount ? std::span<const Line>(lowered) : lines) {
         count(totals, line, rules);

@@ -47,7 +47,7 @@ void ReducedVat::undo() {
 
 void ReducedVat::apply() {
     change([this](DetMovML& det) {
-        if (det.imppor != draft_.rules.iva[0]) return;
+        if (det.imppor != draft_.rules.iva[0] || comesBackAsSold(det)) return;
         draft_.atLowerVat_.insert(det.fechora.str());
         taxAt(det, rate_);
     });

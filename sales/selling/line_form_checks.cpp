@@ -9,6 +9,7 @@
 #include "data/products/stock.h"
 #include "data/users/permissions.h"
 #include "runtime/store/records.h"
+#include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/selling/line_form.h"
@@ -43,7 +44,9 @@ bool LineForm::priceOpen() const {
            (kind_.price == LineKind::withRight && may::changeToAnyPrice());
 }
 
-bool LineForm::discountOpen() const { return dct->actdesctopar && !withoutPrice() && !part() && !viewing(); }
+bool LineForm::discountOpen() const {
+    return dct->actdesctopar && !withoutPrice() && !part() && !viewing() && !comesBackAsSold(det_);
+}
 
 // The product
 
@@ -159,7 +162,7 @@ bool LineForm::ensureQuantityAllowed() {
     const auto [verdict, fallback] =
         checkQuantity(det_, inv_, {documentTotal_, before_.det.cantidad, part(), phone() && det_.conlinea});
     if (verdict.refused()) return refused(*quantity_, verdict.why(), fallback);
-    if (!inv_.pvpporescala || inv_.procompuesto || part() || withoutPrice()) return true;
+    if (!inv_.pvpporescala || inv_.procompuesto || part() || withoutPrice() || comesBackAsSold(det_)) return true;
     if (!scaleLine(det_, inv_)) return refused(*quantity_, "Cantidad no posee escala de precio.");
     applyTariffPrice();
     priceBefore_ = det_.precosuni;
@@ -225,6 +228,7 @@ bool LineForm::ensurePrice() {
 
 bool LineForm::ensurePriceFloors() {
     if (kind_.floors == LineKind::unset || (kind_.floors == LineKind::outsideClinic && clinic())) return true;
+    if (comesBackAsSold(det_)) return true;  // nobody sells here
     const qv::Verdict verdict = checkPriceFloors(det_.precosuni, inv_, SellerLimits::now(draft_.rules));
     return verdict.ok() || refused(*price_, verdict.why());
 }
@@ -234,6 +238,10 @@ bool LineForm::ensurePriceFloors() {
  * changes, the amount of a stored line is kept to the cent.
  */
 qv::Verdict LineForm::applyDiscount() {
+    if (comesBackAsSold(det_)) {
+        totalAsSold(det_);
+        return {};
+    }
     if (onlyQuantity()) {
         if (draft_.precio && !dct->actdesctopar) det_.pordes = 0;
         totalLine(det_);
@@ -300,7 +308,7 @@ bool LineForm::store() {
     if (!ensurePhoneFields() || !ensureQuantity() || !ensurePrice() || !ensureDiscount() || !ensureWarranty() ||
         !ensureMayLower())
         return false;
-    completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules, isCopied(det_));
+    completeLine(line_, inv_, draft_.pro.tipocli.str(), draft_.rules);
     det_.tipodet = inv_.procompuesto ? kit : plain;
     if (delivered()) det_.tipodet = fromNote;
     if (!part()) {

@@ -103,7 +103,8 @@ bool CustomerChange::confirm() {
     const qv::Text<15> seller = cpd.codven;
     const std::uint8_t level = draft_.precio;
     draft_.pro = pro_;
-    takeCustomer(draft_, CustomerSource::add);
+    const Greeting greeting = takeCustomer(draft_, CustomerSource::add);
+    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
     cpd.codven = seller;
     draft_.precio = level;
     if (occasional())

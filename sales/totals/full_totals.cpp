@@ -109,7 +109,7 @@ void FullTotals::addTaxes() {
     for (int i = 0; i < 3; ++i) {
         if (i && !draft_.totals().vat[i].lines) continue;
         w_.text("Base imponible:", bases[i], "n12.2").size(figureWidth());
-        w_.text(named(rules.vatName, rules.iva[i]), vats[i], "n12.2").size(figureWidth()).beside();
+        w_.text(named(rules.vatName, draft_.totals().vat[i].rate), vats[i], "n12.2").size(figureWidth()).beside();
     }
     if (rules.tax2) w_.text(named(dct->idimpuesto2, cpd_.porimp2), cpd_.montoimp2, money).size(figureWidth());
     if (rules.tax3) w_.text(named(dct->idimpuesto3, cpd_.porimp3), cpd_.montoimp3, money).size(figureWidth());

@@ -160,6 +160,7 @@ void SaleWindow::greet(const Greeting& greeting) {
     taken_ = cpd_.codigo;
     asksData_ = greeting.askData;
     for (const std::string& text : greeting.birthdays) message(text, Icon::info, "Felicitaciones");
+    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
     if (!asksData_ && !greeting.alert.empty()) message("Alerta: " + greeting.alert, Icon::warning, "Mensaje de Alerta");
 }
 

@@ -197,12 +197,16 @@ void SaleWindow::addProductPanel() {
  */
 void SaleWindow::addSums() {
     const SaleRules& rules = draft_.rules;
-    std::vector<std::pair<std::string, qv::Variable>> cells{
+    struct Cell {
+        std::string caption;
+        qv::Variable amount;
+        const Totals::Vat* vat = nullptr;  // whose percentage follows, since goods that come back may bring their own
+    };
+    std::vector<Cell> cells{
         {"Monto productos:", totals_.goods}, {"Monto servicio:", totals_.services}, {"Descuento:", totals_.discounts}};
     for (int i = 0; i < 3; ++i)
-        if (rules.iva[i] != 0)
-            cells.emplace_back(rules.vatName + "(" + qv::Number(rules.iva[i]).plain() + "%):", totals_.vat[i].tax);
-    cells.emplace_back("Recarga:", totals_.surcharges);
+        if (rules.iva[i] != 0) cells.push_back({rules.vatName.str(), totals_.vat[i].tax, &totals_.vat[i]});
+    cells.push_back({"Recarga:", totals_.surcharges});
     const std::size_t all = cells.size() + static_cast<std::size_t>(rules.furtherTaxes());
     const std::size_t rows = isScreenNarrow() ? std::max<std::size_t>(3, (all + 1) / 2) : 3;
     const auto shown = [this] { return !info_; };
@@ -210,7 +214,11 @@ void SaleWindow::addSums() {
     w_.group();
     for (std::size_t row = 0; row < rows; ++row) {
         for (std::size_t i = row; i < cells.size(); i += rows) {
-            Control& cell = w_.text(cells[i].first, cells[i].second).size(72).showIf(shown);
+            const auto& [caption, amount, vat] = cells[i];
+            Control& cell = w_.text(caption, amount).size(72).showIf(shown);
+            if (vat)
+                cell.captionFrom(
+                    [caption = caption, vat = vat] { return caption + "(" + qv::Number(vat->rate).plain() + "%):"; });
             if (i > row) cell.beside();
         }
         for (int place : {0, 1})

@@ -69,14 +69,13 @@ TEST(Lines, TaxesFollowProductCustomerAndCompany) {
     inv.imppor3 = 3;  // not in use
     const struct {
         const char* customer;
-        bool exempt, formal, copied;
+        bool exempt, formal;
         const char* taxes;
     } cases[] = {
-        {"Contribuyente", false, false, false, "43.20 5.40 0.00"},
-        {"Contribuyente", true, false, false, "0.00 5.40 0.00"},
-        {"Exportacion", false, false, false, "0.00 0.00 0.00"},
-        {"Exportacion", false, false, true, "0.00 5.40 0.00"},
-        {"Contribuyente", false, true, true, "0.00 0.00 0.00"},
+        {"Contribuyente", false, false, "43.20 5.40 0.00"},
+        {"Contribuyente", true, false, "0.00 5.40 0.00"},
+        {"Exportacion", false, false, "0.00 0.00 0.00"},
+        {"Contribuyente", false, true, "0.00 0.00 0.00"},
     };
     for (const auto& c : cases) {
         Line line;
@@ -85,7 +84,7 @@ TEST(Lines, TaxesFollowProductCustomerAndCompany) {
         inv.exento = c.exempt;
         SaleRules settled = rules();
         settled.formal = c.formal;
-        completeLine(line, inv, c.customer, settled, c.copied);
+        completeLine(line, inv, c.customer, settled);
         EXPECT_EQ(line.det.montoimp.text() + " " + line.det.montoimp2.text() + " " + line.det.montoimp3.text(),
                   c.taxes);
     }

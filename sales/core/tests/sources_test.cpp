@@ -59,6 +59,11 @@ class Copies : public Shop {
         if (!line.parts.empty()) draft.buildParts(line, quantity);
         draft.put(line);
     }
+    static ProCliML customer(const std::string& code, const char* kind) {
+        ProCliML pro;
+        pro.tipreg = docSide::customer, pro.codigo = code, pro.nombre = code, pro.tipocli = kind;
+        return pro;
+    }
     static void addKit() {
         add(product("A", 3, 100));
         InventML whole = product("K", 20, 0);
@@ -414,13 +419,133 @@ TEST_P(Copies, AReturnWithoutInvoiceLeavesAnAdvanceOfWhatItDoesNotPayOut) {
     }
 }
 
-TEST_P(Copies, ADiscountThatIsNotCopiedIsTold) {
+TEST_P(Copies, AGlobalDiscountIsNotSoldAgainButPaidBackWithoutIt) {
     const CpdocuML invoice = sellPhones("10%");
-    Draft back(SaleKind::returned, rules());
-    const Copied copied = copyDocument(back, invoice, Source::invoice, false);
-    EXPECT_EQ(back.totals().total().text() + " " + invoice.montotot.text(), "232.00 208.80");
+    Draft again(SaleKind::invoice, rules()), back(SaleKind::returned, rules());
+    const Copied copied = copyDocument(again, invoice, Source::invoice, false);
+    EXPECT_EQ(again.totals().total().text() + " " + invoice.montotot.text(), "232.00 208.80");
     ASSERT_EQ(copied.messages.size(), 1u);
     EXPECT_TRUE(copied.messages[0].starts_with("El documento de origen tenía un descuento global de 20.00,"));
+    EXPECT_EQ(copyDocument(back, invoice, Source::invoice, false).messages, std::vector<std::string>());
+    EXPECT_EQ(save(back).montotot.text(), "208.80");
+}
+
+TEST_P(Copies, ACustomerPaysTheTaxesThatHePaysOnTypedLines) {
+    add(customer("EX", "Exento"));
+    InventML taxed = product("P", 100, 50);
+    taxed.imppor2 = 10;
+    add(std::move(taxed));
+    SaleRules second = rules();
+    second.tax2 = true;
+    const std::pair<SaleKind, Source> sources[] = {{SaleKind::invoice, Source::invoice},
+                                                   {SaleKind::deliveryNote, Source::deliveryNote},
+                                                   {SaleKind::quote, Source::quote},
+                                                   {SaleKind::order, Source::order},
+                                                   {SaleKind::held, Source::held}};
+    for (const auto& [kind, source] : sources) {
+        Draft first(kind == SaleKind::held ? SaleKind::invoice : kind, second), copy(SaleKind::invoice, second);
+        welcome(first, "EX");
+        first.put(typed(first, "P", 1));
+        Payment payment(first);
+        const SavedSale sale = kind == SaleKind::held ? holdSale(first) : saveSale(first);
+        copyDocument(copy, headerOf(sale.control), source, false);
+        EXPECT_EQ(copy.totals().total().text(), "100.00") << kindOf(kind).tiptran;
+        welcome(copy);
+        EXPECT_EQ(copy.totals().total().text(), "126.00") << "he pays both taxes";
+    }
+}
+
+TEST_P(Copies, WhatWasPaidForGoodsComesBackWhateverHasChangedSince) {
+    add(customer("EX", "Exento"));
+    add(product("P", 100, 50, 12));
+    add(product("Q", 100, 50));
+    SaleRules then = rules();
+    then.iva[0] = 12;
+    Draft sale(SaleKind::invoice, then);
+    welcome(sale);
+    sale.put(typed(sale, "P", 3, "100"));
+    const CpdocuML invoice = save(sale, "10%");
+    ASSERT_EQ(invoice.montotot.text(), "201.60");  // 300, less 100, less 20, and 12 %
+    InventML now = stored("P");
+    now.imppor = 16, now.precio1 = 200;
+    qv::update(now);
+
+    Draft back(SaleKind::returned, rules());
+    copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_EQ(back.totals().total().text(), "201.60");
+    welcome(back, "EX");
+    EXPECT_EQ(back.totals().total().text(), "201.60") << "whoever brings it";
+    for (const auto& [quantity, total] : {std::pair(1, "67.20"), {3, "201.60"}, {2, "134.40"}}) {
+        Line line = back.lines().at(0);
+        line.det.cantidad = quantity;
+        totalAsSold(line.det);
+        completeLine(line, stored("P"), "Exento", back.rules);
+        back.put(line);
+        EXPECT_EQ(back.totals().total().text(), total);
+    }
+    welcome(back);
+    back.put(typed(back, "Q", 1));
+    EXPECT_EQ(back.totals().unknownRate, "");
+    const CpdocuML saved = save(back);
+    EXPECT_EQ(saved.montotot.text(), "250.40") << "today's rate stands beside the old one";
+    EXPECT_EQ(
+        saved.porimp.text() + " " + saved.montoimp.text() + " " + saved.porimpr.text() + " " + saved.montoimpr.text(),
+        "16.00 16.00 12.00 14.40");
+}
+
+TEST_P(Copies, AnInvoiceBringsNoMoreDiscountThanItsBuyerMayHave) {
+    add(product("P", 100, 50));
+    const struct {
+        const char *buyer, *other;
+        int most;
+    } buyers[] = {{"A", "B", 20}, {"B", "A", 30}};
+    for (const auto& each : buyers) {
+        ProCliML pro = customer(each.buyer, "Contribuyente");
+        pro.pormaxdespar = each.most;
+        add(std::move(pro));
+    }
+    Draft sale(SaleKind::invoice, rules());
+    welcome(sale, "A");
+    sale.put({typed(sale, "P", 1, "50%"), typed(sale, "P", 1, "10%")});
+    const CpdocuML invoice = save(sale);
+    const struct {
+        const char* buyer;
+        bool mayGive;
+        SaleKind kind;
+        const char *gross, *told;
+    } cases[] = {
+        {"A", false, SaleKind::invoice, "170.00",
+         "30.00 no se copian.|El descuento máximo otorgado al cliente es de 20%."},
+        {"B", true, SaleKind::quote, "160.00",
+         "20.00 no se copian.|El descuento máximo otorgado al cliente es de 30%."},
+        {"B", false, SaleKind::invoice, "200.00", "60.00 no se copian.|Ud. no está autorizado para dar descuentos."},
+        {"C1", true, SaleKind::invoice, "200.00",
+         "60.00 no se copian.|El descuento máximo otorgado al cliente es de 0%."},
+        {"B", false, SaleKind::returned, "140.00", ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.buyer + std::string(kindOf(c.kind).tiptran));
+        SaleRules clerk = rules();
+        clerk.discountsLines = c.mayGive;
+        Draft draft(c.kind, clerk);
+        welcome(draft, c.buyer);
+        const Copied copied = copyDocument(draft, invoice, Source::invoice, false);
+        EXPECT_EQ(draft.totals().gross.text(), c.gross);
+        const std::string told = copied.messages.empty() ? "" : copied.messages[0];
+        EXPECT_TRUE(*c.told ? told.ends_with(c.told) : told.empty()) << told;
+    }
+
+    Draft changed(SaleKind::invoice, rules()), quote(SaleKind::quote, rules()), sold(SaleKind::invoice, rules());
+    copyDocument(changed, invoice, Source::invoice, false);
+    changed.put(typed(changed, "P", 1, "5%"));
+    changed.pro = customer("B", "Contribuyente");
+    ASSERT_TRUE(qv::get(changed.pro));
+    EXPECT_NE(takeCustomer(changed, CustomerSource::search, UserChoices()).lostDiscounts, "");
+    EXPECT_EQ(changed.totals().gross.text(), "295.00") << "what was typed stays";
+    welcome(quote, "A");
+    quote.put(typed(quote, "P", 1, "50%"));
+    copyDocument(sold, save(quote), Source::quote, false);
+    EXPECT_EQ(sold.totals().gross.text(), "50.00") << "somebody has granted it";
 }
 
 TEST_P(Copies, CommissionsStayWithWhoEarnedThemAndFollowThePrice) {

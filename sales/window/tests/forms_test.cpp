@@ -3,6 +3,7 @@
 #include "data/tables/serbaremosc.h"
 #include "data/tables/seriales.h"
 #include "runtime/store/sql.h"
+#include "sales/core/copy.h"
 #include "sales/selling/line_entry.h"
 #include "sales/selling/price_enquiry.h"
 #include "sales/selling/product_browser.h"
@@ -249,12 +250,32 @@ TEST_P(Forms, ACopiedLineThatIsChangedKeepsToTheRulesOfItsDocument) {
         return det.total.text() + " " + det.montoimp.text() + " " + det.montoimp2.text();
     };
     draft.rules.tax2 = true, draft.pro.tipocli = "Exento";
-    EXPECT_EQ(changed(draft), "200.00 0.00 20.00") << "he pays the second tax of what was copied";
+    EXPECT_EQ(changed(draft), "200.00 0.00 0.00") << "he pays no tax, as on a typed line";
 
     Draft note(SaleKind::deliveryNote, rules());
     welcome(note);
     note.precio = 1, note.rules.notesWithoutPrice = true;
     EXPECT_EQ(changed(note), "0.00 0.00 0.00");
+}
+
+TEST_P(Forms, GoodsThatComeBackKeepTheDiscountOfTheirInvoiceWhateverTheirQuantity) {
+    goods("P1", 1000, 50, [](InventML&) {});
+    draft.put(typed(draft, "P1", 3, "100"));
+    Payment payment(draft);
+    CpdocuML invoice;
+    invoice.control = saveSale(draft).control;
+    ASSERT_TRUE(qv::get(invoice));
+    dct->actdesctopar = false;
+    Draft back(SaleKind::returned, rules());
+    copyDocument(back, invoice, Source::invoice, false);
+    const auto changed = [&](const char* quantity, const auto& form) {
+        play([&] { form(back, back.lines().at(0)); }, [&](User& u) { u.type(quantity); });
+        return back.totals().gross.text();
+    };
+    EXPECT_EQ(changed("1\n", [&](Draft& d, const Line& line) { MovimientoINFO_Frm(Request::Change, d, line, habits); }),
+              "966.67");
+    EXPECT_EQ(changed("3\n", [&](Draft& d, const Line& line) { MovimientoINFO_POS_Frm_PRECIO(d, line, habits); }),
+              "2900.00");
 }
 
 TEST_P(Forms, ALineThatCannotBeWrittenStaysInItsForm) {
