@@ -114,6 +114,21 @@ SerialsAt takeFromStock(const SerialsAt& serials) {
     return taken ? gone : serials;
 }
 
+qv::Verdict checkNotMoved(const SerialsAt& serials) {
+    if (serials.empty()) return {};
+    std::vector<std::string> numbers;
+    for (const SerialAt& one : serials) numbers.push_back(one.serial);
+    const std::vector<Seriales> onHand =
+        qv::among<Seriales>(Seriales::keyser01, numbers, {"CODPRO", "CODIGO", "SERIAL"});
+    for (const SerialAt& one : serials)
+        for (const Seriales& ser : onHand)
+            if (keyOf(one.product, "", one.serial) == keyOf(ser.codpro.str(), "", ser.serial.str()))
+                return "El serial " + one.serial + " del producto " + one.product + " está ahora en el almacén " +
+                       ser.codigo.str() + ", no en el " + one.warehouse +
+                       ".|Modifique ese renglón, y totalice de nuevo.";
+    return {};
+}
+
 void recordSerials(std::span<const DetSeriales> rows) { insertAll(rows); }
 
 }  // namespace shop

@@ -6,6 +6,7 @@
 
 #include "data/tables/detseriales.h"
 #include "data/tables/seriales.h"
+#include "runtime/verdict.h"
 
 namespace shop {
 
@@ -33,6 +34,12 @@ std::int64_t countOnHand(const std::string& product, const std::string& warehous
 [[nodiscard]] SerialsAt putIntoStock(const SerialsAt& serials);
 /** Removes the serials, and answers those that had left already. */
 [[nodiscard]] SerialsAt takeFromStock(const SerialsAt& serials);
+
+/**
+ * Refuses serials that are in another warehouse than the one named: another station has moved them meanwhile. Those that no
+ * warehouse has pass.
+ */
+qv::Verdict checkNotMoved(const SerialsAt& serials);
 
 /** Stores the serials of a document's lines. */
 void recordSerials(std::span<const DetSeriales> rows);

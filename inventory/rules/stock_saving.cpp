@@ -230,8 +230,8 @@ SerialsAt StockSaving::serialsIn(const std::string& warehouse) const {
 }
 
 /**
- * Moves the serials with their goods. A discharged serial that is no longer in stock is only reported. Any other conflict
- * is refused, or the stock would differ from the number of serials.
+ * Moves the serials with their goods. A discharged serial that no warehouse has any more is only reported. Any other
+ * conflict is refused, or the stock would differ from the number of serials.
  */
 void StockSaving::moveSerials() {
     const auto refuse = [this](const SerialsAt& serials, const std::string& trouble) {
@@ -241,6 +241,8 @@ void StockSaving::moveSerials() {
     notes_.clear();
     const SerialsAt gone = kind_.delivers ? takeFromStock(serialsIn(document_.delivering())) : SerialsAt();
     if (!gone.empty() && kind_.transfers()) refuse(gone, "ya no está en el almacén");
+    if (const qv::Verdict moved = checkNotMoved(gone); moved.refused())
+        throw Refusal(failureOf(Step::serials, gone.front().product) + moved.why());
     if (!gone.empty()) notes_.push_back(naming(gone, "ya no estaba en el almacén"));
     const SerialsAt there = kind_.receives ? putIntoStock(serialsIn(document_.receiving())) : SerialsAt();
     if (!there.empty()) refuse(there, "ya existe en el almacén");

@@ -80,7 +80,7 @@ TEST_P(StockSavingOn, OnlyADischargeWithItsBoxIsTaxed) {
 
 TEST_P(StockSavingOn, ARefusalChangesNothingAndNamesItsCause) {
     ASSERT_TRUE(record(stockKind::charge(), "01", {{"TV", 2, {"T1", "T2"}}}));
-    ASSERT_TRUE(record(stockKind::charge(), "02", {{"TV", 1, {"T2"}}}));
+    ASSERT_TRUE(record(stockKind::charge(), "02", {{"TV", 2, {"T2", "T3"}}}));
     const auto refused = [&](
                              const StockKind& kind, const char* warehouses, const Item& item, const char* cause,
                              const std::function<void()>& meanwhile = [] {}) {
@@ -97,6 +97,7 @@ TEST_P(StockSavingOn, ARefusalChangesNothingAndNamesItsCause) {
     refused(stockKind::charge(), "01", {"TV", 2, {"N", "t1"}}, "t1 del producto TV ya existe en el almacén 01");
     refused(stockKind::transfer(), "01>02", {"TV", 2, {"T1", "X"}}, "X del producto TV ya no está en el almacén 01");
     refused(stockKind::transfer(), "01>02", {"TV", 1, {"T2"}}, "T2 del producto TV ya existe en el almacén 02");
+    refused(stockKind::discharge(), "01", {"TV", 1, {"T3"}}, "T3 del producto TV está ahora en el almacén 02");
     refused(stockKind::charge(), "01", {"TV", 2, {"N"}}, "no tiene tantos seriales");
     refused(stockKind::transfer(), "01>06", {"A", 1}, "01 a 05");
     refused(stockKind::transfer(), "01>01", {"A", 1}, "no pueden ser iguales");

@@ -245,7 +245,11 @@ std::vector<std::string> LineEffects::moveSerials(bool accepted) const {
         for (const std::string& serial : posted.line->serials) list.push_back({det.codpro, warehouseOf(det), serial});
     }
     std::ignore = takeFromStock(delivered);
-    for (const SerialAt& odd : receives() ? putIntoStock(serials) : takeFromStock(serials)) {
+    const SerialsAt unexpected = receives() ? putIntoStock(serials) : takeFromStock(serials);
+    if (!receives())
+        if (const qv::Verdict moved = checkNotMoved(unexpected); moved.refused())
+            throw qv::DbError(qv::Fail::refused, moved.why());
+    for (const SerialAt& odd : unexpected) {
         if (kind_.side == docSide::supplier)
             throw qv::DbError(qv::Fail::refused,
                               "El serial " + odd.serial + " no está en el almacén " + odd.warehouse + ".");

@@ -37,7 +37,10 @@ class LineEffects {
 
     void moveStock() const;                      // by product, before anything else
     void addFigures(const CpdocuML& cpd) const;  // products by month
-    /** Answers what the cashier should know. Throws TakenMeanwhile for a serial that was sold, unless that is `accepted`. */
+    /**
+     * Answers what the cashier should know. Throws DbError for a serial that is in another warehouse by now, and
+     * TakenMeanwhile for one that was sold, unless that is `accepted`.
+     */
     std::vector<std::string> moveSerials(bool accepted) const;
     void storeSerials(const CpdocuML& cpd) const;  // of the document, with its number
     void noteLastSales(const CpdocuML& cpd) const;

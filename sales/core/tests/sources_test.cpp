@@ -548,6 +548,28 @@ TEST_P(Copies, AnInvoiceBringsNoMoreDiscountThanItsBuyerMayHave) {
     EXPECT_EQ(sold.totals().gross.text(), "50.00") << "somebody has granted it";
 }
 
+TEST_P(Copies, AMovedSerialIsNotSoldFromItsOldWarehouse) {
+    InventML phone = product("TEL", 100, 2);
+    phone.usaserial = true;
+    add(std::move(phone));
+    ASSERT_TRUE(putIntoStock({{"TEL", "01", "S1"}, {"TEL", "02", "S2"}}).empty());
+    for (const SaleKind kind : {SaleKind::invoice, SaleKind::deliveryNote}) {
+        Draft draft(kind, rules());
+        welcome(draft);
+        Line line = typed(draft, "TEL", 2);
+        line.serials = {"S1", "S2"};
+        draft.put(line);
+        Payment payment(draft);
+        SaleAnswers anyway;
+        anyway.usedUp = true;
+        EXPECT_EQ(saveSale(draft, anyway).refused,
+                  "El serial S2 del producto TEL está ahora en el almacén 02, no en el 01.|Modifique ese renglón, y "
+                  "totalice de nuevo.");
+        EXPECT_EQ(stored("TEL").existencia.text(), "2.000");
+        EXPECT_TRUE(isOnHand("TEL", "01", "S1"));
+    }
+}
+
 TEST_P(Copies, CommissionsStayWithWhoEarnedThemAndFollowThePrice) {
     add(product("P", 100, 50));
     Vendedores ven;
