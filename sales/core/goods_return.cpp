@@ -10,6 +10,7 @@
 #include "data/documents/line_store.h"
 #include "data/documents/remaining_amounts.h"
 #include "data/products/stock.h"
+#include "runtime/store/among.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/picture.h"
@@ -116,6 +117,14 @@ qv::Verdict checkSerials(const ReturnLine& line) {
            " serial(es), y se han indicado " + std::to_string(line.serials.size()) + ".";
 }
 
+/** These parts as shares of `whole` become the same shares of `to`. */
+AmountParts scaled(AmountParts parts, const Number& to, const Number& whole) {
+    for (AmountParts::Rate& rate : parts.rates)
+        for (Money* amount : {&rate.base, &rate.tax}) *amount = *amount * to / whole;
+    for (Money* amount : {&parts.exempt, &parts.tax2, &parts.tax3}) *amount = *amount * to / whole;
+    return parts;
+}
+
 std::array<Money*, 3> cardPartsOf(CpdocuML& money) {
     return {&money.montotar, &money.montoinstru1, &money.montoinstru2};
 }
@@ -176,13 +185,11 @@ qv::Verdict GoodsReturn::open(const CpdocuML& source) {
         return (kind_.side == docSide::customer ? "El cliente " : "El proveedor ") + chosen.codigo.str() +
                " de este documento ya no existe.";
     source_ = chosen;
-    readSource();
-    if (lines_.empty()) {
-        close();
-        return "El documento " + chosen.numref.str() + " no tiene nada pendiente por devolver.";
-    }
     takeHeader();
-    return {};
+    readSource();
+    if (!lines_.empty()) return {};
+    close();
+    return "El documento " + chosen.numref.str() + " no tiene nada pendiente por devolver.";
 }
 
 void GoodsReturn::readSource() {
@@ -197,6 +204,44 @@ void GoodsReturn::readSource() {
     }
     findSerialsOut(source_, lines_);
     readCreditNotes();
+    deleted_ = creditNotes_.empty() ? AmountParts() : deletedGoods(sold);
+}
+
+/** What the customer still has of products that were deleted since. Their lines went too, so the headers tell it. */
+AmountParts GoodsReturn::deletedGoods(const std::vector<Line>& sold) const {
+    AmountParts goods = missingFrom(source_, sold);
+    if (!goods.total()) return goods;
+    std::map<std::string, CpdocuML> returns;
+    std::map<std::string, std::vector<Line>> lines;
+    std::vector<std::string> controls;
+    CpdocuML earlier;
+    qv::View all(earlier, CpdocuML::keycpd18);
+    all.only(earlier.tipreg, source_.tipreg).only(earlier.codigo, source_.codigo.str());
+    all.only(earlier.tiptran, std::string(kind_.tiptran)).only(earlier.controldev, source_.control.str());
+    while (all.next()) {
+        returns[earlier.control.str()] = earlier;
+        controls.push_back(earlier.control.str());
+    }
+    for (const DetMovML& det : qv::among<DetMovML>(DetMovML::keydet01, controls))
+        if (!det.componente) lines[det.control.str()].emplace_back().det = det;
+    for (const auto& [control, back] : returns) {
+        // Credit notes had lowered the return: it took goods that were worth more on the invoice.
+        const Number atInvoice = back.montobru * source_.montosub / source_.montobru;
+        goods.takeStored(scaled(missingFrom(back, lines[control]), atInvoice, back.montosub));
+    }
+    return goods;
+}
+
+/** What the header holds beyond its lines. */
+AmountParts GoodsReturn::missingFrom(const CpdocuML& header, const std::vector<Line>& lines) const {
+    Money ofLines;
+    for (const Line& line : lines) ofLines += line.det.total;
+    if (ofLines >= header.montosub) return {};
+    const AmountParts named = partsOf(lines);
+    AmountParts missing = AmountParts::of(header);
+    for (std::size_t i = 0; i < named.rates.size(); ++i) missing.rates[i].percent = named.rates[i].percent;
+    missing.takeStored(named);
+    return missing;
 }
 
 /** A note on a bill leaves the balance of the invoice as it is, so saving looks for further ones. */
@@ -317,6 +362,7 @@ std::size_t GoodsReturn::rateOf(const DetMovML& det) const {
 /** What goods amount to at the prices of the source. */
 AmountParts GoodsReturn::partsOf(const std::vector<Line>& lines) const {
     AmountParts parts;
+    for (std::size_t i = 0; i < parts.rates.size(); ++i) parts.rates[i].percent = draft_.rules.iva[i];
     for (const Line& line : lines) {
         const std::size_t rate = rateOf(line.det);
         (rate < parts.rates.size() ? parts.rates[rate].base : parts.exempt) += line.det.total;
@@ -334,7 +380,9 @@ void GoodsReturn::lowerToWorth(std::vector<Line>& lines) const {
         line.quantity = line.pending;
         out.push_back(comingBack(line, line));
     }
-    const AmountParts back = partsOf(lines), worth = AmountParts(left_).takeGoods(back, partsOf(out));
+    AmountParts withCustomer = partsOf(out);
+    withCustomer += deleted_;
+    const AmountParts back = partsOf(lines), worth = AmountParts(left_).takeGoods(back, withCustomer);
     AmountParts passed, given;
     const auto lower = [](Money& amount, const Money& all, const Money& worthOfAll, Money& before, Money& spread) {
         before += amount;

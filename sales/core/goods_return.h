@@ -95,6 +95,8 @@ class GoodsReturn {
   private:
     void readSource();
     void readCreditNotes();
+    AmountParts deletedGoods(const std::vector<Line>& sold) const;
+    AmountParts missingFrom(const CpdocuML& header, const std::vector<Line>& lines) const;
     void takeHeader();
     void assign(ReturnLine& line, const qv::Number& quantity) const;
     void proposeSerials(ReturnLine& line) const;
@@ -110,8 +112,9 @@ class GoodsReturn {
     CpdocuML source_;
     std::vector<ReturnLine> lines_;
     std::vector<CpdocuML> creditNotes_;
-    AmountParts left_;    // of the source, after its credit notes and returns
-    CpdocuML cardMoney_;  // that can go back to the cards
+    AmountParts left_;     // of the source, after its credit notes and returns
+    AmountParts deleted_;  // goods that are still out, but have no line any more
+    CpdocuML cardMoney_;   // that can go back to the cards
     Refund refund_;
 };
 

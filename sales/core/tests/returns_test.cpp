@@ -188,6 +188,26 @@ TEST_P(Returns, GoodsComeBackAtWhatCreditNotesHaveLeftOfThem) {
     EXPECT_EQ(inRegister(), "0.00");
 }
 
+TEST_P(Returns, WhatComesBackIsItsShareOfAllThatWasSoldAlsoAfterAProductWasDeleted) {
+    for (const bool cameBackBefore : {false, true}) {
+        SCOPED_TRACE(cameBackBefore);
+        const std::string deleted = cameBackBefore ? "B1" : "B2";
+        add(product(deleted, 100, 50));
+        const CpdocuML invoice = sold({{"P1", 10}, {deleted.c_str(), 1}}, 0);  // 116.00 each
+        if (cameBackBefore) Returning(invoice, {0, 1}).save();
+        creditOn(invoice, cameBackBefore ? Number::of("11.60") : Number::of("23.20"));
+        DetMovML det;
+        det.codpro = deleted;
+        for (DetMovML& line : rowsOf(det, DetMovML::keydet02, 1)) qv::remove(line);
+        Returning half(invoice, {5});
+        EXPECT_EQ(half.split(), "52.20 0.00 0.00");
+        half.save();
+        Returning rest(invoice, {5});
+        EXPECT_EQ(rest.split(), "52.20 0.00 0.00");
+        EXPECT_EQ(headerOf(rest.save().control).montoimp.text(), "7.20");
+    }
+}
+
 TEST_P(Returns, ANoteOnABillThatIsWrittenMeanwhileIsTakenIntoAccount) {
     const CpdocuML invoice = soldWithBills();
     Returning all(invoice, {10});
