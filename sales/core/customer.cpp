@@ -11,6 +11,7 @@
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
+#include "runtime/values/picture.h"
 #include "sales/core/copy.h"
 
 using qv::Number;
@@ -168,6 +169,11 @@ bool isBirthday(qv::Date birthday) {
 }
 
 bool isOccasional(const ProCliML& pro) { return pro.nombre.str().starts_with('?'); }
+
+qv::Verdict checkNoAdvance(const ProCliML& pro, const Number& refund) {
+    if (!isOccasional(pro)) return {};
+    return "A un cliente eventual no le quedan anticipos: reembolse " + qv::show(refund, "n23.2") + ".";
+}
 
 int ageOf(int overdue) {
     if (overdue <= 0) return 0;

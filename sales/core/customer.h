@@ -43,6 +43,8 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
 bool isBirthday(qv::Date birthday);  // today, by the clock
 /** Whether the customer's name begins with "?". His name, address and phones are then typed on each document. */
 bool isOccasional(const ProCliML& pro);
+/** Refuses to owe an occasional customer anything: the next one would be offered it. `refund` is all that he gets back. */
+qv::Verdict checkNoAdvance(const ProCliML& pro, const qv::Number& refund);
 
 /** A customer's open invoices, debit notes and bills by age. Every age but the first is overdue. */
 struct Balances {

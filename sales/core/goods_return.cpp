@@ -527,9 +527,7 @@ qv::Verdict GoodsReturn::checkRefund() const {
         const std::string bills = "|Los giros de esta factura aún deben " + shown(refund_.billsOwed) + ".";
         return "Solo se puede reembolsar hasta " + shown(refund_.payable) + "." + (refund_.billsOwed ? bills : "");
     }
-    if (refund_.paidOut < refund_.payable && isOccasional(draft_.pro))
-        return "A un cliente eventual no le quedan anticipos: reembolse " + shown(refund_.payable) + ".";
-    return {};
+    return refund_.paidOut < refund_.payable ? checkNoAdvance(draft_.pro, refund_.payable) : qv::Verdict();
 }
 
 }  // namespace shop::sales

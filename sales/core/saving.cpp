@@ -239,6 +239,9 @@ void Saving::addUp() {
     cpd_.montosal = total_ - withheld_ - paid_;
     if (cpd_.montosal < 0)
         throw qv::DbError(qv::Fail::refused, "El total del documento cambió. Totalice de nuevo la operación.");
+    if (leavesAdvance())
+        if (const qv::Verdict advance = checkNoAdvance(pro_, total_ - withheld_); advance.refused())
+            throw qv::DbError(qv::Fail::refused, advance.why());
     if (!invoice() || !draft_.rules.onlyTaxWithheld || !cpd_.montoret) return;
     if (const qv::Verdict tax = checkOnlyIncomeTax(cpd_.montoret, total_ - withheld_, pro_); tax.refused())
         throw qv::DbError(qv::Fail::refused, tax.why());

@@ -570,6 +570,22 @@ TEST_P(Copies, AMovedSerialIsNotSoldFromItsOldWarehouse) {
     }
 }
 
+TEST_P(Copies, NobodyOwesAnythingToAnOccasionalCustomer) {
+    ProCliML anybody = customer("EV", "Consumidor Final");
+    anybody.nombre = "?Eventual", anybody.percredito = true;
+    add(std::move(anybody));
+    add(product("P", 20, 50));
+    Draft back(SaleKind::returned, rules());
+    welcome(back, "EV");
+    back.put(typed(back, "P", 1));
+    Payment payment(back);
+    back.cpd.montopag = 0;
+    std::ignore = payment.paidTyped();
+    EXPECT_EQ(saveSale(back).refused, "A un cliente eventual no le quedan anticipos: reembolse 23.20.");
+    payment.payAll();
+    EXPECT_TRUE(saveSale(back));
+}
+
 TEST_P(Copies, CommissionsStayWithWhoEarnedThemAndFollowThePrice) {
     add(product("P", 100, 50));
     Vendedores ven;
