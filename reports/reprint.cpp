@@ -103,7 +103,7 @@ void Documents::addHeaders() {
     headers_ = &w_.list(cpd_, dated ? CpdocuML::keycpd09 : CpdocuML::keycpd12);
     headers_->only(cpd_.tipreg, docSide::customer).only(cpd_.tiptran, std::string());
     headers_->column("Tipo", cpd_.tiptran).width(7);
-    headers_->column("Número", cpd_.numref).width(8);
+    numberColumn(*headers_, cpd_, 8);
     if (dated) {
         constexpr const char* byNumber = "+CPD:NUMREF,+CPD:FECEMIS";  // no key's order: a few days are found by date
         headers_->orderBy(byNumber).view().order(byNumber).name("DESDE", listed_.from).name("HASTA", listed_.to);

@@ -1,30 +1,18 @@
 #include "data/documents/document_lists.h"
 
 #include "data/company/session.h"
+#include "data/documents/header.h"
 #include "data/tables/cpdocuml.h"
-#include "runtime/store/records.h"
+#include "runtime/windows/list_editing.h"
 
 using namespace ui;
 
 namespace shop {
 
-namespace {
-
-/**
- * Finds the documents (TIPODOC 0) with this number. Series and suppliers count on their own, so there may be several.
- */
-std::vector<CpdocuML> withNumber(const DocumentKinds& kinds, const std::string& number) {
-    std::vector<CpdocuML> all;
-    for (const std::string& kind : kinds.tiptran) {
-        CpdocuML cpd;
-        cpd.tipreg = kinds.side, cpd.tiptran = kind, cpd.numref = number;
-        for (bool more = qv::first(cpd, CpdocuML::keycpd12, 3); more; more = qv::next(cpd, CpdocuML::keycpd12, 3))
-            if (!cpd.tipodoc) all.push_back(cpd);
-    }
-    return all;
+void numberColumn(List& headers, CpdocuML& cpd, int width) {
+    headers.column("Número", cpd.numref).width(width);
+    searchSpellings(headers, spellingsOf);
 }
-
-}  // namespace
 
 void regimeColumn(List& headers, CpdocuML& cpd) {
     headers.column("Tipo Doc", cpd.tiporegimen).words({{"Normal", 0}, {dct->nomregimen1, 1}, {dct->nomregimen2, 2}});
@@ -34,7 +22,7 @@ void goToNumber(Window& w, Control& field, List& headers, CpdocuML& cpd, const D
                 const Hook<std::string(const CpdocuML&)>& unlisted) {
     const std::string number(qv::clip(field.variable().read().text));
     if (number.empty()) return;
-    const std::vector<CpdocuML> found = withNumber(kinds, number);
+    const std::vector<CpdocuML> found = documentsNumbered(kinds.side, kinds.tiptran, number);
     for (const CpdocuML& one : found)
         if (unlisted(one).empty()) {
             cpd = one;
@@ -42,7 +30,8 @@ void goToNumber(Window& w, Control& field, List& headers, CpdocuML& cpd, const D
             return w.focus(headers);
         }
     if (!found.empty()) {
-        message("El documento " + number + " " + unlisted(found.back()) + ".");
+        message("El documento " + std::string(qv::clip(found.back().numref.str())) + " " + unlisted(found.back()) +
+                ".");
         return w.focus(field);
     }
     message("Número del documento no existe", Icon::warning, "Mensaje de advertencia");

@@ -111,7 +111,7 @@ void Documents::headers() {
     if (of_.returns) headers_.only(cpd_.devuelta, 0);
     if (of_.kind) headers_.column("Tipo", kind_).width(static_cast<int>(kind_.size()));
     if (of_.party) headers_.column("Cliente/Proveedor", cpd_.codigo).width(15);
-    headers_.column("Número", cpd_.numref).width(10);
+    numberColumn(headers_, cpd_, 10);
     headers_.column("Fecha", cpd_.fecemis, "d06");
     headers_.column("Nombre", cpd_.nombre).width(40);
     headers_.column(of_.party ? "Monto" : "Total", cpd_.montotot);

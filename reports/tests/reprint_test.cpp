@@ -159,7 +159,7 @@ TEST_P(ReprintOn, NumbersAreFoundOrItIsSaidWhyNot) {
              u.click("Procesar");
              EXPECT_NE(u.row().find("000042"), std::string::npos) << "the newest first, as the user sorted them";
              u.press(key::End);
-             search("000042");
+             search("42");
              EXPECT_NE(u.row().find("000042"), std::string::npos) << u.row();
              u.click("Salir");
          });

@@ -31,6 +31,10 @@ void highlightNext(List& list, int rows) {
     model.go(model.row() + rows);
 }
 
+void searchSpellings(List& list, Hook<std::vector<std::string>(const std::string& typed)> spellings) {
+    list.state().list->columns.back().spellings = std::move(spellings);
+}
+
 void clickMarks(List& list) { list.state().list->clickMarks = true; }
 
 void onIcon(List& list, Hook<void()> pressed) { list.state().list->iconPressed = std::move(pressed); }

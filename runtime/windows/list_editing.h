@@ -10,6 +10,12 @@ void setHeading(List& list, int column, Label heading);
 /** Makes the column added last keep so many characters in a narrow list. Later columns are scrolled to instead. */
 void keepWidth(List& list, int characters);
 
+/**
+ * While the column added last gives the order, what is typed on the list is searched in each of these spellings, the usual
+ * one first.
+ */
+void searchSpellings(List& list, Hook<std::vector<std::string>(const std::string& typed)> spellings);
+
 /** Lets a long text of the column added last go on over the blank cells to its right, as the name of a folder does. */
 void runOverBlanks(List& list);
 

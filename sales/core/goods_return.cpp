@@ -6,6 +6,7 @@
 #include <set>
 
 #include "data/documents/documents.h"
+#include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/documents/remaining_amounts.h"
@@ -137,18 +138,8 @@ SaleKind returnKind(std::uint8_t side, bool ofDeliveryNote) {
 }
 
 std::vector<CpdocuML> sourcesNumbered(SaleKind kind, std::string_view number) {
-    std::set<std::string> spellings{std::string(number)};
-    if (number.size() < 6) spellings.insert(std::string(6 - number.size(), '0').append(number));
-    std::vector<CpdocuML> found;
-    for (const std::string& spelling : spellings) {
-        CpdocuML cpd;
-        qv::View rows(cpd, CpdocuML::keycpd12);
-        rows.only(cpd.tipreg, qv::Value(kindOf(kind).side)).only(cpd.numref, qv::Value(spelling));
-        rows.only(cpd.tiptran, std::string(ofDeliveryNote(kindOf(kind)) ? docKind::deliveryNote : docKind::invoice));
-        while (rows.next())
-            if (!cpd.tipodoc) found.push_back(cpd);
-    }
-    return found;
+    const SaleKindTraits& traits = kindOf(kind);
+    return documentsNumbered(traits.side, {ofDeliveryNote(traits) ? docKind::deliveryNote : docKind::invoice}, number);
 }
 
 Number pendingReturn(const DetMovML& sold, const SaleKindTraits& kind) {

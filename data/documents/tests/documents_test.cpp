@@ -106,6 +106,16 @@ TEST_P(DocumentsOn, ArePickedWithTheirLinesInView) {
                  u.press(key::Ctrl + 'A');
                  u.type("000002\t");
                  EXPECT_EQ(u.lines(2).front().substr(0, 6), "000002");
+                 u.press(key::End);
+                 u.type("2");
+                 EXPECT_EQ(u.lines(2).front().substr(0, 6), "000002") << "typed on the list without its zeros";
+                 u.click("Buscar Número:");
+                 u.press(key::Ctrl + 'A');
+                 u.type("4\t");
+                 EXPECT_EQ(u.lines(2).front().substr(0, 6), "000004") << "and in the field";
+                 u.press(key::Home);
+                 u.type("000002");
+                 EXPECT_EQ(u.lines(2).front().substr(0, 6), "000002") << "with them";
                  u.shot("documents/" + std::to_string(&member - members) + ".png");
                  u.click("Seleccionar");
              });

@@ -73,7 +73,17 @@ void ListState::go(int row) {
 void ListState::search(const std::string& text) {
     typed_ = text;
     if (locator) locator.write(text);
-    if (!text.empty()) rows().locate(text);
+    if (!text.empty()) locate(text);
+}
+
+void ListState::locate(const std::string& typed) {
+    ListModel& rows = this->rows();
+    const void* const leading = view.leading().data;
+    const auto column = std::ranges::find(columns, leading, [](const ListColumn& c) { return c.field.data; });
+    if (!leading || column == columns.end() || !column->spellings) return rows.locate(typed);
+    const std::vector<std::string> spellings = column->spellings(typed);
+    if (std::ranges::none_of(spellings, [&](const std::string& one) { return rows.goToBeginning(one); }))
+        rows.locate(spellings.front());
 }
 
 /** The field above the list searches while it is being typed into. */

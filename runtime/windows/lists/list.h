@@ -28,6 +28,7 @@ struct ListColumn {
     bool givesWay = false;    // it is left out where the list is narrow
     bool beyondEdge = false;  // it takes no room from the columns before it
     std::vector<Choice> words;
+    Hook<std::vector<std::string>(const std::string&)> spellings;  // of a typed text, the usual one first
 };
 
 inline constexpr const char* noRows = "No hay registros";
@@ -88,6 +89,7 @@ class ListState {
 
   private:
     void format(Line& line) const;
+    void locate(const std::string& typed);
     static std::string cell(const ListColumn& column);
     std::string name() const;
 

@@ -221,6 +221,13 @@ void ListModel::locate(const std::string& typed) {
         go(found, true);
 }
 
+bool ListModel::goToBeginning(const std::string& text) {
+    const Position found = view_.find(text);
+    if (found.values.empty() || !qv::upper(found.values[0].text).starts_with(qv::upper(text))) return false;
+    go(found, true);
+    return true;
+}
+
 void ListModel::forget() {
     ++reads_, ++version_;
     pages_.clear();

@@ -47,9 +47,11 @@ class ListModel {
     /** Goes to that row, or the one that follows it. `search`: its number may wait. */
     void go(qv::Position place, bool search = false);
     void locate(const std::string& typed);  // the first row at or after a text, else the last one
-    void reload();                          // rows may have changed: the highlight stays on its row
-    void recover();                         // the same, if the rows could not be read the last time
-    void forget();                          // what was read
+    /** Goes to the first row of a table whose leading text begins so. False: there is none, and the highlight stays. */
+    bool goToBeginning(const std::string& text);
+    void reload();   // rows may have changed: the highlight stays on its row
+    void recover();  // the same, if the rows could not be read the last time
+    void forget();   // what was read
     void goAnew(const qv::Position& place, bool search);
     void restart();  // other rows, or another order: from the top
 
