@@ -24,6 +24,7 @@ static bool openRegister() {
 static void closeRegister() {
     const std::string user = glo->coduser.str();
     if (!currentOpening(user).control) return ui::message(registerNotOpen);
+    offerMissingCounts();
     if (AperturarCerrarCaja(user, "CIE")) ui::message("La caja está cerrada.", ui::Icon::info);
 }
 
@@ -37,6 +38,7 @@ void VLMCAJA_INIT() {
     registerProcedure("MOVIMIENTOSCAJA", [](const Context& document) {
         return MovimientosCaja(document.concepto, document.tiptran, document.control, document.monto);
     });
+    registerProcedure("MOVIMIENTOSCAJAPENDIENTES", offerMissingCounts);
     registerProcedure("MOVIMIENTOSCAJADETALLE",
                       [](const Context& document) { MovimientosCajaDetalle(document.control); });
     registerProcedure("MOVIMIENTOCAJA_BRW", MovimientoCaja_Brw);

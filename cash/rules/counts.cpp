@@ -5,6 +5,9 @@
 
 #include "data/cash/register_events.h"
 #include "data/cash/register_tables.h"
+#include "data/company/numbers.h"
+#include "data/documents/header_query.h"
+#include "data/documents/kinds.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/store/view.h"
@@ -102,6 +105,24 @@ Counted storeCount(const Opening& opening, Row model, const CountLines& lines, i
     return result;
 }
 
+/** The least control key that can be drawn at a stored moment, such as "2026-03-05 21:07:00". */
+std::string firstKeyAt(const std::string& moment) {
+    const auto number = [&](std::size_t at, std::size_t digits) {
+        return static_cast<int>(qv::Number::of(moment.substr(std::min(at, moment.size()), digits)).whole());
+    };
+    const qv::Date day(number(0, 4), number(5, 2), number(8, 2));
+    return controlKey(day.day, qv::Time(number(11, 2), number(14, 2), number(17, 2)).clock, 0, "");
+}
+
+/** The SQL that counts the stored lines of the cash that came in ("ENTRADA") or went out with a sale. */
+std::string linesOfSale(const std::string& operation, qv::Dialect dialect) {
+    const qv::Table &flow = RegisterCashFlow::description(), &header = CpdocuML::description();
+    return "(SELECT COUNT(*) FROM " + qv::sql::name(flow) + " m WHERE " +
+           qv::sql::ordered(flow, flow.column("CONTROLOPERACION"), dialect, "m.") + "=" +
+           qv::sql::ordered(header, header.column("CONTROL"), dialect, "d.") + " AND m.\"OPERACION\"='" + operation +
+           "')";
+}
+
 void deleteLines(const qv::Table& table, std::int32_t opening) {
     qv::connectionOf(table).prepared("DELETE FROM " + qv::sql::name(table) + " WHERE \"CONTROLCAJA\"=?").run({opening});
 }
@@ -150,6 +171,32 @@ Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, con
     model.operacion = operationOf(cash);
     model.tiptran = cash.tiptran;
     return storeCount(opening, model, lines, cash.comesIn ? 1 : -1, [&] { return linesOfDocument(cash); });
+}
+
+std::vector<UncountedSale> uncountedSales(const Opening& opening, const std::string& control) {
+    RegisterEvent event;
+    event.control = opening.control;
+    if (!opening.control || !qv::get(event, RegisterEvent::keydiag01)) return {};
+    HeaderQuery query("KEYCPD01", "d");
+    query.from("CONTROL", firstKeyAt(event.fechahora.str())).equal("CODUSER", opening.user);
+    query.equal("TIPTRAN", docKind::invoice).where(R"(d."TIPODOC"=0 AND (d."MONTOEFE"<>0 OR d."CAMBIO"<>0))");
+    if (!control.empty()) query.equal("CONTROL", control);
+    qv::Statement& found =
+        query.select(R"(d."CONTROL",d."NUMREF",d."MONTOEFE",d."CAMBIO",)" + linesOfSale("ENTRADA", query.dialect()) +
+                     "," + linesOfSale("SALIDA", query.dialect()));
+    std::vector<UncountedSale> sales;
+    UncountedSale sale;
+    qv::Text<19> key;
+    qv::Text<30> number;
+    std::int32_t linesIn = 0, linesOut = 0;
+    while (found.next({key, number, sale.cashIn, sale.change, linesIn, linesOut})) {
+        sale.control = key.str(), sale.number = number.str();
+        if (linesIn) sale.cashIn = 0;
+        if (linesOut) sale.change = 0;
+        if (sale.cashIn != 0 || sale.change != 0) sales.push_back(sale);
+    }
+    std::ranges::sort(sales, {}, &UncountedSale::control);
+    return sales;
 }
 
 Cancelled cancelOpening(const Opening& opening, const CountLines& counted) {

@@ -47,6 +47,17 @@ enum class [[nodiscard]] Counted : std::uint8_t {
 Counted storeOpeningCount(const Opening& opening, const CountLines& lines);
 Counted storeDocumentCount(const Opening& opening, const DocumentCash& cash, const CountLines& lines);
 
+/** A sale whose cash was not counted: its count was broken off, as by a power cut, or left without lines. */
+struct UncountedSale {
+    std::string control, number;
+    Money cashIn, change;  // 0: there was none, or it is counted
+};
+/**
+ * Those that the user has sold since this opening, by the moment in their control keys: the date of a document can be an
+ * earlier one. With `control`, only this sale is looked at.
+ */
+std::vector<UncountedSale> uncountedSales(const Opening& opening, const std::string& control = {});
+
 enum class [[nodiscard]] Cancelled : std::uint8_t {
     yes,
     cashHasMoved,      // a sale was counted under the opening, so it stays

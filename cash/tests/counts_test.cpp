@@ -1,6 +1,9 @@
 #include "cash/tests/fixture.h"
 #include "cash/windows/denominations.h"
+#include "data/company/numbers.h"
+#include "data/documents/kinds.h"
 #include "data/tables/cpdocuml.h"
+#include "runtime/values/moment.h"
 
 using namespace ui;
 
@@ -37,6 +40,20 @@ class CountsOn : public CashShop {
         context.tiptran = "FAC";
         context.concepto = description;
         context.monto = amount;
+        return context;
+    }
+    /** An invoice begun so many days from now, and dated the week before, as by an earlier processing date. */
+    static Context sold(const char* number, const Money& cash, int days = 0, const Money& change = 0,
+                        const char* user = "ANA") {
+        const qv::Moment now = qv::Moment::now();
+        CpdocuML cpd;
+        cpd.control = controlKey(now.date.day + days, now.time.clock, std::stoi(number), "01");
+        cpd.tipreg = docSide::customer, cpd.tiptran = docKind::invoice, cpd.numref = number, cpd.coduser = user;
+        cpd.fecemis = qv::Date::today() - 7;
+        cpd.montoefe = cash, cpd.cambio = change;
+        qv::insert(cpd);
+        Context context;
+        context.control = cpd.control.str();
         return context;
     }
     /** Adds a line by keyboard: the denomination at that place of the list, then its quantity. */
@@ -237,21 +254,15 @@ TEST_P(CountsOn, TheCashOfASaleIsComparedWithItsAmount) {
 
 TEST_P(CountsOn, TheCashOfASaleIsCountedLaterWhenItsCountWasBrokenOff) {
     addDenominations();
-    CpdocuML cpd;
-    cpd.control = "DOC1", cpd.tiptran = "FAC", cpd.coduser = "ANA";
-    cpd.montoefe = 40, cpd.cambio = 0.25;
-    cpd.fecemis = qv::Date::today() - 1;
-    qv::insert(cpd);
-    const Context sale = document("", 0);
     const auto onlyShown = [](User& u) {
         EXPECT_EQ(u.message(), "");
         u.press(key::Esc);
     };
-    run("MOVIMIENTOSCAJADETALLE", onlyShown, sale);
+    const Context earlier = sold("000001", 40, -1);
+    run("MOVIMIENTOSCAJADETALLE", onlyShown, earlier);
     open();
-    run("MOVIMIENTOSCAJADETALLE", onlyShown, sale);  // its cash was in the register before, which is closed
-    cpd.fecemis = qv::Date::today() + 1;
-    qv::update(cpd);
+    run("MOVIMIENTOSCAJADETALLE", onlyShown, earlier);  // its cash was in the register before, which is closed
+    const Context sale = sold("000002", 40, 0, 0.25);
     const auto counts = [](User& u) {
         told(u, "Falta contar el efectivo de este documento.|¿Desea contarlo ahora?", "Sí");
         u.type("\n\n2\n\n\n");  // two notes of 20, and the focus is on "Aceptar"
@@ -263,6 +274,27 @@ TEST_P(CountsOn, TheCashOfASaleIsCountedLaterWhenItsCountWasBrokenOff) {
     run("MOVIMIENTOSCAJADETALLE", counts, sale);
     EXPECT_EQ(content(), "20.00x2 0.25x-1 ");
     run("MOVIMIENTOSCAJADETALLE", onlyShown, sale);
+}
+
+TEST_P(CountsOn, ARegisterTellsBeforeItClosesWhatWasNotCounted) {
+    addDenominations();
+    sold("000001", 40, -1);
+    open();
+    sold("000002", 20), sold("000003", 40, 0, 0.25), sold("000004", 60), sold("000005", 0);
+    sold("000006", 20, 0, 0, oddUser);
+    run("CERRARCAJA", [](User& u) {
+        told(u, "Falta contar el efectivo de 3 ventas de esta caja, por 119.75.|¿Desea contarlo ahora?", "Sí");
+        EXPECT_TRUE(u.shows("Factura 000002. Entrada de efectivo en caja."));
+        u.type("\n\n1\n\n\n");
+        EXPECT_TRUE(u.shows("Factura 000003. Entrada de efectivo en caja."));
+        u.type("\n\n2\n\n\n");
+        EXPECT_TRUE(u.shows("Factura 000003. Salida de efectivo en caja."));
+        u.press(key::Esc);
+        told(u, "Falta contar el efectivo de 2 ventas de esta caja, por 59.75.|¿Desea contarlo ahora?", "No");
+        told(u, "La caja está cerrada.");
+    });
+    EXPECT_FALSE(isRegisterOpen("ANA"));
+    EXPECT_EQ(totalOf(linesOfEvent(all<RegisterEvent>().back().control)), qv::Number(60));
 }
 
 TEST_P(CountsOn, ARegisterClosedDuringACountTakesNoLines) {

@@ -1,14 +1,13 @@
 #include "cash/windows/count_lists.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "cash/rules/counts.h"
 #include "cash/windows/count_window.h"
 #include "data/cash/register_tables.h"
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
-#include "data/tables/cpdocuml.h"
-#include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 
@@ -71,30 +70,30 @@ void MovimientosCajaTemp() {
     w.run();
 }
 
-/** Whether the signed-in user issued this invoice since he opened his register, which is still open. */
-static bool isInOpenRegister(const CpdocuML& cpd) {
-    RegisterEvent opening;
-    opening.control = currentOpening(glo->coduser.str()).control;
-    if (!opening.control || !qv::get(opening, RegisterEvent::keydiag01)) return false;
-    return cpd.tiptran == docKind::invoice && cpd.coduser == opening.coduser &&
-           storedDay(cpd.fecemis) + " " + qv::Picture("t04").show(cpd.hora) >= opening.fechahora.str();
+/** Counts what is missing of a sale. False: the user has left a count. */
+static bool countSale(const UncountedSale& sale) {
+    const auto count = [&](const char* description, const Money& amount) {
+        return amount == 0 || MovimientosCaja(description, docKind::invoice, sale.control, amount, sale.number);
+    };
+    return count("Entrada de efectivo en caja.", sale.cashIn) && count("Salida de efectivo en caja.", sale.change);
 }
 
-/** Offers to count the cash of an invoice whose count was broken off, as by a power cut, or left without lines. */
-static void offerMissingCount(const std::string& control) {
-    CpdocuML cpd;
-    cpd.control = control;
-    if (!qv::get(cpd) || !isInOpenRegister(cpd)) return;
-    const bool cashIn = cpd.montoefe && linesOfDocument({control, docKind::invoice, true}).empty();
-    const bool change = cpd.cambio && linesOfDocument({control, docKind::invoice, false}).empty();
-    if (!cashIn && !change) return;
-    if (!ask("Falta contar el efectivo de este documento.|¿Desea contarlo ahora?", true)) return;
-    if (cashIn) MovimientosCaja("Entrada de efectivo en caja.", docKind::invoice, control, cpd.montoefe);
-    if (change) MovimientosCaja("Salida de efectivo en caja.", docKind::invoice, control, cpd.cambio);
+void offerMissingCounts() {
+    const Opening opening = currentOpening(glo->coduser.str());
+    for (std::vector<UncountedSale> sales; !(sales = uncountedSales(opening)).empty();) {
+        Money cash;
+        for (const UncountedSale& sale : sales) cash += sale.cashIn - sale.change;
+        const std::string some = sales.size() == 1 ? "1 venta" : std::to_string(sales.size()) + " ventas";
+        if (!ask("Falta contar el efectivo de " + some + " de esta caja, por " + qv::show(qv::Number(cash), "n-23.2") +
+                 ".|¿Desea contarlo ahora?"))
+            return;
+        std::ignore = std::ranges::all_of(sales, countSale);
+    }
 }
 
 void MovimientosCajaDetalle(const std::string& control) {
-    offerMissingCount(control);
+    for (const UncountedSale& sale : uncountedSales(currentOpening(glo->coduser.str()), control))
+        if (ask("Falta contar el efectivo de este documento.|¿Desea contarlo ahora?", true)) countSale(sale);
     RegisterCashFlow line;
     Window w("Entrada/Salida de efectivo por operación");
     List& rows = w.list(line, RegisterCashFlow::keyparr02).only(line.controloperacion, std::string(control));

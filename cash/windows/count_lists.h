@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-/** Lists that only show what was counted. */
+/** What was counted in the registers, and what is still to be counted. */
 namespace shop::cash {
 
 /** The openings and closings of all registers, each with its count. */
@@ -13,5 +13,11 @@ void MovimientosCajaTemp();
  * counted here while the register is open.
  */
 void MovimientosCajaDetalle(const std::string& control);
+
+/**
+ * Before the signed-in user's register closes: tells how many of its sales lack their count, and offers to count them one
+ * after the other. Once one is left, it tells what is still missing.
+ */
+void offerMissingCounts();
 
 }  // namespace shop::cash

@@ -222,13 +222,13 @@ void ContenidoAperturaCierreCaja(const RegisterEvent& event) {
 }
 
 bool MovimientosCaja(std::string_view description, const std::string& tiptran, const std::string& control,
-                     const Money& amount) {
+                     const Money& amount, const std::string& number) {
     const Opening opening = currentOpening(glo->coduser.str());
     if (!opening.control) return false;
     const DocumentCash cash{control, tiptran, description == "Entrada de efectivo en caja."};
     CountLines counted = linesOfDocument(cash);  // a document is counted once; afterwards its lines are only shown
     CountUse use{.texts = counted.empty() ? documentTexts : readOnly(documentTexts),
-                 .heading = std::string(description),
+                 .heading = (number.empty() ? "" : "Factura " + number + ". ") + std::string(description),
                  .amountCaption = cash.comesIn ? "Efectivo facturado" : "Cambio facturado",
                  .amount = amount,
                  .store = [&](const CountLines& lines) { return storeDocumentCount(opening, cash, lines); },

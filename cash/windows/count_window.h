@@ -15,9 +15,10 @@ void ContenidoAperturaCierreCaja(const RegisterEvent& event);
 
 /**
  * Counts the cash that a document brought in (the description "Entrada de efectivo en caja.") or took out (any other).
- * False: nothing was stored. No window opens while the signed-in user's register is closed.
+ * False: nothing was stored. No window opens while the signed-in user's register is closed. `number` is the document's,
+ * where the user does not have it before him.
  */
 bool MovimientosCaja(std::string_view description, const std::string& tiptran, const std::string& control,
-                     const Money& amount);
+                     const Money& amount, const std::string& number = {});
 
 }  // namespace shop::cash

@@ -16,6 +16,13 @@ HeaderQuery& HeaderQuery::among(const char* name, std::span<const std::string> v
     return where((wanted ? "" : "NOT ") + qv::sql::oneOf(table_, column, values.size(), dialect(), prefix_));
 }
 
+HeaderQuery& HeaderQuery::from(const char* name, const std::string& first) {
+    const int column = table_.column(name);
+    values_.add(table_.columns[static_cast<std::size_t>(column)], first);
+    return where(qv::sql::ordered(table_, column, dialect(), prefix_) +
+                 ">=" + qv::sql::place(table_, column, dialect()));
+}
+
 HeaderQuery& HeaderQuery::where(const std::string& condition) {
     where_ += " AND " + condition;
     return *this;

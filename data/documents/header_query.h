@@ -25,6 +25,8 @@ class HeaderQuery {
 
     HeaderQuery& equal(const char* column, const std::string& value) { return among(column, std::span(&value, 1)); }
     HeaderQuery& among(const char* column, std::span<const std::string> values, bool wanted = true);
+    /** Those whose text in this column is the given one or comes after it. */
+    HeaderQuery& from(const char* column, const std::string& first);
     HeaderQuery& where(const std::string& condition);
 
     qv::Statement& select(const std::string& columns, const std::string& join = {});

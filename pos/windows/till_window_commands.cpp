@@ -173,6 +173,7 @@ bool TillWindow::mayReprint() const {
 
 void TillWindow::closeRegister() {
     if (!sale_.confirmDiscard() || !ask("¿Está seguro que desea cerrar la caja?.")) return;
+    runProcedure("MOVIMIENTOSCAJAPENDIENTES");
     if (AperturarCerrarCaja(glo->coduser.str(), "CIE")) closeUnasked();
 }
 
