@@ -1,7 +1,6 @@
 #include "pos/rules/quick_buttons.h"
 
 #include "data/company/station_file.h"
-#include "data/tables/inventml.h"
 #include "runtime/store/among.h"
 
 namespace shop::pos {
@@ -43,15 +42,17 @@ std::vector<std::pair<std::string, std::string>> QuickButtons::settings() const 
     return all;
 }
 
-std::map<std::string, ButtonProduct> productsOf(const QuickButtons& buttons) {
+std::map<std::string, InventML> productsOf(const QuickButtons& buttons) {
     std::vector<std::string> codes;
     for (const QuickButtons::Page& page : buttons.pages)
         for (const QuickButton& button : page.buttons)
             if (!button.product.empty()) codes.push_back(button.product.str());
-    std::map<std::string, ButtonProduct> products;
+    std::map<std::string, InventML> products;
     for (const InventML& inv :
-         qv::among<InventML>(InventML::keyinv01, codes, {"CODPRO", "DESCRIP1", "PRECIO1", "PRECIO2", "PRECIO3"}))
-        products[qv::upper(inv.codpro.str())] = {inv.descrip1, {inv.precio1, inv.precio2, inv.precio3}};
+         qv::among<InventML>(InventML::keyinv01, codes,
+                             {"CODPRO", "DESCRIP1", "PRECIO1", "PRECIO2", "PRECIO3", "PROCOMPUESTO", "PVPPORESCALA",
+                              "DESCALA1", "HESCALA1", "DESCALA2", "HESCALA2", "DESCALA3", "HESCALA3"}))
+        products[qv::upper(inv.codpro.str())] = inv;
     return products;
 }
 

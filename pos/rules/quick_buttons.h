@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/money.h"
+#include "data/tables/inventml.h"
 #include "runtime/values/text.h"
 
 namespace shop::pos {
@@ -33,15 +33,10 @@ struct QuickButtons {
     std::vector<std::pair<std::string, std::string>> settings() const;
 };
 
-/** What a button shows of its product. */
-struct ButtonProduct {
-    qv::Text<60> description;
-    Money prices[3];
-
-    Money priceAt(int level) const { return level >= 1 && level <= 3 ? prices[level - 1] : Money(); }
-};
-
-/** The products of all buttons, in one question, by their codes in capitals. Those that do not exist are left out. */
-std::map<std::string, ButtonProduct> productsOf(const QuickButtons& buttons);
+/**
+ * The names and prices of all buttons' products, in one question, by their codes in capitals. Those that do not exist are
+ * left out.
+ */
+std::map<std::string, InventML> productsOf(const QuickButtons& buttons);
 
 }  // namespace shop::pos

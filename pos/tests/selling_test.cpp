@@ -466,6 +466,44 @@ TEST_P(Cashier, OnlyADirectLoadLeavesComponentsUntaxedAndHasItsOwnFreeLevel) {
     EXPECT_EQ(byForm.parts.at(0).det.montoimp.text(), "3.20");
 }
 
+TEST_P(Cashier, OnePieceCostsWhatTheScaleSaysHoweverItIsSold) {
+    InventML nail = product("CLAVO", 10, 1000);
+    nail.precio2 = 9, nail.precio3 = 8;
+    nail.pvpporescala = true;
+    nail.descala1 = 1, nail.hescala1 = 9, nail.descala2 = 10, nail.hescala2 = 49, nail.descala3 = 50,
+    nail.hescala3 = 999;
+    InventML many = nail, kit = nail, unpriced = nail;
+    many.codpro = "CAJA", many.descala1 = 2;
+    kit.codpro = "JUEGO", kit.procompuesto = true;
+    unpriced.codpro = "SINPRECIO", unpriced.precio1 = 0;
+    const struct {
+        const InventML& inv;
+        int quantity;
+        const char* price;
+    } cases[] = {{nail, 1, "10.00"}, {nail, 10, "9.00"}, {nail, 50, "8.00"},   {nail, 1000, "8.00"},
+                 {many, 1, "8.00"},  {kit, 1, "8.00"},   {unpriced, 1, "8.00"}};
+    for (const TillKind& till : tillKinds()) {
+        Draft draft(SaleKind::invoice, SaleRules::now(till.variant));
+        welcome(draft);
+        draft.precio = 3;
+        const LoadRules rules = LoadRules::direct(draft.rules);
+        for (const auto& c : cases) {
+            const Loaded loaded = loadProduct(draft, c.inv, c.quantity, rules, {.withoutStock = true});
+            EXPECT_EQ(loaded.verdict.why() + loaded.line.det.precosuni.text(), c.price) << till.name << &c - cases;
+        }
+        EXPECT_EQ(priceOfOne(draft, nail, rules).text(), "10.00");
+    }
+    add(InventML(nail));
+    button(3, "CLAVO", "Clavo");
+    dct->actprecio = false, dct->valprecio = 3;
+    wide([](User& u) {
+        EXPECT_EQ(u.value("Clavo"), "10.00");
+        u.click("Clavo");
+        EXPECT_EQ(u.value("Total:"), "11.60");
+        pay(u);
+    });
+}
+
 TEST_P(Cashier, AUserWithoutFixedValuesOrAFullCounterIsTurnedAway) {
     const auto refused = [](const std::string& why) {
         ui::play([] { openTill(tillOf(SaleVariant::pos)); }, [&](User& u) { told(u, why); });

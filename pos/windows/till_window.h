@@ -113,7 +113,7 @@ class TillWindow final : sales::SaleView {
     struct Tile {
         const QuickButton* button = nullptr;
         ui::Control* control = nullptr;
-        ButtonProduct product;
+        InventML product;
         Money price;
     };
     std::array<Tile, QuickButtons::pageCount * QuickButtons::perPage> tiles_;

@@ -296,18 +296,17 @@ void TillWindow::follow() {
     lineCount_ = totals_.lines;
     customer_ = draft_.cpd.nombre.empty() ? draft_.pro.nombre.str() : draft_.cpd.nombre.str();
     if (!list_->any()) row_.description.clear();
-    const int level = LoadRules::direct(draft_.rules).levelOf(draft_);
-    for (Tile& tile : tiles_) tile.price = tile.product.priceAt(level);
+    for (Tile& tile : tiles_) tile.price = priceOfOne(draft_, tile.product, LoadRules::direct(draft_.rules));
 }
 
 /** Reads name and prices of the quick buttons' products. This is done for each sale, since prices change in the day. */
 void TillWindow::showButtonProducts() {
-    std::map<std::string, ButtonProduct> products = productsOf(buttons_);
+    std::map<std::string, InventML> products = productsOf(buttons_);
     for (Tile& tile : tiles_) {
         if (!tile.button) continue;
         tile.product = products[qv::upper(tile.button->product.str())];
         std::string caption = tile.button->caption;
-        if (caption.empty()) caption = tile.product.description;
+        if (caption.empty()) caption = tile.product.descrip1;
         if (caption.empty()) caption = tile.button->product;
         tile.control->caption(withoutMnemonic(caption));
     }

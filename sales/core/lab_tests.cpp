@@ -44,7 +44,7 @@ qv::Verdict addLabTests(Draft& draft, std::vector<std::string> codes, const Sell
 Money labTestPrice(const Draft& draft, const InventML& test) {
     DetMovML det;
     det.codpro = test.codpro;
-    priceLine(det, test, LoadRules::direct(draft.rules).levelOf(draft), draft.rules);
+    det.precosuni = priceOfOne(draft, test, LoadRules::direct(draft.rules));
     tariffLine(det, draft.pro.nombrebaremo.str());
     return det.precosuni;
 }

@@ -41,6 +41,14 @@ LineState stateOf(const Draft& draft, const InventML& inv) {
     return inv.usaserial && movesGoods ? withoutSerials : plain;
 }
 
+/** Where no scale holds the quantity, the level stays, so that a product is never refused for its scales. */
+void priceLoaded(DetMovML& det, const InventML& inv, int level, const SaleRules& rules) {
+    priceLine(det, inv, level, rules);
+    if (!inv.pvpporescala || inv.procompuesto) return;
+    DetMovML scaled = det;
+    if (scaleLine(scaled, inv) && scaled.precosuni != 0) det.precosuni = scaled.precosuni, det.precio = scaled.precio;
+}
+
 }  // namespace
 
 LoadRules LoadRules::direct(const SaleSwitches& till) {
@@ -62,7 +70,7 @@ Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity
     det.codpro = inv.codpro;
     det.descrip1 = inv.descrip1;
     det.cantidad = quantity;
-    priceLine(det, inv, level, draft.rules);
+    priceLoaded(det, inv, level, draft.rules);
     if (rules.agreed) det.precosuni = *rules.agreed;
     if (sellsWithoutPrice(draft)) det.precosuni = 0;
     if (qv::Verdict verdict = checkLoad(draft, det, inv, rules, limits); verdict.refused()) return {verdict, {}, {}};
@@ -74,6 +82,13 @@ Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity
     if (inv.procompuesto) draft.buildParts(line, quantity, rules.taxedParts, level);
     const bool warns = rules.tested && limits.toldOfShortage && lacksStock(draft, det, inv);
     return {{}, warns ? "Advertencia: Existencia del producto menor a la cantidad." : "", std::move(line)};
+}
+
+Money priceOfOne(const Draft& draft, const InventML& inv, const LoadRules& rules) {
+    DetMovML one;
+    one.cantidad = 1;
+    priceLoaded(one, inv, rules.levelOf(draft), draft.rules);
+    return one.precosuni;
 }
 
 }  // namespace shop::sales

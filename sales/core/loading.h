@@ -25,8 +25,11 @@ struct [[nodiscard]] Loaded {
     Line line;            // complete with its components, but not yet part of the draft
 };
 
-/** The line that sells this quantity at the sale's price level, whatever price scale the product has. */
+/** The line that sells this quantity: at the price that the product's scales have for it, else at the sale's level. */
 Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity, const LoadRules& rules,
                    const SellerLimits& limits);
+
+/** What loadProduct() asks for one piece. */
+Money priceOfOne(const Draft& draft, const InventML& inv, const LoadRules& rules);
 
 }  // namespace shop::sales
