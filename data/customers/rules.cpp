@@ -80,7 +80,7 @@ qv::Complaint checkTermsGranted(ProCliML& pro, bool adding) {
         {adding && pro.calcimpuesto && pro.porret != 0 && !may::setIncomeTaxRate(),
          "La tasa de retención de ISLR la indica quien mantiene los clientes.", pro.porret},
     });
-    if (impossible.refused() || !adding || !dct->cargaclirap || may::maintainFiles()) return impossible;
+    if (impossible.refused() || !adding || may::maintainFiles()) return impossible;
     const qv::Number ownLine = dct->pormaxdespar, ownGlobal = dct->pormaxdesglo;
     const std::string most = "Ud. puede dar a un cliente nuevo hasta " + ownLine.plain() +
                              " % de descuento parcial y " + ownGlobal.plain() + " % de descuento global.";

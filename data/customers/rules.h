@@ -19,8 +19,8 @@ void settleCustomer(ProCliML& pro, bool adding);
 
 /**
  * Refuses terms that nobody can have, and those of a new customer that are better than this user may give: whoever adds
- * customers with the quick form, and does not maintain them, grants at most his own two maximums. Who may not write credit
- * notes, either, gives no rate of income tax.
+ * customers and does not maintain them grants at most his own two maximums. Who may not write credit notes, either, gives
+ * no rate of income tax.
  */
 qv::Complaint checkTermsGranted(ProCliML& pro, bool adding);
 

@@ -576,11 +576,14 @@ TEST(CustomerRules, WhoOnlyAddsCustomersGivesAtMostHisOwnDiscounts) {
         pro.pormaxdespar = line, pro.pormaxdesglo = global, pro.limitecre = limit;
         return checkTermsGranted(pro, adding).ok();
     };
-    dct->cargaclirap = true, dct->accarc = dct->solofac = false;
+    dct->accarc = dct->solofac = false;
     dct->pormaxdespar = 5, dct->pormaxdesglo = 0;
-    EXPECT_TRUE(granted(5, 0));
-    EXPECT_FALSE(granted(90, 0));
-    EXPECT_FALSE(granted(5, 1)) << "0 is a maximum too";
+    for (const bool quickForm : {true, false}) {
+        dct->cargaclirap = quickForm;
+        EXPECT_TRUE(granted(5, 0));
+        EXPECT_FALSE(granted(90, 0));
+        EXPECT_FALSE(granted(5, 1)) << "0 is a maximum too";
+    }
     EXPECT_TRUE(granted(90, 90, false)) << "of a stored customer";
     dct->accarc = true;
     EXPECT_TRUE(granted(90, 90)) << "by who maintains them";
