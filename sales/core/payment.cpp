@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "data/company/session.h"
 #include "data/money.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
@@ -181,13 +182,21 @@ qv::Verdict Payment::paidTyped() {
     return why;
 }
 
-Payment::Credit Payment::credit() const {
+Number Payment::owed() const {
     const CpdocuML& cpd = draft_.cpd;
-    if (!cpd.montosal) return Credit::fine;
+    if (dct->actcredito) return cpd.montosal;
+    Number billed;  // with interest, once they are planned
+    for (const TEMPGIROS& bill : draft_.financing.bills) billed = billed + bill.montobru;
+    return cpd.montosal + std::max<Number>(billed, cpd.montogiros);
+}
+
+Payment::Credit Payment::credit() const {
+    const Number owed = this->owed();
+    if (owed == 0) return Credit::fine;
     ProCliML pro = draft_.pro;
     qv::reread(pro);
     if (!pro.percredito) return Credit::customerHasNone;
-    const bool above = pro.limitecre && pro.montodeb - pro.montocre + cpd.montosal > pro.limitecre;
+    const bool above = pro.limitecre && pro.montodeb - pro.montocre + owed > pro.limitecre;
     return above && draft_.kind == SaleKind::invoice ? Credit::aboveLimit : Credit::fine;
 }
 

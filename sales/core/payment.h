@@ -44,7 +44,12 @@ class Payment : public PaymentSplit {
     /** A refusal names no field when the amount was put right; else it has to be typed again. */
     qv::Complaint incomeTaxTyped();
 
-    /** Whether a balance may stay open, by the customer's credit as it is stored now. */
+    /**
+     * What the customer will owe on his own credit. Bills of exchange count too, unless the user may give credit: then
+     * they are his to grant.
+     */
+    qv::Number owed() const;
+    /** Whether he may owe it, by his credit as it is stored now. */
     enum class Credit : std::uint8_t { fine, customerHasNone, aboveLimit };
     Credit credit() const;
 

@@ -204,14 +204,7 @@ bool FullTotals::ensureCredit() {
         message("Ud no esta autorizado para facturación a crédito.");
         return false;
     }
-    const Payment::Credit credit = payment_.credit();
-    if (credit == Payment::Credit::aboveLimit) Limite(draft_.pro, cpd_.montosal);
-    if (credit == Payment::Credit::customerHasNone) {
-        message("No hay autorización para otorgar crédito al cliente.");
-        if (!draft_.pro.mensafacturar.empty())
-            message("Alerta: " + draft_.pro.mensafacturar.str(), Icon::warning, "Mensaje de Alerta");
-    }
-    return credit == Payment::Credit::fine;
+    return ensureCustomerCredit(draft_, payment_);
 }
 
 /** Validates the date of issue. Saving calls it again, because the keys that lead back leave a typed date unchecked. */

@@ -37,6 +37,7 @@ class PaymentDetail {
     void offerAdvance();
     void advanceTyped();
     void incomeTaxTyped();
+    bool ensureBillsAllowed();
     qv::Verdict checkFinanced() const;
     void financedTyped();
     bool planBills();
@@ -120,6 +121,9 @@ void PaymentDetail::addIncomeTax() {
 
 void PaymentDetail::addFinancing() {
     Control& chosen = w_.check("¿Cancelar con financiamiento?", cpd_.giros).showIf([this] { return somethingLeft(); });
+    chosen.accepted([this, &chosen] {
+        if (cpd_.giros && !ensureBillsAllowed()) w_.focus(chosen);
+    });
     money_.backTo(chosen.selected([this] { payment_.clearFrom(Payment::financed); }), Payment::instrument2);
     Control& field = w_.entry("Monto a financiar:", cpd_.montogiros, money).size(amountWidth).touched();
     field.showIf([this] { return cpd_.giros; }).accepted([this] { financedTyped(); }).selected([this] {
@@ -169,6 +173,14 @@ void PaymentDetail::advanceTyped() {
 void PaymentDetail::incomeTaxTyped() {
     w_.passes(payment_.incomeTaxTyped());
     w_.refresh();
+}
+
+/** Bills are a debt too: a user who may not give credit takes them only from customers who have it. */
+bool PaymentDetail::ensureBillsAllowed() {
+    cpd_.montogiros = payment_.rest(Payment::financed);
+    if (ensureCustomerCredit(draft_, payment_)) return true;
+    payment_.clearFrom(Payment::financed);
+    return false;
 }
 
 /** Bills take exactly what the other parts leave. */

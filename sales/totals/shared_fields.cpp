@@ -41,6 +41,17 @@ Control& discountEntry(Window& w, Draft& draft, Payment& payment) {
     return field;
 }
 
+bool ensureCustomerCredit(const Draft& draft, const Payment& payment) {
+    const Payment::Credit credit = payment.credit();
+    if (credit == Payment::Credit::aboveLimit) Limite(draft.pro, payment.owed());
+    if (credit == Payment::Credit::customerHasNone) {
+        message("No hay autorización para otorgar crédito al cliente.");
+        if (!draft.pro.mensafacturar.empty())
+            message("Alerta: " + draft.pro.mensafacturar.str(), Icon::warning, "Mensaje de Alerta");
+    }
+    return credit == Payment::Credit::fine;
+}
+
 bool inPeriod(qv::Date& issued, const char* what) {
     const qv::Verdict verdict = checkIssueDate(issued, what);
     if (verdict.ok()) return true;

@@ -19,6 +19,9 @@ ui::Control& percentBeside(ui::Window& w, qv::Variable percent);
 /** The entry of the global discount, which is open for those who may give one. */
 ui::Control& discountEntry(ui::Window& w, Draft& draft, Payment& payment);
 
+/** Whether the customer may owe what this payment leaves open. If not, it says so. */
+bool ensureCustomerCredit(const Draft& draft, const Payment& payment);
+
 /** Whether the date lies in the open month. If not, it says so, naming `what`, and resets it to the processing date. */
 bool inPeriod(qv::Date& issued, const char* what = "de la transacción");
 

@@ -211,4 +211,44 @@ TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
               "20260530 36.68 Financiamiento factura 101|");
 }
 
+TEST_P(PaymentDetail, BillsAreADebtThatTheCustomerMayHaveOrTheUserMayGrant) {
+    dct->girfac = true, dct->actcredito = false;
+    customer([](ProCliML& pro) { pro.percredito = false; });
+    const auto toTheBox = "\n0\n0\n0\n0\n0\n", oneBill = " \n\n1\n\n\n30\n31/03/2026\nV1\n0\n9\n\n";
+    full([&](User& u) {
+        u.type(toTheBox);
+        u.type(" ");
+        EXPECT_EQ(refusalAndFocus(u),
+                  "No hay autorización para otorgar crédito al cliente. > ¿Cancelar con financiamiento?");
+        customer([](ProCliML& pro) { pro.percredito = true, pro.limitecre = 240, pro.montodeb = 10; });
+        u.type(" ");
+        EXPECT_EQ(u.value("Sobregiro:"), "2.00");
+        u.press(key::Esc);
+        EXPECT_FALSE(u.shows("Monto a financiar:"));
+        customer([](ProCliML& pro) { pro.montodeb = 0; });
+        u.type(oneBill);
+        u.click("Aceptar");
+        acceptAndSave(u);
+        EXPECT_EQ(u.value("Sobregiro:"), "1.00") << "with the interest";
+        u.press(key::Esc);
+        u.click("Salir");
+    });
+    EXPECT_FALSE(end);
+    for (const bool byUser : {false, true}) {
+        SCOPED_TRACE(byUser);
+        Draft sale(SaleKind::invoice, rules());
+        write(sale);
+        dct->actcredito = byUser;
+        customer([&](ProCliML& pro) { pro.percredito = !byUser, pro.limitecre = 1000; });
+        play([&] { end = TotalFac(sale); },
+             [&](User& u) {
+                 u.type(toTheBox);
+                 u.type(oneBill);
+                 u.click("Aceptar");
+                 acceptAndSave(u);
+             });
+        EXPECT_EQ(saved({"MONTOGIROS", "MONTOINTERES"}), "232 9");
+    }
+}
+
 }  // namespace shop::sales
