@@ -31,6 +31,7 @@ struct Request {
     std::shared_ptr<Format> format;  // or the format itself, as made by a generator
     Action action = print;
     int copies = 1;
+    bool copiesFixed = false;        // the user may not ask for more where he chooses the output
     int columns = 0;                 // for a text printer: 40, 80 or 132 characters a line; 0 = paper
     bool settled = false;            // the caller knows where to: the output window stays away
     Preview looks = Preview::ask;    // at the pages before they are printed

@@ -80,6 +80,14 @@ Event eventOfReturn(SaleKind kind) {
     return kind == SaleKind::noteReturned ? Event::deliveryNoteReturned : Event::invoiceReturned;
 }
 
+/** Prints a document that was just saved. Who may not reprint gets no more copies, wherever he is asked for them. */
+void printSaved(const std::string& control, int copies) {
+    reports::PrintRequest request;
+    request.copies = copies;
+    request.copiesFixed = !dct->reimprimeult;
+    reports::printDocument(control, std::move(request));
+}
+
 /** Notifies of a return on a stored document, and prints its credit note and its advance. */
 void afterReturn(SaleKind kind, const CpdocuML& cpd, int copies) {
     TiposDevolucion reason;
@@ -92,7 +100,7 @@ void afterReturn(SaleKind kind, const CpdocuML& cpd, int copies) {
                                  {"amount", cpd.montotot.text()},
                                  {"reason", reason.nombre}});
     if (!copies) return;
-    for (const std::string& control : papersOfReturn(cpd)) reports::printDocument(control, copies);
+    for (const std::string& control : papersOfReturn(cpd)) printSaved(control, copies);
 }
 
 const char* questionForLast(SaleKind kind) {
@@ -240,7 +248,7 @@ void AfterSale::saved(const SaleEnd& end) {
     });
     afterSaving(sale, [&] {
         if (end.copies && way != Issuing::receipt && ensureFormat(draft_, sale.control))
-            reports::printDocument(sale.control, end.copies);
+            printSaved(sale.control, end.copies);
     });
     if (invoice) afterSaving(sale, [&] { offerPapers(end, headerOf(sale.control)); });
     if (draft_.returnsSource())

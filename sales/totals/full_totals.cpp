@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/company/session.h"
 #include "data/documents/observations.h"
 #include "data/lookups/lookups.h"
@@ -174,7 +176,7 @@ void FullTotals::addDates() {
         cpd_.diasven = cpd_.fecvenc - cpd_.fecemis;
         daysTyped();
     });
-    w_.entry("Copias:", copies_, "n02");
+    limitCopies(w_, w_.entry("Copias:", copies_, "n02"), copies_);
 }
 
 void FullTotals::goToFirstField() {
@@ -246,7 +248,7 @@ void FullTotals::save() {
     if (!end_.sale.unanswered && !ensureCredit()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     if (glo->observacion && !askObservations(draft_.obs)) return;
-    end_ = {saveAsking(draft_), copies_};
+    end_ = {saveAsking(draft_), std::min(copies_, mostCopies())};
     if (end_) w_.close(true);
 }
 

@@ -1,5 +1,8 @@
 #include "sales/totals/shared_fields.h"
 
+#include <algorithm>
+#include <tuple>
+
 #include "data/company/period.h"
 #include "data/company/processing_date.h"
 #include "data/company/session.h"
@@ -50,6 +53,19 @@ bool ensureCustomerCredit(const Draft& draft, const Payment& payment) {
             message("Alerta: " + draft.pro.mensafacturar.str(), Icon::warning, "Mensaje de Alerta");
     }
     return credit == Payment::Credit::fine;
+}
+
+std::uint8_t mostCopies() { return dct->reimprimeult ? 99 : std::max<std::uint8_t>(1, glo->copias); }
+
+void limitCopies(Window& w, Control& entry, std::uint8_t& copies) {
+    entry.accepted([&w, &copies] {
+        const std::uint8_t most = mostCopies();
+        if (copies <= most) return;
+        copies = most;
+        std::ignore = w.passes({"Ud. no está autorizado para reimprimir: puede indicar hasta " + std::to_string(most) +
+                                    (most == 1 ? " copia." : " copias."),
+                                copies});
+    });
 }
 
 bool inPeriod(qv::Date& issued, const char* what) {

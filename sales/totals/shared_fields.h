@@ -22,6 +22,14 @@ ui::Control& discountEntry(ui::Window& w, Draft& draft, Payment& payment);
 /** Whether the customer may owe what this payment leaves open. If not, it says so. */
 bool ensureCustomerCredit(const Draft& draft, const Payment& payment);
 
+/**
+ * How often a document is printed at most: any number of times by who may reprint it, else as often as the station does by
+ * itself.
+ */
+std::uint8_t mostCopies();
+/** Refuses more copies than that in their entry. */
+void limitCopies(ui::Window& w, ui::Control& entry, std::uint8_t& copies);
+
 /** Whether the date lies in the open month. If not, it says so, naming `what`, and resets it to the processing date. */
 bool inPeriod(qv::Date& issued, const char* what = "de la transacción");
 

@@ -75,7 +75,7 @@ bool askWhere(const std::string& title, Wish& wish, const Pages* made = nullptr)
     if (documents) kinds.push_back({"&Documento", +Destination::document});
     w.option("Salida:", kind, kinds);
     w.drop("Impresora:", to.device, printerChoices("La usual", to.device)).size(280).showIf(is(Destination::printer));
-    w.entry("&Copias:", to.copies, "n3").showIf(is(Destination::printer));
+    w.entry("&Copias:", to.copies, "n3").locked(to.copiesFixed).showIf(is(Destination::printer));
     w.option("Letras por línea:", to.columns, {{"40", 40}, {"80", 80}, {"132", 132}}).showIf([&] {
         return kind == Destination::text && !made;
     });
@@ -377,6 +377,7 @@ class Windows final : public Output {
         to->chosen = request.action == Request::print;
         if (!to->chosen || request.looks == Request::Preview::yes) to->preview = true;
         to->copies *= std::max(1, request.copies);
+        to->copiesFixed = request.copiesFixed;
         to->zoom = request.zoom;
         if (to->kind == Destination::text) request.columns = to->columns;
         request.output = std::make_shared<Way>(*to);
@@ -399,6 +400,7 @@ class Windows final : public Output {
         Destination to;
         to.device = request.printer.name;
         to.copies = request.printer.copies;
+        to.copiesFixed = request.copiesFixed;
         to.paper = request.printer.paper;
         to.preview = request.looks == Request::Preview::yes;
         to.columns = lettersFor(format);

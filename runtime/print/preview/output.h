@@ -13,6 +13,7 @@ struct Destination {
     enum Kind : std::int32_t { printer, pdf, text, document } kind = printer;
     std::string device;  // a printer's name; empty = the usual one
     std::int32_t copies = 1;
+    bool copiesFixed = false;  // they cannot be changed
     int paper = 0;
     std::int32_t columns = 80;  // of a text file
     bool preview = true;        // looked at first

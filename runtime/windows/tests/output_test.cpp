@@ -144,6 +144,20 @@ TEST_F(Spooler, WhatIsKeptForAFormatIsNotAskedAgain) {
     EXPECT_FALSE(print::keptFor("Prueba.fmt"));
 }
 
+TEST_F(Spooler, FixedCopiesAreNotRaisedWhereTheOutputIsChosen) {
+    print::Request invoice;
+    invoice.copiesFixed = true;
+    play([&] { print(3, invoice); },
+         [](User& u) {
+             u.click("Vista previa");
+             u.press(key::Alt + 'C');
+             u.type("3");
+             EXPECT_EQ(u.value("Copias:"), "1");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(read("jobs"), "-n 1 -t Clientes   zona\n");
+}
+
 TEST_F(Spooler, AnInvoiceAsksForItsPreviewOnlyWithoutTheWindow) {
     print::Request invoice;
     invoice.asksToLook = invoice.settled = true;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <tuple>
 
 #include "data/tables/operaciones.h"
@@ -189,6 +190,30 @@ TEST_P(FullTotals, TheDateStaysInThePeriodAndWithThoseWhoMayChangeIt) {
         u.type("02/03/2026\n2\n\n");
     });
     EXPECT_EQ(saved({"FECEMISS", "FECVENCS"}) + " " + std::to_string(end.copies), "20260302 20260302 2");
+}
+
+TEST_P(FullTotals, WhoMayNotReprintGetsTheCopiesOfTheStation) {
+    dct->reimprimeult = false;
+    for (const int station : {0, 2}) {
+        SCOPED_TRACE(station);
+        glo->copias = static_cast<std::uint8_t>(station);
+        Draft sale(SaleKind::invoice, rules());
+        write(sale);
+        play([&] { end = TotalFac(sale); },
+             [&](User& u) {
+                 u.click("Copias:");
+                 u.type("3\n");
+                 EXPECT_TRUE(u.message().starts_with("Ud. no está autorizado para reimprimir: puede indicar hasta " +
+                                                     std::to_string(std::max(station, 1))));
+                 u.answer("Aceptar");
+                 u.type("3");
+                 u.press(key::Up);  // past the check of the field
+                 u.click("Aceptar");
+                 u.click("Aceptar");
+             });
+        EXPECT_TRUE(end);
+        EXPECT_EQ(end.copies, std::max(station, 1));
+    }
 }
 
 TEST_P(FullTotals, ADeliveryNoteWithoutPricesOnlyTakesItsReferences) {
