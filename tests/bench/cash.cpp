@@ -10,6 +10,7 @@
 #include "data/company/session.h"
 #include "data/tables/bancos.h"
 #include "runtime/session.h"
+#include "runtime/store/long_work.h"
 #include "runtime/store/records.h"
 #include "runtime/store/schema.h"
 #include "runtime/testing/scripted_user.h"
@@ -24,18 +25,23 @@ namespace {
 
 /** Twenty registers with 100 movements a day each, of which the last 2,000 are pending cash. */
 void fill(qv::Connection& database) {
-    for (const char* name : {"SecUsuML", "HCMDiagnosticos", "HCMDirectorio", "HCMFactores", "HCMParentescos", "CajaH",
-                             "CajaM", "Bancos", "TiposTar", "Movbanco", "Conbanco"})
-        qv::createTable(database, *qv::findTable(name));
+    for (const qv::Table* table : qv::allTables())
+        if (table->place == qv::Place::business) qv::createTable(database, *table);
     const std::string firstDay = std::to_string(qv::Date::today().day - 499);
     database.execute("INSERT INTO CJHEADER (CODCAJA) SELECT CONCAT('C',seq) FROM seq_0_to_19");
-    database.execute(
-        "INSERT INTO CJDETALL (CONTROL,CODCAJA,NUMREF,FECEMIS,MONTOCOBRADO,TIPTRAN,DEPOSITADO) SELECT LPAD(seq,9,'0'),"
-        "CONCAT('C',seq MOD 20),LPAD(seq,7,'0'),seq DIV 2000+" +
-        firstDay + ",12.5,'FAC',seq<960000 FROM seq_0_to_999999");
-    database.execute(
-        "INSERT INTO movimientoscaja (CONTROLCAJA,CONTROLOPERACION,DENOMINACION,VALOR,CANTIDAD,OPERACION) SELECT "
-        "1+seq DIV 100,LPAD(seq DIV 5,9,'0'),'Billete',20,1,'ENTRADA' FROM seq_0_to_999999");
+    const qv::LongWork longWork;
+    constexpr int all = 1'000'000, part = 100'000;  // more in one statement take longer than a connection waits
+    for (int first = 0; first < all; first += part) {
+        const std::string rows = " FROM seq_" + std::to_string(first) + "_to_" + std::to_string(first + part - 1);
+        database.execute(
+            "INSERT INTO CJDETALL (CONTROL,CODCAJA,NUMREF,FECEMIS,MONTOCOBRADO,TIPTRAN,DEPOSITADO) SELECT "
+            "LPAD(seq,9,'0'),CONCAT('C',seq MOD 20),LPAD(seq,7,'0'),seq DIV 2000+" +
+            firstDay + ",12.5,'FAC',seq<960000" + rows);
+        database.execute(
+            "INSERT INTO movimientoscaja (CONTROLCAJA,CONTROLOPERACION,DENOMINACION,VALOR,CANTIDAD,OPERACION) SELECT "
+            "1+seq DIV 100,LPAD(seq DIV 5,9,'0'),'Billete',20,1,'ENTRADA'" +
+            rows);
+    }
     database.execute(
         "INSERT INTO aperturacierrecaja (CODUSER,OPERACION,FECHAHORA) SELECT CONCAT('C',seq MOD 20),"
         "IF(seq MOD 40<20,'APE','CIE'),NOW()-INTERVAL (499-seq DIV 40) DAY FROM seq_0_to_19999");
@@ -114,7 +120,6 @@ static const bench::Part part("cash", [] {
     tests::Database database(qv::Dialect::mariadb);
     const auto connection = database.open();
     qv::Session::current().stores.business = connection.get();
-    connection->execute("SET max_statement_time=0");  // a million rows are written in one statement
     fill(*connection);
     glo->coduser = "C0";
     dct->acccaja = dct->generadep = true;

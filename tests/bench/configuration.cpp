@@ -21,7 +21,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 /** Opens a window, changes the company's name, shows its fullest tab and accepts; each step until it is painted. */
-void measure(const std::string& name, bool (*window)(), char tab) {
+void measure(const std::string& name, bool (*window)(), char tab, bool othersAreTold) {
     double open = 1e300, otherTab = 1e300, accept = 1e300;
     for (int run = 0; run < 5; ++run) {
         Clock::time_point start = Clock::now();
@@ -43,6 +43,7 @@ void measure(const std::string& name, bool (*window)(), char tab) {
                 lap(otherTab);
                 start = Clock::now();
                 u.press(key::Alt + 'A');
+                if (othersAreTold) u.answer("Aceptar");
             });
     }
     bench::figure(name + " window open", open, "ms", "100");
@@ -60,8 +61,8 @@ const bench::Part part("configuration", [] {
     firstRows();
     loadCompany();
     saveStationValues({{"Sistemas", "Estacion", "01"}, {"Sistemas", "impfactura", "Caja"}});
-    measure("company", mainprog::UpdateParameML, 'B');
-    measure("station", mainprog::UpdateParaEstacion, 'X');
+    measure("company", mainprog::UpdateParameML, 'B', true);
+    measure("station", mainprog::UpdateParaEstacion, 'X', false);
     saveStationValues({{"Sistemas", "impfactura", ""}, {"Sistemas", "impfacPuerto", ""}});
     qv::Session::current().stores = {};
 });

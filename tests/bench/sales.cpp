@@ -273,6 +273,7 @@ void measureReturnWindow() {
 const bench::Part returns("returns", [] {
     glo->prime();
     dct->prime();
+    dct->accclientes = dct->accfac = dct->actdevventas = true;
     const tests::Database database(bench::durableServer(qv::Dialect::mariadb));
     const Station station(database.open(qv::Access::upgrade));
     createTables();
