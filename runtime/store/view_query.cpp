@@ -74,6 +74,10 @@ void ViewQuery::settleOrder() {
         index = &key;
         parts = std::move(found);
     }
+    // Few rows may have a fixed value that begins another key: the server then knows which way is shorter.
+    const bool otherMayLeaveFew =
+        most == 0 && std::ranges::any_of(table().keys, [this](const Key& key) { return fixed(key.parts[0].column); });
+    forced_ = otherMayLeaveFew ? nullptr : index;
     sorted = !index && !told_.sorts.empty();
     present_ = index && (unique(*index) || told_.sorts.empty());
     if (!index || !unique(*index)) parts.push_back({{0, Field::identity}, false});
@@ -338,7 +342,7 @@ BoundSql ViewQuery::selectUnfiltered(const Reading& reading, bool byKey) const {
         used |= bit(field.source);
     }
     for (const Part& part : parts) used |= bit(part.field.source);
-    from(query, used, byKey && index ? index : through_);
+    from(query, used, byKey && index ? forced_ : through_);
     return query;
 }
 
@@ -350,7 +354,7 @@ BoundSql ViewQuery::aggregate(const std::vector<Field>& sums, bool byKey) const 
         query += ",SUM(" + plain(field) + ")";
         used |= bit(field.source);
     }
-    from(query, used, byKey && index ? index : through_);
+    from(query, used, byKey && index ? forced_ : through_);
     filter(query);
     return query;
 }

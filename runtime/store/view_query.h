@@ -90,6 +90,7 @@ class ViewQuery {
     const ViewRows& told_;
     Dialect dialect_ = Dialect::sqlite;
     bool present_ = false;          // rows that are not in the key are left out
+    const Key* forced_ = nullptr;   // the index of the order, unless the server may know one that leaves fewer rows
     const Key* through_ = nullptr;  // whose index a search looks through
     BoundSql filter_;
     std::deque<SqlValue> values_;  // that the filter binds

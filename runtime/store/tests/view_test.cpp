@@ -342,6 +342,15 @@ TEST_P(ViewTest, ASearchInsideNamesEndsWithTheLastRowThatIsWanted) {
     EXPECT_LT(read, 100) << "of 300";
 }
 
+TEST_P(ViewTest, FewRowsAreNotLookedForAmongAllInTheirOrder) {
+    Articulo a;
+    View view(a);
+    view.only(a.tipo, 7).order("+ART:NOMBRE");
+    const int before = rowsRead("Handler_read_next");
+    EXPECT_TRUE(view.page({}, View::after, 30).empty());
+    EXPECT_LT(rowsRead("Handler_read_next") - before, 100) << "of 300";
+}
+
 /** Also after pages of whole rows, which MariaDB would go by when the statement runs again. */
 TEST_P(ViewTest, CountsByKeysWithoutReadingRows) {
     if (connection->dialect() != Dialect::mariadb) GTEST_SKIP() << "only this server says how it reads";
