@@ -1,6 +1,5 @@
 #include "data/products/picker.h"
 
-#include <algorithm>
 #include <map>
 
 #include "data/company/session.h"
@@ -15,7 +14,6 @@
 #include "data/tables/departml.h"
 #include "data/users/permissions.h"
 #include "runtime/store/records.h"
-#include "runtime/values/expression.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/screen_size.h"
 #include "runtime/windows/touch.h"
@@ -75,52 +73,6 @@ constexpr Member members[] = {
 std::string holds(const std::string& field, const std::string& text) {
     const bool plain = text.find_first_of("*?") == std::string::npos;
     return plain ? "MATCH(INV:" + field + ",'*'&BUSCADO&'*',17)" : "INSTRING(BUSCADO,INV:" + field + ")>0";
-}
-
-/** The text without accents, and with one in any of its words. Nothing where that would be too many texts. */
-std::vector<std::string> otherAccents(const std::string& text) {
-    static const std::pair<std::string_view, std::string_view> vowels[] = {{"a", "á"}, {"e", "é"}, {"i", "í"},
-                                                                           {"o", "ó"}, {"u", "ú"}, {"u", "ü"}};
-    constexpr std::size_t most = 100;
-    std::string plain = qv::lower(text);
-    for (const auto& [vowel, accented] : vowels)
-        for (std::size_t at; (at = plain.find(accented)) != std::string::npos;)
-            plain.replace(at, accented.size(), vowel);
-    std::vector<std::pair<std::string, bool>> begun{{"", false}};  // whether its last word has an accent
-    for (const char c : plain) {
-        std::vector<std::pair<std::string, bool>> longer;
-        for (const auto& [beginning, accent] : begun) {
-            longer.emplace_back(beginning + c, accent && c != ' ');
-            for (const auto& [vowel, accented] : vowels)
-                if (!accent && vowel.front() == c) longer.emplace_back(beginning + std::string(accented), true);
-        }
-        if (longer.size() > most) return {};
-        begun = std::move(longer);
-    }
-    std::vector<std::string> all;
-    for (const auto& [written, accent] : begun) all.push_back(written);
-    return all;
-}
-
-/** A text that no name holds, with the accents of the first name that differs by these only: "látex" for "latex". */
-std::string asNamesHaveIt(const std::string& text) {
-    if (text.find_first_of("*?") != std::string::npos) return text;
-    std::vector<std::string> spellings = otherAccents(text);
-    if (spellings.size() < 2) return text;
-    InventML inv;
-    qv::View products(inv, InventML::keyinv01);
-    std::string condition;
-    for (std::size_t i = 0; i < spellings.size(); ++i) {
-        const std::string name = "BUSCADO" + std::to_string(i);
-        products.name(name, spellings[i]);
-        condition += (i ? " OR " : "") + ("MATCH(INV:DESCRIP1,'*'&" + name + "&'*',17)");
-    }
-    products.where("buscado", condition).need({inv.descrip1});
-    if (!products.next()) return text;
-    const std::string found = inv.descrip1.str();
-    const auto it = std::ranges::find_if(
-        spellings, [&](const std::string& spelling) { return qv::matches(found, "*" + spelling + "*"); });
-    return it == spellings.end() ? text : *it;
 }
 
 /** A text as a caption shows it: no letter of it is one for Alt. */
@@ -292,12 +244,6 @@ void ProductList::listMatches() {
     view_ = std::make_unique<qv::View>(inv_, found_);
     view_->sort({{inv_.descrip1}});
     findMore();
-    if (!found_.empty()) return;
-    const std::string written = asNamesHaveIt(wanted_);
-    if (written == wanted_) return;
-    wanted_ = written;
-    typed_ = "*" + written + "*";
-    findMore();
 }
 
 /** Lists the whole table, reading only the shown columns so that a page is small. */
@@ -439,9 +385,6 @@ void ProductList::applyFilter() {
     const std::string condition = filter_.empty() ? "" : holds(inside ? "DESCRIP1" : "CODPRO", filter_);
     if (filter_.find_first_of("*?") == std::string::npos)
         for (char& c : filter_) c = c == '%' ? '*' : c == '_' ? '?' : c;
-    rows_->where("buscado", condition);
-    if (!inside || filter_.empty() || rows_->any()) return;
-    filter_ = asNamesHaveIt(filter_);
     rows_->where("buscado", condition);
 }
 

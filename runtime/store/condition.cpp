@@ -4,6 +4,7 @@
 
 #include "runtime/error.h"
 #include "runtime/values/code.h"
+#include "runtime/values/sortkey.h"
 
 namespace qv {
 namespace {
@@ -105,7 +106,8 @@ class Writer {
     void function(const Node& node) {
         const std::string_view name = nameOf(node);
         if (name == "MATCH") {
-            match(argument(node, 0), argument(node, 1));
+            match(argument(node, 0), argument(node, 1),
+                  node.count > 2 ? accentsOf(valueOf(argument(node, 2))) : Accents::count);
         } else if (name == "INRANGE") {
             text += '(';
             comparison(Op::atLeast, argument(node, 0), argument(node, 1));
@@ -286,7 +288,7 @@ class Writer {
         values.push_back({Kind::text, 0, 0, 0, std::string(value)});
     }
 
-    void match(const Node& node, const Node& patternNode) {
+    void match(const Node& node, const Node& patternNode, Accents accents) {
         SqlColumn column;
         if (!textColumn(node, column) || hasColumn(patternNode)) throw Undecided();
         const Cell cell = valueOf(patternNode);
@@ -299,14 +301,30 @@ class Writer {
         const std::string_view beginning = pattern.substr(0, pattern.find_first_of("*?"));
         searched = variableOf(node);
         inside = beginning.empty();
-        if (dialect_ == Dialect::sqlite && !column.sortKey.empty() && !beginning.empty()) {
-            text += '(' + column.sortKey + ">=";
+        const std::size_t start = text.size();
+        if (dialect_ == Dialect::sqlite)
+            narrowByKeys(column, accents == Accents::count ? written : withoutAccents(written));
+        else if (dialect_ == Dialect::mariadb && !pattern.empty() && (inside || accents == Accents::ignored))
+            narrowByIndex(column, beginning);
+        const bool narrowed = text.size() > start;
+        if (narrowed) text.insert(start, "("), text += " AND ";
+        if (accents == Accents::count)
+            like(column, pattern);
+        else
+            likeWithoutAccents(column, pattern);
+        if (narrowed) text += ')';
+    }
+
+    /** Lets SQLite find rows by the sort keys of their texts, before it compares these letter by letter. */
+    void narrowByKeys(const SqlColumn& column, std::string_view pattern) {
+        const std::string_view beginning = clip(pattern).substr(0, clip(pattern).find_first_of("*?"));
+        if (!column.sortKey.empty() && !beginning.empty()) {
+            text += column.sortKey + ">=";
             bind(beginning);
             text += " AND " + column.sortKey + "<=";
             bind(std::string(beginning) + std::string(beyondAll));
-        } else if (const auto parts = partsOf(pattern);
-                   dialect_ == Dialect::sqlite && !column.search.empty() && !parts.empty()) {
-            text += '(' + column.search;
+        } else if (const auto parts = partsOf(pattern); !column.search.empty() && !parts.empty()) {
+            text += column.search;
             const char* word = "INSTR(";
             for (const std::string_view part : parts) {
                 text += word + column.searched + ',';
@@ -315,14 +333,36 @@ class Writer {
                 word = " AND INSTR(";
             }
             text += ')';
-        } else if (dialect_ == Dialect::mariadb && beginning.empty() && !pattern.empty()) {
-            text += '(' + column.text + "<>''";  // a range, so that the index alone leaves out most rows
-        } else {
-            return like(column, pattern);
         }
-        text += " AND ";
-        like(column, pattern);
-        text += ')';
+    }
+
+    /**
+     * Gives a server a range, so that the index alone leaves out most rows. Tables of other programs may have another order
+     * of accents and signs, so only plain letters and figures limit it.
+     */
+    void narrowByIndex(const SqlColumn& column, std::string_view beginning) {
+        const auto isForeign = [](char c) { return static_cast<signed char>(c) < 0; };
+        const std::string_view plain(beginning.begin(), std::ranges::find_if(beginning, isForeign));
+        text += column.text;
+        if (plain.empty()) {
+            text += "<>''";
+            return;
+        }
+        text += ">=";
+        bind(plain);
+        if (const std::string end = afterAllWith(plain); !end.empty()) text += " AND " + column.text + "<", bind(end);
+    }
+
+    /** The first word after all texts with this beginning; empty where nothing comes after them. */
+    static std::string afterAllWith(std::string_view beginning) {
+        constexpr std::string_view letters = "0123456789abcdefghijklmnopqrstuvwxyz";
+        std::string word = lower(beginning);
+        for (; !word.empty(); word.pop_back())
+            if (const auto at = letters.find(word.back()); at < letters.size() - 1) {
+                word.back() = letters[at + 1];
+                break;
+            }
+        return word;
     }
 
     /** Runs of plain letters: they stand in the sort key of a text as they do in the text. */
@@ -335,6 +375,19 @@ class Writer {
             at = end;
         }
         return parts;
+    }
+
+    void likeWithoutAccents(const SqlColumn& column, std::string_view pattern) {
+        if (dialect_ == Dialect::sqlite) {
+            text += "MATCHES(" + column.text + ",?)";
+            values.push_back({Kind::text, 0, 0, 0, std::string(pattern)});
+            return;
+        }
+        // Tables of other programs may hold latin1, which has no such order.
+        SqlColumn plain = column;
+        if (dialect_ == Dialect::mariadb)
+            plain.text = "CONVERT(" + column.text + " USING utf8mb4) COLLATE utf8mb4_spanish_ci";
+        like(plain, pattern);
     }
 
     void like(const SqlColumn& column, std::string_view pattern) {

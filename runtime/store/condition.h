@@ -45,7 +45,7 @@ using SqlColumns = std::function<bool(const Variable& variable, SqlColumn& colum
 
 /**
  * Cuts a condition at its "and"s and gives the database what it decides exactly as an Expression would. Columns are
- * never null. On SQLite, LIKE and SORTKEY are the functions that our connections bring along.
+ * never null. On SQLite, LIKE, MATCHES and SORTKEY are functions that our connections bring along.
  */
 SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dialect, const SqlColumns& columns);
 

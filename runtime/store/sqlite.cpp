@@ -134,21 +134,26 @@ class SqliteLink : public Link {
     int commits_ = 0;
 };
 
+std::string_view textOf(sqlite3_value* value) {
+    const auto* bytes = reinterpret_cast<const char*>(sqlite3_value_text(value));
+    return {bytes ? bytes : "", static_cast<std::size_t>(sqlite3_value_bytes(value))};
+}
+
 void sortKeyFunction(sqlite3_context* context, int, sqlite3_value** values) {
-    const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(values[0]));
-    const std::string key = sortKey({text ? text : "", static_cast<std::size_t>(sqlite3_value_bytes(values[0]))});
+    const std::string key = sortKey(textOf(values[0]));
     sqlite3_result_blob(context, key.data(), static_cast<int>(key.size()), SQLITE_TRANSIENT);
 }
 
 /** LIKE that knows accented capitals: the pattern, the text and the escape character. */
 void likeFunction(sqlite3_context* context, int count, sqlite3_value** values) {
-    const auto text = [&](int i) {
-        const auto* bytes = reinterpret_cast<const char*>(sqlite3_value_text(values[i]));
-        return std::string_view(bytes ? bytes : "", static_cast<std::size_t>(sqlite3_value_bytes(values[i])));
-    };
-    std::string_view escape = count > 2 ? text(2) : "";
+    std::string_view escape = count > 2 ? textOf(values[2]) : "";
     const char32_t character = escape.empty() ? 0 : takeCharacter(escape);
-    sqlite3_result_int(context, matchesLike(text(1), text(0), character));
+    sqlite3_result_int(context, matchesLike(textOf(values[1]), textOf(values[0]), character));
+}
+
+/** MATCHES(text, pattern) ignores accents. */
+void matchesFunction(sqlite3_context* context, int, sqlite3_value** values) {
+    sqlite3_result_int(context, matches(textOf(values[0]), textOf(values[1]), Accents::ignored));
 }
 
 SqliteLink::SqliteLink(const std::string& path, Access access) : readOnly_(access == Access::readOnly) {
@@ -180,11 +185,14 @@ void SqliteLink::setUp(const std::string& path) {
     sqlite3_busy_handler(db_, waitForTurn, nullptr);
     sqlite3_db_config(db_, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     sqlite3_db_config(db_, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
-    sqlite3_create_function(db_, "SORTKEY", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, sortKeyFunction, nullptr,
-                            nullptr);
-    for (const int values : {2, 3})
-        sqlite3_create_function(db_, "LIKE", values, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, likeFunction, nullptr,
+    const auto add = [this](const char* name, int values, auto function) {
+        sqlite3_create_function(db_, name, values, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
                                 nullptr);
+    };
+    add("SORTKEY", 1, sortKeyFunction);
+    add("MATCHES", 2, matchesFunction);
+    add("LIKE", 2, likeFunction);
+    add("LIKE", 3, likeFunction);
     // While another station makes the same file, this is refused at once: the busy handler is not asked.
     for (int waited = 0; !readOnly_ && path != ":memory:"; waited += busyStep) try {
             send("PRAGMA journal_mode=WAL");

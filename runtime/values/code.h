@@ -87,5 +87,7 @@ std::span<const BuiltIn> builtIns();
 /** Evaluates a part of an expression by itself. */
 Cell evaluate(const Expression::Code& code, const Node& node, const Source& source, Scratch& scratch);
 bool isTrue(const Cell& cell);
+/** What the third value of MATCH says about accents: lists search with 17, which ignores them. */
+Accents accentsOf(const Cell& mode);
 
 }  // namespace qv

@@ -126,8 +126,9 @@ class Expression {
     std::size_t errorAt_ = 0;
 };
 
+enum class Accents { count, ignored };  // Ñ is a letter of its own in any case
 /** Whether the whole text matches: "*" any run of characters, "?" any one; letter case does not count. */
-bool matches(std::string_view text, std::string_view pattern);
+bool matches(std::string_view text, std::string_view pattern, Accents accents = Accents::count);
 /** Matches as SQL's LIKE does, with "%" and "_". What follows the escape character stands for itself. */
 bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape);
 

@@ -77,6 +77,11 @@ Cell within(Arguments a, Scratch& scratch) {
                   compareTexts(a[0].text(), words(a[2], scratch)) <= 0);
 }
 
+Cell match(Arguments a, Scratch& scratch) {
+    const Accents accents = a.size() > 2 ? accentsOf(a[2]) : Accents::count;
+    return Number(matches(words(a[0], scratch), words(a[1], scratch), accents));
+}
+
 constexpr int any = 100;
 
 constexpr BuiltIn table[] = {
@@ -98,7 +103,7 @@ constexpr BuiltIn table[] = {
     {"LEFT", 1, 2, left},
     {"LEN", 1, 1, [](Arguments a, Scratch& s) -> Cell { return Number(length(words(a[0], s))); }},
     {"LOWER", 1, 1, [](Arguments a, Scratch& s) -> Cell { return s.keep(lower(words(a[0], s))); }},
-    {"MATCH", 2, 3, [](Arguments a, Scratch& s) -> Cell { return Number(matches(words(a[0], s), words(a[1], s))); }},
+    {"MATCH", 2, 3, match},
     {"MONTH", 1, 1, [](Arguments a, Scratch&) -> Cell { return Number(day(a[0]).month()); }},
     {"MONTHNAME", 1, 1, monthName},
     {"NULL", 1, 1, [](Arguments a, Scratch&) -> Cell { return Number(!isTrue(a[0])); }},
@@ -124,15 +129,16 @@ constexpr auto folded = [] {  // ASCII letters as small ones
 
 unsigned char foldedFront(std::string_view text) { return folded[static_cast<unsigned char>(text.front())]; }
 
-char32_t takeFolded(std::string_view& rest) {
+char32_t takeFolded(std::string_view& rest, Accents accents) {
     const unsigned char byte = foldedFront(rest);
-    if (byte >= 0x80) return lower(takeCharacter(rest));
+    if (byte >= 0x80) return accents == Accents::count ? lower(takeCharacter(rest)) : plainLetter(takeCharacter(rest));
     rest.remove_prefix(1);
     return byte;
 }
 
 struct Wildcards {
     char many, one, escape;
+    Accents accents = Accents::count;
 };
 
 bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view pattern) {
@@ -149,18 +155,18 @@ bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view 
                 const bool literal = wild.escape && pattern.front() == wild.escape && pattern.size() > 1;
                 if (literal) pattern.remove_prefix(1);
                 const bool any = !literal && pattern.front() == wild.one;
-                if (takeFolded(text) == takeFolded(pattern) || any) continue;
+                if (takeFolded(text, wild.accents) == takeFolded(pattern, wild.accents) || any) continue;
             }
             if (!star) return false;
             pattern = starPattern;
             text = starText;
-            takeFolded(text);
+            takeFolded(text, wild.accents);
         }
-        // After "*": on to the next place where its first letter stands.
+        // After "*": on to the next place where its first letter stands, or may stand with an accent.
         const char next = pattern.front();
-        const unsigned char letter = foldedFront(pattern);
+        const unsigned char letter = foldedFront(pattern), last = wild.accents == Accents::count ? 0xFF : 0x7F;
         if (letter < 0x80 && next != wild.many && next != wild.one && next != wild.escape)
-            while (!text.empty() && foldedFront(text) != letter) text.remove_prefix(1);
+            while (!text.empty() && foldedFront(text) != letter && foldedFront(text) <= last) text.remove_prefix(1);
         starText = text;
     }
     return pattern.find_first_not_of(wild.many) == pattern.npos;
@@ -168,8 +174,10 @@ bool matchesWith(const Wildcards& wild, std::string_view text, std::string_view 
 
 }  // namespace
 
-bool matches(std::string_view text, std::string_view pattern) {
-    return matchesWith({'*', '?', 0}, clip(text), clip(pattern));
+Accents accentsOf(const Cell& mode) { return mode.number() == Number(17) ? Accents::ignored : Accents::count; }
+
+bool matches(std::string_view text, std::string_view pattern, Accents accents) {
+    return matchesWith({'*', '?', 0, accents}, clip(text), clip(pattern));
 }
 
 bool matchesLike(std::string_view text, std::string_view pattern, char32_t escape) {

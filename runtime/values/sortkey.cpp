@@ -109,6 +109,24 @@ std::string sortKey(std::string_view utf8) {
     return letters;
 }
 
+char32_t plainLetter(char32_t letter) {
+    const Weight weight = letter < known ? weights[letter] : Weight();
+    return weight.first && !weight.second ? order[weight.first - plain] : lower(letter);
+}
+
+std::string withoutAccents(std::string_view utf8) {
+    std::string result;
+    while (!utf8.empty()) {
+        const std::string_view rest = utf8;
+        const char32_t letter = plainLetter(takeCharacter(utf8));
+        if (letter < 0x80)
+            result += static_cast<char>(letter);
+        else
+            result += rest.substr(0, rest.size() - utf8.size());
+    }
+    return result;
+}
+
 int compareTexts(std::string_view a, std::string_view b) {
     a = clip(a);
     b = clip(b);

@@ -11,6 +11,9 @@ namespace qv {
 std::string sortKey(std::string_view utf8);
 /** Compares two texts as their sort keys would, only faster. Answers less than, equal to or greater than 0. */
 int compareTexts(std::string_view a, std::string_view b);
+/** The small letter without its accent, as texts are ordered first. Ñ is a letter of its own. */
+char32_t plainLetter(char32_t letter);
+std::string withoutAccents(std::string_view utf8);
 inline bool sameText(std::string_view a, std::string_view b) { return compareTexts(a, b) == 0; }
 
 }  // namespace qv

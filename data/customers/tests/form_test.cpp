@@ -520,7 +520,7 @@ TEST_P(CustomersOn, AreListedFoundDeletedAndRenamed) {
              EXPECT_EQ(u.rows(), 3);
              u.press(key::F2);
              u.type("*per*\n");
-             EXPECT_EQ(u.rows(), 1);
+             EXPECT_EQ(u.rows(), 2) << "Pérez and Perdomo";
              u.shot("customers/list.png");
              u.press(key::F2);
              u.type("*\n");

@@ -202,11 +202,13 @@ TEST_P(PickersOn, FindNamesWhoseAccentsWereNotTyped) {
              });
         EXPECT_EQ(code, "L1") << text;
     }
-    play([] { EXPECT_EQ(findProduct(FindBy::name, "*cuncava*"), ""); },
-         [](User& u) {
-             EXPECT_EQ(u.rows(), 0);
-             u.press(key::Esc);
-         });
+    for (const char* name : {"Café molido", "CAFE verde", "Cafetera"}) add(product(name, name));
+    for (const auto& [text, found] : {std::pair{"*cuncava*", 0}, {"*cafe*", 3}, {"*CAFÉ*", 3}})
+        play([text = text] { EXPECT_EQ(findProduct(FindBy::name, text), ""); },
+             [&, found = found](User& u) {
+                 EXPECT_EQ(u.rows(), found) << text;
+                 u.press(key::Esc);
+             });
 }
 
 TEST_P(PickersOn, GiveAReplacementOrAnEquivalent) {

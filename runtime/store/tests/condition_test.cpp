@@ -74,8 +74,16 @@ TEST_F(Conditions, BecomeSqlWithEveryValueBound) {
         {"PRO:TOTAL - PRO:PAGADO > 0", "(TOTAL-PAGADO)>(?)*100 | 0", "(TOTAL-PAGADO)>? | 0"},
         {"PRO:TASA > 1.5", "TASA>? | 1.5", "TASA>? | 1.5"},
         {"MATCH(PRO:NOMBRE,glo:campoinfo,17)",
-         "(NOMBRE_K>=SORTKEY(?) AND NOMBRE_K<=SORTKEY(?) AND NOMBRE LIKE ? ESCAPE '!') | por | por\U0010FFFF | por%",
-         "NOMBRE LIKE ? ESCAPE '!' | por%"},
+         "(NOMBRE_K>=SORTKEY(?) AND NOMBRE_K<=SORTKEY(?) AND MATCHES(NOMBRE,?)) | por | por\U0010FFFF | por*",
+         "(NOMBRE>=? AND NOMBRE<? AND CONVERT(NOMBRE USING utf8mb4) COLLATE utf8mb4_spanish_ci LIKE ? ESCAPE '!') | "
+         "por "
+         "| pos | por%"},
+        {"MATCH(PRO:NOMBRE, 'É 9z-ñ*', 17)",
+         "(NOMBRE_K>=SORTKEY(?) AND NOMBRE_K<=SORTKEY(?) AND MATCHES(NOMBRE,?)) | e 9z-ñ | e 9z-ñ\U0010FFFF | É 9z-ñ*",
+         "(NOMBRE<>'' AND CONVERT(NOMBRE USING utf8mb4) COLLATE utf8mb4_spanish_ci LIKE ? ESCAPE '!') | É 9z-ñ%"},
+        {"MATCH(PRO:CODIGO, 'E 9z-ñ*', 17)", "MATCHES(CODIGO,?) | E 9z-ñ*",
+         "(CODIGO>=? AND CODIGO<? AND CONVERT(CODIGO USING utf8mb4) COLLATE utf8mb4_spanish_ci LIKE ? ESCAPE '!') | E "
+         "9z- | e a | E 9z-ñ%"},
         {"MATCH(PRO:NOMBRE, '*tó par?')",
          "(ID IN (INSTR(K,SORTKEY(?))>0 AND INSTR(K,SORTKEY(?))>0) AND NOMBRE LIKE ? ESCAPE '!') | t | par | %tó par_",
          "(NOMBRE<>'' AND NOMBRE LIKE ? ESCAPE '!') | %tó par_"},
@@ -145,6 +153,9 @@ TEST_P(ConditionsInTheDatabase, ChooseTheRowsThatTheyHoldFor) {
              "ART:NOTA > 'b'",
              "UPPER(ART:NOTA) <> 'ÁRBOL'",
              "MATCH(ART:NOMBRE, 'PEÑA*', 17)",
+             "MATCH(ART:NOMBRE, 'arbol', 17)",
+             "MATCH(ART:NOMBRE, 'ÁR*', 17) or MATCH(ART:NOMBRE, 'z*', 17)",
+             "MATCH(ART:NOTA, '*é?á*', 17)",
              "MATCH(ART:NOMBRE, 'á*')",
              "MATCH(ART:NOTA, '*o*a')",
              "MATCH(ART:NOMBRE, '*50%*')",

@@ -180,7 +180,7 @@ TEST_P(ViewTest, PagesInBothDirectionsGiveTheWholeList) {
          {}},
         {"a text inside of another",
          [](View& v) { v.where("search", "MATCH(ART:NOMBRE, '*ZÚC*', 17)").order("-ART:NOMBRE"); },
-         [](const Articulo& a) { return a.nombre == "Azúcar"; },
+         [](const Articulo& a) { return a.nombre == "Azúcar" || a.nombre == "azucar"; },
          name,
          {true}},
     };
@@ -336,7 +336,7 @@ TEST_P(ViewTest, ASearchInsideNamesEndsWithTheLastRowThatIsWanted) {
     for (std::size_t row = 0; row < page.size(); ++row) view.load(page, row), found += a.codigo.str() + " ";
     std::vector<std::string> expected;
     for (const Articulo& one : articles)
-        if (one.nombre == "azucar") expected.push_back(one.codigo.str());
+        if (one.nombre == "Azúcar" || one.nombre == "azucar") expected.push_back(one.codigo.str());
     std::ranges::sort(expected);
     EXPECT_EQ(found, expected[0] + " " + expected[1] + " " + expected[2] + " ");
     EXPECT_LT(read, 100) << "of 300";
@@ -390,7 +390,7 @@ TEST_P(ViewTest, SumsFieldsAndFormulasOverAllRows) {
 TEST_P(ViewTest, VariablesCountWhenTheRowsAreOpened) {
     Articulo a;
     std::uint8_t side = 1;
-    std::string search = "ÁRB*";
+    std::string search = "AZÚC*";
     View view(a);
     view.name("glo:campoinfo", search).only(a.tipo, side).where("9DOS", "MATCH(ART:NOMBRE,glo:campoinfo,17)");
     EXPECT_EQ(view.count(), 0);

@@ -56,6 +56,8 @@ TEST_F(Expressions, GiveValues) {
         {"MATCH(PRO:NOMBRE,glo:campoinfo,17)", "1"},
         {"MATCH('PEÑA', 'pe?a')", "1"},
         {"MATCH('abcabd', '*ab?')", "1"},
+        {"MATCH('Café Íñigo', '*e iñi*', 17) & MATCH('pena', 'PÉN?', 17) & MATCH('Peña', 'pena', 17)", "110"},
+        {"MATCH('Café', '*cafe', 1)", "0"},
         {"MATCH('abc', 'ab')", "0"},
         {"MATCH('', '*')", "1"},
         {"IF(Precio > 1000, 'mucho', 'poco')", "mucho"},
