@@ -89,6 +89,16 @@ std::optional<AmountParts> AmountParts::ofNote(const CpdocuML& note) {
     return parts;
 }
 
+AmountParts AmountParts::ofDiscount(const CpdocuML& note) {
+    if (!note.montoretimp) return ofNote(note).value_or(AmountParts());
+    AmountParts parts;
+    AmountParts::Rate& rate = parts.rates[0];
+    rate.percent = note.porimp;
+    rate.tax = note.montotot * note.porimp / (100 + note.porimp);
+    (note.porimp ? rate.base : parts.exempt) = note.montotot - rate.tax;
+    return parts;
+}
+
 void AmountParts::into(CpdocuML& note) const {
     const auto& [a, b, c] = rates;
     note.porimp = a.percent, note.baseimponibleiva = a.base, note.montoimp = a.tax;

@@ -46,6 +46,11 @@ struct AmountParts {
     static AmountParts of(const CpdocuML& document);
     /** Those that a credit or debit note says of itself, or nothing if they do not make up its amount. */
     static std::optional<AmountParts> ofNote(const CpdocuML& note);
+    /**
+     * Those of the "Otra N/C" of a receipt that is in the tax book. An older one holds its amount as if that had been
+     * withheld, and tells only the rate of its document.
+     */
+    static AmountParts ofDiscount(const CpdocuML& note);
     /** Writes them into a credit note, whose amount is their total and the unbooked part less what was withheld. */
     void into(CpdocuML& note) const;
 

@@ -43,6 +43,11 @@ NoteMeaning meaningOf(const CpdocuML& note) {
     return note.comoretimp && !isReceiptsDiscount ? NoteMeaning::paid : NoteMeaning::discount;
 }
 
+bool isWithheldVat(const CpdocuML& note) {
+    const bool isOtherNoteOfReceipt = note.desdemodulo == "CxC" && !note.tipodoc;  // a discount or another tax
+    return note.tiptran == docKind::withholdingNote || (note.comoretimp && !isOtherNoteOfReceipt);
+}
+
 RemainingAmounts::RemainingAmounts(std::span<const CpdocuML> documents, Reading reading)
     : reading_(reading), customers_(customersOf(documents)) {
     for (const CpdocuML& document : documents) {
@@ -148,7 +153,7 @@ void RemainingAmounts::addWithheld(const CpdocuML& note) {
     if (sale == sales_.end()) return;  // it is on a bill
     if (note.tiptran == docKind::incomeTaxWithheld)
         sale->second.baseWithheld += note.montoret * 100 / note.porret;
-    else if (note.comoretimp && note.codret.empty())  // taxes other than VAT name their concept
+    else if (isWithheldVat(note))
         sale->second.vatWithheld += note.montotot;
 }
 

@@ -19,6 +19,8 @@ enum class NoteMeaning : std::uint8_t {
     goodsReturned     // it settles with a return, which tells the amounts itself
 };
 NoteMeaning meaningOf(const CpdocuML& note);
+/** Whether it is VAT that the customer withheld after the sale. Another tax that he withheld is not. */
+bool isWithheldVat(const CpdocuML& note);
 
 /**
  * What a customer's invoices and debit notes still hold after their credit notes and returns, and what a further one

@@ -19,7 +19,7 @@ struct Figures {
     Money total, gross, discounts, withheld;
     Money vat;             // of all three rates
     Money grossLessTaxes;  // of a note whose gross amount includes them
-    Money withheldBack;    // VAT withheld at the sale that a credit note gives back, beyond its gross amount
+    Money withheldBack;    // VAT withheld at the sale that a credit note gives back; below 0 if it is withheld later
     Money due;             // the total less the VAT withheld
     Money cash, owed;      // the two parts of what is due
     Money cost;            // of the goods, which no service is
@@ -103,7 +103,8 @@ constexpr std::array<LineRule, 3> note(int side, int sign, Money Figures::* retu
               customer ? &P::ctavenfis : &P::ctacomfis, -sign, nullptr}}};
 }
 constexpr std::array customerCredit = [] {
-    const auto [party, returned, taxes] = note(docSide::customer, credit, &F::grossLessTaxes);
+    auto [party, returned, taxes] = note(docSide::customer, credit, &F::grossLessTaxes);
+    returned.when = notZero;
     return std::array{party, returned, taxes,
                       LineRule{notZero, oneLine, &P::ctaretimpven, "Retencion Impuesto {tax}", &P::ctavenfis, credit,
                                &F::withheldBack}};
@@ -163,7 +164,9 @@ Figures figuresOf(const StoredDocument& document) {
     figures.discounts = cpd.montodes + cpd.montodescuento;
     figures.withheld = cpd.montoretimp;
     figures.vat = cpd.montoimp + cpd.montoimpr + cpd.montoimpl;
-    if (cpd.tipreg == docSide::customer && !cpd.comoretimp && AmountParts::ofNote(cpd))
+    if (cpd.tipreg == docSide::customer && isWithheldVat(cpd))
+        figures.withheldBack = -cpd.montoretimp;
+    else if (cpd.tipreg == docSide::customer && !cpd.comoretimp && AmountParts::ofNote(cpd))
         figures.withheldBack = cpd.montoretimp;
     figures.grossLessTaxes = cpd.montobru + figures.withheldBack - figures.vat - cpd.montoimp2 - cpd.montoimp3;
     figures.due = cpd.montotot - cpd.montoretimp;

@@ -68,13 +68,14 @@ void ensureOnlyTaxIsWithheld(const Receipt& receipt, const RowWriter& writer) {
         ensure(sales::checkOnlyIncomeTax(less.incomeTax, receipt.total(), writer.customer));
 }
 
-/** "Otra N/C" is a discount, and takes no more than the goods that the customer still has. */
-void ensureStillSold(const Receipt& receipt, const RowWriter& writer) {
+/** "Otra N/C" is a discount, and takes its share of the goods that the customer still has, but no more than those. */
+void takeDiscounts(Receipt& receipt, const RowWriter& writer) {
     Money discounts;
     for (const WithheldNote& note : receipt.deductions.further) discounts += note.amount;
     if (!discounts) return;
     RemainingAmounts left(writer.documents, RemainingAmounts::locked);
-    left.takeDiscount(writer.documents.front(), discounts);
+    for (WithheldNote& note : receipt.deductions.further)
+        if (note.amount) note.share = left.takeDiscount(writer.documents.front(), note.amount);
     if (const qv::Verdict verdict = checkStillSold(left, discounts); verdict.refused())
         throw qv::DbError(qv::Fail::refused, verdict.why());
 }
@@ -211,6 +212,7 @@ void ReceiptRows::writeDeductions(const CpdocuML& document) {
         CpdocuML note = withheldNote(document, withheld);
         note.descrip1 = withheld.reason;
         note.descrip2 = "N/C a factura " + document.numref;
+        if (withheld.inBook && withheld.taxConcept.empty()) withheld.share.into(note);
         writer_.add(note, noteFailed);
     }
 }
@@ -303,7 +305,7 @@ Saved saveReceipt(Receipt receipt, SaveAttempt& attempt) {
     Operation operation = operationOf(receipt);
     operation.write = [&](RowWriter& writer) {
         ensureOnlyTaxIsWithheld(receipt, writer);
-        ensureStillSold(receipt, writer);
+        takeDiscounts(receipt, writer);
         receipt.split.funcion1 = sales::functionOf(receipt.split.codtarinstru1);
         receipt.split.funcion2 = sales::functionOf(receipt.split.codtarinstru2);
         ReceiptRows rows(receipt, writer);

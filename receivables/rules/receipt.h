@@ -1,4 +1,5 @@
 #pragma once
+#include "data/documents/amount_parts.h"
 #include "data/tables/observaciones.h"
 #include "receivables/rules/saving.h"
 #include "runtime/complaint.h"
@@ -21,6 +22,7 @@ struct WithheldNote {
     bool inBook = false;
     qv::Text<60> reason;
     qv::Text<15> taxConcept = {};  // of a tax that he withholds; a discount has none
+    AmountParts share = {};        // what a discount takes of the document; saving the receipt finds it out
 };
 
 /** What settles a document besides money. Only a receipt for a single document has any of it. */

@@ -28,7 +28,6 @@ void storeAmounts(Stored& stored, const SalesBookRow& row) {
     };
     stored.conexentas = row.taxpayers.exempt;
     store(row.taxpayers, 0, stored.conbase_a, stored.coniva_a, stored.conbaseiva_a);
-    stored.conbaseiva_a -= row.withholdings;
     store(row.taxpayers, 1, stored.conbase_b, stored.coniva_b, stored.conbaseiva_b);
     store(row.taxpayers, 2, stored.conbase_c, stored.coniva_c, stored.conbaseiva_c);
     stored.no_conexentas = row.consumers.exempt;

@@ -8,6 +8,7 @@
 #include "data/company/numbers.h"
 #include "data/documents/amount_parts.h"
 #include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/procliml.h"
 #include "reports/books/affected_document.h"
@@ -42,7 +43,7 @@ const BookKind* bookKindOf(const CpdocuML& cpd) {
         {docKind::creditOnInvoice,   lowersSales, false,   true},
         {docKind::creditOnDebitNote, lowersSales, false,   true},
         {docKind::creditOnBill,      lowersSales, false,   true},
-        {docKind::withholdingNote,            lowersSales, false,   true}};
+        {docKind::withholdingNote,   lowersSales, false,   true}};
     // clang-format on
     const auto found = std::ranges::find(all, qv::clip(cpd.tiptran.str()), &BookKind::kind);
     return found == std::end(all) ? nullptr : found;
@@ -94,7 +95,8 @@ std::string linesOfDays(qv::Dialect dialect) {
 struct Document {
     SalesBookRow row;
     std::string ownNumber;  // as people know it
-    bool hasCustomer = false, isWithholding = false;
+    bool hasCustomer = false;
+    bool isWithholding = false;  // it tells nothing but VAT that was withheld
     SortedAmounts ofHeader;
     std::optional<SortedAmounts> ofLines;
     Money notExempt;  // what a note without tax holds beyond its exempt amount
@@ -132,7 +134,7 @@ class Reader {
               "COM_FISCAL",   "COM_FISCAL_Z",     "COMORETIMP",     "MONTORETIMP", "MONTOTOT",  "NROCONTROLCOMPRA",
               "TOTALEXENTAS", "BASEIMPONIBLEIVA", "PORIMP",         "MONTOIMP",    "PORIMPR",   "BASEIMPONIBLER",
               "MONTOIMPR",    "PORIMPL",          "BASEIMPONIBLEL", "MONTOIMPL",   "MONTOIMP2", "MONTOIMP3",
-              "MONTOINTERES"})
+              "MONTOINTERES", "MONTOSUB",         "TIPODOC",        "DESDEMODULO"})
             fields.push_back(cpd_.field(name));
         return fields;
     }
@@ -142,17 +144,11 @@ class Reader {
         Document& document = waiting_.emplace_back();
         document.ownNumber = (kind.isApplied ? cpd_.numdoc : cpd_.numref).str();
         document.hasCustomer = pro_.tipreg == docSide::customer;
+        document.isWithholding = isWithheldVat(cpd_);
         describe(document, kind);
+        if (document.isWithholding) return;
         SortedAmounts& amounts = document.ofHeader;
-        if (kind.hasLines) {
-            amounts.known.exempt = cpd_.totalexentas;
-            amounts.add(rates_, cpd_.porimp, cpd_.baseimponibleiva, cpd_.montoimp);
-            amounts.add(rates_, cpd_.porimpr, cpd_.baseimponibler, cpd_.montoimpr);
-            amounts.add(rates_, cpd_.porimpl, cpd_.baseimponiblel, cpd_.montoimpl);
-        } else if (kind.kind == docKind::withholdingNote || cpd_.comoretimp) {
-            document.isWithholding = true;
-            amounts.known.tax[0] = cpd_.montoretimp;
-        } else if (const std::optional<AmountParts> parts = AmountParts::ofNote(cpd_)) {
+        if (const std::optional<AmountParts> parts = partsOfHeader(kind)) {
             amounts.known.exempt = parts->exempt;
             for (const AmountParts::Rate& rate : parts->rates) amounts.add(rates_, rate.percent, rate.base, rate.tax);
         } else if (cpd_.porimp) {  // an older note that does not tell all its parts
@@ -161,6 +157,11 @@ class Reader {
             amounts.known.exempt = cpd_.totalexentas;
             document.notExempt = cpd_.montotot - cpd_.totalexentas;
         }
+    }
+
+    std::optional<AmountParts> partsOfHeader(const BookKind& kind) const {
+        if (kind.hasLines) return AmountParts::of(cpd_);
+        return cpd_.comoretimp ? AmountParts::ofDiscount(cpd_) : AmountParts::ofNote(cpd_);
     }
 
     void describe(Document& document, const BookKind& kind) const {
@@ -178,12 +179,17 @@ class Reader {
         row.name = cpd_.nombre.str();
         row.taxNumber = cpd_.rif.str();
         if (kind.isApplied) row.affected = tenDigits(cpd_.numref.str());
-        if (kind.kind == docKind::invoiceReturn) {
-            row.affected = cpd_.numrefdev.str();
-            row.withheld = cpd_.montoretimp;
-        }
+        if (kind.kind == docKind::invoiceReturn) row.affected = cpd_.numrefdev.str();
+        row.withheld = withheldWith(kind);
         const std::int32_t fiscalNumber = row.affected.empty() ? 0 : affected_.fiscalNumber(cpd_);
         if (fiscalNumber) row.affected = tenDigits(std::to_string(fiscalNumber));
+    }
+
+    /** What is withheld on a debit note has a note of its own, and the discount of a receipt withholds nothing. */
+    Money withheldWith(const BookKind& kind) const {
+        if (isWithheldVat(cpd_)) return cpd_.montoretimp;
+        if (kind.kind == docKind::debitNote || cpd_.comoretimp) return 0;
+        return kind.documentClass == SalesBookRow::lowersSales ? -cpd_.montoretimp : qv::Number(cpd_.montoretimp);
     }
 
     void readLines() {
@@ -195,9 +201,9 @@ class Reader {
                            det.montodescuentoglo, det.total, det.montoimp})) {
             const auto place = withLines_.find(det.control.str());
             if (place == withLines_.end() || det.componente) continue;
-            std::optional<SortedAmounts>& amounts = waiting_[place->second].ofLines;
-            if (!amounts) amounts.emplace();
-            amounts->add(rates_, det.imppor, baseOf(det), det.montoimp);
+            Document& document = waiting_[place->second];
+            if (!document.ofLines) document.ofLines.emplace();
+            document.ofLines->add(rates_, det.imppor, baseOf(det), det.montoimp);
         }
     }
 
@@ -212,24 +218,27 @@ class Reader {
     static VatAmounts* columnsOf(Document& document) {
         const std::string_view customerKind = qv::clip(document.row.customerKind.str());
         if (!document.hasCustomer) return nullptr;
-        if (document.isWithholding || customerKind == "Contribuyente") return &document.row.taxpayers;
+        if (customerKind == "Contribuyente") return &document.row.taxpayers;
         return customerKind == "Consumidor Final" ? &document.row.consumers : nullptr;
     }
 
     void enter(Document& document) {
         SalesBookRow& row = document.row;
+        if (!document.isWithholding) fillColumns(document);
+        if (!row.taxpayers.empty() || !row.consumers.empty() || row.withheld) book_.rows.push_back(std::move(row));
+    }
+
+    void fillColumns(Document& document) {
+        SalesBookRow& row = document.row;
         const SortedAmounts& amounts = document.ofLines ? *document.ofLines : document.ofHeader;
         if (VatAmounts* const columns = columnsOf(document)) {
             *columns = row.documentClass == SalesBookRow::lowersSales ? -amounts.known : amounts.known;
-            if (document.isWithholding) row.withholdings = columns->tax[0];
             if (amounts.atOtherRates) leaveOut(LeftOut::otherRate, document, *amounts.atOtherRates);
             if (document.notExempt) leaveOut(LeftOut::untaxedNote, document, document.notExempt);
         } else {
             leaveOut(document.hasCustomer ? LeftOut::otherKindOfCustomer : LeftOut::missingCustomer, document,
                      amounts.known.total() + amounts.atOtherRates.value_or(0) + document.notExempt);
         }
-        if (document.hasCustomer && (!row.taxpayers.empty() || !row.consumers.empty() || row.withheld))
-            book_.rows.push_back(std::move(row));
     }
 
     void leaveOut(LeftOut::Reason reason, const Document& document, const qv::Number& amount) {
@@ -315,7 +324,6 @@ SalesBookRows summarize(const SalesBookRows& documents, SummedBy groups) {
         sum.taxpayers += document->taxpayers;
         sum.consumers += document->consumers;
         sum.withheld += document->withheld;
-        sum.withholdings += document->withholdings;
         if (!byRegister) continue;
         sum.cashRegister = document->cashRegister;
         sum.printerModel = document->printerModel;

@@ -43,8 +43,7 @@ struct SalesBookRow {
     qv::Text<19> customerKind, taxNumber;
     qv::Text<60> name;
     VatAmounts taxpayers, consumers;
-    Money withheld;      // on a return; it is never negated
-    Money withholdings;  // the part of the taxpayers' VAT A that comes from notes of withholding, and has no base
+    Money withheld;  // VAT that the customer withheld; negative where a document gives it back
 };
 using SalesBookRows = std::deque<SalesBookRow>;
 

@@ -61,15 +61,13 @@ struct Writing {
 struct Sale {
     const SalesBookRow* row;
     VatAmounts amounts;
+    Money withheld;
 };
 
-/** The VAT withheld on a return goes into the first column in which that has VAT. */
 Sale saleOf(const SalesBookRow& row) {
     VatAmounts amounts = row.taxpayers;
     amounts += row.consumers;
-    const auto taxed = std::ranges::find_if(amounts.tax, [](const Money& tax) { return tax.units != 0; });
-    (taxed == amounts.tax.end() ? amounts.tax.front() : *taxed) += row.withheld;
-    return {&row, amounts};
+    return {&row, amounts, row.withheld};
 }
 
 std::size_t ratesShown(const VatRates& rates) { return rates[2] ? 3 : 2; }
@@ -99,6 +97,8 @@ std::vector<Column<Sale>> saleAmountColumns(const VatRates& rates) {
     add("Base mas " + glo->idimpuesto.str(),
         [](const VatAmounts& amounts) { return amounts.total() - amounts.exempt; });
     add("Total Ventas", [](const VatAmounts& amounts) { return amounts.total(); });
+    columns.push_back(
+        {glo->idimpuesto + " retenido", [](const Sale& sale) { return Number(sale.withheld); }, shortAmountFormat});
     return columns;
 }
 
@@ -113,11 +113,11 @@ void writeSalesBookHeadings(sheets::Sheet& sheet, qv::Date firstDay) {
     sheet.skip(1);
 }
 
-void writeSalesBookTotals(sheets::Sheet& sheet, const VatAmounts& totals, const VatRates& rates) {
+void writeSalesBookTotals(sheets::Sheet& sheet, const Sale& sum, const VatRates& rates) {
+    const VatAmounts& totals = sum.amounts;
     std::vector<sheets::Cell> cells(saleDescriptionColumns().size());
     cells.front().value = "Totales:";
-    for (const Column<Sale>& column : saleAmountColumns(rates))
-        cells.push_back({column.value({nullptr, totals}), amountFormat});
+    for (const Column<Sale>& column : saleAmountColumns(rates)) cells.push_back({column.value(sum), amountFormat});
     sheet.skip(1);
     sheet.row(cells);
 
@@ -143,15 +143,16 @@ bool writeSalesBook(Writing& writing) {
     writeSalesBookHeadings(writing.sheet, writing.days.from);
     writing.sheet.headers(headersOf(columns));
     const auto order = [](const SalesBookRow& row) { return std::tie(row.printerSerial.str(), row.number.str()); };
-    VatAmounts totals;
+    Sale sum{};
     std::int64_t done = 0;
     for (const SalesBookRow* const row : sortedBy(book->rows, order)) {
         if (!writing.goesOn(done++, std::ssize(book->rows))) return false;
         const Sale sale = saleOf(*row);
         writing.sheet.row(cellsOf(columns, sale));
-        totals += sale.amounts;
+        sum.amounts += sale.amounts;
+        sum.withheld += sale.withheld;
     }
-    writeSalesBookTotals(writing.sheet, totals, rates);
+    writeSalesBookTotals(writing.sheet, sum, rates);
     return true;
 }
 
@@ -165,7 +166,7 @@ struct ListedKind {
     Role role;
     const char* type;  // the code in the column "Tipo"
     bool namesAffected = false;
-    bool addsWithheld = false;  // to its total, unless it is itself what was withheld
+    bool addsWithheld = false;  // to its total
 };
 
 const std::vector<ListedKind>& listedKinds(int side) {
@@ -218,18 +219,24 @@ struct Listed {
     Number withSign(const Number& amount) const { return kind->role == ListedKind::lowers ? -amount : amount; }
     bool ofSales() const { return cpd.tipreg == docSide::customer; }
     /** A customer's note that is itself the VAT which he withheld. It takes back no sale. */
-    bool isWithholding() const { return ofSales() && kind->role == ListedKind::lowers && cpd.comoretimp; }
+    bool isWithholding() const { return ofSales() && isWithheldVat(cpd); }
+    /** The discount of a receipt takes back its share of the taxes where it is in the book. */
+    void showDiscount() {
+        if (!ofSales() || !cpd.comoretimp || isWithholding()) return;
+        const AmountParts share = cpd.afectalibro ? AmountParts() : AmountParts::ofDiscount(cpd);
+        share.into(cpd);
+    }
     Number total() const {
-        const bool addsWithheld = kind->addsWithheld && !isWithholding();
+        if (isWithholding()) return 0;
         const Number interest = ofSales() && kind->role == ListedKind::lowers ? Number(cpd.montointeres) : Number();
-        return withSign(cpd.montotot + (addsWithheld ? cpd.montoretimp : Money()) - interest);
+        return withSign(cpd.montotot + (kind->addsWithheld ? cpd.montoretimp : Money()) - interest);
     }
     Number exempt() const { return isWithholding() ? Number() : withSign(cpd.totalexentas); }
     Number base() const {
         return isWithholding() ? Number() : withSign(cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel);
     }
     Number tax() const { return withSign(cpd.montoimp + cpd.montoimpr + cpd.montoimpl); }
-    Number withheld() const { return withSign(cpd.montoretimp); }
+    Number withheld() const { return isWithholding() ? Number(cpd.montoretimp) : withSign(cpd.montoretimp); }
     /** The first rate that has a base. */
     Number percent() const {
         if (!cpd.baseimponibleiva && cpd.baseimponibler) return withSign(cpd.porimpr);
@@ -245,7 +252,8 @@ struct Listed {
                 cpd.nrocomret,   cpd.com_fiscal,   cpd.serialimp,        cpd.montotot,
                 cpd.montoretimp, cpd.totalexentas, cpd.baseimponibleiva, cpd.porimp,
                 cpd.montoimp,    cpd.porimpr,      cpd.baseimponibler,   cpd.montoimpr,
-                cpd.porimpl,     cpd.montoimpl,    cpd.baseimponiblel,   pro.tipoproveedor};
+                cpd.porimpl,     cpd.montoimpl,    cpd.baseimponiblel,   cpd.montoimp2,
+                cpd.montoimp3,   pro.tipoproveedor};
     }
 };
 
@@ -315,6 +323,7 @@ bool writeDocuments(Writing& writing, int side, qv::KeyNo order, bool (*selects)
         const auto kind = std::ranges::find(kinds, qv::clip(row.cpd.tiptran.str()), &ListedKind::kind);
         if (kind == kinds.end() || !selects(row.cpd)) continue;
         row.kind = &*kind;
+        row.showDiscount();
         ++row.operation;
         writing.sheet.row(cellsOf(columns, row));
     }

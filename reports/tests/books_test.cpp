@@ -39,6 +39,12 @@ void store(const char* kind, const char* number, const std::vector<stored::Line>
     });
 }
 
+/** Exempt, then base and tax of the rates A and B. */
+std::string amounts(const VatAmounts& of) {
+    return of.exempt.text() + " " + of.base[0].text() + " " + of.tax[0].text() + " " + of.base[1].text() + " " +
+           of.tax[1].text();
+}
+
 void storeParty(int side, const char* code, const char* kind) {
     ProCliML pro;
     pro.prime();
@@ -186,9 +192,9 @@ TEST_P(Books, TheWorkTableHoldsWhatItsWindowAskedFor) {
     EXPECT_EQ(print(rowsOf("start Opciones4()", "{LIBV:COM_FISCAL_Z|}"))->text(), "5\n4\n0");
     EXPECT_FALSE(print(rowsOf("start SFec()", text))->pages) << "no run sees the rows of another";
 
-    storeSale("N/D", "11", "END", {}, {{"COMORETIMP", 1}, {"MONTORETIMP", 150}, {"MONTOTOT", 150}});
-    EXPECT_EQ(print(rowsOf("start Opciones3()", "{LIBV:CONIVA_A|} {LIBV:CONBASEIVA_A|}"))->text(), "182 232\n-16 -116")
-        << "a withholding is only the taxpayers' VAT A";
+    storeSale("N/CxRETIMP", "11", "END", {}, {{"MONTORETIMP", 150}, {"MONTOTOT", 150}});
+    const std::string withheld = "{LIBV:CONIVA_A|} {LIBV:CONBASEIVA_A|} {LIBV:MONTORETENCION|}";
+    EXPECT_EQ(print(rowsOf("start Opciones3()", withheld))->text(), "32 232 0\n-16 -116 150");
 
     const SalesBookRow row = readSalesBook(june, {8, 16, 16})->rows.front();
     EXPECT_TRUE(row.taxpayers.base[1] == 100 && !row.taxpayers.base[2]) << "of two equal rates the earlier one";
@@ -202,19 +208,20 @@ TEST_P(Books, TheSalesBookAsASpreadsheet) {
     EXPECT_EQ(book.row(5), "Periodo: Junio-2024");
     EXPECT_EQ(book.row(7),
               "Fecha|Comp. fiscal|Caja|Modelo|Serial|Comp. Z|Razón social/Nombre apellido|RIF/C.I.|Exentas|BI 16%|"
-              "Alicuota 16%|BI 8%|Alicuota 8%|BI 31%|Alicuota 31%|Base mas IVA|Total Ventas");
-    EXPECT_EQ(book.row(9), "#45444|#1|01|||" + name + "#40|#100|#16|#200|#16|#300|#93|#725|#765");
-    EXPECT_EQ(book.row(11), "#45448|#4|01|||" + name + "#0|#0|#0|#-200|#-4|#0|#0|#-204|#-204");
+              "Alicuota 16%|BI 8%|Alicuota 8%|BI 31%|Alicuota 31%|Base mas IVA|Total Ventas|IVA retenido");
+    EXPECT_EQ(book.row(9), "#45444|#1|01|||" + name + "#40|#100|#16|#200|#16|#300|#93|#725|#765|#0");
+    EXPECT_EQ(book.row(11), "#45448|#4|01|||" + name + "#0|#0|#0|#-200|#-16|#0|#0|#-216|#-216|#-12");
     EXPECT_TRUE(book.row(16).starts_with("#45448|#77|02|Simulada|Z1B8012345||Asociación")) << book.row(16);
-    EXPECT_EQ(book.row(18), "Totales:||||||||#45|#423457014|#67752972.24|#25|#14|#300|#93|#491210418.24|#491210463.24");
+    EXPECT_EQ(book.row(18),
+              "Totales:||||||||#45|#423457014|#67753122.24|#25|#2|#300|#93|#491210556.24|#491210601.24|#138");
     EXPECT_EQ(book.row(20), "CONCEPTO|BASE IMPONIBLE|ALICUOTA");
-    EXPECT_EQ(book.row(23), "Ventas Internas Gravadas por Alicuota General 16|#423457014|#67752972.24");
+    EXPECT_EQ(book.row(23), "Ventas Internas Gravadas por Alicuota General 16|#423457014|#67753122.24");
     EXPECT_EQ(book.row(25), "Ventas Internas Gravadas por Alicuota 31|#300|#93");
-    EXPECT_TRUE(book.merges("A7:A8") && book.merges("Q7:Q8") && book.merges("C20:C21"));
+    EXPECT_TRUE(book.merges("A7:A8") && book.merges("R7:R8") && book.merges("C20:C21"));
 
     setRateC("");
     ReadSheet empty = sheet(Spreadsheet::salesBook, {june.from - 9, june.from - 1});
-    EXPECT_EQ(empty.row(10), "Totales:||||||||#0|#0|#0|#0|#0|#0|#0");
+    EXPECT_EQ(empty.row(10), "Totales:||||||||#0|#0|#0|#0|#0|#0|#0|#0");
     EXPECT_EQ(empty.rows(), 16);
 }
 
@@ -279,17 +286,38 @@ TEST_P(Books, NotesTellAllTheirRatesAndTheFiscalNumberOfTheirInvoice) {
     ASSERT_EQ(book.rows.size(), 4u);
     for (const SalesBookRow& row : book.rows)
         EXPECT_EQ(row.affected.str(), row.kind == "FAC" ? "" : "0000000002") << row.number.str();
-    const VatAmounts& taken = book.rows[1].taxpayers;
-    EXPECT_EQ(taken.exempt.text() + " " + taken.base[0].text() + " " + taken.tax[0].text() + " " +
-                  taken.base[1].text() + " " + taken.tax[1].text(),
-              "-20.00 -50.00 -8.00 -100.00 -8.00");
+    EXPECT_EQ(amounts(book.rows[1].taxpayers), "-20.00 -50.00 -8.00 -100.00 -8.00");
+    std::string withheld;
+    for (const SalesBookRow& row : book.rows) withheld += row.withheld.text() + " ";
+    EXPECT_EQ(withheld, "0.00 -9.00 40.00 0.00 ");
 
     ReadSheet sales = sheet(Spreadsheet::sales);
     EXPECT_EQ(sales.rows(), 13) << "bills that take over a debt lower no sale";
     const auto endOf = [&](int row) { return sales.row(row).substr(sales.row(row).find("|02|")); };
     EXPECT_EQ(endOf(10), "|02|0000000002|#-116|#0|#-100|#-16|#-16|#0");
     EXPECT_EQ(endOf(12), "|02|0000000002|#-189|#-20|#-150|#-16|#-16|#-9");
-    EXPECT_EQ(endOf(13), "|02|0000000002|#-40|#0|#0|#-16|#0|#-40");
+    EXPECT_EQ(endOf(13), "|02|0000000002|#0|#0|#0|#-16|#0|#40");
+}
+
+TEST_P(Books, WhatAReceiptTookOffIsADiscountAndNothingWithheld) {
+    const Fields older{{"NUMDOC", "000032"}, {"DESDEMODULO", "CxC"}, {"COMORETIMP", 1},
+                       {"MONTOTOT", 116},    {"MONTORETIMP", 116},   {"BASEIMPONIBLEIVA", 500}};
+    const Fields newer{{"NUMDOC", "000033"},      {"DESDEMODULO", "CxC"}, {"COMORETIMP", 1},  {"MONTOTOT", 262},
+                       {"BASEIMPONIBLEIVA", 100}, {"MONTOIMP", 16},       {"MONTOIMP2", 6},   {"BASEIMPONIBLER", 50},
+                       {"MONTOIMPR", 4},          {"TOTALEXENTAS", 80},   {"MONTOINTERES", 6}};
+    Fields outside = newer;
+    outside.emplace_back("AFECTALIBRO", 1);
+    for (const Fields& note : {older, newer, outside}) storeSale("N/CxFAC", "000101", "END", {}, note);
+
+    const SalesBook book = readSalesBook(june, rates).value();
+    ASSERT_EQ(book.rows.size(), 2u);
+    EXPECT_EQ(amounts(book.rows[0].consumers), "0.00 -100.00 -16.00 0.00 0.00");
+    EXPECT_EQ(amounts(book.rows[1].consumers), "-80.00 -100.00 -16.00 -50.00 -4.00");
+    EXPECT_FALSE(book.rows[0].withheld || book.rows[1].withheld);
+    ReadSheet sales = sheet(Spreadsheet::sales);
+    const char* const shown[] = {"|#-116|#0|#-100|#-16|#-16|#0", "|#-256|#-80|#-150|#-16|#-20|#0",
+                                 "|#-262|#0|#0|#0|#0|#0"};
+    for (int row = 0; row < 3; ++row) EXPECT_TRUE(sales.row(10 + row).ends_with(shown[row])) << sales.row(10 + row);
 }
 
 TEST_P(Books, ASaleSavedMeanwhileIsNotInTheBookAndDoesNotWait) {

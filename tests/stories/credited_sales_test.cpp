@@ -121,7 +121,7 @@ class CreditedSales : public Office {
         receipt.customer = buyer;
         if (receipt.takesDeductions() && open.front().tiptran == docKind::invoice && !everything) {
             if (below(2)) receipt.deductions.further[0].amount = (receipt.total() / 3).rounded(2);
-            keptOut_ += receipt.deductions.further[0].amount;
+            receipt.deductions.further[0].inBook = true;
             if (below(2)) receipt.deductions.vat.amount = (receipt.total() / 7).rounded(2);
         }
         receipt.split.montoefe = receipt.net();
@@ -158,8 +158,7 @@ class CreditedSales : public Office {
     }
 
     std::mt19937 chance_{1};
-    Money given_;    // by the customer, less what he got back
-    Money keptOut_;  // by discounts of receipts, which the book does not know
+    Money given_;  // by the customer, less what he got back
     bool returned_ = false;
 };
 ON_BOTH_DATABASES(CreditedSales);
@@ -172,7 +171,6 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
     for (int number = 1; number <= 12 && !HasFailure(); ++number) {
         const std::string buyer = "S" + std::to_string(number);
         returned_ = false;
-        keptOut_ = 0;
         given_ = 0;
         addBuyer(buyer);
         std::vector<CpdocuML> invoices{sell(buyer)};  // bills can take over two of them together
@@ -208,15 +206,10 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
         reports::VatAmounts sum;
         const reports::SalesBook book = reports::readSalesBook({today, today}, {16, 8, 31}).value();
         for (const reports::SalesBookRow& row : book.rows)
-            if (row.name == buyer) {
-                reports::VatAmounts amounts = row.taxpayers;
-                amounts.tax[0] -= row.withholdings;
-                sum += amounts;
-            }
-        EXPECT_TRUE(keptOut_ || sum.empty())
-            << "exempt " << sum.exempt.text() << ", bases " << sum.base[0].text() << " " << sum.base[1].text() << " "
-            << sum.base[2].text() << ", taxes " << sum.tax[0].text() << " " << sum.tax[1].text() << " "
-            << sum.tax[2].text();
+            if (row.name == buyer) sum += row.taxpayers;
+        EXPECT_TRUE(sum.empty()) << "exempt " << sum.exempt.text() << ", bases " << sum.base[0].text() << " "
+                                 << sum.base[1].text() << " " << sum.base[2].text() << ", taxes " << sum.tax[0].text()
+                                 << " " << sum.tax[1].text() << " " << sum.tax[2].text();
         if (HasFailure())
             for (const Movement& row : accountOf(buyer).movements)
                 std::cerr << row.tiptran.str() << " " << row.number.str() << " " << Money(row.debit - row.credit).text()

@@ -293,6 +293,35 @@ TEST_P(PostedNotes, NotesArePostedButNotThoseThatTurnDebtsIntoBills) {
     EXPECT_EQ(books.post(Group::sales).of("A-7"), Lines{});
 }
 
+TEST_P(PostedNotes, VatWithheldLaterGoesWhereThatOfASaleGoesAndADiscountIsNone) {
+    create({"DepartML"});
+    const tests::Books books;
+    books.setUp(false, true);
+    Receipt receipt = inCash({marked(invoice(10), 580)});
+    receipt.deductions.vat.amount = 80;
+    receipt.deductions.further[0] = {58, {}, {}, true, "Rebaja"};
+    receipt.deductions.further[1] = {29, {}, {}, false, "Rebaja"};
+    receipt.split.montoefe = receipt.net();
+    saved(trySaving(receipt));
+    CreditNote note;
+    note.customer = customer();
+    note.documents = {marked(invoice(1), 12)};
+    note.asWithholding = true;
+    note.terms = terms();
+    SaveAttempt attempt;
+    saved(saveCreditNote(note, attempt));
+
+    const auto posted = books.post(Group::receivables);
+    EXPECT_EQ(posted.unbalanced(), Lines{});
+    Lines all;
+    for (const auto& entry : posted.entries)
+        all.push_back(entry.account + " " + entry.text + " " + entry.amount.text());
+    EXPECT_EQ(all, (Lines{"CXCGEN N/CxFAC -80.00", "RETIMPVEN Retencion Impuesto IVA 80.00",  //
+                          "CXCGEN N/CxFAC -58.00", "VENDEV Devolucion 50.00", "VENIMP Impuesto 8.00",
+                          "CXCGEN N/CxFAC -29.00", "VENDEV Devolucion 29.00",  //
+                          "CXCGEN N/CxFAC -12.00", "RETIMPVEN Retencion Impuesto IVA 12.00"}));
+}
+
 ON_BOTH_DATABASES(PostedNotes);
 
 }  // namespace shop::receivables

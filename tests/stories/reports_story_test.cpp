@@ -231,10 +231,14 @@ TEST_P(ReportedMonth, ReturnsAndReceiptsCountOnceEverywhere) {
     const Summary sales = summaryOf(docSide::customer, glo->fecprodes, glo->fecprohas);
     const reports::SalesBook book = reports::readSalesBook({glo->fecprodes, glo->fecprohas}, {16, 8, 31}).value();
     reports::VatAmounts sum;
-    for (const reports::SalesBookRow& row : book.rows) sum += row.taxpayers;
+    Money withheld;
+    for (const reports::SalesBookRow& row : book.rows) {
+        sum += row.taxpayers;
+        withheld += row.withheld;
+    }
     EXPECT_EQ(book.rows.size(), 8u) << "four invoices, three returns and the withheld VAT";
-    EXPECT_EQ(amounts({sum.total(), sum.tax[0] + sum.tax[1] + sum.tax[2]}),
-              amounts({sales.total - 12, sales.vat - 12}));
+    EXPECT_EQ(amounts({sum.total(), sum.tax[0] + sum.tax[1] + sum.tax[2], withheld}),
+              amounts({sales.total, sales.vat, 12}));
     EXPECT_EQ(book.leftOut[reports::LeftOut::untaxedNote].amount.text(), "-30.00");
 }
 

@@ -8,6 +8,8 @@
 #include "reports/books/spreadsheets.h"
 #include "runtime/store/view.h"
 #include "sales/core/goods_return.h"
+#include "tests/stories/shop_sums/shop_sums.h"
+#include "tests/support/books.h"
 #include "tests/support/spreadsheet.h"
 #include "tests/support/till.h"
 #include "tests/system/system.h"
@@ -215,9 +217,50 @@ TEST_P(TaxedMonth, TheBookItsSummariesAndItsSpreadsheetAgreeWithTheDocuments) {
     const int totals = 10 + static_cast<int>(book.rows.size());
     const VatAmounts inSheet{sheet.amount(totals, 9),
                              {sheet.amount(totals, 10), sheet.amount(totals, 12), sheet.amount(totals, 14)},
-                             {sheet.amount(totals, 11), sheet.amount(totals, 13) - withheld, sheet.amount(totals, 15)}};
+                             {sheet.amount(totals, 11), sheet.amount(totals, 13), sheet.amount(totals, 15)}};
     EXPECT_EQ(basesAndTaxes(inSheet), basesAndTaxes(sum));
     EXPECT_EQ(inSheet.exempt.text(), sum.exempt.text());
+    EXPECT_EQ(sheet.amount(totals, 18), -withheld);
+}
+
+TEST_P(TaxedMonth, WhatCustomersWithholdStandsInItsOwnColumnAndNowhereElse) {
+    tests::Books().setUp(true, true);
+    dct->actpagcxc = true;
+    dct->porretimpcli = 75;
+    glo->imppor = 16;
+    add(product("P", 100, 100));
+    const qv::Date day = rules().date;
+    const auto sold = [&](const char* buyer, const char* pieces) {
+        return save(SaleKind::invoice, buyer, day, {{"P", pieces}}, "0", credit);
+    };
+    creditOn(sold("AGENT", "1"), 52, true);  // he withheld 12.00, and 6.00 of them go back
+    receivables::Receipt receipt;
+    receipt.customer = "TAX";
+    receipt.documents = {receivables::openItem(header(sold("TAX", "2").control.str()), 232)};
+    receipt.deductions.vat.amount = 24;
+    receipt.deductions.further[0] = {58, {}, {}, true, "Rebaja"};
+    receipt.split.montoefe = receipt.net();
+    receipt.terms = {"V1", "Abono", day, {}};
+    receivables::CreditNote withheld;
+    withheld.customer = customer("TAX");
+    withheld.documents = {receivables::openItem(header(sold("TAX", "1").control.str()), 12)};
+    withheld.asWithholding = true;
+    withheld.terms = receipt.terms;
+    receivables::SaveAttempt attempts[4];
+    EXPECT_EQ(saveReceipt(receipt, attempts[0]).refused + saveCreditNote(withheld, attempts[1]).refused, "");
+    for (const auto kind : {EnteredDocument::invoice, EnteredDocument::debitNote}) {
+        EnteredDocument entered(kind);
+        entered.begin(customer("AGENT"));
+        entered.number = "7001";
+        entered.description = "Flete";
+        entered.amount = 100;
+        EXPECT_EQ(entered.amountTyped().why(), "");
+        EXPECT_EQ(saveEntered(entered, attempts[2 + kind]).refused, "");
+    }
+    EXPECT_TRUE(agree(tests::taxBooks(march), {{"base at 16 %", 500}, {"VAT at 16 %", 80}, {"VAT withheld", 66}}));
+    EXPECT_TRUE(agree(
+        tests::notesAndSalesOf(march),
+        {{"total", 580}, {"VAT", 80}, {"VAT of notes", 0}, {"VAT withheld", 66}, {"VAT withheld that is posted", 42}}));
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "data/company/company.h"
 #include "data/customers/codes.h"
 #include "data/documents/kinds.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/documents/summary.h"
 #include "data/products/details.h"
 #include "data/products/stock.h"
@@ -38,7 +39,8 @@ namespace tests {
 
 namespace {
 
-constexpr auto net = "net", vat = "VAT", total = "total", vatOfNotes = "VAT of notes", grandTotal = "Total general";
+constexpr auto net = "net", vat = "VAT", total = "total", vatOfNotes = "VAT of notes", withheld = "VAT withheld",
+               withheldInVouchers = "VAT withheld that is posted", grandTotal = "Total general";
 
 /** Some pictures show a negative amount in parentheses. */
 Number numberIn(std::string text) {
@@ -90,12 +92,15 @@ Amounts salesDocuments(DateRange days) {
 
 Number vatIn(const CpdocuML& cpd) { return cpd.montoimp + cpd.montoimpr + cpd.montoimpl; }
 
-/** Whether the header is a credit note that a clerk wrote, or that a receipt left: bills and returns leave others. */
-bool isCreditNote(const CpdocuML& cpd) {
+/** Whether it is a note on a document that a clerk wrote, or that a receipt left: bills and returns leave others. */
+bool isNoteOnDocument(const CpdocuML& cpd) {
     const bool onDocument = cpd.tiptran == docKind::creditOnInvoice || cpd.tiptran == docKind::creditOnDebitNote ||
                             cpd.tiptran == docKind::creditOnBill;
     return onDocument && cpd.tipodoc != 3 && cpd.controlgir.empty() && !cpd.numdoc.str().ends_with(" P/G");
 }
+
+/** Whether it is such a note and takes back a part of a sale. */
+bool isCreditNote(const CpdocuML& cpd) { return isNoteOnDocument(cpd) && !isWithheldVat(cpd); }
 
 /** A credit note takes back more than its amount: also the VAT withheld of it, but no interest and no further taxes. */
 Number netOfNote(const CpdocuML& cpd) {
@@ -107,7 +112,7 @@ bool raisesBook(const CpdocuML& cpd) {
     return cpd.tiptran == docKind::debitNote || (cpd.tiptran == docKind::invoice && cpd.tipodoc);
 }
 
-/** What the notes in the sales book add to it. Those that stand for withheld VAT lower its VAT alone. */
+/** What the notes in the sales book add to it. */
 Amounts notesInBook(DateRange days) {
     Amounts sum;
     CpdocuML cpd;
@@ -120,8 +125,8 @@ Amounts notesInBook(DateRange days) {
             sum[net] = sum[net] + cpd.montosub;
             sum[vat] = sum[vat] + vatIn(cpd);
         } else if (isCreditNote(cpd)) {
-            sum[net] = sum[net] - (cpd.comoretimp ? Number() : netOfNote(cpd));
-            sum[vat] = sum[vat] - (cpd.comoretimp ? Number(cpd.montoretimp) : vatIn(cpd));
+            sum[net] = sum[net] - netOfNote(cpd);
+            sum[vat] = sum[vat] - vatIn(cpd);
         }
     }
     return sum;
@@ -138,7 +143,7 @@ Number exemptInNotes(DateRange days) {
         const Number bases = cpd.baseimponibleiva + cpd.baseimponibler + cpd.baseimponiblel;
         if (cpd.afectalibro) continue;
         if (raisesBook(cpd)) sum = sum + cpd.montosub - bases;
-        if (isCreditNote(cpd) && !cpd.comoretimp) sum = sum - (netOfNote(cpd) - bases);
+        if (isCreditNote(cpd)) sum = sum - (netOfNote(cpd) - bases);
     }
     return sum;
 }
@@ -148,6 +153,41 @@ Amounts less(Amounts amounts, const Amounts& others) {
     return amounts;
 }
 
+/** What the customer withheld of the document, or with this note, less what it gives back of that. */
+Number withheldWith(const CpdocuML& cpd) {
+    const bool later = isNoteOnDocument(cpd) && isWithheldVat(cpd);
+    if (later || cpd.tiptran == docKind::invoice || cpd.tiptran == docKind::debitNote) return cpd.montoretimp;
+    const bool givesBack = cpd.tiptran == docKind::invoiceReturn || (isCreditNote(cpd) && !cpd.comoretimp);
+    return givesBack ? -cpd.montoretimp : Number();
+}
+
+std::string baseAt(const std::string& rate) { return "base at " + rate + " %"; }
+std::string vatAt(const std::string& rate) { return "VAT at " + rate + " %"; }
+
+/** What the documents in the sales book charged less what they gave back, and what their customers withheld. */
+Amounts taxesOfBookedDocuments(DateRange days) {
+    Amounts sum;
+    CpdocuML cpd;
+    qv::View documents(cpd);
+    documents.only(cpd.tipreg, int{docSide::customer}).only(cpd.afectalibro, false);
+    keepDays(documents, "CPD:FECEMIS", days);
+    while (documents.next()) {
+        sum[withheld] = sum[withheld] + withheldWith(cpd);
+        const bool lowers = isCreditNote(cpd) || cpd.tiptran == docKind::invoiceReturn;
+        if (!lowers && cpd.tiptran != docKind::invoice && cpd.tiptran != docKind::debitNote) continue;
+        const std::tuple<Number, Number, Number> rates[] = {{cpd.porimp, cpd.baseimponibleiva, cpd.montoimp},
+                                                            {cpd.porimpr, cpd.baseimponibler, cpd.montoimpr},
+                                                            {cpd.porimpl, cpd.baseimponiblel, cpd.montoimpl}};
+        for (const auto& [rate, base, tax] : rates) {
+            if (!rate) continue;
+            Number &bases = sum[baseAt(rate.plain())], &taxes = sum[vatAt(rate.plain())];
+            bases = lowers ? bases - base : bases + base;
+            taxes = lowers ? taxes - tax : taxes + tax;
+        }
+    }
+    return sum;
+}
+
 Amounts allDocuments(DateRange days) {
     Amounts sum;
     CpdocuML cpd;
@@ -155,11 +195,13 @@ Amounts allDocuments(DateRange days) {
     documents.only(cpd.tipreg, int{docSide::customer});
     keepDays(documents, "CPD:FECEMIS", days);
     while (documents.next()) {
+        sum[withheld] = sum[withheld] + withheldWith(cpd);
+        if (!raisesBook(cpd)) sum[withheldInVouchers] = sum[withheldInVouchers] + withheldWith(cpd);
         const bool credit = isCreditNote(cpd), note = credit || cpd.tiptran == docKind::debitNote;
         if (!note && cpd.tiptran != docKind::invoice && cpd.tiptran != docKind::invoiceReturn) continue;
         const int sign = credit || cpd.tiptran == docKind::invoiceReturn ? -1 : 1;
-        const Number withheld = credit && !cpd.comoretimp ? Number(cpd.montoretimp) : Number();
-        sum[total] = sum[total] + (cpd.montotot + withheld - (credit ? cpd.montointeres : Money())) * sign;
+        const Number givenBack = credit && !cpd.comoretimp ? Number(cpd.montoretimp) : Number();
+        sum[total] = sum[total] + (cpd.montotot + givenBack - (credit ? cpd.montointeres : Money())) * sign;
         sum[vat] = sum[vat] + vatIn(cpd) * sign;
         if (note) sum[vatOfNotes] = sum[vatOfNotes] + vatIn(cpd) * sign;
     }
@@ -168,13 +210,14 @@ Amounts allDocuments(DateRange days) {
 
 Amounts listOfSales(DateRange days) {
     constexpr int firstRow = 10;
-    constexpr std::size_t totals = 12, taxes = 16;
+    constexpr std::size_t totals = 12, taxes = 16, withheldVat = 17;
     const Folder folder;
     ReadSheet sheet(writeSpreadsheet(reports::Spreadsheet::sales, days, folder.path).value().file);
     Amounts sum;
     for (int row = firstRow; row <= sheet.rows(); ++row) {
         sum[total] = sum[total] + sheet.amount(row, totals);
         sum[vat] = sum[vat] + sheet.amount(row, taxes);
+        sum[withheld] = sum[withheld] + sheet.amount(row, withheldVat);
     }
     return sum;
 }
@@ -230,15 +273,47 @@ Number leftOutIn(const std::string& message) {
     return sum;
 }
 
-Amounts printedBook(DateRange days, bool leavesOut) {
+PrintedList printedBook(const char* format, DateRange days, bool leavesOut) {
     std::vector<std::string> clicks{"Aceptar"};
     if (leavesOut) clicks.emplace_back("Aceptar");
-    const PrintedList book("LibroVentas", days, clicks);
+    return {format, days, clicks};
+}
+
+Amounts netAndVatIn(const PrintedList& book) {
     Amounts sum{{net, leftOutIn(book.told)}};
     for (const PrintedList::Cells& row : book.rows) {
         if (row.size() != 3 || !row[0].starts_with("Ventas ")) continue;
         sum[net] = sum[net] + numberIn(row[1]);
         sum[vat] = sum[vat] + numberIn(row[2]);
+    }
+    return sum;
+}
+
+/** The rates are told at the foot of a printed book, and the withheld VAT ends its totals, which lie above their name. */
+Amounts taxesIn(const PrintedList& book) {
+    constexpr std::string_view before = "Ventas gravadas al ", after = " %";
+    Amounts sum;
+    for (const PrintedList::Cells& row : book.rows) {
+        if (row[0] == "Totales") sum[withheld] = numberIn((&row)[-1].back());
+        if (row.size() != 3 || !row[0].starts_with(before)) continue;
+        const std::string rate = row[0].substr(before.size(), row[0].size() - before.size() - after.size());
+        sum[baseAt(rate)] = numberIn(row[1]);
+        sum[vatAt(rate)] = numberIn(row[2]);
+    }
+    return sum;
+}
+
+Amounts taxesIn(const reports::WrittenSpreadsheet& written) {
+    enum { withheldVat = 18 };
+    ReadSheet sheet(written.file);
+    Amounts sum;
+    for (int row = 1; row <= sheet.rows(); ++row) {
+        const std::string cells = sheet.row(row), text = cells.substr(0, cells.find('|'));
+        if (text == "Totales:") sum[withheld] = sheet.amount(row, withheldVat);
+        if (!text.starts_with("Ventas Internas Gravadas")) continue;
+        const std::string rate = text.substr(text.rfind(' ') + 1);
+        sum[baseAt(rate)] = sheet.amount(row, 2);
+        sum[vatAt(rate)] = sheet.amount(row, 3);
     }
     return sum;
 }
@@ -511,28 +586,43 @@ Sum salesOf(DateRange days, const std::optional<std::string>& fiscalPaper) {
     const reports::WrittenSpreadsheet written =
         writeSpreadsheet(reports::Spreadsheet::salesBook, days, folder.path).value();
     const Amounts notes = notesInBook(days);
-    Sum sum{"sales less returns",
-            {{"documents", salesDocuments(days)},
-             {"sales by day", cellsOf({"VentasPorDia", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
-             {"sales by seller", cellsOf({"VentasPorVendedor", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
-             {"sales by product", cellsOf({"VentasPorProducto", days, {"Aceptar"}}, {{net, 0}}), true},
-             {"summary of operations", cellsOf({"ResumenOperaciones", days, {"Aceptar"}}, {{net, 2}, {vat, 5}})},
-             {"printed sales book", less(printedBook(days, !written.leftOut.empty()), notes)},
-             {"sales book as spreadsheet", less(spreadsheet(written), notes)},
-             {"vouchers", vouchers(days)}}};
+    Sum sum{
+        "sales less returns",
+        {{"documents", salesDocuments(days)},
+         {"sales by day", cellsOf({"VentasPorDia", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
+         {"sales by seller", cellsOf({"VentasPorVendedor", days, {"Aceptar"}}, {{net, 0}, {vat, 1}})},
+         {"sales by product", cellsOf({"VentasPorProducto", days, {"Aceptar"}}, {{net, 0}}), true},
+         {"summary of operations", cellsOf({"ResumenOperaciones", days, {"Aceptar"}}, {{net, 2}, {vat, 5}})},
+         {"printed sales book", less(netAndVatIn(printedBook("LibroVentas", days, !written.leftOut.empty())), notes)},
+         {"sales book as spreadsheet", less(spreadsheet(written), notes)},
+         {"vouchers", vouchers(days)}}};
     for (Source& window : summaryWindows(days, {{net, "Total neto:"}, {vat, glo->idimpuesto + ":"}}))
         sum.sources.push_back(std::move(window));
     if (fiscalPaper) sum.sources.push_back({"fiscal receipts", fiscalReceipts(*fiscalPaper)});
     return sum;
 }
 
+Sum taxBooks(DateRange days) {
+    const Folder folder;
+    const reports::WrittenSpreadsheet written =
+        writeSpreadsheet(reports::Spreadsheet::salesBook, days, folder.path).value();
+    Sum sum{"tax books", {{"documents", taxesOfBookedDocuments(days)}, {"spreadsheet", taxesIn(written)}}};
+    for (const char* format : {"LibroVentas", "LibroVentasFiscal", "LibroVentasResumen", "LibroVentasResumenFiscal"})
+        sum.sources.push_back({format, taxesIn(printedBook(format, days, !written.leftOut.empty()))});
+    return sum;
+}
+
 Sum notesAndSalesOf(DateRange days) {
     const Books::Posted notes = post(days, posting::Group::receivables);
     EXPECT_EQ(notes.unbalanced(), Lines());
+    const std::string account = company().ctaretimpven.str();
     return {"sales with all notes",
             {{"documents", allDocuments(days)},
              {"list of sales as spreadsheet", listOfSales(days), true},
-             {"vouchers", {{vatOfNotes, vatPosted(notes, company())}}, true}}};
+             {"vouchers",
+              {{vatOfNotes, vatPosted(notes, company())},
+               {withheldInVouchers, notes.sum(account) + post(days, posting::Group::sales).sum(account)}},
+              true}}};
 }
 
 Sum exemptSales(DateRange days) {

@@ -51,7 +51,14 @@ testing::AssertionResult agree(const Sum& sum, const Amounts& byHand);
 Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fiscalPaper = {});
 
 /**
- * "total" and "VAT" of all that raises or lowers the sales, credit and debit notes too, and "VAT of notes" alone.
+ * Base and VAT of each rate that the documents in the tax book charged, less what they gave back, and the VAT that their
+ * customers withheld: in the four printed books and the spreadsheet. No product was deleted.
+ */
+Sum taxBooks(shop::reports::DateRange days);
+
+/**
+ * "total" and "VAT" of all that raises or lowers the sales, credit and debit notes too, "VAT of notes" alone, and the
+ * "VAT withheld".
  */
 Sum notesAndSalesOf(shop::reports::DateRange days);
 
