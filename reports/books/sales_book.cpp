@@ -99,7 +99,8 @@ struct Document {
     bool isWithholding = false;  // it tells nothing but VAT that was withheld
     SortedAmounts ofHeader;
     std::optional<SortedAmounts> ofLines;
-    Money notExempt;  // what a note without tax holds beyond its exempt amount
+    Money notInLines;  // what the lines lack of its net amount
+    Money notExempt;   // what a note without tax holds beyond its exempt amount
 };
 
 class Reader {
@@ -147,6 +148,7 @@ class Reader {
         document.isWithholding = isWithheldVat(cpd_);
         describe(document, kind);
         if (document.isWithholding) return;
+        if (kind.hasLines) document.notInLines = cpd_.montosub;
         SortedAmounts& amounts = document.ofHeader;
         if (const std::optional<AmountParts> parts = partsOfHeader(kind)) {
             amounts.known.exempt = parts->exempt;
@@ -204,6 +206,7 @@ class Reader {
             Document& document = waiting_[place->second];
             if (!document.ofLines) document.ofLines.emplace();
             document.ofLines->add(rates_, det.imppor, baseOf(det), det.montoimp);
+            document.notInLines -= det.total;
         }
     }
 
@@ -228,9 +231,11 @@ class Reader {
         if (!row.taxpayers.empty() || !row.consumers.empty() || row.withheld) book_.rows.push_back(std::move(row));
     }
 
+    /** Lines are missing where their products were deleted. */
     void fillColumns(Document& document) {
         SalesBookRow& row = document.row;
-        const SortedAmounts& amounts = document.ofLines ? *document.ofLines : document.ofHeader;
+        const bool linesCount = document.ofLines && document.notInLines <= 0;
+        const SortedAmounts& amounts = linesCount ? *document.ofLines : document.ofHeader;
         if (VatAmounts* const columns = columnsOf(document)) {
             *columns = row.documentClass == SalesBookRow::lowersSales ? -amounts.known : amounts.known;
             if (amounts.atOtherRates) leaveOut(LeftOut::otherRate, document, *amounts.atOtherRates);

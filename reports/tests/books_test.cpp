@@ -320,6 +320,24 @@ TEST_P(Books, WhatAReceiptTookOffIsADiscountAndNothingWithheld) {
     for (int row = 0; row < 3; ++row) EXPECT_TRUE(sales.row(10 + row).ends_with(shown[row])) << sales.row(10 + row);
 }
 
+TEST_P(Books, ADocumentWhoseProductsWereDeletedIsInTheBookAsItWasSold) {
+    storeSale("FAC", "1", "TAX", {general, reduced, exempt});
+    storeSale("DEVxFAC", "2", "TAX", {general, reduced, exempt});
+    const auto ofBook = [] {
+        std::string all;
+        const SalesBook book = readSalesBook(june, rates).value();
+        for (const SalesBookRow& row : book.rows) all += amounts(row.taxpayers) + "\n";
+        return all;
+    };
+    const std::string sold = ofBook();
+    EXPECT_EQ(sold, "40.00 100.00 16.00 200.00 16.00\n-40.00 -100.00 -16.00 -200.00 -16.00\n");
+    for (const stored::Line& line : {reduced, exempt, general}) {
+        connection->execute("DELETE FROM " + qv::sql::name(DetMovML::description()) + " WHERE CODPRO = '" +
+                            line.product + "'");
+        EXPECT_EQ(ofBook(), sold) << line.description;
+    }
+}
+
 TEST_P(Books, ASaleSavedMeanwhileIsNotInTheBookAndDoesNotWait) {
     storeSale("FAC", "1", "TAX", {general});
     const auto till = database.open();
