@@ -10,6 +10,7 @@
 #include "data/company/period.h"
 #include "data/documents/kinds.h"
 #include "data/documents/summary.h"
+#include "data/products/codes.h"
 #include "data/tables/tiposdevolucion.h"
 #include "receivables/rules/bills.h"
 #include "receivables/rules/credit_note.h"
@@ -66,7 +67,8 @@ class RandomMonth : public Till {
         ProCliML special;
         special.tipreg = docSide::customer, special.codigo = "OBRAS";
         qv::get(special);
-        special.conespecial = true, special.porretimp = 75;
+        special.conespecial = true, special.porretimp = dct->porretimpcli = 75;
+        special.calcimpuesto = true, special.porret = 2;
         qv::update(special);
         tests::stockRoom::signInStorekeeper();
         for (const char* code : goods)
@@ -94,7 +96,7 @@ class RandomMonth : public Till {
         setClock(below(2) ? 12 * 60 : below(40) - 20);
         if (!below(6)) dct->fechaproceso = std::min(dct->fechaproceso + 1, endOfMonth(dct->fechaproceso));
         dct->estacion = "0" + std::to_string(1 + below(3));
-        switch (below(22)) {
+        switch (below(25)) {
             case 0:
                 return deliver();
             case 1:
@@ -104,6 +106,9 @@ class RandomMonth : public Till {
                 return takeBack(sold_, false);
             case 4:
             case 5:
+            case 22:
+            case 23:
+            case 24:
                 return collect();
             case 10:
                 return finance();
@@ -139,9 +144,9 @@ class RandomMonth : public Till {
     }
 
     int below(int limit) { return static_cast<int>(chance_() % static_cast<unsigned>(limit)); }
-    template <class T, std::size_t n>
-    const T& oneOf(const T (&all)[n]) {
-        return all[below(n)];
+    template <class All>
+    auto oneOf(const All& all) {
+        return all[static_cast<std::size_t>(below(static_cast<int>(std::size(all))))];
     }
     std::string customer() {
         static constexpr const char* codes[] = {"OBRAS", "ANA", "EMBAJADA"};
@@ -171,13 +176,17 @@ class RandomMonth : public Till {
         write(draft, customer());
         Payment payment(draft);
         giveDiscount(payment, draft);
+        if (below(2)) payment.vatWithheld.text = "0";  // he withholds it when he pays the rest
+        ASSERT_EQ(payment.taxWithheldTyped().why(), "");
         static constexpr const char* shares[] = {"0", "0.37", "1", "1", "1.5"};
         draft.cpd.montopag = (draft.cpd.montotot * Number::of(oneOf(shares))).rounded(2);
         ASSERT_EQ(payment.paidTyped().why(), "");
+        if (below(2)) payment.offerIncomeTax();
+        if (draft.cpd.montoret) draft.cpd.codret = "SERV";
         const Number third = (draft.cpd.montoefe / 3).rounded(2), advances = payment.advances();
         const int how = draft.cpd.cambio == 0 && third > 0 ? below(6) : 6;
         if (draft.cpd.cambio != 0 && below(2))
-            (below(2) ? draft.cpd.montotar : draft.cpd.montoche) = draft.cpd.montopag;
+            (below(2) ? draft.cpd.montotar : draft.cpd.montoche) = draft.cpd.montoefe;
         if (how == 0) draft.cpd.montotar = third, draft.cpd.numtar = "4111", draft.cpd.codtar = "01";
         if (how == 1) draft.cpd.montopa = std::min(third, advances);
         if (how == 2) {
@@ -232,7 +241,7 @@ class RandomMonth : public Till {
                                                                 {SaleKind::deliveryNote, Source::deliveryNote},
                                                                 {SaleKind::quote, Source::quote},
                                                                 {SaleKind::invoice, Source::held}};
-        const auto& [kind, source] = oneOf(kinds);
+        const auto [kind, source] = oneOf(kinds);
         Draft draft(kind, rules());
         const std::string buyer = customer();
         write(draft, buyer);
@@ -261,7 +270,7 @@ class RandomMonth : public Till {
     /** What one customer was promised, with one document or several, is invoiced, or first delivered. */
     void fulfil() {
         if (promised_.empty()) return;
-        const Promise first = promised_[static_cast<std::size_t>(below(static_cast<int>(promised_.size())))];
+        const Promise first = oneOf(promised_);
         const bool delivers = first.source != Source::deliveryNote && !below(3);
         Draft draft(delivers ? SaleKind::deliveryNote : SaleKind::invoice, rules());
         for (const Promise& each : promised_) {
@@ -348,8 +357,7 @@ class RandomMonth : public Till {
         static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
         Draft draft(returnKind(docSide::customer, ofNote), ofReturns);
         GoodsReturn back(draft);
-        if (!back.open(headerOf(documents[static_cast<std::size_t>(below(static_cast<int>(documents.size())))])).ok())
-            return;
+        if (!back.open(headerOf(oneOf(documents))).ok()) return;
         for (std::size_t line = 0; line < back.lines().size(); ++line) {
             const Number pending = back.lines()[line].pending;
             if (!line || below(2)) back.setQuantity(line, below(3) ? std::min<Number>(pending, 1) : pending);
@@ -374,7 +382,9 @@ class RandomMonth : public Till {
         ASSERT_EQ(receipt.refused, "");
         EXPECT_TRUE(receipts_.insert(serial + " " + std::to_string(receipt.number)).second)
             << serial << " gave the number " << receipt.number << " twice";
-        EXPECT_EQ(headerOf(control).serialimp, serial);
+        const CpdocuML document = headerOf(control);
+        EXPECT_EQ(document.serialimp, serial);
+        withheld_ += document.tiptran == docKind::invoice ? Number(document.montoretimp) : -document.montoretimp;
     }
 
     /** Each station has a program folder of its own, where the drivers remember their receipts. */
@@ -412,6 +422,7 @@ class RandomMonth : public Till {
         if (note.stillSold().refused()) return;  // these bills are paid with the advance of a return
         receivables::SaveAttempt attempt;
         ASSERT_EQ(saveCreditNote(note, attempt).refused, "");
+        if (note.asWithholding) withheld_ += markedTotal(note.documents);
     }
 
     /** One that was written by hand, on paper. */
@@ -429,6 +440,7 @@ class RandomMonth : public Till {
         ASSERT_EQ(invoice.baseTyped(0).why(), "");
         receivables::SaveAttempt attempt;
         ASSERT_EQ(saveEntered(invoice, attempt).refused, "");
+        withheld_ += invoice.withheld.amount;
     }
 
     void debit() {
@@ -444,6 +456,7 @@ class RandomMonth : public Till {
         ASSERT_EQ(note.baseTyped(0).why(), "");
         receivables::SaveAttempt attempt;
         ASSERT_EQ(saveEntered(note, attempt).refused, "");
+        withheld_ += note.withheld.amount;
     }
 
     void finance() {
@@ -462,6 +475,7 @@ class RandomMonth : public Till {
         receipt.customer = customer();
         receipt.terms = {"V1", "Abono", rules().date, {}};
         receipt.documents = someOpen(receipt.customer, true);
+        if (receipt.documents.size() > 1 && below(4)) receipt.documents = {oneOf(receipt.documents)};
         if (receipt.documents.empty() || !below(4)) {
             receipt.mode = receivables::Receipt::advance;
             receipt.documents.clear();
@@ -472,14 +486,39 @@ class RandomMonth : public Till {
         qv::get(pro);
         if (receipt.takesDeductions() && below(2))
             receipt.deductions.advance = std::min<Number>(pro.anticipos, receipt.total());
-        if (receipt.takesDeductions() && receipt.net() > 1 && below(2)) {
-            receipt.deductions.further[0] = {Number::of("0.33"), {}, {}, below(2) != 0, "Rebaja"};
-            receipt.deductions.vat.amount = Number::of("0.12");
-        }
+        if (receipt.takesDeductions() && below(4)) withhold(receipt, pro);
+        if (receipt.takesDeductions() && receipt.net() > 1 && below(2))
+            receipt.deductions.further[0] = {(receipt.net() / 3).rounded(2), {}, {}, below(2) != 0, "Rebaja"};
         receipt.split.montoefe = receipt.net();
         receivables::SaveAttempt attempt;
         const std::string refused = saveReceipt(receipt, attempt).refused;
         ASSERT_TRUE(refused.empty() || has(refused, "con ese anticipo")) << refused;
+        if (refused.empty()) withheld_ += receipt.deductions.vat.amount;
+    }
+
+    /** The customer withholds what he can of both taxes, or half of the VAT. */
+    void withhold(receivables::Receipt& receipt, const ProCliML& pro) {
+        const receivables::OpenItem& item = receipt.documents.front();
+        const receivables::Withholdable most = receivables::withholdableOf(headerOf(item.control.str()), item.montopag);
+        receivables::Deductions& less = receipt.deductions;
+        less.vat.amount = std::min<Number>(most.vatLeft, receipt.net());
+        if (below(2)) less.vat.amount = less.vat.amount / 2;
+        less.incomeTaxBase = most.incomeTaxBase;
+        less.incomeTaxRate = Number(pro.porret);
+        less.incomeTax = std::min<Number>((most.incomeTaxBase * pro.porret / 100).rounded(2), receipt.net());
+        less.incomeTaxConcept = "SERV";
+    }
+
+    /** What credit notes in the tax book gave back of the VAT that was withheld at the sale. */
+    static Number withheldGivenBack() {
+        Number sum;
+        for (const char* kind : {docKind::creditOnInvoice, docKind::creditOnDebitNote, docKind::creditOnBill}) {
+            CpdocuML cpd;
+            qv::View notes(cpd);
+            notes.only(cpd.tiptran, kind).only(cpd.afectalibro, false).only(cpd.comoretimp, false);
+            while (notes.next()) sum = sum + cpd.montoretimp;
+        }
+        return sum;
     }
 
     const std::string zone_ = std::getenv("TZ") ? std::getenv("TZ") : "";
@@ -487,6 +526,7 @@ class RandomMonth : public Till {
     std::vector<std::string> sold_, delivered_;
     std::vector<Promise> promised_;
     int manual_ = 0;
+    shop::Money withheld_;  // VAT, by all customers
     const tests::Folder spool_;
     StationPrinter printer_;
     std::set<std::string> receipts_;
@@ -498,7 +538,7 @@ ON_BOTH_DATABASES(RandomMonth);
 TEST_P(RandomMonth, AllSumsAgree) {
     const char* const seed = std::getenv("QUORVIS_RANDOM_SEED");
     if (seed) chance_.seed(static_cast<unsigned>(std::atoi(seed)));
-    for (int steps = 0; steps < 80; ++steps) {
+    for (int steps = 0; steps < 100; ++steps) {
         step();
         if (HasFatalFailure()) return;
     }
@@ -506,6 +546,9 @@ TEST_P(RandomMonth, AllSumsAgree) {
     const shop::reports::DateRange march{qv::Date(2026, 3, 1), qv::Date(2026, 3, 31)};
     EXPECT_TRUE(agree(tests::salesOf(march)));
     EXPECT_TRUE(agree(tests::notesAndSalesOf(march)));
+    tests::Sum books = tests::taxBooks(march);
+    books.sources.push_back({"customers", {{"VAT withheld", withheld_ - withheldGivenBack()}}, true});
+    EXPECT_TRUE(agree(books));
     EXPECT_TRUE(agree(tests::exemptSales(march)));
     EXPECT_TRUE(agree(tests::secondTax(march)));
     EXPECT_TRUE(agree(tests::paidAndOwed(march)));
@@ -515,4 +558,6 @@ TEST_P(RandomMonth, AllSumsAgree) {
     EXPECT_TRUE(agree(tests::advances()));
     EXPECT_TRUE(agree(tests::moneyOf(march)));
     EXPECT_TRUE(agree(tests::stockSince(march)));
+    shop::deleteProduct(oneOf(goods));
+    EXPECT_TRUE(agree(tests::taxBooks(march))) << "documents keep their taxes when a product is deleted";
 }

@@ -52,7 +52,7 @@ Sum salesOf(shop::reports::DateRange days, const std::optional<std::string>& fis
 
 /**
  * Base and VAT of each rate that the documents in the tax book charged, less what they gave back, and the VAT that their
- * customers withheld: in the four printed books and the spreadsheet. No product was deleted.
+ * customers withheld: in the four printed books and the spreadsheet.
  */
 Sum taxBooks(shop::reports::DateRange days);
 
