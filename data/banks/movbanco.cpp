@@ -15,6 +15,7 @@
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/field_rules.h"
 
 using namespace ui;
 
@@ -238,6 +239,7 @@ void Movement::enterReference() {
     if (!enterField() || !use_.proposed) return;
     mov_.beneficiario = glo->nombre.str();
     if (!mov_.codigo.empty()) return;
+    const UnknownCode none;
     if (Bancos chosen; use_.pickBank(Request::Select, chosen)) {
         ban_ = chosen;
         mov_.codigo = chosen.codigo;

@@ -91,7 +91,7 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
     name.accepted([this, description] {
         if (w_.accepting() || freeName_ || description.empty()) return;
         const std::string typed(qv::clip(description.read().text));
-        const UnknownCode refusal(beginsName(typed) ? "" : typed);
+        const UnknownCode refusal(beginsName(typed) ? "*" : typed);
         search(FindBy::name, typed);
     });
     keys();
@@ -140,7 +140,7 @@ void ProductFinder::find(const std::string& typed) {
     const std::string unknown = habits_.byReference ? "Referencia" : "Código";
     if (rules_.asksFirst && !ask(unknown + " de producto no existe.|Desea buscarlo.", false, "Mensaje al usuario"))
         return findNothing(byCode());
-    const UnknownCode refusal(rules_.asksFirst ? "" : meant);
+    const UnknownCode refusal(rules_.asksFirst ? "*" : meant);
     search(byCode(), meant);
 }
 

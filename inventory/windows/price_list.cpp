@@ -11,6 +11,7 @@
 #include "inventory/windows/price_row.h"
 #include "inventory/windows/product_lists.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 
 using namespace ui;
 
@@ -85,6 +86,7 @@ void PriceList::addChoices() {
     order_ = &w_.orders(orders_, "Ordenado por :").accepted([this] { w_.reorder(); });
     order_->selected([this] {
         DepartML other;
+        const UnknownCode none;
         if (category_.empty() && !w_.back() && SelecDepartamentos(Request::Select, other)) category_ = other.codigo;
     });
     w_.band();

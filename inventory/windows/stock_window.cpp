@@ -145,7 +145,8 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
     if (!transfers()) return true;
     if (first_.code == second_.code)
         w_.passes({"No puede generar una operación de traslado o traspasos dentro del mismo almacén.", second_.code});
-    else if (second_.code.empty())
+    } else if (second_.code.empty()) {
+        const UnknownCode none;
         pickWarehouse(second_);
     return true;
 }
@@ -161,6 +162,7 @@ void StockWindow::reachAuthorised() {
     }
     if (!kind_.asksForWarehouse) return;
     if (first_.code.empty())
+    const UnknownCode none;
         pickWarehouse(first_);
     else if (transfers() && second_.code.empty())
         pickWarehouse(second_);

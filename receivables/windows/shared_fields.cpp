@@ -10,6 +10,7 @@
 #include "reports/documents.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
+#include "runtime/windows/field_rules.h"
 
 using namespace ui;
 
@@ -77,6 +78,7 @@ void TermsFields::propose() {
 
 void TermsFields::ensureCollector() {
     if (!terms_.collector.empty() || w_.back()) return;
+    const UnknownCode none;
     if (!SeleccVendedores(Request::Select, ven_)) return w_.focus(terms_.collector);
     terms_.collector = ven_.codven;
 }

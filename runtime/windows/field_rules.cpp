@@ -29,7 +29,7 @@ UnknownCode::~UnknownCode() { refused = nullptr; }
 
 void takeUnknownCode(WindowState& window) {
     if (!refused || window.icon != Icon::none) return;
-    const std::string code = std::exchange(refused->code_, {});
+    const std::optional<std::string> code = std::exchange(refused->code_, {});
     if (std::ranges::any_of(window.controls, [](const auto& c) { return c->part == Part::list; }))
         window.unknownCode = code;
 }

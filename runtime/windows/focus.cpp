@@ -294,7 +294,7 @@ void Panel::press(ControlState& c) {
 }
 
 bool Panel::pressAllowed(ControlState* c) {
-    state_.unknownCode.clear();  // who touches the window has seen what it shows
+    state_.unknownCode.reset();  // who touches the window has seen what it shows
     state_.lostScan.clear();
     if (!c || c->part == Part::keypad || c->part == Part::bar || !c->visible || !c->enabled ||
         c->role == ControlState::cancel)

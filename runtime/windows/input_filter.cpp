@@ -62,7 +62,7 @@ bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
  */
 bool refuses(const Panel& panel) {
     const WindowState& window = panel.state();
-    return window.icon == Icon::warning || window.icon == Icon::error || !window.unknownCode.empty();
+    return window.icon == Icon::warning || window.icon == Icon::error || !window.unknownCode.value_or("").empty();
 }
 
 /** The window whose document or line is written by scanning: this one, or the nearest one that it covers. */

@@ -234,9 +234,8 @@ struct WindowState {
     Panel* panel = nullptr;            // while it runs
     ControlState* focus = nullptr;     // the control with the focus, also while another window is in use
     bool completed = false;
-    std::string
-        unknownCode;       // its list opened by itself because of this code, and Enter takes only what begins with it
-    std::string lostScan;  // why the last scan led to no row, whose figure would be typed next
+    std::optional<std::string> unknownCode;  // because of which its list opened by itself; empty: none was typed
+    std::string lostScan;                    // why the last scan led to no row, whose figure would be typed next
 };
 
 ControlState& add(Window& window, Part part, Label caption = "", qv::Variable variable = {});

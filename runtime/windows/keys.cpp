@@ -113,9 +113,9 @@ bool Panel::takesUnseen(int key) const {
     const ControlState* const c = state_.focus;
     const bool chooses =
         c && (c->part == Part::list ? key == key::Enter : c->main && (key == key::Enter || key == key::Space));
-    if (state_.unknownCode.empty() || !chooses) return false;
+    if (!state_.unknownCode || !chooses) return false;
     const auto list = std::ranges::find(state_.controls, Part::list, [](const auto& one) { return one->part; });
-    return !(*list)->list->fits(state_.unknownCode);
+    return !(*list)->list->fits(*state_.unknownCode);
 }
 
 /** Whether a figure that is typed down a list was meant for a product that the scan before it has not found. */
@@ -159,7 +159,7 @@ void Panel::take(QKeyEvent& typed) {
     int key = keyOf(typed);
     if (takesUnseen(key)) return beep();
     if (belongsToLostScan(typed)) return;
-    if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.clear();
+    if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.reset();
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
         return common->run();
     if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;

@@ -2,6 +2,7 @@
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
 #include "sales/window/sale_window.h"
@@ -78,6 +79,7 @@ void SaleWindow::arrive(Stop which) {
 
 /** Handles a click on a later field while the document has no customer yet. */
 void SaleWindow::requireCustomerFirst(Stop which) {
+    const UnknownCode none;
     if (which == warehouse || which == claim) {
         message("No ha indicado el código del cliente.");
     } else if (ProCliML pro; SelecClientes(Request::Select, pro)) {

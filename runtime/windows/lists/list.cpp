@@ -10,6 +10,13 @@ namespace ui {
 
 using namespace std::string_view_literals;
 
+/** Capitals without their accents, which a hurried hand leaves out. */
+static QString unaccented(std::string_view text) {
+    QString letters = QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())).toUpper();
+    letters = letters.normalized(QString::NormalizationForm_D);
+    return letters.removeIf([](QChar letter) { return letter.isMark(); });
+}
+
 void ListState::format(Line& line) const {
     if (style) style(line.style);  // first: it may work out values that columns show
     line.cells.reserve(columns.size());
@@ -107,12 +114,12 @@ bool ListState::fits(const std::string& code) {
     std::string wanted = typed_;
     if (wanted.empty() && control_.typesInto) wanted = control_.typesInto->variable.read().asText();
     const bool sought = !wanted.empty();  // some lists show what has it anywhere
-    wanted = qv::upper(qv::clip(sought ? wanted : code));
+    const QString text = unaccented(qv::clip(sought ? wanted : code));
     const Line* const line = rows().line(rows().row());
-    if (!line || wanted.find('*') != wanted.npos) return true;
+    if (!line || text.contains('*')) return true;
     for (std::size_t i = 0; i < columns.size(); ++i)  // no amount and no stock is meant by a code
-        if (const std::size_t at = qv::upper(line->cells[i]).find(wanted);
-            (i == 0 || columns[i].field.isText()) && (sought ? at != wanted.npos : at == 0))
+        if (const qsizetype at = unaccented(line->cells[i]).indexOf(text);
+            (i == 0 || columns[i].field.isText()) && (sought ? at >= 0 : at == 0))
             return true;
     return false;
 }

@@ -124,6 +124,8 @@ TEST_P(Documents, WhatTheHeaderLacksIsAskedForOrRefused) {
         EXPECT_EQ(u.focus() + u.value("Vendedor:"), "Vendedor:") << "his own is not proposed";
         u.press(key::Enter);
         EXPECT_EQ(u.title(), "Seleccione un vendedor");
+        u.type("7591\n");  // a product, one field too early
+        EXPECT_EQ(u.title(), "Seleccione un vendedor");
         u.press(key::Esc);
         EXPECT_EQ(u.focus(), "Vendedor:");
         u.type("V1\n09\n");

@@ -270,7 +270,8 @@ class HurriedVisitor {
     void tryCodes(const std::string& title) {
         for (std::size_t i = 0; u_.title() == title && i < codeFields().size(); ++i) {
             clickPoint(codeFields()[i].place);
-            const bool reached = u_.title() == title;  // a field before it may open its own list, since it is empty
+            const bool reached = u_.title() == title;
+            if (!reached && !look(u_).asks) tryListOfEmptyField(title);
             if (reached) u_.type("ZQ9\n");
             const bool opened = reached && u_.title() != title && !look(u_).asks;
             if (opened) u_.press(key::Enter);
@@ -281,6 +282,13 @@ class HurriedVisitor {
             }
             goBackTo(title);
         }
+    }
+
+    /** A field before the clicked one has opened its list, since it is empty. What is typed there was meant for another field. */
+    void tryListOfEmptyField(const std::string& title) {
+        const std::string list = u_.title();
+        u_.type("ZQ9\n");
+        if (u_.title() == title) mistakes.insert(name_ + " > " + title + " > " + list + ": takes a row for ZQ9");
     }
 
     /** The cursor is in a field of a page, not in a list or in a task of its own. */
