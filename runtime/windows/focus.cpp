@@ -70,6 +70,7 @@ void Panel::event(Cause cause, const std::function<void()>& work) {
 }
 
 void Panel::start() {
+    opened_ = InputFilter::get().clock();
     event({}, [this] {
         if (state_.opened) state_.opened();
         if (leaving_ || sent_) return;

@@ -213,6 +213,7 @@ struct WindowState {
     bool fingers = false;         // the windows above it get touch sizes too
     bool cramped = false;         // a touch window on a low desk: everything stands closer
     Icon icon = Icon::none;       // of a message box
+    int noEnter = 0;              // milliseconds from its opening in which Enter only beeps
     bool closesWhenLeft = false;  // by a click beside it
     bool fleeting = false;        // by any click, and when another program is used
     bool popup = false;           // a menu, a calendar: no title, a click outside closes it

@@ -157,7 +157,7 @@ static bool isSearchOf(const ControlState& field, const ControlState& list) {
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
-    if (takesUnseen(key)) return beep();
+    if (takesUnseen(key) || (key == key::Enter && InputFilter::get().clock() < opened_ + state_.noEnter)) return beep();
     if (belongsToLostScan(typed)) return;
     if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.reset();
     if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))

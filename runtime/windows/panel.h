@@ -139,6 +139,7 @@ class Panel : public QWidget {
     bool done_ = false, leaving_ = false, completed_ = false, told_ = false;
     int busy_ = 0;
     std::string trouble_, complained_;  // while the screen followed the variables
+    qint64 opened_ = 0;                 // when, by the clock of the keys
     ControlState* sent_ = nullptr;
     std::deque<ControlState*> posted_;
     ControlState* checked_ = nullptr;  // its selected handler has just run

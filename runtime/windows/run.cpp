@@ -13,6 +13,7 @@
 #include "runtime/windows/screen.h"
 #include "runtime/windows/screen_size.h"
 #include "runtime/windows/server_wait.h"
+#include "runtime/windows/window_options.h"
 
 /** How windows run: on the thread of the windows in a loop of their own, for a report while its thread sleeps. */
 namespace ui {
@@ -186,16 +187,14 @@ const char* usualTitle(Icon icon) {
 
 }  // namespace
 
-int choose(Label text, Label buttons, int standard, Icon icon, Label title) {
-    Window w(title.empty() ? Label(usualTitle(icon)) : title, "");
-    w.state().icon = icon == Icon::none ? Icon::info : icon;
+/** Adds the text and the buttons, and answers the number of the one pressed or, for Esc, `escape`. */
+static int runBox(Window& w, Label text, Label buttons, int standard, int escape) {
     std::string lines(text);
     for (char& c : lines)
         if (c == '|') c = '\n';
     w.text(lines);
-    const std::vector<std::string> captions = parted(buttons);
-    int answer = static_cast<int>(captions.size()), number = 0;
-    for (const std::string& caption : captions) {
+    int answer = escape, number = 0;
+    for (const std::string& caption : parted(buttons)) {
         ++number;
         Control& button = w.command(caption, [&w, &answer, number] { answer = number, w.close(true); });
         button.state().atRight = true;
@@ -203,6 +202,19 @@ int choose(Label text, Label buttons, int standard, Icon icon, Label title) {
     }
     w.run();
     return answer;
+}
+
+int choose(Label text, Label buttons, int standard, Icon icon, Label title) {
+    Window w(title.empty() ? Label(usualTitle(icon)) : title, "");
+    w.state().icon = icon == Icon::none ? Icon::info : icon;
+    return runBox(w, text, buttons, standard, static_cast<int>(parted(buttons).size()));
+}
+
+bool askInHaste(Label question, Haste haste) {
+    Window w(usualTitle(Icon::question), "");
+    w.state().icon = Icon::question;
+    w.state().noEnter = haste.noEnter;
+    return runBox(w, question, "&Sí|&No", 1, haste.escape) == 1;
 }
 
 void message(Label text, Icon icon, Label title) { choose(text, "&Aceptar", 1, icon, title); }

@@ -27,6 +27,14 @@ Control& pickInside(Control& field, Label icon);
 
 void beep();
 
+/** How a question takes keys that may have been meant for another window. */
+struct Haste {
+    int escape = 2;   // the number of the button that Esc stands for
+    int noEnter = 0;  // milliseconds from its opening in which Enter only beeps
+};
+/** Asks like ask(), with "Sí" as the default answer. */
+bool askInHaste(Label question, Haste haste);
+
 /**
  * A form that feeds the list of the window below: it stands at the foot of the screen and dims nothing, and that list
  * ends above it. Its first band and its commands stand beside the title. While its first field is empty, a click on the

@@ -1,3 +1,4 @@
+#include "runtime/windows/window_options.h"
 #include "sales/totals/windows.h"
 
 using namespace ui;
@@ -51,7 +52,9 @@ SavedSale holdAsking(Draft& draft) {
         message(verdict.why());
         return {};
     }
-    if (!ask("¿Desea guardar como factura en espera?", true)) return {};
+    // The keys that finish a sale lead here when one Esc was too many. Its Enter must not put the sale away.
+    constexpr int second = 1000;
+    if (!askInHaste("¿Desea guardar como factura en espera?", {.noEnter = second})) return {};
     return persist(draft, holdSale);
 }
 

@@ -234,8 +234,9 @@ TEST_P(FullTotals, AnInvoiceIsPutAside) {
     full([](User& u) {
         u.click("Guardar");
         u.answer("No");
-        u.click("Guardar");
-        u.answer("Sí");
+        u.burst("\n\n", 300);  // the second Enter was meant for another window
+        EXPECT_EQ(u.message(), "¿Desea guardar como factura en espera?");
+        u.press(key::Enter);
     });
     EXPECT_TRUE(end.sale.held);
     EXPECT_EQ(saved({"TIPTRAN", "NUMREF"}), "FACxESP 000008");
