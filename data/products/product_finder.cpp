@@ -86,7 +86,8 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
         return false;  // the product is taken already
     });
     code.accepted([this] {
-        if (isTyped()) find(typed_);
+        scans_ = endsScan();
+        if (isTyped()) seek(typed_);
     });
     name.accepted([this, description] {
         if (w_.accepting() || freeName_ || description.empty()) return;
@@ -131,7 +132,12 @@ void ProductFinder::show(const std::string& product, bool freeName) {
     freeName_ = freeName;
 }
 
-void ProductFinder::find(const std::string& typed) {
+void ProductFinder::find(const std::string& scan) {
+    scans_ = true;
+    seek(scan);
+}
+
+void ProductFinder::seek(const std::string& typed) {
     const std::string meant = asMeant(typed, rules_, habits_);
     const std::optional<TypedProduct> found = productScanned(typed, rules_, habits_);
     typed_ = meant;
@@ -147,8 +153,15 @@ void ProductFinder::find(const std::string& typed) {
 bool ProductFinder::takeTyped() {
     if (!isTyped()) return true;
     const bool known = productScanned(typed_, rules_, habits_).has_value();
-    find(typed_);
+    scans_ = false;
+    seek(typed_);
     return known && !isTyped();
+}
+
+void ProductFinder::tellIfScanned() const {
+    if (scanned_)
+        message("«" + withoutMnemonic(qv::clip(name.variable().read().text)) +
+                "» se leyó y no se agregó.|Para agregarlo, léalo otra vez.");
 }
 
 bool ProductFinder::giveUpTyped() {
@@ -165,6 +178,7 @@ void ProductFinder::search(FindBy by, const std::string& text) {
 }
 
 void ProductFinder::findNothing(FindBy by) {
+    scans_ = false;
     if (rules_.asksFirst) typed_.clear();
     name.variable().clear();
     w_.focus(by == FindBy::name ? name : code);
@@ -189,6 +203,7 @@ void ProductFinder::take(const TypedProduct& found, FindBy by) {
         name.variable().clear();
         return w_.refuse(code, verdict.why());
     }
+    scanned_ = std::exchange(scans_, false);
     show(found.inv.codpro, rules_.typesOpenNames && isOpenProduct(found.inv));
     habits_.lastCode = found.inv.codpro;
     name.variable().write(found.inv.descrip1.str());

@@ -69,9 +69,11 @@ class ProductFinder {
     ProductFinder(const ProductFinder&) = delete;
 
     void pick() { search(byCode(), {}); }  // as F2 does
-    void find(const std::string& typed);   // as if it had been typed
+    void find(const std::string& scan);    // as if it had been typed into the code's field
     /** Takes a code that was typed without Enter. False: it was refused. */
     bool takeTyped();
+    /** Tells that a scanned product is given up with its line. One that was typed, or picked in a list, needs no notice. */
+    void tellIfScanned() const;
     /** Empties the field of a code that was typed without Enter. False: there was none. */
     bool giveUpTyped();
     /** Shows a product in the fields, or none for an empty code. `freeName`: its description is typed, not searched. */
@@ -82,6 +84,7 @@ class ProductFinder {
     void saleKeys();
     void findNothing(FindBy by);
     FindBy byCode() const { return habits_.byReference ? FindBy::reference : FindBy::code; }
+    void seek(const std::string& typed);
     void search(FindBy by, const std::string& text);
     void takeKnown(const std::string& product);
     bool isTyped() const { return !typed_.empty() && typed_ != shown_; }
@@ -94,6 +97,8 @@ class ProductFinder {
     qv::Text<25> typed_;
     std::string shown_;
     bool freeName_ = false;
+    bool scans_ = false;    // what is being looked for was scanned
+    bool scanned_ = false;  // the product in the fields was
 
   public:
     ui::Control &code, &name;

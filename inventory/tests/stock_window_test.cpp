@@ -257,6 +257,7 @@ TEST_P(StockWindows, TheGymsCostIsNoBarcodeHoweverSlowlyTheScannerTypes) {
         EXPECT_EQ(u.value("Total:"), "0.00") << "of the next line";
         EXPECT_EQ(u.value("Código:"), "7591000000099");
         u.type("1\n7591000000099\n"), u.press(key::Up);
+        u.answer("Aceptar");  // the barcode was not added
         EXPECT_EQ(u.rows(), 2);
         giveUp(u);
     });

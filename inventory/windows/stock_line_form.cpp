@@ -60,6 +60,8 @@ class StockLineForm {
     bool ensureSerials();
     bool scanned(const std::string& text, bool fast);
     void nextScan();
+    void total();
+    void giveUp();
     void leave(StockLineEnd end);
     bool mayLeave();
     bool mayDropSerials() const;
@@ -76,9 +78,11 @@ class StockLineForm {
     EntryHabits& habits_;
     InventML inv_;
     qv::Text<60> name_;
-    Money total_;           // follows the quantity while it is typed
+    Money total_;  // follows the quantity while it is typed
+    bool stored_ = false;
     bool refused_ = false;  // a check has stopped this line, so further scans wait for the user
     StockLineEnd end_ = StockLineEnd::left;
+    StockLineEnd afterStoring_ = StockLineEnd::stored;  // the totals, when their button stores the line
     Window w_;
     std::optional<ProductFinder> finder_;
     Control *quantity_ = nullptr, *cost_ = nullptr, *price_ = nullptr, *ok_ = nullptr;
@@ -147,10 +151,12 @@ void StockLineForm::addAmountFields() {
 
 void StockLineForm::addKeys() {
     for (Control* field : {&finder_->code, &finder_->name, quantity_})
-        for (const int key : {key::Up, key::Down, key::Esc}) field->on(key, [this] { leave(StockLineEnd::left); });
+        for (const int key : {key::Up, key::Down, key::Esc}) field->on(key, [this] { giveUp(); });
     finder_->code.on(key::Esc, [this] {
-        if (!finder_->giveUpTyped()) leave(StockLineEnd::totals);
+        if (!finder_->giveUpTyped()) leave(adding_ ? StockLineEnd::totals : StockLineEnd::left);
     });
+    w_.on(key::Alt + 'T', [this] { total(); });
+    onMainBelow(w_, [this] { total(); });
     quantity_->selected([this] {
         follow();
         if (!hasProduct()) w_.focus(adding_ ? finder_->code : finder_->name);
@@ -209,6 +215,7 @@ void StockLineForm::takeProduct(const InventML& inv) {
 }
 
 bool StockLineForm::store() {
+    const StockLineEnd end = std::exchange(afterStoring_, StockLineEnd::stored);
     const std::optional<TypedProduct> now = hasProduct() ? productOf(inv_.codpro) : std::nullopt;
     if (!now) {
         if (hasProduct()) message("El producto " + inv_.codpro.str() + " ya no existe.|Indique otro.");
@@ -223,7 +230,8 @@ bool StockLineForm::store() {
         try {
             document_.completeLine(line_, inv_);
             document_.put(line_);
-            end_ = StockLineEnd::stored;
+            end_ = end;
+            stored_ = true;
             return true;
         } catch (const qv::DbError& error) {
             showError(error, std::string(adding_ ? "Agregando" : "Modificando") +
@@ -283,13 +291,27 @@ void StockLineForm::nextScan() {
     if (!habits_.scans.empty() && !refused_) w_.post(*ok_);
 }
 
+/** Goes on to the totals with the line as it stands. If it is refused, the form stays open. */
+void StockLineForm::total() {
+    if (!finder_->takeTyped()) return;
+    if (!hasProduct()) return leave(StockLineEnd::totals);
+    afterStoring_ = StockLineEnd::totals;
+    w_.post(*ok_);
+}
+
+/** Names a product that stands as it was scanned: the key may have been meant for the totals. */
+void StockLineForm::giveUp() {
+    if (adding_ && hasProduct() && det_.cantidad == kind_.firstQuantity) finder_->tellIfScanned();
+    leave(StockLineEnd::left);
+}
+
 void StockLineForm::leave(StockLineEnd end) {
     end_ = end;
     w_.close();
 }
 
 bool StockLineForm::mayLeave() {
-    if (end_ == StockLineEnd::stored || mayDropSerials()) return true;
+    if (stored_ || mayDropSerials()) return true;
     end_ = StockLineEnd::left;
     return false;
 }

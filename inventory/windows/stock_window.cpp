@@ -143,11 +143,12 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
     warehouse.code = chosen.codigo;
     warehouse.alm = chosen;
     if (!transfers()) return true;
-    if (first_.code == second_.code)
+    if (first_.code == second_.code) {
         w_.passes({"No puede generar una operación de traslado o traspasos dentro del mismo almacén.", second_.code});
     } else if (second_.code.empty()) {
         const UnknownCode none;
         pickWarehouse(second_);
+    }
     return true;
 }
 
@@ -161,8 +162,8 @@ void StockWindow::reachAuthorised() {
         readWarehouse(first_);
     }
     if (!kind_.asksForWarehouse) return;
-    if (first_.code.empty())
     const UnknownCode none;
+    if (first_.code.empty())
         pickWarehouse(first_);
     else if (transfers() && second_.code.empty())
         pickWarehouse(second_);
@@ -195,7 +196,7 @@ void StockWindow::addLines() {
     while ((end == StockLineEnd::stored || !habits_.scans.empty()) && w_.open()) {
         const bool first = rows_.empty();
         end = editStockLine(kind_.line, Request::Insert, document_, document_.newLine(), habits_);
-        if (end != StockLineEnd::stored) continue;
+        if (document_.lines().size() == rows_.size()) continue;
         showLines(-1);
         if (first) offerNewDay();  // its form can have stood open since yesterday
     }
@@ -207,8 +208,10 @@ void StockWindow::changeLine() {
     w_.focus(*list_);
     const int row = list_->row();
     const Line& line = document_.lines()[static_cast<std::size_t>(row)];
-    if (editStockLine(kind_.line, Request::Change, document_, line, habits_) != StockLineEnd::stored) return;
+    const StockLineEnd end = editStockLine(kind_.line, Request::Change, document_, line, habits_);
+    if (end == StockLineEnd::left) return;
     showLines(row);
+    if (end == StockLineEnd::totals) return total();
     if (row + 1 == count_) w_.post(*add_);
 }
 

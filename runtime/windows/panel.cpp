@@ -590,10 +590,21 @@ void Panel::mouseMoveEvent(QMouseEvent* event) {
     update();
 }
 
+/** Whether the main button is in sight at this place of the program's window, and can be pressed. */
+bool Panel::hasMainAt(const QPoint& at) const {
+    return std::ranges::any_of(state_.controls, [&](const auto& c) {
+        const QWidget* const widget = c->widget;
+        return c->main && c->enabled && widget->isVisible() &&
+               widget->rect().contains(widget->mapFrom(parentWidget(), at));
+    });
+}
+
 void Panel::clickBeside(const QPoint& at) {
     const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return isField(*c); });
     if (!below_ || busy()) return;
-    if (first == state_.controls.end() || !(*first)->widget->shown().isEmpty()) return beep();
+    const bool begun = first == state_.controls.end() || !(*first)->widget->shown().isEmpty();
+    if (begun && state_.mainBelow && below_->hasMainAt(at)) return event({}, [this] { state_.mainBelow(); });
+    if (begun) return beep();
     event({}, [this] { leave(false); });
     if (done_) clickAgain(below_, at);
 }

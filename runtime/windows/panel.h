@@ -90,6 +90,7 @@ class Panel : public QWidget {
     void arrangeCommands(QRect place);
     void placeDocked(const QRect& desk);
     void endListsAt(int y);
+    bool hasMainAt(const QPoint& at) const;
     void clickBeside(const QPoint& at);
     int headerHeight() const;
     int edge() const;
@@ -138,8 +139,8 @@ class Panel : public QWidget {
     const bool beside_;
     bool done_ = false, leaving_ = false, completed_ = false, told_ = false;
     int busy_ = 0;
-    std::string trouble_, complained_;  // while the screen followed the variables
     qint64 opened_ = 0;                 // when, by the clock of the keys
+    std::string trouble_, complained_;  // while the screen followed the variables
     ControlState* sent_ = nullptr;
     std::deque<ControlState*> posted_;
     ControlState* checked_ = nullptr;  // its selected handler has just run

@@ -1,6 +1,6 @@
 #include "runtime/windows/scanner.h"
 
-#include "runtime/windows/internals.h"
+#include "runtime/windows/screen.h"
 #include "runtime/windows/window_options.h"
 
 namespace ui {
@@ -22,6 +22,10 @@ void loseScan(Window& window, Label why) {
     window.state().lostScan = why;
     beep();
 }
+
+int waitingScans() { return InputFilter::get().waitingScans(); }
+
+bool endsScan() { return InputFilter::get().endsScan(); }
 
 bool isTyping(const Window& window) {
     const ControlState* const focus = window.state().focus;

@@ -30,6 +30,10 @@ void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<vo
  * is refused with this sentence.
  */
 void loseScan(Window& window, Label why);
+/** How many scans wait for a document, until the windows above it are closed. */
+int waitingScans();
+/** Whether the Enter that is being handled ended a scan that was typed where the cursor is. */
+bool endsScan();
 /** Whether the field with the cursor holds something that was not entered yet. */
 bool isTyping(const Window& window);
 /** Tells that a text is an amount, such as "10%", where a scan would only do harm. */

@@ -77,7 +77,8 @@ class InputFilter : public QObject {
     void putBack(const QKeyEvent& event);    // another window is to have it first
     void pump();                             // gives the keys that can be given
     bool empty() const { return keys_.empty(); }
-    int waitingScans() const;  // until the windows above their document are closed
+    int waitingScans() const;                    // until the windows above their document are closed
+    bool endsScan() const { return endsScan_; }  // the key that was given last
 
     /**
      * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so
@@ -167,6 +168,7 @@ class InputFilter : public QObject {
     Lag keyLag_;
     bool later_ = false;
     Word word_;
+    bool endsScan_ = false;
     std::uint64_t given_ = 0;           // keys so far
     std::uint64_t arrived_ = 0;         // keys so far
     std::uint64_t clicks_ = 0;          // presses of the mouse so far

@@ -41,6 +41,8 @@ bool askInHaste(Label question, Haste haste);
  * window below closes it and goes there.
  */
 void dock(Window& window);
+/** Sets what a press on the main button of the window below does once the docked window's first field is filled. */
+void onMainBelow(Window& docked, Hook<void()> handler);
 
 /** Sets a callback for a click on the field while it has the focus. What was typed is in its variable by then. */
 void onClick(Control& field, Hook<void()> handler);

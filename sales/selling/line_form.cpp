@@ -137,10 +137,9 @@ void LineForm::addPhoneFields() {
     withLine_->tip("Se vende con línea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
     for (const int key : backKeys)
         withLine_->on(key, [this] {
-            if (adding())
-                w_.focus(finder_->code);
-            else
-                leave(LineEnd::totals);
+            if (!adding()) return leave(LineEnd::left);
+            tellIfScanned();
+            w_.focus(finder_->code);
         });
     const auto field = [this](const std::string& caption, qv::Variable value) {
         return &w_.entry(caption, value).size(130).beside().locked(viewing()).enableIf([this] {
@@ -218,9 +217,13 @@ void LineForm::addSerialList() {
 }
 
 void LineForm::setAmountKeys() {
-    quantity_->on(key::Down, [this] { leave(LineEnd::left); });
-    for (const int key : backKeys) quantity_->on(key, [this] { leave(LineEnd::left); });
+    for (const int key : {key::Down, key::Up, key::Esc, key::BackTab})
+        quantity_->on(key, [this] {
+            tellIfScanned();
+            leave(LineEnd::left);
+        });
     if (onlyQuantity()) return;
+    if (!viewing()) setTotalKeys();
     for (const int key : backKeys) {
         price_->on(key, [this] { backToQuantity(); });
         discountField_->on(key, [this] {
@@ -235,6 +238,27 @@ void LineForm::setAmountKeys() {
     for (Control* field : {quantity_, price_, discountField_, warranty_})
         onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
+}
+
+/** "Totalizar" of the window below works while the line is open, since it stays in sight or its key is known by heart. */
+void LineForm::setTotalKeys() {
+    if (kind_.touch && !adding()) return;
+    const LineEnd usual = kind_.touch ? LineEnd::shortTotals : LineEnd::totals;
+    w_.on(key::Alt + 'T', [this, usual] { total(usual); });
+    onMainBelow(w_, [this, usual] { total(usual); });
+}
+
+/** Whatever product was typed or chosen joins the sale that is totalled now. If it is refused, the form stays open. */
+void LineForm::total(LineEnd window) {
+    if (!finder_->takeTyped()) return;
+    if (stored_) {
+        end_ = window;
+    } else if (inv_.codpro.empty()) {
+        leave(window);
+    } else {
+        afterStoring_ = window;
+        w_.post(*ok_);
+    }
 }
 
 void LineForm::setComponentKeys() {
@@ -334,6 +358,11 @@ void LineForm::nextScan() {
 void LineForm::leave(LineEnd end) {
     end_ = end;
     w_.close();
+}
+
+/** Esc is the way out of a wrong scan, and also the key for the totals: a product that stands as it was scanned is named. */
+void LineForm::tellIfScanned() const {
+    if (adding() && taken_ == std::pair(qv::Number(det_.cantidad), qv::Number(det_.total))) finder_->tellIfScanned();
 }
 
 /** Esc gives up a typed code first. */

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "data/money.h"
@@ -32,6 +33,8 @@ class LineForm {
     void addWarrantyFields();
     void addSerialList();
     void setAmountKeys();
+    void setTotalKeys();
+    void total(LineEnd window);
     void setComponentKeys();
     void backToQuantity();
     void setDialogKeys(ui::Control& field);
@@ -40,6 +43,7 @@ class LineForm {
     bool namesProduct(const std::string& text, bool fast) const;
     bool scanned(const std::string& text, bool fast);
     void nextScan();
+    void tellIfScanned() const;
     void leave(LineEnd end);
     void leaveByEscape(LineEnd end);
     bool mayLeave();
@@ -49,7 +53,6 @@ class LineForm {
     void addFunctionKeyTiles();
     void addTillTiles();
     void searchProduct();
-    void total(LineEnd window);
     void layOutQuantityForm();
     bool addsAtOnce(const TypedProduct& found) const;
     bool addAtOnce(const TypedProduct& found);
@@ -122,9 +125,10 @@ class LineForm {
     Money amount_;  // of the line, as a till shows it
     bool priceAccepted_ = false;
     FoundBy foundBy_ = FoundBy::code;
-    std::optional<qv::Number> settled_;  // the quantity that has passed its checks
-    bool withoutWarranty_ = false;       // and the cashier has said so
-    bool needsCashier_ = false;          // something was refused, or has to be typed: scans wait
+    std::pair<qv::Number, qv::Number> taken_;  // quantity and total of the line when its product was taken
+    std::optional<qv::Number> settled_;        // the quantity that has passed its checks
+    bool withoutWarranty_ = false;             // and the cashier has said so
+    bool needsCashier_ = false;                // something was refused, or has to be typed: scans wait
     LineEnd end_ = LineEnd::left;
     LineEnd afterStoring_ = LineEnd::stored;  // a totals window, when its button stores the line
     bool stored_ = false;

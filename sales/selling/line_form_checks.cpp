@@ -83,6 +83,7 @@ void LineForm::takeProduct(const TypedProduct& found) {
     needsCashier_ = isOpenProduct(inv_);
     applyListPrice();
     follow();
+    taken_ = {det_.cantidad, det_.total};
     if (isOpenProduct(inv_)) return w_.focus(finder_->name);
     w_.focus(phone() ? *withLine_ : *quantity_);
 }

@@ -69,19 +69,6 @@ void LineForm::searchProduct() {
     foundBy_ = FoundBy::code;
 }
 
-/** Whatever product was typed or chosen joins the sale that is totalled now. If it is refused, the form stays open. */
-void LineForm::total(LineEnd window) {
-    if (!finder_->takeTyped()) return;
-    if (stored_) {
-        end_ = window;
-    } else if (inv_.codpro.empty()) {
-        leave(window);
-    } else {
-        afterStoring_ = window;
-        w_.post(*ok_);
-    }
-}
-
 void LineForm::layOutQuantityForm() {
     w_.column();
     w_.group();

@@ -152,7 +152,7 @@ void SaleController::changeLine() {
     const Line* line = view_.currentLine();
     if (!may::changeLines() && mayChangeLine())
         completeSerials();
-    else if (may::changeLines() && line && view_.editLine(Request::Change, *line) == LineEnd::stored)
+    else if (may::changeLines() && line && view_.editLine(Request::Change, *line) != LineEnd::left)
         view_.showLines(view_.currentRow());
     view_.backToWork();
 }

@@ -168,7 +168,7 @@ class SaleWindow final : SaleView {
     ProductPanel panel_{w_, inv_};
     std::optional<PatientFields> patient_;
     std::array<ui::Control*, stops> fields_{};
-    ui::Control* add_ = nullptr;
+    ui::Control *add_ = nullptr, *total_ = nullptr;
     ui::List* list_ = nullptr;
 };
 

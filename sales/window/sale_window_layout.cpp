@@ -267,14 +267,11 @@ void SaleWindow::addCommands() {
         w_.command("&Nuevo cliente", [this] { addCustomer(CustomerSource::add, false); })
             .icon("user-plus")
             .enableIf([this] { return rows_.empty(); });
-    w_.command("&Totalizar",
-               [this] {
-                   ensureLines(!rows_.empty());
-                   total(false);
-               })
-        .icon("receipt-text")
-        .main()
-        .tip("Presione para Totalizar|ó Presione tecla [Esc]");
+    total_ = &w_.command("&Totalizar", [this] {
+        ensureLines(!rows_.empty());
+        total(false);
+    });
+    total_->icon("receipt-text").main().tip("Presione para Totalizar|ó Presione tecla [Esc]");
     w_.cancel("&Salir").icon("log-out");
 }
 

@@ -41,7 +41,9 @@ LineEnd SaleWindow::editLine(Request request, Line line) {
     if (request == Request::Insert) stage_ = Stage::typingLine;
     lineFormOpen_ = true;
     const auto form = sellsTelephones() ? MovimientoINFO_TELEFONO_Frm : MovimientoINFO_Frm;
-    return form(request, draft_, std::move(line), sale_.habits);
+    const LineEnd end = form(request, draft_, std::move(line), sale_.habits);
+    if (request == Request::Change && end == LineEnd::totals) w_.post(*total_);
+    return end;
 }
 
 const Line* SaleWindow::currentLine() const { return list_->any() ? draft_.line(row_.fechora.str()) : nullptr; }
