@@ -148,6 +148,7 @@ TEST_P(Selling, ScansWaitInTheirOrderUnderRefusalsQuestionsAndThePayment) {
         scan(u, bread);
         EXPECT_EQ(u.value("Monto pagado:"), "66.40");
         payCash(u);
+        told(u, "Se leyó 1 producto durante el cobro. ¿Es de este cliente?", "No");
         EXPECT_EQ(u.value("Total:"), "21.60");
     });
     EXPECT_EQ(invoices().at(0).cambio, 0);

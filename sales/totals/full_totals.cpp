@@ -248,11 +248,13 @@ void FullTotals::save() {
     if (!end_.sale.unanswered && !ensureCredit()) return w_.focus(*paid_);
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     if (glo->observacion && !askObservations(draft_.obs)) return;
+    if (goesOnSelling(w_)) return;
     end_ = {saveAsking(draft_), std::min(copies_, mostCopies())};
     if (end_) w_.close(true);
 }
 
 void FullTotals::hold() {
+    if (goesOnSelling(w_)) return;
     end_ = {holdAsking(draft_)};
     if (end_) w_.close(true);
 }

@@ -10,6 +10,7 @@
 #include "data/documents/header.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -66,6 +67,18 @@ void limitCopies(Window& w, Control& entry, std::uint8_t& copies) {
                                     (most == 1 ? " copia." : " copias."),
                                 copies});
     });
+}
+
+/** The next customer's products begin his own sale as soon as this one is saved. */
+bool goesOnSelling(Window& w) {
+    const int scans = waitingScans();
+    if (!scans) return false;
+    const std::string read =
+        scans == 1 ? "Se leyó 1 producto durante el cobro. ¿Es de este cliente?"
+                   : "Se leyeron " + std::to_string(scans) + " productos durante el cobro. ¿Son de este cliente?";
+    if (!askInHaste(read, {.escape = 1})) return false;
+    w.close();
+    return true;
 }
 
 bool inPeriod(qv::Date& issued, const char* what) {

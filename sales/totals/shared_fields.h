@@ -30,6 +30,9 @@ std::uint8_t mostCopies();
 /** Refuses more copies than that in their entry. */
 void limitCopies(ui::Window& w, ui::Control& entry, std::uint8_t& copies);
 
+/** Asks whose the products are that were scanned during the payment. True: this customer's, and the window closes. */
+bool goesOnSelling(ui::Window& w);
+
 /** Whether the date lies in the open month. If not, it says so, naming `what`, and resets it to the processing date. */
 bool inPeriod(qv::Date& issued, const char* what = "de la transacción");
 

@@ -148,6 +148,7 @@ void ShortTotals::changeCustomer() {
 
 void ShortTotals::save() {
     if (!inPeriod(cpd_.fecemis)) return dct->preguntartotal ? w_.close() : w_.focus(*parts_[0]);
+    if (goesOnSelling(w_)) return;
     cpd_.fecvenc = std::max(cpd_.fecvenc, cpd_.fecemis);
     end_ = {saveAsking(draft_), glo->copias};
     if (!end_) return;

@@ -21,7 +21,7 @@ ON_BOTH_DATABASES(Sales);
 
 }  // namespace
 
-TEST_P(Sales, ABarcodeScannedWhilePayingIsNoAmountAndBeginsTheNextSale) {
+TEST_P(Sales, ABarcodeScannedWhilePayingIsNoAmountAndGoesToWhomTheCashierSays) {
     add(product("7591000000017", 10, 50));
     dct->actcliente = false;
     dct->valcliente = "C1";
@@ -32,11 +32,60 @@ TEST_P(Sales, ABarcodeScannedWhilePayingIsNoAmountAndBeginsTheNextSale) {
              u.burst("7591000000017\n");
              EXPECT_EQ(u.value("Monto pagado:"), "11.60");
              payCash(u);
+             told(u, "Se leyó 1 producto durante el cobro. ¿Es de este cliente?", "No");
              EXPECT_EQ(u.value("Descripción:"), "Producto 7591000000017");
+             u.press(key::Alt + 'T');
+             u.burst("7591000000017\n7591000000017\n");
+             u.click("Grabar");
+             EXPECT_EQ(u.message(), "Se leyeron 2 productos durante el cobro. ¿Son de este cliente?");
+             u.press(key::Esc);  // stores nothing
+             EXPECT_EQ(u.value("Descripción:") + " " + u.value("Documento:"), "Producto 7591000000017 23.20");
+             u.press(key::Alt + 'T');
+             EXPECT_EQ(u.value("Monto pagado:"), "34.80");
+             payCash(u);
              u.press(key::Up);
              u.press(key::Esc);
          });
-    EXPECT_EQ(invoices().at(0).cambio, 0);
+    ASSERT_EQ(invoices().size(), 2u);
+    EXPECT_EQ(invoices()[0].cambio, 0);
+    EXPECT_EQ(invoices()[0].montotot.text() + " " + invoices()[1].montotot.text(), "11.60 34.80");
+}
+
+TEST_P(Sales, AnOpenLineIsNeverLeftOutWithoutAWord) {
+    add(product("7591000000017", 10, 50));
+    add(product("7591000000024", 20, 50));
+    dct->facput = false;
+    play([] { FacturacionconINFO_EIP(); },
+         [&](User& u) {
+             u.type("C1\n");
+             u.burst("7591000000017\n7591000000024\n", 2);
+             u.press(key::Esc);
+             told(u, "«Producto 7591000000024» se leyó y no se agregó.|Para agregarlo, léalo otra vez.");
+             EXPECT_EQ(u.value("Total:"), "11.60");
+             u.burst("7591000000024\n", 2);
+             u.type("5");
+             u.press(key::Esc);  // he has seen it
+             EXPECT_EQ(u.message(), "");
+             u.burst("7591000000024\n", 2);
+             u.other("Facturación");
+             u.click("Totalizar");
+             u.other("Totalizar facturación");
+             EXPECT_EQ(u.value("Total General:"), "34.80");
+             u.click("Salir");
+             u.type("\n3");
+             u.press(key::Alt + 'T');
+             EXPECT_EQ(u.value("Total General:"), "81.20") << "a line that is being changed";
+             u.click("Salir");
+             u.type("\n-1");
+             u.press(key::Alt + 'T');
+             u.answer("Aceptar");
+             EXPECT_EQ(u.title(), "Modificando detalle") << "a refused line stays open";
+             u.press(key::Esc);
+             pay(u);
+             u.press(key::Esc);
+             u.answer("Sí");
+         });
+    EXPECT_EQ(invoices().at(0).montotot.text(), "81.20");
 }
 
 TEST_P(Sales, TheSumsShowTheTaxesOfEachSale) {
