@@ -38,7 +38,8 @@ void Payment::reset() {
     CpdocuML& cpd = draft_.cpd;
     cpd.pordes = 0;
     cpd.montodes = 0;
-    montodes = "0.00";
+    montodes = offered_ = "0.00";
+    ofCashier_ = false;
     draft_.totals().into(cpd);
     proposeVatWithheld();
 }
@@ -69,8 +70,8 @@ void Payment::offerDiscount() {
     const auto hasIts = [](const Line& line) { return comesBackAsSold(line.det); };  // its invoice's global discount
     if (std::ranges::any_of(draft_.lines(), hasIts)) return;
     const std::string usual = Number(pro.pormaxdesglo).plain() + "%";
-    montodes = usual;
-    if (discountTyped().ok()) montodes = usual;  // it stays a percentage until it is confirmed
+    montodes = offered_ = usual;
+    if (discountTyped().ok()) montodes = offered_ = usual;  // it stays a percentage until it is confirmed
 }
 
 qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
@@ -94,6 +95,7 @@ qv::Verdict Payment::discountTyped() {
     CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
     const qv::Verdict verdict = checkDiscount(typed);
+    const bool ofCashier = ofCashier_ || montodes != offered_;
     reset();
     if (verdict.refused()) return verdict;
     const Number gross = draft_.totals().gross;
@@ -101,9 +103,18 @@ qv::Verdict Payment::discountTyped() {
     const Totals totals = totalsOf(draft_.lines(), draft_.rules, discount);
     totals.into(cpd);
     cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
-    montodes = shown(discount);
+    montodes = offered_ = shown(discount);
+    ofCashier_ = ofCashier;
     proposeVatWithheld();
     return {};
+}
+
+void Payment::customerChanged(bool mayGive) {
+    if (!ofCashier_ && mayGive)
+        offerDiscount();
+    else if (!ofCashier_)
+        reset();
+    std::ignore = discountTyped();
 }
 
 void Payment::proposeVatWithheld() {

@@ -34,6 +34,8 @@ class Payment : public PaymentSplit {
     void reset();          // no discount, as when the window opens
     void offerDiscount();  // the same, but the one that the customer always gets is shown and in the totals
     qv::Verdict discountTyped();
+    /** Another customer pays. What the cashier typed stays, if he may have it; else he gets his usual discount, if `mayGive`. */
+    void customerChanged(bool mayGive);
     qv::Verdict taxWithheldTyped();
     /** CPD:MONTOPAG was typed: change, balance, days of credit and cash follow. */
     qv::Verdict paidTyped();
@@ -62,6 +64,8 @@ class Payment : public PaymentSplit {
     Draft& draft_;
     bool short_;
     qv::Number withholdingRate_;
+    qv::Text<50> offered_;    // what stands in `montodes` unless somebody types another discount
+    bool ofCashier_ = false;  // somebody did
     qv::Verdict checkDiscount(const AmountOrPercent& typed) const;
     void addUp();
     void proposeVatWithheld();

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <tuple>
 
 #include "data/company/session.h"
 #include "data/programs/programs.h"
@@ -137,10 +136,10 @@ void ShortTotals::ensureDistributed() {
     w_.passes({"Distribución de pago errónea.", cpd_.montoefe}, "Mensaje al usuario");
 }
 
-/** Changes the customer, who may pay other taxes. The discount stays. */
+/** Changes the customer, who may pay other taxes and usually get another discount. */
 void ShortTotals::changeCustomer() {
     if (use_.changeCustomer ? use_.changeCustomer() : ClientePOS_Form(draft_)) {
-        std::ignore = payment_.discountTyped();  // one that he may not have is dropped
+        payment_.customerChanged(dct->actdesctoglobal);
         showTotal(cpd_);
     }
     w_.focus(*paid_);
@@ -148,8 +147,8 @@ void ShortTotals::changeCustomer() {
 
 void ShortTotals::save() {
     if (!inPeriod(cpd_.fecemis)) return dct->preguntartotal ? w_.close() : w_.focus(*parts_[0]);
-    if (goesOnSelling(w_)) return;
     cpd_.fecvenc = std::max(cpd_.fecvenc, cpd_.fecemis);
+    if (goesOnSelling(w_)) return;
     end_ = {saveAsking(draft_), glo->copias};
     if (!end_) return;
     showChange(cpd_);

@@ -122,4 +122,40 @@ TEST_P(ShortTotals, AnotherCustomerPaysHisOwnTaxes) {
               "C9 Pedro Mora 8-123 Calle 2 V1 208.8");
 }
 
+TEST_P(ShortTotals, ADiscountThatNobodyTypedFollowsTheCustomer) {
+    draft.rules.till = true;
+    another("C9", "Berta");
+    ProCliML pro;
+    pro.tipreg = 1, pro.codigo = "C9";
+    ASSERT_TRUE(qv::get(pro));
+    pro.pormaxdesglo = 10, pro.aplicadstofac = true;
+    qv::update(pro);
+    const auto totalOf = [](User& u, const char* code) {
+        u.click("Cambio cliente");
+        u.type(std::string(code) + "\n\n");
+        return u.value("Total General:");
+    };
+    brief([&](User& u) {
+        EXPECT_EQ(totalOf(u, "C9"), "208.80");
+        EXPECT_EQ(totalOf(u, "C1"), "232.00");
+        u.press(key::Esc);
+    });
+    brief([&](User& u) {
+        u.type("20\n");  // what the cashier gives stays
+        EXPECT_EQ(totalOf(u, "C9") + " " + totalOf(u, "C1"), "208.80 208.80");
+        u.press(key::Esc);
+    });
+    brief([&](User& u) {
+        u.type("0\n");  // also none
+        EXPECT_EQ(totalOf(u, "C9"), "232.00");
+        u.press(key::Esc);
+    });
+    dct->actdesctoglobal = false;
+    brief([&](User& u) {
+        EXPECT_EQ(totalOf(u, "C9"), "232.00") << "she could take the full price first";
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"CODIGO", "MONTODES", "MONTOTOT"}), "C9 0 232");
+}
+
 }  // namespace shop::sales
