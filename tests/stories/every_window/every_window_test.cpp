@@ -240,12 +240,39 @@ class AnyHaste : public EveryWindow {
         for (qv::View lines(det); lines.next();) last = std::max(last, det.rid);
         return last;
     }
-    static tests::Pieces linesAfter(std::int64_t last) {
-        tests::Pieces pieces;
+    /** The lines that were written after this one, as a hasty user tells of them. */
+    static tests::Work soldAfter(std::int64_t last) {
+        std::map<std::string, tests::Pieces> documents;  // by control key, which follows the time
         DetMovML det;
         for (qv::View lines(det); lines.next();)
-            if (det.rid > last) pieces[det.codpro.str()] += static_cast<int>(qv::Number(det.cantidad).whole());
-        return pieces;
+            if (det.rid > last)
+                documents[det.control.str()][det.codpro.str()] += static_cast<int>(qv::Number(det.cantidad).whole());
+        tests::Work found;
+        for (const auto& [control, pieces] : documents) {
+            CpdocuML cpd;
+            cpd.control = control;
+            if (!qv::get(cpd)) {
+                found.meant = pieces;
+                continue;
+            }
+            found.sales.emplace_back(cpd.codigo.str(), pieces);
+            int count = 0;
+            for (const auto& [code, some] : pieces) count += some;
+            const qv::Number each = qv::Number::of(cpd.codigo == frequentBuyer ? "10.44" : "11.60");
+            EXPECT_EQ(cpd.montotot, each * count) << cpd.codigo.str();
+        }
+        return found;
+    }
+    /** His usual discount is 10 %. */
+    static constexpr auto frequentBuyer = "C9";
+    static void addFrequentBuyer() {
+        ProCliML pro;
+        pro.prime();
+        pro.tipreg = docSide::customer;
+        pro.codigo = frequentBuyer, pro.nombre = "Rosa Díaz", pro.rif = "J-9", pro.codven = "V1";
+        pro.precio = 1;
+        pro.aplicadstofac = true, pro.pormaxdesglo = 10;
+        qv::insert(pro);
     }
     static tests::Pieces counted() {
         tests::Pieces pieces;
@@ -263,6 +290,8 @@ TEST_P(AnyHaste, EndsInWhatWasMeant) {
     dct->actcliente = dct->actvendedor = dct->actdeposito = false;
     dct->valcliente = "C1", dct->valvendedor = "V1", dct->valdeposito = "01", dct->valprecio = 1;
     dct->canautomat = true;
+    dct->actdesctoglobal = true;
+    addFrequentBuyer();
     opened_->user.serfactura = true;
     qv::update(opened_->user);
     Context sale;
@@ -287,12 +316,17 @@ TEST_P(AnyHaste, EndsInWhatWasMeant) {
         SCOPED_TRACE(name);
         const std::int64_t last = lastLine();
         dct->actcliente = name.starts_with("FACTURACIONCON") && !place.header.empty();
-        tests::Work work;
-        tests::Pieces found;
-        EXPECT_NO_THROW(work = tests::workInHaste({[&] { runAllowed(name, sale); }, codes, place.header, place.counts},
-                                                  dice, numberFrom("QUORVIS_RANDOM_STEPS", 6),
-                                                  [&] { found = place.counts ? counted() : linesAfter(last); }));
-        EXPECT_EQ(found, work.meant) << work.story;
+        tests::Workplace workplace{[&] { runAllowed(name, sale); }, codes, place.header, place.counts};
+        if (name.starts_with("FACTURACION")) workplace.customer = "C1", workplace.otherCustomer = frequentBuyer;
+        tests::Work work, found;
+        EXPECT_NO_THROW(work = tests::workInHaste(workplace, dice, numberFrom("QUORVIS_RANDOM_STEPS", 6), [&] {
+                            if (place.counts)
+                                found.meant = counted();
+                            else
+                                found = soldAfter(last);
+                        }));
+        EXPECT_EQ(found.meant, work.meant) << work.story;
+        EXPECT_EQ(found.sales, work.sales) << work.story;
     }
 }
 

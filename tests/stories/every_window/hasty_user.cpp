@@ -16,7 +16,7 @@ namespace {
 class HastyUser {
   public:
     HastyUser(User& user, const Workplace& place, std::uint32_t seed)
-        : u_(user), place_(place), dice_(seed), home_(u_.title()) {}
+        : u_(user), place_(place), dice_(seed), home_(u_.title()), customer_(place.customer) {}
 
     void fillHeader() {
         for (const std::string& field : place_.header) {
@@ -28,6 +28,7 @@ class HastyUser {
 
     void step() {
         if (place_.counts) return countOne();
+        if (!place_.customer.empty() && !below(4)) return pay();
         if (below(3)) goHome();
         if (!below(3)) goHome(), tapHeading();
         scan();
@@ -137,6 +138,50 @@ class HastyUser {
         if (!work.meant[last_]) work.meant.erase(last_);
     }
 
+    void pay() {
+        goHome();
+        if (work.meant.empty()) return;
+        tell("totals");
+        u_.click("Totalizar");
+        Pieces late;
+        for (int more = below(4); more; --more) {
+            if (!u_.shows("Cambio cliente") || below(2))
+                scan(), late[last_] += 1;
+            else
+                changeCustomer();
+        }
+        if (!below(4)) return;  // he steps back
+        for (int windows = 0; windows < 9 && u_.title() != home_ && !lineIsOpen(); ++windows) {
+            if (u_.message().find("durante el cobro") == std::string::npos) {
+                if (!answer()) goOn();
+                continue;
+            }
+            const bool his = below(2);
+            tell(his ? "the scans are his" : "the scans are the next one's");
+            u_.answer(his ? "Sí" : "No");
+            if (his) return;
+        }
+        for (const auto& [code, pieces] : late)
+            if (!(work.meant[code] -= pieces)) work.meant.erase(code);
+        work.sales.emplace_back(std::exchange(customer_, place_.customer), std::exchange(work.meant, late));
+        tell("has saved");
+        fillHeader();
+    }
+
+    /** Saves the payment, or leaves what is printed after it. */
+    void goOn() {
+        for (const char* way : {"Grabar", "Aceptar"})
+            if (u_.shows(way)) return u_.click(way);
+        u_.press(key::Esc);
+    }
+
+    void changeCustomer() {
+        customer_ = customer_ == place_.customer ? place_.otherCustomer : place_.customer;
+        tell("changes to " + customer_);
+        u_.click("Cambio cliente");
+        u_.type(customer_ + "\n\n");
+    }
+
     bool answer() {
         const std::string message = u_.message();
         if (message.empty()) return false;
@@ -168,6 +213,7 @@ class HastyUser {
     const std::string home_;
     std::string last_, figure_;  // the product that was scanned last, and a figure that is still to be typed
     int pieces_ = 0;             // of that product
+    std::string customer_;       // who pays for the open document
 };
 
 }  // namespace
