@@ -7,6 +7,7 @@
 #include "data/tables/atributosxproducto.h"
 #include "data/tables/departml.h"
 #include "data/tables/inventml.h"
+#include "runtime/store/condition.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/values/expression.h"
@@ -32,16 +33,6 @@ Control& addSelectCommand(Window& w, List& rows, const qv::Text<15>& product, st
     });
     rows.accepted([&] { w.post(select); });
     return select.icon("check").main().enableIf([&] { return rows.any(); });
-}
-
-/** Converts a user's pattern for LIKE, with "!" as the escape character. */
-std::string likePattern(const std::string& pattern) {
-    std::string like;
-    for (const char c : pattern) {
-        if (c == '%' || c == '_' || c == '!') like += '!';
-        like += c == '*' ? '%' : c == '?' ? '_' : c;
-    }
-    return like;
 }
 
 struct Criterion {
@@ -94,7 +85,9 @@ void AdvancedSearch::narrow() {
     if (category_ == "*") return;
     const Criterion* first = nullptr;
     for (const Criterion& c : all_)
-        if (qv::matches(c.categoryName.str(), category_.str()) && (!first || c.label < first->label)) first = &c;
+        if (qv::matches(c.categoryName.str(), category_.str(), qv::Accents::ignored) &&
+            (!first || c.label < first->label))
+            first = &c;
     std::erase_if(shown_, [&](const Criterion& c) { return !first || c.category != first->category; });
 }
 
@@ -112,19 +105,20 @@ void AdvancedSearch::search() {
     const std::string code = connection.dialect() == qv::Dialect::sqlite ? "\"CODPRO_K\"" : "\"CODPRO\"";
     std::string sql = "SELECT \"CODPRO\",\"DESCRIP1\" FROM \"IVPROSER\" WHERE 1=1";
     std::vector<std::string> patterns;
+    const auto matches = [&](const char* column, const std::string& pattern) {
+        qv::SqlMatch match = qv::matchWithoutAccents(column, qv::clip(pattern), connection.dialect());
+        patterns.push_back(std::move(match.value));
+        return match.text;
+    };
     if (onlyProducts_) sql += " AND \"TIPINV\"=0";
-    if (dct->cat1 && !(category_ == "*")) {
-        sql +=
-            " AND (\"CODIGO\"='' OR \"CODIGO\" IN (SELECT \"CODIGO\" FROM \"IVNIVEL1\" WHERE \"NOMBRE\" LIKE ? ESCAPE "
-            "'!'))";
-        patterns.push_back(likePattern(category_));
-    }
+    if (dct->cat1 && !(category_ == "*"))
+        sql += " AND (\"CODIGO\"='' OR \"CODIGO\" IN (SELECT \"CODIGO\" FROM \"IVNIVEL1\" WHERE " +
+               matches("\"NOMBRE\"", category_) + "))";
     for (const Criterion& c : shown_) {
         if (c.pattern == "*" || c.pattern.empty()) continue;
         const char* value = c.kind == "N" ? "REPLACE(\"VALOR\",',','')" : "\"VALOR\"";
         sql += " AND " + code + " NOT IN (SELECT " + code + " FROM \"IVATRPRO\" WHERE \"ID\"=" + std::to_string(c.id) +
-               " AND NOT " + value + " LIKE ? ESCAPE '!')";
-        patterns.push_back(likePattern(std::string(qv::clip(c.pattern.str()))));
+               " AND NOT " + matches(value, c.pattern) + ")";
     }
     const std::vector<qv::Variable> places(patterns.begin(), patterns.end());
     qv::Statement& matching = connection.prepared(sql + " ORDER BY " + code);

@@ -16,6 +16,17 @@ struct Undecided : Error {
 
 constexpr std::string_view beyondAll = "\U0010FFFF";  // comes after every text with the same beginning
 
+constexpr std::string_view likePlace = " LIKE ? ESCAPE '!'";
+
+std::string likePattern(std::string_view pattern) {
+    std::string likeThis;
+    for (const char c : pattern) {
+        if (c == '%' || c == '_' || c == '!' || c == '[') likeThis += '!';
+        likeThis += c == '*' ? '%' : c == '?' ? '_' : c;
+    }
+    return likeThis;
+}
+
 std::string_view nameOf(const Node& node) { return node.op == Op::call ? builtIns()[node.function].name : ""; }
 
 std::string_view sign(Op op) {
@@ -377,27 +388,15 @@ class Writer {
         return parts;
     }
 
-    void likeWithoutAccents(const SqlColumn& column, std::string_view pattern) {
-        if (dialect_ == Dialect::sqlite) {
-            text += "MATCHES(" + column.text + ",?)";
-            values.push_back({Kind::text, 0, 0, 0, std::string(pattern)});
-            return;
-        }
-        // Tables of other programs may hold latin1, which has no such order.
-        SqlColumn plain = column;
-        if (dialect_ == Dialect::mariadb)
-            plain.text = "CONVERT(" + column.text + " USING utf8mb4) COLLATE utf8mb4_spanish_ci";
-        like(plain, pattern);
+    void like(const SqlColumn& column, std::string_view pattern) {
+        text += column.text + std::string(likePlace);
+        values.push_back({Kind::text, 0, 0, 0, likePattern(pattern)});
     }
 
-    void like(const SqlColumn& column, std::string_view pattern) {
-        std::string likeThis;
-        for (const char c : pattern) {
-            if (c == '%' || c == '_' || c == '!' || c == '[') likeThis += '!';
-            likeThis += c == '*' ? '%' : c == '?' ? '_' : c;
-        }
-        text += column.text + " LIKE ? ESCAPE '!'";
-        values.push_back({Kind::text, 0, 0, 0, likeThis});
+    void likeWithoutAccents(const SqlColumn& column, std::string_view pattern) {
+        SqlMatch match = matchWithoutAccents(column.text, pattern, dialect_);
+        text += match.text;
+        values.push_back({Kind::text, 0, 0, 0, std::move(match.value)});
     }
 
     const Expression::Code& code_;
@@ -408,6 +407,14 @@ class Writer {
 };
 
 }  // namespace
+
+SqlMatch matchWithoutAccents(const std::string& column, std::string_view pattern, Dialect dialect) {
+    if (dialect == Dialect::sqlite) return {"MATCHES(" + column + ",?)", std::string(pattern)};
+    // Tables of other programs may hold latin1, which has no such order.
+    const std::string plain =
+        dialect == Dialect::mariadb ? "CONVERT(" + column + " USING utf8mb4) COLLATE utf8mb4_spanish_ci" : column;
+    return {plain + std::string(likePlace), likePattern(pattern)};
+}
 
 SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dialect, const SqlColumns& columns) {
     SqlCondition sql;

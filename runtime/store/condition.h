@@ -49,4 +49,11 @@ using SqlColumns = std::function<bool(const Variable& variable, SqlColumn& colum
  */
 SqlCondition sqlOf(const Expression& condition, const Names& names, Dialect dialect, const SqlColumns& columns);
 
+/** A test by SQL, and the value for its "?". */
+struct SqlMatch {
+    std::string text, value;
+};
+/** Whether a column matches a pattern with "*" and "?" as lists search: without regard to accents. */
+SqlMatch matchWithoutAccents(const std::string& column, std::string_view pattern, Dialect dialect);
+
 }  // namespace qv

@@ -182,8 +182,10 @@ TEST_P(AttributesOn, FindProducts) {
              u.click("Buscar");
              EXPECT_EQ(u.rows(2), 4) << "products without a weight pass";
              u.click("Departamento:");
-             u.type("alim*\t");
+             u.type("álim*\t");
              EXPECT_EQ(u.rows(1), 2);
+             u.row("Color", 1);
+             u.type("*andu\t");
              u.click("Buscar");
              EXPECT_EQ(u.rows(2), 1);
              u.shot("advanced.png");
