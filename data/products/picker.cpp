@@ -376,11 +376,12 @@ void ProductList::tabChosen() {
     if (w_.key() != key::Left && w_.key() != key::Right) w_.focus(*rows_);  // the arrows go on choosing
 }
 
-/** Applies the typed filter. A leading "*" searches inside the descriptions; "%" and "_" are wildcards. */
+/** Applies the typed filter. "*text" and "*text*" search inside the descriptions; "%" and "_" are wildcards. */
 void ProductList::applyFilter() {
     const std::string text(qv::clip(typed_.str()));
     const bool inside = text.starts_with('*');
     filter_ = text.substr(inside);
+    if (inside && filter_.ends_with('*')) filter_.pop_back();
     rows_->empty(nothingFound(filter_, inside));
     const std::string condition = filter_.empty() ? "" : holds(inside ? "DESCRIP1" : "CODPRO", filter_);
     if (filter_.find_first_of("*?") == std::string::npos)

@@ -209,6 +209,13 @@ TEST_P(PickersOn, FindNamesWhoseAccentsWereNotTyped) {
                  EXPECT_EQ(u.rows(), found) << text;
                  u.press(key::Esc);
              });
+    play([] { EXPECT_EQ(findProduct(FindBy::code, ""), ""); },
+         [](User& u) {
+             u.click("Buscar:");
+             u.type("*cafe*\n");
+             EXPECT_EQ(u.rows(), 3);
+             u.press(key::Esc);
+         });
 }
 
 TEST_P(PickersOn, GiveAReplacementOrAnEquivalent) {
