@@ -152,9 +152,9 @@ void TillWindow::changeCustomer() {
             Icon::warning, "Mensaje de Error");
     draft_.pro = pro;
     const Greeting greeting = takeCustomer(draft_, CustomerSource::search, user_);
-    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
     draft_.noteHeader();
     showLines(currentRow());
+    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
 }
 
 /** The source brings its customer only into an empty sale, and only for a user whose prices follow the customer. */
