@@ -122,7 +122,9 @@ class CreditedSales : public Office {
         if (receipt.takesDeductions() && open.front().tiptran == docKind::invoice && !everything) {
             if (below(2)) receipt.deductions.further[0].amount = (receipt.total() / 3).rounded(2);
             receipt.deductions.further[0].inBook = true;
-            if (below(2)) receipt.deductions.vat.amount = (receipt.total() / 7).rounded(2);
+            const Withholdable most = withholdableOf(document(open.front().control.str()), receipt.total());
+            if (below(2))
+                receipt.deductions.vat.amount = std::min((receipt.total() / 7).rounded(2), Number(most.vatLeft));
         }
         receipt.split.montoefe = receipt.net();
         given_ += receipt.net() + receipt.deductions.vat.amount;
