@@ -317,7 +317,8 @@ TEST_P(AnyHaste, EndsInWhatWasMeant) {
         const std::int64_t last = lastLine();
         dct->actcliente = name.starts_with("FACTURACIONCON") && !place.header.empty();
         tests::Workplace workplace{[&] { runAllowed(name, sale); }, codes, place.header, place.counts};
-        if (name.starts_with("FACTURACION")) workplace.customer = "C1", workplace.otherCustomer = frequentBuyer;
+        if (qv::upper(name).starts_with("FACTURACION"))
+            workplace.customer = "C1", workplace.otherCustomer = frequentBuyer;
         tests::Work work, found;
         EXPECT_NO_THROW(work = tests::workInHaste(workplace, dice, numberFrom("QUORVIS_RANDOM_STEPS", 6), [&] {
                             if (place.counts)
