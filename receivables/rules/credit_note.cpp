@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/company/session.h"
+#include "data/documents/kinds.h"
 #include "data/documents/remaining_amounts.h"
 #include "runtime/store/connection.h"
 #include "sales/core/settlement_rows.h"
@@ -22,6 +23,12 @@ Money markedOn(const CpdocuML& document, const std::vector<OpenItem>& items) {
 /** By how much the parts are more than a note of this amount and the withheld VAT that it gives back. */
 Money excessOf(const AmountParts& parts, const Number& amount) {
     return parts.total() + parts.unbooked - parts.withheld - amount;
+}
+
+/** A bill tells no VAT, and neither do some documents that were entered by hand. These take any amount. */
+qv::Verdict checkWithheldOn(const RemainingAmounts& left, const CpdocuML& document, const Money& amount) {
+    if (document.tiptran == docKind::bill || !AmountParts::of(document).vat()) return {};
+    return checkVatWithheld(amount, left.vatToWithhold(document));
 }
 
 std::string partsTooHigh() {
@@ -52,6 +59,9 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
     RemainingAmounts left(writer.documents, RemainingAmounts::locked);
     for (const CpdocuML& document : writer.documents) {
         const Money amount = markedOn(document, note.documents);
+        if (note.asWithholding)
+            if (const qv::Verdict tax = checkWithheldOn(left, document, amount); tax.refused())
+                throw qv::DbError(qv::Fail::refused, tax.why());
         CpdocuML row = sales::creditNoteRow(document, writer.customer, amount, number, writtenBy);
         if (note.asReceipt) {
             const CpdocuML payment = sales::settlingRow(document, sales::SettledBy::payment, amount, writtenBy);
@@ -81,6 +91,14 @@ void CreditNote::proposeVat() {
         stillSold_ = checkStillSold(left, markedTotal(documents));
     }
     showShare();
+}
+
+qv::Verdict CreditNote::checkWithheld() const {
+    const std::vector<CpdocuML> headers = headersOf(documents);
+    const RemainingAmounts left(headers);
+    for (const CpdocuML& document : headers)
+        if (qv::Verdict tax = checkWithheldOn(left, document, markedOn(document, documents)); tax.refused()) return tax;
+    return {};
 }
 
 /** Forgets what was typed. */

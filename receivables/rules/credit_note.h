@@ -26,6 +26,8 @@ struct CreditNote {
     void proposeVat();
     /** Whether the documents held that much when the VAT was proposed: see checkStillSold. */
     const qv::Verdict& stillSold() const { return stillSold_; }
+    /** Refuses a note that would withhold more than is left of a document's VAT. Throws qv::DbError. */
+    qv::Verdict checkWithheld() const;
     // These two are called when base or VAT was typed. They correct what follows from it.
     qv::Verdict baseTyped();
     qv::Verdict vatTyped();

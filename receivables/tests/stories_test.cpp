@@ -331,11 +331,13 @@ TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
     EXPECT_TRUE(has(trySaving(again).refused, "hasta 20.00")) << "nobody withholds the same tax twice";
     dct->actnccxc = true;
     note.documents = {marked(next, 40)};
-    saved(saveCreditNote(note, attempt));
-    dct->actnccxc = false;
-    again.documents = {marked(next, 480)};
-    again.split.montoefe = again.net();
-    EXPECT_TRUE(has(trySaving(again).refused, "hasta 0.00")) << "the office withheld more than the tax";
+    EXPECT_TRUE(has(saveCreditNote(note, attempt).refused, "hasta 20.00")) << "nor does the office";
+    EnteredDocument balance = entered(EnteredDocument::debitNote, 100);
+    balance.inBook = false;
+    balance.proposeBase();
+    const CpdocuML untaxed = saved(saveEntered(balance, attempt));
+    note.documents = {marked(untaxed.control.str(), 12)};
+    saved(saveCreditNote(note, attempt));  // on a document that tells no VAT
 }
 
 TEST_P(Stories, WhoPaysInPartsWithholdsIncomeTaxOnce) {

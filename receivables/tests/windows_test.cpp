@@ -290,6 +290,32 @@ TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
               "25.00 4.00 16.00 29.00");
 }
 
+TEST_P(Clerk, ACreditNoteWithholdsNoMoreThanTheVatOfItsDocument) {
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.click("Se comporta como retención");
+        told(u,
+             "Puede registrar hasta 16.00 de retención de IVA, lo que queda del impuesto del documento.|El resto se "
+             "cobra, o se rebaja con \"Otra N/C\".");
+        EXPECT_EQ(u.value("Se comporta como retención") + " " + u.value("Monto IVA:"), "No 16.00");
+        u.click("Salir");
+        u.click("Cancelar");
+    });
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.type("\n16\n\n");
+        u.press(key::Esc);
+        u.click("Se comporta como retención");
+        EXPECT_FALSE(u.shows("Monto IVA:"));
+        describeAndAccept(u);
+    });
+    const CpdocuML note = rowOf("N/CxFAC", "000030");
+    EXPECT_EQ(note.montoretimp.text() + " " + note.montoimp.text(), "16.00 0.00");
+}
+
 TEST_P(Clerk, ACreditNoteIsInTheTaxBookIfItsDocumentIs) {
     SaveAttempt attempt;
     EnteredDocument bounced(EnteredDocument::debitNote);

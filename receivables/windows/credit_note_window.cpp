@@ -19,7 +19,13 @@ void addTaxFields(Window& w, CreditNote& note) {
     });
     onBack(book, [&] { w.close(); });
     Control& withholding = w.check("Se comporta como retención", note.asWithholding).beside();
-    withholding.showIf([&] { return note.inBook; }).accepted([&] { note.proposeVat(); });
+    withholding.showIf([&] { return note.inBook; }).accepted([&] {
+        if (note.asWithholding && !w.passes({note.checkWithheld(), note.asWithholding})) {
+            note.asWithholding = false;
+            return;
+        }
+        note.proposeVat();
+    });
 
     const auto hasVat = [&] { return !note.asWithholding; };
     const auto takesTyping = [&] { return note.takesTyping(); };

@@ -417,12 +417,24 @@ class RandomMonth : public Till {
         if (note.documents.empty()) return;
         note.terms = {"V1", "Rebaja", rules().date, {}};
         note.inBook = below(5);
-        note.asWithholding = note.inBook && !below(6);
+        if (note.inBook && !below(6)) withholdWith(note);
         note.proposeVat();
         if (note.stillSold().refused()) return;  // these bills are paid with the advance of a return
         receivables::SaveAttempt attempt;
         ASSERT_EQ(saveCreditNote(note, attempt).refused, "");
         if (note.asWithholding) withheld_ += markedTotal(note.documents);
+    }
+
+    /** The note stands for the VAT that its documents still hold, if each has some. */
+    static void withholdWith(receivables::CreditNote& note) {
+        const std::vector<receivables::OpenItem> marked = note.documents;
+        for (receivables::OpenItem& item : note.documents) {
+            const receivables::Withholdable most =
+                receivables::withholdableOf(headerOf(item.control.str()), item.montopag);
+            if (most.vatLeft) item.montopag = std::min<Number>(item.montopag, most.vatLeft);
+        }
+        note.asWithholding = note.checkWithheld().ok();
+        if (!note.asWithholding) note.documents = marked;
     }
 
     /** One that was written by hand, on paper. */
