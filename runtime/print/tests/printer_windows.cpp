@@ -97,17 +97,17 @@ TEST_F(Printer, GetsATextInLettersOfOneWidth) {
     EXPECT_EQ(print::onPrinter(*pages, {}, {"Texto", name}), "");
     EXPECT_EQ(count("%%Page: "), 2);
     // Of 600 dots to the inch. Where the first letter stands depends on the fonts of this computer.
-    int letters = 0, lines = 0, x = 0, y = 10'000;  // the foot of a page
+    int letters = 0, below = 0, x = 0, y = 10'000;  // the foot of a page
     const std::string all = paper();
     const std::regex place("\n(\\d+) (\\d+) moveto");
     for (std::sregex_iterator next(all.begin(), all.end(), place), end; next != end; ++next) {
         const int newX = std::stoi((*next)[1]), newY = std::stoi((*next)[2]);
         letters += newX - x == 60 && newY == y;
-        lines += newX == 0 && newY - y == 100;
+        below += newX == 0 && newY - y == 100;
         x = newX, y = newY;
     }
     EXPECT_EQ(letters, 100 * 2) << "each is three letters long";
-    EXPECT_EQ(lines, 100 - 2) << "each but the first of its page";
+    EXPECT_EQ(below, 100 - 2) << "each but the first of its page";
 }
 
 TEST_F(Printer, IsMissedWhenAway) {
