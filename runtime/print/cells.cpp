@@ -66,7 +66,11 @@ class Fitting {
     void fit() {
         constexpr int readable = 6;  // letters of a name
         int share = whole, fewest = readable, most = columns_;
-        while (!fits(share, fewest, most) && most > 1) --(share > 0 ? share : fewest > 1 ? fewest : most);
+        // Long names give way first, then all names, and the figures last.
+        while (!fits(share, fewest, most) && most > 1) {
+            int& givesWay = share > 0 ? share : fewest > 1 ? fewest : most;
+            --givesWay;
+        }
         while (fewest < readable && fits(share, fewest + 1, most)) ++fewest;  // what the shorter figures leave
         fits(share, fewest, most);
         std::vector<int> at(edges_.size());
