@@ -46,11 +46,14 @@ bool looksLikeBarcode(std::string_view typed, bool fast) {
     return fast && std::ranges::any_of(typed, [](unsigned char c) { return std::isalpha(c); });
 }
 
-bool addsLine(std::string_view typed, bool isProduct, std::string_view code, std::string_view name) {
-    const std::string sought = qv::upper(qv::clip(typed)), found = qv::upper(code);
+bool meansProduct(std::string_view text, bool fast, const std::function<bool()>& isProduct, std::string_view code,
+                  std::string_view name) {
+    if (fast) return !text.empty() && (looksLikeBarcode(text, fast) || isProduct());
+    const std::string sought = qv::upper(qv::clip(text)), found = qv::upper(code);
     if (sought.empty() || looksLikeBarcode(sought, false)) return !sought.empty();
     if (sought == found) return false;
-    return isProduct || (found.find(sought) == std::string::npos && qv::upper(name).find(sought) == std::string::npos);
+    const bool partOfLine = found.find(sought) != found.npos || qv::upper(name).find(sought) != std::string::npos;
+    return !partOfLine || isProduct();
 }
 
 bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const EntryHabits& habits) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <functional>
 #include <string>
 
 #include "data/products/picker.h"
@@ -44,10 +45,12 @@ std::optional<TypedProduct> productScanned(const std::string& scan, const Finder
 bool looksLikeBarcode(std::string_view typed, bool fast);
 
 /**
- * Whether a text that was typed on a document's lines, and then Enter, is meant to add one: a barcode always is. Otherwise the
- * highlighted line, with this code and name, was looked for: the text is its code, or a part of either and no product's code.
+ * Whether a text that was typed on a document's lines, and then Enter, is meant to add a product: a barcode always is. Otherwise
+ * the highlighted line, with this code and name, was looked for: the text is its code, or a part of either and no product's code.
+ * With `fast` a scanner sent it, and nobody looks for a line. `isProduct` is asked only where the text itself does not tell.
  */
-bool addsLine(std::string_view typed, bool isProduct, std::string_view code, std::string_view name);
+bool meansProduct(std::string_view text, bool fast, const std::function<bool()>& isProduct, std::string_view code,
+                  std::string_view name);
 
 /** Whether a scan is a product's barcode, rather than a short code of something else. */
 bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const EntryHabits& habits);

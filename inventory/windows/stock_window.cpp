@@ -226,11 +226,9 @@ void StockWindow::removeLine() {
 
 /** A product that is scanned or typed on the list begins a new line. */
 bool StockWindow::scanned(const std::string& text, bool fast) {
-    if (text.empty()) return false;
-    const bool isProduct = productOf(text).has_value(), any = list_->any();
-    if (fast ? !looksLikeBarcode(text, fast) && !isProduct
-             : !addsLine(text, isProduct, any ? row_.code.str() : "", any ? row_.name.str() : ""))
-        return false;
+    const bool any = list_->any();
+    const auto isProduct = [&] { return productOf(text).has_value(); };
+    if (!meansProduct(text, fast, isProduct, any ? row_.code.str() : "", any ? row_.name.str() : "")) return false;
     sought_.clear();
     habits_.scans.push_back(text);
     addLines();

@@ -127,7 +127,9 @@ bool TillWindow::soughtIsProduct() const {
 void TillWindow::lineEntered() {
     const std::string typed(sought_.str());
     const bool any = list_->any();
-    if (soughtIsProduct() || addsLine(typed, false, any ? row_.code.str() : "", any ? row_.description.str() : ""))
+    const auto isNone = [] { return false; };
+    if (soughtIsProduct() ||
+        meansProduct(typed, false, isNone, any ? row_.code.str() : "", any ? row_.description.str() : ""))
         scanned(typed);
     else
         sale_.changeLine();

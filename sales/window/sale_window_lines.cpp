@@ -55,12 +55,10 @@ bool SaleWindow::namesProduct(const std::string& scan) const {
 
 /** A product that is scanned or typed on the list begins a new line. False: it is a text to look for. */
 bool SaleWindow::scanned(const std::string& text, bool fast) {
-    if (text.empty()) return false;
     const Line* const line = currentLine();
-    const bool adds = fast ? looksLikeBarcode(text, fast) || namesProduct(text)
-                           : addsLine(text, namesProduct(text), line ? line->det.codpro.str() : "",
-                                      line ? line->det.descrip1.str() : "");
-    if (!adds) return false;
+    const auto isProduct = [&] { return namesProduct(text); };
+    if (!meansProduct(text, fast, isProduct, line ? line->det.codpro.str() : "", line ? line->det.descrip1.str() : ""))
+        return false;
     sale_.habits.scans.push_back(text);
     sought_.clear();
     add();
