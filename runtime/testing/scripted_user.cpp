@@ -17,6 +17,7 @@
 #include "runtime/error.h"
 #include "runtime/testing/fingers.h"
 #include "runtime/testing/mouse.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 

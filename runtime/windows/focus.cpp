@@ -3,6 +3,7 @@
 #include "runtime/store/rows.h"
 #include "runtime/values/typed_value.h"
 #include "runtime/windows/controls/common.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
 

@@ -1,3 +1,5 @@
+#include "runtime/windows/input_filter.h"
+
 #include <algorithm>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
@@ -6,18 +8,13 @@
 #include <QTimer>
 #include <QWindow>
 
-#include "runtime/windows/scanner.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/window_options.h"
 
 namespace ui {
 namespace {
 
-constexpr qint64 reading = 80;   // milliseconds; nobody reads a message in less
-constexpr qint64 patience = 40;  // then the screen gets its turn to paint
-
-constexpr int sureScan = 4;               // characters at a scanner's pace
-constexpr std::size_t longestBegun = 12;  // characters of a code that a scanner may type one by one before it runs on
+constexpr qint64 patience = 40;  // milliseconds; then the screen gets its turn to paint
 
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
     auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
@@ -54,8 +51,6 @@ bool unmeant(const QKeyEvent& event) {
     return acts || held & Qt::AltModifier || (letter && !undoes && held & Qt::ControlModifier);
 }
 
-bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
-
 /**
  * A warning, an error, or a list that opens by itself for an unknown code. Whoever goes on typing believes to be elsewhere,
  * so nothing that he typed before he could see it suits this window or the one below.
@@ -63,43 +58,6 @@ bool isBox(const Panel& panel) { return panel.state().icon != Icon::none; }
 bool refuses(const Panel& panel) {
     const WindowState& window = panel.state();
     return window.icon == Icon::warning || window.icon == Icon::error || !window.unknownCode.value_or("").empty();
-}
-
-/** The window whose document or line is written by scanning: this one, or the nearest one that it covers. */
-Panel* readerUnder(Panel& panel) {
-    if (panel.state().isProduct) return &panel;
-    const auto& panels = Screen::get().panels();
-    const auto found =
-        std::find_if(panels.rbegin(), panels.rend(), [](const Panel* p) { return bool(p->state().isProduct); });
-    return found == panels.rend() ? nullptr : *found;
-}
-
-/** A scan is typed where words belong. As an amount or a date, or on a list or a button, it would only do harm. */
-bool holdsText(const ControlState* c) {
-    return c && (c->part == Part::memo || (c->part == Part::entry && c->variable.isText() && !c->amountAsText));
-}
-
-/** Where a hand types figures. A scanner that stalls leaves the first ones of a code there. */
-bool takesFigures(const ControlState* c) { return c && ((c->part == Part::entry && !holdsText(c)) || isTypedInto(*c)); }
-
-std::string codeOf(const TypedKeys& scan) {
-    QString code;
-    for (const TypedKey& typed : scan)
-        if (isCharacter(*typed.event)) code += typed.event->text();
-    return code.toStdString();
-}
-
-/** Where a figure ends and a code begins cannot be told. Both go, since either could be another product's. */
-void refuseMixed(Panel& panel) {
-    Widget& field = *panel.state().focus->widget;
-    const std::string typed = field.typing().value_or("").toStdString();
-    beep();
-    panel.event({}, [&] {
-        field.revert();
-        if (!typed.empty())
-            message("El código leído se mezcló con «" + typed +
-                    "», que no se guardó.|Escríbalo otra vez, y lea de nuevo el código.");
-    });
 }
 
 /** How many keys from this one on are a scan, with all the Enters that the scanner sends after it. 0 = it is none. */
@@ -253,40 +211,18 @@ void InputFilter::pump() {
 bool InputFilter::giveNext(Panel& panel) {
     Held* const held = heldOver(panel);
     if (held && wasMeantBefore(*held)) return keep(*held, 1);
-    const ScanAhead ahead = keys_.front().refused ? ScanAhead() : scanAhead(panel);
+    const bool last = lastOfRun_ == arrived_;
+    const ScanAhead ahead = keys_.front().refused ? ScanAhead() : scans_.scanAhead(panel, keys_, last);
     if (ahead.wait) {
         awaitNextKey(ahead.wait);
         return false;
     }
     if (ahead.keys && giveScan(panel, held, ahead)) return true;
     const QString text = keys_.front().event->text();
-    if (held && isBox(panel) && !text.isEmpty() && text[0].isLetterOrNumber() && !panel.hasLetter(text[0]))
+    if (held && isMessage(panel) && !text.isEmpty() && text[0].isLetterOrNumber() && !panel.hasLetter(text[0]))
         return keep(*held, 1);
-    giveKey(panel);
+    scans_.type(panel, std::move(takeKeys(1).front()));
     return true;
-}
-
-void InputFilter::giveKey(Panel& panel) {
-    TypedKey next = std::move(takeKeys(1).front());
-    const ControlState* const focus = panel.state().focus;
-    const bool character = isCharacter(*next.event), perhapsScans = character && focus && readerUnder(panel);
-    const std::optional<QString> typing = perhapsScans ? focus->widget->typing() : std::nullopt;
-    if (!isShift(*next.event)) {
-        const bool goesOn = word_.paced && next.time < word_.last + scannersPace;
-        const bool byHand = word_.paced && (word_.byHand || !goesOn);
-        endsScan_ = !character && goesOn && word_.paced >= sureScan;
-        std::deque<Typed> latest = character && focus == word_.in ? std::move(word_.latest) : std::deque<Typed>();
-        word_ = {character ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, focus, byHand, std::move(latest)};
-    }
-    if (!next.refused) {
-        const std::uint64_t given = ++given_;
-        panel.key(*next.event);
-        if (given != given_) return;
-        word_.in = panel.state().focus;  // letters typed on a list go on in its field
-    }
-    if (!perhapsScans) return;
-    word_.latest.push_back({std::move(next), typing});
-    if (word_.latest.size() > longestBegun) word_.latest.pop_front();
 }
 
 TypedKeys InputFilter::takeKeys(std::size_t count) {
@@ -294,49 +230,6 @@ TypedKeys InputFilter::takeKeys(std::size_t count) {
     TypedKeys taken(std::make_move_iterator(keys_.begin()), std::make_move_iterator(end));
     keys_.erase(keys_.begin(), end);
     return taken;
-}
-
-/** Whether the next key goes on with a code whose beginning was given already, because the scanner stalled. */
-bool InputFilter::endsWord() const {
-    const qint64 time = keys_.front().time;
-    const bool scanned = word_.paced >= sureScan;
-    if (!word_.paced || (word_.byHand && !scanned)) return false;
-    return time >= word_.last && time < word_.last + (scanned ? longestGap : handsPause);
-}
-
-/** Whether the next key may go on with a code whose first characters were typed where the cursor is. */
-bool InputFilter::followsTyped(Panel& panel) const {
-    const ControlState* const focus = panel.state().focus;
-    return !word_.latest.empty() && word_.paced < sureScan && focus == word_.in && readerUnder(panel) &&
-           keys_.front().time < word_.last + longestGap;
-}
-
-/** Looks for a scan where it may be meant for another place than the cursor's. */
-ScanAhead InputFilter::scanAhead(Panel& panel) const {
-    const ControlState* const focus = panel.state().focus;
-    const bool box = isBox(panel), asks = focus && focus->scanned;
-    const Panel* const reader = readerUnder(panel);
-    const bool beganElsewhere = endsWord() && focus != word_.in;
-    const bool forDocument = reader && (reader != &panel || panel.state().addsLine);
-    if (!box && !asks && !forDocument && !beganElsewhere) return {};
-    const bool amidWord = word_.paced && keys_.front().time < word_.last + scannersPace;
-    const bool typesOn = endsWord() && !followsTyped(panel) && (asks || holdsText(focus));
-    if (!box && focus == word_.in && (amidWord || typesOn)) return {};
-    ScanAhead ahead = scanIn(keys_, 0, !takesFigures(focus));
-    if (box && ahead.keys && !ahead.fast) {  // who answers by a letter presses nothing else so soon
-        const auto next =
-            std::find_if(keys_.begin() + 1, keys_.end(), [](const TypedKey& k) { return !isShift(*k.event); });
-        if (next == keys_.end())
-            ahead.wait = reading;
-        else
-            ahead.fast = isCharacter(*next->event) && next->time < keys_.front().time + reading;
-    }
-    if (lastOfRun_ == arrived_) ahead.wait = 0;
-    const bool ends =
-        ahead.ended && ahead.fast + word_.paced > 2 && followsTyped(panel) &&
-        keys_[ahead.keys - 1].time - keys_.front().time < ahead.fast * scannersPace / 2;  // no hand's roll
-    const bool scanned = ahead.whole || ahead.surely() || ends || (box && ahead.fast);
-    return ahead.wait || scanned ? ahead : ScanAhead();
 }
 
 /** Waits for a scan's next key. The second turn lets in keys that the system kept while the program was at work. */
@@ -352,92 +245,28 @@ void InputFilter::awaitNextKey(int milliseconds) {
 
 /** Brings a scan to its place. False: its keys are typed where the cursor is. */
 bool InputFilter::giveScan(Panel& panel, Held* held, const ScanAhead& ahead) {
-    if (isBox(panel)) return held && keep(*held, ahead.keys);
-    const bool perhapsBegun = followsTyped(panel), endOnly = endsWord() && !perhapsBegun;
+    if (isMessage(panel)) return held && keep(*held, ahead.keys);
     TypedKeys scan = takeKeys(ahead.keys);
-    Word before = std::exchange(word_, {ahead.ended ? 0 : ahead.fast + 1, scan.back().time, nullptr});
-    ScansPlace place = ScansPlace::cursor;
-    if (endOnly || !ahead.ended) {
-        place = placeOfPart(panel, endOnly);
-    } else if (const auto typed = perhapsBegun ? typedOfScan(panel, scan, ahead.whole, before) : 0) {
-        if (*typed) takeBack(panel, scan, before, *typed);
-        if (*typed || ahead.whole) place = placeOf(panel, codeOf(scan));
-    } else if (takesFigures(panel.state().focus)) {
-        refuseMixed(panel);
-        return true;
+    switch (scans_.bring(panel, scan, ahead, held)) {
+        case ScanSorter::Place::taken:
+            return true;
+        case ScanSorter::Place::below:
+            held->readable = scan.back().time + scannersPace;
+            std::ranges::move(scan, std::back_inserter(held->keys));
+            beep();  // it is kept, and the bar at the top tells so
+            Screen::get().showBar();
+            return true;
+        case ScanSorter::Place::cursor:
+            break;
     }
-    closeUp(scan, scan.size());
-    if (place == ScansPlace::below && held) {
-        held->readable = scan.back().time + scannersPace;
-        std::ranges::move(scan, std::back_inserter(held->keys));
-        beep();  // it is kept, and the bar at the top tells so
-        Screen::get().showBar();
-    } else if (place != ScansPlace::taken) {
-        word_ = std::move(before);
-        std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
-        return false;
-    }
-    return true;
-}
-
-/** Finds the place of a whole scan, by the rows of the table in scanner.h. */
-InputFilter::ScansPlace InputFilter::placeOf(Panel& panel, const std::string& code) {
-    const ControlState* const focus = panel.state().focus;
-    if (focus && focus->scanned && panel.scan(code)) return ScansPlace::taken;
-    if (panel.wants(code)) return ScansPlace::cursor;
-    Panel* const reader = readerUnder(panel);
-    const bool readsItself = reader == &panel && !panel.state().addsLine;
-    const bool mayType = holdsText(focus) && !panel.state().takesScan;
-    if (!reader || readsItself || (mayType && !reader->namesProduct(code))) return ScansPlace::cursor;
-    if (reader != &panel) return ScansPlace::below;
-    panel.addLine(code);
-    return ScansPlace::taken;
-}
-
-/**
- * The scanner stalled so early or for so long that only a part of the code is left, which could name another product. Words
- * may be typed in parts. Elsewhere the user hears that he has to read the code again, and what he has of it goes.
- */
-InputFilter::ScansPlace InputFilter::placeOfPart(Panel& panel, bool endOnly) {
-    const ControlState* const focus = panel.state().focus;
-    if (!endOnly && focus && !takesFigures(focus) && (focus->scanned || holdsText(focus))) return ScansPlace::cursor;
-    loseScan(panel.state().window, "El código no se leyó completo. Léalo otra vez.");
-    return ScansPlace::taken;
-}
-
-/**
- * How many of the characters that were typed just before this scan belong to it. The scanner may have stalled after them, and
- * a hand may have typed them: the code that a product has tells. Nothing: it could be both.
- */
-std::optional<std::size_t> InputFilter::typedOfScan(Panel& panel, const TypedKeys& scan, bool whole,
-                                                    const Word& before) {
-    Panel& reader = *readerUnder(panel);
-    std::string code = codeOf(scan);
-    const bool atOnce = !before.latest.back().key.refused && scan.front().time < before.last + handsPause;
-    const bool complete = whole && reader.namesProduct(code);
-    if (complete && !atOnce) return 0;
-    std::size_t products = complete, belong = 0;
-    for (std::size_t count = 1; count <= before.latest.size(); ++count) {
-        code.insert(0, before.latest[before.latest.size() - count].key.event->text().toStdString());
-        if (reader.namesProduct(code)) ++products, belong = count;
-    }
-    if (products > 1 || (!products && whole && atOnce)) return {};
-    return belong;
-}
-
-/** Puts the first characters of a scan before the others, and leaves the field as it was without them. */
-void InputFilter::takeBack(const Panel& panel, TypedKeys& scan, Word& before, std::size_t count) {
-    panel.state().focus->widget->goBackTo(before.latest[before.latest.size() - count].before);
-    for (; count; --count, before.latest.pop_back()) {
-        scan.push_front(std::move(before.latest.back().key));
-        scan.front().refused = false;
-    }
+    std::move(scan.rbegin(), scan.rend(), std::front_inserter(keys_));
+    return false;
 }
 
 int InputFilter::waitingScans() const {
     int scans = 0;
     for (const Held& held : held_)
-        for (std::size_t i = 1; i < held.keys.size() && !isBox(*held.panel); ++i)
+        for (std::size_t i = 1; i < held.keys.size() && !isMessage(*held.panel); ++i)
             scans += keyOf(*held.keys[i].event) == key::Enter && isCharacter(*held.keys[i - 1].event);
     return scans;
 }
@@ -450,19 +279,18 @@ InputFilter::Held* InputFilter::heldOver(const Panel& panel) {
 void InputFilter::hold(Panel& panel) {
     if (Screen::get().keyboard() != &panel) {  // of a report: nothing was typed at it yet
         held_.push_back({&panel, 0, refuses(panel), {}});
-    } else if (isBox(panel) || refuses(panel)) {
+    } else if (isMessage(panel) || refuses(panel)) {
         held_.push_back({&panel, clock() + reading, refuses(panel), std::move(keys_)});
         keys_.clear();
     } else if (const Panel* reader = readerUnder(panel); reader && reader != &panel) {
-        const qint64 endOfBurst = word_.last + scannersPace;  // that opened it
-        held_.push_back({&panel, panel.state().takesScan ? 0 : endOfBurst, false, {}});
+        held_.push_back({&panel, panel.state().takesScan ? 0 : scans_.endOfBurst(), false, {}});
     }
 }
 
 /** Scans that wait for a document under a report's window go there as soon as the user does. */
 void InputFilter::leave(Panel& panel) {
     Held* const held = heldOver(panel);
-    if (!held || !panel.beside() || isBox(panel)) return;
+    if (!held || !panel.beside() || isMessage(panel)) return;
     std::move(held->keys.rbegin(), held->keys.rend(), std::front_inserter(keys_));
     held->keys.clear();
 }
@@ -473,7 +301,7 @@ void InputFilter::leave(Panel& panel) {
  */
 bool InputFilter::wasMeantBefore(const Held& held) const {
     const qint64 time = keys_.front().time;
-    return time < held.readable || (isBox(*held.panel) && keyOf(*keys_.front().event) == key::Enter &&
+    return time < held.readable || (isMessage(*held.panel) && keyOf(*keys_.front().event) == key::Enter &&
                                     unfinishedScan(held.keys) > 1 && time < held.keys.back().time + longestGap);
 }
 
@@ -483,7 +311,7 @@ bool InputFilter::keep(Held& held, std::size_t count) {
     const std::size_t begun = unfinishedScan(held.keys);
     const int longest = begun > 1 ? longestGap : count > 1 ? handsPause : scannersPace;
     const bool goesOn = begun && keys.front().time < held.keys.back().time + longest;
-    const qint64 pause = isBox(*held.panel) || held.refuses ? reading : scannersPace;
+    const qint64 pause = isMessage(*held.panel) || held.refuses ? reading : scannersPace;
     held.readable = std::max(held.readable, keys.back().time + pause);
     std::ranges::move(keys, std::back_inserter(held.keys));
     closeUp(held.keys, count + (goesOn ? begun : 0));
@@ -492,7 +320,7 @@ bool InputFilter::keep(Held& held, std::size_t count) {
 
 /** Scans that waited for a document go with it: their Enter would choose something in the menu below. */
 void InputFilter::release(Panel& panel) {
-    if (pressed_ == &panel) pressed_ = nullptr;
+    slips_.closed(panel);
     Screen::get().showBar();
     if (panel.state().addsLine) {
         std::erase_if(keys_, [](const TypedKey& typed) { return typed.refused; });
@@ -502,15 +330,15 @@ void InputFilter::release(Panel& panel) {
     if (own == held_.end()) return;
     TypedKeys kept = std::move(own->keys);
     const Panel* const next = Screen::get().keyboard();
-    if (Held* const above = next && !isBox(panel) && !own->refuses ? heldOver(*next) : nullptr;
-        above && !isBox(*next)) {  // what waits for the document goes past the windows between
+    if (Held* const above = next && !isMessage(panel) && !own->refuses ? heldOver(*next) : nullptr;
+        above && !isMessage(*next)) {  // what waits for the document goes past the windows between
         std::ranges::move(kept, std::back_inserter(above->keys));
         held_.erase(own);
         return;
     }
     // After a box that refused nothing, only the shortcuts that were tried on it are dropped
     const auto suits = [&panel, refused = own->refuses](const TypedKey& typed) {
-        return !refused && !(isBox(panel) && isShortcut(*typed.event));
+        return !refused && !(isMessage(panel) && isShortcut(*typed.event));
     };
     held_.erase(own);
     const std::size_t meanwhile = kept.size();
@@ -529,23 +357,6 @@ void InputFilter::release(Panel& panel) {
     }
 }
 
-/**
- * Whether this is the second press of a double click whose first one has opened or closed a window. It was meant for that
- * place as it was, and not for what stands there now, such as the next customer's first product.
- */
-bool InputFilter::isStray(const QMouseEvent& event, const Panel& panel) {
-    constexpr int fingertip = 24;                                    // pixels
-    if (event.type() == QEvent::MouseButtonDblClick) return stray_;  // follows the press of which it is the second half
-    const auto stamp = static_cast<qint64>(event.timestamp());       // by another clock than that of the keys
-    const qint64 time = stamp ? stamp : clock();
-    const QPoint at = event.position().toPoint();
-    const bool again = std::abs(time - pressedAt_) < qApp->styleHints()->mouseDoubleClickInterval() &&
-                       (at - pressedPlace_).manhattanLength() < fingertip;
-    stray_ = again && pressed_ != &panel;
-    if (!stray_) pressed_ = &panel, pressedAt_ = time, pressedPlace_ = at;
-    return stray_;
-}
-
 /** The press goes on to the widget only when the focus could move there. */
 bool InputFilter::press(QMouseEvent& event) {
     ++clicks_;
@@ -556,7 +367,7 @@ bool InputFilter::press(QMouseEvent& event) {
     if (!target.panel) return true;  // the notice of a report
     if (target.panel->busy() || target.panel->done()) return false;
     if (target.panel->beside() && somebodySignsIn()) return false;
-    if (isStray(event, *target.panel)) return false;
+    if (slips_.isSlip(event, *target.panel, clock())) return false;
     // A press beside the titles of the menu bar opens nothing, and the window over the main one goes on with the keyboard
     if (!target.widget || target.widget->control.part != Part::bar) screen.give(*target.panel);
     const WindowState& window = target.panel->state();

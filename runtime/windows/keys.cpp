@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/lists/list.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"

@@ -11,6 +11,7 @@
 #include <QWindow>
 
 #include "runtime/windows/home.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"

@@ -160,6 +160,7 @@ class Panel : public QWidget {
     std::vector<QBasicTimer> timers_;
 };
 
+inline bool isMessage(const Panel& panel) { return panel.state().icon != Icon::none; }
 bool canFocus(const ControlState& control);
 inline bool isButton(const ControlState& c) {
     return c.part == Part::button || c.part == Part::command || c.part == Part::tile || c.part == Part::card;

@@ -9,6 +9,7 @@
 
 #include "runtime/host/desktop.h"
 #include "runtime/windows/home.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/screen_size.h"

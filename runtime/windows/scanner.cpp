@@ -1,6 +1,6 @@
 #include "runtime/windows/scanner.h"
 
-#include "runtime/windows/screen.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/window_options.h"
 
 namespace ui {

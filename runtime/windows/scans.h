@@ -17,6 +17,7 @@ constexpr int scannersPace = 35;   // milliseconds from key to key; no hand keep
 constexpr int longestStall = 700;  // of a wireless scanner within a code
 constexpr int longestGap = 2000;   // after a longer stall the code is lost, but what follows is still known as its end
 constexpr int handsPause = 250;    // few hands get from a key to a scan so fast
+constexpr int reading = 80;        // nobody reads a message in less
 
 /** What some keys begin with: characters at a scanner's pace, and then Enter. */
 struct ScanAhead {

@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QThread>
 
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/look.h"
 
 namespace ui {
@@ -17,8 +18,6 @@ QApplication& application() {
     static char name[] = "quorvis", *names[] = {name, nullptr};
     return qApp ? *static_cast<QApplication*>(qApp) : *new QApplication(count, names);
 }
-
-bool isMessage(const Panel& panel) { return panel.state().icon != Icon::none; }
 
 }  // namespace
 

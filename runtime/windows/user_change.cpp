@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/screen.h"
 
 namespace ui {

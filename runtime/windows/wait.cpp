@@ -11,6 +11,7 @@
 
 #include "runtime/host/desktop.h"
 #include "runtime/store/waiting.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/server_wait.h"

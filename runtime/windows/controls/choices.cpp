@@ -3,7 +3,7 @@
 #include <QPainter>
 
 #include "runtime/windows/controls/widgets.h"
-#include "runtime/windows/screen.h"
+#include "runtime/windows/input_filter.h"
 
 namespace ui {
 

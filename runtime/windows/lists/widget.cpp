@@ -7,6 +7,7 @@
 #include <QToolTip>
 
 #include "runtime/values/typed_value.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/layout.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/screen.h"

@@ -8,6 +8,7 @@
 #include <QWindow>
 
 #include "runtime/testing/scripted_user.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/internals.h"
 #include "runtime/windows/screen.h"
 
