@@ -20,6 +20,18 @@ bool holdsText(const ControlState* c) {
 /** Where a hand types figures. A scanner that stalls leaves the first ones of a code there. */
 bool takesFigures(const ControlState* c) { return c && ((c->part == Part::entry && !holdsText(c)) || isTypedInto(*c)); }
 
+/** Whether the control is asked first for whom a scan is. */
+bool offersScans(const ControlState* c) { return c && c->scanned; }
+
+/** Who answers a message by a letter presses nothing else so soon: another character makes both a scan. */
+void lookPastAnswer(const TypedKeys& keys, ScanAhead& ahead) {
+    const auto next = std::find_if(keys.begin() + 1, keys.end(), [](const TypedKey& k) { return !isShift(*k.event); });
+    if (next == keys.end())
+        ahead.wait = reading;
+    else
+        ahead.fast = isCharacter(*next->event) && next->time < keys.front().time + reading;
+}
+
 std::string codeOf(const TypedKeys& scan) {
     QString code;
     for (const TypedKey& typed : scan)
@@ -87,29 +99,37 @@ bool ScanSorter::followsTyped(Panel& panel, const TypedKeys& keys) const {
            keys.front().time < word_.last + longestGap;
 }
 
-ScanAhead ScanSorter::scanAhead(Panel& panel, const TypedKeys& keys, bool last) const {
-    const ControlState* const focus = panel.state().focus;
-    const bool box = isMessage(panel), asks = focus && focus->scanned;
+/** Whether a scan may be meant for another place than the cursor's. */
+bool ScanSorter::mayGoElsewhere(Panel& panel, const TypedKeys& keys) const {
+    const WindowState& window = panel.state();
     const Panel* const reader = readerUnder(panel);
-    const bool beganElsewhere = endsWord(keys) && focus != word_.in;
-    const bool forDocument = reader && (reader != &panel || panel.state().addsLine);
-    if (!box && !asks && !forDocument && !beganElsewhere) return {};
+    const bool forDocument = reader && (reader != &panel || window.addsLine);
+    const bool beganElsewhere = endsWord(keys) && window.focus != word_.in;
+    return isMessage(panel) || offersScans(window.focus) || forDocument || beganElsewhere;
+}
+
+/** Whether the next key only goes on with what is being typed where the cursor is. */
+bool ScanSorter::typesOn(Panel& panel, const TypedKeys& keys) const {
+    const ControlState* const focus = panel.state().focus;
+    if (isMessage(panel) || focus != word_.in) return false;
     const bool amidWord = word_.paced && keys.front().time < word_.last + scannersPace;
-    const bool typesOn = endsWord(keys) && !followsTyped(panel, keys) && (asks || holdsText(focus));
-    if (!box && focus == word_.in && (amidWord || typesOn)) return {};
-    ScanAhead ahead = scanIn(keys, 0, !takesFigures(focus));
-    if (box && ahead.keys && !ahead.fast) {  // who answers by a letter presses nothing else so soon
-        const auto next =
-            std::find_if(keys.begin() + 1, keys.end(), [](const TypedKey& k) { return !isShift(*k.event); });
-        if (next == keys.end())
-            ahead.wait = reading;
-        else
-            ahead.fast = isCharacter(*next->event) && next->time < keys.front().time + reading;
-    }
+    const bool endsScanHere = endsWord(keys) && !followsTyped(panel, keys) && (offersScans(focus) || holdsText(focus));
+    return amidWord || endsScanHere;
+}
+
+/** Whether the keys up to Enter end a scan whose first characters were typed already. No hand rolls over them so fast. */
+bool ScanSorter::endsTyped(Panel& panel, const TypedKeys& keys, const ScanAhead& ahead) const {
+    return ahead.ended && ahead.fast + word_.paced > 2 && followsTyped(panel, keys) &&
+           keys[ahead.keys - 1].time - keys.front().time < ahead.fast * scannersPace / 2;
+}
+
+ScanAhead ScanSorter::scanAhead(Panel& panel, const TypedKeys& keys, bool last) const {
+    if (!mayGoElsewhere(panel, keys) || typesOn(panel, keys)) return {};
+    ScanAhead ahead = scanIn(keys, 0, !takesFigures(panel.state().focus));
+    if (isMessage(panel) && ahead.keys && !ahead.fast) lookPastAnswer(keys, ahead);
     if (last) ahead.wait = 0;
-    const bool ends = ahead.ended && ahead.fast + word_.paced > 2 && followsTyped(panel, keys) &&
-                      keys[ahead.keys - 1].time - keys.front().time < ahead.fast * scannersPace / 2;  // no hand's roll
-    const bool scanned = ahead.whole || ahead.surely() || ends || (box && ahead.fast);
+    const bool scanned =
+        ahead.whole || ahead.surely() || endsTyped(panel, keys, ahead) || (isMessage(panel) && ahead.fast);
     return ahead.wait || scanned ? ahead : ScanAhead();
 }
 

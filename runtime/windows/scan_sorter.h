@@ -47,6 +47,9 @@ class ScanSorter {
 
     bool endsWord(const TypedKeys& keys) const;
     bool followsTyped(Panel& panel, const TypedKeys& keys) const;
+    bool mayGoElsewhere(Panel& panel, const TypedKeys& keys) const;
+    bool typesOn(Panel& panel, const TypedKeys& keys) const;
+    bool endsTyped(Panel& panel, const TypedKeys& keys, const ScanAhead& ahead) const;
     static Place placeOf(Panel& panel, const std::string& code);
     static Place placeOfPart(Panel& panel, bool endOnly);
     static std::optional<std::size_t> typedOfScan(Panel& panel, const TypedKeys& scan, bool whole, const Word& before);
