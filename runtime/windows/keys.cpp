@@ -9,7 +9,11 @@
 #include "runtime/windows/user_change.h"
 #include "runtime/windows/window_options.h"
 
-/** What a key does, in the order in which it is offered: handlers, aliases, letters, the control's own, moving on. */
+/**
+ * What a key does, in the order in which Panel::take() offers it: to nobody if it was typed unseen; to handlers and aliases; to
+ * the search of a list; with Alt to a caption; to a list, memo or menu; with Alt alone to the menu bar; to what Enter, Tab and
+ * their like press; to the field. What nobody used moves on.
+ */
 namespace ui {
 namespace {
 
@@ -158,68 +162,110 @@ static bool isSearchOf(const ControlState& field, const ControlState& list) {
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
-    if (takesUnseen(key) || (key == key::Enter && InputFilter::get().clock() < opened_ + state_.noEnter)) return beep();
-    if (belongsToLostScan(typed)) return;
+    if (refuseUnseen(typed, key)) return;
     if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.reset();
-    if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key))
-        return common->run();
-    if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return;
-    if (typed.isAutoRepeat() && (key == key::Delete || key == key::Space) && !(c && writesInto(*c))) return;
-    if (key == key::Enter && c && c->scanned && c->widget->typed() &&
-        c->scanned(c->widget->shown().toStdString(), false))
-        return c->widget->revert();
-    if (handled(c, key)) return;
-    const bool own = c && hasOwnKeys(*c);
-    const auto alias =
-        std::find_if(state_.aliases.begin(), state_.aliases.end(), [&](auto& a) { return a.first == key; });
-    if (!own && alias != state_.aliases.end()) {
-        key = now.key = alias->second;
-        if (handled(c, key)) return;
-    }
-    if (key == key::PageUp || key == key::PageDown)  // in the search field they turn the pages of its list
-        for (const auto& other : state_.controls)
-            if (other->list && c && isSearchOf(*c, *other) && canFocus(*other) && moveTo(other.get()))
-                return void(other->widget->key(typed));
-    if (own && c->typesInto && writes(typed) && moveTo(c->typesInto)) {
-        QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
-        state_.focus->widget->key(end);
-        state_.focus->widget->key(typed);
-        return;
-    }
-    // With Alt a letter still brings its text, which no list, memo or field is to take as typed.
-    const bool inMenu = c && (c->part == Part::menu || c->part == Part::cascade);
-    if (key & key::Alt && typed.key() < Qt::Key_Escape && !inMenu)
-        return reach(static_cast<char16_t>(key & 0xFFFF)) ? void() : passToMenu(typed);
-    if (own && c->widget->key(typed)) return;
+    if (offerToHandlers(c, typed, key)) return;
+    if (searchFrom(c, typed, key)) return;
+    if (reachByAlt(c, typed, key)) return;
+    if (c && hasOwnKeys(*c) && c->widget->key(typed)) return;
     if (typed.key() == Qt::Key_Alt) return goToBar() ? void() : passToMenu(typed);
+    if (pressOrStep(c, key)) return;
+    if (c && c->widget && !hasOwnKeys(*c) && c->widget->key(typed)) return;
+    moveAway(c, typed, key);
+}
+
+/** A key that was typed before anybody could see what it would do here is not used. */
+bool Panel::refuseUnseen(const QKeyEvent& typed, int key) {
+    const bool inHaste = key == key::Enter && InputFilter::get().clock() < opened_ + state_.noEnter;
+    if (!takesUnseen(key) && !inHaste) return belongsToLostScan(typed);
+    beep();
+    return true;
+}
+
+/** Offers the key to the handlers of all windows, of the control and of this window. An alias becomes the key it stands for. */
+bool Panel::offerToHandlers(ControlState* c, QKeyEvent& typed, int& key) {
+    if (const KeyHandler* common = handlerOf(everywhere(), key); common && !handlerOf(state_.keys, key)) {
+        common->run();
+        return true;
+    }
+    if (c && c->widget->takesAllKeys() && c->widget->key(typed)) return true;
+    if (typed.isAutoRepeat() && (key == key::Delete || key == key::Space) && !(c && writesInto(*c))) return true;
+    if (key == key::Enter && c && c->scanned && c->widget->typed() &&
+        c->scanned(c->widget->shown().toStdString(), false)) {
+        c->widget->revert();
+        return true;
+    }
+    if (handled(c, key)) return true;
+    const auto alias = std::ranges::find(state_.aliases, key, [](const auto& one) { return one.first; });
+    if ((c && hasOwnKeys(*c)) || alias == state_.aliases.end()) return false;
+    key = now.key = alias->second;
+    return handled(c, key);
+}
+
+/** In a search field the page keys turn the pages of its list, and what is typed on the list goes to its field. */
+bool Panel::searchFrom(ControlState* c, QKeyEvent& typed, int key) {
+    if (key == key::PageUp || key == key::PageDown)
+        for (const auto& other : state_.controls)
+            if (other->list && c && isSearchOf(*c, *other) && canFocus(*other) && moveTo(other.get())) {
+                other->widget->key(typed);
+                return true;
+            }
+    if (!c || !hasOwnKeys(*c) || !c->typesInto || !writes(typed) || !moveTo(c->typesInto)) return false;
+    QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
+    state_.focus->widget->key(end);
+    state_.focus->widget->key(typed);
+    return true;
+}
+
+/** With Alt a letter still brings its text, which no list, memo or field is to take as typed. */
+bool Panel::reachByAlt(const ControlState* c, const QKeyEvent& typed, int key) {
+    const bool inMenu = c && (c->part == Part::menu || c->part == Part::cascade);
+    if (!(key & key::Alt) || typed.key() >= Qt::Key_Escape || inMenu) return false;
+    if (!reach(static_cast<char16_t>(key & 0xFFFF))) passToMenu(typed);
+    return true;
+}
+
+/** Handles the keys that press a button, choose, or go on to the next control. */
+bool Panel::pressOrStep(ControlState* c, int key) {
     switch (key) {
         case key::Enter:
-            if (c && c->part == Part::list && c->accepted) return press(*c);
-            if (c && isButton(*c)) return press(*c);
-            if (c && (c->part == Part::list || !canFocus(*c)))
-                for (auto& button : state_.controls)
-                    if (button->main && canFocus(*button)) return press(*button);
-            return step(false, false);
+            pressByEnter(c);
+            return true;
         case key::Space:
-            if (c && isButton(*c)) return press(*c);
-            break;
+            if (!c || !isButton(*c)) return false;
+            press(*c);
+            return true;
         case key::F2:
-            if (c && c->pick) return pick(*c);
-            break;
+            if (!c || !c->pick) return false;
+            pick(*c);
+            return true;
         case key::Ctrl + 'H':
-            if (c && isField(*c)) return recall(*c);
-            break;
+            if (!c || !isField(*c)) return false;
+            recall(*c);
+            return true;
         case key::Tab:
-            return step(false, false);
         case key::BackTab:
-            return step(true, false);
+            step(key == key::BackTab, false);
+            return true;
         default:
-            break;
+            return false;
     }
-    const bool editing = c && c->widget && !own && c->widget->key(typed);
-    if (editing) return;
-    if (c && isButton(*c) && (key == key::Left || key == key::Up)) return step(true, false);
-    if (c && isButton(*c) && (key == key::Right || key == key::Down)) return step(false, false);
+}
+
+void Panel::pressByEnter(ControlState* c) {
+    if (c && c->part == Part::list && c->accepted) return press(*c);
+    if (c && isButton(*c)) return press(*c);
+    if (c && (c->part == Part::list || !canFocus(*c)))
+        for (auto& button : state_.controls)
+            if (button->main && canFocus(*button)) return press(*button);
+    step(false, false);
+}
+
+/** What no control used moves on: the arrows among buttons and fields, Esc out of the window, a letter to a button. */
+void Panel::moveAway(const ControlState* c, const QKeyEvent& typed, int key) {
+    const bool onButton = c && isButton(*c);
+    if (onButton && (key == key::Left || key == key::Up)) return step(true, false);
+    if (onButton && (key == key::Right || key == key::Down)) return step(false, false);
     if (state_.arrowsMove && key == key::Down) return step(false, false);
     if (state_.arrowsMove && (key == key::Up || key == key::Esc)) return step(true, true);
     if (key == key::Esc && !state_.home) {
@@ -227,7 +273,7 @@ void Panel::take(QKeyEvent& typed) {
             if (button->role == ControlState::cancel && button->visible && button->enabled) return press(*button);
         return leave(false);
     }
-    if (c && isButton(*c) && !typed.text().isEmpty()) reach(typed.text().toUpper()[0].unicode());
+    if (onButton && !typed.text().isEmpty()) reach(typed.text().toUpper()[0].unicode());
 }
 
 /** Runs the handler that the control, or else the window, has for the key. What was typed is in the variable by then. */

@@ -124,6 +124,14 @@ class Panel : public QWidget {
 
     // keys.cpp
     void take(QKeyEvent& event);
+    // These say whether the key was used
+    bool refuseUnseen(const QKeyEvent& typed, int key);
+    bool offerToHandlers(ControlState* control, QKeyEvent& typed, int& key);
+    bool searchFrom(ControlState* control, QKeyEvent& typed, int key);
+    bool reachByAlt(const ControlState* control, const QKeyEvent& typed, int key);
+    bool pressOrStep(ControlState* control, int key);
+    void pressByEnter(ControlState* control);
+    void moveAway(const ControlState* control, const QKeyEvent& typed, int key);
     bool takesUnseen(int key) const;
     bool belongsToLostScan(const QKeyEvent& typed);
     bool handled(ControlState* control, int key);
