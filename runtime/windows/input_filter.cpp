@@ -297,7 +297,7 @@ void InputFilter::leave(Panel& panel) {
 
 /**
  * Whether the next key was typed before the window could be seen. Each key of a burst prolongs that time. In a message box
- * the Enter that a scan still lacks never counts as an answer, however long the scanner stalls.
+ * the Enter that a scan still lacks is no answer either, unless it comes longer after the code than any scanner stalls.
  */
 bool InputFilter::wasMeantBefore(const Held& held) const {
     const qint64 time = keys_.front().time;

@@ -40,7 +40,7 @@ class InputFilter : public QObject {
     int pauses(int now) { return std::exchange(paused_, now); }
 
     QPoint pointer() const { return pointer_; }                   // of the last press
-    void repeatsPress() { slips_.isMeant(); }                     // the next one is meant, however soon
+    void repeatsPress() { slips_.allowNext(); }                   // the next one is meant, however soon
     std::uint64_t pressed() const { return arrived_ + clicks_; }  // keys and clicks so far
 
     qint64 clock() const { return time_.elapsed() + skipped_; }

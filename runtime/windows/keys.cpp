@@ -11,8 +11,8 @@
 
 /**
  * What a key does, in the order in which Panel::take() offers it: to nobody if it was typed unseen; to handlers and aliases; to
- * the search of a list; with Alt to a caption; to a list, memo or menu; with Alt alone to the menu bar; to what Enter, Tab and
- * their like press; to the field. What nobody used moves on.
+ * the search field of a list; with Alt to a caption; to a list, memo or menu; with Alt alone to the menu bar; to what Enter,
+ * Tab and their like press; to the field. What nobody used moves on.
  */
 namespace ui {
 namespace {

@@ -85,7 +85,7 @@ void ScanSorter::type(Panel& panel, TypedKey next) {
 }
 
 /** Whether the next key goes on with a code whose beginning was given already, because the scanner stalled. */
-bool ScanSorter::endsWord(const TypedKeys& keys) const {
+bool ScanSorter::continuesCode(const TypedKeys& keys) const {
     const qint64 time = keys.front().time;
     const bool scanned = word_.paced >= sureScan;
     if (!word_.paced || (word_.byHand && !scanned)) return false;
@@ -104,7 +104,7 @@ bool ScanSorter::mayGoElsewhere(Panel& panel, const TypedKeys& keys) const {
     const WindowState& window = panel.state();
     const Panel* const reader = readerUnder(panel);
     const bool forDocument = reader && (reader != &panel || window.addsLine);
-    const bool beganElsewhere = endsWord(keys) && window.focus != word_.in;
+    const bool beganElsewhere = continuesCode(keys) && window.focus != word_.in;
     return isMessage(panel) || offersScans(window.focus) || forDocument || beganElsewhere;
 }
 
@@ -113,7 +113,8 @@ bool ScanSorter::typesOn(Panel& panel, const TypedKeys& keys) const {
     const ControlState* const focus = panel.state().focus;
     if (isMessage(panel) || focus != word_.in) return false;
     const bool amidWord = word_.paced && keys.front().time < word_.last + scannersPace;
-    const bool endsScanHere = endsWord(keys) && !followsTyped(panel, keys) && (offersScans(focus) || holdsText(focus));
+    const bool endsScanHere =
+        continuesCode(keys) && !followsTyped(panel, keys) && (offersScans(focus) || holdsText(focus));
     return amidWord || endsScanHere;
 }
 
@@ -134,7 +135,7 @@ ScanAhead ScanSorter::scanAhead(Panel& panel, const TypedKeys& keys, bool last) 
 }
 
 ScanSorter::Place ScanSorter::bring(Panel& panel, TypedKeys& scan, const ScanAhead& ahead, bool covered) {
-    const bool perhapsBegun = followsTyped(panel, scan), endOnly = endsWord(scan) && !perhapsBegun;
+    const bool perhapsBegun = followsTyped(panel, scan), endOnly = continuesCode(scan) && !perhapsBegun;
     Word before = std::exchange(word_, {ahead.ended ? 0 : ahead.fast + 1, scan.back().time, nullptr});
     Place place = Place::cursor;
     if (endOnly || !ahead.ended) {

@@ -45,7 +45,7 @@ class ScanSorter {
         std::deque<Typed> latest = {};  // that a scan may go on from
     };
 
-    bool endsWord(const TypedKeys& keys) const;
+    bool continuesCode(const TypedKeys& keys) const;
     bool followsTyped(Panel& panel, const TypedKeys& keys) const;
     bool mayGoElsewhere(Panel& panel, const TypedKeys& keys) const;
     bool typesOn(Panel& panel, const TypedKeys& keys) const;

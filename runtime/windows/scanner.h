@@ -7,8 +7,8 @@
  *
  *     a message or question is open                        it waits for the answer, and then the next rows apply
  *     the control with the cursor, or its window, asks     that one gets it: onScan(), takeScans()
- *     a document is open here or below, and this is        it becomes the document's next line: addsScans()
- *       a product
+ *     a document is open here or below, and this is        it becomes the document's next line: addsScans().
+ *       a product                                          Below another window it waits until that one is closed
  *     the same, and it is no product                       it is typed where the cursor is, if words belong there; an amount,
  *                                                          a date, a list or a button never gets it, and it waits for the
  *                                                          document

@@ -23,7 +23,7 @@ void SecondPress::closed(const Panel& panel) {
     if (pressed_ == &panel) pressed_ = nullptr;
 }
 
-void SecondPress::isMeant() {
+void SecondPress::allowNext() {
     pressed_ = nullptr;
     pressedAt_ = never;
 }

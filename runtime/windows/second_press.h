@@ -13,7 +13,7 @@ class SecondPress {
   public:
     bool isSlip(const QMouseEvent& event, const Panel& panel, qint64 now);
     void closed(const Panel& panel);  // a window that may have had the first press
-    void isMeant();                   // the next press, however soon
+    void allowNext();                 // the next press, however soon
 
   private:
     static constexpr qint64 never = -10'000;
