@@ -177,7 +177,9 @@ void Panel::take(QKeyEvent& typed) {
 /** A key that was typed before anybody could see what it would do here is not used. */
 bool Panel::refuseUnseen(const QKeyEvent& typed, int key) {
     const bool inHaste = key == key::Enter && InputFilter::get().clock() < opened_ + state_.noEnter;
-    if (!takesUnseen(key) && !inHaste) return belongsToLostScan(typed);
+    const bool unseen = takesUnseen(key);
+    if (!unseen && !inHaste) return belongsToLostScan(typed);
+    if (unseen && state_.focus->list) state_.focus->list->refuseTyped();
     beep();
     return true;
 }

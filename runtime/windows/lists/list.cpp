@@ -79,6 +79,7 @@ void ListState::go(int row) {
 
 void ListState::search(const std::string& text) {
     typed_ = text;
+    refused_ = false;
     if (locator) locator.write(text);
     if (!text.empty()) locate(text);
 }
@@ -107,6 +108,7 @@ bool ListState::follow() {
 
 void ListState::clearTyped() {
     typed_.clear();
+    refused_ = false;
     if (locator) locator.clear();
 }
 

@@ -66,7 +66,9 @@ class ListState {
     void go(int row);
     void show();  // rows were changed: highlights the one that the records hold
 
-    const std::string& typed() const { return typed_; }
+    /** What the next character typed on the list continues. */
+    std::string typed() const { return refused_ ? std::string() : typed_; }
+    void refuseTyped() { refused_ = !locator; }  // it leads to no row, which no field shows
     void search(const std::string& text);
     bool follow();  // what was typed into the field that searches; true = went there
     void clearTyped();
@@ -96,6 +98,7 @@ class ListState {
     ControlState& control_;
     ListModel rows_;
     std::string typed_;
+    bool refused_ = false;
     bool opened_ = false, descending_ = false;
     int sorted_ = -1;
     std::uint64_t added_ = 0;

@@ -124,11 +124,14 @@ TEST_P(Documents, WhatTheHeaderLacksIsAskedForOrRefused) {
         EXPECT_EQ(u.focus() + u.value("Vendedor:"), "Vendedor:") << "his own is not proposed";
         u.press(key::Enter);
         EXPECT_EQ(u.title(), "Seleccione un vendedor");
-        u.type("7591\n");  // a product, one field too early
-        EXPECT_EQ(u.title(), "Seleccione un vendedor");
         u.press(key::Esc);
         EXPECT_EQ(u.focus(), "Vendedor:");
-        u.type("V1\n09\n");
+        u.press(key::Enter);
+        u.type("7591\n");  // a product, one field too early
+        EXPECT_EQ(u.title(), "Seleccione un vendedor");
+        u.type("V1\n");
+        EXPECT_EQ(u.value("Vendedor:"), "V1") << "what led to no row is not continued";
+        u.type("09\n");
         told(u, "El almacén 09 no lleva existencias.|Use uno de los almacenes 01 a 05.");
         u.type("77\n");
         u.row("Principal");
