@@ -132,6 +132,15 @@ bool scaleLine(DetMovML& det, const InventML& inv) {
     return false;
 }
 
+/** Where no scale holds the quantity, the level stays, so that a product is never refused for its scales. */
+bool priceByQuantity(DetMovML& det, const InventML& inv, int level, const SaleRules& rules) {
+    const bool listed = priceLine(det, inv, level, rules);
+    if (!inv.pvpporescala || inv.procompuesto) return listed;
+    DetMovML scaled = det;
+    if (scaleLine(scaled, inv) && scaled.precosuni != 0) det.precosuni = scaled.precosuni, det.precio = scaled.precio;
+    return listed;
+}
+
 bool tariffLine(DetMovML& det, std::string_view tariff) {
     if (qv::clip(tariff).empty()) return true;
     SERBaremosC barc;

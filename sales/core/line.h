@@ -57,6 +57,8 @@ void completeLine(Line& line, const InventML& inv, std::string_view tipocli, con
 bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules);
 /** Prices the line by the product's quantity scales. False: no scale covers the quantity. */
 bool scaleLine(DetMovML& det, const InventML& inv);
+/** Like priceLine(), but at the price that the product's scales have for the quantity, if they have one. */
+bool priceByQuantity(DetMovML& det, const InventML& inv, int level, const SaleRules& rules);
 
 /** Prices the line from the customer's tariff, if he has one. False: the product is not in it, and the price stays. */
 bool tariffLine(DetMovML& det, std::string_view tariff);

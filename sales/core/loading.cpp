@@ -41,14 +41,6 @@ LineState stateOf(const Draft& draft, const InventML& inv) {
     return inv.usaserial && movesGoods ? withoutSerials : plain;
 }
 
-/** Where no scale holds the quantity, the level stays, so that a product is never refused for its scales. */
-void priceLoaded(DetMovML& det, const InventML& inv, int level, const SaleRules& rules) {
-    priceLine(det, inv, level, rules);
-    if (!inv.pvpporescala || inv.procompuesto) return;
-    DetMovML scaled = det;
-    if (scaleLine(scaled, inv) && scaled.precosuni != 0) det.precosuni = scaled.precosuni, det.precio = scaled.precio;
-}
-
 }  // namespace
 
 LoadRules LoadRules::direct(const SaleSwitches& till) {
@@ -70,7 +62,7 @@ Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity
     det.codpro = inv.codpro;
     det.descrip1 = inv.descrip1;
     det.cantidad = quantity;
-    priceLoaded(det, inv, level, draft.rules);
+    priceByQuantity(det, inv, level, draft.rules);
     if (rules.agreed) det.precosuni = *rules.agreed;
     if (sellsWithoutPrice(draft)) det.precosuni = 0;
     if (qv::Verdict verdict = checkLoad(draft, det, inv, rules, limits); verdict.refused()) return {verdict, {}, {}};
@@ -87,7 +79,7 @@ Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity
 Money priceOfOne(const Draft& draft, const InventML& inv, const LoadRules& rules) {
     DetMovML one;
     one.cantidad = 1;
-    priceLoaded(one, inv, rules.levelOf(draft), draft.rules);
+    priceByQuantity(one, inv, rules.levelOf(draft), draft.rules);
     return one.precosuni;
 }
 

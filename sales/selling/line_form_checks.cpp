@@ -94,7 +94,8 @@ int LineForm::priceLevel() const {
 }
 
 void LineForm::applyListPrice() {
-    const bool listed = priceLine(det_, inv_, priceLevel(), draft_.rules);
+    const auto price = part() ? priceLine : priceByQuantity;
+    const bool listed = price(det_, inv_, priceLevel(), draft_.rules);
     if (listed && !inv_.pvpporescala) applyTariffPrice();  // that of a scale comes with the quantity
     if (withoutPrice()) det_.precosuni = 0;
     priceBefore_ = det_.precosuni;

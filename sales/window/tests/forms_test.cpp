@@ -95,6 +95,20 @@ TEST_P(Forms, BadAmountsAreRefusedInTheirField) {
     EXPECT_EQ(line.det.montodescuento.text() + " " + line.det.nombre, "100.55 Luis") << "not worked out from 1.01 %";
 }
 
+TEST_P(Forms, APriceByQuantityIsShownFromTheStart) {
+    goods("P1", 100, 50, [](InventML& inv) {
+        inv.pvpporescala = true;
+        inv.descala1 = 1, inv.hescala1 = 9, inv.descala2 = 10, inv.hescala2 = 49;
+    });
+    draft.precio = 2;
+    const Line& line = enter([](User& u) {
+        u.type("P1\n");
+        EXPECT_EQ(u.value("Precio:"), "100.00") << "of one piece, not that of the sale's level";
+        u.type("10\n");
+    });
+    EXPECT_EQ(line.det.total.text(), "900.00");
+}
+
 TEST_P(Forms, AcceptingWithTheMouseMeetsEveryCheck) {
     goods("P1", 100, 5, [](InventML& inv) {
         inv.pvpporescala = inv.garantia = true;
