@@ -86,8 +86,8 @@ class InputFilter : public QObject {
     qint64 skipped_ = 0;
     Lag keyLag_;
     bool later_ = false;
-    std::uint64_t arrived_ = 0;         // keys so far
-    std::uint64_t clicks_ = 0;          // presses of the mouse so far
+    std::uint64_t arrived_ = 0;         // how many keys came in
+    std::uint64_t clicks_ = 0;          // how many presses of the mouse
     std::uint64_t awaited_ = 0;         // the key after which another one is waited for
     std::uint64_t lastOfRun_ = 0;       // none came after this one
     std::pair<int, quint64> released_;  // the last key, and when

@@ -56,7 +56,7 @@ class ScanSorter {
     static void takeBack(const Panel& panel, TypedKeys& scan, Word& before, std::size_t count);
 
     Word word_;
-    std::uint64_t typed_ = 0;  // keys so far
+    std::uint64_t typed_ = 0;  // how many keys it has typed
     bool endsScan_ = false;
 };
 
