@@ -161,6 +161,8 @@ class Copying {
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
     std::string reference() const { return referenceTo(source_, kind_); }
     std::string discountName() const { return draft_.rules.payer ? "monto del paciente" : "descuento global"; }
+    /** The source's goods have left the shop already; those of a quote, an order or a held invoice have not. */
+    bool handedOver() const { return kind_ == Source::invoice || kind_ == Source::deliveryNote; }
     bool returns() const { return draft_.kind == SaleKind::returned; }
     Terms keeps() const {
         const auto& row = terms[static_cast<int>(kind_)];
@@ -368,7 +370,7 @@ void Copying::price(Line& line, const DetMovML& from, const InventML& inv) {
     if (takesTodaysPrice(from) && inv.rid && !isOpenProduct(inv)) priceToday(det, inv);
     total(det, from);
     completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules);
-    if (todaysPrices_ && withoutPrices() && kind_ >= Source::quote) withoutAmounts(det);
+    if (todaysPrices_ && withoutPrices() && !handedOver()) withoutAmounts(det);
 }
 
 void Copying::total(DetMovML& det, const DetMovML& from) {
@@ -389,8 +391,7 @@ std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const Inve
                        std::ranges::any_of(line.parts, [](const Line& p) { return p.det.tipodet == withoutSerials; });
     if (lacks && kindOf(draft_.kind).needsSerials()) return withoutSerials;
     if (inv.procompuesto) return LineState::kit;
-    const bool needsNone =
-        returns() || withoutPrices() || (draft_.kind == SaleKind::deliveryNote && kind_ <= Source::deliveryNote);
+    const bool needsNone = returns() || withoutPrices() || (draft_.kind == SaleKind::deliveryNote && handedOver());
     return unpriced && !needsNone ? withoutPrice : plain;
 }
 
