@@ -117,7 +117,8 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
             if (!native) return false;  // sent by us to an editor
             alone_ = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
             if (alone_) return true;  // means something when nothing else is pressed with it
-            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && paused() && empty() && escapeWhileWaiting())
+            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && paused() && onlyScansWait() &&
+                escapeWhileWaiting())
                 return true;
             std::unique_ptr<QKeyEvent> pressed = marked(*static_cast<QKeyEvent*>(event));
             if (!unmeant(*pressed)) add(std::move(pressed));
@@ -269,6 +270,17 @@ int InputFilter::waitingScans() const {
         for (std::size_t i = 1; i < held.keys.size() && !isMessage(*held.panel); ++i)
             scans += keyOf(*held.keys[i].event) == key::Enter && isCharacter(*held.keys[i - 1].event);
     return scans;
+}
+
+/** What a hand has typed ahead has an Esc of its own. After scans it is meant for what the user sees. */
+bool InputFilter::onlyScansWait() const {
+    std::size_t first = 0;
+    while (first < keys_.size()) {
+        const std::size_t scan = scanWithEnters(keys_, first);
+        if (!scan) return false;
+        first += scan;
+    }
+    return true;
 }
 
 InputFilter::Held* InputFilter::heldOver(const Panel& panel) {

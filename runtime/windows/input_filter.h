@@ -66,6 +66,7 @@ class InputFilter : public QObject {
     std::unique_ptr<QKeyEvent> marked(const QKeyEvent& event) const;
     void add(std::unique_ptr<QKeyEvent> event);
     bool giveNext(Panel& panel);
+    bool onlyScansWait() const;
     TypedKeys takeKeys(std::size_t count);
     void awaitNextKey(int milliseconds);
     bool giveScan(Panel& panel, Held* held, const ScanAhead& ahead);

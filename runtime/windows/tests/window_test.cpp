@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "runtime/testing/scripted_user.h"
+#include "runtime/windows/input_filter.h"
 #include "runtime/windows/screen.h"
 
 using namespace ui;
@@ -237,6 +238,34 @@ TEST(Wait, EndsByItsButtonButNotByAnEscThatWasTypedAhead) {
                 EXPECT_FALSE(goesOnAfter([&] { click(middle + QPoint(140, 28)); }));
             }
             Window("La que sigue").run();  // and takes the Esc
+        },
+        [](User&) {});
+}
+
+TEST(Wait, EndsByAnEscAlthoughAScanWaitsForTheNextWindow) {
+    const auto scanAndEscape = [] {
+        auto time = static_cast<quint64>(InputFilter::get().clock()) - 100;
+        for (const int key : {Qt::Key_7, Qt::Key_5, Qt::Key_9, Qt::Key_1, Qt::Key_Return}) {
+            QKeyEvent press(QEvent::KeyPress, key, {}, key == Qt::Key_Return ? "\r" : QString(QChar(key)));
+            press.setTimestamp(time += 10);
+            QCoreApplication::sendEvent(Screen::get().windowHandle(), &press);
+        }
+        pressMeanwhile(key::Esc);
+    };
+    play(
+        [&] {
+            {
+                Wait wait("Enviando");
+                wait.cancellable();
+                std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the cashier reads the notice
+                QMetaObject::invokeMethod(qApp, scanAndEscape, Qt::QueuedConnection);
+                EXPECT_FALSE(wait.cancellable().progress(0, 0));
+            }
+            qv::Text<20> code;
+            Window next("La que sigue");
+            next.entry("Código:", code).accepted([&] { next.close(); });
+            next.run();
+            EXPECT_EQ(code, "7591");
         },
         [](User&) {});
 }
