@@ -16,6 +16,7 @@
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
 #include "data/tables/vendedores.h"
+#include "data/users/store.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
 #include "sales/core/customer.h"
@@ -73,10 +74,19 @@ Number highestDiscount(const Draft& draft, bool ownInvoice) {
 
 std::string tellLimited(const Draft& draft, const Money& leftOut, const Number& most) {
     if (!leftOut) return {};
-    return "La factura de origen tenía más descuento en sus renglones: " + qv::show(Number(leftOut), "n23.2") +
+    return "El documento de origen tenía más descuento en sus renglones: " + qv::show(Number(leftOut), "n23.2") +
            " no se copian.|" +
            (most || !draft.pro.pormaxdespar ? "El descuento máximo otorgado al cliente es de " + most.plain() + "%."
                                             : "Ud. no está autorizado para dar descuentos.");
+}
+
+/**
+ * Whether somebody granted the discounts of another customer's document: its writer, who may give some, or this clerk. Who
+ * may not brings them from an invoice of that customer, and they are not for this one.
+ */
+bool isGranted(const Draft& draft, const CpdocuML& source) {
+    SecUsuML writer;
+    return draft.rules.discountsLines || !findUser(source.coduser.str(), writer) || writer.actdesctopar;
 }
 
 /** What a line remembers of its source. */
@@ -159,6 +169,7 @@ class Copying {
     void priceToday(DetMovML& det, const InventML& inv) const;
     void total(DetMovML& det, const DetMovML& from);
     std::uint8_t stateOf(const Line& line, const DetMovML& from, const InventML& inv) const;
+    bool limitsDiscounts() const;
     std::string reference() const { return referenceTo(source_, kind_); }
     std::string discountName() const { return draft_.rules.payer ? "monto del paciente" : "descuento global"; }
     /** The source's goods have left the shop already; those of a quote, an order or a held invoice have not. */
@@ -188,7 +199,8 @@ class Copying {
     std::map<std::string, Money> tariff_;  // the payer's prices
     Earners earners_;
     std::set<std::pair<std::string, std::string>> availableSerials_;  // with their product
-    Number mostDiscount_;                                             // where the terms limit it
+    bool limited_ = false;                                            // in their discounts, to the most
+    Number mostDiscount_;
     Money discountLeftOut_;
     Copied result_;
 };
@@ -204,6 +216,7 @@ Copied Copying::run(bool withHeader) {
     if (takesPatient(withHeader)) copyPatient(source_, draft_.cpd);
     findSerials(lines);
     const bool ownInvoice = source_.codigo == draft_.pro.codigo && !isOccasional(draft_.pro);
+    limited_ = limitsDiscounts();
     mostDiscount_ = highestDiscount(draft_, ownInvoice);
     std::vector<Line> copies;
     for (const Line& line : lines)
@@ -381,7 +394,12 @@ void Copying::total(DetMovML& det, const DetMovML& from) {
         det.total = whole - det.montodescuento;
     else
         totalLine(det);
-    if (keeps() == Terms::limited) discountLeftOut_ += limitDiscount(det, mostDiscount_);
+    if (limited_) discountLeftOut_ += limitDiscount(det, mostDiscount_);
+}
+
+bool Copying::limitsDiscounts() const {
+    if (keeps() != Terms::granted) return keeps() == Terms::limited;
+    return !returns() && source_.codigo != draft_.pro.codigo && !isGranted(draft_, source_);
 }
 
 std::uint8_t Copying::stateOf(const Line& line, const DetMovML& from, const InventML& inv) const {
@@ -410,16 +428,38 @@ void totalAsSold(DetMovML& det) {
     totalLine(det);
 }
 
+/** The stamps of the lines from which these were copied with a discount that nobody has granted. */
+static std::set<std::string> findUngranted(const Draft& draft, const std::vector<Line>& lines) {
+    std::vector<std::string> stamps;
+    for (const Line& line : lines)
+        if (line.det.montodescuento && !line.det.fhimportar.empty()) stamps.push_back(line.det.fhimportar.str());
+    std::set<std::string> ungranted;
+    if (draft.rules.discountsLines || stamps.empty()) return ungranted;
+    CpdocuML source;
+    bool granted = true;
+    for (const DetMovML& from : lineStore::stampedWith(stamps)) {
+        if (source.control != from.control) {
+            source.control = from.control;
+            granted = !qv::get(source) || isGranted(draft, source);
+        }
+        if (!granted) ungranted.insert(from.fechora.str());
+    }
+    return ungranted;
+}
+
 std::string limitCopiedDiscounts(Draft& draft) {
+    std::vector<Line> others = draft.lines();
+    std::erase_if(others, [&](const Line& line) {
+        return !isCopied(line.det) || comesBackAsSold(line.det) || line.det.codigo == draft.pro.codigo;
+    });
+    const std::set<std::string> ungranted = findUngranted(draft, others);
     const auto isLimited = [&](const Line& line) {
-        const DetMovML& det = line.det;
-        return isCopied(det) && static_cast<Source>(det.origen) == Source::invoice && !comesBackAsSold(det) &&
-               det.codigo != draft.pro.codigo;
+        return static_cast<Source>(line.det.origen) == Source::invoice || ungranted.contains(line.det.fhimportar.str());
     };
     const Number most = highestDiscount(draft, false);
     Money leftOut;
     std::vector<Line> lowered;
-    for (Line line : draft.lines()) {
+    for (Line& line : others) {
         const Money less = isLimited(line) ? limitDiscount(line.det, most) : Money();
         if (!less) continue;
         leftOut += less;

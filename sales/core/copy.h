@@ -24,8 +24,8 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
 void totalAsSold(DetMovML& det);
 
 /**
- * Another customer buys lines that were copied from an invoice: they keep no more discount than he may have, and this clerk
- * may give. Answers a sentence about what they lost; empty: nothing.
+ * Another customer buys lines that were copied from an invoice, or with a discount that nobody has granted: they keep no
+ * more than he may have, and this clerk may give. Answers a sentence about what they lost; empty: nothing.
  */
 std::string limitCopiedDiscounts(Draft& draft);
 

@@ -586,6 +586,37 @@ TEST_P(Copies, NobodyOwesAnythingToAnOccasionalCustomer) {
     EXPECT_TRUE(saveSale(back));
 }
 
+TEST_P(Copies, AHeldSalePassesOnNoDiscountThatNobodyHasGranted) {
+    add(product("P", 100, 50));
+    for (const char* code : {"A", "B"}) {
+        ProCliML pro = customer(code, "Contribuyente");
+        pro.pormaxdespar = 50;
+        add(std::move(pro));
+    }
+    for (const bool granted : {true, false}) {
+        SecUsuML writer;
+        writer.prime();
+        writer.coduser = granted ? "JEFE" : "CAJA";
+        writer.actdesctopar = granted;
+        writer.zommrptdefault = 75;
+        add(std::move(writer));
+        SaleRules clerk = rules();
+        clerk.user = granted ? "JEFE" : "CAJA";
+        Draft first(SaleKind::invoice, clerk), other(SaleKind::invoice, clerk), same(SaleKind::invoice, clerk);
+        welcome(first, "A");
+        first.put(typed(first, "P", 1, "50%"));
+        Payment payment(first);
+        const CpdocuML held = headerOf(holdSale(first).control);
+        welcome(other, "B");
+        copyDocument(other, held, Source::held, false);
+        EXPECT_EQ(other.totals().gross.text(), granted ? "50.00" : "100.00");
+        copyDocument(same, held, Source::held, false);
+        EXPECT_EQ(same.totals().gross.text(), "50.00") << "last month's invoice may be repeated for its customer";
+        welcome(same, "B");
+        EXPECT_EQ(same.totals().gross.text(), granted ? "50.00" : "100.00");
+    }
+}
+
 TEST_P(Copies, CommissionsStayWithWhoEarnedThemAndFollowThePrice) {
     add(product("P", 100, 50));
     Vendedores ven;
