@@ -16,6 +16,7 @@ namespace shop::receivables {
 
 namespace {
 
+constexpr auto withheldAboveVat = "Retención no puede ser mayor a los impuestos.";
 constexpr auto withheldAboveHundred = "% Retención no  puede ser mayor al 100 %.";
 constexpr auto basesTooHigh = "La base imponible no puede ser mayor al monto del documento.";
 
@@ -27,12 +28,11 @@ constexpr struct KindWords {
     {docKind::invoice,
      "No ha indicado la descripción del documento.",
      "Error: agregando factura. Error ",
-     {"Retención no puede ser mayor a los impuestos.", withheldAboveHundred}},
+     {withheldAboveVat, withheldAboveHundred}},
     {docKind::debitNote,
      "Indique la descripción del documento.",
      "Agregando Nota de Débito. Error ",
-     {"Retención no puede ser mayor al monto neto de la transacción.", withheldAboveHundred,
-      "Retención no puede ser mayor al 100 %."}},
+     {withheldAboveVat, withheldAboveHundred, "Retención no puede ser mayor al 100 %."}},
 };  // by EnteredDocument::Kind
 
 void fillAmounts(CpdocuML& cpd, const EnteredDocument& document) {
@@ -204,7 +204,7 @@ qv::Verdict EnteredDocument::vatTyped() {
     return {};
 }
 
-qv::Verdict EnteredDocument::withheldTyped() { return withheld.typed(vatSum(), withheldLimit(), kinds[kind].withheld); }
+qv::Verdict EnteredDocument::withheldTyped() { return withheld.typed(vatSum(), vatSum(), kinds[kind].withheld); }
 
 qv::Complaint EnteredDocument::check(Need last, Need first) {
     const auto asked = [=](Need need) { return need >= first && need <= last; };
@@ -225,7 +225,7 @@ qv::Complaint EnteredDocument::check(Need last, Need first) {
         {asked(needsAll) && unknownRate, "% de " + glo->idimpuesto + " no puede ser diferente a los configurados",
          amount},
         {asked(needsAll) && base[0] + base[1] + base[2] > amount, basesTooHigh, base[0]},
-        {asked(needsAll) && withheld.amount > withheldLimit(), kinds[kind].withheld.aboveLimit, withheld.text},
+        {asked(needsAll) && withheld.amount > vatSum(), kinds[kind].withheld.aboveLimit, withheld.text},
     });
 }
 

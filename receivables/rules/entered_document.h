@@ -65,7 +65,6 @@ struct EnteredDocument {
 
   private:
     qv::Number usualWithheldRate() const;
-    qv::Number withheldLimit() const { return kind == invoice ? vatSum() : base[0]; }
     void followBases();
 };
 

@@ -243,6 +243,13 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     EXPECT_EQ(saveEntered(paper, attempt).refused, "Nro. de documento ya existe para este cliente.");
     EXPECT_EQ(rows(), (Lines{"N/CxRETIMP 000040R.IMP 60.00", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 580.00"}));
     EXPECT_TRUE(rowOf("N/CxRETIMP", "A-7R.IMP").afectalibro);
+    for (const auto kind : {EnteredDocument::invoice, EnteredDocument::debitNote}) {
+        EnteredDocument taxed = entered(kind, 100);
+        taxed.withheld.text = "16";
+        EXPECT_EQ(taxed.withheldTyped().why(), "");
+        taxed.withheld.text = "16.01";
+        EXPECT_EQ(taxed.withheldTyped().why(), "Retención no puede ser mayor a los impuestos.");
+    }
     EXPECT_EQ(paidInStatistics(), "");
     expectAccount("1520.00");
     createTheOthers();
